@@ -1,0 +1,41 @@
+// `npm test`: installs what the tests need, builds the app and runs every test. Its last line counts them.
+import { spawnSync } from 'node:child_process';
+import { mkdirSync, readFileSync, rmSync } from 'node:fs';
+import { resolve } from 'node:path';
+import { installBrowser, installPackages, installPrograms, root, run } from './setup.mjs';
+
+installPackages();
+installBrowser();
+installPrograms({ qpdf: 'qpdf', pdftotext: 'poppler-utils' });
+
+run('npx', ['tsc', '--noEmit']);
+run('npx', ['oxlint', '--type-aware', '--deny-warnings']);
+run('npx', ['vite', 'build', '--logLevel', 'warn']);
+
+const results = resolve(root, 'test/.results/all.json');
+mkdirSync(resolve(results, '..'), { recursive: true });
+rmSync(results, { force: true });
+const projects = ['unit', 'dom', 'journeys'].flatMap(name => ['--project', name]);
+const { status } = spawnSync(
+  'npx',
+  [
+    'vitest',
+    'run',
+    ...projects,
+    ...process.argv.slice(2),
+    '--reporter=default',
+    '--reporter=json',
+    `--outputFile.json=${results}`,
+  ],
+  { cwd: root, stdio: 'inherit', shell: process.platform === 'win32' },
+);
+
+/** @type {{ numPassedTests: number, numFailedTests: number, testResults: { status: string, assertionResults: unknown[] }[] }} */
+const report = JSON.parse(readFileSync(results, 'utf8'));
+// A file that could not even be loaded has no tests to count, and is a failure all the same.
+const broken = report.testResults.filter(
+  file => file.status === 'failed' && !file.assertionResults.length,
+).length;
+const failed = report.numFailedTests + broken;
+console.log(`${report.numPassedTests} passed, ${failed} failed`);
+process.exitCode = status || (failed ? 1 : 0);

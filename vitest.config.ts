@@ -1,0 +1,47 @@
+import { playwright } from '@vitest/browser-playwright';
+import { defineConfig } from 'vitest/config';
+import { chromiumPath } from './scripts/chromium.mjs';
+
+/**
+ * Three kinds of test. `unit`: rules, in Node. `dom`: whatever touches a page, storage, cryptography or streams,
+ * in real Chromium. `journeys`: the built app, driven as a person would.
+ */
+const browser = () => ({
+  enabled: true,
+  headless: true,
+  screenshotFailures: false,
+  provider: playwright({ launchOptions: { executablePath: chromiumPath() } }),
+  instances: [{ browser: 'chromium' as const }],
+});
+
+export default defineConfig({
+  test: {
+    projects: [
+      {
+        test: {
+          name: 'unit',
+          include: ['app/**/*.test.ts', 'desktop/**/*.test.ts'],
+          exclude: ['**/*.dom.test.ts'],
+        },
+      },
+      { test: { name: 'dom', include: ['app/**/*.dom.test.ts'], browser: browser() } },
+      {
+        test: {
+          name: 'bench',
+          include: ['app/**/*.bench.ts', 'test/**/*.bench.ts'],
+          browser: browser(),
+          testTimeout: 120_000,
+        },
+      },
+      {
+        test: {
+          name: 'journeys',
+          include: ['test/**/*.test.ts'],
+          globalSetup: ['test/serve.ts'],
+          testTimeout: 60_000,
+          hookTimeout: 60_000,
+        },
+      },
+    ],
+  },
+});
