@@ -1,0 +1,64 @@
+/**
+ * Unpacks raw deflate (RFC 1951) with a limit that counts while the bytes arrive: a few kilobytes from outside
+ * can expand to gigabytes.
+ */
+export interface Inflated {
+  /** What came out; absent when it passed the limit. */
+  bytes?: Uint8Array<ArrayBuffer>;
+  /** How many bytes came out, up to the moment the limit stopped it. */
+  size: number;
+}
+
+/**
+ * How much packed data is given to the stream at a time. Browsers unpack a whole piece before anyone can stop
+ * them, and deflate expands up to 1,032 times, so this bounds what can be held beyond the limit (about 8 MB).
+ */
+const PIECE = 8192;
+
+/** Whether this browser unpacks raw deflate at all. */
+export function canInflate(): boolean {
+  try {
+    return Boolean(new DecompressionStream('deflate-raw'));
+  } catch {
+    return false; // older browsers lack the stream, or know only its other formats
+  }
+}
+
+/** Damaged data, data cut short and bytes after its end fail with the platform's own error. */
+export async function inflate(packed: Uint8Array, limit = Infinity): Promise<Inflated> {
+  const reader = inPieces(packed).pipeThrough(new DecompressionStream('deflate-raw')).getReader();
+  const chunks: Uint8Array[] = [];
+  let size = 0;
+  for (;;) {
+    const { done, value } = await reader.read();
+    if (done) break;
+    size += value.length;
+    if (size > limit) {
+      // The answer is known whether or not the stream lets itself be stopped.
+      reader.cancel().catch(() => {});
+      return { size };
+    }
+    chunks.push(value);
+  }
+  const bytes = new Uint8Array(size);
+  let at = 0;
+  for (const chunk of chunks) {
+    bytes.set(chunk, at);
+    at += chunk.length;
+  }
+  return { bytes, size };
+}
+
+/** The data as a stream that hands out the next piece only when the one before has been used up. */
+function inPieces(data: Uint8Array): ReadableStream<Uint8Array<ArrayBuffer>> {
+  let at = 0;
+  return new ReadableStream(
+    {
+      pull(controller) {
+        if (at < data.length) controller.enqueue(data.slice(at, (at += PIECE)));
+        else controller.close();
+      },
+    },
+    { highWaterMark: 0 },
+  );
+}

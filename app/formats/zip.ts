@@ -1,0 +1,98 @@
+import { canInflate, inflate } from '../core/base/inflate';
+
+/** What all the entries that one caller reads from one file may still unpack into, in bytes. */
+export interface Budget {
+  left: number;
+}
+
+export interface ZipOptions {
+  /** The word that names the kind of file inside the messages. */
+  kind?: string;
+  /** The most bytes the entry may unpack into; 0 for no limit of its own. */
+  max?: number;
+  budget?: Budget;
+}
+
+/** `big`: it unpacks into more than the limit. `missing`: the archive has no such entry. */
+export type ZipErrorCode = 'big' | 'missing';
+
+export class ZipError extends Error {
+  readonly code?: ZipErrorCode;
+
+  constructor(message: string, code?: ZipErrorCode) {
+    super(message);
+    this.name = 'ZipError';
+    if (code) this.code = code;
+  }
+}
+
+const END_RECORD = 0x06054b50;
+const END_RECORD_SIZE = 22;
+const LONGEST_COMMENT = 0xffff;
+const DIRECTORY_HEADER = 0x02014b50;
+const DIRECTORY_HEADER_SIZE = 46;
+const LOCAL_HEADER_SIZE = 30;
+const STORED = 0;
+const DEFLATED = 8;
+
+/** The text of one entry of a zip archive. `wanted` is compared exactly with the names in the archive. */
+export async function zipEntry(
+  bytes: Uint8Array,
+  wanted: string,
+  { kind = '.docx', max = 0, budget }: ZipOptions = {},
+): Promise<string> {
+  const tooBig = () => new ZipError(`This ${kind} file holds too much to open`, 'big');
+  if (budget && budget.left <= 0) throw tooBig();
+  const limit = Math.min(max || Infinity, budget?.left ?? Infinity);
+
+  const { method, data } = findEntry(bytes, wanted, kind);
+  if (method === STORED) {
+    if (data.length > limit) throw tooBig();
+    if (budget) budget.left -= data.length;
+    return new TextDecoder().decode(data);
+  }
+  if (method !== DEFLATED) throw new ZipError(`Unsupported ${kind} compression`);
+  if (!canInflate()) throw new ZipError(`This browser cannot read ${kind} files. Paste the text instead.`);
+
+  const unpacked = await inflate(data, limit);
+  if (budget) budget.left -= unpacked.size;
+  if (!unpacked.bytes) throw tooBig();
+  return new TextDecoder().decode(unpacked.bytes);
+}
+
+/** Looks the name up in the archive's directory; of two entries with the same name the first one counts. */
+function findEntry(bytes: Uint8Array, wanted: string, kind: string): { method: number; data: Uint8Array } {
+  const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
+  const damaged = () => new ZipError(`Damaged ${kind} file`);
+  const end = findEndRecord(view);
+  if (end < 0) throw new ZipError(`Not a ${kind} file`);
+
+  const names = new TextDecoder();
+  const entries = view.getUint16(end + 10, true);
+  let at = view.getUint32(end + 16, true);
+  for (let entry = 0; entry < entries; entry++) {
+    if (at + DIRECTORY_HEADER_SIZE > bytes.length || view.getUint32(at, true) !== DIRECTORY_HEADER)
+      throw damaged();
+    const nameEnd = at + DIRECTORY_HEADER_SIZE + view.getUint16(at + 28, true);
+    if (names.decode(bytes.subarray(at + DIRECTORY_HEADER_SIZE, nameEnd)) === wanted) {
+      const local = view.getUint32(at + 42, true);
+      if (local + LOCAL_HEADER_SIZE > bytes.length) throw damaged();
+      const start =
+        local + LOCAL_HEADER_SIZE + view.getUint16(local + 26, true) + view.getUint16(local + 28, true);
+      return {
+        method: view.getUint16(at + 10, true),
+        data: bytes.subarray(start, start + view.getUint32(at + 20, true)),
+      };
+    }
+    at = nameEnd + view.getUint16(at + 30, true) + view.getUint16(at + 32, true);
+  }
+  throw new ZipError('No document text found in this file', 'missing');
+}
+
+/** The archive's last record, looked for from the end of the file backwards past a comment; -1 when there is none. */
+function findEndRecord(view: DataView): number {
+  const last = view.byteLength - END_RECORD_SIZE;
+  for (let at = last; at >= Math.max(0, last - LONGEST_COMMENT); at--)
+    if (view.getUint32(at, true) === END_RECORD) return at;
+  return -1;
+}
