@@ -1,0 +1,37 @@
+/** Links that leave the app. Whatever a person or another device typed is encoded or refused here. */
+import { GOOGLE_MAPS } from '../settings';
+
+export const mapsUrl = (address: string): string =>
+  `${GOOGLE_MAPS}/maps/search/?api=1&query=${encodeURIComponent(address)}`;
+
+export const telUrl = (phone: string): string => `tel:${phone.replace(/[^\d+]/g, '')}`;
+
+/** A typed web address, safe to open: http or https, or nothing. */
+export function safeUrl(typed: string | null | undefined): string {
+  const text = (typed ?? '').trim();
+  if (!text) return '';
+  const address = /^[a-z][a-z\d+.-]*:/i.test(text) ? text : `https://${text}`;
+  return /^https?:/i.test(address) ? address : '';
+}
+
+/** An address as one recipient: "?", "#", "&" or "," in it can't add a subject or another recipient. */
+const recipient = (address: string): string => encodeURIComponent(address.trim()).replace(/%40/g, '@');
+
+const query = (parts: Record<string, string | undefined>): string => {
+  const set = Object.entries(parts).filter(([, value]) => value);
+  return set.length
+    ? `?${set.map(([key, value]) => `${key}=${encodeURIComponent(value ?? '')}`).join('&')}`
+    : '';
+};
+
+/** The one way to a mail link, for one recipient or several. */
+export const mailUrl = (
+  to: string | string[],
+  parts: { subject?: string; body?: string; bcc?: string } = {},
+): string => `mailto:${[to].flat().filter(Boolean).map(recipient).join(',')}${query(parts)}`;
+
+export const smsUrl = (phone: string, body = ''): string =>
+  `sms:${phone.replace(/[^\d+]/g, '')}${query({ body })}`;
+
+/** What every link to another site carries, so that the page opened learns nothing of this one. */
+export const OUTSIDE = { target: '_blank', rel: 'noopener noreferrer' } as const;

@@ -1,0 +1,103 @@
+/** Money in lists and summaries, and what a person charges, also where it was typed as free text. */
+
+export interface RateReading {
+  amount: number | '';
+  hourly: boolean;
+}
+
+/** A crew person, or a person hired for one booking. */
+export interface Rated {
+  rate?: number | string;
+  rateUnit?: string;
+  notes?: string;
+}
+
+const whole = new Intl.NumberFormat(undefined, { maximumFractionDigits: 0, signDisplay: 'negative' });
+
+export function money(amount: unknown, sign = '$'): string {
+  const value = amount == null ? NaN : Number(amount);
+  return Number.isFinite(value) ? sign + whole.format(value) : '—';
+}
+
+const NUMBER = /\d{1,3}(?:[.,\s]\d{3})+(?:[.,]\d{1,2})?(?!\d)|\d+(?:[.,]\d{1,2})?(?!\d)/g;
+const THOUSAND = /^k(?![a-z\d])/i;
+const RATE_UNIT =
+  /^\s*(?:(?:\/|\b(?:per|an|a|each)\b)\s*(hours?|hrs?|h|days?|d|weeks?|wk)(?![a-z\d])|(hourly|daily|weekly)(?![a-z\d]))/i;
+const COUNT = /^\s*(?:hours?|hrs?|h|days?|d|weeks?|wk|people|persons?|crew)(?![a-z\d])/i;
+const PLAIN_RATE =
+  /^[^\d]{0,3}\d[\d., ]*(?:k(?![a-z\d]))? ?(?:\/|per|an?|each)? ?(?:hours?|hrs?|h|days?|d|hourly|daily)? ?\.?$/i;
+
+function toNumber(text: string): number {
+  const decimals = /[.,](\d{1,2})$/.exec(text);
+  const digits = (part: string): string => part.replace(/\D/g, '');
+  return decimals ? Number(`${digits(text.slice(0, decimals.index))}.${decimals[1]}`) : Number(digits(text));
+}
+
+export function parseRate(text: string): RateReading {
+  const found = new Map<string, number>();
+  for (const match of text.matchAll(NUMBER)) {
+    let value = toNumber(match[0]);
+    let after = text.slice(match.index + match[0].length, match.index + match[0].length + 60);
+    if (THOUSAND.test(after)) {
+      value *= 1000;
+      after = after.slice(1);
+    }
+    const unit = RATE_UNIT.exec(after);
+    // "2 days at 450": a number that counts days or people is no price.
+    if (!unit && COUNT.test(after)) continue;
+    const per = unit ? (unit[1] ?? unit[2] ?? '').charAt(0).toLowerCase() : 'none';
+    if (!found.has(per)) found.set(per, value);
+  }
+  const hourly = !found.has('d') && !found.has('none') && found.has('h');
+  const amount = found.get('d') ?? found.get('none') ?? found.get('h');
+  return amount !== undefined && Number.isFinite(amount) ? { amount, hourly } : { amount: '', hourly: false };
+}
+
+const unitOf = (record: Rated | null | undefined): 'day' | 'hour' | undefined =>
+  record?.rateUnit === 'day' || record?.rateUnit === 'hour' ? record.rateUnit : undefined;
+const blankRate = (rate: unknown): boolean => rate == null || rate === '';
+
+export const hasUnit = (record: Rated | null | undefined): boolean =>
+  !!unitOf(record) && !blankRate(record?.rate) && Number.isFinite(Number(record?.rate));
+
+export function personRate(record: Rated | string | null | undefined): RateReading {
+  if (typeof record === 'string') return parseRate(record);
+  const hourly = unitOf(record) === 'hour';
+  if (hasUnit(record)) return { amount: Number(record?.rate), hourly };
+  if (unitOf(record) && blankRate(record?.rate)) return { amount: '', hourly };
+  return parseRate(String(record?.rate ?? ''));
+}
+
+export function rateText(record: Rated | string | null | undefined, sign = '$'): string {
+  if (typeof record === 'string') return record.trim();
+  if (!hasUnit(record)) return String(record?.rate ?? '').trim();
+  const amount = Number(record?.rate);
+  return `${sign}${Number.isInteger(amount) ? amount : amount.toFixed(2)}/${record?.rateUnit}`;
+}
+
+/** The rate as it was typed on an older record, before rates had a unit. */
+export const typedRate = (record: Rated | null | undefined): string =>
+  !hasUnit(record) && typeof record?.rate === 'string' ? record.rate.trim() : '';
+
+export function typedRateHint(record: Rated | null | undefined): string {
+  const typed = typedRate(record);
+  if (!typed) return '';
+  const next =
+    personRate(record).amount === ''
+      ? 'It stays as it is until an amount replaces it. '
+      : 'The amount and unit read from it are filled in; anything more it said goes into the notes when you save. ';
+  return `Typed before: “${typed}”. ${next}`;
+}
+
+/** What to save from the form of a record with a typed rate, so that nothing the typed text said is lost. */
+export function keepTypedRate<T extends Rated>(stored: Rated | null | undefined, values: T): T {
+  const typed = typedRate(stored);
+  if (!typed) return values;
+  if (blankRate(values.rate)) {
+    const { rateUnit, ...rest } = values;
+    return { ...rest, rate: typed } as T;
+  }
+  const notes = values.notes ?? '';
+  if (PLAIN_RATE.test(typed.replace(/\s+/g, ' ')) || notes.includes(typed)) return values;
+  return { ...values, notes: [notes, `Rate as typed: ${typed}`].filter(Boolean).join('\n') };
+}

@@ -1,0 +1,25 @@
+/** What the page may load and reach, as the text of its security policy. Used when the pages are built. */
+import { DROPBOX_WEB, GOOGLE_API, GOOGLE_DOCS, GOOGLE_SIGN_IN, MAP_TILE_HOSTS } from './settings';
+
+const DIRECTIVES: Record<string, string[]> = {
+  'default-src': ["'self'"],
+  // Text of PDF files and the reading of camera displays run as WebAssembly from the app's own folder.
+  'script-src': ["'self'", "'wasm-unsafe-eval'", GOOGLE_SIGN_IN, GOOGLE_API],
+  'worker-src': ["'self'", 'blob:'],
+  // A person's own storage can be at any address.
+  'connect-src': ["'self'", 'https:'],
+  'img-src': ["'self'", 'data:', 'blob:', ...MAP_TILE_HOSTS],
+  'style-src': ["'self'", "'unsafe-inline'", GOOGLE_SIGN_IN],
+  'frame-src': [GOOGLE_SIGN_IN, GOOGLE_DOCS],
+  'font-src': ["'self'"],
+  'media-src': ["'self'", 'blob:'],
+  'object-src': ["'none'"],
+  'base-uri': ["'self'"],
+  'form-action': ["'self'", DROPBOX_WEB],
+  'manifest-src': ["'self'"],
+};
+
+export const securityPolicy = (): string =>
+  Object.entries(DIRECTIVES)
+    .map(([name, allowed]) => `${name} ${allowed.join(' ')}`)
+    .join('; ');

@@ -1,0 +1,323 @@
+/**
+ * The one database of the device: in memory, on the disk, and told to whoever shows or copies it. Everything reads the
+ * current `db` and changes it only through `update`, or the operations built on it. `db` is replaced whole by a merge, a
+ * restore or a reload, so nobody keeps a reference to it or to a record across a change.
+ */
+import { uid } from '../base/text';
+import { DAMAGED, DATABASE } from '../keys';
+import { announce, toast } from '../ui/messages';
+import { same } from './compare';
+import { lsGet, lsSet } from './device';
+import { mergeDb, sameCopy } from './merge';
+import { blank, type Database, type ListName, type RecordOf } from './model';
+import { isObject, normalise, time } from './shape';
+import { newestIn, newestOf, outrank, stamps, valueOf } from './stamps';
+
+/**
+ * Why subscribers are told: "data" after a change, a load or a merge; "status" when only the sync status changed;
+ * "stored" when pages must draw from what is stored, without putting back what was being typed.
+ */
+export type Reason = 'data' | 'status' | 'stored';
+
+/** What copies the database to a linked storage. It plugs itself in; without one, everything stays on this device. */
+export interface SyncEngine {
+  /** A change was made: copy it soon. */
+  schedulePush(): void;
+  /** One quiet sync, not waited for. */
+  sync(): void;
+  /** Forget a copy that was about to be made, and the linked storage, without signing out. */
+  forget(): void;
+  /** Unlink the storage. The copy in it stays. */
+  unlink(): Promise<void>;
+}
+
+export let db: Database = blank();
+
+let sealed = false;
+let dirty = false;
+let pendingSync = false;
+let rev = 0;
+let writeQueued = false;
+let notSavedAt = 0;
+let unreadable = false;
+/** Another window erased this device: nothing is taken in or written any more. */
+let letGo = false;
+let engine: SyncEngine | null = null;
+const subscribers = new Set<(reason: Reason) => void>();
+
+// ---- Reading ----
+
+/** Raised by every change, merge and reload: cheaper to compare than the data. */
+export const revision = (): number => rev;
+export const isSealed = (): boolean => sealed;
+export const serialize = (): string => JSON.stringify(db);
+/** The text of backup files and of the copy in a linked storage. */
+export const exportJSON = (): string => JSON.stringify(db, null, 2);
+
+export const byId = <Name extends ListName>(
+  list: Name,
+  id: string | null | undefined,
+): RecordOf<Name> | undefined => (db[list] as RecordOf<Name>[]).find(record => record.id === id);
+
+/** @returns the way to stop listening */
+export function subscribe(listener: (reason: Reason) => void): () => void {
+  subscribers.add(listener);
+  return () => subscribers.delete(listener);
+}
+
+export function emit(reason: Reason = 'data'): void {
+  for (const listener of subscribers)
+    try {
+      listener(reason);
+    } catch (failure) {
+      // One page that fails to draw must not keep the others, or the copy to the storage, from the change.
+      reportError(failure);
+    }
+}
+
+// ---- The disk ----
+
+const parse = (text: string | null): Database | null => {
+  try {
+    const copy: unknown = JSON.parse(text ?? 'null');
+    return isObject(copy) ? normalise(copy) : null;
+  } catch {
+    return null;
+  }
+};
+
+/** Keeps an unreadable database where no change writes over it. Moved, where the disk has no room for two. */
+function putAside(text: string): void {
+  unreadable = true;
+  try {
+    localStorage.setItem(DAMAGED, text);
+  } catch {
+    lsSet(DATABASE, null);
+    lsSet(DAMAGED, text);
+    if (lsGet(DAMAGED) !== text) lsSet(DATABASE, text);
+  }
+}
+
+function load(): Database {
+  const text = lsGet(DATABASE);
+  const copy = parse(text);
+  if (copy) return copy;
+  if (text) putAside(text);
+  return blank();
+}
+
+/** Whether a stored database could not be read since this was last asked. Its text waits under `DAMAGED`. */
+export function wasUnreadable(): boolean {
+  const was = unreadable;
+  unreadable = false;
+  return was;
+}
+
+const MINUTE = 60_000;
+const isFull = (failure: unknown): boolean => {
+  const { name, code } = (failure ?? {}) as { name?: string; code?: number };
+  return (
+    name === 'QuotaExceededError' || name === 'NS_ERROR_DOM_QUOTA_REACHED' || code === 22 || code === 1014
+  );
+};
+
+function notSaved(failure: unknown): void {
+  console.warn('The database could not be saved', failure);
+  if (Date.now() - notSavedAt < MINUTE) return;
+  notSavedAt = Date.now();
+  const message = isFull(failure)
+    ? 'Not enough storage to save your last change: free some space, or erase old logs and bookings. Until then, changes may be gone when Zarn is closed.'
+    : 'This browser is not letting Zarn store anything, so your last change is not saved. Changes may be gone when Zarn is closed.';
+  toast(message);
+  announce(message);
+}
+
+function writeNow(): void {
+  writeQueued = false;
+  if (letGo) return;
+  if (sealed) {
+    dirty = true;
+    return;
+  }
+  try {
+    localStorage.setItem(DATABASE, serialize());
+  } catch (failure) {
+    // The change stays in memory, and the next one writes the whole database again.
+    notSaved(failure);
+  }
+}
+
+/** Asks for a write at the end of the task: a burst of changes is written once. */
+export function persistLocal(): void {
+  rev++;
+  if (sealed) dirty = true;
+  else if (!writeQueued) {
+    writeQueued = true;
+    queueMicrotask(() => {
+      // A write made meanwhile (by a seal, or a flush) has taken this one's place.
+      if (writeQueued) writeNow();
+    });
+  }
+}
+
+/** Writes at once. */
+export function flush(): void {
+  rev++;
+  writeNow();
+}
+
+/** Reads the database from the disk again. */
+export function reload(): void {
+  replace(load());
+}
+
+/** Draws everything again after a page's own view state changed. */
+export function touch(): void {
+  rev++;
+  emit();
+}
+
+/** Has pages drawn from what is stored, without what was being typed. */
+export const redraw = (): void => emit('stored');
+
+/** Puts another copy in the place of this one, whole. Writing it is the caller's choice. */
+export function replace(copy: Database): void {
+  db = copy;
+  rev++;
+  emit();
+}
+
+// ---- Changing ----
+
+export interface UpdateOptions {
+  /** The change brings in what another device made, with that device's times. */
+  keepTimes?: boolean;
+}
+
+/**
+ * The one way to change data. The change edits the database it is given and stamps `updatedAt` on what it changes
+ * (`changeRecord` does that by itself).
+ */
+export function update(change: (db: Database) => void, { keepTimes = false }: UpdateOptions = {}): true {
+  const ahead = !keepTimes && time(db.updatedAt) > Date.now();
+  const before = ahead ? new Map([...stamps(db)].map(stamp => [stamp.name, valueOf(stamp)])) : null;
+  const held = ahead ? newestOf(db) : null;
+  change(db);
+  const now = Date.now();
+  const high = before && held ? outrank(db, held, (name, value) => before.get(name) !== value, now) : 0;
+  db.updatedAt = Math.max(now, time(db.updatedAt), high, keepTimes ? newestIn(db) : 0);
+  persistLocal();
+  emit();
+  schedulePush();
+  return true;
+}
+
+/**
+ * Puts a record into its list: new with a new id, or in the place of the one with its id. It replaces that record whole,
+ * so it is for new records; a form or a sheet that changes one uses `changeRecord`.
+ */
+export function upsert<Name extends ListName>(
+  list: Name,
+  record: Omit<RecordOf<Name>, 'id'> & { id?: string },
+): true {
+  return update(db => {
+    const copy = { ...record, id: record.id || uid(), updatedAt: Date.now() } as RecordOf<Name>;
+    const records = db[list] as RecordOf<Name>[];
+    const at = records.findIndex(({ id }) => id === copy.id);
+    if (at < 0) records.push(copy);
+    else records[at] = copy;
+  });
+}
+
+export const GONE = 'That was deleted meanwhile, so the change was not saved.';
+
+/**
+ * Changes one stored record as it is now, whatever a form or a sheet read when it opened. The change may answer false
+ * when the line it was about has gone: nothing is stamped then.
+ * @returns whether there was something to change; when not, the person has been told
+ */
+export function changeRecord<Name extends ListName>(
+  list: Name,
+  id: string | null | undefined,
+  change: (record: RecordOf<Name>, db: Database) => void | boolean,
+): boolean {
+  let changed = false;
+  if (byId(list, id))
+    update(db => {
+      const record = (db[list] as RecordOf<Name>[]).find(({ id: its }) => its === id);
+      if (!record || change(record, db) === false) return;
+      record.updatedAt = Date.now();
+      changed = true;
+    });
+  if (!changed) toast(GONE);
+  return changed;
+}
+
+// ---- The lock and the linked storage ----
+
+export const plugSync = (plugged: SyncEngine): void => void (engine = plugged);
+export const syncEngine = (): SyncEngine | null => engine;
+
+export function schedulePush(): void {
+  if (sealed) pendingSync = true;
+  else engine?.schedulePush();
+}
+
+/** A sync was asked for while sealed: it runs at the unseal. */
+export const deferSync = (): void => void (pendingSync = true);
+
+/**
+ * Takes what another copy holds into this one.
+ * @returns whether this copy then holds something that the other lacks
+ */
+export function takeIn(copy: Database): boolean {
+  const merged = mergeDb(db, copy);
+  if (!same(merged, db)) replace(merged);
+  return !sameCopy(merged, copy);
+}
+
+/** Takes in the plain copy on the disk: another window may have saved work there, and nothing else may hold it. */
+function takeDisk(): void {
+  const copy = parse(lsGet(DATABASE));
+  if (copy && takeIn(copy)) dirty = true;
+}
+
+/** After an erase made by another window, this one takes in and writes nothing more. */
+export function letGoOfCopy(): void {
+  letGo = true;
+  dirty = false;
+  writeQueued = false;
+  db = blank();
+  rev++;
+}
+export const hasLetGo = (): boolean => letGo;
+
+/** An erase also writes while sealed. */
+export function unsealForErase(): void {
+  sealed = false;
+  dirty = false;
+}
+
+/**
+ * Sealed, nothing plain is written: changes stay in memory and wait. Unsealed, the disk's copy is merged and what waited
+ * is written before this returns, so that a `reload` right after reads it.
+ * @param fresh at a start, whose memory is blank and whose caller reads the disk right after
+ */
+export function setSealed(on: boolean, fresh = false): void {
+  if (on) {
+    if (writeQueued) writeNow();
+    sealed = true;
+    return;
+  }
+  const was = sealed;
+  sealed = false;
+  if (was && !fresh && !letGo) takeDisk();
+  if (dirty && !fresh) flush();
+  dirty = false;
+  if (pendingSync) {
+    pendingSync = false;
+    engine?.sync();
+  }
+}
+
+db = load();

@@ -1,0 +1,77 @@
+/** What every page asks of bookings and equipment. Plain reads of the current database; no answer is kept. */
+import { DAY_FORM } from '../base/dates';
+import { byId, db } from './database';
+import type { Booking, EditDay, GearItem, Kit, Typed } from './model';
+
+/** The last shoot day. */
+export const endOf = (booking: Booking): string =>
+  booking.endDate && booking.endDate > booking.date ? booking.endDate : booking.date;
+
+export const covers = (booking: Booking, day: string): boolean =>
+  booking.date <= day && day <= endOf(booking);
+
+export const overlaps = (a: Booking, b: Booking): boolean => a.date <= endOf(b) && b.date <= endOf(a);
+
+/** Days of post-production. They are no shoot days: clashes and the shoot's span leave them alone. */
+export const editDaysOf = (booking: Booking | null | undefined): EditDay[] =>
+  Array.isArray(booking?.editDays) ? booking.editDays.filter(day => DAY_FORM.test(day?.date ?? '')) : [];
+
+export const isEditDay = (booking: Booking, day: string): boolean =>
+  editDaysOf(booking).some(({ date }) => date === day);
+
+export const onDay = (booking: Booking, day: string): boolean =>
+  covers(booking, day) || isEditDay(booking, day);
+
+const by =
+  <T>(key: (item: T) => string) =>
+  (a: T, b: T): number => {
+    const [left, right] = [key(a), key(b)];
+    return left < right ? -1 : left > right ? 1 : 0;
+  };
+
+export const byStart = by<Booking>(booking => booking.start ?? '');
+export const byDate = by<Booking>(booking => booking.date);
+
+/** Every booking of a day, cancelled ones too, by starting time. */
+export const bookingsOn = (day: string): Booking[] =>
+  db.bookings.filter(booking => onDay(booking, day)).sort(byStart);
+
+export const activeBookings = (): Booking[] => db.bookings.filter(booking => booking.status !== 'Cancelled');
+
+export const gearBookings = (id: string): Booking[] =>
+  activeBookings()
+    .filter(booking => booking.gear?.includes(id))
+    .sort(byDate);
+
+export const crewBookings = (id: string): Booking[] =>
+  activeBookings()
+    .filter(booking => booking.crew?.includes(id))
+    .sort(byDate);
+
+const units = (value: Typed | undefined): number => {
+  const whole = Math.floor(Number(value));
+  return whole >= 1 && Number.isFinite(whole) ? whole : 1;
+};
+
+/** Units owned. */
+export const qtyOf = (item: GearItem | null | undefined): number => units(item?.qty);
+
+/** Units that a booking or a kit uses of an item. */
+export const usedQty = (user: Booking | Kit, id: string): number =>
+  units(user.gearQty && Object.hasOwn(user.gearQty, id) ? user.gearQty[id] : 1);
+
+export const unitValue = (item: GearItem): number => {
+  const value = Number(item.value ?? 0);
+  return Number.isFinite(value) ? value : 0;
+};
+
+export const totalValue = (item: GearItem): number => unitValue(item) * qtyOf(item);
+
+/** The other bookings that make an item short on this booking's shoot days, or none. */
+export function gearClash(booking: Booking, id: string): Booking[] {
+  const others = activeBookings().filter(
+    other => other.id !== booking.id && overlaps(booking, other) && other.gear?.includes(id),
+  );
+  const need = [booking, ...others].reduce((sum, user) => sum + usedQty(user, id), 0);
+  return need > qtyOf(byId('gear', id)) ? others : [];
+}

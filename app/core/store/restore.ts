@@ -1,0 +1,85 @@
+/**
+ * Restoring a backup: everything in it counts as changed now, and what this device held and the backup lacks is marked
+ * deleted, so that after the next syncs every device ends with what the backup holds.
+ */
+import { db, replace, persistLocal, schedulePush } from './database';
+import { ALL_LISTS, RECORD_LISTS, type Booking, type Database, type Stored, type TimecodeLog } from './model';
+import { isObject, isRecord, normalise, time } from './shape';
+import { newestOf, outrank } from './stamps';
+
+const SETTINGS = ['profile', 'billing', 'priceList', 'templates'] as const;
+const OBJECTS: string[] = [...SETTINGS, 'calSync', 'deleted'];
+
+/** Whether a backup holds a key as a part to restore. What it doesn't hold is left as it is on this device. */
+export function carries(copy: unknown, key: string): boolean {
+  if (!isObject(copy)) return false;
+  const value = Object.hasOwn(copy, key) ? copy[key] : undefined;
+  if ((ALL_LISTS as readonly string[]).includes(key)) return Array.isArray(value);
+  return OBJECTS.includes(key) ? isObject(value) : value != null;
+}
+
+/** Marks in the copy after what the copy before held and it lacks. */
+export function markGone(before: Database, after: Database, at: number): void {
+  for (const list of ALL_LISTS) {
+    const there = new Set((after[list] as Stored[]).map(record => record.id));
+    for (const record of before[list])
+      if (isRecord(record) && !there.has(record.id)) after.deleted[record.id] = at;
+  }
+  const logs = new Map(before.logs.map(log => [log.id, log]));
+  for (const log of after.logs) {
+    const there = new Set(log.notes.map(note => note.id));
+    const gone = (logs.get(log.id)?.notes ?? []).filter(note => note.id && !there.has(note.id));
+    if (gone.length) log.dead = { ...log.dead, ...Object.fromEntries(gone.map(note => [note.id, at])) };
+  }
+}
+
+function stampBooking(booking: Booking, at: number): void {
+  // A sent call sheet is measured against the time the scenes last changed, which a restore doesn't move.
+  if (isObject(booking.board))
+    booking.board.editedAt = time(booking.board.editedAt) || time(booking.board.updatedAt);
+  for (const part of [booking.budget, booking.board, booking.quote, booking.invoice])
+    if (isObject(part)) part.updatedAt = at;
+  for (const [document, gone] of [
+    ['quote', 'quoteGoneAt'],
+    ['invoice', 'invoiceGoneAt'],
+  ] as const)
+    if (isObject(booking[document])) delete booking[gone];
+    else booking[gone] = at;
+}
+
+function stampLog(log: TimecodeLog, at: number): void {
+  Object.assign(log, { updatedAt: at, script: log.script ?? null, scriptAt: at });
+  for (const note of log.notes) note.upd = at;
+}
+
+/** @param backup a parsed backup that holds a list of bookings or of equipment */
+export function replaceAll(backup: object): void {
+  const before = db;
+  const at = Date.now();
+  const held = newestOf(before);
+  const after = normalise(structuredClone(backup));
+  // The backup's own marks can lie ahead of this clock: what comes back must outrank them too.
+  for (const [thing, newest] of newestMarks(after)) held.set(thing, Math.max(newest, held.get(thing) ?? 0));
+
+  for (const key of Object.keys(before))
+    if (key !== 'version' && key !== 'updatedAt' && !carries(backup, key))
+      Object.assign(after, { [key]: structuredClone(before[key as keyof Database]) });
+  for (const list of RECORD_LISTS)
+    if (carries(backup, list)) for (const record of after[list]) record.updatedAt = at;
+  if (carries(backup, 'bookings')) for (const booking of after.bookings) stampBooking(booking, at);
+  if (carries(backup, 'logs')) for (const log of after.logs) stampLog(log, at);
+  for (const key of SETTINGS) if (carries(backup, key)) after[key].updatedAt = at;
+  markGone(before, after, at);
+
+  const high = outrank(after, held, (_, value) => value === at, at);
+  after.updatedAt = Math.max(at, time(before.updatedAt), high);
+  replace(after);
+  persistLocal();
+  schedulePush();
+}
+
+/** The times of a copy's own deletion marks, those of notes included. */
+function* newestMarks(copy: Database): Generator<[string, number]> {
+  for (const marks of [copy.deleted, ...copy.logs.map(log => log.dead ?? {})])
+    for (const [id, at] of Object.entries(marks)) yield [id, time(at)];
+}

@@ -1,0 +1,104 @@
+/** Turns whatever enters the store into a database whose lists hold only records, so that no damaged entry can stop a page or a merge. */
+import {
+  blank,
+  type Booking,
+  type Database,
+  type Hire,
+  type Rental,
+  type Stored,
+  type TimecodeLog,
+} from './model';
+
+/** How long a deletion mark lives: a device that was off for most of a year must not bring back what was deleted. */
+export const MARKS_KEPT = 3 * 365 * 86_400_000;
+
+type Loose = Record<string, unknown>;
+
+export const isObject = (value: unknown): value is Loose =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+
+export const isRecord = (value: unknown): value is Stored =>
+  isObject(value) && typeof value.id === 'string' && value.id !== '';
+
+export const records = <T extends Stored>(value: unknown): T[] =>
+  Array.isArray(value) ? (value.filter(isRecord) as T[]) : [];
+
+/** A stored time as a number: 0 where there is none or it is no number. */
+export const time = (value: unknown): number => {
+  const number = Number(value ?? 0);
+  return Number.isFinite(number) ? number : 0;
+};
+
+const isOldRental = (hire: unknown): hire is Rental =>
+  isObject(hire) && !hire.name && ['item', 'from', 'cost'].some(key => hire[key] != null);
+
+/** Older copies kept rented equipment among the people hired. Gives the same booking when there is nothing to move. */
+export function migrateBooking(booking: Booking): Booking {
+  if (!isObject(booking) || !Array.isArray(booking.hires)) return booking;
+  const moved = (booking.hires as (Hire | Rental)[]).filter(isOldRental);
+  if (!moved.length) return booking;
+  const rentals = Array.isArray(booking.rentals) ? booking.rentals : [];
+  const there = new Set(rentals.filter(isObject).map(rental => rental.id));
+  return {
+    ...booking,
+    hires: booking.hires.filter(hire => !isOldRental(hire)),
+    rentals: [...rentals, ...moved.filter(rental => !rental.id || !there.has(rental.id))],
+  };
+}
+
+/** The same on a booking that is being changed. */
+export function splitHires(booking: Booking): Booking {
+  const moved = migrateBooking(booking);
+  if (moved !== booking) Object.assign(booking, { hires: moved.hires, rentals: moved.rentals });
+  return booking;
+}
+
+function shapeLog(log: TimecodeLog): TimecodeLog {
+  const imported = log.script ? Date.parse(String(log.script.imported)) || 1 : 0;
+  return { ...log, notes: records(log.notes), scriptAt: time(log.scriptAt) || imported };
+}
+
+const youngMarks = (marks: unknown): Record<string, number> => {
+  if (!isObject(marks)) return {};
+  const oldest = Date.now() - MARKS_KEPT;
+  return Object.fromEntries(
+    Object.entries(marks as Record<string, number>).filter(([, at]) => typeof at === 'number' && at > oldest),
+  );
+};
+
+/** A copy laid over the blank database. Keys that the blank doesn't know stay as they are; no time stamp changes. */
+export function normalise(copy: object): Database {
+  const base = blank();
+  const from = copy as Loose;
+  const orBlank = <T>(value: unknown, otherwise: T): T => (isObject(value) ? (value as T) : otherwise);
+  const calendar = orBlank<Loose>(from.calSync, {});
+  return {
+    ...base,
+    ...from,
+    version: (from.version as number | undefined) ?? base.version,
+    updatedAt: (from.updatedAt as number | undefined) ?? base.updatedAt,
+    profile: { ...base.profile, ...orBlank(from.profile, {}) },
+    bookings: records<Booking>(from.bookings)
+      .filter(booking => typeof booking.date === 'string')
+      .map(migrateBooking),
+    crew: records(from.crew),
+    gear: records(from.gear),
+    insurance: records(from.insurance),
+    kits: records(from.kits),
+    venues: records(from.venues),
+    logs: records<TimecodeLog>(from.logs).map(shapeLog),
+    shifts: records<Database['shifts'][number]>(from.shifts).map(shift =>
+      Array.isArray(shift.breaks) ? shift : { ...shift, breaks: [] },
+    ),
+    deleted: youngMarks(from.deleted),
+    calSync: { ...base.calSync, ...calendar, events: orBlank(calendar.events, {}) },
+    templates: orBlank(from.templates, base.templates),
+    projectTemplates: records(from.projectTemplates),
+    billing: orBlank(from.billing, base.billing),
+    priceList: orBlank(from.priceList, base.priceList),
+    myRoles: (Array.isArray(from.myRoles) ? from.myRoles : []).filter(
+      (role): role is Database['myRoles'][number] =>
+        isObject(role) && typeof role.id === 'string' && typeof role.name === 'string' && !!role.name.trim(),
+    ),
+  };
+}

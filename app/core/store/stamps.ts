@@ -1,0 +1,110 @@
+/**
+ * Every time a copy holds, by name, and the rule that keeps a change here from being lost to a copy made by a clock
+ * that runs ahead: what is changed is stamped past the newest time the copy already holds for the same thing.
+ */
+import { ALL_LISTS, type Database } from './model';
+import { isObject, time } from './shape';
+
+export interface Stamp {
+  /** The same before and after a change. */
+  name: string;
+  holder: Record<string, unknown>;
+  field: string;
+  /** What the time belongs to: a record and the deletion mark of its id are one thing. */
+  thing: string;
+}
+
+export const SEATS = 256;
+/**
+ * This running app's turn among 256. Two devices that change the same thing unaware of each other, both behind a clock
+ * that ran ahead, then stamp it differently, and the later wins on both.
+ */
+export const SEAT = Math.floor(Math.random() * SEATS);
+
+const PARTS = ['budget', 'board', 'quote', 'invoice'] as const;
+const GONE = { quoteGoneAt: 'quote', invoiceGoneAt: 'invoice' } as const;
+const WHOLE = ['profile', 'billing', 'priceList', 'templates', 'calSync'] as const;
+
+export function* stamps(copy: Database): Generator<Stamp> {
+  for (const list of ALL_LISTS)
+    for (const record of copy[list] as unknown[]) {
+      if (!isObject(record)) continue;
+      const id = String(record.id);
+      yield { name: `${list}/${id}`, holder: record, field: 'updatedAt', thing: id };
+      if (list === 'bookings') yield* bookingStamps(record, id);
+      else if (list === 'logs') yield* logStamps(record, id);
+    }
+  for (const id of Object.keys(copy.deleted))
+    yield { name: `deleted/${id}`, holder: copy.deleted, field: id, thing: id };
+  for (const key of WHOLE) {
+    const holder: unknown = copy[key];
+    if (isObject(holder)) yield { name: key, holder, field: 'updatedAt', thing: key };
+  }
+}
+
+function* bookingStamps(booking: Record<string, unknown>, id: string): Generator<Stamp> {
+  for (const part of PARTS) {
+    const holder = booking[part];
+    if (isObject(holder)) yield { name: `${id}/${part}`, holder, field: 'updatedAt', thing: `${id}/${part}` };
+  }
+  for (const [field, document] of Object.entries(GONE))
+    if (booking[field]) yield { name: `${id}/${field}`, holder: booking, field, thing: `${id}/${document}` };
+}
+
+function* logStamps(log: Record<string, unknown>, id: string): Generator<Stamp> {
+  yield { name: `${id}/script`, holder: log, field: 'scriptAt', thing: `${id}/script` };
+  for (const note of Array.isArray(log.notes) ? log.notes : [])
+    if (isObject(note) && note.id)
+      yield { name: `${id}/note/${String(note.id)}`, holder: note, field: 'upd', thing: String(note.id) };
+  if (isObject(log.dead))
+    for (const note of Object.keys(log.dead))
+      yield { name: `${id}/dead/${note}`, holder: log.dead, field: note, thing: note };
+}
+
+export const valueOf = (stamp: Stamp): number => time(stamp.holder[stamp.field]);
+
+/** The newest time anywhere in a copy. */
+export function newestIn(copy: Database): number {
+  let newest = time(copy.updatedAt);
+  for (const stamp of stamps(copy)) newest = Math.max(newest, valueOf(stamp));
+  return newest;
+}
+
+/** For each thing, the newest time the copy holds for it. */
+export function newestOf(copy: Database): Map<string, number> {
+  const newest = new Map<string, number>();
+  for (const stamp of stamps(copy)) {
+    const value = valueOf(stamp);
+    if (value > (newest.get(stamp.thing) ?? 0)) newest.set(stamp.thing, value);
+  }
+  return newest;
+}
+
+/** The next time after this one that falls on a seat. */
+export function onePast(at: number, seat = SEAT): number {
+  const next = at + 1;
+  return next + ((((seat - next) % SEATS) + SEATS) % SEATS);
+}
+
+/**
+ * Moves each picked stamp past the newest time held before for its thing.
+ * @returns the newest time that the picked stamps carry afterwards, or 0
+ */
+export function outrank(
+  copy: Database,
+  before: Map<string, number>,
+  picked: (name: string, value: number) => boolean,
+  now: number,
+): number {
+  let newest = 0;
+  for (const stamp of stamps(copy)) {
+    const value = valueOf(stamp);
+    if (!value || !picked(stamp.name, value)) continue;
+    const held = before.get(stamp.thing) ?? 0;
+    // A time only just ahead (a burst of changes shares a millisecond) is passed by one; another clock's by a seat.
+    const moved = value > held ? value : held - now >= SEATS ? onePast(held) : held + 1;
+    if (moved !== value) stamp.holder[stamp.field] = moved;
+    newest = Math.max(newest, moved);
+  }
+  return newest;
+}

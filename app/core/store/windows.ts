@@ -1,0 +1,75 @@
+/** Several windows of the app on one device: a save in one is merged by the others, and an erase in one empties all. */
+import { DATABASE, ERASING, keptByErase, WIPED } from '../keys';
+import {
+  hasLetGo,
+  isSealed,
+  letGoOfCopy,
+  persistLocal,
+  replace,
+  syncEngine,
+  takeIn,
+  unsealForErase,
+} from './database';
+import { deleteObjects, lsSet, page, tabSet } from './device';
+import { blank } from './model';
+import { isObject, normalise } from './shape';
+
+const ERASED = 'Everything on this device was erased.';
+/** Told in a window whose data is being erased, before its keys go: the lock lets go of its own key then. */
+const ERASED_EVENT = 'zarn-erased';
+
+function removeKeys(): void {
+  try {
+    for (const key of Object.keys(localStorage))
+      if (/^(huvo-|msal\.)/.test(key) && !keptByErase(key)) localStorage.removeItem(key);
+  } catch {
+    // A store that can't be listed holds nothing that this page could remove.
+  }
+}
+
+/** Empties this device, and every open window of the app with it. The page reloads when it is done. */
+export async function eraseAll(): Promise<void> {
+  try {
+    await syncEngine()?.unlink();
+  } catch {
+    // The person asked for an empty device: a storage that can't be reached must not keep their data on it.
+  }
+  // The copy goes before the word, so that a full disk has room for it; the others hear the word before the empty copy.
+  lsSet(DATABASE, null);
+  lsSet(ERASING, String(Date.now()));
+  unsealForErase();
+  replace({ ...blank(), updatedAt: Date.now() });
+  persistLocal();
+  dispatchEvent(new Event(ERASED_EVENT));
+  removeKeys();
+  await deleteObjects();
+  tabSet(WIPED, ERASED);
+  page.reloadIn(600);
+}
+
+/** Another window erased the device: this one lets go of its copy without writing it. */
+export function erasedElsewhere(): void {
+  if (hasLetGo()) return;
+  syncEngine()?.forget();
+  letGoOfCopy();
+  dispatchEvent(new Event(ERASED_EVENT));
+  tabSet(WIPED, ERASED);
+  page.reloadIn(700);
+}
+
+function heard({ key, newValue }: StorageEvent): void {
+  if (key === ERASING && newValue) return erasedElsewhere();
+  if (key !== DATABASE || !newValue || isSealed() || hasLetGo()) return;
+  let copy: unknown;
+  try {
+    copy = JSON.parse(newValue);
+  } catch {
+    return; // A save that can't be read changes nothing here; this window's next one repairs the disk.
+  }
+  if (isObject(copy) && takeIn(normalise(copy))) persistLocal();
+}
+
+/** Starts listening to the other windows. */
+export function hearOtherWindows(): void {
+  addEventListener('storage', heard);
+}

@@ -1,0 +1,50 @@
+/** A press held still. */
+
+const CONTROLS = 'button, a, input, select, textarea, summary';
+const HELD_FOR = 1500;
+const SLACK = 10;
+
+/** Runs an operation when a press on the element is held still for so long. */
+export function hold(
+  element: HTMLElement,
+  ms: number,
+  operation: (event: PointerEvent) => void,
+  { ignore = CONTROLS }: { ignore?: string } = {},
+): void {
+  let timer = 0;
+  let from = { x: 0, y: 0 };
+
+  const cancel = (): void => {
+    clearTimeout(timer);
+    timer = 0;
+    element.classList.remove('holding');
+  };
+  element.addEventListener('pointerdown', event => {
+    const control = event.target instanceof Element ? event.target.closest(ignore) : null;
+    if (timer || event.button !== 0 || (control && control !== element && element.contains(control))) return;
+    from = { x: event.clientX, y: event.clientY };
+    element.classList.add('holding');
+    timer = window.setTimeout(() => {
+      cancel();
+      element.dataset.held = '1';
+      setTimeout(() => delete element.dataset.held, HELD_FOR);
+      operation(event);
+    }, ms);
+  });
+  element.addEventListener('pointermove', event => {
+    if (timer && Math.hypot(event.clientX - from.x, event.clientY - from.y) > SLACK) cancel();
+  });
+  for (const end of ['pointerup', 'pointercancel', 'pointerleave'] as const)
+    element.addEventListener(end, cancel);
+  element.addEventListener('contextmenu', event => {
+    // The browser's own long-press menu would end the hold early.
+    if (timer || element.dataset.held) event.preventDefault();
+  });
+}
+
+/** True once after a hold fired: the tap that ends a hold is no tap. */
+export function wasHeld(element: HTMLElement): boolean {
+  if (!element.dataset.held) return false;
+  delete element.dataset.held;
+  return true;
+}

@@ -1,0 +1,25 @@
+/** Short words to the person: on the page for a moment, or to a screen reader. */
+import { h } from '../base/element';
+
+/** One short status sentence over the page. */
+export function toast(message: string): void {
+  const note = h('div', { class: 'toast', role: 'status' }, message);
+  document.body.append(note);
+  setTimeout(() => note.classList.add('out'), 2200);
+  setTimeout(() => note.remove(), 2700);
+}
+
+const region = (): HTMLElement => {
+  const there = document.getElementById('sr-live');
+  if (there) return there;
+  const made = h('div', { id: 'sr-live', class: 'sr-only', role: 'status', 'aria-live': 'polite' });
+  document.body.append(made);
+  return made;
+};
+
+/** One sentence to screen readers. The region is emptied first, so that a repeat is read again. */
+export function announce(message: string): void {
+  const live = region();
+  live.textContent = '';
+  setTimeout(() => (live.textContent = message), 50);
+}

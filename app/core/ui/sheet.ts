@@ -1,0 +1,133 @@
+/** The modal dialog that every form, panel and question of the app opens in. */
+import { h, type Child } from '../base/element';
+import { covered, settleApp, underCover } from './cover';
+import './hooks';
+
+export interface Sheet {
+  el: HTMLElement;
+  close: () => void;
+}
+
+export interface SheetOptions {
+  /** Called once, last, whatever closed the sheet. */
+  onClose?: () => void;
+  /** Whether a tap beside the sheet closes it: not where that would lose work. */
+  dismissOnBackdrop?: boolean;
+}
+
+/** The open sheets' backdrops, newest last. Only the newest answers keys. */
+const sheetStack: HTMLElement[] = [];
+
+export const sheetOpen = (): boolean => sheetStack.length > 0;
+
+const FOCUSABLE =
+  'a[href], button:not(:disabled), input:not(:disabled):not([type=hidden]), select, textarea, [tabindex]:not([tabindex="-1"])';
+
+/** What Tab reaches inside an element, in order. */
+export const focusable = (root: HTMLElement): HTMLElement[] =>
+  [...root.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(element => element.getClientRects().length > 0);
+
+/** Keeps Tab inside an element: from its last item to the first, and back. */
+export function keepTabInside(root: HTMLElement, event: KeyboardEvent): void {
+  const items = focusable(root);
+  const [first, last] = [items[0], items.at(-1)];
+  if (!first || !last) return;
+  const at = document.activeElement;
+  const outside = !root.contains(at) || at === root;
+  const target = event.shiftKey ? (outside || at === first) && last : (outside || at === last) && first;
+  if (!target) return;
+  event.preventDefault();
+  target.focus();
+}
+
+const focusKey = (element: Element | null): string | undefined =>
+  element?.closest<HTMLElement>('[data-fk]')?.dataset.fk;
+
+/** Gives the focus back to whatever opened something, or to its twin where the page was drawn again meanwhile. */
+function giveBack(opener: HTMLElement | null, key: string | undefined): void {
+  const twin =
+    key === undefined ? null : document.querySelector<HTMLElement>(`[data-fk="${CSS.escape(key)}"]`);
+  (opener?.isConnected ? opener : twin)?.focus({ preventScroll: true });
+}
+
+export function sheet(
+  title: string,
+  body: Child,
+  { onClose, dismissOnBackdrop = true }: SheetOptions = {},
+): Sheet {
+  window.huvoMenu?.close();
+  window.huvoSearch?.close();
+  const opener = document.activeElement instanceof HTMLElement ? document.activeElement : null;
+  const key = focusKey(opener);
+
+  const help = window.huvoHelp;
+  const el = h(
+    'div',
+    { class: 'sheet', role: 'dialog', 'aria-modal': true, 'aria-label': title, tabIndex: -1 },
+    h(
+      'div',
+      { class: 'sheet-head' },
+      h('h2', null, title),
+      h(
+        'div',
+        { class: 'sheet-tools' },
+        help &&
+          h(
+            'button',
+            {
+              type: 'button',
+              class: 'btn ghost icon',
+              'aria-label': 'Tutorial for this',
+              title: 'Tutorial',
+              onclick: () => help(),
+            },
+            '?',
+          ),
+        h(
+          'button',
+          { type: 'button', class: 'btn ghost icon', 'aria-label': 'Close', onclick: () => close() },
+          '✕',
+        ),
+      ),
+    ),
+    h('div', { class: 'sheet-body' }, body),
+  );
+  const back = underCover(h('div', { class: 'sheet-back', 'data-keeps': dismissOnBackdrop ? null : '' }, el));
+  if (covered()) back.classList.add('behind-lock');
+
+  if (dismissOnBackdrop) {
+    // The whole tap must be beside the sheet: a text selected out of it ends there too.
+    let pressed = false;
+    back.addEventListener('pointerdown', event => (pressed = event.target === back));
+    back.addEventListener('click', event => {
+      if (pressed && event.target === back) close();
+    });
+  }
+
+  const onKey = (event: KeyboardEvent): void => {
+    if (event.defaultPrevented || back.inert || sheetStack.at(-1) !== back) return;
+    if (event.key === 'Escape') {
+      // Taken, so that the sheet below, whose listener hears the same press, stays open.
+      event.preventDefault();
+      close();
+    } else if (event.key === 'Tab') keepTabInside(el, event);
+  };
+
+  function close(): void {
+    if (!back.isConnected) return;
+    back.remove();
+    document.removeEventListener('keydown', onKey);
+    const at = sheetStack.indexOf(back);
+    if (at >= 0) sheetStack.splice(at, 1);
+    settleApp();
+    giveBack(opener, key);
+    onClose?.();
+  }
+
+  document.addEventListener('keydown', onKey);
+  document.body.append(back);
+  sheetStack.push(back);
+  settleApp();
+  if (!back.inert) el.focus({ preventScroll: true });
+  return { el, close };
+}
