@@ -1,0 +1,35 @@
+import { fullCircle, type SkyPosition } from './sky';
+
+/** How far to turn and tilt the phone until its camera points at a target in the sky. */
+
+export interface Aim {
+  /** Degrees clockwise from true north. */
+  trueHeading: number;
+  /** Degrees to turn, from -180 up to 180: positive to the right. */
+  turn: number;
+  /** Degrees to tilt: positive is up. */
+  tilt: number;
+  onTarget: boolean;
+}
+
+/** Nearer than this, in degrees, counts as good: a phone's compass is not truer. */
+const GOOD = 3;
+
+/** `heading` is magnetic; the declination (east positive) makes it true. A pitch never read counts as level. */
+export function aimAt(target: SkyPosition, heading: number, pitch: number | null, declination: number): Aim {
+  const trueHeading = fullCircle(heading + declination);
+  const turn = fullCircle(target.azimuth - trueHeading + 180) - 180;
+  const tilt = target.altitude - (pitch ?? 0);
+  return { trueHeading, turn, tilt, onTarget: isGood(turn) && isGood(tilt) };
+}
+
+/** The guidance in words; `label` names the target, as in "the sun". */
+export function aimText({ turn, tilt, onTarget }: Aim, label: string): string {
+  if (onTarget) return `On ${label}!`;
+  const heading = isGood(turn) ? 'Heading good' : `Turn ${turn > 0 ? 'right' : 'left'} ${size(turn)}`;
+  const height = isGood(tilt) ? 'tilt good' : `tilt ${tilt > 0 ? 'up' : 'down'} ${size(tilt)}`;
+  return `${heading} · ${height}`;
+}
+
+const isGood = (degrees: number): boolean => Math.abs(degrees) < GOOD;
+const size = (degrees: number): string => `${Math.round(Math.abs(degrees))}°`;

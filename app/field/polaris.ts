@@ -1,0 +1,38 @@
+import { overPlace, RAD, toDays, type SkyPosition } from './sky';
+
+export interface PolarisPosition extends SkyPosition {
+  /** The azimuth as a signed angle: east of true north positive, west of it negative. */
+  offsetFromNorth: number;
+}
+
+/** The pole star's mean place of the year 2000, in degrees. */
+export const POLARIS = { rightAscension: 37.95456067, declination: 89.26410897 };
+
+const { sin, cos, asin, atan2 } = Math;
+const ARCSECOND = RAD / 3600;
+
+export function polarisPosition(date: Date, lat: number, lon: number): PolarisPosition {
+  const days = toDays(date);
+  const { rightAscension, declination } = precessed(days / 36525);
+  const siderealTime = (280.46061837 + 360.98564736629 * days + lon) * RAD;
+  const position = overPlace(siderealTime - rightAscension, declination, lat * RAD);
+  const { azimuth } = position;
+  return { ...position, offsetFromNorth: azimuth > 180 ? azimuth - 360 : azimuth };
+}
+
+/**
+ * The star's place `t` centuries after 2000, by the precession angles of the IAU of 1976. So near the pole it
+ * matters: in a quarter of a century the star's right ascension has moved by more than eight degrees.
+ */
+function precessed(t: number) {
+  const zeta = (2306.2181 * t + 0.30188 * t ** 2 + 0.017998 * t ** 3) * ARCSECOND;
+  const z = (2306.2181 * t + 1.09468 * t ** 2 + 0.018203 * t ** 3) * ARCSECOND;
+  const theta = (2004.3109 * t - 0.42665 * t ** 2 - 0.041833 * t ** 3) * ARCSECOND;
+
+  const from = POLARIS.rightAscension * RAD + zeta;
+  const height = POLARIS.declination * RAD;
+  const a = cos(height) * sin(from);
+  const b = cos(theta) * cos(height) * cos(from) - sin(theta) * sin(height);
+  const c = sin(theta) * cos(height) * cos(from) + cos(theta) * sin(height);
+  return { rightAscension: atan2(a, b) + z, declination: asin(c) };
+}

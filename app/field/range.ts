@@ -1,0 +1,34 @@
+/** Distances by the tilt of a phone held at a known height, and lengths in words. */
+
+/** Metres, or feet and inches. */
+export type LengthUnits = 'm' | 'ft';
+
+const INCH = 0.0254;
+export const FOOT = 12 * INCH;
+
+export function fmtLen(metres: number, units: LengthUnits): string {
+  if (!Number.isFinite(metres)) return '—';
+  if (units === 'm') {
+    return Math.abs(metres) < 1 ? `${Math.round(metres * 100)} cm` : `${metres.toFixed(2)} m`;
+  }
+  const inches = Math.round(metres / INCH);
+  const size = Math.abs(inches);
+  return `${inches < 0 ? '-' : ''}${Math.floor(size / 12)}′ ${size % 12}″`;
+}
+
+const slope = (degrees: number): number => Math.tan((degrees * Math.PI) / 180);
+
+/**
+ * How far the point on the ground is that a camera at `height` metres sees `below` degrees under level; null where
+ * the aim is too near to level or to straight down to tell.
+ */
+export const tiltDistance = (height: number, below: number): number | null =>
+  below > 0.5 && below < 89.5 ? height / slope(below) : null;
+
+/** From the camera itself to that point. */
+export const lineOfSight = (height: number, below: number): number =>
+  height / Math.sin((below * Math.PI) / 180);
+
+/** How tall a subject is that stands `distance` metres away and whose top is seen at `elevation` degrees. */
+export const tiltHeight = (height: number, distance: number, elevation: number): number =>
+  height + distance * slope(elevation);
