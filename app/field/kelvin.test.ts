@@ -16,7 +16,9 @@ test.each<[string, [number, number, number], number | null, string]>([
   ['lamp', [255, 200, 150], null, '3650K Warm / tungsten Tint neutral'],
   ['leaves', [120, 160, 120], null, '6300K Overcast / cool Tint +30 green'],
   ['bluer than the formula reaches', [0, 0, 255], null, '15000K Shade / blue sky Tint 150 magenta'],
-  ['the same, fixed at daylight', [0, 0, 255], 5600, '15000K Shade / blue sky Tint 150 magenta'],
+  ['the same blue, fixed at daylight', [0, 0, 255], 5600, '15000K Shade / blue sky Tint 150 magenta'],
+  ['a magenta that no lamp has', [255, 0, 200], null, '1500K Warm / tungsten Tint 150 magenta'],
+  ['the same magenta, fixed at daylight', [255, 0, 200], 5600, '1500K Warm / tungsten Tint 150 magenta'],
   [
     'blue, with the camera fixed so cool that nothing is left',
     [90, 140, 255],

@@ -38,7 +38,8 @@ export function averageColour(pixels: ArrayLike<number>): Colour {
 
 /**
  * The correlated colour temperature of a colour in kelvin, by McCamy's formula; null for black. The formula holds
- * down to a certain blue and then turns back towards warm: past that point the answer is Infinity.
+ * down to a certain blue and then turns back towards warm: past that point the answer is Infinity. Some magentas
+ * would come out below nothing, and are 0.
  */
 export function cctFromRGB(red: number, green: number, blue: number): number | null {
   const [r, g, b] = [linear(red), linear(green), linear(blue)];
@@ -51,7 +52,7 @@ export function cctFromRGB(red: number, green: number, blue: number): number | n
   const y = Y / sum;
   if (y <= 0.1858) return Infinity;
   const n = (X / sum - 0.332) / (0.1858 - y);
-  return 449 * n ** 3 + 3525 * n ** 2 + 6823.3 * n + 5520.33;
+  return Math.max(0, 449 * n ** 3 + 3525 * n ** 2 + 6823.3 * n + 5520.33);
 }
 
 /** Undoes the curve by which sRGB stores light. */
