@@ -1,0 +1,156 @@
+import { execFileSync } from 'node:child_process';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, expect, test } from 'vitest';
+import { makePdf, type PdfBlock, type PdfDocument } from './make';
+
+const folder = mkdtempSync(join(tmpdir(), 'zarn-pdf-'));
+afterAll(() => rmSync(folder, { recursive: true }));
+
+/** Runs one of the programs that `npm test` installs. */
+function tool(name: string, ...args: string[]): string {
+  try {
+    return execFileSync(name, args, { encoding: 'utf8', stdio: 'pipe' });
+  } catch (error) {
+    if (error instanceof Error && 'code' in error && error.code === 'ENOENT')
+      throw new Error(`${name} is not installed: npm test installs it`, { cause: error });
+    throw error;
+  }
+}
+
+/** Writes the document, has it checked, and gives the text of each page as another program reads it. */
+function pagesOf(document: PdfDocument): string[] {
+  const file = join(folder, 'document.pdf');
+  writeFileSync(file, makePdf(document));
+  expect(tool('qpdf', '--check', file)).toContain('No syntax or stream encoding errors');
+  return tool('pdftotext', '-layout', file, '-').split('\f').slice(0, -1);
+}
+
+/** The drawing operations of a document. */
+const operations = (...blocks: PdfBlock[]) =>
+  new TextDecoder('latin1')
+    .decode(makePdf({ blocks }))
+    .split('\n')
+    .filter(line => / (ET|S)$/.test(line));
+
+const words = (text: string) => text.split(/\s+/).filter(Boolean);
+
+test('a document reads back as it was written', () => {
+  const [page = '', ...more] = pagesOf({
+    title: 'Invoice (draft) — “Łódź” \\ €',
+    footer: 'Mara Lindqvist · Made with Zarn',
+    blocks: [
+      { type: 'title', text: 'Invoice INV-0007' },
+      { type: 'subtitle', text: 'Due 5 Dec 2026' },
+      { type: 'heading', text: 'To' },
+      { type: 'text', text: 'Müller & Söhne\nAm Kai 4 (rear) \\ 2nd floor' },
+      { type: 'times', items: [['Call', '06:30'], ['Lunch', ''], false, ['Wrap', '18:00']] },
+      { type: 'table', head: ['Description', 'Qty', 'Amount'], rows: [['Camera', 2, '€900.00'], ['Van']] },
+      { type: 'kv', k: 'Total', v: '€900.00' },
+    ],
+  });
+  expect(more).toEqual([]);
+  const lines = page
+    .split('\n')
+    .map(line => words(line).join(' '))
+    .filter(Boolean);
+  expect(lines).toEqual([
+    'Invoice INV-0007',
+    'Due 5 Dec 2026',
+    'TO',
+    'Müller & Söhne',
+    'Am Kai 4 (rear) \\ 2nd floor',
+    'CALL WRAP',
+    '06:30 18:00',
+    'DESCRIPTION QTY AMOUNT',
+    'Camera 2 €900.00',
+    'Van',
+    'Total €900.00',
+    'Mara Lindqvist · Made with Zarn 1/1',
+  ]);
+  const info = tool('pdfinfo', join(folder, 'document.pdf'));
+  expect(info).toContain('Invoice (draft) — “Lódz” \\ €');
+  expect(info).toMatch(/Producer: +Zarn/);
+});
+
+test('a document of nothing is a page with its footer', () => {
+  expect(pagesOf({ footer: 'Foot' }).map(words)).toEqual([['Foot', '1/1']]);
+});
+
+test('text stands where it should', () => {
+  expect(operations({ type: 'text', text: 'Total' })[0]).toBe('BT /F1 9.5 Tf 0 g 42 784.78 Td (Total) Tj ET');
+  expect(operations({ type: 'heading', text: 'To' }).slice(0, 2)).toEqual([
+    'BT /F2 8.5 Tf 0.35 g 42 783.89 Td (TO) Tj ET',
+    '0.75 G 0.6 w 42 778.89 m 553.28 778.89 l S',
+  ]);
+});
+
+test('more than five times take a second row of boxes as wide as the first', () => {
+  const items = Array.from({ length: 7 }, (_, i): [string, string] => [`t${i}`, `0${i}:00`]);
+  const boxes = operations({ type: 'times', items: [['none', ''], null, ...items] })
+    .filter(line => line.endsWith('re S'))
+    .map(line => line.split(' ').slice(4, 8).map(Number));
+  expect(boxes.map(([, y]) => y)).toEqual([...Array(5).fill(759.89), ...Array(2).fill(715.89)]);
+  expect(boxes.map(([x]) => x)).toEqual([43, 145.26, 247.51, 349.77, 452.02, 43, 145.26]);
+  expect(new Set(boxes.map(([, , width]) => width))).toEqual(new Set([98.26]));
+  expect(operations({ type: 'times', items: [['none', '']] }, { type: 'text', text: 'x' })[0]).toContain(
+    ' 784.78 ',
+  );
+});
+
+test('a table goes on under its head, and no row is split', () => {
+  const rows = Array.from({ length: 60 }, (_, i) => [`first${i}`, `second${i} `.repeat(12)]);
+  const pages = pagesOf({ blocks: [{ type: 'table', head: ['One', 'Two'], rows }] });
+  expect(pages.length).toBeGreaterThan(2);
+  for (const page of pages) expect(words(page).slice(0, 2)).toEqual(['ONE', 'TWO']);
+  for (const i of rows.keys()) {
+    const holding = pages.filter(page => words(page).includes(`second${i}`));
+    expect(holding, `row ${i}`).toHaveLength(1);
+    expect(words(holding[0] ?? '').filter(word => word === `second${i}`)).toHaveLength(12);
+  }
+});
+
+test.each([
+  [
+    'a table row',
+    (text: string): PdfBlock => ({
+      type: 'table',
+      head: ['N', 'T'],
+      rows: [
+        ['a', text],
+        ['z', 'end'],
+      ],
+    }),
+  ],
+  ['a value', (text: string): PdfBlock => ({ type: 'kv', k: 'a', v: text })],
+  ['a paragraph', (text: string): PdfBlock => ({ type: 'text', text })],
+])('%s taller than a page goes on over the next ones without losing a word', (_, block) => {
+  const all = Array.from({ length: 3000 }, (_, i) => `word${i}`);
+  const pages = pagesOf({ blocks: [block(all.join(' '))] });
+  expect(words(pages.join(' ')).filter(word => word.startsWith('word'))).toEqual(all);
+  for (const page of pages) expect(page).toContain('word');
+});
+
+test('a heading never ends a page', () => {
+  const pages = pagesOf({
+    blocks: [
+      { type: 'space', h: 701 },
+      { type: 'heading', text: 'Crew' },
+      { type: 'text', text: 'Jo' },
+    ],
+  });
+  expect(pages.map(page => words(page).slice(0, 2))).toEqual([['1/2'], ['CREW', 'Jo']]);
+});
+
+test('a line too wide for its place is wrapped or set smaller, and stays on the page', () => {
+  const long = 'The last ferry of the winter and everyone on it '.repeat(5).trim();
+  const [page = ''] = pagesOf({
+    footer: long,
+    blocks: [
+      { type: 'heading', text: long },
+      { type: 'table', head: ['Photographer', 'B'], widths: [0.05, 0.95], rows: [] },
+    ],
+  });
+  expect(words(page)).toEqual([...words(long.toUpperCase()), 'PHOTOGRAPHER', 'B', ...words(long), '1/1']);
+});

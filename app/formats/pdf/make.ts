@@ -1,0 +1,167 @@
+import { enc } from './characters';
+import { pdfFile } from './file';
+import { textWidth, wrap } from './measure';
+import { BOTTOM, LEFT, Paper, TEXT_WIDTH, TOP, type Type } from './paper';
+
+type Text = string | undefined;
+type Cell = string | number | null | undefined;
+
+/** What a document is made of, from the top down. Sizes and heights are in points, grays from 0 (black) to 1 (white). */
+export type PdfBlock =
+  | { type: 'title' | 'subtitle' | 'heading'; text: Text }
+  | { type: 'text'; text: Text; size?: number; bold?: boolean; gray?: number }
+  /** A caption and its value. */
+  | { type: 'kv'; k: Text; v: Text }
+  /** Boxes with a caption and a large value each; those without a value are left out. */
+  | { type: 'times'; items: ([caption: Text, value: Text] | false | null | undefined)[] }
+  /** `widths` are shares of the text's width, one for each column. */
+  | { type: 'table'; head: Text[]; rows: Cell[][]; widths?: number[] }
+  | { type: 'space'; h?: number };
+
+export interface PdfDocument {
+  /** What the viewer shows as the document's name. It isn't drawn on a page. */
+  title?: string;
+  blocks?: PdfBlock[];
+  /** Stands at the foot of every page, beside the page's number. */
+  footer?: string;
+}
+
+/** Lays the blocks out on A4 pages and gives the bytes of the PDF file. */
+export function makePdf({ title = '', blocks = [], footer = '' }: PdfDocument): Uint8Array<ArrayBuffer> {
+  const paper = new Paper();
+  for (const block of blocks) draw(paper, block);
+  return pdfFile(paper.finish(footer), title);
+}
+
+function draw(paper: Paper, block: PdfBlock): void {
+  switch (block.type) {
+    case 'title':
+      paper.y -= 6;
+      return paragraph(paper, block.text, 24, { size: 20, bold: true });
+    case 'subtitle':
+      paragraph(paper, block.text, 15, { size: 11, gray: 0.35 });
+      paper.y -= 4;
+      return;
+    case 'heading':
+      return heading(paper, block.text);
+    case 'text': {
+      const { text, size = 9.5, bold, gray } = block;
+      paper.y -= 2;
+      return paragraph(paper, text, 1.38 * size, { size, bold, gray });
+    }
+    case 'kv':
+      return captioned(paper, block.k, block.v);
+    case 'times':
+      return boxes(paper, block.items);
+    case 'table':
+      return table(paper, block);
+    case 'space':
+      paper.y -= block.h ?? 8;
+  }
+}
+
+function paragraph(paper: Paper, text: Text, lineHeight: number, type: Type): void {
+  for (const line of wrap(text, type.size, type.bold, TEXT_WIDTH)) {
+    paper.room(lineHeight);
+    paper.y -= lineHeight;
+    paper.text(line, LEFT, paper.y, type);
+  }
+}
+
+/** A heading keeps room for a first line below it, so that it never ends a page. */
+function heading(paper: Paper, text: Text): void {
+  const type = { size: 8.5, bold: true, gray: 0.35 };
+  const line = enc(capitals(text));
+  const fits = textWidth(line, type.size, type.bold) <= TEXT_WIDTH;
+  const lines = fits ? [line] : wrap(line, type.size, type.bold, TEXT_WIDTH);
+  paper.room(34 + 11 * (lines.length - 1));
+  paper.y -= 5;
+  for (const line of lines) {
+    paper.y -= 11;
+    paper.text(line, LEFT, paper.y, type);
+  }
+  paper.y -= 5;
+  paper.rule(0.75, 0.6);
+  paper.y -= 2;
+}
+
+function captioned(paper: Paper, caption: Text, value: Text): void {
+  const indent = 125;
+  const values = wrap(value, 9.5, false, TEXT_WIDTH - indent);
+  const captions = wrap(caption, 9, false, indent - 6);
+  const count = Math.max(values.length, captions.length);
+  paper.room(13 * count + 2);
+  for (let i = 0; i < count; i++) {
+    if (i) paper.room(13);
+    paper.y -= 13;
+    paper.text(captions[i] ?? '', LEFT, paper.y, { size: 9, gray: 0.4 });
+    paper.text(values[i] ?? '', LEFT + indent, paper.y, { size: 9.5 });
+  }
+  paper.y -= 1;
+}
+
+function boxes(paper: Paper, items: Extract<PdfBlock, { type: 'times' }>['items']): void {
+  const shown = items.filter(item => !!item && !!item[1]) as [Text, string][];
+  const columns = Math.min(5, shown.length);
+  const width = TEXT_WIDTH / columns;
+  for (const [i, [caption, value]] of shown.entries()) {
+    const column = i % columns;
+    if (!column) {
+      paper.room(44);
+      paper.y -= 44;
+    }
+    const x = LEFT + column * width;
+    paper.box(x + 1, paper.y + 4, width - 4, 36, 0.86, 0.6);
+    paper.fitted(capitals(caption), x + 8, paper.y + 27, width - 16, { size: 6.5, gray: 0.45 });
+    paper.fitted(value, x + 8, paper.y + 11, width - 16, { size: 14, bold: true });
+  }
+}
+
+function table(paper: Paper, { head, rows, widths }: Extract<PdfBlock, { type: 'table' }>): void {
+  const padding = 4;
+  const lineHeight = 12;
+  const spaceBelow = 6;
+  let x = LEFT;
+  const columns = head.map((title, i) => {
+    const width = TEXT_WIDTH * (widths ? (widths[i] ?? 0) : 1 / head.length);
+    const column = { title: capitals(title), x: x + padding, width: width - 2 * padding };
+    x += width;
+    return column;
+  });
+
+  const drawHead = () => {
+    paper.room(18);
+    paper.y -= 12;
+    for (const { title, x, width } of columns)
+      paper.fitted(title, x, paper.y, width + padding, { size: 7, bold: true, gray: 0.4 });
+    paper.y -= 4;
+    paper.rule(0.55, 0.8);
+  };
+  const linesLeft = () => Math.floor((paper.y - spaceBelow - BOTTOM) / lineHeight);
+  const onePage = Math.floor((TOP - 16 - spaceBelow - BOTTOM) / lineHeight);
+
+  drawHead();
+  for (const row of rows) {
+    const cells = columns.map(({ width }, i) => wrap(String(row[i] ?? ''), 9, false, width));
+    const count = Math.max(1, ...cells.map(lines => lines.length));
+    let drawn = 0;
+    while (drawn < count) {
+      const rest = count - drawn;
+      const needed = rest > onePage ? 1 : rest; // a row stays in one piece, unless no page could hold it
+      if (linesLeft() < needed) {
+        paper.newPage();
+        drawHead();
+      }
+      const now = Math.min(rest, linesLeft());
+      for (const [i, lines] of cells.entries())
+        for (const [k, line] of lines.slice(drawn, drawn + now).entries())
+          paper.text(line, columns[i]?.x ?? LEFT, paper.y - lineHeight * (k + 1) + 3, { size: 9 });
+      drawn += now;
+      paper.y -= lineHeight * now + spaceBelow;
+      if (drawn === count) paper.rule(0.85, 0.6, paper.y + 2);
+    }
+  }
+  paper.y -= 2;
+}
+
+const capitals = (text: Text) => (text ?? '').toUpperCase();

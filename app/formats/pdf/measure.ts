@@ -1,0 +1,75 @@
+import { enc } from './characters';
+
+/** How far each character from " " to "~" moves the pen in Helvetica, in thousandths of the type size. */
+// prettier-ignore
+const WIDTHS = [
+  278, 278, 355, 556, 556, 889, 667, 191, 333, 333, 389, 584, 278, 333, 278, 278, // space to /
+  556, 556, 556, 556, 556, 556, 556, 556, 556, 556, 278, 278, 584, 584, 584, 556, // 0 to ?
+  1015, 667, 667, 722, 722, 667, 611, 778, 722, 278, 500, 667, 556, 833, 722, 778, // @ to O
+  667, 778, 722, 667, 611, 722, 667, 944, 667, 667, 611, 278, 278, 278, 469, 556, // P to _
+  333, 556, 556, 500, 556, 556, 278, 556, 556, 222, 222, 500, 222, 833, 556, 556, // ` to o
+  556, 556, 333, 500, 278, 556, 500, 722, 500, 500, 500, 334, 260, 334, 584, // p to ~
+];
+const OTHER = 556;
+const BOLD = 1.08;
+
+const widthAt = (text: string, place: number) => WIDTHS[text.charCodeAt(place) - 32] ?? OTHER;
+
+const points = (thousandths: number, size: number, bold?: boolean) =>
+  ((thousandths * size) / 1000) * (bold ? BOLD : 1);
+
+/** The width in points of text that `enc` has mapped. */
+export function textWidth(text: string, size: number, bold?: boolean): number {
+  let sum = 0;
+  for (let i = 0; i < text.length; i++) sum += widthAt(text, i);
+  return points(sum, size, bold);
+}
+
+/** How many characters of `text` from `start` on fit into `width`. It stops at the first that doesn't. */
+function fitting(
+  text: string,
+  start: number,
+  size: number,
+  bold: boolean | undefined,
+  width: number,
+): number {
+  let sum = 0;
+  let end = start;
+  while (end < text.length && points((sum += widthAt(text, end)), size, bold) <= width) end++;
+  return end - start;
+}
+
+/**
+ * Breaks `text` into lines no wider than `width`, mapped by `enc`. Every line break in the text starts a new line, and
+ * a word that is too wide by itself is cut.
+ */
+export function wrap(
+  text: string | undefined,
+  size: number,
+  bold: boolean | undefined,
+  width: number,
+): string[] {
+  const lines: string[] = [];
+  for (const input of (text ?? '').split(/\r?\n/)) {
+    let line = '';
+    for (const word of enc(input).split(/\s+/)) {
+      if (!word) continue;
+      const joined = line ? `${line} ${word}` : word;
+      if (fitting(joined, 0, size, bold, width) === joined.length) {
+        line = joined;
+        continue;
+      }
+      if (line) lines.push(line);
+      let start = 0;
+      for (;;) {
+        const head = Math.max(1, fitting(word, start, size, bold, width));
+        if (start + head >= word.length) break;
+        lines.push(word.slice(start, start + head));
+        start += head;
+      }
+      line = word.slice(start);
+    }
+    lines.push(line);
+  }
+  return lines;
+}
