@@ -1,11 +1,25 @@
 import { readdirSync } from 'node:fs';
 import { resolve } from 'node:path';
-import { defineConfig } from 'vite';
+import { defineConfig, type Plugin } from 'vite';
+import { securityPolicy } from './app/core/policy';
 
 const root = resolve(import.meta.dirname, 'app');
 const pages = readdirSync(root).filter(name => name.endsWith('.html'));
 
+/** The page's security policy, as its first word to the browser: it holds wherever the page is served from. */
+const policy = (): Plugin => ({
+  name: 'security-policy',
+  transformIndexHtml: () => [
+    {
+      tag: 'meta',
+      attrs: { 'http-equiv': 'Content-Security-Policy', content: securityPolicy() },
+      injectTo: 'head-prepend',
+    },
+  ],
+});
+
 export default defineConfig({
+  plugins: [policy()],
   root,
   // Every address is relative: the same build runs in any folder of any site, on a fixed port and in a shell.
   base: './',

@@ -1,0 +1,57 @@
+/** One-line boxes, text areas and drop-downs. */
+import { h } from '../../base/element';
+import { textOf, type MakeControl } from './field';
+
+const KEYPADS: Record<string, string> = { url: 'url', number: 'decimal' };
+
+export const lineBox: MakeControl = (field, id, values) => {
+  const { key, type = 'text', list, min, step } = field;
+  const listId = list?.length ? `${id}-list` : null;
+  const numeric = type === 'number';
+  const box = h('input', {
+    id,
+    'data-key': key,
+    // Web addresses are typed without "https://" as a rule, which the platform's own check refuses.
+    type: type === 'url' ? 'text' : type,
+    inputMode: KEYPADS[type],
+    required: field.required,
+    placeholder: field.placeholder,
+    autocomplete: 'off',
+    list: listId,
+    min: numeric ? min : null,
+    step: numeric ? (step ?? (min === undefined ? 'any' : 1)) : null,
+    value: textOf(values[key]),
+  });
+  const suggestions =
+    listId &&
+    h(
+      'datalist',
+      { id: listId },
+      list?.map(value => h('option', { value })),
+    );
+  return {
+    el: suggestions ? h('div', { class: 'with-list' }, box, suggestions) : box,
+    read: () => ({ [key]: numeric ? (box.value === '' ? '' : Number(box.value)) : box.value.trim() }),
+    refused: () => (field.required && !box.value.trim() ? { box, message: 'Fill this in' } : null),
+  };
+};
+
+export const textArea: MakeControl = ({ key, placeholder, rows = 3 }, id, values) => {
+  const box = h('textarea', { id, 'data-key': key, rows, placeholder, value: textOf(values[key]) });
+  return { el: box, read: () => ({ [key]: box.value.trim() }) };
+};
+
+export const dropDown: MakeControl = ({ key, options = [], missing }, id, values) => {
+  const pairs = options.map(option => (typeof option === 'string' ? ([option, option] as const) : option));
+  const stored = textOf(values[key]);
+  const known = pairs.some(([value]) => value === stored);
+  // A value that is offered no more stays chosen, so that saving something else on the form doesn't change it.
+  const shown = known || !stored ? pairs : [...pairs, [stored, missing ?? stored] as const];
+  const box = h(
+    'select',
+    { id, 'data-key': key },
+    shown.map(([value, label]) => h('option', { value }, label)),
+  );
+  if (stored || known) box.value = stored;
+  return { el: box, read: () => ({ [key]: box.value }) };
+};

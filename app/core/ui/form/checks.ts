@@ -1,0 +1,113 @@
+/** Tick boxes under group headings, with a quantity where several units are owned. */
+import { h } from '../../base/element';
+import { groupBy } from '../../base/text';
+import { isObject } from '../../store/shape';
+import type { CheckOption, MakeControl } from './field';
+
+interface Stepper {
+  el: HTMLElement;
+  read: () => number;
+  raise: (atLeast: number) => void;
+}
+
+/** @param tick called when the person asks for more than one, or for one more */
+function stepper({ label, qtyMax = 1 }: CheckOption, start: number, tick: () => void): Stepper {
+  const clamp = (value: unknown): number => Math.min(qtyMax, Math.max(1, Math.floor(Number(value)) || 1));
+  const box = h('input', {
+    type: 'number',
+    class: 'qty',
+    min: 1,
+    max: qtyMax,
+    step: 1,
+    value: clamp(start),
+    'aria-label': `Quantity of ${label} (you own ${qtyMax})`,
+    onchange: () => {
+      box.value = String(clamp(box.value));
+      if (Number(box.value) > 1) tick();
+    },
+    oninput: () => {
+      if (Number(box.value) > 1) tick();
+    },
+  });
+  const by = (step: number): void => void (box.value = String(clamp(clamp(box.value) + step)));
+  const button = (text: string, words: string, onclick: () => void): HTMLElement =>
+    h('button', { type: 'button', class: 'btn icon', 'aria-label': `${words} ${label}`, onclick }, text);
+  return {
+    el: h(
+      'span',
+      { class: 'stepper' },
+      button('−', 'One fewer', () => by(-1)),
+      box,
+      button('+', 'One more', () => {
+        by(1);
+        tick();
+      }),
+    ),
+    read: () => clamp(box.value),
+    raise: atLeast => void (box.value = String(clamp(Math.max(clamp(box.value), atLeast)))),
+  };
+}
+
+export const checks: MakeControl = (field, id, values, state) => {
+  const { key, qtyKey, checks: options = [] } = field;
+  const stored = Array.isArray(values[key]) ? (values[key] as string[]) : [];
+  const amounts = qtyKey && isObject(values[qtyKey]) ? values[qtyKey] : {};
+  const boxes = new Map<string, HTMLInputElement>();
+  const steppers = new Map<string, Stepper>();
+
+  /** A kit ticks its equipment, in the quantities it needs. Unticking it takes nothing away. */
+  const bringAlong = ({ adds = {}, addsQty = {} }: CheckOption): void => {
+    for (const [other, wanted] of Object.entries(adds))
+      for (const value of wanted) {
+        const box = state.boxes.get(other)?.get(value);
+        if (box) box.checked = true;
+      }
+    for (const [item, atLeast] of Object.entries(addsQty)) state.steppers.get('gear')?.get(item)?.(atLeast);
+  };
+
+  const row = (option: CheckOption): HTMLElement => {
+    const box = h('input', {
+      type: 'checkbox',
+      checked: stored.includes(option.value),
+      onchange: () => {
+        if (box.checked) bringAlong(option);
+      },
+    });
+    boxes.set(option.value, box);
+    const words = h(
+      'label',
+      { class: 'check' },
+      box,
+      h('span', null, option.label, option.hint && [' ', h('em', null, option.hint)]),
+    );
+    if (!qtyKey || (option.qtyMax ?? 1) <= 1) return h('div', { class: 'check-row' }, words);
+    const start = Object.hasOwn(amounts, option.value) ? Number(amounts[option.value]) : 1;
+    const amount = stepper(option, start, () => (box.checked = true));
+    steppers.set(option.value, amount);
+    return h('div', { class: 'check-row' }, words, amount.el);
+  };
+
+  const groups = [...groupBy(options, option => option.group ?? '')].map(([name, group]) =>
+    h('div', { class: 'check-group' }, name && h('h4', null, name), group.map(row)),
+  );
+  state.boxes.set(key, boxes);
+  state.steppers.set(key, new Map([...steppers].map(([value, amount]) => [value, amount.raise])));
+
+  const ticked = (): string[] => [...boxes].filter(([, box]) => box.checked).map(([value]) => value);
+  return {
+    el: h(
+      'div',
+      { id, class: 'checks' },
+      groups.length ? groups : h('p', { class: 'muted small' }, field.empty ?? 'Nothing to pick yet.'),
+    ),
+    wide: true,
+    read: () => {
+      const picked = ticked();
+      if (!qtyKey) return { [key]: picked };
+      const many = picked
+        .map(value => [value, steppers.get(value)?.read() ?? 1] as const)
+        .filter(([, amount]) => amount > 1);
+      return { [key]: picked, [qtyKey]: Object.fromEntries(many) };
+    },
+  };
+};

@@ -1,0 +1,136 @@
+/**
+ * The one edit form. It is described as data, opens in a sheet that a tap beside it never closes, and hands over the
+ * values only when everything passes. It never writes to the store itself: `openRecordForm` does, for a stored record.
+ */
+import { h } from '../../base/element';
+import { layOver } from '../../store/overlay';
+import { sheet } from '../sheet';
+import { dropDown, lineBox, textArea } from './boxes';
+import { checks } from './checks';
+import type { Box, Control, Field, FieldType, FormState, MakeControl, Values } from './field';
+import { place } from './place';
+import { role } from './role';
+import { matrix, rows } from './rows';
+
+export type { CheckOption, Column, Field } from './field';
+
+export interface FormOptions<T extends object> {
+  title: string;
+  fields: Field[];
+  /** The record being edited. The form never changes it. */
+  values?: Partial<T>;
+  /**
+   * @param values the given values with the form's laid over them: keys that the form doesn't show pass through
+   * @param lay lays only what the person changed over a record as it is stored now
+   */
+  onSave: (values: T, lay: (record: T) => T) => void;
+  onDelete?: () => void;
+  saveLabel?: string;
+  validate?: (values: T) => { key: string; message: string } | null | undefined | false;
+}
+
+const KINDS: Partial<Record<FieldType, MakeControl>> = {
+  textarea: textArea,
+  select: dropDown,
+  checks,
+  rows,
+  matrix,
+  place,
+  role,
+};
+
+const block = (field: Field, id: string, control: Control): HTMLElement => {
+  const star = field.required && h('span', { 'aria-hidden': true }, ' *');
+  const label = control.wide
+    ? h('span', { class: 'field-label', id: `${id}-label` }, field.label)
+    : h('label', { class: 'field-label', for: id }, field.label, star);
+  if (control.wide) {
+    control.el.setAttribute('role', 'group');
+    control.el.setAttribute('aria-labelledby', label.id);
+  }
+  return h(
+    'div',
+    { class: control.wide ? 'field wide' : field.type === 'textarea' ? 'field wide' : 'field' },
+    label,
+    control.el,
+    field.hint && h('p', { class: 'hint' }, field.hint),
+  );
+};
+
+export function openForm<T extends object>(options: FormOptions<T>): void {
+  const { title, fields, onSave, onDelete, saveLabel = 'Save', validate } = options;
+  const values = (options.values ?? {}) as Values;
+  const form = h('form', { class: 'form', autocomplete: 'off' });
+  const state: FormState = { form, boxes: new Map(), steppers: new Map() };
+  const controls: Control[] = [];
+  const blocks = fields.map((field, at) => {
+    const id = `f-${at}-${field.key}`;
+    const control = (KINDS[field.type ?? 'text'] ?? lineBox)(field, id, values, state);
+    controls.push(control);
+    return block(field, id, control);
+  });
+  const read = (): Values => Object.assign({}, ...controls.map(control => control.read())) as Values;
+
+  const refused = new Set<Box>();
+  const clearRefused = (): void => {
+    for (const box of refused) box.setCustomValidity('');
+    refused.clear();
+  };
+  const refuse = (box: Box, message: string): void => {
+    box.setCustomValidity(message);
+    refused.add(box);
+    box.reportValidity();
+  };
+
+  const save = h('button', { type: 'submit', class: 'btn primary', onclick: clearRefused }, saveLabel);
+  form.append(
+    h('div', { class: 'fields' }, blocks),
+    h(
+      'div',
+      { class: 'form-actions' },
+      onDelete &&
+        h(
+          'button',
+          {
+            type: 'button',
+            class: 'btn ghost danger',
+            onclick: () => {
+              if (!confirm('Delete this permanently?')) return;
+              close();
+              onDelete();
+            },
+          },
+          'Delete',
+        ),
+      h('span', { class: 'gap' }),
+      h('button', { type: 'button', class: 'btn ghost', onclick: () => close() }, 'Cancel'),
+      save,
+    ),
+  );
+  form.addEventListener('input', clearRefused);
+  form.addEventListener('change', clearRefused);
+  form.addEventListener('submit', event => {
+    event.preventDefault();
+    for (const control of controls) {
+      const problem = control.refused?.();
+      if (problem) return refuse(problem.box, problem.message);
+    }
+    const now = read();
+    const result = { ...values, ...now } as T;
+    const problem = validate?.(result);
+    if (problem) {
+      const box = form.querySelector<Box>(`[data-key="${CSS.escape(problem.key)}"]`);
+      if (box) return refuse(box, problem.message);
+    }
+    close();
+    onSave(result, record => layOver(record, shown as Partial<T>, now as Partial<T>));
+    for (const control of controls) control.saved?.();
+  });
+
+  const shown = read();
+  const { close } = sheet(title, form, { dismissOnBackdrop: false });
+  setTimeout(() => {
+    if (!form.contains(document.activeElement))
+      form.querySelector<HTMLElement>('.fields :is(input, select, textarea)')?.focus();
+  }, 50);
+}

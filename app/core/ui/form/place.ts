@@ -1,0 +1,100 @@
+/** Where a place is: its coordinates, read from a map link, found by its address, or taken from the device. */
+import { h } from '../../base/element';
+import type { Geo } from '../../store/model';
+import { isObject } from '../../store/shape';
+import { geocode, parseMapLink } from '../map';
+import { toast } from '../messages';
+import { textOf, type MakeControl } from './field';
+
+const round = (degrees: number): number => Math.round(degrees * 1e6) / 1e6;
+
+export const place: MakeControl = ({ key }, id, values, { form }) => {
+  const stored = isObject(values[key]) ? values[key] : {};
+  const box = (label: string, value: unknown, limit: number): HTMLInputElement =>
+    h('input', {
+      type: 'number',
+      inputMode: 'decimal',
+      step: 'any',
+      min: -limit,
+      max: limit,
+      placeholder: label,
+      'aria-label': label,
+      autocomplete: 'off',
+      value: textOf(value),
+    });
+  const lat = box('Latitude', stored.lat, 90);
+  const lon = box('Longitude', stored.lon, 180);
+  const fill = (geo: Geo, message: string): void => {
+    lat.value = String(geo.lat);
+    lon.value = String(geo.lon);
+    form.dispatchEvent(new Event('input'));
+    toast(message);
+  };
+
+  const link = h('input', {
+    type: 'text',
+    inputMode: 'url',
+    autocomplete: 'off',
+    placeholder: 'Paste a Google / Apple / OpenStreetMap link',
+    'aria-label': 'Map link to read coordinates from',
+    onchange: () => {
+      const geo = parseMapLink(link.value);
+      if (geo) fill(geo, 'Location read from link');
+      else if (link.value.trim())
+        toast(
+          'No coordinates found in that link. Short links from Google Maps (maps.app.goo.gl) need opening first: copy the full address then.',
+        );
+    },
+  });
+
+  const find = h(
+    'button',
+    { type: 'button', class: 'btn small', onclick: () => void findAddress() },
+    '🔎 Find from address',
+  );
+  async function findAddress(): Promise<void> {
+    const address = form.querySelector<HTMLTextAreaElement>('[data-key="address"]')?.value.trim();
+    if (!address) return toast('Enter the address first');
+    find.disabled = true;
+    try {
+      fill(await geocode(address), 'Location found');
+    } catch (failure) {
+      toast((failure instanceof Error && failure.message) || 'Lookup failed. Are you online?');
+    }
+    find.disabled = false;
+  }
+
+  const here = (): void => {
+    if (!navigator.geolocation) return toast('Location is not available here');
+    navigator.geolocation.getCurrentPosition(
+      ({ coords }) =>
+        fill({ lat: round(coords.latitude), lon: round(coords.longitude) }, 'Using your current location'),
+      () => toast('Could not get your location'),
+      { timeout: 10_000 },
+    );
+  };
+
+  return {
+    el: h(
+      'div',
+      { id, class: 'place' },
+      lat,
+      lon,
+      link,
+      h(
+        'div',
+        { class: 'place-actions' },
+        find,
+        h('button', { type: 'button', class: 'btn small', onclick: here }, '📡 I’m here now'),
+      ),
+    ),
+    wide: true,
+    read: () => ({
+      [key]: lat.value && lon.value ? { lat: Number(lat.value), lon: Number(lon.value) } : null,
+    }),
+    refused: () =>
+      !lat.value === !lon.value
+        ? null
+        : { box: lat.value ? lon : lat, message: 'Enter both the latitude and the longitude, or neither' },
+  };
+};

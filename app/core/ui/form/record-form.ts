@@ -1,0 +1,58 @@
+/** The form of one stored record, or of a new one: the usual way to edit anything that stands in a list. */
+import { uid } from '../../base/text';
+import { byId, changeRecord, upsert } from '../../store/database';
+import { remove } from '../../store/delete';
+import type { ListName, RecordOf } from '../../store/model';
+import { openForm, type FormOptions } from './form';
+
+export interface RecordFormOptions<T extends object> extends Pick<
+  FormOptions<T>,
+  'title' | 'fields' | 'saveLabel' | 'validate'
+> {
+  /** Tidies the record about to be stored, in place. `before` is the stored one as it was, when there is one. */
+  tidy?: (record: T, before?: T) => void;
+  /** Once it is stored. */
+  onSaved?: (id: string) => void;
+  /** Adds the Delete button; called once it is deleted. */
+  onDeleted?: () => void;
+}
+
+/**
+ * Saving lays only what the person changed over the record as it is stored then. A record that isn't in its list yet is
+ * added, with the values it was opened with.
+ */
+export function openRecordForm<Name extends ListName>(
+  list: Name,
+  record: Partial<RecordOf<Name>>,
+  { tidy, onSaved, onDeleted, ...form }: RecordFormOptions<RecordOf<Name>>,
+): void {
+  type T = RecordOf<Name>;
+  const { id } = record;
+  const stored = !!byId(list, id);
+  openForm<T>({
+    ...form,
+    values: record,
+    onSave(values, lay) {
+      if (stored && id) {
+        const saved = changeRecord(list, id, now => {
+          const before = { ...now };
+          lay(now);
+          tidy?.(now, before);
+        });
+        if (saved) onSaved?.(id);
+        return;
+      }
+      const added = { ...values, id: id || uid() };
+      tidy?.(added);
+      upsert(list, added);
+      onSaved?.(added.id);
+    },
+    onDelete:
+      stored && id && onDeleted
+        ? () => {
+            remove(list, id);
+            onDeleted();
+          }
+        : undefined,
+  });
+}

@@ -1,0 +1,60 @@
+/** A crew role, picked from the catalogue of roles. */
+import { h } from '../../base/element';
+import { toast } from '../messages';
+import { textOf, type MakeControl } from './field';
+
+/** The crew section's role picker. The shell hands over the way to load it. */
+export interface RolePicker {
+  pickRole(options: { current: string; onPick: (role: string) => void }): void;
+  rememberRole(role: string): unknown;
+}
+
+let loadPicker: (() => Promise<RolePicker>) | null = null;
+export const plugRolePicker = (load: () => Promise<RolePicker>): void => void (loadPicker = load);
+
+export const role: MakeControl = ({ key, label, placeholder = 'Choose a role' }, id, values) => {
+  let chosen = textOf(values[key]).trim();
+  let picker: RolePicker | null = null;
+  const words = h('span');
+  const button = h(
+    'button',
+    { id, type: 'button', class: 'role-btn', 'data-key': key, 'aria-haspopup': 'dialog' },
+    words,
+    ' ▾',
+  );
+
+  const draw = (): void => {
+    words.textContent = chosen || placeholder;
+    button.classList.toggle('unset', !chosen);
+    button.setAttribute('aria-label', `${label}: ${chosen || 'none chosen'}`);
+  };
+  button.addEventListener('click', () => void open());
+  async function open(): Promise<void> {
+    // Some browsers don't focus a pressed button, and the picker gives the focus back to what had it.
+    button.focus();
+    try {
+      if (!loadPicker) throw new Error('they are not part of this build.');
+      picker = await loadPicker();
+    } catch (failure) {
+      return toast(
+        `Could not open the roles: ${failure instanceof Error ? failure.message : String(failure)}`,
+      );
+    }
+    picker.pickRole({
+      current: chosen,
+      onPick: picked => {
+        chosen = picked.trim();
+        draw();
+        button.dispatchEvent(new Event('change', { bubbles: true }));
+      },
+    });
+  }
+  draw();
+  return {
+    el: button,
+    read: () => ({ [key]: chosen }),
+    saved: () => {
+      if (picker && chosen) picker.rememberRole(chosen);
+    },
+  };
+};

@@ -1,0 +1,99 @@
+/** A list of rows with a box for each column, and a list of questions with one answer each. */
+import { h } from '../../base/element';
+import { isObject } from '../../store/shape';
+import { textOf, type MakeControl, type Values } from './field';
+
+export const rows: MakeControl = ({ key, columns = [] }, id, values) => {
+  const stored = Array.isArray(values[key]) ? (values[key] as unknown[]).filter(isObject) : [];
+  // A row keeps every key it carried, such as its id.
+  let lines: Values[] = stored.map(row => ({ ...row }));
+  const list = h('div', { class: 'rows-list' });
+
+  const draw = (line: Values): HTMLElement => {
+    const boxes = columns.map(column =>
+      h('input', {
+        type: column.type ?? 'text',
+        inputMode: column.type === 'number' ? 'decimal' : null,
+        step: column.type === 'number' ? (column.step ?? 'any') : null,
+        placeholder: column.label,
+        'aria-label': column.label,
+        autocomplete: 'off',
+        value: textOf(line[column.key]),
+        oninput: event => (line[column.key] = (event.target as HTMLInputElement).value),
+      }),
+    );
+    const remove = (): void => {
+      lines = lines.filter(its => its !== line);
+      const next = row.nextElementSibling ?? row.previousElementSibling;
+      row.remove();
+      (next?.querySelector<HTMLElement>('input') ?? add).focus();
+    };
+    const row = h(
+      'div',
+      { class: 'row-line' },
+      boxes,
+      h(
+        'button',
+        { type: 'button', class: 'btn ghost icon', 'aria-label': 'Remove row', onclick: remove },
+        '✕',
+      ),
+    );
+    return row;
+  };
+  const add = h(
+    'button',
+    {
+      type: 'button',
+      class: 'btn small',
+      onclick: () => {
+        const line = {};
+        lines.push(line);
+        const row = draw(line);
+        list.append(row);
+        row.querySelector('input')?.focus();
+      },
+    },
+    '+ Add',
+  );
+  list.append(...lines.map(draw));
+  const filled = (line: Values): boolean => columns.some(column => textOf(line[column.key]).trim());
+  return {
+    el: h('div', { id, class: 'rows' }, list, add),
+    wide: true,
+    read: () => ({ [key]: lines.filter(filled).map(line => ({ ...line })) }),
+  };
+};
+
+const ANSWERS = [
+  ['', 'Not set'],
+  ['allowed', '✓ Allowed'],
+  ['ask', '? Needs approval'],
+  ['no', '✕ Not allowed'],
+] as const;
+
+export const matrix: MakeControl = ({ key, items = [] }, id, values) => {
+  const stored = isObject(values[key]) ? values[key] : {};
+  const boxes = items.map(([item, label]) => {
+    const box = h(
+      'select',
+      null,
+      ANSWERS.map(([value, words]) => h('option', { value }, words)),
+    );
+    box.value = Object.hasOwn(stored, item) ? textOf(stored[item]) : '';
+    if (!box.value) box.value = '';
+    return { item, box, el: h('label', { class: 'matrix-row' }, h('span', null, label), box) };
+  });
+  return {
+    el: h(
+      'div',
+      { id, class: 'matrix' },
+      boxes.map(({ el }) => el),
+    ),
+    wide: true,
+    read: () => ({
+      [key]: Object.fromEntries(
+        boxes.filter(({ box }) => box.value).map(({ item, box }) => [item, box.value]),
+      ),
+    }),
+  };
+};

@@ -1,0 +1,37 @@
+/** Parts of the app fetched on first use. */
+import { toast } from './messages';
+import { capital } from '../base/text';
+
+let updateWaits = (): boolean => false;
+/** Whoever watches for new builds tells whether one has taken over: the parts served then may not fit this page. */
+export const plugUpdates = (ready: () => boolean): void => void (updateWaits = ready);
+
+/** Tells the person that a part did not load: "the menu", "that section". */
+export function notLoaded(what: string): void {
+  toast(
+    updateWaits()
+      ? `Zarn has been updated: reload to open ${what}.`
+      : `${capital(what)} could not be loaded. Check the connection and try again.`,
+  );
+}
+
+/** Fetches once, and shares the answer. A failure is forgotten, so that the next use tries again. */
+export function once<T>(fetch: () => Promise<T>): () => Promise<T> {
+  let asked: Promise<T> | null = null;
+  return () =>
+    (asked ??= fetch().catch((failure: unknown) => {
+      asked = null;
+      throw failure;
+    }));
+}
+
+/** The same for something a tap opens: a failure is told, and gives nothing. */
+export function onUse<T>(what: string, fetch: () => Promise<T>): () => Promise<T | undefined> {
+  const get = once(fetch);
+  return () =>
+    get().catch((failure: unknown) => {
+      console.error(failure);
+      notLoaded(what);
+      return undefined;
+    });
+}

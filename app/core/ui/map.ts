@@ -1,0 +1,148 @@
+/** Places on a map: links to map apps, a small preview, coordinates read from a link or found by an address. */
+import { h } from '../base/element';
+import { mapsUrl, OUTSIDE, safeUrl } from '../base/links';
+import { APPLE_MAPS, GEOCODER, GOOGLE_MAPS, MAP_TILES } from '../settings';
+import type { Geo } from '../store/model';
+
+export interface Place {
+  name?: string;
+  address?: string;
+  geo?: Geo | null;
+  mapLink?: string;
+}
+
+const oneLine = (address = ''): string => address.replace(/\s*\r?\n\s*/g, ', ').trim();
+
+export const hasGeo = (geo: Geo | null | undefined): geo is Geo =>
+  [geo?.lat, geo?.lon].every(
+    value => value != null && (value as unknown) !== '' && Number.isFinite(Number(value)),
+  );
+
+/** What a map app is asked for. */
+export const dest = (place: Place): string =>
+  hasGeo(place.geo) ? `${place.geo.lat},${place.geo.lon}` : oneLine(place.address);
+
+export const googleUrl = (place: Place): string => mapsUrl(dest(place));
+
+export const directionsUrl = (place: Place): string =>
+  `${GOOGLE_MAPS}/maps/dir/?api=1&destination=${encodeURIComponent(dest(place))}`;
+
+export const appleUrl = (place: Place): string => {
+  const at = hasGeo(place.geo) ? `${place.geo.lat},${place.geo.lon}` : '';
+  return `${APPLE_MAPS}/?q=${encodeURIComponent(place.name || 'Venue')}&ll=${at}&address=${encodeURIComponent(oneLine(place.address))}`;
+};
+
+export function mapButtons(place: Place): HTMLElement | null {
+  if (!dest(place)) return null;
+  const saved = safeUrl(place.mapLink);
+  const link = (words: string, href: string): HTMLElement =>
+    h('a', { class: 'btn small', href, ...OUTSIDE }, words);
+  return h(
+    'div',
+    { class: 'map-buttons' },
+    link('🧭 Directions', directionsUrl(place)),
+    link('Google Maps', googleUrl(place)),
+    link('Apple Maps', appleUrl(place)),
+    saved && link('Saved link', saved),
+  );
+}
+
+const NUMBER = '(-?\\d+\\.\\d+)';
+const LINKS = [
+  `!3d${NUMBER}!4d${NUMBER}`,
+  `@${NUMBER},${NUMBER}`,
+  `[?&](?:q|ll|query|destination|sll)=${NUMBER}[, ]${NUMBER}`,
+  `#map=\\d+/${NUMBER}/${NUMBER}`,
+  `mlat=${NUMBER}&mlon=${NUMBER}`,
+].map(pattern => new RegExp(pattern));
+
+/** The coordinates in a pasted map link, when it has any. */
+export function parseMapLink(pasted: string): Geo | null {
+  let text = pasted;
+  try {
+    text = decodeURIComponent(pasted);
+  } catch {
+    // A stray "%": read as it is.
+  }
+  for (const pattern of LINKS) {
+    const found = pattern.exec(text);
+    const [lat, lon] = [Number(found?.[1]), Number(found?.[2])];
+    if (found && Math.abs(lat) <= 90 && Math.abs(lon) <= 180) return { lat, lon };
+  }
+  return null;
+}
+
+const round = (value: unknown): number => Math.round(Number(value) * 1e6) / 1e6;
+
+/** Looks an address up. Fails with a sentence to show. */
+export async function geocode(address: string): Promise<Geo> {
+  const url = `${GEOCODER}/search?format=json&limit=1&q=${encodeURIComponent(address)}`;
+  let answer: Response;
+  try {
+    answer = await fetch(url, {
+      headers: { Accept: 'application/json' },
+      signal: AbortSignal.timeout(20_000),
+    });
+  } catch {
+    throw new Error('Lookup failed. Are you online?');
+  }
+  if (!answer.ok) throw new Error('Address lookup failed');
+  const matches = (await answer.json().catch(() => null)) as { lat?: unknown; lon?: unknown }[] | null;
+  if (!Array.isArray(matches)) throw new Error('Address lookup failed');
+  const [match] = matches;
+  if (!match) throw new Error('No match for that address — try adding the town or postcode');
+  return { lat: round(match.lat), lon: round(match.lon) };
+}
+
+export const ZOOM = 16;
+const TILE = 256;
+const ACROSS = 2 ** ZOOM;
+
+/** Tiles around a point: where each is fetched from, and where it lies relative to the preview's centre. */
+export function tilesAround({ lat, lon }: Geo): { path: string; left: number; top: number }[] {
+  const phi = (Number(lat) * Math.PI) / 180;
+  const x = ((Number(lon) + 180) / 360) * ACROSS;
+  const y = ((1 - Math.log(Math.tan(phi) + 1 / Math.cos(phi)) / Math.PI) / 2) * ACROSS;
+  // The projection has no end at the poles.
+  if (!Number.isFinite(y)) return [];
+  const tiles = [];
+  for (let column = Math.floor(x) - 2; column <= Math.floor(x) + 2; column++)
+    for (let row = Math.floor(y) - 1; row <= Math.floor(y) + 1; row++) {
+      if (row < 0 || row >= ACROSS) continue;
+      const wrapped = ((column % ACROSS) + ACROSS) % ACROSS;
+      tiles.push({
+        path: `/${ZOOM}/${wrapped}/${row}.png`,
+        left: (column - x) * TILE,
+        top: (row - y) * TILE,
+      });
+    }
+  return tiles;
+}
+
+/** A small map with a pin, which opens in a map app. */
+export function miniMap(place: Place): HTMLElement | null {
+  if (!hasGeo(place.geo)) return null;
+  return h(
+    'a',
+    {
+      class: 'minimap',
+      href: googleUrl(place),
+      ...OUTSIDE,
+      'aria-label': `Map of ${place.name || 'venue'}. Opens in your maps app.`,
+    },
+    tilesAround(place.geo).map(({ path, left, top }) =>
+      h('img', {
+        // Before the address, or the picture is asked for at once and without them. The tile service wants to know the site.
+        loading: 'lazy',
+        referrerPolicy: 'origin',
+        alt: '',
+        width: TILE,
+        height: TILE,
+        style: `left:calc(50% + ${left.toFixed(1)}px);top:calc(50% + ${top.toFixed(1)}px)`,
+        src: MAP_TILES + path,
+      }),
+    ),
+    h('span', { class: 'pin', 'aria-hidden': true }, '📍'),
+    h('small', null, '© OpenStreetMap contributors'),
+  );
+}

@@ -1,0 +1,10 @@
+/** One of the app's sections, as the shell hosts it. */
+export interface Section {
+  id: string;
+  label: string;
+  icon: string;
+  /** Keeps a live state of its own: never drawn again because data changed. */
+  static?: boolean;
+  /** Draws into the card it is given, from what is stored. Gives back the way to end what it started, if anything. */
+  render: (card: HTMLElement) => void | (() => void);
+}

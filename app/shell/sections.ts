@@ -1,0 +1,14 @@
+/**
+ * The sections, in the order of the drum. Bookings comes with the app; every other one is fetched when it is first shown.
+ * A section is added here in its place: nothing relies on how many there are.
+ */
+import type { Section } from '../core/ui/section';
+
+export interface SectionEntry {
+  id: string;
+  label: string;
+  icon: string;
+  load: () => Section | Promise<Section>;
+}
+
+export const SECTIONS: SectionEntry[] = [];

@@ -1,0 +1,27 @@
+/** Told once when the stored database could not be read: it was put aside, and can be taken out as a file. */
+import { h } from '../core/base/element';
+import { DAMAGED } from '../core/keys';
+import { lsGet } from '../core/store/device';
+import { sheet } from '../core/ui/sheet';
+
+export function tellUnreadable(): void {
+  const text = lsGet(DAMAGED) ?? '';
+  const file = URL.createObjectURL(new Blob([text], { type: 'application/json' }));
+  sheet(
+    'Your data could not be read',
+    [
+      h(
+        'p',
+        null,
+        'What Zarn had stored on this device is damaged, so it starts empty. Nothing was thrown away: the damaged copy was put aside on this device. Save it as a file before you go on, and keep it safe.',
+      ),
+      h('p', null, 'If you have a backup file, restoring it brings your work back.'),
+      h(
+        'a',
+        { class: 'btn primary', href: file, download: 'zarn-damaged-copy.json' },
+        'Save the damaged copy',
+      ),
+    ],
+    { dismissOnBackdrop: false, onClose: () => URL.revokeObjectURL(file) },
+  );
+}
