@@ -1,0 +1,11 @@
+/** What the app runs on, and in. */
+
+/** In the desktop shell's user agent, put there by its main process. */
+export const DESKTOP_TOKEN = 'ZarnDesktop/';
+
+export const inDesktopShell = (): boolean => navigator.userAgent.includes(DESKTOP_TOKEN);
+
+/** An iPad presents itself as a Mac, but a Mac has no touch screen. */
+export const onIos = (): boolean =>
+  /iPad|iPhone|iPod/.test(navigator.userAgent) ||
+  (navigator.platform === 'MacIntel' && navigator.maxTouchPoints > 1);

@@ -1,0 +1,178 @@
+/** The section drum: the sections stand as cards around a drum, the open one in front, and turn by tap, swipe, wheel and key. */
+import { h } from '../core/base/element';
+import { announce } from '../core/ui/messages';
+import { haptic } from '../core/ui/prefs';
+import { arrowsTurn } from './arrow-keys';
+
+interface Card {
+  label: string;
+  icon: string;
+}
+
+interface DrumOptions {
+  /** Called after every turn; the direction is 1 when the cards came up from below, -1 when they came down. */
+  onSelect: (place: number, direction: 1 | -1) => void;
+  start?: number;
+}
+
+export interface Rolodex {
+  /** Turns to a place, the short way round. Places go on counting past either end. */
+  go: (place: number) => void;
+  readonly index: number;
+}
+
+/** A card's height in px. The stylesheet has it too. */
+const ITEM_H = 54;
+/** How far a press moves, in px, before it turns the drum. */
+const SWIPE = { upright: 26, sideways: 40 };
+/** One flick of a wheel sends many events: after a step, this many ms pass before the next. */
+const WHEEL_REST = 380;
+
+const twoDigits = (n: number): string => String(n).padStart(2, '0');
+
+export function createRolodex(
+  root: HTMLElement,
+  sections: readonly Card[],
+  { onSelect, start = 0 }: DrumOptions,
+): Rolodex {
+  const n = sections.length;
+  const wrap = (place: number): number => ((place % n) + n) % n;
+  const angle = 360 / n;
+  // Neighbours meet edge to edge. Two cards lie back to back, and one has nobody to meet.
+  const radius = n > 2 ? Math.round(ITEM_H / 2 / Math.tan(Math.PI / n)) : 0;
+
+  let index = wrap(start);
+  /** The whole steps turned so far. It is never wound back, so that the drum always turns the short way. */
+  let steps = index;
+
+  const cards = sections.map(({ label, icon }, place) =>
+    h(
+      'button',
+      {
+        type: 'button',
+        class: 'tab',
+        role: 'tab',
+        'aria-label': `${label}, section ${place + 1} of ${n}`,
+        style: `transform: rotateX(${-place * angle}deg) translateZ(${radius}px)`,
+        onclick: () => go(place),
+      },
+      h('span', { class: 'tab-ico', 'aria-hidden': true }, icon),
+      h('span', { class: 'tab-name' }, label),
+      h('span', { class: 'tab-no' }, twoDigits(place + 1)),
+    ),
+  );
+  const ring = h('div', { class: 'ring' }, cards);
+  const drum = h('div', { class: 'drum', role: 'tablist', 'aria-label': 'Sections' }, ring);
+  const button = (way: 'up' | 'down', label: string, mark: string, by: number): HTMLElement =>
+    h(
+      'button',
+      {
+        type: 'button',
+        class: `btn ghost drum-btn ${way}`,
+        'aria-label': label,
+        title: label,
+        onclick: () => go(index + by),
+      },
+      mark,
+    );
+
+  function paint(): void {
+    ring.style.transform = `translateZ(${-radius}px) rotateX(${steps * angle}deg)`;
+    cards.forEach((card, place) => {
+      const away = Math.abs(place - index);
+      card.dataset.d = String(Math.min(away, n - away));
+      card.setAttribute('aria-selected', String(place === index));
+      card.tabIndex = place === index ? 0 : -1;
+    });
+  }
+
+  function go(place: number): void {
+    const target = wrap(place);
+    if (target === index) return;
+    const ahead = wrap(target - index);
+    const length = ahead > n / 2 ? ahead - n : ahead;
+    steps += length;
+    index = target;
+    const onCard = ring.contains(document.activeElement);
+    paint();
+    // The card that had the focus is fading out of sight.
+    if (onCard) cards[index]?.focus({ preventScroll: true });
+    haptic();
+    announce(sections[index]?.label ?? '');
+    onSelect(index, length > 0 ? 1 : -1);
+  }
+
+  paint();
+  root.append(
+    h(
+      'div',
+      { class: 'binder' },
+      drum,
+      n > 1 && [button('up', 'Previous section', '▲', -1), button('down', 'Next section', '▼', 1)],
+    ),
+  );
+  const turn = (by: number): void => go(index + by);
+  swipesTurn(drum, turn);
+  wheelTurns(drum, turn);
+  arrowsTurn(root, turn);
+
+  return {
+    go,
+    get index() {
+      return index;
+    },
+  };
+}
+
+/** A press that moves far enough turns the drum by one, however far it goes on. */
+function swipesTurn(drum: HTMLElement, turn: (by: number) => void): void {
+  let turned = false;
+  drum.addEventListener('pointerdown', press => {
+    if (!press.isPrimary || press.button !== 0) return;
+    turned = false;
+    const end = new AbortController();
+    const during = { signal: end.signal };
+    // A mouse leaves the drum before it has moved far enough, so the whole window is listened to.
+    window.addEventListener(
+      'pointermove',
+      move => {
+        if (turned || move.pointerId !== press.pointerId) return;
+        const down = move.clientY - press.clientY;
+        const right = move.clientX - press.clientX;
+        const upright = Math.abs(down) > SWIPE.upright && Math.abs(down) > Math.abs(right);
+        if (!upright && Math.abs(right) <= SWIPE.sideways) return;
+        turned = true;
+        turn((upright ? down : right) < 0 ? 1 : -1);
+      },
+      during,
+    );
+    for (const over of ['pointerup', 'pointercancel'] as const)
+      window.addEventListener(over, event => event.pointerId === press.pointerId && end.abort(), during);
+  });
+  // The click that ends a swipe would turn the drum to whatever card lies under it by now. Keys click too, with no detail.
+  drum.addEventListener(
+    'click',
+    event => {
+      if (turned && event.detail > 0) event.stopPropagation();
+    },
+    true,
+  );
+}
+
+function wheelTurns(drum: HTMLElement, turn: (by: number) => void): void {
+  let restsUntil = 0;
+  drum.addEventListener(
+    'wheel',
+    event => {
+      // With Control it zooms the page.
+      if (event.ctrlKey) return;
+      event.preventDefault();
+      // A sideways movement turns like a sideways swipe.
+      const by = Math.sign(event.deltaY || event.deltaX);
+      if (!by || event.timeStamp < restsUntil) return;
+      restsUntil = event.timeStamp + WHEEL_REST;
+      turn(by);
+    },
+    { passive: false },
+  );
+}

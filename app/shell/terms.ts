@@ -1,0 +1,158 @@
+/** The terms of service: nothing of the app starts until this device has agreed to the terms in force. */
+import { h } from '../core/base/element';
+import { TERMS, WIPED } from '../core/keys';
+import { lsJson, lsSet, tabTake } from '../core/store/device';
+import { settleApp } from '../core/ui/cover';
+
+/** The day of the terms in force; a second change on one day adds a count. Raising it asks everyone again: change terms.html with it. */
+export const TERMS_VERSION = '2026-11-25';
+
+interface Acceptance {
+  v: string;
+  at: string;
+}
+
+const stored = (): Partial<Acceptance> | null => lsJson(TERMS) as Partial<Acceptance> | null;
+
+/** The agreement to the terms in force, if there is one. */
+export function acceptance(): Acceptance | null {
+  const { v, at = '' } = stored() ?? {};
+  return v === TERMS_VERSION ? { v, at } : null;
+}
+
+interface GateOptions {
+  /** Saves everything on the device to a file, for those who want it before they decide. */
+  saveBackup?: () => unknown;
+}
+
+/** Resolves once the terms in force are agreed to on this device, and never without. */
+export async function termsGate({ saveBackup }: GateOptions = {}): Promise<void> {
+  if (acceptance()) return;
+  const behind = [...document.body.children].filter(
+    (element): element is HTMLElement => element instanceof HTMLElement && !element.inert,
+  );
+  for (const element of behind) element.inert = true;
+
+  await new Promise<void>(agreed => {
+    const gate = card(typeof stored()?.v === 'string', agreed, saveBackup);
+    document.body.append(gate);
+    // On a phone the box is below the first screen: scrolling to it would hide what is agreed to.
+    gate.querySelector('input')?.focus({ preventScroll: true });
+  });
+
+  document.body.querySelector(':scope > .terms-gate')?.remove();
+  for (const element of behind) element.inert = false;
+  settleApp();
+}
+
+const link = (words: string, href: string): HTMLElement =>
+  h('a', { href, target: '_blank', rel: 'noopener' }, words);
+
+function card(changed: boolean, agreed: () => void, saveBackup: GateOptions['saveBackup']): HTMLElement {
+  const wiped = tabTake(WIPED);
+  const agree = h('button', { type: 'submit', class: 'btn primary', disabled: true }, 'Agree and continue');
+  const box = h('input', { type: 'checkbox', id: 'terms-ok' });
+  box.addEventListener('change', () => (agree.disabled = !box.checked));
+
+  function submit(event: Event): void {
+    event.preventDefault();
+    if (!box.checked) return;
+    lsSet(TERMS, JSON.stringify({ v: TERMS_VERSION, at: new Date().toISOString() } satisfies Acceptance));
+    agreed();
+  }
+
+  return h(
+    'div',
+    { class: 'terms-gate', role: 'dialog', 'aria-modal': true, 'aria-labelledby': 'terms-title' },
+    h(
+      'form',
+      { class: 'terms-card', onsubmit: submit },
+      h('img', { src: 'icons/icon.svg', alt: '', width: 56, height: 56 }),
+      wiped && h('p', { class: 'terms-note', role: 'status' }, wiped),
+      h('h1', { id: 'terms-title' }, changed ? 'The terms have changed' : 'Before you start'),
+      h(
+        'p',
+        null,
+        changed
+          ? 'Please read and agree to the updated terms of service to keep using Zarn. Your information has not been changed and stays where it is.'
+          : 'To use it, please read and agree to its terms of service.',
+      ),
+      h(
+        'ul',
+        null,
+        h(
+          'li',
+          null,
+          'Zarn can have mistakes or lose information. If you use Zarn for your business, it comes as it is.',
+        ),
+        h(
+          'li',
+          null,
+          'You stay responsible for your shoots, your call sheets, quotes and invoices, your taxes, people’s safety, the information you keep about others, and what you send or add by link.',
+        ),
+        h(
+          'li',
+          null,
+          'The developer’s responsibility is limited (',
+          link('sections 13 to 16', 'terms.html#liability'),
+          '). If you use Zarn for your business, many kinds of loss are excluded and the rest is capped at 50 US dollars. If you use it as a consumer, you keep your legal rights.',
+        ),
+        h(
+          'li',
+          null,
+          'Your work stays on your device, and in storage you link. The developer never receives it. What you send in a Zarn link is inside the link itself: anyone who has the link can read it, and a sent link cannot be withdrawn.',
+        ),
+      ),
+      h(
+        'p',
+        { class: 'terms-links' },
+        link('Read the terms of service', 'terms.html'),
+        link('Read the privacy policy', 'privacy.html'),
+      ),
+      h(
+        'label',
+        { class: 'terms-tick' },
+        box,
+        h(
+          'span',
+          null,
+          'I am 18 or over, and I have read and agree to the ',
+          link('terms of service', 'terms.html'),
+          '.',
+        ),
+      ),
+      h(
+        'p',
+        { class: 'small muted' },
+        'The ',
+        link('privacy policy', 'privacy.html'),
+        ' explains how your information is handled.',
+      ),
+      agree,
+      changed && saveBackup && backupLine(saveBackup),
+      h(
+        'p',
+        { class: 'small muted' },
+        changed
+          ? 'If you don’t agree, close Zarn. Nothing is sent anywhere, and anything already on this device stays here, but Zarn will not open again until you agree.'
+          : 'If you don’t agree, close Zarn. Nothing is sent anywhere, and anything already on this device stays here.',
+      ),
+    ),
+  );
+}
+
+function backupLine(saveBackup: () => unknown): HTMLElement {
+  const save = async (): Promise<void> => {
+    try {
+      await saveBackup();
+    } catch {
+      // The terms must stay in reach whatever becomes of the file.
+    }
+  };
+  return h(
+    'p',
+    { class: 'terms-backup' },
+    'Want your information first? ',
+    h('button', { type: 'button', class: 'btn', onclick: save }, 'Save a backup file'),
+  );
+}
