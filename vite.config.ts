@@ -2,6 +2,7 @@ import { readdirSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { defineConfig, type Plugin } from 'vite';
 import { securityPolicy } from './app/core/policy';
+import { palettes } from './app/core/ui/styles/colours';
 
 const root = resolve(import.meta.dirname, 'app');
 const pages = readdirSync(root).filter(name => name.endsWith('.html'));
@@ -20,6 +21,7 @@ const policy = (): Plugin => ({
 
 export default defineConfig({
   plugins: [policy()],
+  css: { postcss: { plugins: [palettes] } },
   root,
   // Every address is relative: the same build runs in any folder of any site, on a fixed port and in a shell.
   base: './',

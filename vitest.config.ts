@@ -1,5 +1,6 @@
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
+import { palettes } from './app/core/ui/styles/colours';
 import { chromiumPath } from './scripts/chromium.mjs';
 
 /**
@@ -14,6 +15,8 @@ const browser = () => ({
   instances: [{ browser: 'chromium' as const }],
 });
 
+const css = { postcss: { plugins: [palettes] } };
+
 export default defineConfig({
   test: {
     projects: [
@@ -24,7 +27,7 @@ export default defineConfig({
           exclude: ['**/*.dom.test.ts'],
         },
       },
-      { test: { name: 'dom', include: ['app/**/*.dom.test.ts'], browser: browser() } },
+      { css, test: { name: 'dom', include: ['app/**/*.dom.test.ts'], browser: browser() } },
       {
         test: {
           name: 'bench',
