@@ -1,0 +1,57 @@
+/** The built app as a person has it: in a real browser, on a phone's or a desk's screen. */
+import { chromium, type Browser, type BrowserContext, type Page } from 'playwright';
+import { afterAll, inject } from 'vitest';
+import { chromiumPath } from '../scripts/chromium.mjs';
+import { TERMS_VERSION } from '../app/shell/terms';
+
+export const PHONE = { width: 390, height: 844 };
+export const DESK = { width: 1280, height: 800 };
+
+let browser: Browser | undefined;
+afterAll(() => browser?.close());
+
+interface DeviceOptions {
+  viewport?: { width: number; height: number };
+  /** The database the device starts with. */
+  data?: object;
+  /** Whether the terms were agreed to already. */
+  agreed?: boolean;
+  colorScheme?: 'dark' | 'light';
+}
+
+/** One device: its windows share what is stored on it. */
+export async function device({
+  viewport = DESK,
+  data,
+  agreed = true,
+  colorScheme = 'dark',
+}: DeviceOptions = {}): Promise<BrowserContext> {
+  browser ??= await chromium.launch({ executablePath: chromiumPath() });
+  const context = await browser.newContext({ viewport, colorScheme, locale: 'en-GB', hasTouch: viewport.width < 700 });
+  const page = await context.newPage();
+  // A page of the app's own address that runs none of it: the device's store can be filled before the first start.
+  await page.goto(`${inject('app')}icons/icon.svg`);
+  await page.evaluate(
+    ([terms, db]) => {
+      if (terms) localStorage.setItem('huvo-terms', terms);
+      if (db) localStorage.setItem('huvo-db-v1', db);
+    },
+    [agreed ? JSON.stringify({ v: TERMS_VERSION, at: new Date().toISOString() }) : '', data ? JSON.stringify(data) : ''],
+  );
+  await page.close();
+  return context;
+}
+
+/** A window of the app, started and drawn. Errors of the page fail the test. */
+export async function openApp(context: BrowserContext, path = ''): Promise<Page> {
+  const page = await context.newPage();
+  page.on('pageerror', error => {
+    throw error;
+  });
+  await page.goto(inject('app') + path);
+  return page;
+}
+
+/** What is stored on the device now. */
+export const stored = (page: Page): Promise<Record<string, unknown>> =>
+  page.evaluate(() => JSON.parse(localStorage.getItem('huvo-db-v1') ?? '{}') as Record<string, unknown>);

@@ -1,0 +1,24 @@
+/** Serves the built app to the journeys, at a free port. `npm test` builds it first. */
+import { existsSync } from 'node:fs';
+import { resolve } from 'node:path';
+import { build, preview } from 'vite';
+import type { TestProject } from 'vitest/node';
+
+declare module 'vitest' {
+  interface ProvidedContext {
+    /** The built app's address, ending in "/". */
+    app: string;
+  }
+}
+
+const root = resolve(import.meta.dirname, '..');
+const configFile = resolve(root, 'vite.config.ts');
+
+export default async function serve(project: TestProject): Promise<() => Promise<void>> {
+  if (!existsSync(resolve(root, 'dist/index.html'))) await build({ configFile, logLevel: 'warn' });
+  const server = await preview({ configFile, logLevel: 'warn', preview: { port: 0, host: '127.0.0.1' } });
+  const address = server.httpServer.address();
+  if (!address || typeof address === 'string') throw new Error('The app could not be served');
+  project.provide('app', `http://127.0.0.1:${address.port}/`);
+  return () => server.close();
+}
