@@ -1,8 +1,8 @@
 import { readdirSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { defineConfig, type Plugin } from 'vite';
-import { securityPolicy } from './app/core/policy';
-import { palettes } from './app/core/ui/styles/colours';
+import { securityPolicy } from './app/core/policy.ts';
+import { palettes } from './app/core/ui/styles/colours.ts';
 
 const root = resolve(import.meta.dirname, 'app');
 const pages = readdirSync(root).filter(name => name.endsWith('.html'));

@@ -27,7 +27,12 @@ export async function device({
   colorScheme = 'dark',
 }: DeviceOptions = {}): Promise<BrowserContext> {
   browser ??= await chromium.launch({ executablePath: chromiumPath() });
-  const context = await browser.newContext({ viewport, colorScheme, locale: 'en-GB', hasTouch: viewport.width < 700 });
+  const context = await browser.newContext({
+    viewport,
+    colorScheme,
+    locale: 'en-GB',
+    hasTouch: viewport.width < 700,
+  });
   const page = await context.newPage();
   // A page of the app's own address that runs none of it: the device's store can be filled before the first start.
   await page.goto(`${inject('app')}icons/icon.svg`);
@@ -36,7 +41,10 @@ export async function device({
       if (terms) localStorage.setItem('huvo-terms', terms);
       if (db) localStorage.setItem('huvo-db-v1', db);
     },
-    [agreed ? JSON.stringify({ v: TERMS_VERSION, at: new Date().toISOString() }) : '', data ? JSON.stringify(data) : ''],
+    [
+      agreed ? JSON.stringify({ v: TERMS_VERSION, at: new Date().toISOString() }) : '',
+      data ? JSON.stringify(data) : '',
+    ],
   );
   await page.close();
   return context;

@@ -1,5 +1,5 @@
 /** What the page may load and reach, as the text of its security policy. Used when the pages are built. */
-import { DROPBOX_WEB, GOOGLE_API, GOOGLE_DOCS, GOOGLE_SIGN_IN, MAP_TILE_HOSTS } from './settings';
+import { DROPBOX_WEB, GOOGLE_API, GOOGLE_DOCS, GOOGLE_SIGN_IN, MAP_TILE_HOSTS } from './settings.ts';
 
 const DIRECTIVES: Record<string, string[]> = {
   'default-src': ["'self'"],

@@ -1,1 +1,60 @@
-import '../core/store/database';
+/**
+ * Brings the app up through its gates, in order, then opens the last section. Nothing is drawn or asked before the gates
+ * are passed.
+ */
+import { WIPED } from '../core/keys';
+import { wasUnreadable } from '../core/store/database';
+import { tabTake } from '../core/store/device';
+import { hearOtherWindows } from '../core/store/windows';
+import '../core/ui/hooks';
+import { onUse } from '../core/ui/load';
+import { toast } from '../core/ui/messages';
+import { applyPrefs } from '../core/ui/prefs';
+import { watchErrors } from './errors';
+import { startHost } from './host';
+import { initInstall } from './install';
+import { SECTIONS } from './sections';
+import { paintCloud } from './sync-status';
+import { termsGate } from './terms';
+
+const element = (id: string): HTMLElement => {
+  const found = document.getElementById(id);
+  if (!found) throw new Error(`The page has no ${id}`);
+  return found;
+};
+
+/** The side menu, fetched on the first tap. */
+function wireMenu(): void {
+  type Menu = typeof import('./menu');
+  let menu: Menu | undefined;
+  const get = onUse('the menu', () => import('./menu'));
+  window.huvoMenu = {
+    open: async options => {
+      menu = await get();
+      menu?.openMenu(options);
+    },
+    close: () => menu?.closeMenu(),
+    isOpen: () => menu?.isOpen() ?? false,
+  };
+  element('menuBtn').addEventListener('click', () => void window.huvoMenu?.open());
+}
+
+async function start(): Promise<void> {
+  watchErrors();
+  applyPrefs();
+  hearOtherWindows();
+  await termsGate();
+
+  const note = tabTake(WIPED);
+  if (note) setTimeout(() => toast(note), 500);
+  wireMenu();
+  initInstall(element('installBtn'));
+  startHost({ page: element('page'), bar: element('rolodex'), sections: SECTIONS, onNotice: paintCloud });
+  paintCloud();
+  if (wasUnreadable()) {
+    const { tellUnreadable } = await import('./unreadable');
+    tellUnreadable();
+  }
+}
+
+void start();

@@ -11,4 +11,11 @@ export interface SectionEntry {
   load: () => Section | Promise<Section>;
 }
 
-export const SECTIONS: SectionEntry[] = [];
+export const SECTIONS: SectionEntry[] = [
+  {
+    id: 'insurance',
+    label: 'Insurance',
+    icon: '🛡️',
+    load: async () => (await import('../resources/insurance')).insurance,
+  },
+];

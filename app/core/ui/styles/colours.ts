@@ -3,7 +3,7 @@
  * A palette's colour that is too faint for small words is darkened, or lightened, until it reads.
  */
 import type { Plugin } from 'postcss';
-import { PALETTES, type Colours, type Palette } from '../palettes';
+import { PALETTES, type Colours, type Palette } from '../palettes.ts';
 
 type Scheme = 'dark' | 'light';
 

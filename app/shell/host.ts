@@ -1,0 +1,192 @@
+/**
+ * Shows one section at a time, and draws it again after changes: once for a burst of them, never under a press, and
+ * without taking the focus or what is being typed.
+ */
+import { h } from '../core/base/element';
+import { TAB } from '../core/keys';
+import { subscribe, type Reason } from '../core/store/database';
+import { lsGet, lsSet } from '../core/store/device';
+import '../core/ui/hooks';
+import { notLoaded, once } from '../core/ui/load';
+import { redrawKeeping } from '../core/ui/redraw';
+import type { Section } from '../core/ui/section';
+import { sheetOpen } from '../core/ui/sheet';
+import { createRolodex } from './drum';
+import type { SectionEntry } from './sections';
+
+/** A page drawn again between a press and its release takes the pressed control away, and its click never comes. */
+const PRESS = 700;
+const NAV_HELD = 600;
+
+interface HostOptions {
+  /** The element that holds the open section. */
+  page: HTMLElement;
+  /** The section bar, which gets the drum. */
+  bar: HTMLElement;
+  sections: SectionEntry[];
+  /** Runs at every notice of the store, whatever its reason. */
+  onNotice: () => void;
+}
+
+export function startHost({ page, bar, sections, onNotice }: HostOptions): void {
+  const entries = sections.map(entry => ({ ...entry, get: once(async () => entry.load()) }));
+  let current = -1;
+  let onScreen: Section | null = null;
+  let cleanup: (() => void) | null = null;
+  let showing: Promise<void> = Promise.resolve();
+  let token = 0;
+  let loading = false;
+
+  // ---- Showing a section ----
+
+  const endSection = (): void => {
+    const end = cleanup;
+    cleanup = null;
+    end?.();
+  };
+  const draw = (section: Section, card: HTMLElement): void => void (cleanup = section.render(card) ?? null);
+
+  async function load(place: number, dir: number, mine: number): Promise<void> {
+    try {
+      const section = await entries[place]?.get();
+      if (mine !== token || !section) return;
+      loading = false;
+      endSection();
+      const card = h('section', {
+        class: dir ? 'page-card fade-in' : 'page-card',
+        'aria-label': section.label,
+      });
+      page.replaceChildren(card);
+      onScreen = section;
+      draw(section, card);
+    } catch (failure) {
+      console.error(failure);
+      if (mine !== token) return;
+      notLoaded('that section');
+      // The section on screen stays, and has missed what changed while this one was loading.
+      if (loading) queueRedraw();
+      loading = false;
+    }
+  }
+
+  function show(place: number, dir: number): Promise<void> {
+    current = place;
+    loading = true;
+    lsSet(TAB, String(place));
+    showing = load(place, dir, ++token);
+    return showing;
+  }
+
+  // ---- Drawing again ----
+
+  let redrawQueued = false;
+  let asStored = false;
+  let downAt = 0;
+  let heldBack = false;
+  let heldTimer = 0;
+
+  function queueRedraw(): void {
+    if (redrawQueued) return;
+    redrawQueued = true;
+    queueMicrotask(redraw);
+  }
+
+  function endPress(): void {
+    downAt = 0;
+    clearTimeout(heldTimer);
+    if (!heldBack) return;
+    heldBack = false;
+    // On a fresh task: the click that the release brings comes first.
+    setTimeout(queueRedraw);
+  }
+
+  function redraw(): void {
+    redrawQueued = false;
+    const pressed = downAt ? Date.now() - downAt : PRESS;
+    if (pressed < PRESS) {
+      if (!heldBack) heldTimer = window.setTimeout(endPress, PRESS - pressed);
+      heldBack = true;
+      return;
+    }
+    const typed = !asStored;
+    asStored = false;
+    const card = page.querySelector<HTMLElement>(':scope > .page-card');
+    const section = onScreen;
+    if (loading || !section || section.static || !card) return;
+    const { scrollY } = window;
+    redrawKeeping(
+      card,
+      () => {
+        endSection();
+        card.replaceChildren();
+        draw(section, card);
+        window.scrollTo({ top: scrollY, behavior: 'instant' });
+      },
+      { typed },
+    );
+  }
+
+  document.addEventListener('pointerdown', () => (downAt = Date.now()), true);
+  document.addEventListener('pointerup', endPress, true);
+  document.addEventListener('pointercancel', endPress, true);
+
+  subscribe((reason: Reason) => {
+    onNotice();
+    // The sync status alone is worth drawing only where it is shown in full.
+    if (reason === 'status' && onScreen?.id !== 'settings') return;
+    if (reason === 'stored') asStored = true;
+    queueRedraw();
+  });
+
+  // ---- The section bar ----
+
+  let navHeldUntil = 0;
+  const showNav = (hold?: boolean): void => {
+    bar.classList.remove('tucked');
+    if (hold === true) navHeldUntil = performance.now() + NAV_HELD;
+  };
+  let lastY = window.scrollY;
+  let frameAsked = false;
+  const onScroll = (): void => {
+    frameAsked = false;
+    const y = window.scrollY;
+    const moved = y - lastY;
+    lastY = y;
+    if (y <= bar.offsetHeight || moved < -6) showNav();
+    else if (moved > 6 && performance.now() > navHeldUntil && !sheetOpen()) bar.classList.add('tucked');
+  };
+  addEventListener(
+    'scroll',
+    () => {
+      if (frameAsked) return;
+      frameAsked = true;
+      requestAnimationFrame(onScroll);
+    },
+    { passive: true },
+  );
+  bar.addEventListener('focusin', () => showNav());
+  // Whatever is scrolled into view lands below the bar, not under it.
+  new ResizeObserver(() => {
+    document.documentElement.style.scrollPaddingTop = `${bar.offsetHeight + 12}px`;
+  }).observe(bar);
+
+  const last = sections.length - 1;
+  const stored = Number.parseInt(lsGet(TAB) ?? '', 10) || 0;
+  const start = Math.min(last, Math.max(0, stored));
+  const drum = createRolodex(bar, sections, {
+    start,
+    onSelect: (place, dir) => {
+      showNav();
+      void show(place, dir);
+    },
+  });
+  void show(start, 0);
+
+  window.huvoShowNav = showNav;
+  window.huvoPage = () => sections[current]?.id;
+  window.huvoGo = target => {
+    const place = typeof target === 'number' ? target : sections.findIndex(({ id }) => id === target);
+    drum.go(typeof target === 'number' ? place : Math.max(0, place));
+    return showing;
+  };
+}
