@@ -1,6 +1,6 @@
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
-import { palettes } from './app/core/ui/styles/colours';
+import { palettes } from './app/core/ui/styles/colours.ts';
 import { chromiumPath } from './scripts/chromium.mjs';
 
 /**

@@ -13,3 +13,50 @@ export const backBtn = (label: string, onclick: () => void): HTMLButtonElement =
 /** What an empty list says, with the way to add to it. */
 export const empty = (message: string, action?: Child): HTMLElement =>
   h('div', { class: 'empty' }, h('p', null, message), action);
+
+/**
+ * A labelled row of buttons of which one is chosen. Each carries the focus key "name:value", so that the choice keeps
+ * the focus when it is drawn again.
+ */
+export const choice = <T extends string | number | boolean>(
+  label: string,
+  name: string,
+  options: readonly (readonly [value: T, words: string])[],
+  chosen: T,
+  onPick: (value: T) => void,
+): HTMLElement =>
+  h(
+    'div',
+    { class: 'field', role: 'group', 'aria-label': label },
+    h('span', { class: 'field-label', 'aria-hidden': true }, label),
+    h(
+      'div',
+      { class: 'seg' },
+      options.map(([value, words]) =>
+        h(
+          'button',
+          {
+            type: 'button',
+            'aria-pressed': String(value === chosen),
+            'data-fk': `${name}:${value}`,
+            onclick: () => onPick(value),
+          },
+          words,
+        ),
+      ),
+    ),
+  );
+
+/** A heading that opens, with a line under it that sums up what is inside. */
+export const fold = (title: string, icon: string, summary: Child, ...body: Child[]): HTMLDetailsElement =>
+  h(
+    'details',
+    { class: 'fold' },
+    h(
+      'summary',
+      null,
+      h('span', { 'aria-hidden': true }, icon),
+      h('span', { class: 'fold-words' }, h('b', null, title), h('span', { class: 'muted small' }, summary)),
+    ),
+    h('div', { class: 'fold-body' }, body),
+  );

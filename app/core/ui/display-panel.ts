@@ -1,0 +1,189 @@
+/** "Display & accessibility": where the person chooses how the app looks and feels on this device. */
+import { h, nodes } from '../base/element';
+import { choice, fold } from './blocks';
+import type { Palette } from './palettes';
+import { currentPrefs, PALETTES, resolvedScheme, setPref, themeSummary, type Prefs } from './prefs';
+import { redrawKeeping } from './redraw';
+import { sheet } from './sheet';
+import './display-panel.css';
+
+/** A preference, its label, and its values with theirs. */
+type Group = {
+  [Key in keyof Prefs]: readonly [
+    key: Key,
+    label: string,
+    values: readonly (readonly [Prefs[Key], string])[],
+  ];
+}[keyof Prefs];
+
+const SCHEMES: Group = [
+  'scheme',
+  'Appearance',
+  [
+    ['system', 'Follow device'],
+    ['light', 'Light'],
+    ['dark', 'Dark'],
+  ],
+];
+
+export const GROUPS: readonly Group[] = [
+  [
+    'text',
+    'Text size',
+    [
+      ['normal', 'Standard'],
+      ['large', 'Large'],
+      ['xlarge', 'Extra large'],
+    ],
+  ],
+  [
+    'targets',
+    'Button size',
+    [
+      ['normal', 'Standard'],
+      ['large', 'Extra large'],
+    ],
+  ],
+  [
+    'contrast',
+    'Contrast',
+    [
+      ['normal', 'Standard'],
+      ['high', 'High'],
+    ],
+  ],
+  [
+    'motion',
+    'Animation',
+    [
+      ['soft', 'Rolodex + small touches'],
+      ['bar', 'Rolodex only'],
+      ['off', 'None'],
+    ],
+  ],
+  [
+    'haptics',
+    'Vibration feedback',
+    [
+      [true, 'On'],
+      [false, 'Off'],
+    ],
+  ],
+];
+
+const CLASSIC_BLURBS: Record<string, string> = {
+  brass: 'the original: warm dark with amber',
+  noir: 'black, white and record-light red',
+  forest: 'deep greens with a gold accent',
+  ocean: 'navy and teal',
+  plum: 'aubergine and rose',
+  mono: 'greyscale, no colour at all',
+};
+
+const NOTE =
+  '“Small touches” are short, gentle effects: buttons pressing, cards lifting, new notes popping in, the menu sliding in from the side, the tour spotlight gliding. Nothing else slides across the screen. Choose Rolodex only or None to stop them; everything also stops if your phone is set to reduce motion.';
+
+/** @param redraw draws the choice again, with what is chosen now */
+const group = ([key, label, values]: Group, redraw: () => void): HTMLElement =>
+  choice<string | boolean>(label, key, values, currentPrefs()[key], value => {
+    setPref(key, value as never);
+    redraw();
+  });
+
+const themeRow = (palette: Palette, redraw: () => void): HTMLElement => {
+  const { bg, card, accent, text } = palette[resolvedScheme()];
+  const chosen = palette.id === currentPrefs().palette;
+  return h(
+    'button',
+    {
+      type: 'button',
+      class: 'theme',
+      role: 'radio',
+      'aria-checked': String(chosen),
+      'data-fk': `palette:${palette.id}`,
+      onclick: () => {
+        setPref('palette', palette.id);
+        redraw();
+      },
+    },
+    h(
+      'span',
+      { class: 'swatches', 'aria-hidden': true },
+      [bg, card, accent, text].map(colour => h('i', { style: `background:${colour}` })),
+    ),
+    h(
+      'span',
+      { class: 'fold-words' },
+      h('b', null, palette.name),
+      h('span', { class: 'muted small' }, palette.blurb ?? CLASSIC_BLURBS[palette.id]),
+    ),
+    // Always there: the row must read the same after a redraw, or it would lose the focus.
+    h('span', { class: 'theme-tick', 'aria-hidden': true, hidden: !chosen }, '✓'),
+  );
+};
+
+export function displayPanel({ onTour }: { onTour?: () => void } = {}): {
+  el: HTMLElement;
+  destroy: () => void;
+} {
+  const summary = h('span');
+  const theme = h('div', { class: 'prefs' });
+  const groups = h('div', { class: 'prefs' });
+
+  const drawTheme = (): void => {
+    summary.textContent = themeSummary();
+    const redraw = (): void => redrawKeeping(theme, drawTheme);
+    const rows = (of: Palette['group']): HTMLElement[] =>
+      PALETTES.filter(palette => palette.group === of).map(palette => themeRow(palette, redraw));
+    theme.replaceChildren(
+      group(SCHEMES, redraw),
+      h(
+        'div',
+        { class: 'themes', role: 'radiogroup', 'aria-label': 'Colour theme' },
+        h('h3', null, 'Classic'),
+        rows('classic'),
+        h('h3', null, 'Camera brands'),
+        h('p', { class: 'hint' }, 'colours inspired by the brands; not affiliated'),
+        rows('brand'),
+      ),
+    );
+  };
+  const drawGroups = (): void =>
+    groups.replaceChildren(...GROUPS.map(its => group(its, () => redrawKeeping(groups, drawGroups))));
+  drawTheme();
+  drawGroups();
+
+  const el = h('div', { class: 'prefs' });
+  el.append(
+    ...nodes(
+      fold('Colour theme', '🎨', summary, theme),
+      groups,
+      onTour &&
+        h(
+          'div',
+          { class: 'field', role: 'group', 'aria-label': 'Help' },
+          h('span', { class: 'field-label', 'aria-hidden': true }, 'Help'),
+          h(
+            'div',
+            null,
+            h('button', { type: 'button', class: 'btn', onclick: onTour }, '🧭 Take the tour again'),
+          ),
+        ),
+      h('p', { class: 'hint' }, NOTE),
+    ),
+  );
+  return { el, destroy: () => {} };
+}
+
+/** @param startTour the set-up walkthrough, where there is one to take again */
+export function openDisplaySettings(startTour?: () => void): void {
+  const { el, destroy } = displayPanel({
+    onTour:
+      startTour &&
+      (() => {
+        close();
+        setTimeout(startTour, 150);
+      }),
+  });
+  const { close } = sheet('Display & accessibility', el, { onClose: destroy });
+}
