@@ -280,7 +280,7 @@ export interface Booking extends Stored {
   checks?: Record<string, number>;
   extraChecks?: ExtraCheck[];
   /** Set once ticks under older line ids were carried over. */
-  ticksOwn?: boolean;
+  ticksOwn?: 1;
   archiveAsked?: number;
   hires?: Hire[];
   rentals?: Rental[];

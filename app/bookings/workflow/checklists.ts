@@ -1,0 +1,165 @@
+/**
+ * The checklist lines of a job type, and how far a booking got with them. A booking stores only its ticks and its own
+ * lines, so that a checklist changed for a job type changes on every booking of that type.
+ */
+import { shortHash } from '../../core/base/text';
+import { db, revision } from '../../core/store/database';
+import type { Booking } from '../../core/store/model';
+import { isObject } from '../../core/store/shape';
+import { BASE, EXTRA, type Action } from './default-lines';
+import { baseType, type JobType } from './job-types';
+import { slugStatus, STAGES, type Stage } from './stages';
+
+/** A line of a job type's checklist. */
+export interface ChecklistLine {
+  text: string;
+  action?: Action;
+}
+
+export interface NamedLine extends ChecklistLine {
+  /** Its tick is stored under this. */
+  id: string;
+  /** The id that its words alone give. Two lines can share it. */
+  plain: string;
+}
+
+/** A line of a booking's checklist. */
+export interface ChecklistItem extends ChecklistLine {
+  id: string;
+  done: boolean;
+  /** One of the booking's own lines. */
+  custom?: true;
+}
+
+export interface Progress {
+  done: number;
+  total: number;
+}
+
+// ---- The lines of a job type ----
+
+const defaultsOf = (type: string | null | undefined, stage: Stage): ChecklistLine[] => {
+  const base = baseType(type);
+  const extra = Object.hasOwn(EXTRA, base) ? EXTRA[base as JobType]?.[stage] : undefined;
+  return [
+    ...BASE[stage].map(([text, action]) => ({ text, action })),
+    ...(extra ?? []).map(text => ({ text })),
+  ];
+};
+
+/** The texts that a stage starts with, whatever the person made of them. */
+export const defaultLines = (type: string | null | undefined, stage: Stage): string[] =>
+  defaultsOf(type, stage).map(({ text }) => text);
+
+/** The person's own lists of a job type, by stage. */
+export function ownLists(type: string | null | undefined): Record<string, unknown> | undefined {
+  const key = type || 'other';
+  const lists = Object.hasOwn(db.templates, key) ? db.templates[key] : undefined;
+  return isObject(lists) ? lists : undefined;
+}
+
+function resolve(type: string | null | undefined, stage: Stage): ChecklistLine[] {
+  const defaults = defaultsOf(type, stage);
+  const own = ownLists(type)?.[stage];
+  if (!Array.isArray(own)) return defaults;
+  return own
+    .filter(text => typeof text === 'string')
+    .map(text => ({ text, action: defaults.find(line => line.text === text)?.action }));
+}
+
+/** The lines of a job type, stage by stage: the person's lists where there are any. */
+export const templateFor = (type: string | null | undefined): Record<Stage, ChecklistLine[]> =>
+  Object.fromEntries(STAGES.map(({ name }) => [name, resolve(type, name)])) as Record<Stage, ChecklistLine[]>;
+
+// ---- Their ids ----
+
+export const itemId = (stage: string, text: string): string =>
+  `${slugStatus(stage)}:${text
+    .toLowerCase()
+    .replace(/[^a-z0-9]+/g, '-')
+    .replace(/^-|-$/g, '')}`;
+
+/** A line takes a mark where its words give no id (another script, an emoji) or the id of an earlier line. */
+function idOf(plain: string, text: string, given: Set<string>): string {
+  const id = plain.endsWith(':') || given.has(plain) ? `${plain}~${shortHash(text)}` : plain;
+  given.add(id);
+  return id;
+}
+
+function nameLines(stage: Stage, lines: ChecklistLine[]): NamedLine[] {
+  const given = new Set<string>();
+  return lines.map(line => {
+    const plain = itemId(stage, line.text);
+    return { ...line, plain, id: idOf(plain, line.text, given) };
+  });
+}
+
+type Named = Record<Stage, NamedLine[]>;
+/** The lines of the types asked for since the last change: a page of many bookings asks for each again and again. */
+const known = new Map<string, Named>();
+let knownAt = -1;
+
+/** The lines of a job type with their ids, stage by stage. */
+export function linesOf(type: string | null | undefined): Named {
+  if (knownAt !== revision()) {
+    known.clear();
+    knownAt = revision();
+  }
+  const key = type || 'other';
+  let lines = known.get(key);
+  if (!lines) {
+    const template = templateFor(key);
+    lines = Object.fromEntries(STAGES.map(({ name }) => [name, nameLines(name, template[name])])) as Named;
+    known.set(key, lines);
+  }
+  return lines;
+}
+
+// ---- A booking's items ----
+
+export const isTicked = (booking: Booking, id: string): boolean =>
+  !!booking.checks && Object.hasOwn(booking.checks, id) && !!booking.checks[id];
+
+/**
+ * Lines of one id once shared their tick. Until the booking is converted (`ownTicks`), a tick from then counts for each
+ * of them.
+ */
+export const hasCarriedTick = (booking: Booking, { id, plain }: NamedLine): boolean =>
+  id !== plain && !booking.ticksOwn && !Object.hasOwn(booking.checks ?? {}, id) && isTicked(booking, plain);
+
+const isDone = (booking: Booking, line: NamedLine): boolean =>
+  isTicked(booking, line.id) || hasCarriedTick(booking, line);
+
+/** What is on a booking's checklist of one stage: the job type's lines, then the booking's own. */
+export const itemsFor = (booking: Booking, stage: Stage): ChecklistItem[] => [
+  ...linesOf(booking.type)[stage].map(line => ({
+    id: line.id,
+    text: line.text,
+    action: line.action,
+    done: isDone(booking, line),
+  })),
+  ...(booking.extraChecks ?? [])
+    .filter(extra => extra.stage === stage)
+    .map(({ id, text }) => ({ id, text, custom: true as const, done: isTicked(booking, id) })),
+];
+
+export function progress(booking: Booking, stage: Stage): Progress {
+  const items = itemsFor(booking, stage);
+  return { done: items.filter(({ done }) => done).length, total: items.length };
+}
+
+/** Over all eight stages. */
+export function wholeProgress(booking: Booking): Progress {
+  const whole = { done: 0, total: 0 };
+  for (const { name } of STAGES) {
+    const { done, total } = progress(booking, name);
+    whole.done += done;
+    whole.total += total;
+  }
+  return whole;
+}
+
+export function allComplete(booking: Booking): boolean {
+  const { done, total } = wholeProgress(booking);
+  return booking.status !== 'Cancelled' && total > 0 && done === total;
+}

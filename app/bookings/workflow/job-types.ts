@@ -1,0 +1,45 @@
+/** What kind of job a booking is: one of the built-in types, or a project template of the person's own. */
+import { byId, db } from '../../core/store/database';
+import type { ProjectTemplate } from '../../core/store/model';
+
+/** Crew links carry a type by its label, so a label that changes here is no longer understood from older links. */
+export const TYPES = [
+  ['brand', 'Brand / commercial'],
+  ['corporate', 'Corporate / interview'],
+  ['event', 'Event'],
+  ['wedding', 'Wedding'],
+  ['music', 'Music video'],
+  ['realestate', 'Real estate'],
+  ['doc', 'Documentary'],
+  ['social', 'Social media'],
+  ['short', 'Short film'],
+  ['vertical', 'Vertical video (9:16)'],
+  ['series', 'Series / episodic'],
+  ['feature', 'Feature film'],
+  ['other', 'Other'],
+] as const;
+
+export type JobType = (typeof TYPES)[number][0];
+
+export const projectTemplates = (): ProjectTemplate[] => db.projectTemplates;
+
+export const templateById = (id: string | null | undefined): ProjectTemplate | undefined =>
+  byId('projectTemplates', id);
+
+/** The built-in type whose checklists a job type starts from. */
+export function baseType(type: string | null | undefined): string {
+  const template = templateById(type);
+  return (template ? template.base : type) || 'other';
+}
+
+/** A template's name behind its icon, as it is offered everywhere. */
+export const templateTitle = ({ icon, name }: ProjectTemplate): string => `${icon || '📐'} ${name ?? ''}`;
+
+/** What a booking's job type can be: the person's own first. */
+export const typeOptions = (): [value: string, label: string][] => [
+  ...projectTemplates().map((template): [string, string] => [template.id, templateTitle(template)]),
+  ...TYPES.map(([key, label]): [string, string] => [key, label]),
+];
+
+export const typeLabel = (type: string | null | undefined): string =>
+  templateById(type)?.name || (TYPES.find(([key]) => key === type)?.[1] ?? 'Other');
