@@ -39,6 +39,14 @@ function wireMenu(): void {
   element('menuBtn').addEventListener('click', () => void window.huvoMenu?.open());
 }
 
+function wireDisplaySettings(): void {
+  const get = onUse('the display settings', () => import('../core/ui/display-panel'));
+  element('displayBtn').addEventListener(
+    'click',
+    () => void get().then(panel => panel?.openDisplaySettings()),
+  );
+}
+
 async function start(): Promise<void> {
   watchErrors();
   applyPrefs();
@@ -48,6 +56,7 @@ async function start(): Promise<void> {
   const note = tabTake(WIPED);
   if (note) setTimeout(() => toast(note), 500);
   wireMenu();
+  wireDisplaySettings();
   initInstall(element('installBtn'));
   startHost({ page: element('page'), bar: element('rolodex'), sections: SECTIONS, onNotice: paintCloud });
   paintCloud();
