@@ -22,14 +22,13 @@ let held: InstallPrompt | null = null;
 let installed = false;
 let row: HTMLElement | null = null;
 
-// The system shows the Android app with the browser's bar until it has checked the app's tie to the site. The icon's
-// address tells it apart, and is read at once: the start takes what it needs out of the address.
-const inAndroidApp =
+/** The system shows it with the browser's bar until it has checked the app's tie to the site: the window tells nothing. */
+const inAndroidApp = (): boolean =>
   new URLSearchParams(location.search).getAll('src').includes('play') ||
   document.referrer.startsWith(ANDROID_APP);
 
 const standalone = (): boolean =>
-  inAndroidApp ||
+  inAndroidApp() ||
   inDesktopShell() ||
   OWN_WINDOW.some(mode => matchMedia(`(display-mode: ${mode})`).matches) ||
   (navigator as { standalone?: boolean }).standalone === true;
