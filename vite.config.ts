@@ -2,6 +2,7 @@ import { readdirSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { defineConfig, type Plugin } from 'vite';
 import { securityPolicy } from './app/core/policy.ts';
+import { SUPPORT } from './app/core/settings.ts';
 import { palettes } from './app/core/ui/styles/colours.ts';
 
 const root = resolve(import.meta.dirname, 'app');
@@ -19,8 +20,14 @@ const policy = (): Plugin => ({
   ],
 });
 
+/** The pages to read run no scripts, and name the support address all the same. */
+const support = (): Plugin => ({
+  name: 'support-address',
+  transformIndexHtml: html => html.replaceAll('%SUPPORT%', SUPPORT),
+});
+
 export default defineConfig({
-  plugins: [policy()],
+  plugins: [policy(), support()],
   css: { postcss: { plugins: [palettes] } },
   root,
   // Every address is relative: the same build runs in any folder of any site, on a fixed port and in a shell.

@@ -44,7 +44,7 @@ export function openInstallHelp(ios: boolean): void {
       'ol',
       { class: 'install-steps' },
       (ios ? IOS_STEPS : OTHER_STEPS).map(([title, line]) =>
-        h('li', null, h('b', null, title), h('span', null, line)),
+        h('li', null, h('b', null, title), h('p', null, line)),
       ),
     ),
     ios &&

@@ -68,7 +68,7 @@ function card(changed: boolean, agreed: () => void, saveBackup: GateOptions['sav
       'form',
       { class: 'terms-card', onsubmit: submit },
       h('img', { src: 'icons/icon.svg', alt: '', width: 56, height: 56 }),
-      wiped && h('p', { class: 'terms-note', role: 'status' }, wiped),
+      wiped && h('p', { class: 'card', role: 'status' }, wiped),
       h('h1', { id: 'terms-title' }, changed ? 'The terms have changed' : 'Before you start'),
       h(
         'p',
@@ -79,7 +79,7 @@ function card(changed: boolean, agreed: () => void, saveBackup: GateOptions['sav
       ),
       h(
         'ul',
-        null,
+        { class: 'card' },
         h(
           'li',
           null,
@@ -111,7 +111,7 @@ function card(changed: boolean, agreed: () => void, saveBackup: GateOptions['sav
       ),
       h(
         'label',
-        { class: 'terms-tick' },
+        { class: 'check' },
         box,
         h(
           'span',
