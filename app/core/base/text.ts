@@ -21,6 +21,14 @@ export function groupBy<T, K>(list: Iterable<T>, key: (item: T) => K): Map<K, T[
   return groups;
 }
 
+/** Sorts by a text of each item, compared letter by letter: for dates, times and ids. */
+export const by =
+  <T>(key: (item: T) => string) =>
+  (a: T, b: T): number => {
+    const [left, right] = [key(a), key(b)];
+    return left < right ? -1 : left > right ? 1 : 0;
+  };
+
 /** A text as a value of a calendar file. */
 export const icsText = (text: string | null | undefined): string =>
   (text ?? '').replace(/\\/g, '\\\\').replace(/;/g, '\\;').replace(/,/g, '\\,').replace(/\r?\n/g, '\\n');
