@@ -10,6 +10,13 @@ export function shortHash(text: string): string {
   return (state >>> 0).toString(36);
 }
 
+/** A text typed one thing a line: each thing trimmed, without blank lines. */
+export const typedLines = (text: string | null | undefined): string[] =>
+  (text ?? '')
+    .split(/\r\n?|\n/)
+    .map(line => line.trim())
+    .filter(Boolean);
+
 export function groupBy<T, K>(list: Iterable<T>, key: (item: T) => K): Map<K, T[]> {
   const groups = new Map<K, T[]>();
   for (const item of list) {
