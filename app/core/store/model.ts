@@ -428,10 +428,16 @@ export interface Shift extends Stored {
 
 export type LineKind = 'heading' | 'character' | 'dialogue' | 'paren' | 'transition' | 'para';
 
+/** Emphasis from one character position of a text up to another; the letters "b", "i" and "u" say which. */
+export type Mark = [start: number, end: number, letters: string];
+
 export interface ScriptPara {
   id?: string;
   text: string;
   kind?: LineKind;
+  /** Staging, not words to be spoken. */
+  dir?: boolean;
+  marks?: Mark[];
   [field: string]: unknown;
 }
 
@@ -440,7 +446,8 @@ export interface Script {
   paras: ScriptPara[];
   /** When it was read in, as ISO text. */
   imported?: string;
-  rev?: number;
+  /** When one of its lines was last edited, as ISO text. */
+  rev?: string;
 }
 
 export interface LogNote {
@@ -502,10 +509,9 @@ export interface CalendarLink {
 }
 
 export interface TemplateDeliverable {
-  name?: string;
+  name: string;
   duration?: string;
-  /** Days from the last shoot day. */
-  dueDays?: Typed;
+  dueDays?: Amount;
 }
 
 /** A job type of the person's own. */
@@ -524,8 +530,7 @@ export interface ProjectTemplate extends Stored {
   crew?: string[];
   notes?: string;
   deliverables?: TemplateDeliverable[];
-  /** One a line. */
-  shots?: string;
+  shots?: (string | { text?: string })[];
   schedule?: { time?: string; item?: string }[];
   cs_generalCall?: string;
   cs_lunch?: string;
