@@ -1,0 +1,216 @@
+/**
+ * Reads XML forwards, tag by tag. The browser's own parser builds a tree of the whole file first, which takes seconds
+ * for a long script and ten or more for a hostile one, all the while holding up the page. This one keeps nothing, and
+ * gives the page its turn as it goes. What the browser calls malformed is malformed here too.
+ */
+export interface XmlTag {
+  /** Without its prefix. */
+  name: string;
+  /** The address of its namespace; empty when it is in none. */
+  space: string;
+  /** By the name as written, prefix included. */
+  attributes: ReadonlyMap<string, string>;
+  parent?: XmlTag;
+}
+
+export interface XmlHandler {
+  /** Answers false to leave out the element with all that it holds; it is not closed then either. */
+  open(tag: XmlTag): boolean | void;
+  text?(text: string): void;
+  close?(tag: XmlTag): void;
+}
+
+interface OpenTag extends XmlTag {
+  written: string;
+  /** What the prefixes declared here stood for outside. */
+  outer?: [prefix: string, space: string | undefined][];
+}
+
+export class XmlError extends Error {}
+
+/** Far more than any document has, far less than a hostile one can. */
+const DEEPEST = 2000;
+const MOST_ATTRIBUTES = 1000;
+const TURN = 12;
+const TAGS_BETWEEN_LOOKS = 500;
+
+// oxlint-disable-next-line no-control-regex
+const NOT_IN_XML = /[\0-\x08\x0b\x0c\x0e-\x1f\ufffe\uffff]/;
+const PART = '[A-Za-z_\x80-\uffff][\\w.\x80-\uffff-]*';
+const NAME = `(${PART}(?::${PART})?)`;
+const OPENING = new RegExp(`<${NAME}`, 'y');
+const ATTRIBUTE = new RegExp(`\\s+${NAME}\\s*=\\s*(?:"([^"<]*)"|'([^'<]*)')`, 'y');
+const OPENING_END = /\s*(\/?)>/y;
+const CLOSING = /<\/([^\s<>]+)\s*>/y;
+const ENTITY = /&(?:#(\d{1,7})|#x([\da-fA-F]{1,6})|(amp|lt|gt|quot|apos));|&/g;
+const NAMED: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'" };
+const NO_ATTRIBUTES: ReadonlyMap<string, string> = new Map();
+
+export async function readXml(xml: string, handler: XmlHandler): Promise<void> {
+  const reader = new XmlReader(xml, handler);
+  let turn = performance.now();
+  while (reader.read(TAGS_BETWEEN_LOOKS))
+    if (performance.now() - turn >= TURN) {
+      await new Promise(resolve => setTimeout(resolve));
+      turn = performance.now();
+    }
+}
+
+class XmlReader {
+  private at = 0;
+  private depth = 0;
+  private current?: OpenTag;
+  private done = false;
+  /** The element being left out, with everything in it. */
+  private skipped?: OpenTag;
+  private readonly spaces = new Map([
+    ['xml', 'http://www.w3.org/XML/1998/namespace'],
+    ['xmlns', 'http://www.w3.org/2000/xmlns/'],
+    ['', ''],
+  ]);
+
+  constructor(
+    private readonly xml: string,
+    private readonly handler: XmlHandler,
+  ) {
+    if (NOT_IN_XML.test(xml)) throw new XmlError('A character that XML cannot hold');
+  }
+
+  /** Reads on by so many tags. False once the end is reached. */
+  read(tags: number): boolean {
+    for (let tag = 0; tag < tags; tag++) {
+      const next = this.xml.indexOf('<', this.at);
+      this.text(this.xml.slice(this.at, next < 0 ? undefined : next));
+      if (next < 0) {
+        if (this.current || !this.done) throw new XmlError('The text ends too early');
+        return false;
+      }
+      this.at = next;
+      const kind = this.xml.charAt(next + 1);
+      if (kind === '/') this.closing();
+      else if (kind === '!') this.declaration();
+      else if (kind === '?') this.skipPast('?>', 2);
+      else this.opening();
+    }
+    return true;
+  }
+
+  private text(raw: string): void {
+    if (!this.current && /[^\s\ufeff]/.test(raw)) throw new XmlError('Text outside the document');
+    if (!raw || !this.current) return;
+    const text = plain(raw);
+    if (!this.skipped) this.handler.text?.(text);
+  }
+
+  private opening(): void {
+    const [written = ''] = this.match(OPENING).slice(1);
+    if (!this.current && this.done) throw new XmlError('A second document');
+    const { attributes, outer } = this.attributes();
+    const empty = this.match(OPENING_END)[1] === '/';
+    for (const name of attributes.keys()) if (name.includes(':')) this.spaceOf(name);
+    const tag: OpenTag = {
+      name: written.slice(written.indexOf(':') + 1),
+      space: this.spaceOf(written),
+      attributes,
+      parent: this.current,
+      written,
+      outer,
+    };
+    this.current = tag;
+    if (++this.depth > DEEPEST) throw new XmlError('Nested too deeply');
+    if (!this.skipped && this.handler.open(tag) === false) this.skipped = tag;
+    if (empty) this.leave(tag);
+  }
+
+  private attributes(): Pick<OpenTag, 'attributes' | 'outer'> {
+    let attributes: Map<string, string> | undefined;
+    let outer: OpenTag['outer'];
+    for (;;) {
+      ATTRIBUTE.lastIndex = this.at;
+      const found = ATTRIBUTE.exec(this.xml);
+      if (!found) return { attributes: attributes ?? NO_ATTRIBUTES, outer };
+      this.at = ATTRIBUTE.lastIndex;
+      const [, name = '', double, single] = found;
+      const value = plain(double ?? single ?? '', ' ');
+      attributes ??= new Map();
+      if (attributes.has(name) || attributes.size >= MOST_ATTRIBUTES)
+        throw new XmlError(`Too many attributes, or two named ${name}`);
+      attributes.set(name, value);
+      if (name !== 'xmlns' && !name.startsWith('xmlns:')) continue;
+      const prefix = name.slice(6);
+      if (prefix && !value) throw new XmlError(`No address for the prefix ${prefix}`);
+      (outer ??= []).push([prefix, this.spaces.get(prefix)]);
+      this.spaces.set(prefix, value);
+    }
+  }
+
+  private spaceOf(name: string): string {
+    const space = this.spaces.get(name.slice(0, Math.max(name.indexOf(':'), 0)));
+    if (space === undefined) throw new XmlError(`Unknown prefix in ${name}`);
+    return space;
+  }
+
+  private closing(): void {
+    const { current, at } = this;
+    const written = current?.written ?? '';
+    const end = at + 2 + written.length;
+    if (this.xml.startsWith(written, at + 2) && this.xml.charAt(end) === '>') this.at = end + 1;
+    else if (this.match(CLOSING)[1] !== written) throw new XmlError(`Another element ends inside ${written}`);
+    if (current) this.leave(current);
+  }
+
+  private leave(tag: OpenTag): void {
+    if (this.skipped === tag) this.skipped = undefined;
+    else if (!this.skipped) this.handler.close?.(tag);
+    for (const [prefix, space] of tag.outer ?? [])
+      if (space === undefined) this.spaces.delete(prefix);
+      else this.spaces.set(prefix, space);
+    this.current = tag.parent as OpenTag | undefined;
+    this.depth--;
+    this.done = !this.current;
+  }
+
+  /** Comments and stretches of literal text. Declared entities are refused: a few lines of them can expand to gigabytes. */
+  private declaration(): void {
+    if (this.xml.startsWith('<!--', this.at)) this.skipPast('-->', 4);
+    else if (this.current && this.xml.startsWith('<![CDATA[', this.at)) {
+      const start = this.at + 9;
+      this.skipPast(']]>', 9);
+      if (!this.skipped) this.handler.text?.(lines(this.xml.slice(start, this.at - 3)));
+    } else {
+      const end = this.xml.indexOf('>', this.at);
+      if (this.current || this.done || end < 0 || !/^<!DOCTYPE\s[^[]*$/.test(this.xml.slice(this.at, end)))
+        throw new XmlError('An unknown declaration');
+      this.at = end + 1;
+    }
+  }
+
+  private skipPast(mark: string, opening: number): void {
+    const end = this.xml.indexOf(mark, this.at + opening);
+    if (end < 0) throw new XmlError(`No ${mark}`);
+    this.at = end + mark.length;
+  }
+
+  private match(pattern: RegExp): RegExpExecArray {
+    pattern.lastIndex = this.at;
+    const found = pattern.exec(this.xml);
+    if (!found) throw new XmlError(`Malformed near ${this.xml.slice(this.at, this.at + 20)}`);
+    this.at = pattern.lastIndex;
+    return found;
+  }
+}
+
+/** Every line break as one line feed, however the file writes them. */
+const lines = (text: string): string => (text.includes('\r') ? text.replace(/\r\n?/g, '\n') : text);
+
+function plain(raw: string, lineBreak?: string): string {
+  let text = lines(raw);
+  if (lineBreak) text = text.replace(/[\t\n]/g, lineBreak);
+  if (!text.includes('&')) return text;
+  return text.replace(ENTITY, (whole, decimal?: string, hex?: string, name?: string) => {
+    const code = decimal ? Number(decimal) : hex ? parseInt(hex, 16) : undefined;
+    const letter = name ? NAMED[name] : code && code <= 0x10ffff ? String.fromCodePoint(code) : undefined;
+    if (!letter || NOT_IN_XML.test(letter)) throw new XmlError(`Unknown entity ${whole}`);
+    return letter;
+  });
+}
