@@ -1,0 +1,202 @@
+/** The words of a Word document, paragraph by paragraph, as lines of a script. */
+import type { LineKind, Mark } from '../core/store/model';
+import { trimmed } from './marks';
+import type { ScriptLine } from './script';
+import { roleOf, SpokenTables, type Cell } from './spoken-tables';
+import { readXml, XmlError, type XmlHandler, type XmlTag } from './xml';
+import { zipEntry } from './zip';
+
+const DOCX_MAX = 60_000_000;
+
+/** The usual form of the format and its "Strict" one differ in this address alone. */
+const WORD = new Set([
+  'http://schemas.openxmlformats.org/wordprocessingml/2006/main',
+  'http://purl.oclc.org/ooxml/wordprocessingml/main',
+]);
+
+/** What the style of a paragraph says it is; the first that fits counts. */
+const STYLE: [RegExp, LineKind][] = [
+  [/scene.?head|slug/i, 'heading'],
+  [/^char/i, 'character'],
+  [/dialog/i, 'dialogue'],
+  [/paren/i, 'paren'],
+  [/transition/i, 'transition'],
+  [/action|general|descr|shot/i, 'para'],
+];
+
+export async function docxToLines(file: Blob): Promise<ScriptLine[]> {
+  const bytes = new Uint8Array(await file.arrayBuffer());
+  const xml = await zipEntry(bytes, 'word/document.xml', { max: DOCX_MAX });
+  const document = new WordDocument();
+  try {
+    await readXml(xml, document);
+  } catch (failure) {
+    throw failure instanceof XmlError ? new Error('Could not read the document text') : failure;
+  }
+  const lines = document.lines();
+  dropOverallEmphasis(lines);
+  giveKinds(lines);
+  return lines;
+}
+
+interface Paragraph {
+  text: string;
+  marks: Mark[];
+  style: string;
+  /** The emphasis of each run that is open, the innermost last. */
+  runs: string[];
+  cell?: Cell;
+}
+
+class WordDocument implements XmlHandler {
+  private readonly paragraphs: Paragraph[] = [];
+  /** The paragraphs being read: one can hold a text box with paragraphs of its own. */
+  private readonly nested: Paragraph[] = [];
+  private readonly tables = new SpokenTables();
+  private inText = false;
+
+  open(tag: XmlTag): boolean | void {
+    // What older programs show in place of a text box or a drawing: the same words once more.
+    if (tag.name === 'Fallback') return false;
+    if (!WORD.has(tag.space)) return;
+    const paragraph = this.nested.at(-1);
+    switch (tag.name) {
+      case 'tbl':
+      case 'tr':
+      case 'tc':
+        return this.tables.open(tag.name);
+      case 'p':
+        return this.begin();
+      // Text taken out or moved away with changes tracked, and the formatting from before a change.
+      case 'del':
+      case 'moveFrom':
+      case 'pPrChange':
+      case 'rPrChange':
+      case 'tabs':
+        return false;
+      case 'pStyle':
+        if (paragraph) paragraph.style ||= value(tag);
+        return;
+      case 'r':
+        paragraph?.runs.push('');
+        return;
+      case 'b':
+      case 'i':
+      case 'u':
+        if (tag.parent?.parent?.name === 'r') this.emphasise(tag);
+        return;
+      case 't':
+        this.inText = true;
+        return;
+      case 'noBreakHyphen':
+        return this.add('-');
+      case 'tab':
+        return this.add('\t', '');
+      case 'br':
+      case 'cr':
+        return this.add('\n', '');
+    }
+  }
+
+  text(text: string): void {
+    if (this.inText) this.add(text);
+  }
+
+  close(tag: XmlTag): void {
+    if (!WORD.has(tag.space)) return;
+    switch (tag.name) {
+      case 'tbl':
+      case 'tr':
+      case 'tc':
+        return this.tables.close(tag.name);
+      case 'p':
+        return this.end();
+      case 'r':
+        this.nested.at(-1)?.runs.pop();
+        return;
+      case 't':
+        this.inText = false;
+    }
+  }
+
+  lines(): ScriptLine[] {
+    const lines: ScriptLine[] = [];
+    for (const { text, marks, style, cell } of this.paragraphs) {
+      const role = cell && roleOf(cell);
+      if (role === 'skip') continue;
+      const kept = trimmed(text.replaceAll('\u00a0', ' '), marks);
+      if (!kept.text) continue;
+      const line: ScriptLine = { text: kept.text, heading: /heading|title/i.test(style), style };
+      if (role === 'video') line.dir = true;
+      if (kept.marks) line.marks = kept.marks;
+      lines.push(line);
+    }
+    return lines;
+  }
+
+  private begin(): void {
+    const paragraph: Paragraph = { text: '', marks: [], style: '', runs: [], cell: this.tables.cell };
+    this.paragraphs.push(paragraph);
+    this.nested.push(paragraph);
+  }
+
+  private end(): void {
+    const paragraph = this.nested.pop();
+    if (!paragraph?.text && this.paragraphs.at(-1) === paragraph) this.paragraphs.pop();
+    this.tables.text(' ');
+  }
+
+  /** Notes that the run being read is bold, italic or underlined; the letters keep this order. */
+  private emphasise(tag: XmlTag): void {
+    const runs = this.nested.at(-1)?.runs;
+    if (!runs?.length || /^(?:0|false|off|none)$/i.test(value(tag))) return;
+    const letters = runs.pop() + tag.name;
+    runs.push(['b', 'i', 'u'].filter(letter => letters.includes(letter)).join(''));
+  }
+
+  private add(text: string, letters = this.nested.at(-1)?.runs.at(-1)): void {
+    const paragraph = this.nested.at(-1);
+    if (!paragraph || !text) return;
+    const start = paragraph.text.length;
+    paragraph.text += text;
+    this.tables.text(text);
+    if (!letters) return;
+    const last = paragraph.marks.at(-1);
+    if (last?.[1] === start && last[2] === letters) last[1] = paragraph.text.length;
+    else paragraph.marks.push([start, paragraph.text.length, letters]);
+  }
+}
+
+/** The `val` attribute, whatever prefix the file gives it. */
+function value(tag: XmlTag): string {
+  for (const [name, text] of tag.attributes) if (/(?:^|:)val$/.test(name)) return text;
+  return '';
+}
+
+/** A document set in bold throughout emphasises nothing: what most of the text has is taken off all of it. */
+function dropOverallEmphasis(lines: ScriptLine[]): void {
+  const length = lines.reduce((sum, { text }) => sum + text.length, 0);
+  for (const letter of 'biu') {
+    let marked = 0;
+    for (const { marks = [] } of lines)
+      for (const [start, end, letters] of marks) if (letters.includes(letter)) marked += end - start;
+    if (marked / (length || 1) <= 0.6) continue;
+    for (const line of lines) {
+      const marks = line.marks
+        ?.map(([start, end, letters]): Mark => [start, end, letters.replace(letter, '')])
+        .filter(([, , letters]) => letters);
+      if (marks?.length) line.marks = marks;
+      else delete line.marks;
+    }
+  }
+}
+
+/** A screenplay written with a screenplay's own styles says itself what its lines are. */
+function giveKinds(lines: ScriptLine[]): void {
+  const kinds = lines.map(({ style = '' }) => STYLE.find(([pattern]) => pattern.test(style))?.[1]);
+  if (kinds.filter(Boolean).length <= lines.length / 3) return;
+  for (const [at, line] of lines.entries()) {
+    const kind = line.dir ? 'para' : kinds[at];
+    if (kind) line.kind = kind;
+  }
+}

@@ -1,0 +1,62 @@
+import { expect, test } from 'vitest';
+import { buildScript, SAMPLE_SCRIPT, textToLines } from './script';
+
+const kinds = (text: string) => buildScript('', textToLines(text)).paras.map(({ kind }) => kind);
+
+test('text gives a line for each line with words', () => {
+  expect(textToLines('\r\n \n  One \r\n\n**two**\t')).toEqual([
+    { text: 'One', heading: false },
+    { text: '**two**', heading: false },
+  ]);
+  expect(textToLines('\r\n \n')).toEqual([]);
+  expect(textToLines(undefined)).toEqual([]);
+});
+
+test('the sample is a short screenplay', () => {
+  const { paras } = buildScript('Sample', textToLines(SAMPLE_SCRIPT));
+  expect(paras.map(({ kind }) => kind).join(' ')).toBe(
+    'heading para character paren dialogue para character dialogue heading para character dialogue transition',
+  );
+  expect(new Set(paras.map(({ id }) => id)).size).toBe(13);
+});
+
+test('a script keeps what its lines knew', () => {
+  const script = buildScript('Film', [
+    { text: 'INT. SEA', dir: true, kind: 'heading', marks: [[0, 3, 'b']] },
+    { text: 'INT. SEA', kind: 'dialogue', style: 'x', marks: [] },
+    { text: 'Chapter one', heading: true },
+  ]);
+  expect(script).toEqual({
+    name: 'Film',
+    imported: expect.stringMatching(/^\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d\.\d{3}Z$/),
+    paras: [
+      { id: expect.any(String), text: 'INT. SEA', kind: 'para', dir: true, marks: [[0, 3, 'b']] },
+      { id: expect.any(String), text: 'INT. SEA', kind: 'dialogue' },
+      { id: expect.any(String), text: 'Chapter one', kind: 'heading' },
+    ],
+  });
+});
+
+test.each([
+  ['heading', ['int. sea', 'EXT/INT - SEA', 'INT./EXT. CAR', 'I/E CAR', 'Est. 1984', 'Scene 4', 'act\t2']],
+  [
+    'para',
+    ['Interior', 'Scene four', 'FADE TO BLACK', 'Extra', `(${'x'.repeat(58)})`, 'Hm (yes)', '12', 'ALL GO!'],
+  ],
+  ['character', ['IDA', "IDA (CONT'D)", 'ÉMILE 2', '.FORCED SCENE', 'X'.repeat(40)]],
+  ['paren', ['(softly)', `(${'x'.repeat(57)})`]],
+  ['transition', ['CUT TO:', 'Fade in', 'SMASH CUT:', 'dissolve to black']],
+])('tells a %s', (kind, lines) => {
+  for (const line of lines) expect([line, ...kinds(line)]).toEqual([line, kind]);
+});
+
+test('a cue is followed by its words, and they by anything', () => {
+  expect(kinds('IDA\n(low)\nYes.\nNo.')).toEqual(['character', 'paren', 'dialogue', 'para']);
+  expect(kinds('IDA\nYes.\n(low)\nNo.\nFADE TO BLACK')).toEqual([
+    'character',
+    'dialogue',
+    'paren',
+    'dialogue',
+    'para',
+  ]);
+});

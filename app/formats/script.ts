@@ -1,0 +1,75 @@
+/** The one shape every script reader gives, and the script that a log keeps, built from it. */
+import { uid } from '../core/base/text';
+import type { LineKind, Mark, Script, ScriptPara } from '../core/store/model';
+
+export interface ScriptLine {
+  /** Trimmed, never empty. */
+  text: string;
+  heading?: boolean;
+  /** The paragraph's style in a Word file; empty for none. */
+  style?: string;
+  /** Only where the file itself says what the line is. */
+  kind?: LineKind;
+  /** Staging, not words to be spoken. */
+  dir?: true;
+  marks?: Mark[];
+}
+
+export const SAMPLE_SCRIPT = `INT. BOATHOUSE — MORNING
+Rain drums on a tin roof. MARA, 50s, wipes the oil off an outboard motor that has not run in years.
+MARA
+(to the motor)
+One more time, old friend. I am asking nicely.
+She pulls the cord. Nothing. She pulls again, and it coughs into life.
+MARA (CONT'D)
+Don't you dare stop now.
+EXT. JETTY — CONTINUOUS
+THEO, 20s, drops his coffee as the boat slides past him.
+THEO
+You told me that thing was scrap!
+CUT TO:`;
+
+/** Every line as typed: nothing in the text is taken for an instruction. */
+export const textToLines = (text: string | null | undefined): ScriptLine[] =>
+  (text ?? '')
+    .replaceAll('\r', '')
+    .split('\n')
+    .map(line => line.trim())
+    .filter(Boolean)
+    .map(line => ({ text: line, heading: false }));
+
+export function buildScript(name: string, lines: ScriptLine[]): Script {
+  let before: LineKind | undefined;
+  const paras = lines.map(line => {
+    before = kindOf(line, before);
+    const para: ScriptPara = { id: uid(), text: line.text, kind: before };
+    if (line.dir) para.dir = true;
+    if (line.marks?.length) para.marks = line.marks;
+    return para;
+  });
+  return { name, paras, imported: new Date().toISOString() };
+}
+
+const HEADING = /^(?:(?:int\.?\/ext|int|ext|i\/e|est)[.\s/-]|(?:scene|act)\s+\d)/i;
+const PAREN = /^\([^\n\r]*\)$/;
+const NO_NAME = /^(?:CUT TO|FADE|DISSOLVE|SMASH CUT)/;
+const TRANSITION = /^(?:cut to|fade in|fade out|dissolve to|smash cut)/i;
+
+/** The light reading of a screenplay: a name in capitals is a cue, and what follows a cue is spoken. */
+function kindOf(line: ScriptLine, before: LineKind | undefined): LineKind {
+  const { text } = line;
+  if (line.dir) return 'para';
+  if (line.kind) return line.kind;
+  if (line.heading || HEADING.test(text)) return 'heading';
+  if (text.length < 60 && PAREN.test(text)) return 'paren';
+  if (isName(text)) return 'character';
+  if (TRANSITION.test(text)) return 'transition';
+  return before === 'character' || before === 'paren' ? 'dialogue' : 'para';
+}
+
+const isName = (text: string): boolean =>
+  text.length <= 40 &&
+  text === text.toUpperCase() &&
+  /[A-Z]/.test(text) &&
+  !/[.!?]$/.test(text) &&
+  !NO_NAME.test(text);
