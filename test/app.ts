@@ -1,7 +1,8 @@
 /** The built app as a person has it: in a real browser, on a phone's or a desk's screen. */
-import { chromium, type Browser, type BrowserContext, type Page } from 'playwright';
+import { chromium, type Browser, type BrowserContext, type Locator, type Page } from 'playwright';
 import { afterAll, inject } from 'vitest';
 import { chromiumPath } from '../scripts/chromium.mjs';
+import '../app/core/ui/hooks';
 import { TERMS_VERSION } from '../app/shell/terms';
 
 export const PHONE = { width: 390, height: 844 };
@@ -58,6 +59,22 @@ export async function openApp(context: BrowserContext, path = ''): Promise<Page>
   });
   await page.goto(inject('app') + path);
   return page;
+}
+
+/** Moves a window to a section by its id, and settles once it is drawn. */
+export async function goTo(page: Page, section: string): Promise<void> {
+  await page.waitForFunction(() => window.huvoGo);
+  await page.evaluate(id => window.huvoGo?.(id), section);
+}
+
+/** Presses Tab until a control has the focus: the way to it for someone without a pointer. */
+export async function tabTo(page: Page, control: Locator): Promise<void> {
+  const reached = control.and(page.locator(':focus'));
+  for (let presses = 0; presses < 100; presses++) {
+    await page.keyboard.press('Tab');
+    if (await reached.count()) return;
+  }
+  throw new Error(`Tab does not reach ${control.toString()}`);
 }
 
 /** What is stored on the device now. */

@@ -1,9 +1,137 @@
+/** The Insurance section: policies by renewal date, with whom to call, and whether the equipment cover is enough. */
+import { fmtDate, todayISO } from '../core/base/dates';
 import { h } from '../core/base/element';
+import { OUTSIDE, safeUrl, telUrl } from '../core/base/links';
+import { money } from '../core/base/rates';
+import { db } from '../core/store/database';
+import type { Policy, Typed } from '../core/store/model';
+import { totalValue } from '../core/store/queries';
+import { empty, kv, pill, stats } from '../core/ui/blocks';
+import type { Field } from '../core/ui/form/field';
+import { openRecordForm } from '../core/ui/form/record-form';
 import type { Section } from '../core/ui/section';
+import { byRenewal, COVER_TYPES, equipmentCover, renewalOf, timeLeft, yearlyPremiums } from './policies';
 
-export const insurance: Section = {
-  id: 'insurance',
-  label: 'Insurance',
-  icon: '🛡️',
-  render: card => card.append(h('div', { class: 'page-head' }, h('h1', null, 'Insurance'))),
+const FIELDS: Field[] = [
+  { key: 'type', label: 'Type of cover', required: true, list: COVER_TYPES },
+  { key: 'provider', label: 'Provider / broker', required: true },
+  { key: 'policy', label: 'Policy number' },
+  { key: 'cover', label: 'Sum insured / limit', type: 'number' },
+  { key: 'premium', label: 'Annual premium', type: 'number' },
+  { key: 'renewal', label: 'Renewal / expiry date', type: 'date' },
+  { key: 'phone', label: 'Provider phone', type: 'tel' },
+  { key: 'claims', label: 'Claims line', type: 'tel' },
+  {
+    key: 'link',
+    label: 'Link to policy document',
+    type: 'url',
+    placeholder: 'Share link from your cloud drive',
+  },
+  { key: 'notes', label: 'Notes / exclusions', type: 'textarea' },
+];
+
+export const editPolicy = (policy: Partial<Policy> = {}): void =>
+  openRecordForm('insurance', policy, { title: policy.id ? 'Edit policy' : 'Add policy', fields: FIELDS });
+
+/** Nothing for an amount that was left empty: 0 is an amount. */
+const inMoney = (amount: Typed | undefined): string =>
+  amount == null || amount === '' ? '' : money(amount, db.profile.currency || '$');
+
+const policyCard = (policy: Policy, today: string): HTMLElement => {
+  const { id, type, provider, policy: number, cover, premium, phone, claims, notes } = policy;
+  const renewal = renewalOf(policy);
+  const left = renewal && timeLeft(renewal, today);
+  const link = safeUrl(policy.link);
+  return h(
+    'li',
+    { class: 'card', 'data-id': id },
+    h(
+      'div',
+      { class: 'card-head' },
+      h(
+        'div',
+        null,
+        h('b', null, type),
+        h('p', { class: 'muted small' }, [provider, number && `#${number}`].filter(Boolean).join(' · ')),
+      ),
+      left && pill(left.words, left.as),
+      h(
+        'button',
+        {
+          type: 'button',
+          class: 'btn ghost icon',
+          'aria-label': 'Edit policy',
+          'data-fk': `policy:${id}`,
+          onclick: () => editPolicy(policy),
+        },
+        '✎',
+      ),
+    ),
+    kv(
+      ['Cover', inMoney(cover)],
+      ['Premium', inMoney(premium) && `${inMoney(premium)} / yr`],
+      ['Renews', fmtDate(renewal)],
+    ),
+    (phone || claims || link) &&
+      h(
+        'div',
+        { class: 'actions' },
+        phone && h('a', { class: 'btn small', href: telUrl(phone) }, '📞 Provider'),
+        claims && h('a', { class: 'btn small', href: telUrl(claims) }, '🚨 Claims'),
+        link && h('a', { class: 'btn small', href: link, ...OUTSIDE }, '📄 Document'),
+      ),
+    notes && h('p', { class: 'muted as-typed' }, notes),
+  );
 };
+
+function render(page: HTMLElement): void {
+  const policies = db.insurance;
+  const today = todayISO();
+  const addButton = (words: string, look: string): HTMLElement =>
+    h('button', { type: 'button', class: look, 'data-fk': 'add-policy', onclick: () => editPolicy() }, words);
+
+  page.append(
+    h('div', { class: 'page-head' }, h('h1', null, 'Insurance'), addButton('+ Add', 'btn primary')),
+  );
+  if (!policies.length) {
+    page.append(
+      empty(
+        'Keep policy numbers, claims lines and renewal dates in one place — handy when a client or venue asks for your certificate.',
+        addButton('Add a policy', 'btn'),
+      ),
+    );
+    return;
+  }
+
+  const kitValue = db.gear.reduce((sum, item) => sum + totalValue(item), 0);
+  const cover = equipmentCover(policies, today);
+  page.append(
+    stats(
+      [policies.length, 'policies'],
+      [inMoney(yearlyPremiums(policies)), 'premiums / yr'],
+      [inMoney(kitValue), 'kit value logged'],
+    ),
+  );
+  if (cover < kitValue)
+    page.append(
+      h(
+        'p',
+        { class: 'warn' },
+        `⚠ Active equipment cover (${inMoney(cover)}) is below the value of logged kit (${inMoney(kitValue)}).`,
+      ),
+    );
+  page.append(
+    h(
+      'p',
+      { class: 'muted small' },
+      'Zarn only compares the figures you entered. It cannot tell whether a loss would be paid: your policy and your insurer decide that.',
+    ),
+    h(
+      'ul',
+      { class: 'list cards' },
+      byRenewal(policies).map(policy => policyCard(policy, today)),
+    ),
+  );
+}
+
+export const insurance: Section = { id: 'insurance', label: 'Insurance', icon: '🛡️', render };

@@ -32,8 +32,12 @@ export function baseType(type: string | null | undefined): string {
   return (template ? template.base : type) || 'other';
 }
 
+/** The icon of a template that has none. */
+export const TEMPLATE_ICON = '📐';
+
 /** A template's name behind its icon, as it is offered everywhere. */
-export const templateTitle = ({ icon, name }: ProjectTemplate): string => `${icon || '📐'} ${name ?? ''}`;
+export const templateTitle = ({ icon, name }: ProjectTemplate): string =>
+  `${icon || TEMPLATE_ICON} ${name ?? ''}`;
 
 /** What a booking's job type can be: the person's own first. */
 export const typeOptions = (): [value: string, label: string][] => [

@@ -7,6 +7,7 @@ const dayLong = new Intl.DateTimeFormat(undefined, {
   year: 'numeric',
 });
 const dayShort = new Intl.DateTimeFormat(undefined, { weekday: 'short', day: 'numeric', month: 'short' });
+const dayWithYear = new Intl.DateTimeFormat(undefined, { day: 'numeric', month: 'short', year: 'numeric' });
 const clock = new Intl.DateTimeFormat(undefined, { hour: '2-digit', minute: '2-digit' });
 
 export const DAY_FORM = /^\d{4}-\d{2}-\d{2}$/;
@@ -39,6 +40,9 @@ const show = (format: Intl.DateTimeFormat, when: Date): string =>
 
 export const fmtLong = (day: string): string => show(dayLong, parseISO(day));
 export const fmtShort = (day: string): string => show(dayShort, parseISO(day));
+/** "21 Nov 2026", for a day that can be in any year. What was typed in place of a date stays as it is. */
+export const fmtDate = (day: string | undefined): string =>
+  day && DAY_FORM.test(day) ? show(dayWithYear, parseISO(day)) : (day ?? '');
 export const fmtTime = (when: Date | number | null | undefined): string =>
   when == null ? '—' : show(clock, moment(when));
 

@@ -19,6 +19,12 @@ export function money(amount: unknown, sign = '$'): string {
   return Number.isFinite(value) ? sign + whole.format(value) : '—';
 }
 
+/** A stored amount to reckon with: 0 where it was left empty or is no number. */
+export function amountOf(value: unknown): number {
+  const amount = Number(value ?? 0);
+  return Number.isFinite(amount) ? amount : 0;
+}
+
 const NUMBER = /\d{1,3}(?:[.,\s]\d{3})+(?:[.,]\d{1,2})?(?!\d)|\d+(?:[.,]\d{1,2})?(?!\d)/g;
 const THOUSAND = /^k(?![a-z\d])/i;
 const RATE_UNIT =

@@ -10,6 +10,13 @@ export function shortHash(text: string): string {
   return (state >>> 0).toString(36);
 }
 
+/** A text typed one thing a line: each thing trimmed, without blank lines. */
+export const typedLines = (text: string | null | undefined): string[] =>
+  (text ?? '')
+    .split(/\r\n?|\n/)
+    .map(line => line.trim())
+    .filter(Boolean);
+
 export function groupBy<T, K>(list: Iterable<T>, key: (item: T) => K): Map<K, T[]> {
   const groups = new Map<K, T[]>();
   for (const item of list) {
@@ -20,6 +27,14 @@ export function groupBy<T, K>(list: Iterable<T>, key: (item: T) => K): Map<K, T[
   }
   return groups;
 }
+
+/** Sorts by a text of each item, compared letter by letter: for dates, times and ids. */
+export const by =
+  <T>(key: (item: T) => string) =>
+  (a: T, b: T): number => {
+    const [left, right] = [key(a), key(b)];
+    return left < right ? -1 : left > right ? 1 : 0;
+  };
 
 /** A text as a value of a calendar file. */
 export const icsText = (text: string | null | undefined): string =>

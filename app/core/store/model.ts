@@ -509,9 +509,10 @@ export interface CalendarLink {
 }
 
 export interface TemplateDeliverable {
-  name: string;
+  name?: string;
   duration?: string;
-  dueDays?: Amount;
+  /** Days from the last shoot day. */
+  dueDays?: Typed;
 }
 
 /** A job type of the person's own. */
@@ -530,7 +531,8 @@ export interface ProjectTemplate extends Stored {
   crew?: string[];
   notes?: string;
   deliverables?: TemplateDeliverable[];
-  shots?: (string | { text?: string })[];
+  /** One a line. */
+  shots?: string;
   schedule?: { time?: string; item?: string }[];
   cs_generalCall?: string;
   cs_lunch?: string;

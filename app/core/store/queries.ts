@@ -1,5 +1,7 @@
 /** What every page asks of bookings and equipment. Plain reads of the current database; no answer is kept. */
 import { DAY_FORM } from '../base/dates';
+import { amountOf } from '../base/rates';
+import { by } from '../base/text';
 import { byId, db } from './database';
 import type { Booking, EditDay, GearItem, Kit, Typed } from './model';
 
@@ -21,13 +23,6 @@ export const isEditDay = (booking: Booking, day: string): boolean =>
 
 export const onDay = (booking: Booking, day: string): boolean =>
   covers(booking, day) || isEditDay(booking, day);
-
-const by =
-  <T>(key: (item: T) => string) =>
-  (a: T, b: T): number => {
-    const [left, right] = [key(a), key(b)];
-    return left < right ? -1 : left > right ? 1 : 0;
-  };
 
 export const byStart = by<Booking>(booking => booking.start ?? '');
 export const byDate = by<Booking>(booking => booking.date);
@@ -60,10 +55,7 @@ export const qtyOf = (item: GearItem | null | undefined): number => units(item?.
 export const usedQty = (user: Booking | Kit, id: string): number =>
   units(user.gearQty && Object.hasOwn(user.gearQty, id) ? user.gearQty[id] : 1);
 
-export const unitValue = (item: GearItem): number => {
-  const value = Number(item.value ?? 0);
-  return Number.isFinite(value) ? value : 0;
-};
+export const unitValue = (item: GearItem): number => amountOf(item.value);
 
 export const totalValue = (item: GearItem): number => unitValue(item) * qtyOf(item);
 

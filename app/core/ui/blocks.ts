@@ -1,5 +1,6 @@
 /** Small ready-made blocks. */
 import { h, type Child } from '../base/element';
+import type { Status } from '../store/model';
 
 /** The button that goes back up a level. */
 export const backBtn = (label: string, onclick: () => void): HTMLButtonElement =>
@@ -9,6 +10,32 @@ export const backBtn = (label: string, onclick: () => void): HTMLButtonElement =
     h('span', { class: 'back-arrow' }, '‹'),
     ` ${label}`,
   );
+
+/** A word for a state. It has the colour of the booking status that is as urgent. */
+export const pill = (words: string, as: Status): HTMLElement =>
+  h('span', { class: `pill st-${as.toLowerCase().replace(' ', '-')}` }, words);
+
+/** A few figures at a glance, each over its name. */
+export const stats = (...figures: [figure: string | number, name: string][]): HTMLElement =>
+  h(
+    'div',
+    { class: 'stats' },
+    figures.map(([figure, name]) =>
+      h('div', { class: 'tile' }, h('b', null, figure), ' ', h('span', null, name)),
+    ),
+  );
+
+/** Names with their values. A row without a value is left out, and so is a list without rows. */
+export function kv(...rows: [name: string, value: Child][]): HTMLElement | null {
+  const set = rows.filter(([, value]) => value != null && value !== false && value !== '');
+  return set.length
+    ? h(
+        'dl',
+        { class: 'kv' },
+        set.map(([name, value]) => h('div', null, h('dt', null, name), h('dd', null, value))),
+      )
+    : null;
+}
 
 /** What an empty list says, with the way to add to it. */
 export const empty = (message: string, action?: Child): HTMLElement =>

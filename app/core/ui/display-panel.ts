@@ -1,9 +1,8 @@
 /** "Display & accessibility": where the person chooses how the app looks and feels on this device. */
-import { h, nodes } from '../base/element';
+import { h, nodes, type Child } from '../base/element';
 import { choice, fold } from './blocks';
 import type { Palette } from './palettes';
 import { currentPrefs, PALETTES, resolvedScheme, setPref, themeSummary, type Prefs } from './prefs';
-import { redrawKeeping } from './redraw';
 import { sheet } from './sheet';
 import './display-panel.css';
 
@@ -16,59 +15,16 @@ type Group = {
   ];
 }[keyof Prefs];
 
-const SCHEMES: Group = [
-  'scheme',
-  'Appearance',
-  [
-    ['system', 'Follow device'],
-    ['light', 'Light'],
-    ['dark', 'Dark'],
-  ],
-];
+// prettier-ignore
+const SCHEMES: Group = ['scheme', 'Appearance', [['system', 'Follow device'], ['light', 'Light'], ['dark', 'Dark']]];
 
+// prettier-ignore
 export const GROUPS: readonly Group[] = [
-  [
-    'text',
-    'Text size',
-    [
-      ['normal', 'Standard'],
-      ['large', 'Large'],
-      ['xlarge', 'Extra large'],
-    ],
-  ],
-  [
-    'targets',
-    'Button size',
-    [
-      ['normal', 'Standard'],
-      ['large', 'Extra large'],
-    ],
-  ],
-  [
-    'contrast',
-    'Contrast',
-    [
-      ['normal', 'Standard'],
-      ['high', 'High'],
-    ],
-  ],
-  [
-    'motion',
-    'Animation',
-    [
-      ['soft', 'Rolodex + small touches'],
-      ['bar', 'Rolodex only'],
-      ['off', 'None'],
-    ],
-  ],
-  [
-    'haptics',
-    'Vibration feedback',
-    [
-      [true, 'On'],
-      [false, 'Off'],
-    ],
-  ],
+  ['text', 'Text size', [['normal', 'Standard'], ['large', 'Large'], ['xlarge', 'Extra large']]],
+  ['targets', 'Button size', [['normal', 'Standard'], ['large', 'Extra large']]],
+  ['contrast', 'Contrast', [['normal', 'Standard'], ['high', 'High']]],
+  ['motion', 'Animation', [['soft', 'Rolodex + small touches'], ['bar', 'Rolodex only'], ['off', 'None']]],
+  ['haptics', 'Vibration feedback', [[true, 'On'], [false, 'Off']]],
 ];
 
 const CLASSIC_BLURBS: Record<string, string> = {
@@ -83,14 +39,24 @@ const CLASSIC_BLURBS: Record<string, string> = {
 const NOTE =
   '“Small touches” are short, gentle effects: buttons pressing, cards lifting, new notes popping in, the menu sliding in from the side, the tour spotlight gliding. Nothing else slides across the screen. Choose Rolodex only or None to stop them; everything also stops if your phone is set to reduce motion.';
 
-/** @param redraw draws the choice again, with what is chosen now */
-const group = ([key, label, values]: Group, redraw: () => void): HTMLElement =>
-  choice<string | boolean>(label, key, values, currentPrefs()[key], value => {
-    setPref(key, value as never);
-    redraw();
-  });
+type Pick = <Key extends keyof Prefs>(key: Key, value: Prefs[Key]) => void;
 
-const themeRow = (palette: Palette, redraw: () => void): HTMLElement => {
+/** Draws into an element, and again after each choice made in it, which keeps the focus. */
+function drawn(into: HTMLElement, content: (pick: Pick) => Child): HTMLElement {
+  const draw = (): void => into.replaceChildren(...nodes(content(pick)));
+  const pick: Pick = (key, value) => {
+    setPref(key, value);
+    draw();
+    into.querySelector<HTMLElement>(`[data-fk="${key}:${value}"]`)?.focus({ preventScroll: true });
+  };
+  draw();
+  return into;
+}
+
+const buttons = ([key, label, values]: Group, pick: Pick): HTMLElement =>
+  choice<string | boolean>(label, key, values, currentPrefs()[key], value => pick(key, value as never));
+
+const themeRow = (palette: Palette, first: boolean, pick: Pick): HTMLElement => {
   const { bg, card, accent, text } = palette[resolvedScheme()];
   const chosen = palette.id === currentPrefs().palette;
   return h(
@@ -100,11 +66,10 @@ const themeRow = (palette: Palette, redraw: () => void): HTMLElement => {
       class: 'theme',
       role: 'radio',
       'aria-checked': String(chosen),
+      // One stop for Tab: the arrow keys move inside the list.
+      tabIndex: chosen || first ? 0 : -1,
       'data-fk': `palette:${palette.id}`,
-      onclick: () => {
-        setPref('palette', palette.id);
-        redraw();
-      },
+      onclick: () => pick('palette', palette.id),
     },
     h(
       'span',
@@ -117,60 +82,53 @@ const themeRow = (palette: Palette, redraw: () => void): HTMLElement => {
       h('b', null, palette.name),
       h('span', { class: 'muted small' }, palette.blurb ?? CLASSIC_BLURBS[palette.id]),
     ),
-    // Always there: the row must read the same after a redraw, or it would lose the focus.
-    h('span', { class: 'theme-tick', 'aria-hidden': true, hidden: !chosen }, '✓'),
+    chosen && h('span', { class: 'theme-tick', 'aria-hidden': true }, '✓'),
   );
 };
+
+function themes(pick: Pick): HTMLElement {
+  const known = PALETTES.some(({ id }) => id === currentPrefs().palette);
+  const rows = (group: Palette['group']): HTMLElement[] =>
+    PALETTES.filter(palette => palette.group === group).map(palette =>
+      themeRow(palette, !known && palette === PALETTES[0], pick),
+    );
+  return h(
+    'div',
+    { class: 'themes', role: 'radiogroup', 'aria-label': 'Colour theme' },
+    h('h3', null, 'Classic'),
+    rows('classic'),
+    h('h3', null, 'Camera brands'),
+    h('p', { class: 'hint' }, 'colours inspired by the brands; not affiliated'),
+    rows('brand'),
+  );
+}
 
 export function displayPanel({ onTour }: { onTour?: () => void } = {}): {
   el: HTMLElement;
   destroy: () => void;
 } {
   const summary = h('span');
-  const theme = h('div', { class: 'prefs' });
-  const groups = h('div', { class: 'prefs' });
-
-  const drawTheme = (): void => {
+  const theme = drawn(h('div', { class: 'prefs' }), pick => {
     summary.textContent = themeSummary();
-    const redraw = (): void => redrawKeeping(theme, drawTheme);
-    const rows = (of: Palette['group']): HTMLElement[] =>
-      PALETTES.filter(palette => palette.group === of).map(palette => themeRow(palette, redraw));
-    theme.replaceChildren(
-      group(SCHEMES, redraw),
+    return [buttons(SCHEMES, pick), themes(pick)];
+  });
+  const el = h(
+    'div',
+    { class: 'prefs' },
+    fold('Colour theme', '🎨', summary, theme),
+    drawn(h('div', { class: 'prefs' }), pick => GROUPS.map(group => buttons(group, pick))),
+    onTour &&
       h(
         'div',
-        { class: 'themes', role: 'radiogroup', 'aria-label': 'Colour theme' },
-        h('h3', null, 'Classic'),
-        rows('classic'),
-        h('h3', null, 'Camera brands'),
-        h('p', { class: 'hint' }, 'colours inspired by the brands; not affiliated'),
-        rows('brand'),
-      ),
-    );
-  };
-  const drawGroups = (): void =>
-    groups.replaceChildren(...GROUPS.map(its => group(its, () => redrawKeeping(groups, drawGroups))));
-  drawTheme();
-  drawGroups();
-
-  const el = h('div', { class: 'prefs' });
-  el.append(
-    ...nodes(
-      fold('Colour theme', '🎨', summary, theme),
-      groups,
-      onTour &&
+        { class: 'field', role: 'group', 'aria-label': 'Help' },
+        h('span', { class: 'field-label', 'aria-hidden': true }, 'Help'),
         h(
           'div',
-          { class: 'field', role: 'group', 'aria-label': 'Help' },
-          h('span', { class: 'field-label', 'aria-hidden': true }, 'Help'),
-          h(
-            'div',
-            null,
-            h('button', { type: 'button', class: 'btn', onclick: onTour }, '🧭 Take the tour again'),
-          ),
+          null,
+          h('button', { type: 'button', class: 'btn', onclick: onTour }, '🧭 Take the tour again'),
         ),
-      h('p', { class: 'hint' }, NOTE),
-    ),
+      ),
+    h('p', { class: 'hint' }, NOTE),
   );
   return { el, destroy: () => {} };
 }

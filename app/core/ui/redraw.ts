@@ -5,8 +5,13 @@ const NOT_TYPED = /^(checkbox|radio|file|button|submit|range|color)$/;
 
 type Box = HTMLInputElement | HTMLTextAreaElement;
 
-/** What makes a control the same one after a redraw: its kind, its name, and the words beside it. */
+/**
+ * What makes a control the same one after a redraw: its own focus key, or its kind, its name and the words beside it. A
+ * control that every card of a list has needs the key: cards change places.
+ */
 function controlKey(element: Element): string {
+  const own = element.getAttribute('data-fk');
+  if (own !== null) return own;
   const name = element.id || element.getAttribute('aria-label') || element.getAttribute('name') || '';
   const words = (element.closest('label') ?? element).textContent.trim().slice(0, 80);
   return [element.tagName, element.getAttribute('type') ?? '', name, words].join('|');

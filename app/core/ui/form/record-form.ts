@@ -13,7 +13,9 @@ export interface RecordFormOptions<T extends object> extends Pick<
   tidy?: (record: T, before?: T) => void;
   /** Once it is stored. */
   onSaved?: (id: string) => void;
-  /** Adds the Delete button; called once it is deleted. */
+  /** False for a form of a part of the record, which has no Delete button. */
+  deletable?: boolean;
+  /** Once it is deleted. */
   onDeleted?: () => void;
 }
 
@@ -24,7 +26,7 @@ export interface RecordFormOptions<T extends object> extends Pick<
 export function openRecordForm<Name extends ListName>(
   list: Name,
   record: Partial<RecordOf<Name>>,
-  { tidy, onSaved, onDeleted, ...form }: RecordFormOptions<RecordOf<Name>>,
+  { tidy, onSaved, deletable = true, onDeleted, ...form }: RecordFormOptions<RecordOf<Name>>,
 ): void {
   type T = RecordOf<Name>;
   const { id } = record;
@@ -48,10 +50,10 @@ export function openRecordForm<Name extends ListName>(
       onSaved?.(added.id);
     },
     onDelete:
-      stored && id && onDeleted
+      stored && id && deletable
         ? () => {
             remove(list, id);
-            onDeleted();
+            onDeleted?.();
           }
         : undefined,
   });

@@ -1,0 +1,118 @@
+/** What a project template gives to a booking: the values its form starts with, and what the saved booking still lacks. */
+import { addDays, DAY_FORM } from '../../core/base/dates';
+import { typedLines, uid } from '../../core/base/text';
+import { changeRecord } from '../../core/store/database';
+import type {
+  Booking,
+  Deliverable,
+  ProjectTemplate,
+  ScheduleLine,
+  Shot,
+  TemplateDeliverable,
+} from '../../core/store/model';
+import { endOf } from '../../core/store/queries';
+
+/** The values of a new booking with the template's laid over them. Nothing is stored. */
+export function applyTemplateDefaults<T extends Partial<Booking>>(values: T, template?: ProjectTemplate): T {
+  if (!template) return values;
+  const { id, start, end, breakMinutes, breakNote, kits, gear, gearQty, crew, notes } = template;
+  return {
+    ...values,
+    type: id,
+    ...(start && { start }),
+    ...(end && { end }),
+    ...(breakMinutes !== '' && breakMinutes != null && { breakMinutes }),
+    ...(breakNote && { breakNote }),
+    ...(kits?.length && { kits: [...kits] }),
+    ...(gear?.length && { gear: [...gear], gearQty: { ...gearQty } }),
+    ...(crew?.length && { crew: [...crew] }),
+    ...(notes && !values.notes && { notes }),
+  };
+}
+
+/**
+ * Adds the template's deliverables, shots and call-sheet lines that the booking lacks, and fills what is empty on its call
+ * sheet. Applied again, it adds nothing.
+ * @returns how many lines were added
+ */
+export function applyTemplateExtras(bookingId: string, template?: ProjectTemplate): number {
+  let added = 0;
+  if (template)
+    changeRecord('bookings', bookingId, booking => {
+      const deliverables = missingDeliverables(booking, template);
+      const shots = missingShots(booking, template);
+      const schedule = missingSchedule(booking, template);
+      if (deliverables.length) booking.deliverables = [...(booking.deliverables ?? []), ...deliverables];
+      if (shots.length) booking.shots = [...(booking.shots ?? []), ...shots];
+      fillCallSheet(booking, template, schedule);
+      added = deliverables.length + shots.length + schedule.length;
+    });
+  return added;
+}
+
+/** Tells apart what the booking has already, whatever the capitals. */
+const without = <T>(has: string[], wanted: T[], key: (item: T) => string): T[] => {
+  const known = new Set(has.map(text => text.toLowerCase()));
+  return wanted.filter(item => !known.has(key(item).toLowerCase()));
+};
+
+function dueDate(booking: Booking, { dueDays }: TemplateDeliverable): string {
+  const days = dueDays === '' || dueDays == null ? NaN : Number(dueDays);
+  const due = Number.isFinite(days) ? addDays(endOf(booking), days) : '';
+  return DAY_FORM.test(due) ? due : '';
+}
+
+const missingDeliverables = (booking: Booking, template: ProjectTemplate): Deliverable[] =>
+  without(
+    (booking.deliverables ?? []).map(({ name }) => name ?? ''),
+    (template.deliverables ?? []).filter(({ name }) => name),
+    ({ name }) => name ?? '',
+  ).map(planned => ({
+    id: uid(),
+    name: planned.name ?? '',
+    duration: planned.duration ?? '',
+    due: dueDate(booking, planned),
+    status: 'Planned',
+    link: '',
+    delivered: '',
+  }));
+
+const missingShots = (booking: Booking, template: ProjectTemplate): Shot[] =>
+  without(
+    (booking.shots ?? []).map(({ text }) => text ?? ''),
+    typedLines(template.shots),
+    text => text,
+  ).map(text => ({ id: uid(), text, done: false }));
+
+const scheduleKey = ({ time, item }: { time?: string; item?: string }): string =>
+  `${time ?? ''}|${item ?? ''}`;
+
+function missingSchedule(booking: Booking, template: ProjectTemplate): ScheduleLine[] {
+  // Only the call sheet of several days has a date on its lines.
+  const date = booking.endDate ? booking.date : '';
+  return without(
+    (booking.callSheet?.schedule ?? []).map(scheduleKey),
+    (template.schedule ?? []).filter(({ time, item }) => time || item),
+    scheduleKey,
+  ).map(({ time = '', item = '' }) => ({ id: uid(), date, time, item }));
+}
+
+/** The call sheet's own fields, and where a template keeps theirs. */
+const SHEET_FIELDS = [
+  ['generalCall', 'cs_generalCall'],
+  ['lunch', 'cs_lunch'],
+  ['wrap', 'cs_wrap'],
+  ['dress', 'cs_dress'],
+  ['emergency', 'cs_emergency'],
+  ['notes', 'instructions'],
+] as const;
+
+function fillCallSheet(booking: Booking, template: ProjectTemplate, schedule: ScheduleLine[]): void {
+  const sheet = { ...booking.callSheet };
+  const fields = SHEET_FIELDS.filter(([field, from]) => template[from] && !sheet[field]);
+  if (!fields.length && !schedule.length) return;
+  for (const [field, from] of fields) sheet[field] = template[from];
+  if (schedule.length) sheet.schedule = [...(sheet.schedule ?? []), ...schedule];
+  sheet.editedAt = Math.max(Date.now(), (sheet.editedAt ?? 0) + 1);
+  booking.callSheet = sheet;
+}

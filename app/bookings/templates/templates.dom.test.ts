@@ -1,0 +1,149 @@
+import { beforeEach, expect, test } from 'vitest';
+import { byId, db, replace, upsert } from '../../core/store/database';
+import { blank, type Booking, type ProjectTemplate } from '../../core/store/model';
+import { itemsFor } from '../workflow/checklists';
+import { applyTemplateDefaults, applyTemplateExtras } from './apply';
+import { duplicateTemplate, removeTemplate, shortIcon, templateFromBooking } from './make';
+
+beforeEach(() => replace(blank()));
+
+const booking = (fields: Partial<Booking> = {}): Booking => {
+  upsert('bookings', { id: 'b', date: '2026-06-03', ...fields });
+  return stored();
+};
+const stored = (): Booking => byId('bookings', 'b')!;
+
+const carShoot: ProjectTemplate = {
+  id: 'tpl-car',
+  name: 'Car shoot',
+  base: 'brand',
+  start: '07:00',
+  breakMinutes: 0,
+  gear: ['cam'],
+  gearQty: { cam: 2 },
+  notes: 'Bring the rig',
+  deliverables: [
+    { name: 'Main film', duration: '90 s', dueDays: '14' },
+    { name: 'Teaser', dueDays: -2 },
+    { name: 'Stills' },
+    { duration: 'a row without a name' },
+  ],
+  shots: 'Wheels\r\n\n  Badge ',
+  schedule: [{ item: 'Load in' }, { time: '12:00', item: 'Lunch' }, {}],
+  cs_generalCall: '06:30',
+  instructions: 'No open flames',
+};
+
+test("a template fills in a new booking's form, and leaves what was noted", () => {
+  const values = { date: '2026-06-03', title: 'Roadster', end: '17:00', notes: '' };
+  expect(applyTemplateDefaults(values, carShoot)).toEqual({
+    ...values,
+    type: 'tpl-car',
+    start: '07:00',
+    breakMinutes: 0,
+    gear: ['cam'],
+    gearQty: { cam: 2 },
+    notes: 'Bring the rig',
+  });
+  expect(applyTemplateDefaults({ notes: 'Mine' }, carShoot).notes).toBe('Mine');
+  expect(applyTemplateDefaults(values)).toBe(values);
+});
+
+test('a saved booking gets what it lacks, once', () => {
+  booking({
+    endDate: '2026-06-05',
+    shots: [{ id: 's', text: 'BADGE' }],
+    callSheet: { generalCall: '08:00', editedAt: 9e15 },
+  });
+  expect(applyTemplateExtras('b', carShoot)).toBe(6);
+  expect(stored().deliverables?.map(({ name, due, status }) => [name, due, status])).toEqual([
+    ['Main film', '2026-06-19', 'Planned'],
+    ['Teaser', '2026-06-03', 'Planned'],
+    ['Stills', '', 'Planned'],
+  ]);
+  expect(stored().shots?.map(({ text }) => text)).toEqual(['BADGE', 'Wheels']);
+  expect(stored().callSheet).toMatchObject({
+    generalCall: '08:00',
+    notes: 'No open flames',
+    editedAt: 9e15 + 1,
+    schedule: [
+      { date: '2026-06-03', time: '', item: 'Load in' },
+      { date: '2026-06-03', time: '12:00', item: 'Lunch' },
+    ],
+  });
+  expect(applyTemplateExtras('b', carShoot)).toBe(0);
+  expect(stored().callSheet?.editedAt).toBe(9e15 + 1);
+});
+
+test('the call sheet of one day has no dates on its lines', () => {
+  booking();
+  applyTemplateExtras('b', carShoot);
+  expect(stored().callSheet?.schedule?.map(({ date }) => date)).toEqual(['', '']);
+});
+
+test('a booking that went well gives the template that makes it again', () => {
+  upsert('projectTemplates', carShoot);
+  const made = templateFromBooking(
+    booking({
+      title: 'Roadster',
+      type: 'tpl-car',
+      endDate: '2026-06-04',
+      deliverables: [
+        { id: '1', name: 'Film', due: '2026-06-18' },
+        { id: '2', name: 'Stills', due: '' },
+      ],
+      shots: [
+        { id: '1', text: 'Wheels', done: true },
+        { id: '2', text: 'Badge', scene: '4' },
+      ],
+      callSheet: {
+        wrap: '18:00',
+        notes: 'Quiet',
+        schedule: [{ id: '1', date: '2026-06-03', item: 'Load in' }],
+      },
+    }),
+  );
+  expect(made).toMatchObject({
+    name: 'Roadster template',
+    base: 'brand',
+    breakMinutes: '',
+    deliverables: [
+      { name: 'Film', duration: '', dueDays: 14 },
+      { name: 'Stills', duration: '', dueDays: '' },
+    ],
+    shots: 'Wheels\nBadge',
+    schedule: [{ time: '', item: 'Load in' }],
+    cs_wrap: '18:00',
+    instructions: 'Quiet',
+  });
+  expect(made).not.toHaveProperty('id');
+});
+
+test.each([
+  ['   ', '📐'],
+  [' 🚗 ', '🚗'],
+  ['abcdef', 'abcd'],
+  ['🇬🇧', '🇬🇧'],
+  ['👨‍👩‍👧', '👨'],
+  ['❤️‍🔥', '❤️'],
+  ['a👍🏽', 'a👍'],
+])('the icon %j is kept as %j', (typed, icon) => expect(shortIcon(typed)).toBe(icon));
+
+test.each([
+  ['brand', 'brand'],
+  ['tpl-gone', 'other'],
+])("a deleted template's bookings go on with the checklists of its base %s as %s", (base, type) => {
+  upsert('projectTemplates', { ...carShoot, base });
+  const lines = itemsFor(booking({ type: 'tpl-car' }), 'Prepped');
+  removeTemplate('tpl-car');
+  expect(stored().type).toBe(type);
+  expect(itemsFor(stored(), 'Prepped')).toEqual(lines);
+  expect(db.deleted).toHaveProperty('tpl-car');
+});
+
+test('a copy is a template of its own', () => {
+  upsert('projectTemplates', carShoot);
+  duplicateTemplate(carShoot);
+  expect(db.projectTemplates.map(({ name }) => name)).toEqual(['Car shoot', 'Car shoot (copy)']);
+  expect(db.projectTemplates[1]?.id).toMatch(/^tpl-(?!car)/);
+});

@@ -1,0 +1,48 @@
+/** What insurance policies come to, worked out from the records alone. Days are compared as "YYYY-MM-DD" text. */
+import { DAY_FORM, daysBetween } from '../core/base/dates';
+import { amountOf } from '../core/base/rates';
+import { by, count } from '../core/base/text';
+import type { Policy, Status } from '../core/store/model';
+
+/** Suggestions: the type stays free text. */
+export const COVER_TYPES = [
+  'Equipment',
+  'Public Liability',
+  'Professional Indemnity',
+  'Employers Liability',
+  'Drone',
+  'Vehicle',
+  'Travel',
+  'Business Interruption',
+  'Other',
+];
+
+/** Up to this many days ahead a renewal wants attention. */
+const SOON = 30;
+
+/** The day a policy ends, or nothing for one without an end. */
+export const renewalOf = ({ renewal }: Policy): string => (renewal && DAY_FORM.test(renewal) ? renewal : '');
+
+const coversEquipment = ({ type }: Policy): boolean => /equip|gear|kit/i.test(type ?? '');
+
+const inForce = (policy: Policy, today: string): boolean => !renewalOf(policy) || renewalOf(policy) >= today;
+
+export const equipmentCover = (policies: Policy[], today: string): number =>
+  policies
+    .filter(policy => coversEquipment(policy) && inForce(policy, today))
+    .reduce((sum, { cover }) => sum + amountOf(cover), 0);
+
+export const yearlyPremiums = (policies: Policy[]): number =>
+  policies.reduce((sum, { premium }) => sum + amountOf(premium), 0);
+
+/** The next to renew first, those without a date last. */
+export const byRenewal = (policies: Policy[]): Policy[] =>
+  [...policies].sort(by(policy => renewalOf(policy) || '9999-99-99'));
+
+/** How long a policy still runs, and the booking status whose colour says how urgent that is. */
+export function timeLeft(renewal: string, today: string): { words: string; as: Status } {
+  const days = daysBetween(today, renewal);
+  if (days < 0) return { words: `Expired ${-days}d ago`, as: 'Cancelled' };
+  if (days === 0) return { words: 'Expires today', as: 'Enquiry' };
+  return { words: `${count(days, 'day')} left`, as: days <= SOON ? 'Enquiry' : 'Confirmed' };
+}
