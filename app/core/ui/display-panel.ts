@@ -103,6 +103,9 @@ function themes(pick: Pick): HTMLElement {
   );
 }
 
+/** The list of themes stays open while Settings, which shows the panel too, draws itself again. */
+let themesOpen = false;
+
 export function displayPanel({ onTour }: { onTour?: () => void } = {}): {
   el: HTMLElement;
   destroy: () => void;
@@ -112,10 +115,13 @@ export function displayPanel({ onTour }: { onTour?: () => void } = {}): {
     summary.textContent = themeSummary();
     return [buttons(SCHEMES, pick), themes(pick)];
   });
+  const themesFold = fold('Colour theme', '🎨', summary, theme);
+  themesFold.open = themesOpen;
+  themesFold.addEventListener('toggle', () => (themesOpen = themesFold.open));
   const el = h(
     'div',
     { class: 'prefs' },
-    fold('Colour theme', '🎨', summary, theme),
+    themesFold,
     drawn(h('div', { class: 'prefs' }), pick => GROUPS.map(group => buttons(group, pick))),
     onTour &&
       h(
@@ -135,6 +141,7 @@ export function displayPanel({ onTour }: { onTour?: () => void } = {}): {
 
 /** @param startTour the set-up walkthrough, where there is one to take again */
 export function openDisplaySettings(startTour?: () => void): void {
+  themesOpen = false;
   const { el, destroy } = displayPanel({
     onTour:
       startTour &&
