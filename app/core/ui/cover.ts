@@ -29,3 +29,13 @@ export function underCover<T extends HTMLElement>(element: T): T {
   }
   return element;
 }
+
+/** Runs when a whole tap, its press and its release, is beside what a backdrop holds: a text selected out of it is no tap. */
+export function onTapBeside(back: HTMLElement, operation: () => void): void {
+  let beside = false;
+  back.addEventListener('pointerdown', event => (beside = event.target === back));
+  back.addEventListener('pointerup', event => (beside &&= event.target === back));
+  back.addEventListener('click', event => {
+    if (beside && event.target === back) operation();
+  });
+}

@@ -1,6 +1,6 @@
 /** The modal dialog that every form, panel and question of the app opens in. */
 import { h, type Child } from '../base/element';
-import { covered, settleApp, underCover } from './cover';
+import { covered, onTapBeside, settleApp, underCover } from './cover';
 import './hooks';
 
 export interface Sheet {
@@ -20,12 +20,15 @@ const sheetStack: HTMLElement[] = [];
 
 export const sheetOpen = (): boolean => sheetStack.length > 0;
 
-const FOCUSABLE =
-  'a[href], button:not(:disabled), input:not(:disabled):not([type=hidden]), select, textarea, [tabindex]:not([tabindex="-1"])';
+const FOCUSABLE = ':is(a[href], button, input, select, textarea, summary, [tabindex]):not(:disabled)';
+/** What a closed fold holds has a place on the page all the same. */
+const FOLDED = 'details:not([open]) > :not(summary)';
 
 /** What Tab reaches inside an element, in order. */
 export const focusable = (root: HTMLElement): HTMLElement[] =>
-  [...root.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(element => element.getClientRects().length > 0);
+  [...root.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(
+    element => element.tabIndex >= 0 && element.getClientRects().length > 0 && !element.closest(FOLDED),
+  );
 
 /** Keeps Tab inside an element: from its last item to the first, and back. */
 export function keepTabInside(root: HTMLElement, event: KeyboardEvent): void {
@@ -95,17 +98,9 @@ export function sheet(
   const back = underCover(h('div', { class: 'sheet-back', 'data-keeps': dismissOnBackdrop ? null : '' }, el));
   if (covered()) back.classList.add('behind-lock');
 
-  if (dismissOnBackdrop) {
-    // The whole tap must be beside the sheet: a text selected out of it ends there too.
-    let pressed = false;
-    back.addEventListener('pointerdown', event => (pressed = event.target === back));
-    back.addEventListener('click', event => {
-      if (pressed && event.target === back) close();
-    });
-  }
-
+  if (dismissOnBackdrop) onTapBeside(back, close);
   const onKey = (event: KeyboardEvent): void => {
-    if (event.defaultPrevented || back.inert || sheetStack.at(-1) !== back) return;
+    if (event.defaultPrevented || event.isComposing || back.inert || sheetStack.at(-1) !== back) return;
     if (event.key === 'Escape') {
       // Taken, so that the sheet below, whose listener hears the same press, stays open.
       event.preventDefault();
@@ -117,10 +112,11 @@ export function sheet(
     if (!back.isConnected) return;
     back.remove();
     document.removeEventListener('keydown', onKey);
-    const at = sheetStack.indexOf(back);
-    if (at >= 0) sheetStack.splice(at, 1);
+    const newest = sheetStack.at(-1) === back;
+    sheetStack.splice(sheetStack.indexOf(back), 1);
     settleApp();
-    giveBack(opener, key);
+    // From under another sheet, the focus would go to what that one covers.
+    if (newest) giveBack(opener, key);
     onClose?.();
   }
 
