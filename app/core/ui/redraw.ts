@@ -24,19 +24,39 @@ const isTyped = (element: Element): element is Box =>
   element instanceof HTMLTextAreaElement ||
   (element instanceof HTMLInputElement && !NOT_TYPED.test(element.type));
 
-interface Typing {
-  text: string;
-  start: number | null;
-  end: number | null;
+/** A draw is going on. */
+let drawing = false;
+
+/**
+ * A browser tells that a box changed only where the person typed since the text was put there. A box that saves what
+ * changed must hear it too when it is left with text that a redraw put back.
+ */
+function tellWhenLeft(box: Box): void {
+  const told = new AbortController();
+  const { signal } = told;
+  box.addEventListener('change', () => told.abort(), { signal });
+  box.addEventListener(
+    'blur',
+    () => {
+      // Some browsers take the focus off a box that is drawn away. It isn't left: it comes back.
+      if (!drawing) box.dispatchEvent(new Event('change', { bubbles: true }));
+    },
+    { signal },
+  );
 }
 
-function typingIn(element: Element): Typing | null {
-  if (!isTyped(element)) return null;
-  try {
-    return { text: element.value, start: element.selectionStart, end: element.selectionEnd };
-  } catch {
-    return { text: element.value, start: null, end: null };
-  }
+/** Remembers what is being typed, and where. Gives the way to put it back into another box. */
+function typingIn(from: Box): (box: Box) => void {
+  const { value, selectionStart, selectionEnd, scrollTop } = from;
+  return box => {
+    if (box.value !== value) {
+      box.value = value;
+      tellWhenLeft(box);
+    }
+    // A date or a time box has no cursor.
+    if (selectionStart !== null) box.setSelectionRange(selectionStart, selectionEnd);
+    box.scrollTop = scrollTop;
+  };
 }
 
 /**
@@ -49,20 +69,18 @@ export function redrawKeeping(root: HTMLElement, draw: () => void, { typed = tru
   const key = inside ? controlKey(focused) : null;
   const before = key === null ? [] : twins(root, key);
   const place = before.indexOf(focused as HTMLElement);
-  const typing = inside && typed ? typingIn(focused) : null;
-  draw();
+  const putBack = inside && typed && isTyped(focused) ? typingIn(focused) : null;
+  drawing = true;
+  try {
+    draw();
+  } finally {
+    drawing = false;
+  }
   if (key === null) return;
-
   const after = twins(root, key);
   const matched = after.length === before.length && place >= 0;
   const control = matched ? after[place] : after[0];
   if (!control) return;
   control.focus({ preventScroll: true });
-  if (!typing || !matched || !isTyped(control) || control.value === typing.text) return;
-  control.value = typing.text;
-  try {
-    if (typing.start !== null) control.setSelectionRange(typing.start, typing.end);
-  } catch {
-    // A date or time box has no cursor to put back.
-  }
+  if (matched && isTyped(control)) putBack?.(control);
 }

@@ -1,0 +1,79 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { h } from '../base/element';
+import { redrawKeeping } from './redraw';
+
+const root = h('div');
+const elsewhere = h('button', { type: 'button' }, 'Elsewhere');
+const onchange = vi.fn();
+/** What is stored, a box for each line. */
+let lines: string[];
+
+const box = (value: string): HTMLElement =>
+  h(
+    'label',
+    null,
+    'Line',
+    h('input', { value, onchange: event => onchange((event.target as HTMLInputElement).value) }),
+  );
+const draw = (): void => root.replaceChildren(...lines.map(box), h('button', { type: 'button' }, 'Add'));
+const boxes = (): HTMLInputElement[] => [...root.querySelectorAll('input')];
+const typing = (): [place: number, text?: string, cursor?: number | null] => {
+  const place = boxes().findIndex(its => its === document.activeElement);
+  return [place, boxes()[place]?.value, boxes()[place]?.selectionStart];
+};
+
+beforeEach(async () => {
+  lines = ['one', 'two', 'three'];
+  document.body.append(root, elsewhere);
+  draw();
+  boxes()[1]?.focus();
+  boxes()[1]?.setSelectionRange(1, 1);
+  await userEvent.keyboard('--');
+  onchange.mockClear();
+});
+afterEach(() => document.body.replaceChildren());
+
+test.each<[string, string[], object, ReturnType<typeof typing>]>([
+  ['the text and the cursor come back', ['one', 'two, by others', 'three'], {}, [1, 't--wo', 3]],
+  ['the cursor too where the text was stored meanwhile', ['one', 't--wo', 'three'], {}, [1, 't--wo', 3]],
+  ['with one box more, only the focus does', ['zero', 'one', 'two', 'three'], {}, [0, 'zero', 4]],
+  ['drawn as stored, only the focus does', ['one', 'two', 'three'], { typed: false }, [1, 'two', 3]],
+])('%s', (_, now, options, expected) => {
+  redrawKeeping(root, () => ((lines = now), draw()), options);
+  expect(typing()).toEqual(expected);
+});
+
+test('text that was put back is told as a change once the box is left', async () => {
+  redrawKeeping(root, draw);
+  redrawKeeping(root, draw);
+  onchange.mockClear();
+  await userEvent.click(elsewhere);
+  expect(onchange.mock.calls).toEqual([['t--wo']]);
+
+  onchange.mockClear();
+  boxes()[0]?.focus();
+  await userEvent.keyboard('a');
+  redrawKeeping(root, draw);
+  await userEvent.keyboard('b');
+  onchange.mockClear();
+  await userEvent.click(elsewhere);
+  expect(onchange.mock.calls).toEqual([['oneab']]);
+});
+
+test('a box whose save draws the page again does not draw it for ever', async () => {
+  let draws = 0;
+  const redraw = (): void => redrawKeeping(root, () => (draws++, draw()));
+  // What is stored isn't what was typed, as where a save tidies.
+  onchange.mockImplementation(() => draws < 20 && queueMicrotask(redraw));
+  redraw();
+  await new Promise(resolve => setTimeout(resolve));
+  onchange.mockReset();
+  expect(draws).toBe(2);
+});
+
+test('a focus elsewhere stays there', () => {
+  elsewhere.focus();
+  redrawKeeping(root, draw);
+  expect(document.activeElement).toBe(elsewhere);
+});
