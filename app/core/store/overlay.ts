@@ -5,26 +5,40 @@
 import { same } from './compare';
 import { isObject } from './shape';
 
-const isIdList = (value: unknown): value is string[] =>
-  Array.isArray(value) && value.every(entry => typeof entry === 'string');
+const has = (list: unknown[], entry: unknown): boolean => list.some(its => same(its, entry));
+const idOf = (entry: unknown): unknown => (isObject(entry) ? entry.id : undefined);
 
-/** Ids that were added come in, ids that were taken off go, and what others added meanwhile stays. */
-function layIds(stored: unknown, before: string[], after: string[]): string[] {
-  if (!isIdList(stored)) return after;
-  const off = new Set(before.filter(id => !after.includes(id)));
-  const added = after.filter(id => !before.includes(id) && !stored.includes(id));
-  return [...stored.filter(id => !off.has(id)), ...added];
+/**
+ * The list as the person left it, with what others added meanwhile and without what they took off. Of a line that both
+ * changed, the person's stays; without an id to tell that they are one, both do.
+ */
+function layList(stored: unknown[], before: unknown[], after: unknown[]): unknown[] {
+  const kept = after.filter(entry => !has(before, entry) || has(stored, entry));
+  const ids = new Set(kept.map(idOf).filter(Boolean));
+  return [
+    ...kept,
+    ...stored.filter(entry => !has(before, entry) && !has(kept, entry) && !ids.has(idOf(entry))),
+  ];
 }
 
-function layKeys(stored: unknown, before: Record<string, unknown>, after: Record<string, unknown>): unknown {
-  const changed = [...new Set([...Object.keys(before), ...Object.keys(after)])].filter(
-    key => !same(before[key], after[key]),
-  );
-  const kept = Object.entries(isObject(stored) ? stored : {}).filter(([key]) => !changed.includes(key));
+type Keyed = Record<string, unknown>;
+
+/** The same for quantities and answers, key by key. */
+function layKeys(stored: Keyed, before: Keyed, after: Keyed): Keyed {
+  const changed = new Set(Object.keys({ ...before, ...after }).filter(key => !same(before[key], after[key])));
   return Object.fromEntries([
-    ...kept,
-    ...changed.filter(key => Object.hasOwn(after, key)).map(key => [key, after[key]]),
+    ...Object.entries(stored).filter(([key]) => !changed.has(key)),
+    ...Object.entries(after).filter(([key]) => changed.has(key)),
   ]);
+}
+
+function lay(stored: unknown, before: unknown, after: unknown): unknown {
+  if (Array.isArray(before) && Array.isArray(after))
+    return layList(Array.isArray(stored) ? stored : [], before, after);
+  // A position is one value: the latitude of one place with the longitude of another is nowhere.
+  if (isObject(before) && isObject(after) && !('lat' in after))
+    return layKeys(isObject(stored) ? stored : {}, before, after);
+  return after;
 }
 
 /**
@@ -33,14 +47,7 @@ function layKeys(stored: unknown, before: Record<string, unknown>, after: Record
  * @param after the values as the person left them
  */
 export function layOver<T extends object>(record: T, before: Partial<T>, after: Partial<T>): T {
-  for (const key of Object.keys(after) as (keyof T)[]) {
-    const [was, is] = [before[key], after[key]];
-    if (same(was, is)) continue;
-    if (isIdList(is) && (was === undefined || isIdList(was)))
-      record[key] = layIds(record[key], (was ?? []) as string[], is) as T[keyof T];
-    else if (isObject(is) && (was === undefined || isObject(was)))
-      record[key] = layKeys(record[key], (was ?? {}) as Record<string, unknown>, is) as T[keyof T];
-    else record[key] = is as T[keyof T];
-  }
+  for (const key of Object.keys(after) as (keyof T)[])
+    if (!same(before[key], after[key])) record[key] = lay(record[key], before[key], after[key]) as T[keyof T];
   return record;
 }

@@ -1,0 +1,54 @@
+import { expect, test } from 'vitest';
+import { layOver } from './overlay';
+
+/** A value as the form showed it, as the person left it, as it is stored by then, and as it must be. */
+const CASES: [string, before: unknown, after: unknown, stored: unknown, result: unknown][] = [
+  ['a value left alone stays as others set it', 'old', 'old', 'theirs', 'theirs'],
+  ['a changed value is the person’s', 'old', 'mine', 'theirs', 'mine'],
+  ['ids that others added or took off stay so', ['a', 'b'], ['b', 'c'], ['a', 'new'], ['c', 'new']],
+  ['ids that were never shown stay', ['a'], ['a', 'b'], ['gone', 'a'], ['a', 'b', 'gone']],
+  [
+    'lines keep the person’s order, and the lines of others',
+    [{ date: '1' }, { date: '2' }],
+    [{ date: '1', start: '09:00' }, { date: '2' }],
+    [{ date: '1' }, { date: '2' }, { date: '3' }],
+    [{ date: '1', start: '09:00' }, { date: '2' }, { date: '3' }],
+  ],
+  [
+    'a line changed by others stays so',
+    [
+      { id: 'a', name: 'A' },
+      { id: 'b', name: 'B' },
+    ],
+    [
+      { id: 'a', name: 'A' },
+      { id: 'b', name: 'mine' },
+    ],
+    [
+      { id: 'a', name: 'theirs' },
+      { id: 'b', name: 'theirs' },
+    ],
+    [
+      { id: 'b', name: 'mine' },
+      { id: 'a', name: 'theirs' },
+    ],
+  ],
+  ['the last line goes', [{ name: 'A' }], [], [{ name: 'A' }, { name: 'B' }], [{ name: 'B' }]],
+  ['quantities go by their items', { a: 2, b: 3 }, { a: 4 }, { a: 2, b: 3, c: 5 }, { a: 4, c: 5 }],
+  [
+    'a position is one value',
+    { lat: 1, lon: 2 },
+    { lat: 1, lon: 3 },
+    { lat: 50, lon: 60 },
+    { lat: 1, lon: 3 },
+  ],
+  ['a position can go', { lat: 1, lon: 2 }, null, { lat: 1, lon: 2 }, null],
+  ['a list of what had none', [], ['a'], undefined, ['a']],
+];
+
+test.each(CASES)('%s', (_, before, after, stored, result) => {
+  expect(layOver({ value: stored, other: 1 }, { value: before }, { value: after })).toEqual({
+    value: result,
+    other: 1,
+  });
+});
