@@ -3,6 +3,7 @@ import { h } from '../base/element';
 import { mapsUrl, OUTSIDE, safeUrl } from '../base/links';
 import { APPLE_MAPS, GEOCODER, GOOGLE_MAPS, MAP_TILES } from '../settings';
 import type { Geo } from '../store/model';
+import './map.css';
 
 export interface Place {
   name?: string;
@@ -39,7 +40,7 @@ export function mapButtons(place: Place): HTMLElement | null {
     h('a', { class: 'btn small', href, ...OUTSIDE }, words);
   return h(
     'div',
-    { class: 'map-buttons' },
+    { class: 'actions' },
     link('🧭 Directions', directionsUrl(place)),
     link('Google Maps', googleUrl(place)),
     link('Apple Maps', appleUrl(place)),
@@ -72,7 +73,8 @@ export function parseMapLink(pasted: string): Geo | null {
   return null;
 }
 
-const round = (value: unknown): number => Math.round(Number(value) * 1e6) / 1e6;
+/** Six decimals are a hand's breadth. */
+export const round = (degrees: number): number => Math.round(Number(degrees) * 1e6) / 1e6;
 
 /** Looks an address up. Fails with a sentence to show. */
 export async function geocode(address: string): Promise<Geo> {
@@ -87,10 +89,12 @@ export async function geocode(address: string): Promise<Geo> {
     throw new Error('Lookup failed. Are you online?');
   }
   if (!answer.ok) throw new Error('Address lookup failed');
-  const matches = (await answer.json().catch(() => null)) as { lat?: unknown; lon?: unknown }[] | null;
+  const matches = (await answer.json().catch(() => null)) as Geo[] | null;
   if (!Array.isArray(matches)) throw new Error('Address lookup failed');
   const [match] = matches;
   if (!match) throw new Error('No match for that address — try adding the town or postcode');
+  if (!hasGeo(match)) throw new Error('Address lookup failed');
+  // The service gives them as texts.
   return { lat: round(match.lat), lon: round(match.lon) };
 }
 
@@ -140,6 +144,8 @@ export function miniMap(place: Place): HTMLElement | null {
         height: TILE,
         style: `left:calc(50% + ${left.toFixed(1)}px);top:calc(50% + ${top.toFixed(1)}px)`,
         src: MAP_TILES + path,
+        // A browser marks a picture that it can't get: the plain ground is calmer.
+        onerror: event => (event.target as HTMLElement).remove(),
       }),
     ),
     h('span', { class: 'pin', 'aria-hidden': true }, '📍'),
