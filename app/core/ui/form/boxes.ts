@@ -22,15 +22,15 @@ export const lineBox: MakeControl = (field, id, values) => {
     step: numeric ? (step ?? (min === undefined ? 'any' : 1)) : null,
     value: textOf(values[key]),
   });
-  const suggestions =
-    listId &&
-    h(
-      'datalist',
-      { id: listId },
-      list?.map(value => h('option', { value })),
-    );
   return {
-    el: suggestions ? h('div', { class: 'with-list' }, box, suggestions) : box,
+    el: box,
+    suggestions:
+      listId &&
+      h(
+        'datalist',
+        { id: listId },
+        list?.map(value => h('option', { value })),
+      ),
     read: () => ({ [key]: numeric ? (box.value === '' ? '' : Number(box.value)) : box.value.trim() }),
     refused: () => (field.required && !box.value.trim() ? { box, message: 'Fill this in' } : null),
   };

@@ -81,6 +81,8 @@ export interface FormState {
 
 export interface Control {
   el: HTMLElement;
+  /** What a one-line box offers as the person types. */
+  suggestions?: Child;
   /** Spans both columns, and is a group of controls under its label. */
   wide?: boolean;
   /** The field's value, or values, as they stand. */

@@ -4,6 +4,7 @@
  */
 import { h } from '../../base/element';
 import { layOver } from '../../store/overlay';
+import { toast } from '../messages';
 import { sheet } from '../sheet';
 import { dropDown, lineBox, textArea } from './boxes';
 import { checks } from './checks';
@@ -48,12 +49,14 @@ const block = (field: Field, id: string, control: Control): HTMLElement => {
     control.el.setAttribute('role', 'group');
     control.el.setAttribute('aria-labelledby', label.id);
   }
+  if (field.hint) control.el.setAttribute('aria-describedby', `${id}-hint`);
   return h(
     'div',
-    { class: control.wide ? 'field wide' : field.type === 'textarea' ? 'field wide' : 'field' },
+    { class: control.wide || field.type === 'textarea' ? 'field wide' : 'field' },
     label,
     control.el,
-    field.hint && h('p', { class: 'hint' }, field.hint),
+    control.suggestions,
+    field.hint && h('p', { class: 'hint', id: `${id}-hint` }, field.hint),
   );
 };
 
@@ -120,14 +123,21 @@ export function openForm<T extends object>(options: FormOptions<T>): void {
     const problem = validate?.(result);
     if (problem) {
       const box = form.querySelector<Box>(`[data-key="${CSS.escape(problem.key)}"]`);
-      if (box) return refuse(box, problem.message);
+      // Only a box that is checked can show why.
+      return box?.willValidate ? refuse(box, problem.message) : toast(problem.message);
     }
     close();
-    onSave(result, record => layOver(record, shown as Partial<T>, now as Partial<T>));
+    onSave(result, record => {
+      const laid = record as Values;
+      for (const key of unset) laid[key] ??= now[key];
+      return layOver(record, shown as Partial<T>, now as Partial<T>);
+    });
     for (const control of controls) control.saved?.();
   });
 
   const shown = read();
+  /** What the record had no value for takes what the form shows, such as a drop-down's first option. */
+  const unset = Object.keys(shown).filter(key => values[key] === undefined);
   const { close } = sheet(title, form, { dismissOnBackdrop: false });
   setTimeout(() => {
     if (!form.contains(document.activeElement))

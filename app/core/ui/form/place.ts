@@ -2,11 +2,9 @@
 import { h } from '../../base/element';
 import type { Geo } from '../../store/model';
 import { isObject } from '../../store/shape';
-import { geocode, parseMapLink } from '../map';
+import { geocode, parseMapLink, round } from '../map';
 import { toast } from '../messages';
 import { textOf, type MakeControl } from './field';
-
-const round = (degrees: number): number => Math.round(degrees * 1e6) / 1e6;
 
 export const place: MakeControl = ({ key }, id, values, { form }) => {
   const stored = isObject(values[key]) ? values[key] : {};
@@ -24,27 +22,38 @@ export const place: MakeControl = ({ key }, id, values, { form }) => {
     });
   const lat = box('Latitude', stored.lat, 90);
   const lon = box('Longitude', stored.lon, 180);
+  /** An answer that comes once the form is closed has nobody to tell. */
+  const tell = (message: string): void => {
+    if (form.isConnected) toast(message);
+  };
   const fill = (geo: Geo, message: string): void => {
     lat.value = String(geo.lat);
     lon.value = String(geo.lon);
     form.dispatchEvent(new Event('input'));
-    toast(message);
+    tell(message);
   };
 
+  let linkRead = '';
+  const readLink = (): void => {
+    const text = link.value.trim();
+    if (text === linkRead) return;
+    linkRead = text;
+    const geo = parseMapLink(text);
+    if (geo) fill(geo, 'Location read from link');
+    else if (text)
+      tell(
+        'No coordinates found in that link. Short links from Google Maps (maps.app.goo.gl) need opening first: copy the full address then.',
+      );
+  };
   const link = h('input', {
     type: 'text',
     inputMode: 'url',
     autocomplete: 'off',
     placeholder: 'Paste a Google / Apple / OpenStreetMap link',
     'aria-label': 'Map link to read coordinates from',
-    onchange: () => {
-      const geo = parseMapLink(link.value);
-      if (geo) fill(geo, 'Location read from link');
-      else if (link.value.trim())
-        toast(
-          'No coordinates found in that link. Short links from Google Maps (maps.app.goo.gl) need opening first: copy the full address then.',
-        );
-    },
+    onchange: readLink,
+    // What is pasted is whole at once.
+    onpaste: () => setTimeout(readLink),
   });
 
   const find = h(
@@ -54,22 +63,24 @@ export const place: MakeControl = ({ key }, id, values, { form }) => {
   );
   async function findAddress(): Promise<void> {
     const address = form.querySelector<HTMLTextAreaElement>('[data-key="address"]')?.value.trim();
-    if (!address) return toast('Enter the address first');
+    if (!address) return tell('Enter the address first');
     find.disabled = true;
     try {
       fill(await geocode(address), 'Location found');
     } catch (failure) {
-      toast((failure instanceof Error && failure.message) || 'Lookup failed. Are you online?');
+      tell((failure instanceof Error && failure.message) || 'Lookup failed. Are you online?');
     }
     find.disabled = false;
+    // A button that can't be pressed loses the focus.
+    if (document.activeElement === document.body) find.focus();
   }
 
   const here = (): void => {
-    if (!navigator.geolocation) return toast('Location is not available here');
+    if (!navigator.geolocation) return tell('Location is not available here');
     navigator.geolocation.getCurrentPosition(
       ({ coords }) =>
         fill({ lat: round(coords.latitude), lon: round(coords.longitude) }, 'Using your current location'),
-      () => toast('Could not get your location'),
+      () => tell('Could not get your location'),
       { timeout: 10_000 },
     );
   };
