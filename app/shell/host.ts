@@ -36,13 +36,20 @@ export function startHost({ page, bar, sections, onNotice }: HostOptions): void 
   let showing: Promise<void> = Promise.resolve();
   let token = 0;
   let loading = false;
+  /** The section asked for last did not load: asking for it again loads it again. */
+  let failed = false;
 
   // ---- Showing a section ----
 
   const endSection = (): void => {
     const end = cleanup;
     cleanup = null;
-    end?.();
+    try {
+      end?.();
+    } catch (failure) {
+      // A section that can't end what it started must not keep the next one from being shown.
+      reportError(failure);
+    }
   };
   const draw = (section: Section, card: HTMLElement): void => void (cleanup = section.render(card) ?? null);
 
@@ -59,9 +66,13 @@ export function startHost({ page, bar, sections, onNotice }: HostOptions): void 
       page.replaceChildren(card);
       onScreen = section;
       draw(section, card);
+      // Turned to from deep in another one, a section starts at its top, right below the bar.
+      if (dir && page.getBoundingClientRect().top < bar.offsetHeight)
+        page.scrollIntoView({ behavior: 'instant' });
     } catch (failure) {
       console.error(failure);
       if (mine !== token) return;
+      failed = true;
       notLoaded('that section');
       // The section on screen stays, and has missed what changed while this one was loading.
       if (loading) queueRedraw();
@@ -72,10 +83,15 @@ export function startHost({ page, bar, sections, onNotice }: HostOptions): void 
   function show(place: number, dir: number): Promise<void> {
     current = place;
     loading = true;
+    failed = false;
     lsSet(TAB, String(place));
     showing = load(place, dir, ++token);
     return showing;
   }
+
+  const retry = (): void => {
+    if (failed) void show(current, 1);
+  };
 
   // ---- Drawing again ----
 
@@ -180,13 +196,24 @@ export function startHost({ page, bar, sections, onNotice }: HostOptions): void 
       void show(place, dir);
     },
   });
+  // To the drum, a tap on the card in front is no turn.
+  bar.addEventListener('click', event => {
+    if (event.target instanceof Element && event.target.closest('[role=tab]')) retry();
+  });
   void show(start, 0);
 
   window.huvoShowNav = showNav;
   window.huvoPage = () => sections[current]?.id;
   window.huvoGo = target => {
-    const place = typeof target === 'number' ? target : sections.findIndex(({ id }) => id === target);
-    drum.go(typeof target === 'number' ? place : Math.max(0, place));
+    drum.go(
+      typeof target === 'number'
+        ? target
+        : Math.max(
+            0,
+            sections.findIndex(({ id }) => id === target),
+          ),
+    );
+    retry();
     return showing;
   };
 }
