@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { h, nodes, type Attributes } from './element';
+import { h, nodes, type Attributes, type Child } from './element';
 
 const html = (attributes: Attributes): string => h('button', attributes).outerHTML;
 
@@ -35,7 +35,7 @@ test('a value is the current one, and a handler hears its event', () => {
 });
 
 test('children are flattened, and text stays text', () => {
-  const list = ['a', [0, [null, [h('b', null, '<i>')], false]], undefined, ''];
+  const list: Child[] = ['a', [0, [null, [h('b', null, '<i>')], false]], undefined, ''];
   expect(h('p', null, list).innerHTML).toBe('a0<b>&lt;i&gt;</b>');
   expect(nodes(list).map(node => node.textContent)).toEqual(['a', '0', '<i>']);
 });
