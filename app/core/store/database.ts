@@ -25,15 +25,16 @@ export interface SyncEngine {
   schedulePush(): void;
   /** One quiet sync, not waited for. */
   sync(): void;
-  /** Forget a copy that was about to be made, and the linked storage, without signing out. */
+  /** Drop a copy that was about to be made, and forget the linked storage without signing out. */
   forget(): void;
-  /** Unlink the storage. The copy in it stays. */
+  /** Drop a copy that was about to be made, sign out and unlink the storage. The copy in it stays. */
   unlink(): Promise<void>;
 }
 
 export let db: Database = blank();
 
 let sealed = false;
+/** Memory holds what the disk could not take: sealed, or out of room. */
 let dirty = false;
 let pendingSync = false;
 let rev = 0;
@@ -66,9 +67,10 @@ export function subscribe(listener: (reason: Reason) => void): () => void {
 }
 
 export function emit(reason: Reason = 'data'): void {
-  for (const listener of subscribers)
+  // Whoever subscribes while being told drew what is stored already; whoever a listener closed is told nothing more.
+  for (const listener of [...subscribers])
     try {
-      listener(reason);
+      if (subscribers.has(listener)) listener(reason);
     } catch (failure) {
       // One page that fails to draw must not keep the others, or the copy to the storage, from the change.
       reportError(failure);
@@ -77,7 +79,8 @@ export function emit(reason: Reason = 'data'): void {
 
 // ---- The disk ----
 
-const parse = (text: string | null): Database | null => {
+/** The database that a stored text holds, or nothing where it can't be read. */
+export const readCopy = (text: string | null): Database | null => {
   try {
     const copy: unknown = JSON.parse(text ?? 'null');
     return isObject(copy) ? normalise(copy) : null;
@@ -100,7 +103,7 @@ function putAside(text: string): void {
 
 function load(): Database {
   const text = lsGet(DATABASE);
-  const copy = parse(text);
+  const copy = readCopy(text);
   if (copy) return copy;
   if (text) putAside(text);
   return blank();
@@ -135,15 +138,19 @@ function notSaved(failure: unknown): void {
 function writeNow(): void {
   writeQueued = false;
   if (letGo) return;
-  if (sealed) {
-    dirty = true;
-    return;
-  }
+  dirty = true;
+  if (sealed) return;
   try {
     localStorage.setItem(DATABASE, serialize());
+    dirty = false;
   } catch (failure) {
+    if (isFull(failure) && lsGet(DAMAGED)) {
+      // The person was offered the damaged copy as a file. It gives way to what they do now.
+      lsSet(DAMAGED, null);
+      writeNow();
+    }
     // The change stays in memory, and the next one writes the whole database again.
-    notSaved(failure);
+    else notSaved(failure);
   }
 }
 
@@ -166,9 +173,11 @@ export function flush(): void {
   writeNow();
 }
 
-/** Reads the database from the disk again. */
+/** Reads the database from the disk again. What the disk has not taken yet is laid over it, not lost. */
 export function reload(): void {
-  replace(load());
+  if (writeQueued) writeNow();
+  const copy = load();
+  replace(dirty ? mergeDb(db, copy) : copy);
 }
 
 /** Draws everything again after a page's own view state changed. */
@@ -278,7 +287,7 @@ export function takeIn(copy: Database): boolean {
 
 /** Takes in the plain copy on the disk: another window may have saved work there, and nothing else may hold it. */
 function takeDisk(): void {
-  const copy = parse(lsGet(DATABASE));
+  const copy = readCopy(lsGet(DATABASE));
   if (copy && takeIn(copy)) dirty = true;
 }
 
@@ -311,9 +320,9 @@ export function setSealed(on: boolean, fresh = false): void {
   }
   const was = sealed;
   sealed = false;
-  if (was && !fresh && !letGo) takeDisk();
-  if (dirty && !fresh) flush();
-  dirty = false;
+  if (fresh) dirty = false;
+  else if (was && !letGo) takeDisk();
+  if (dirty) flush();
   if (pendingSync) {
     pendingSync = false;
     engine?.sync();

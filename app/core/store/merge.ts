@@ -9,26 +9,20 @@ import {
   ALL_LISTS,
   RECORD_LISTS,
   type Booking,
+  type CalendarEntry,
   type CalendarLink,
   type Database,
+  type ListName,
   type LogNote,
-  type MoneyDocument,
   type Stored,
   type TimecodeLog,
 } from './model';
-import { time } from './shape';
+import { noteTime, time } from './shape';
 
 type Marks = Record<string, number>;
 type Timed = { updatedAt?: number };
 
 const ts = (record: Timed | null | undefined): number => time(record?.updatedAt);
-
-/** When a note was last changed. */
-function nts(note: LogNote): number {
-  if (note.upd) return time(note.upd);
-  const made = typeof note.at === 'number' ? note.at : Date.parse(note.at ?? '');
-  return Number.isFinite(made) ? made : 0;
-}
 
 /** Whether `y` counts as later than `x`. Equal times are settled by the text of their content, alike everywhere. */
 function later<T>(
@@ -45,10 +39,14 @@ function later<T>(
 
 const newer = <T extends Timed>(x: T, y: T): T => (later(x, y, ts(x), ts(y)) ? y : x);
 
+/** The time of an id's deletion mark, or 0 without one. */
+const markOf = (marks: Marks | undefined, id: string): number =>
+  marks && Object.hasOwn(marks, id) ? time(marks[id]) : 0;
+
 function mergeList<T extends Stored>(
   local: T[],
   remote: T[],
-  marks: Marks,
+  markedAt: (id: string) => number,
   merge: (x: T, y: T) => T,
   at: (record: T) => number = ts,
 ): T[] {
@@ -57,145 +55,135 @@ function mergeList<T extends Stored>(
     const here = merged.get(record.id);
     merged.set(record.id, here ? merge(here, record) : record);
   }
-  const survives = (record: T): boolean =>
-    !Object.hasOwn(marks, record.id) || time(marks[record.id]) <= at(record);
-  return [...merged.values()].filter(survives);
+  return [...merged.values()].filter(record => markedAt(record.id) <= at(record));
 }
 
-function joinMarks(...maps: (Marks | undefined)[]): Marks {
-  const joined: Marks = {};
-  for (const marks of maps)
-    for (const [id, at] of Object.entries(marks ?? {}))
-      if (!Object.hasOwn(joined, id) || time(at) > time(joined[id])) set(joined, id, at);
-  return joined;
+/** Both maps in one: of two entries under a key, `merge` makes one. */
+function joinMaps<T>(
+  a: Record<string, T>,
+  b: Record<string, T>,
+  merge: (x: T, y: T) => T,
+): Record<string, T> {
+  const joined = new Map(Object.entries(a));
+  for (const [key, entry] of Object.entries(b)) {
+    const here = joined.get(key);
+    joined.set(key, here === undefined ? entry : merge(here, entry));
+  }
+  return Object.fromEntries(joined);
 }
 
-/** Ids come from outside: "__proto__" must become a key like any other. */
-const set = <T>(map: Record<string, T>, key: string, value: T): void => {
-  Object.defineProperty(map, key, { value, enumerable: true, configurable: true, writable: true });
-};
+const laterMark = (x: number, y: number): number => (time(y) > time(x) ? y : x);
 
 // ---- Bookings ----
 
-const DOCUMENTS = { quote: 'quoteGoneAt', invoice: 'invoiceGoneAt' } as const;
-
-const docAt = (booking: Booking, key: 'quote' | 'invoice'): number =>
-  booking[key] ? ts(booking[key]) : time(booking[DOCUMENTS[key]]);
+const DOCUMENTS = [
+  ['quote', 'quoteGoneAt'],
+  ['invoice', 'invoiceGoneAt'],
+] as const;
 
 export function mergeBooking(x: Booking, y: Booking): Booking {
   const base = newer(x, y);
   const other = base === x ? y : x;
-  const changes: Partial<Booking> = {};
-  if (ts(other.budget) > ts(base.budget)) changes.budget = other.budget;
-  if (ts(other.board) > ts(base.board)) changes.board = other.board;
+  const merged = { ...base };
+  if (ts(other.budget) > ts(base.budget)) merged.budget = other.budget;
+  if (ts(other.board) > ts(base.board)) merged.board = other.board;
 
-  const dropped = new Set<string>();
-  for (const key of ['quote', 'invoice'] as const) {
-    if (docAt(other, key) <= docAt(base, key)) continue;
-    const gone = DOCUMENTS[key];
-    dropped.add(key).add(gone);
-    if (other[key]) changes[key] = other[key] as MoneyDocument;
-    else changes[gone] = other[gone];
-    // The result is newer than both versions it came from, so that every device takes it.
-    changes.updatedAt = Math.max(ts(x), ts(y)) + 1;
+  for (const [document, gone] of DOCUMENTS) {
+    const docAt = (booking: Booking): number =>
+      booking[document] ? ts(booking[document]) : time(booking[gone]);
+    if (docAt(other) <= docAt(base)) continue;
+    delete merged[document];
+    delete merged[gone];
+    if (other[document]) merged[document] = other[document];
+    else merged[gone] = other[gone];
+    // Newer than both versions that it came from, so that every device takes it.
+    merged.updatedAt = Math.max(ts(x), ts(y)) + 1;
   }
 
-  const strips = joinStrips(base, other);
-  if (strips) changes.shared = strips;
-  if (!Object.keys(changes).length) return base;
-  const kept = Object.fromEntries(Object.entries(base).filter(([key]) => !dropped.has(key)));
-  return { ...kept, ...changes } as Booking;
+  // Strips that a shared link made on either device are all the link's.
+  const rows = base.shared?.rows;
+  const strips = listOf(rows?.strips);
+  const more = listOf(other.shared?.rows?.strips).filter(id => !strips.includes(id));
+  if (rows && more.length)
+    merged.shared = { ...base.shared, rows: { ...rows, strips: [...strips, ...more] } };
+  return same(merged, base) ? base : merged;
 }
 
-/** Strips that a shared link made on either device are all the link's. */
-function joinStrips(base: Booking, other: Booking): Booking['shared'] {
-  const rows = base.shared?.rows;
-  const theirs = other.shared?.rows?.strips;
-  if (!rows || !Array.isArray(theirs)) return undefined;
-  const ours = Array.isArray(rows.strips) ? rows.strips : [];
-  const more = theirs.filter(id => !ours.includes(id));
-  return more.length ? { ...base.shared, rows: { ...rows, strips: [...ours, ...more] } } : undefined;
-}
+const listOf = (value: string[] | undefined): string[] => (Array.isArray(value) ? value : []);
 
 // ---- Timecode logs ----
 
-const mergeNote = (x: LogNote, y: LogNote): LogNote => (later(x, y, nts(x), nts(y)) ? y : x);
+const mergeNote = (x: LogNote, y: LogNote): LogNote => (later(x, y, noteTime(x), noteTime(y)) ? y : x);
 
 const ownFields = ({ notes, script, dead, ...rest }: TimecodeLog): unknown => rest;
 
 /** @param marks the deletion marks of the whole database, which count for notes too */
 export function mergeLog(a: TimecodeLog, b: TimecodeLog, marks: Marks): TimecodeLog {
-  const base = later(a, b, ts(a), ts(b), ownFields) ? b : a;
-  const other = base === a ? b : a;
-  const all = joinMarks(marks, a.dead, b.dead);
-  const notes = mergeList(base.notes ?? [], other.notes ?? [], all, mergeNote, nts);
-
-  const [first, second] = time(b.scriptAt) > time(a.scriptAt) ? [b, a] : [a, b];
-  const script = ('script' in first ? first.script : second.script) ?? null;
-  const dead = Object.fromEntries(
-    Object.entries(all).filter(([id]) => [a, b].some(log => log.dead && Object.hasOwn(log.dead, id))),
-  );
-  // Nothing new and nothing deleted: the log keeps its identity.
+  const markedAt = (id: string): number =>
+    Math.max(markOf(marks, id), markOf(a.dead, id), markOf(b.dead, id));
+  const notes = mergeList(a.notes, b.notes, markedAt, mergeNote, noteTime);
   if (notes.length === a.notes.length && same(a, b)) return a;
-  return { ...base, notes, script, scriptAt: Math.max(time(a.scriptAt), time(b.scriptAt)), dead };
+
+  const dead = Object.keys({ ...a.dead, ...b.dead }).map(id => [id, markedAt(id)]);
+  const newScript = later(a, b, time(a.scriptAt), time(b.scriptAt), log => log.script ?? null);
+  const [first, second] = newScript ? [b, a] : [a, b];
+  return {
+    ...(later(a, b, ts(a), ts(b), ownFields) ? b : a),
+    notes,
+    // A log can come without its script, as over the device link: that takes none away.
+    script: ('script' in first ? first.script : second.script) ?? null,
+    scriptAt: Math.max(time(a.scriptAt), time(b.scriptAt)),
+    dead: Object.fromEntries(dead),
+  };
 }
 
 // ---- The calendar link ----
 
+function mergeEvent(x: CalendarEntry, y: CalendarEntry): CalendarEntry {
+  const by = time(x.at) === time(y.at) ? 'seen' : 'at';
+  return later(x, y, time(x[by]), time(y[by])) ? y : x;
+}
+
 function mergeCalendar(a: CalendarLink, b: CalendarLink): CalendarLink {
   const own = ({ events, ...rest }: CalendarLink): unknown => rest;
   const base = later(a, b, ts(a), ts(b), own) ? b : a;
-  const events = { ...a.events };
-  for (const [key, entry] of Object.entries(b.events)) {
-    const here = Object.hasOwn(events, key) ? events[key] : undefined;
-    const newerEntry =
-      !here ||
-      time(entry.at) > time(here.at) ||
-      (time(entry.at) === time(here.at) && time(entry.seen) > time(here.seen));
-    if (newerEntry) set(events, key, entry);
-  }
-  return { ...base, events };
+  return { ...base, events: joinMaps(a.events, b.events, mergeEvent) };
 }
 
 // ---- References to what is gone ----
 
-const without = (ids: string[] | undefined, gone: Set<string>): string[] | undefined =>
-  Array.isArray(ids) && ids.some(id => gone.has(id)) ? ids.filter(id => !gone.has(id)) : ids;
+type IsGone = (id: string) => boolean;
 
-function withoutKeys(
-  map: Record<string, number> | undefined,
-  gone: Set<string>,
-): Record<string, number> | undefined {
-  if (!map || !Object.keys(map).some(id => gone.has(id))) return map;
-  return Object.fromEntries(Object.entries(map).filter(([id]) => !gone.has(id)));
-}
+const without = (ids: string[] | undefined, gone: IsGone): string[] | undefined =>
+  Array.isArray(ids) && ids.some(gone) ? ids.filter(id => !gone(id)) : ids;
+
+const withoutKeys = (map: Record<string, number> | undefined, gone: IsGone): typeof map =>
+  map && Object.keys(map).some(gone)
+    ? Object.fromEntries(Object.entries(map).filter(([id]) => !gone(id)))
+    : map;
+
+const unless = (gone: IsGone, id: string | undefined): string | undefined =>
+  id !== undefined && gone(id) ? undefined : id;
 
 /** The record with some fields replaced, or itself where none differs. A field that becomes undefined goes. */
 function withFields<T extends object>(record: T, fields: Partial<T>): T {
-  const changed = Object.entries(fields).filter(([key, value]) => record[key as keyof T] !== value);
+  const changed = (Object.keys(fields) as (keyof T)[]).filter(key => record[key] !== fields[key]);
   if (!changed.length) return record;
-  const gone = changed.filter(([, value]) => value === undefined).map(([key]) => key);
-  return Object.fromEntries(
-    Object.entries({ ...record, ...fields }).filter(([key]) => !gone.includes(key)),
-  ) as T;
+  const copy = { ...record };
+  for (const key of changed)
+    if (fields[key] === undefined) delete copy[key];
+    else copy[key] = fields[key];
+  return copy;
 }
 
 /** Takes ids that were deleted, and are on no list any more, off the records that name them. No time changes. */
 function dropReferences(merged: Database): void {
-  const gone = (list: 'gear' | 'crew' | 'kits' | 'venues' | 'bookings'): Set<string> => {
-    const there = new Set(merged[list].map(record => record.id));
-    return new Set(Object.keys(merged.deleted).filter(id => !there.has(id)));
+  const goneFrom = (list: ListName): IsGone => {
+    const there = new Set((merged[list] as Stored[]).map(record => record.id));
+    return id => Object.hasOwn(merged.deleted, id) && !there.has(id);
   };
-  if (!Object.keys(merged.deleted).length) return;
-  const [gear, crew, kits, venues, bookings] = [
-    gone('gear'),
-    gone('crew'),
-    gone('kits'),
-    gone('venues'),
-    gone('bookings'),
-  ];
-  const unlessGone = (id: string | undefined, marks: Set<string>): string | undefined =>
-    id !== undefined && marks.has(id) ? undefined : id;
+  const [gear, crew, kits] = [goneFrom('gear'), goneFrom('crew'), goneFrom('kits')];
+  const [venues, bookings] = [goneFrom('venues'), goneFrom('bookings')];
 
   merged.bookings = merged.bookings.map(booking =>
     withFields(booking, {
@@ -203,24 +191,26 @@ function dropReferences(merged: Database): void {
       gearQty: withoutKeys(booking.gearQty, gear),
       crew: without(booking.crew, crew),
       kits: without(booking.kits, kits),
-      venueId: unlessGone(booking.venueId, venues),
+      venueId: unless(venues, booking.venueId),
     }),
   );
   merged.kits = merged.kits.map(kit =>
     withFields(kit, { gear: without(kit.gear, gear), gearQty: withoutKeys(kit.gearQty, gear) }),
   );
-  merged.logs = merged.logs.map(log => withFields(log, { bookingId: unlessGone(log.bookingId, bookings) }));
+  merged.logs = merged.logs.map(log => withFields(log, { bookingId: unless(bookings, log.bookingId) }));
 }
 
 // ---- Whole copies ----
 
 export function mergeDb(local: Database, remote: Database): Database {
-  const deleted = joinMarks(local.deleted, remote.deleted);
+  const deleted = joinMaps(local.deleted, remote.deleted, laterMark);
+  const markedAt = (id: string): number => markOf(deleted, id);
   const merged: Database = { ...local, deleted };
   const lists = merged as unknown as Record<string, Stored[]>;
-  for (const list of RECORD_LISTS) lists[list] = mergeList<Stored>(local[list], remote[list], deleted, newer);
-  merged.bookings = mergeList(local.bookings, remote.bookings, deleted, mergeBooking);
-  merged.logs = mergeList(local.logs, remote.logs, deleted, (a, b) => mergeLog(a, b, deleted));
+  for (const list of RECORD_LISTS)
+    lists[list] = mergeList<Stored>(local[list], remote[list], markedAt, newer);
+  merged.bookings = mergeList(local.bookings, remote.bookings, markedAt, mergeBooking);
+  merged.logs = mergeList(local.logs, remote.logs, markedAt, (a, b) => mergeLog(a, b, deleted));
   dropReferences(merged);
   merged.profile = newer(local.profile, remote.profile);
   merged.templates = newer(local.templates, remote.templates);

@@ -5,7 +5,7 @@
 import { db, replace, persistLocal, schedulePush } from './database';
 import { ALL_LISTS, RECORD_LISTS, type Booking, type Database, type Stored, type TimecodeLog } from './model';
 import { isObject, isRecord, normalise, time } from './shape';
-import { newestOf, outrank } from './stamps';
+import { newestIn, newestOf, outrank } from './stamps';
 
 const SETTINGS = ['profile', 'billing', 'priceList', 'templates'] as const;
 const OBJECTS: string[] = [...SETTINGS, 'calSync', 'deleted'];
@@ -33,7 +33,11 @@ export function markGone(before: Database, after: Database, at: number): void {
   }
 }
 
-function stampBooking(booking: Booking, at: number): void {
+/** @param before the booking as this device held it */
+function stampBooking(booking: Booking, before: Booking | undefined, at: number): void {
+  // A budget or a board that goes leaves no mark. Only a newer, empty one takes it off the other devices.
+  if (before?.budget) booking.budget ??= { lines: [] };
+  if (before?.board) booking.board ??= { editedAt: 1 };
   // A sent call sheet is measured against the time the scenes last changed, which a restore doesn't move.
   if (isObject(booking.board))
     booking.board.editedAt = time(booking.board.editedAt) || time(booking.board.updatedAt);
@@ -58,28 +62,24 @@ export function replaceAll(backup: object): void {
   const at = Date.now();
   const held = newestOf(before);
   const after = normalise(structuredClone(backup));
-  // The backup's own marks can lie ahead of this clock: what comes back must outrank them too.
-  for (const [thing, newest] of newestMarks(after)) held.set(thing, Math.max(newest, held.get(thing) ?? 0));
+  // The backup's own times and deletion marks can lie ahead of this clock: what comes back must outrank them too.
+  for (const [thing, newest] of newestOf(after)) held.set(thing, Math.max(newest, held.get(thing) ?? 0));
 
   for (const key of Object.keys(before))
     if (key !== 'version' && key !== 'updatedAt' && !carries(backup, key))
       Object.assign(after, { [key]: structuredClone(before[key as keyof Database]) });
   for (const list of RECORD_LISTS)
     if (carries(backup, list)) for (const record of after[list]) record.updatedAt = at;
-  if (carries(backup, 'bookings')) for (const booking of after.bookings) stampBooking(booking, at);
+  const bookings = new Map(before.bookings.map(booking => [booking.id, booking]));
+  if (carries(backup, 'bookings'))
+    for (const booking of after.bookings) stampBooking(booking, bookings.get(booking.id), at);
   if (carries(backup, 'logs')) for (const log of after.logs) stampLog(log, at);
   for (const key of SETTINGS) if (carries(backup, key)) after[key].updatedAt = at;
   markGone(before, after, at);
 
-  const high = outrank(after, held, (_, value) => value === at, at);
-  after.updatedAt = Math.max(at, time(before.updatedAt), high);
+  outrank(after, held, (_, value) => value === at, at);
+  after.updatedAt = Math.max(at, time(before.updatedAt), newestIn(after));
   replace(after);
   persistLocal();
   schedulePush();
-}
-
-/** The times of a copy's own deletion marks, those of notes included. */
-function* newestMarks(copy: Database): Generator<[string, number]> {
-  for (const marks of [copy.deleted, ...copy.logs.map(log => log.dead ?? {})])
-    for (const [id, at] of Object.entries(marks)) yield [id, time(at)];
 }

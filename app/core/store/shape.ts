@@ -4,6 +4,7 @@ import {
   type Booking,
   type Database,
   type Hire,
+  type LogNote,
   type Rental,
   type Stored,
   type TimecodeLog,
@@ -28,6 +29,12 @@ export const time = (value: unknown): number => {
   const number = Number(value ?? 0);
   return Number.isFinite(number) ? number : 0;
 };
+
+/** When a note was last changed; until then, when it was made. */
+export function noteTime(note: LogNote): number {
+  const made = note.upd ? 0 : new Date(note.at ?? 0).getTime();
+  return time(note.upd) || time(made);
+}
 
 const isOldRental = (hire: unknown): hire is Rental =>
   isObject(hire) && !hire.name && ['item', 'from', 'cost'].some(key => hire[key] != null);

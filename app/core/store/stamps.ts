@@ -3,7 +3,7 @@
  * that runs ahead: what is changed is stamped past the newest time the copy already holds for the same thing.
  */
 import { ALL_LISTS, type Database } from './model';
-import { isObject, time } from './shape';
+import { isObject, isRecord, noteTime, time } from './shape';
 
 export interface Stamp {
   /** The same before and after a change. */
@@ -12,6 +12,8 @@ export interface Stamp {
   field: string;
   /** What the time belongs to: a record and the deletion mark of its id are one thing. */
   thing: string;
+  /** What counts while the field is not set. */
+  since?: number;
 }
 
 export const SEATS = 256;
@@ -54,14 +56,17 @@ function* bookingStamps(booking: Record<string, unknown>, id: string): Generator
 function* logStamps(log: Record<string, unknown>, id: string): Generator<Stamp> {
   yield { name: `${id}/script`, holder: log, field: 'scriptAt', thing: `${id}/script` };
   for (const note of Array.isArray(log.notes) ? log.notes : [])
-    if (isObject(note) && note.id)
-      yield { name: `${id}/note/${String(note.id)}`, holder: note, field: 'upd', thing: String(note.id) };
+    if (isRecord(note)) {
+      const holder = note as unknown as Record<string, unknown>;
+      // A note that was never changed goes by the time it was made, in a merge too.
+      yield { name: `${id}/note/${note.id}`, holder, field: 'upd', thing: note.id, since: noteTime(note) };
+    }
   if (isObject(log.dead))
     for (const note of Object.keys(log.dead))
       yield { name: `${id}/dead/${note}`, holder: log.dead, field: note, thing: note };
 }
 
-export const valueOf = (stamp: Stamp): number => time(stamp.holder[stamp.field]);
+export const valueOf = ({ holder, field, since }: Stamp): number => time(holder[field]) || (since ?? 0);
 
 /** The newest time anywhere in a copy. */
 export function newestIn(copy: Database): number {

@@ -1,10 +1,13 @@
 /** Several windows of the app on one device: a save in one is merged by the others, and an erase in one empties all. */
 import { DATABASE, ERASING, keptByErase, WIPED } from '../keys';
 import {
+  flush,
   hasLetGo,
   isSealed,
   letGoOfCopy,
   persistLocal,
+  readCopy,
+  reload,
   replace,
   syncEngine,
   takeIn,
@@ -12,11 +15,13 @@ import {
 } from './database';
 import { deleteObjects, lsSet, page, tabSet } from './device';
 import { blank } from './model';
-import { isObject, normalise } from './shape';
 
 const ERASED = 'Everything on this device was erased.';
 /** Told in a window whose data is being erased, before its keys go: the lock lets go of its own key then. */
 const ERASED_EVENT = 'zarn-erased';
+
+/** This window is erasing the device. */
+let erasing = false;
 
 function removeKeys(): void {
   try {
@@ -32,8 +37,10 @@ export async function eraseAll(): Promise<void> {
   try {
     await syncEngine()?.unlink();
   } catch {
-    // The person asked for an empty device: a storage that can't be reached must not keep their data on it.
+    // A storage that can't be unlinked must not keep the person's data on the device. It is forgotten all the same.
   }
+  syncEngine()?.forget();
+  erasing = true;
   // The copy goes before the word, so that a full disk has room for it; the others hear the word before the empty copy.
   lsSet(DATABASE, null);
   lsSet(ERASING, String(Date.now()));
@@ -60,16 +67,17 @@ export function erasedElsewhere(): void {
 function heard({ key, newValue }: StorageEvent): void {
   if (key === ERASING && newValue) return erasedElsewhere();
   if (key !== DATABASE || !newValue || isSealed() || hasLetGo()) return;
-  let copy: unknown;
-  try {
-    copy = JSON.parse(newValue);
-  } catch {
-    return; // A save that can't be read changes nothing here; this window's next one repairs the disk.
-  }
-  if (isObject(copy) && takeIn(normalise(copy))) persistLocal();
+  // A window saved once more before it heard of the erase.
+  if (erasing) return flush();
+  const copy = readCopy(newValue);
+  if (copy && takeIn(copy)) persistLocal();
 }
 
 /** Starts listening to the other windows. */
 export function hearOtherWindows(): void {
   addEventListener('storage', heard);
+  // A page that the browser kept aside while another was shown heard nothing meanwhile.
+  addEventListener('pageshow', ({ persisted }) => {
+    if (persisted && !isSealed() && !hasLetGo()) reload();
+  });
 }

@@ -1,0 +1,282 @@
+/** Three devices with clocks of their own, whatever they do and in whatever order they hear of each other. */
+import fc from 'fast-check';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { canon } from './compare';
+import { mergeDb, sameCopy } from './merge';
+import { ALL_LISTS, blank, type Database, type ListName, type Stored } from './model';
+import { normalise } from './shape';
+
+const HOUR = 3_600_000;
+
+// The same lives every time. RUNS=20000 looks further, at others.
+const { RUNS } = process.env;
+fc.configureGlobal(RUNS ? { numRuns: Number(RUNS) } : { numRuns: 150, seed: 1 });
+vi.setConfig({ testTimeout: RUNS ? 3_600_000 : 30_000 });
+
+/** The store of one running app, sealed, so that everything happens in memory. */
+async function start(seat: number) {
+  vi.resetModules();
+  const random = vi.spyOn(Math, 'random').mockReturnValue(seat / 256);
+  const store = await import('./database');
+  const { remove } = await import('./delete');
+  const { replaceAll } = await import('./restore');
+  random.mockRestore();
+  store.setSealed(true);
+  return { store, remove, replaceAll };
+}
+type Device = Awaited<ReturnType<typeof start>>;
+
+let devices: Device[];
+/** The ids of everything made, a booking's or a log's own things as "its id/their id"; and what anyone deleted. */
+const made = new Set<string>();
+const gone = new Set<string>();
+
+beforeAll(async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  // Two of them fall on the same seat, so that ties happen too.
+  devices = [await start(5), await start(5), await start(200)];
+});
+afterAll(() => void vi.useRealTimers());
+
+// ---- What a person does ----
+
+type Act = (device: Device, pick: number, text: string) => void;
+
+const pickOf = <T>(list: readonly T[], pick: number): T => list[pick % list.length] as T;
+const recordOf = (db: Database, pick: number): [ListName, Stored | undefined] => {
+  const list = pickOf(ALL_LISTS, pick);
+  return [list, pickOf<Stored>(db[list], pick >> 4)];
+};
+
+function make({ store }: Device, pick: number, text: string): void {
+  const { db } = store;
+  const ids = (list: ListName): string[] => db[list].map(record => record.id);
+  const id = `${text} ${pick}`;
+  made.add(id);
+  const record = {
+    id,
+    name: text,
+    date: '2026-03-02',
+    crew: ids('crew'),
+    kits: ids('kits'),
+    gear: ids('gear'),
+    gearQty: Object.fromEntries(ids('gear').map(item => [item, 2])),
+    venueId: pickOf(ids('venues'), pick),
+    bookingId: pickOf(ids('bookings'), pick),
+    notes: [],
+    scriptAt: 0,
+    breaks: [],
+  };
+  store.upsert(pickOf(ALL_LISTS, pick), record);
+}
+
+/** Some parts are saved with the booking's own time, others with only theirs. */
+const savePart =
+  (part: 'budget' | 'board' | 'quote' | 'invoice', withBooking: boolean): Act =>
+  ({ store }, pick, text) =>
+    void store.update(db => {
+      const booking = pickOf(db.bookings, pick);
+      if (!booking) return;
+      made.add(`${booking.id}/${part}`);
+      Object.assign(booking, { [part]: { notes: text, updatedAt: Date.now() } });
+      if (part === 'invoice') delete booking.invoiceGoneAt;
+      if (withBooking) booking.updatedAt = Date.now();
+    });
+
+const ACTS: Record<string, Act> = {
+  make,
+  change({ store }, pick, text) {
+    const [list, record] = recordOf(store.db, pick);
+    if (record) store.changeRecord(list, record.id, now => void Object.assign(now, { name: text }));
+  },
+  remove({ store, remove }, pick) {
+    const [list, record] = recordOf(store.db, pick);
+    if (!record) return;
+    gone.add(record.id);
+    remove(list, record.id);
+  },
+  budget: savePart('budget', false),
+  board: savePart('board', true),
+  quote: savePart('quote', false),
+  invoice: savePart('invoice', true),
+  dropInvoice: ({ store }, pick) =>
+    void store.update(db => {
+      const booking = pickOf(db.bookings, pick);
+      if (!booking?.invoice) return;
+      gone.add(`${booking.id}/invoice`);
+      delete booking.invoice;
+      booking.invoiceGoneAt = booking.updatedAt = Date.now();
+    }),
+  strip: ({ store }, pick, text) =>
+    void store.update(db => {
+      const booking = pickOf(db.bookings, pick);
+      if (!booking) return;
+      booking.shared = { rows: { strips: [...(booking.shared?.rows?.strips ?? []), text] } };
+      booking.updatedAt = Date.now();
+    }),
+  note: ({ store }, pick, text) =>
+    void store.update(db => {
+      const log = pickOf(db.logs, pick);
+      if (!log) return;
+      made.add(`${log.id}/${text}`);
+      log.notes.push({ id: `${log.id}/${text}`, text, at: new Date().toISOString() });
+    }),
+  changeNote: ({ store }, pick, text) =>
+    void store.update(db => {
+      const note = pickOf(pickOf(db.logs, pick)?.notes ?? [], pick >> 4);
+      if (note) Object.assign(note, { text, upd: Date.now() });
+    }),
+  dropNote: ({ store }, pick) =>
+    void store.update(db => {
+      const log = pickOf(db.logs, pick);
+      const note = pickOf(log?.notes ?? [], pick >> 4);
+      if (!note) return;
+      gone.add(note.id);
+      log.notes = log.notes.filter(each => each !== note);
+      log.dead = { ...log.dead, [note.id]: Date.now() };
+      db.deleted[note.id] = Date.now();
+    }),
+  script: ({ store }, pick, text) =>
+    void store.update(db => {
+      const log = pickOf(db.logs, pick);
+      if (log)
+        Object.assign(log, {
+          script: { name: text, paras: [] },
+          scriptAt: Date.now(),
+          updatedAt: Date.now(),
+        });
+    }),
+  settings: ({ store }, pick, text) =>
+    void store.update(db => {
+      const settings = pickOf([db.profile, db.billing, db.priceList, db.templates], pick);
+      Object.assign(settings, { region: text, updatedAt: Date.now() });
+    }),
+  calendar: ({ store }, pick, text) =>
+    void store.update(db => {
+      db.calSync.events[`event ${pick % 3}`] = { id: text, at: Date.now() };
+      if (pick % 2) Object.assign(db.calSync, { calendarId: text, updatedAt: Date.now() });
+    }),
+};
+
+// ---- How they live and meet ----
+
+const sent = (copy: Database): Database => normalise(JSON.parse(JSON.stringify(copy)) as object);
+const hear = (device: Device, other: Device): boolean => device.store.takeIn(sent(other.store.db));
+const copies = (): Database[] => devices.map(({ store }) => store.db);
+
+const step = fc.record({
+  who: fc.nat(2),
+  wait: fc.constantFrom(0, 0, 0, 1, 300, 5000, 24 * HOUR),
+  act: fc.constantFrom(...Object.keys(ACTS), 'make', 'make', 'hear', 'hear', 'hear'),
+  pick: fc.nat(255),
+});
+const life = fc.record({
+  /** How far each clock is off. */
+  clocks: fc.tuple(...[0, 1, 2].map(() => fc.constantFrom(0, 0, 0, 40, -40, 2 * HOUR, -3 * HOUR))),
+  steps: fc.array(step, { maxLength: 40, size: 'max' }),
+});
+type Life = typeof life extends fc.Arbitrary<infer T> ? T : never;
+
+let now = 0;
+
+function on(who: number, { clocks }: Life, act: (device: Device) => void): void {
+  vi.setSystemTime(now + (clocks[who] ?? 0));
+  act(devices[who] as Device);
+}
+
+function live(lived: Life): void {
+  now = Date.parse('2026-03-02T06:00:00Z');
+  made.clear();
+  gone.clear();
+  for (const { store } of devices) store.replace(blank());
+  for (const [turn, { who, wait, act, pick }] of lived.steps.entries()) {
+    now += wait;
+    on(who, lived, device => {
+      if (act === 'hear') hear(device, devices[(who + 1 + (pick % 2)) % 3] as Device);
+      else ACTS[act]?.(device, pick, `text ${turn}`);
+    });
+  }
+}
+
+/** Everyone hears everyone until nobody learns anything, or has anything to write, any more. */
+function meet(lived: Life): void {
+  for (let round = 0; round < 5; round++) {
+    let news = false;
+    for (const who of [0, 1, 2])
+      on(who, lived, device => {
+        for (const other of devices) {
+          const before = device.store.revision();
+          if (hear(device, other) || device.store.revision() !== before) news = true;
+        }
+      });
+    if (!news) return;
+  }
+  expect.fail('The devices never agree');
+}
+
+const check = (property: (lived: Life) => void): void => fc.assert(fc.property(life, property));
+
+test('two copies merge to the same in either order', () =>
+  check(lived => {
+    live(lived);
+    const [a, b] = copies() as [Database, Database];
+    expect(sameCopy(mergeDb(a, sent(b)), mergeDb(b, sent(a)))).toBe(true);
+  }));
+
+test('all who have seen all copies hold the same, and nothing is lost that nobody deleted', () =>
+  check(lived => {
+    live(lived);
+    meet(lived);
+    const [copy, ...others] = copies() as [Database, ...Database[]];
+    for (const other of others) expect(sameCopy(copy, other)).toBe(true);
+
+    const there = new Set<string>();
+    for (const list of ALL_LISTS) for (const { id } of copy[list]) there.add(id);
+    for (const log of copy.logs) for (const note of log.notes) there.add(note.id);
+    for (const booking of copy.bookings)
+      for (const part of ['budget', 'board', 'quote', 'invoice'] as const)
+        if (booking[part]) there.add(`${booking.id}/${part}`);
+    const deleted = (id: string): boolean => gone.has(id) || gone.has(id.split('/')[0] ?? '');
+    expect([...made].filter(id => !there.has(id) && !deleted(id))).toEqual([]);
+    for (const { crew = [], gear = [], gearQty = {}, kits = [], venueId } of copy.bookings)
+      for (const id of [...crew, ...gear, ...Object.keys(gearQty), ...kits, venueId ?? []].flat())
+        expect(there).toContain(id);
+  }));
+
+/** What a person sees of a copy: no times, no marks, and not what a merge joins from all sides. */
+const HIDDEN = /^(updatedAt|editedAt|upd|scriptAt|\w+GoneAt|dead|deleted|shared|calSync)$/;
+function seen(copy: Database): string {
+  const text = JSON.stringify(copy, (key, value: unknown) => {
+    if (HIDDEN.test(key) || value === null) return undefined;
+    return Array.isArray(value) ? value.toSorted((a: Stored, b: Stored) => (a.id < b.id ? -1 : 1)) : value;
+  });
+  return canon(JSON.parse(text));
+}
+
+test('what one device does last holds on all of them, however late its clock is', () => {
+  fc.assert(
+    fc.property(life, step, (lived, last) => {
+      live(lived);
+      meet(lived);
+      now += last.wait + 1;
+      on(last.who, lived, device => ACTS[last.act]?.(device, last.pick, 'last'));
+      const wanted = seen((devices[last.who] as Device).store.db);
+      meet(lived);
+      for (const copy of copies()) expect(seen(copy)).toBe(wanted);
+    }),
+  );
+});
+
+test('a restored backup wins on every device', () => {
+  fc.assert(
+    fc.property(life, fc.nat(2), fc.nat(2), (lived, from, to) => {
+      live(lived);
+      const backup = JSON.stringify(devices[from]?.store.db);
+      meet(lived);
+      on(to, lived, ({ replaceAll }) => replaceAll(JSON.parse(backup) as object));
+      const wanted = seen((devices[to] as Device).store.db);
+      meet(lived);
+      for (const copy of copies()) expect(seen(copy)).toBe(wanted);
+    }),
+  );
+});
