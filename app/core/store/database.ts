@@ -68,7 +68,7 @@ export function subscribe(listener: (reason: Reason) => void): () => void {
 
 export function emit(reason: Reason = 'data'): void {
   // Whoever subscribes while being told drew what is stored already; whoever a listener closed is told nothing more.
-  for (const listener of [...subscribers])
+  for (const listener of Array.from(subscribers))
     try {
       if (subscribers.has(listener)) listener(reason);
     } catch (failure) {

@@ -9,21 +9,21 @@ import { hearOtherWindows } from './windows';
 
 const copy = normalise(bigCopy());
 
-beforeAll(() => {
-  subscribe(() => void db.bookings.length);
-  hearOtherWindows();
-});
+beforeAll(hearOtherWindows);
 
 test('one change', async () => {
   replace(copy);
   const id = db.bookings[100]?.id;
   let turn = 0;
+  let told = 0;
+  subscribe(() => told++);
   const change = async (): Promise<void> => {
     changeRecord('bookings', id, booking => void (booking.notes = `Change ${turn++}`));
     await Promise.resolve(); // the write stands at the end of the task
   };
   const store = (): void => localStorage.setItem(DATABASE, JSON.stringify(db));
   const ratio = await compare(change, store, 15);
+  expect(told).toBe(turn);
   expect(localStorage.getItem(DATABASE)).toBe(serialize());
   report('A change told and written, against storing the same data', ratio, 1.3);
 });
