@@ -8,7 +8,7 @@ const style = (element: HTMLElement): CSSStyleDeclaration => getComputedStyle(el
 const button = h('button', { class: 'btn' }, 'Save');
 const back = h('button', { class: 'btn back-btn shine' }, h('span', { class: 'back-arrow' }, '‹'));
 const box = h('input');
-const ring = h('div', { class: 'ring' });
+const ring = h('div', { class: 'ring', style: 'transition: transform 1s' });
 const bar = h('nav', { id: 'rolodex' }, ring, h('button', { class: 'btn' }, '▲'));
 document.body.append(button, back, box, bar);
 
