@@ -32,6 +32,8 @@ export async function device({
     viewport,
     colorScheme,
     locale: 'en-GB',
+    // A control that moves can't be pressed yet: without motion, nothing waits for it.
+    reducedMotion: 'reduce',
     hasTouch: viewport.width < 700,
   });
   const page = await context.newPage();
@@ -51,7 +53,10 @@ export async function device({
   return context;
 }
 
-/** A window of the app, started and drawn. Errors of the page fail the test. */
+/**
+ * A window of the app. Errors of the page fail the test. It opens in front of the device's other windows, which are then
+ * drawn once a second: `bringToFront` before going on in one of them.
+ */
 export async function openApp(context: BrowserContext, path = ''): Promise<Page> {
   const page = await context.newPage();
   page.on('pageerror', error => {

@@ -35,6 +35,7 @@ test('a policy is added, edited in two windows at once and deleted, by keyboard 
   await other.getByRole('button', { name: 'Save' }).click();
   await page.getByRole('link', { name: '🚨 Claims', includeHidden: true }).waitFor();
 
+  await page.bringToFront();
   await keyboard.press('Enter');
   await other.getByText('$9,000').waitFor();
   expect((await stored(page)).insurance).toMatchObject([
