@@ -38,9 +38,10 @@ export interface Column {
   step?: number | 'any';
 }
 
-export interface Field {
+/** `Field<keyof Policy>` lets no key through that the record doesn't have. */
+export interface Field<Key extends string = string> {
   /** The value's name in the record. */
-  key: string;
+  key: Key;
   label: string;
   type?: FieldType;
   /** For a drop-down: values, or [value, label]. */

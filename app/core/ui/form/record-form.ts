@@ -3,12 +3,14 @@ import { uid } from '../../base/text';
 import { byId, changeRecord, upsert } from '../../store/database';
 import { remove } from '../../store/delete';
 import type { ListName, RecordOf } from '../../store/model';
+import type { Field } from './field';
 import { openForm, type FormOptions } from './form';
 
 export interface RecordFormOptions<T extends object> extends Pick<
   FormOptions<T>,
-  'title' | 'fields' | 'saveLabel' | 'validate'
+  'title' | 'saveLabel' | 'validate'
 > {
+  fields: Field<Extract<keyof T, string>>[];
   /** Tidies the record about to be stored, in place. `before` is the stored one as it was, when there is one. */
   tidy?: (record: T, before?: T) => void;
   /** Once it is stored. */
