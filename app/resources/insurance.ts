@@ -12,7 +12,7 @@ import { openRecordForm } from '../core/ui/form/record-form';
 import type { Section } from '../core/ui/section';
 import { byRenewal, COVER_TYPES, equipmentCover, renewalOf, timeLeft, yearlyPremiums } from './policies';
 
-const FIELDS: Field[] = [
+const FIELDS: Field<keyof Policy>[] = [
   { key: 'type', label: 'Type of cover', required: true, list: COVER_TYPES },
   { key: 'provider', label: 'Provider / broker', required: true },
   { key: 'policy', label: 'Policy number' },
@@ -112,7 +112,7 @@ function render(page: HTMLElement): void {
       [inMoney(kitValue), 'kit value logged'],
     ),
   );
-  if (cover < kitValue)
+  if (kitValue > 0 && cover < kitValue)
     page.append(
       h(
         'p',
