@@ -1,5 +1,5 @@
 #!/usr/bin/python3
-"""Makes the script files in app/formats/fixtures/ with the programs that people write scripts with.
+"""Makes the script files in app/formats/scripts/fixtures/ with the programs that people write scripts with.
 
 Run it by hand when a fixture is to change; the tests only read the files.
 Needs Debian's libreoffice-writer-nogui, pandoc, python3-docx, python3-reportlab and qpdf.
@@ -11,7 +11,7 @@ from pathlib import Path
 import docx
 from docx.enum.style import WD_STYLE_TYPE
 
-OUT = Path(__file__).parent.parent / "app/formats/fixtures"
+OUT = Path(__file__).parent.parent / "app/formats/scripts/fixtures"
 
 # A page of a screenplay for LibreOffice, with what it writes in its own way into a Word file: a text box,
 # a tracked change, a hyphen that does not break, a manual line break and a table with a sound column.

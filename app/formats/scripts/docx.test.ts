@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { describe, expect, test } from 'vitest';
 import { docxToLines } from './docx';
-import { makeZip } from './fixtures/make-zip';
+import { makeZip } from '../fixtures/make-zip';
 import type { ScriptLine } from './script';
 
 const fixture = (name: string) => new Blob([readFileSync(new URL(`fixtures/${name}`, import.meta.url))]);

@@ -1,10 +1,10 @@
 /** The words of a Word document, paragraph by paragraph, as lines of a script. */
-import type { LineKind, Mark } from '../core/store/model';
+import type { LineKind, Mark } from '../../core/store/model';
 import { trimmed } from './marks';
 import type { ScriptLine } from './script';
 import { roleOf, SpokenTables, type Cell } from './spoken-tables';
-import { readXml, XmlError, type XmlHandler, type XmlTag } from './xml';
-import { zipEntry } from './zip';
+import { readXml, XmlError, type XmlHandler, type XmlTag } from '../xml';
+import { zipEntry } from '../zip';
 
 const DOCX_MAX = 60_000_000;
 

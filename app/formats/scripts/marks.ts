@@ -1,5 +1,5 @@
 /** Emphasis on a line of a script, kept in step with its text. */
-import type { Mark } from '../core/store/model';
+import type { Mark } from '../../core/store/model';
 
 /** The text without the white space at its ends, and its marks moved with it. */
 export function trimmed(text: string, marks: Mark[]): { text: string; marks?: Mark[] } {

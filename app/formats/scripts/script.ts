@@ -1,6 +1,6 @@
 /** The one shape every script reader gives, and the script that a log keeps, built from it. */
-import { uid } from '../core/base/text';
-import type { LineKind, Mark, Script, ScriptPara } from '../core/store/model';
+import { uid } from '../../core/base/text';
+import type { LineKind, Mark, Script, ScriptPara } from '../../core/store/model';
 
 export interface ScriptLine {
   /** Trimmed, never empty. */

@@ -1,0 +1,107 @@
+/** Final Draft files: every paragraph says what it is, and every stretch of text how it is set. */
+import type { LineKind, Mark } from '../../core/store/model';
+import { trimmed } from './marks';
+import type { ScriptLine } from './script';
+import { readXml, XmlError, type XmlHandler, type XmlTag } from '../xml';
+
+const MAX_BYTES = 30_000_000;
+
+/** Types that aren't here are plain paragraphs. */
+const FDX = new Map<string, LineKind>([
+  ['scene heading', 'heading'],
+  ['character', 'character'],
+  ['dialogue', 'dialogue'],
+  ['parenthetical', 'paren'],
+  ['transition', 'transition'],
+  ['new act', 'heading'],
+  ['end of act', 'heading'],
+]);
+
+const NOT_FINAL_DRAFT = 'This is not a Final Draft (.fdx) file';
+
+export async function fdxToLines(file: Blob): Promise<ScriptLine[]> {
+  if (file.size > MAX_BYTES) throw new Error('This Final Draft file is too big to open');
+  const draft = new Draft();
+  try {
+    await readXml(await file.text(), draft);
+  } catch (failure) {
+    throw failure instanceof XmlError ? new Error(NOT_FINAL_DRAFT) : failure;
+  }
+  const lines = draft.paragraphs.flatMap(lineOf);
+  if (!lines.length) throw new Error('No script found in this Final Draft file');
+  return lines;
+}
+
+interface Paragraph {
+  type: string;
+  text: string;
+  marks: Mark[];
+  /** It only holds the two speeches of a dual dialogue, which are paragraphs of their own. */
+  container?: boolean;
+}
+
+class Draft implements XmlHandler {
+  readonly paragraphs: Paragraph[] = [];
+  /** The paragraphs being read, the innermost last. */
+  private readonly nested: Paragraph[] = [];
+  private script?: XmlTag;
+  /** The stretch of text being read, with the letters of its emphasis. */
+  private stretch?: { start: number; letters: string };
+
+  open(tag: XmlTag): boolean | void {
+    const { name, parent, attributes } = tag;
+    if (!parent) {
+      if (name !== 'FinalDraft') throw new XmlError(NOT_FINAL_DRAFT);
+      return;
+    }
+    if (!parent.parent) {
+      // Beside the script lie its title page, its notes and the program's settings.
+      if (name !== 'Content' || this.script) return false;
+      this.script = tag;
+    }
+    // What an index card and a writer's private note say is no part of the script.
+    if (name === 'ScriptNote' || (name === 'Summary' && parent.name === 'SceneProperties')) return false;
+    if (name === 'Paragraph') {
+      const type = (attributes.get('Type') ?? 'general').toLowerCase();
+      const paragraph = { type, text: '', marks: [] };
+      this.paragraphs.push(paragraph);
+      this.nested.push(paragraph);
+    }
+    if (parent.name !== 'Paragraph') return;
+    const paragraph = this.nested.at(-1);
+    if (!paragraph) return;
+    if (name === 'DualDialogue') paragraph.container = true;
+    if (name === 'Text')
+      this.stretch = { start: paragraph.text.length, letters: lettersOf(attributes.get('Style')) };
+  }
+
+  text(text: string): void {
+    const paragraph = this.nested.at(-1);
+    if (this.stretch && paragraph) paragraph.text += text;
+  }
+
+  close({ name, parent }: XmlTag): void {
+    if (name === 'Paragraph') this.nested.pop();
+    if (name !== 'Text' || parent?.name !== 'Paragraph' || !this.stretch) return;
+    const paragraph = this.nested.at(-1);
+    const { start, letters } = this.stretch;
+    this.stretch = undefined;
+    if (paragraph && letters && paragraph.text.length > start)
+      paragraph.marks.push([start, paragraph.text.length, letters]);
+  }
+}
+
+/** "Bold+Underline" is "bu". */
+function lettersOf(style = ''): string {
+  const set = style.toLowerCase();
+  return ['bold', 'italic', 'underline'].map(word => (set.includes(word) ? word.charAt(0) : '')).join('');
+}
+
+function lineOf({ type, text, marks, container }: Paragraph): ScriptLine[] {
+  const kept = trimmed(text, marks);
+  if (container || type === 'cast list' || !kept.text) return [];
+  const line: ScriptLine = { text: kept.text, kind: FDX.get(type) ?? 'para' };
+  if (type === 'shot') line.dir = true;
+  if (kept.marks) line.marks = kept.marks;
+  return [line];
+}
