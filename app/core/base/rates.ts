@@ -12,11 +12,12 @@ export interface Rated {
   notes?: string;
 }
 
-const whole = new Intl.NumberFormat(undefined, { maximumFractionDigits: 0, signDisplay: 'negative' });
+const whole = new Intl.NumberFormat(undefined, { maximumFractionDigits: 0 });
 
 export function money(amount: unknown, sign = '$'): string {
   const value = amount == null ? NaN : Number(amount);
-  return Number.isFinite(value) ? sign + whole.format(value) : '—';
+  if (!Number.isFinite(value)) return '—';
+  return sign + whole.format(Math.abs(value) < 0.5 ? 0 : value); // never minus zero
 }
 
 /** A stored amount to reckon with: 0 where it was left empty or is no number. */

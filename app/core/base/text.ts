@@ -63,5 +63,4 @@ export function icsFold(line: string): string {
 export const count = (amount: number, one: string, many = `${one}s`): string =>
   `${amount} ${amount === 1 ? one : many}`;
 
-const capital = (text: string): string => text.charAt(0).toUpperCase() + text.slice(1);
-export { capital };
+export const capital = (text: string): string => text.charAt(0).toUpperCase() + text.slice(1);

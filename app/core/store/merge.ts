@@ -4,6 +4,7 @@
  *
  * `local` is this window's copy. What doesn't change keeps its identity, so that "nothing new" is cheap to see.
  */
+import { by } from '../base/text';
 import { canon, same } from './compare';
 import {
   ALL_LISTS,
@@ -222,7 +223,7 @@ export function mergeDb(local: Database, remote: Database): Database {
 }
 
 const byId = <T extends { id: string }>(list: T[] | undefined): T[] =>
-  [...(list ?? [])].sort((a, b) => (a.id < b.id ? -1 : a.id > b.id ? 1 : 0));
+  [...(list ?? [])].sort(by(record => record.id));
 
 /** Whether two copies hold the same, whatever the order of their records and keys. */
 export function sameCopy(a: Database, b: Database): boolean {
