@@ -1,4 +1,4 @@
-// `npm test`: installs what the tests need, builds the app and runs every test. Its last line counts them.
+// `npm test`: installs what the tests need and runs them all. Its last line counts them.
 import { spawnSync } from 'node:child_process';
 import { mkdirSync, readFileSync, rmSync } from 'node:fs';
 import { resolve } from 'node:path';
@@ -10,7 +10,6 @@ installPrograms({ qpdf: 'qpdf', pdftotext: 'poppler-utils' });
 
 run('npx', ['tsc', '--noEmit']);
 run('npx', ['oxlint', '--type-aware', '--deny-warnings']);
-run('npx', ['vite', 'build', '--logLevel', 'warn']);
 
 const results = resolve(root, 'test/.results/all.json');
 mkdirSync(resolve(results, '..'), { recursive: true });

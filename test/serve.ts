@@ -1,5 +1,4 @@
-/** Serves the built app to the journeys, at a free port. `npm test` builds it first. */
-import { existsSync } from 'node:fs';
+/** Builds the app and serves it to the journeys, at a free port. */
 import { resolve } from 'node:path';
 import { build, preview } from 'vite';
 import type { TestProject } from 'vitest/node';
@@ -15,7 +14,7 @@ const root = resolve(import.meta.dirname, '..');
 const configFile = resolve(root, 'vite.config.ts');
 
 export default async function serve(project: TestProject): Promise<() => Promise<void>> {
-  if (!existsSync(resolve(root, 'dist/index.html'))) await build({ configFile, logLevel: 'warn' });
+  await build({ configFile, logLevel: 'warn' });
   const server = await preview({ configFile, logLevel: 'warn', preview: { port: 0, host: '127.0.0.1' } });
   const address = server.httpServer.address();
   if (!address || typeof address === 'string') throw new Error('The app could not be served');

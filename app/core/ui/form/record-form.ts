@@ -28,8 +28,9 @@ export interface RecordFormOptions<T extends object> extends Pick<
 export function openRecordForm<Name extends ListName>(
   list: Name,
   record: Partial<RecordOf<Name>>,
-  { tidy, onSaved, deletable = true, onDeleted, ...form }: RecordFormOptions<RecordOf<Name>>,
+  options: RecordFormOptions<RecordOf<Name>>,
 ): void {
+  const { tidy, onSaved, deletable = true, onDeleted, ...form } = options;
   type T = RecordOf<Name>;
   const { id } = record;
   const stored = !!byId(list, id);
@@ -44,6 +45,8 @@ export function openRecordForm<Name extends ListName>(
           tidy?.(now, before);
         });
         if (saved) onSaved?.(id);
+        // It was deleted while the form was open. What was typed is not thrown away with it.
+        else openRecordForm(list, { ...values, id: undefined }, { ...options, saveLabel: 'Save as new' });
         return;
       }
       const added = { ...values, id: id || uid() };
