@@ -1,0 +1,196 @@
+import { LIMITS, type ReadOptions, type Row } from './table';
+import { pauser } from './turns';
+
+export interface Separated {
+  rows: Row[];
+  /** Rows past the limit were left unread. */
+  truncated: boolean;
+  /** What stands between the fields; empty when each line is one cell. */
+  sep: string;
+}
+
+/**
+ * Cuts separated values into rows of plain text. A field in double quotes may hold the separator, line breaks and
+ * quotes written twice. Without a `separator` it is guessed; an empty one keeps each line whole.
+ */
+export async function parseSeparated(
+  source: string,
+  separator?: string,
+  { abandoned }: ReadOptions = {},
+): Promise<Separated> {
+  const pause = pauser(abandoned);
+  const text = source.startsWith('\ufeff') ? source.slice(1) : source;
+  const sep = separator ?? sniffSeparator(text);
+  const fields = new Fields(text, sep);
+  const rows: Row[] = [];
+
+  for (let n = 1; fields.at < text.length; n++) {
+    if (n % 256 === 0) await pause();
+    if (fields.skipBreak()) continue;
+    const cells: string[] = [];
+    let filled = false;
+    let cut = false;
+    let count = 0;
+    do {
+      const value = fields.next();
+      if (++count > LIMITS.cols) {
+        if (count % 4096 === 0) await pause(); // a line can be as long as the text
+        continue;
+      }
+      if (value) filled = true;
+      if (value.length > LIMITS.cell) cut = true;
+      cells.push(value.length > LIMITS.cell ? value.slice(0, LIMITS.cell) : value);
+    } while (fields.skipSeparator());
+
+    if (filled) {
+      if (rows.length === LIMITS.rows) return { rows, truncated: true, sep };
+      rows.push(cut ? { n, cells, cut } : { n, cells });
+    }
+    fields.skipBreak();
+  }
+  return { rows, truncated: false, sep };
+}
+
+const LF = 10;
+const CR = 13;
+const SPACE = 32;
+const QUOTE = 34;
+
+/** Walks through a text field by field. */
+class Fields {
+  at = 0;
+  /** The separator's character code; not a number where there is none. */
+  private readonly separator: number;
+
+  constructor(
+    private readonly text: string,
+    separator: string,
+  ) {
+    this.separator = separator.charCodeAt(0);
+  }
+
+  /** The field that begins here. It leaves the place at whatever ends the field. */
+  next(): string {
+    const { text } = this;
+    let start = this.at;
+    while (this.isBlank(text.charCodeAt(start))) start++;
+    if (text.charCodeAt(start) === QUOTE) return this.quoted(start + 1);
+    this.at = this.endOfField(start);
+    return start === this.at ? '' : text.slice(start, this.at).trimEnd();
+  }
+
+  /** Steps over a separator, where one stands here. */
+  skipSeparator(): boolean {
+    if (this.text.charCodeAt(this.at) !== this.separator) return false;
+    this.at++;
+    return true;
+  }
+
+  /** Steps over a line break, where one stands here. */
+  skipBreak(): boolean {
+    const code = this.text.charCodeAt(this.at);
+    if (code !== LF && code !== CR) return false;
+    this.at += code === CR && this.text.charCodeAt(this.at + 1) === LF ? 2 : 1;
+    return true;
+  }
+
+  /** What stands up to the closing quote, and after it up to the field's end. */
+  private quoted(start: number): string {
+    const { text } = this;
+    let value = '';
+    let from = start;
+    for (;;) {
+      let quote = from;
+      while (quote < text.length && text.charCodeAt(quote) !== QUOTE) quote++;
+      const twice = text.charCodeAt(quote + 1) === QUOTE;
+      value = joined(value, text, from, twice ? quote + 1 : quote);
+      from = Math.min(text.length, quote + (twice ? 2 : 1));
+      if (!twice) break;
+    }
+    this.at = this.endOfField(from);
+    return joined(value, text, from, this.at);
+  }
+
+  private endOfField(start: number): number {
+    const { text, separator } = this;
+    let end = start;
+    for (; end < text.length; end++) {
+      const code = text.charCodeAt(end);
+      if (code === separator || code === LF || code === CR) break;
+    }
+    return end;
+  }
+
+  /** White space that neither separates fields nor ends a line. */
+  private isBlank(code: number): boolean {
+    if (code === this.separator || code === LF || code === CR) return false;
+    if (code <= 0x7f) return code === SPACE || (code >= 9 && code <= 13);
+    return /\s/.test(String.fromCharCode(code));
+  }
+}
+
+/** Adds a piece of the text to a cell, but not much more than the cell may keep. */
+const joined = (value: string, text: string, from: number, to: number) =>
+  value.length > LIMITS.cell ? value : value + text.slice(from, Math.min(to, from + LIMITS.cell + 1));
+
+const CANDIDATES = ['\t', ';', ',', '|'];
+
+/** The separator that cuts the first lines into several fields most evenly, or empty text when none does. */
+export function sniffSeparator(text: string): string {
+  const start = text.slice(0, 200_000);
+  let best = '';
+  let bestScore = 0;
+  for (const candidate of CANDIDATES) {
+    const score = evenness(widths(start, candidate));
+    if (score <= bestScore) continue;
+    best = candidate;
+    bestScore = score;
+  }
+  return best;
+}
+
+/** How many fields most records have, weighed by how many of them do. */
+function evenness(counts: number[]): number {
+  const records = new Map<number, number>();
+  for (const count of counts) records.set(count, (records.get(count) ?? 0) + 1);
+  const [mode, having] = [...records].toSorted((a, b) => b[1] - a[1] || b[0] - a[0])[0] ?? [1, 0];
+  if (mode === 1) return 0;
+  const share = having / counts.length;
+  return share * mode * (share >= 0.6 ? 1 : 0.2);
+}
+
+/** The number of fields in each of the first 40 records that hold anything. */
+function widths(text: string, separator: string): number[] {
+  const counts: number[] = [];
+  let fields = 1;
+  let content = false;
+  let fresh = true;
+  let quoted = false;
+  const endRecord = () => {
+    if (content) counts.push(fields);
+    fields = 1;
+    content = false;
+    fresh = true;
+  };
+  for (let i = 0; i < text.length && counts.length < 40; i++) {
+    const char = text.charAt(i);
+    if (quoted) {
+      if (char !== '"') continue;
+      if (text.charAt(i + 1) === '"') i++;
+      else quoted = false;
+    } else if (char === '"' && fresh) {
+      quoted = content = true;
+      fresh = false;
+    } else if (char === separator) {
+      fields++;
+      content = fresh = true;
+    } else if (char === '\n' || char === '\r') {
+      endRecord();
+    } else {
+      fresh = false;
+      if (char !== ' ') content = true;
+    }
+  }
+  if (counts.length < 40) endRecord();
+  return counts;
+}

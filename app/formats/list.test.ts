@@ -1,0 +1,69 @@
+import { expect, test } from 'vitest';
+import { listLines } from './list';
+import type { Row } from './table';
+
+const rows = (...lines: string[]): Row[] => lines.map((line, i) => ({ n: i + 1, cells: [line] }));
+
+/** What is read from one line, all columns shown: the last line has something in each. */
+async function read(line: string): Promise<string[] | undefined> {
+  const [, first, second] = await listLines(rows(line, '2x Marker, S/N 123'));
+  return second && first?.cells;
+}
+
+test.each([
+  ['3x C-stand', ['C-stand', '3', '']],
+  ['12 × 4K monitor', ['4K monitor', '12', '']],
+  ['4x5 camera', ['4x5 camera', '', '']],
+  ['1.4x extender', ['1.4x extender', '', '']],
+  ['Tripod legs x 2', ['Tripod legs', '2', '']],
+  ['Tripod   legs (2) ', ['Tripod legs', '2', '']],
+  ['Lens 24x70', ['Lens 24x70', '', '']],
+  ['- Camera body (S/N AB12345)', ['Camera body', '', 'AB12345']],
+  ['2x Camera body, serial no.: AB-12/3 [spare]', ['Camera body [spare]', '2', 'AB-12/3']],
+  ['Camera sn12345 x2', ['Camera', '2', '12345']],
+  ['Snoot kit (S/N 123456)', ['Snoot kit (S/N 123456)', '', '']],
+  ['SN850X', ['SN850X', '', '']],
+  ['2x SN850X', ['SN850X', '2', '']],
+  ['SnapBag-40', ['SnapBag-40', '', '']],
+  ['SnapBag-40 grey (2)', ['SnapBag-40 grey', '2', '']],
+  ['•  Light –', ['Light', '', '']],
+  ['(3) Gaffer tape;', ['Gaffer tape', '', '']],
+  ['- [x] Batteries', ['Batteries', '', '']],
+  ['☐ Filters, ND', ['Filters, ND', '', '']],
+  ['5" monitor', ['5" monitor', '', '']],
+])('%s', async (line, cells) => expect(await read(line)).toEqual(cells));
+
+test('headings, empty lines and columns nobody used', async () => {
+  const cut = { ...rows('Long one')[0]!, n: 7, cut: true as const };
+  expect(await listLines([...rows('Lenses: ：', '- ', ':', '50 mm'), cut])).toEqual([
+    { n: 0, cells: ['Item'], made: true },
+    { n: 1, cells: ['Lenses'], heading: true },
+    { n: 4, cells: ['50 mm'] },
+    { n: 7, cells: ['Long one'], cut: true },
+  ]);
+  const counted = await listLines(rows('Grip:', '2x Stand', 'Clamp'));
+  expect(counted.map(row => row.cells)).toEqual([
+    ['Item', 'Quantity'],
+    ['Grip', ''],
+    ['Stand', '2'],
+    ['Clamp', ''],
+  ]);
+});
+
+test.each([' ', '-', ': ', '1', 'sn', 's/n 1 ', 'x2 (2', ',;', '[ ]'])(
+  'lines made of "%s" are read in time proportional to their length',
+  async piece => {
+    const line = piece.repeat(100_000);
+    const start = performance.now();
+    await listLines(rows(line, `a${line}b`));
+    expect(performance.now() - start).toBeLessThan(2000); // squared, it would take minutes
+  },
+);
+
+test('a reading that nobody waits for ends', async () => {
+  await expect(
+    listLines(rows(...Array<string>(64).fill('a')), { abandoned: () => true }),
+  ).rejects.toMatchObject({
+    code: 'abandoned',
+  });
+});

@@ -1,0 +1,110 @@
+import { parseSeparated } from './csv';
+import { decode } from './decode';
+import { listLines } from './list';
+import { LIMITS, NOT_READ, ReadFailure, type ReadOptions, SAVE_AS, type Sheet, type Table } from './table';
+import { readXlsx } from './xlsx/read';
+
+/**
+ * Reads a list that someone chose as a file: separated values, an item on each line, or an Excel workbook. What it is
+ * shows in its first bytes; its name only helps to say what can't be read.
+ */
+export async function readTableFile(
+  file: Pick<File, 'name' | 'size' | 'arrayBuffer'> | null | undefined,
+  options: ReadOptions = {},
+): Promise<Table> {
+  const name = (file?.name || 'file').slice(0, 120);
+  const extension = /\.([a-z0-9]+)$/i.exec(name)?.[1]?.toLowerCase();
+  const refuse = (code: ReadFailure['code'], reason: string, advice = '') =>
+    new ReadFailure(code, `“${name}” ${reason} ${NOT_READ} ${advice}`.trim());
+  const oldExcel = () =>
+    refuse('xls', 'is in the older Excel format (.xls), which Zarn cannot read.', SAVE_AS);
+
+  if (!file?.size) throw refuse('empty', 'is empty.');
+  if (file.size > LIMITS.fileBytes) {
+    const size = Math.round(file.size / 1e6);
+    throw refuse(
+      'big',
+      `is ${size} MB, more than Zarn will read (20 MB).`,
+      'Save only the sheet with your kit as CSV and try that.',
+    );
+  }
+  const bytes = new Uint8Array(await file.arrayBuffer());
+
+  if (begins(bytes, 0xd0, 0xcf, 0x11, 0xe0)) throw oldExcel();
+  if (isArchive(bytes)) {
+    if (extension === 'numbers')
+      throw refuse(
+        'kind',
+        'is a Numbers file, which Zarn cannot read.',
+        'In Numbers, choose File → Export To → CSV or Excel, and pick that file.',
+      );
+    if (extension === 'pages') throw refuse('kind', 'is a Pages file, which Zarn cannot read.', SAVE_AS);
+    if (extension === 'ods') throw refuse('kind', 'is a OpenDocument file, which Zarn cannot read.', SAVE_AS);
+    const sheets = (await readXlsx(bytes, options)).filter(sheet => sheet.rows.length);
+    if (!sheets.length) throw refuse('empty', 'has no rows in it.');
+    return { name, kind: 'xlsx', sheets };
+  }
+  if (extension === 'xls') throw oldExcel();
+  if (begins(bytes, 0x25, 0x50, 0x44, 0x46))
+    throw refuse(
+      'kind',
+      'is a PDF, which Zarn cannot read as a list.',
+      'Copy the rows out of it and paste them here instead.',
+    );
+  if (isBinary(bytes))
+    throw refuse(
+      'binary',
+      'is not a list Zarn can read: it is not text and not an Excel .xlsx file.',
+      'Choose a CSV or .xlsx file, or paste the rows instead.',
+    );
+  const { sheets } = await textSheets(decode(bytes), name, options);
+  if (isEmpty(sheets)) throw refuse('empty', 'has no rows in it.');
+  return { name, kind: 'text', sheets };
+}
+
+/** Reads a list that someone pasted: rows copied out of a spreadsheet, or an item on each line. */
+export async function readTableText(
+  text: string | null | undefined,
+  options: ReadOptions = {},
+): Promise<Table> {
+  const name = 'the pasted text';
+  if (!text?.trim()) throw new ReadFailure('empty', 'Nothing is pasted yet.');
+  if (text.length > LIMITS.fileBytes)
+    throw new ReadFailure(
+      'big',
+      `That is more text than Zarn will read in one go. ${NOT_READ} Paste it in parts, or save it as a file and choose that.`,
+    );
+  const { sheets } = await textSheets(text, name, options);
+  if (isEmpty(sheets)) throw new ReadFailure('empty', 'No rows were found in the pasted text.');
+  return { name, kind: 'text', sheets };
+}
+
+/** Text with more than one column is a table, and any other a list. */
+export async function textSheets(
+  text: string,
+  name: string,
+  options: ReadOptions = {},
+): Promise<{ sep: string; sheets: Sheet[] }> {
+  const { rows, truncated, sep } = await parseSeparated(text, undefined, options);
+  const list = rows.every(row => row.cells.length <= 1);
+  return { sep, sheets: [{ name, rows: list ? await listLines(rows, options) : rows, truncated, list }] };
+}
+
+/** The list reader puts a heading row in front of nothing too. */
+const isEmpty = (sheets: Sheet[]) => sheets.every(({ rows, list }) => rows.length < (list ? 2 : 1));
+
+const begins = (bytes: Uint8Array, ...signature: number[]) =>
+  signature.every((byte, place) => bytes[place] === byte);
+
+/** Zip archives: with entries, empty, or split. "PK" alone could begin a list. */
+const isArchive = (bytes: Uint8Array) =>
+  [3, 5, 7].some(record => begins(bytes, 0x50, 0x4b, record, record + 1));
+
+/** Whether the beginning holds what no text does. UTF-16 is full of zeros, but says so. */
+function isBinary(bytes: Uint8Array): boolean {
+  if (begins(bytes, 0xff, 0xfe) || begins(bytes, 0xfe, 0xff)) return false;
+  const start = bytes.subarray(0, 8192);
+  if (start.includes(0)) return true;
+  const controls = start.filter(byte => byte < 9 || (byte > 13 && byte < 32 && byte !== 27));
+  return controls.length > start.length / 50;
+}

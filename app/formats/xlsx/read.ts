@@ -1,0 +1,120 @@
+import { LIMITS, NOT_READ, ReadFailure, type ReadOptions, type Sheet } from '../table';
+import { pauser } from '../turns';
+import { ZipError, zipEntry } from '../zip';
+import { attr, named, prefixOf, tags, textOf } from './markup';
+import { readRows } from './rows';
+import { readStyles } from './values';
+
+const MOST_SHEETS = 30;
+const MOST_STRINGS = 2_000_000;
+/** Worksheets looked for, there or not: a hostile workbook can name a million that the archive lacks. */
+const MOST_LOOKUPS = 100;
+
+type Part = (name: string) => Promise<string>;
+type Pause = () => Promise<void>;
+
+/**
+ * Reads the sheets of an Excel workbook (.xlsx) as the file stores them: a formula gives its saved result, a number its
+ * plain value. Only dates, and codes padded with zeros, are written as the spreadsheet shows them.
+ */
+export async function readXlsx(bytes: Uint8Array, { abandoned }: ReadOptions = {}): Promise<Sheet[]> {
+  const budget = { left: LIMITS.workbook };
+  const part: Part = name => zipEntry(bytes, name, { kind: 'Excel', max: LIMITS.unpacked, budget });
+  const workbook = await part('xl/workbook.xml').catch((error: unknown) => {
+    throw unopened(error);
+  });
+  try {
+    return await readSheets(workbook, part, pauser(abandoned));
+  } catch (error) {
+    throw unfinished(error);
+  }
+}
+
+async function readSheets(workbook: string, part: Part, pause: Pause): Promise<Sheet[]> {
+  const optional: Part = name =>
+    part(name).catch((error: unknown) => {
+      if (error instanceof ZipError && error.code === 'missing') return '';
+      throw error;
+    });
+  const targets = readTargets(await optional('xl/_rels/workbook.xml.rels'));
+  const shared = {
+    strings: await readStrings(await optional('xl/sharedStrings.xml'), pause),
+    styles: readStyles(await optional('xl/styles.xml')),
+    date1904: false,
+  };
+  for (const { attributes } of tags(workbook, 'workbookPr'))
+    shared.date1904 = /^(?:1|true)$/.test(attr(attributes, 'date1904') ?? '');
+
+  const sheets: Sheet[] = [];
+  const read = new Set<string>();
+  let count = 0;
+  for (const { attributes } of tags(workbook, 'sheet')) {
+    count++;
+    if (sheets.length === MOST_SHEETS || read.size === MOST_LOOKUPS) break;
+    const id = attr(attributes, 'r:id') ?? attr(attributes, 'id') ?? '';
+    const path = targets.get(id) ?? `xl/worksheets/sheet${count}.xml`;
+    // Chart sheets have no rows, and a file may name one worksheet many times.
+    if (!path.includes('worksheets/') || read.has(path)) continue;
+    read.add(path);
+    await pause();
+    const xml = await optional(path);
+    if (!xml) continue;
+    sheets.push({
+      name: (attr(attributes, 'name') || `Sheet ${count}`).slice(0, 80),
+      ...(await readRows(xml, shared, pause)),
+      hidden: /hidden/i.test(attr(attributes, 'state') ?? ''),
+    });
+  }
+  return sheets;
+}
+
+/** Where the archive keeps what the workbook refers to by id. */
+function readTargets(xml: string): Map<string, string> {
+  const targets = new Map<string, string>();
+  for (const { attributes } of tags(xml, 'Relationship')) {
+    const id = attr(attributes, 'Id');
+    const target = attr(attributes, 'Target');
+    if (id && target)
+      targets.set(id, target.startsWith('/') ? target.slice(1) : `xl/${target.replace(/^\.\//, '')}`);
+  }
+  return targets;
+}
+
+async function readStrings(xml: string, pause: Pause): Promise<string[]> {
+  const strings: string[] = [];
+  const run = named(`${prefixOf(xml, 't')}t`);
+  for (const { inner } of tags(xml, 'si', MOST_STRINGS)) {
+    const text = textOf(inner, run).trim();
+    strings.push(text.slice(0, LIMITS.cell + 1)); // one more than a cell keeps shows that it was cut
+    if (strings.length % 1024 === 0) await pause();
+  }
+  return strings;
+}
+
+const tooBig = `This file unpacks into more than Zarn will read. ${NOT_READ} Save only the sheet with your kit as CSV and try that.`;
+
+function unopened(cause: unknown): ReadFailure {
+  const code = cause instanceof ZipError ? cause.code : undefined;
+  if (code === 'big') return new ReadFailure('big', tooBig, { cause });
+  if (code === 'missing')
+    return new ReadFailure(
+      'kind',
+      `This file is not an Excel workbook (a Numbers or Pages file, or a zip of something else). ${NOT_READ} In Numbers, choose File → Export To → CSV or Excel, and pick that file.`,
+      { cause },
+    );
+  return new ReadFailure(
+    'damaged',
+    `This Excel file could not be opened: it looks damaged or is protected with a password. ${NOT_READ} Saving it again as .xlsx or CSV usually helps.`,
+    { cause },
+  );
+}
+
+function unfinished(cause: unknown): ReadFailure {
+  if (cause instanceof ReadFailure) return cause;
+  if (cause instanceof ZipError && cause.code === 'big') return new ReadFailure('big', tooBig, { cause });
+  return new ReadFailure(
+    'damaged',
+    `This Excel file could not be read all the way through: it looks damaged. ${NOT_READ} Saving it again as .xlsx or CSV usually helps.`,
+    { cause },
+  );
+}

@@ -1,0 +1,129 @@
+import { LIMITS, type Row, type Sheet } from '../table';
+import { attr, find, innerOf, type Named, named, prefixOf, tags, textOf, unxml } from './markup';
+import { colIndex, serialToISO, type Style, tidyNumber } from './values';
+
+/** What the cells of every sheet refer to. */
+export interface Shared {
+  strings: string[];
+  styles: Style[];
+  date1904: boolean;
+}
+
+/** No spreadsheet has more, and a hostile file could have many millions. */
+const MOST_ROWS = 1_048_576;
+const MOST_CELLS = 16_384;
+
+/** The rows of a worksheet that hold something. */
+export async function readRows(
+  xml: string,
+  shared: Shared,
+  pause: () => Promise<void>,
+): Promise<Pick<Sheet, 'rows' | 'truncated'>> {
+  const reader = new RowReader(xml, shared);
+  const rows: Row[] = [];
+  let met = 0;
+  let n = 0;
+  for (const { attributes, inner } of tags(xml, 'row', Infinity)) {
+    n = Number(attr(attributes, 'r')) || n + 1;
+    if (++met % 128 === 0) await pause();
+    const row = inner && reader.read(n, inner);
+    if ((row && rows.length === LIMITS.rows) || met > MOST_ROWS) return { rows, truncated: true };
+    if (row) rows.push(row);
+  }
+  return { rows, truncated: false };
+}
+
+/** A cell as nearly all are written. Matching it whole takes a fifth of the time that finding each of its parts does. */
+const USUAL =
+  /<c r="([A-Z]+)\d+"(?: s="(\d+)")?(?: t="(\w+)")?(?:\/>|>(?:<f[^<>]*>(?:[^<]*<\/f>)?)?(?:<v>([^<&_]*)<\/v>)?<\/c>)/y;
+
+interface Cell {
+  reference?: string | undefined;
+  style?: string | undefined;
+  type?: string | undefined;
+  /** What the file keeps as the cell's value. */
+  raw: string;
+  end: number;
+}
+
+class RowReader {
+  private readonly cell: Named;
+  private readonly value: Named;
+  private readonly inline: Named;
+
+  constructor(
+    xml: string,
+    private readonly shared: Shared,
+  ) {
+    const prefix = prefixOf(xml, 'c');
+    this.cell = named(`${prefix}c`);
+    this.value = named(`${prefix}v`);
+    this.inline = named(`${prefix}is`);
+  }
+
+  read(n: number, xml: string): Row | undefined {
+    const row: Row = { n, cells: [] };
+    let nums: number[] = [];
+    let place = -1;
+    let met = 0;
+    for (let cell = this.next(xml, 0); cell && met < MOST_CELLS; cell = this.next(xml, cell.end)) {
+      met++;
+      place = cell.reference === undefined ? place + 1 : colIndex(cell.reference);
+      if (place < 0 || place >= LIMITS.cols || !cell.raw) continue;
+      const value = this.valueOf(cell);
+      const text = (typeof value === 'string' ? value : value.number).trim();
+      if (!text) continue;
+      if (place < row.cells.length) nums = nums.filter(other => other !== place);
+      while (row.cells.length < place) row.cells.push('');
+      row.cells[place] = text.length > LIMITS.cell ? text.slice(0, LIMITS.cell) : text;
+      if (text.length > LIMITS.cell) row.cut = true;
+      if (typeof value !== 'string') nums.push(place);
+    }
+    if (nums.length) row.nums = nums;
+    return row.cells.length ? row : undefined;
+  }
+
+  private next(xml: string, from: number): Cell | undefined {
+    USUAL.lastIndex = from;
+    const usual = USUAL.exec(xml);
+    if (usual) {
+      const [, reference, style, type, raw = ''] = usual;
+      return { reference, style, type, raw, end: USUAL.lastIndex };
+    }
+    const tag = find(xml, this.cell, from);
+    if (!tag) return undefined;
+    const { attributes, inner, end } = tag;
+    const type = attr(attributes, 't');
+    const raw =
+      type === 'inlineStr' ? textOf(innerOf(inner, this.inline)) : unxml(innerOf(inner, this.value));
+    return { reference: attr(attributes, 'r'), style: attr(attributes, 's'), type, raw, end };
+  }
+
+  /** A cell's text; that of a number shown as one is marked. */
+  private valueOf({ type, style, raw }: Cell): string | { number: string } {
+    switch (type) {
+      case 's':
+        return this.shared.strings[Number(raw)] ?? '';
+      case 'inlineStr':
+      case 'str':
+        return raw;
+      case 'b':
+        return raw === '1' ? 'TRUE' : 'FALSE';
+      case 'e':
+        return '';
+      case 'd':
+        return raw.slice(0, 10);
+      default:
+        return this.numberOf(raw.trim(), this.shared.styles[Number(style ?? 0)]);
+    }
+  }
+
+  private numberOf(raw: string, style: Style | undefined): string | { number: string } {
+    if (!raw) return '';
+    const date = style?.date && serialToISO(Number(raw), this.shared.date1904);
+    if (date) return date;
+    const number = tidyNumber(raw);
+    if (style?.zeros && /^\d+$/.test(number)) return number.padStart(style.zeros, '0');
+    return Number.isFinite(Number(raw)) ? { number } : number;
+  }
+}

@@ -1,0 +1,68 @@
+import { pad } from '../../core/base/dates';
+import { attr, tags } from './markup';
+
+/** How a workbook's number format changes what a number means. */
+export interface Style {
+  date: boolean;
+  /** For a format of zeros alone, how many: an asset code shown as 000123 keeps its zeros. */
+  zeros: number;
+}
+
+const BUILTIN_DATES = [
+  [14, 22],
+  [27, 36],
+  [45, 47],
+  [50, 58],
+] as const;
+
+/** The style of each index that a cell can name. */
+export function readStyles(xml: string): Style[] {
+  const custom = new Map<number, Style>();
+  for (const { attributes } of tags(xml, 'numFmt')) {
+    const code = attr(attributes, 'formatCode') ?? '';
+    const zeros = /^0{2,40}$/.test(code) ? code.length : 0;
+    custom.set(Number(attr(attributes, 'numFmtId')), { date: isDateFormat(code), zeros });
+  }
+  const styles: Style[] = [];
+  for (const { inner } of tags(xml, 'cellXfs', 10))
+    for (const { attributes } of tags(inner, 'xf')) {
+      const id = Number(attr(attributes, 'numFmtId')) || 0;
+      const date = BUILTIN_DATES.some(([first, last]) => id >= first && id <= last);
+      styles.push(custom.get(id) ?? { date, zeros: 0 });
+    }
+  return styles;
+}
+
+/** Whether a format shows a date or a time, judged by the letters outside its quoted, bracketed and escaped parts. */
+export function isDateFormat(code: string): boolean {
+  const letters = code.replace(/\\.|"[^"]*"|\[[^[\]]*\]/g, '');
+  return /[dy]/i.test(letters) || (/m/i.test(letters) && !/[0#?]/.test(letters));
+}
+
+/** The date of a spreadsheet's day number, or empty text when it is no usable day. The time of day is dropped. */
+export function serialToISO(serial: number, date1904 = false): string {
+  const day = Math.floor(serial) + (date1904 ? 1462 : 0);
+  if (!(day >= 1 && day <= 2_958_465)) return '';
+  const date = new Date(Date.UTC(1899, 11, 30 + day));
+  return `${date.getUTCFullYear()}-${pad(date.getUTCMonth() + 1)}-${pad(date.getUTCDate())}`;
+}
+
+/** A stored number without the noise of its last binary digits. What is no number stays as it is. */
+export function tidyNumber(stored: string): string {
+  if (stored.length <= 15 && /^-?[1-9]\d*(?:\.\d*[1-9])?$/.test(stored)) return stored;
+  const number = Number(stored);
+  if (!Number.isFinite(number)) return stored;
+  const text = String(number);
+  return text.length <= 15 ? text : String(Number(number.toPrecision(15)));
+}
+
+/** The column of a cell reference such as "BH7", counted from 0; -1 when it names none. */
+export function colIndex(reference: string): number {
+  let column = 0;
+  for (let i = 0; i < reference.length; i++) {
+    const letter = reference.charCodeAt(i) & ~32; // in capitals
+    if (letter < 65 || letter > 90) break;
+    column = column * 26 + letter - 64;
+  }
+  return column - 1;
+}
