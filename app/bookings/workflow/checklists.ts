@@ -4,7 +4,7 @@
  */
 import { shortHash } from '../../core/base/text';
 import { db, revision } from '../../core/store/database';
-import type { Booking } from '../../core/store/model';
+import type { Booking, ExtraCheck } from '../../core/store/model';
 import { isObject } from '../../core/store/shape';
 import { BASE, EXTRA, type Action } from './default-lines';
 import { baseType, type JobType } from './job-types';
@@ -130,6 +130,9 @@ export const hasCarriedTick = (booking: Booking, { id, plain }: NamedLine): bool
 const isDone = (booking: Booking, line: NamedLine): boolean =>
   isTicked(booking, line.id) || hasCarriedTick(booking, line);
 
+const ownLines = ({ extraChecks }: Booking, stage: Stage): ExtraCheck[] =>
+  extraChecks?.length ? extraChecks.filter(extra => extra.stage === stage) : [];
+
 /** What is on a booking's checklist of one stage: the job type's lines, then the booking's own. */
 export const itemsFor = (booking: Booking, stage: Stage): ChecklistItem[] => [
   ...linesOf(booking.type)[stage].map(line => ({
@@ -138,14 +141,22 @@ export const itemsFor = (booking: Booking, stage: Stage): ChecklistItem[] => [
     action: line.action,
     done: isDone(booking, line),
   })),
-  ...(booking.extraChecks ?? [])
-    .filter(extra => extra.stage === stage)
-    .map(({ id, text }) => ({ id, text, custom: true as const, done: isTicked(booking, id) })),
+  ...ownLines(booking, stage).map(({ id, text }) => ({
+    id,
+    text,
+    custom: true as const,
+    done: isTicked(booking, id),
+  })),
 ];
 
+/** Counted without making the items: the pipeline asks for every stage of every project. */
 export function progress(booking: Booking, stage: Stage): Progress {
-  const items = itemsFor(booking, stage);
-  return { done: items.filter(({ done }) => done).length, total: items.length };
+  const lines = linesOf(booking.type)[stage];
+  const own = ownLines(booking, stage);
+  let done = 0;
+  for (const line of lines) if (isDone(booking, line)) done++;
+  for (const { id } of own) if (isTicked(booking, id)) done++;
+  return { done, total: lines.length + own.length };
 }
 
 /** Over all eight stages. */

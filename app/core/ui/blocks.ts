@@ -87,3 +87,13 @@ export const fold = (title: string, icon: string, summary: Child, ...body: Child
     ),
     h('div', { class: 'fold-body' }, body),
   );
+
+/** Lets a fold stay as the person left it when it is drawn again. `open` holds the keys of those that are open. */
+export function keptOpen(element: HTMLDetailsElement, open: Set<string>, key: string): HTMLDetailsElement {
+  element.open = open.has(key);
+  element.addEventListener('toggle', () => {
+    if (element.open) open.add(key);
+    else open.delete(key);
+  });
+  return element;
+}

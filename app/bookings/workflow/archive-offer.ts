@@ -1,0 +1,19 @@
+/** Asks whether a project whose every stage is complete may be archived. */
+import { byId, changeRecord } from '../../core/store/database';
+import type { Booking } from '../../core/store/model';
+import { toast } from '../../core/ui/messages';
+import { allComplete } from './checklists';
+import { setStage } from './ticks';
+
+/** The question stops the page, so the tick that completed the project is drawn first. */
+const DRAWN = 60;
+
+export function offerArchive({ id }: Pick<Booking, 'id'>): void {
+  setTimeout(() => {
+    const booking = byId('bookings', id);
+    if (!booking || booking.status === 'Archived' || booking.archiveAsked || !allComplete(booking)) return;
+    if (confirm('Every stage of this project is complete. Mark this project archived?')) {
+      if (setStage(booking, 'Archived')) toast('Project archived');
+    } else changeRecord('bookings', id, stored => void (stored.archiveAsked = Date.now()));
+  }, DRAWN);
+}

@@ -1,0 +1,102 @@
+/** One stage's checklist on a booking's page. */
+import { h } from '../../core/base/element';
+import type { Booking } from '../../core/store/model';
+import { addRow } from '../add-row';
+import { offerArchive } from './archive-offer';
+import { itemsFor, type ChecklistItem } from './checklists';
+import type { Action } from './default-lines';
+import type { Stage } from './stages';
+import { addCustomItem, removeCustomItem, setCheck, setChecks } from './ticks';
+
+/** What opens the tool that a line is about. A line whose tool isn't here has no arrow. */
+export type Actions = Partial<Record<Action, () => void>>;
+
+export function checklist(booking: Booking, stage: Stage, actions: Actions): HTMLElement {
+  const items = itemsFor(booking, stage);
+  return h(
+    'div',
+    { class: 'checklist' },
+    items.map(item => itemRow(booking, item, actions)),
+    items.length > 0 && wholeStage(booking, stage, items),
+    addRow({
+      key: `${booking.id}:${stage}`,
+      placeholder: 'Add an item to this stage…',
+      label: 'New checklist item',
+      add: text => addCustomItem(booking, stage, text),
+    }),
+  );
+}
+
+function itemRow(
+  booking: Booking,
+  { id, text, action, done, custom }: ChecklistItem,
+  actions: Actions,
+): HTMLElement {
+  const open = action && actions[action];
+  const box = h('input', {
+    type: 'checkbox',
+    checked: done,
+    'data-fk': `check:${id}`,
+    onchange: () => {
+      setCheck(booking, id, box.checked);
+      if (box.checked) offerArchive(booking);
+    },
+  });
+  const row = h(
+    'div',
+    { class: 'check-row' },
+    h('label', { class: done ? 'check done' : 'check' }, box, h('span', null, text)),
+    open &&
+      h(
+        'button',
+        {
+          type: 'button',
+          class: 'btn ghost icon',
+          'aria-label': `Open: ${text}`,
+          title: 'Open what this line is about',
+          onclick: () => open(),
+        },
+        '→',
+      ),
+    custom &&
+      h(
+        'button',
+        {
+          type: 'button',
+          class: 'btn ghost icon',
+          'aria-label': 'Remove item',
+          onclick: () => {
+            // Gone with its line, the button leaves the focus to the line before.
+            row.previousElementSibling?.querySelector('input')?.focus();
+            removeCustomItem(booking, id);
+          },
+        },
+        '✕',
+      ),
+  );
+  return row;
+}
+
+function wholeStage(booking: Booking, stage: Stage, items: ChecklistItem[]): HTMLElement {
+  const all = items.every(({ done }) => done);
+  const box = h('input', {
+    type: 'checkbox',
+    checked: all,
+    indeterminate: !all && items.some(({ done }) => done),
+    'aria-label': `${all ? 'Untick' : 'Tick'} every item in ${stage}`,
+    'data-fk': `check-all:${stage}`,
+    onchange: () => {
+      setChecks(
+        booking,
+        items.map(({ id }) => id),
+        box.checked,
+      );
+      if (box.checked) offerArchive(booking);
+    },
+  });
+  return h(
+    'div',
+    { class: 'check-row whole-stage' },
+    h('label', { class: 'check' }, box, h('span', null, all ? 'All done · untick all' : 'Check all')),
+  );
+}

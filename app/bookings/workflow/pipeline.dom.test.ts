@@ -1,0 +1,48 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { replace, upsert } from '../../core/store/database';
+import { blank, type Booking } from '../../core/store/model';
+import { openPipeline } from './pipeline';
+
+afterEach(() => document.body.replaceChildren());
+
+const texts = (selector: string): (string | null)[] =>
+  [...document.querySelectorAll(selector)].map(({ textContent }) => textContent);
+
+test('projects stand by stage and date, each with what is due first', async () => {
+  const data = blank();
+  const booking = (id: string, fields: Partial<Booking>): void =>
+    void data.bookings.push({ id, title: id, date: '2026-05-04', status: 'Shot', type: 'other', ...fields });
+  booking('late', { date: '2026-06-01' });
+  booking('early', {
+    client: 'Acme',
+    checks: { 'shot:hours-logged': 1 },
+    deliverables: [
+      { id: '1', name: 'Teaser', due: '2020-01-01', status: 'Delivered' },
+      { id: '2', name: 'Film', due: '2020-02-03', status: 'Planned' },
+      { id: '3', name: 'Stills', status: 'Planned' },
+    ],
+  });
+  booking('first', { status: 'Enquiry' });
+  booking('off', { status: 'Cancelled' });
+  replace(data);
+
+  const onOpen = vi.fn();
+  openPipeline(onOpen);
+  expect(texts('.pipeline h3')).toEqual(['Enquiry (1)', 'Shot (2)']);
+  expect(texts('.pipeline b')).toEqual(['first', 'early', 'late']);
+  expect(texts('.pipeline .pill')).toEqual(['0/42', '1/42', '0/42']);
+  expect(texts('.pipeline .late')).toEqual([expect.stringMatching(/^Due .*: Film$/)]);
+
+  upsert('bookings', { id: 'new', title: 'new', date: '2026-01-01', status: 'Shot' });
+  expect(texts('.pipeline b')).toEqual(['first', 'new', 'early', 'late']);
+  await page.getByRole('button', { name: 'early' }).click();
+  expect(onOpen.mock.calls).toMatchObject([[{ id: 'early' }]]);
+  expect(document.querySelector('.sheet')).toBeNull();
+});
+
+test('without projects it says so', () => {
+  replace(blank());
+  openPipeline(() => undefined);
+  expect(texts('.pipeline')).toEqual(['No projects yet.']);
+});

@@ -1,0 +1,63 @@
+/** Every project by its stage, with how far it is and what is due next. */
+import { daysUntil, fmtShort } from '../../core/base/dates';
+import { h } from '../../core/base/element';
+import { by, groupBy } from '../../core/base/text';
+import { db, subscribe } from '../../core/store/database';
+import type { Booking, Deliverable } from '../../core/store/model';
+import { byDate } from '../../core/store/queries';
+import { empty } from '../../core/ui/blocks';
+import { redrawKeeping } from '../../core/ui/redraw';
+import { sheet } from '../../core/ui/sheet';
+import { wholeProgress } from './checklists';
+import { STAGES } from './stages';
+import './pipeline.css';
+
+/** @param onOpen gets the project that was tapped, once the sheet is closed */
+export function openPipeline(onOpen: (booking: Booking) => void): void {
+  const body = h('div', { class: 'pipeline' });
+  const open = (booking: Booking): void => {
+    close();
+    onOpen(booking);
+  };
+  const draw = (): void => redrawKeeping(body, () => body.replaceChildren(...columns(open)));
+  draw();
+  const stop = subscribe(draw);
+  const { close } = sheet('Pipeline', body, { onClose: stop });
+}
+
+function columns(open: (booking: Booking) => void): HTMLElement[] {
+  const at = groupBy(db.bookings, ({ status }) => status);
+  const filled = STAGES.filter(({ name }) => at.has(name));
+  if (!filled.length) return [empty('No projects yet.')];
+  return filled.map(({ name }) => {
+    const bookings = at.get(name)?.toSorted(byDate) ?? [];
+    return h(
+      'section',
+      null,
+      h('h3', null, `${name} (${bookings.length})`),
+      h(
+        'div',
+        { class: 'list' },
+        bookings.map(booking => projectCard(booking, open)),
+      ),
+    );
+  });
+}
+
+const nextDue = ({ deliverables = [] }: Booking): Deliverable | undefined =>
+  deliverables.filter(({ due, status }) => due && status !== 'Delivered').sort(by(({ due }) => due ?? ''))[0];
+
+function projectCard(booking: Booking, open: (booking: Booking) => void): HTMLElement {
+  const { done, total } = wholeProgress(booking);
+  const next = nextDue(booking);
+  const due = next?.due ?? '';
+  return h(
+    'button',
+    { type: 'button', class: 'card', 'data-fk': `project:${booking.id}`, onclick: () => open(booking) },
+    h('b', null, booking.title),
+    h('span', { class: 'pill' }, `${done}/${total}`),
+    h('span', { class: 'muted' }, [fmtShort(booking.date), booking.client].filter(Boolean).join(' · ')),
+    next &&
+      h('span', { class: daysUntil(due) < 0 ? 'due late' : 'due' }, `Due ${fmtShort(due)}: ${next.name}`),
+  );
+}

@@ -1,0 +1,113 @@
+/** Where a booking stands among the eight stages, and the way to move it on. */
+import { h } from '../../core/base/element';
+import type { Booking } from '../../core/store/model';
+import { keptOpen } from '../../core/ui/blocks';
+import { offerArchive } from './archive-offer';
+import { checklist, type Actions } from './checklist-view';
+import { progress, wholeProgress, type Progress } from './checklists';
+import { isStage, PHASE, stageIndex, STAGES, type Stage } from './stages';
+import { setStage } from './ticks';
+import './workflow-block.css';
+
+/** The open folds: a booking's id for "All stages", and with ":" and a stage's name for the one inside. */
+const ALL_OPEN = new Set<string>();
+
+const isComplete = ({ done, total }: Progress): boolean => total > 0 && done === total;
+const inWords = ({ done, total }: Progress): string => `${done}/${total}`;
+
+/** Nothing for a cancelled booking, which is at no stage. */
+export function workflowBlock(booking: Booking, actions: Actions = {}): HTMLElement | null {
+  if (booking.status === 'Cancelled') return null;
+  const current = isStage(booking.status) ? booking.status : 'Enquiry';
+  const here = progress(booking, current);
+  const whole = wholeProgress(booking);
+  const next = STAGES[stageIndex(current) + 1]?.name;
+  const strip = stageStrip(booking, current);
+  return h(
+    'section',
+    { class: 'workflow' },
+    h('h3', null, `Workflow · ${PHASE(current)}`),
+    strip,
+    h('progress', { 'aria-label': 'Whole project', max: whole.total, value: whole.done }),
+    h(
+      'div',
+      { class: 'stage-now' },
+      h('b', null, `${current} · ${inWords(here)}`),
+      next &&
+        isComplete(here) &&
+        h(
+          'button',
+          {
+            type: 'button',
+            class: 'btn primary',
+            onclick: () => {
+              // The button goes with its stage. The focus waits on the stage that comes.
+              strip.querySelector<HTMLElement>(`[data-fk="stage:${next}"]`)?.focus();
+              setStage(booking, next);
+              offerArchive(booking);
+            },
+          },
+          `Next: ${next} →`,
+        ),
+    ),
+    checklist(booking, current, actions),
+    otherStages(booking, current, actions),
+  );
+}
+
+function stageStrip(booking: Booking, current: Stage): HTMLElement {
+  const at = stageIndex(current);
+  return h(
+    'div',
+    { class: 'stage-strip', role: 'tablist', 'aria-label': 'Stage' },
+    STAGES.map(({ name }, place) =>
+      h(
+        'button',
+        {
+          type: 'button',
+          role: 'tab',
+          class: place < at ? 'past' : null,
+          'aria-selected': String(place === at),
+          title: `${name}: ${inWords(progress(booking, name))}`,
+          'data-fk': `stage:${name}`,
+          onclick: () => setStage(booking, name),
+        },
+        h('span', { class: 'badge' }, place < at ? '✓' : place + 1),
+        ' ',
+        name,
+      ),
+    ),
+  );
+}
+
+function otherStages(booking: Booking, current: Stage, actions: Actions): HTMLElement {
+  const stageFold = (stage: Stage): HTMLElement => {
+    const its = progress(booking, stage);
+    return keptOpen(
+      h(
+        'details',
+        { class: 'twirl' },
+        h(
+          'summary',
+          { 'data-fk': `fold:${stage}` },
+          h('span', null, isComplete(its) ? '✓' : '·'),
+          ` ${stage} `,
+          h('span', { class: 'muted small' }, inWords(its)),
+        ),
+        checklist(booking, stage, actions),
+      ),
+      ALL_OPEN,
+      `${booking.id}:${stage}`,
+    );
+  };
+  return keptOpen(
+    h(
+      'details',
+      { class: 'all-stages twirl' },
+      h('summary', null, 'All stages'),
+      STAGES.filter(({ name }) => name !== current).map(({ name }) => stageFold(name)),
+    ),
+    ALL_OPEN,
+    booking.id,
+  );
+}
