@@ -1,0 +1,86 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { byId, db, GONE, replace } from '../../store/database';
+import { remove } from '../../store/delete';
+import { blank, type Venue } from '../../store/model';
+import type { Field } from './field';
+import { openRecordForm } from './record-form';
+
+const FIELDS: Field[] = [
+  { key: 'name', label: 'Name', required: true },
+  { key: 'phone', label: 'Phone', type: 'tel' },
+  { key: 'permit', label: 'Permit', type: 'select', options: ['Unknown', 'Required'] },
+  {
+    key: 'perms',
+    label: 'Rules',
+    type: 'matrix',
+    items: [
+      ['drone', 'Drones'],
+      ['smoke', 'Smoke'],
+    ],
+  },
+  { key: 'notes', label: 'Notes', type: 'textarea' },
+];
+const PIER: Venue = { id: 'pier', name: 'Pier', phone: '1', perms: { drone: 'no' }, updatedAt: 1 };
+const onSaved = vi.fn();
+
+/** Another window's save, merged into this one: the records are new objects. */
+const changedElsewhere = (change: Partial<Venue>): void =>
+  replace({ ...db, venues: db.venues.map(venue => ({ ...venue, ...change })) });
+const write = (name: string, text: string): void => {
+  const box = page.getByRole('textbox', { name }).element() as HTMLInputElement;
+  box.value = text;
+};
+const save = (): void => (page.getByRole('button', { name: 'Save' }).element() as HTMLElement).click();
+
+beforeEach(() => {
+  replace({ ...blank(), venues: [structuredClone(PIER)] });
+  onSaved.mockClear();
+});
+afterEach(() => document.body.replaceChildren());
+
+test('saving changes what the person changed, and keeps what others did meanwhile', () => {
+  openRecordForm('venues', byId('venues', 'pier') ?? {}, { title: 'Venue', fields: FIELDS, onSaved });
+  changedElsewhere({
+    phone: '2',
+    notes: 'Gate code 4411',
+    access: 'By the lift',
+    perms: { drone: 'no', smoke: 'ask' },
+  });
+  write('Name', 'Pier 4');
+  save();
+  expect(db.venues).toEqual([
+    {
+      id: 'pier',
+      name: 'Pier 4',
+      phone: '2',
+      // What had no value takes what the form showed.
+      permit: 'Unknown',
+      notes: 'Gate code 4411',
+      access: 'By the lift',
+      perms: { drone: 'no', smoke: 'ask' },
+      updatedAt: expect.toSatisfy((at: number) => at > 1) as number,
+    },
+  ]);
+  expect(onSaved).toHaveBeenCalledWith('pier');
+});
+
+test('a record that was deleted meanwhile stays deleted, and the person is told', () => {
+  openRecordForm('venues', PIER, { title: 'Venue', fields: FIELDS, onSaved });
+  remove('venues', 'pier');
+  write('Name', 'Pier 4');
+  save();
+  expect(db.venues).toEqual([]);
+  expect(document.querySelector('.toast')?.textContent).toBe(GONE);
+  expect(onSaved).not.toHaveBeenCalled();
+});
+
+test('a new record is added with what it was opened with, and tidied first', () => {
+  const tidy = (venue: Venue): void => void (venue.notes ||= 'None');
+  openRecordForm('venues', { type: 'Studio' }, { title: 'Venue', fields: FIELDS, tidy, onSaved });
+  expect(page.getByRole('button', { name: 'Delete' }).query()).toBeNull();
+  write('Name', 'Loft');
+  save();
+  expect(db.venues[1]).toMatchObject({ name: 'Loft', type: 'Studio', notes: 'None' });
+  expect(onSaved).toHaveBeenCalledWith(db.venues[1]?.id);
+});
