@@ -6,7 +6,7 @@ import { blank, type Venue } from '../../store/model';
 import type { Field } from './field';
 import { openRecordForm } from './record-form';
 
-const FIELDS: Field[] = [
+const FIELDS: Field<keyof Venue>[] = [
   { key: 'name', label: 'Name', required: true },
   { key: 'phone', label: 'Phone', type: 'tel' },
   { key: 'permit', label: 'Permit', type: 'select', options: ['Unknown', 'Required'] },
@@ -31,7 +31,7 @@ const write = (name: string, text: string): void => {
   const box = page.getByRole('textbox', { name }).element() as HTMLInputElement;
   box.value = text;
 };
-const save = (): void => (page.getByRole('button', { name: 'Save' }).element() as HTMLElement).click();
+const press = (name: string): void => (page.getByRole('button', { name }).element() as HTMLElement).click();
 
 beforeEach(() => {
   replace({ ...blank(), venues: [structuredClone(PIER)] });
@@ -48,7 +48,7 @@ test('saving changes what the person changed, and keeps what others did meanwhil
     perms: { drone: 'no', smoke: 'ask' },
   });
   write('Name', 'Pier 4');
-  save();
+  press('Save');
   expect(db.venues).toEqual([
     {
       id: 'pier',
@@ -69,7 +69,7 @@ test('a record that was deleted meanwhile stays deleted, and the person is told'
   openRecordForm('venues', PIER, { title: 'Venue', fields: FIELDS, onSaved });
   remove('venues', 'pier');
   write('Name', 'Pier 4');
-  save();
+  press('Save');
   expect(db.venues).toEqual([]);
   expect(document.querySelector('.toast')?.textContent).toBe(GONE);
   expect(onSaved).not.toHaveBeenCalled();
@@ -80,7 +80,17 @@ test('a new record is added with what it was opened with, and tidied first', () 
   openRecordForm('venues', { type: 'Studio' }, { title: 'Venue', fields: FIELDS, tidy, onSaved });
   expect(page.getByRole('button', { name: 'Delete' }).query()).toBeNull();
   write('Name', 'Loft');
-  save();
+  press('Save');
   expect(db.venues[1]).toMatchObject({ name: 'Loft', type: 'Studio', notes: 'None' });
   expect(onSaved).toHaveBeenCalledWith(db.venues[1]?.id);
+});
+
+test('Delete leaves the mark that keeps it deleted everywhere', () => {
+  vi.spyOn(window, 'confirm').mockReturnValueOnce(true);
+  const onDeleted = vi.fn();
+  openRecordForm('venues', PIER, { title: 'Venue', fields: FIELDS, onDeleted });
+  press('Delete');
+  expect(db.venues).toEqual([]);
+  expect(db.deleted).toHaveProperty('pier');
+  expect(onDeleted).toHaveBeenCalledOnce();
 });
