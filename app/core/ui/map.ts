@@ -12,7 +12,7 @@ export interface Place {
   mapLink?: string;
 }
 
-const oneLine = (address = ''): string => address.replace(/\s*\r?\n\s*/g, ', ').trim();
+const oneLine = (address = ''): string => address.trim().replace(/\s*\n\s*/g, ', ');
 
 export const hasGeo = (geo: Geo | null | undefined): geo is Geo =>
   [geo?.lat, geo?.lon].every(

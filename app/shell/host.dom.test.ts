@@ -1,0 +1,224 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { h } from '../core/base/element';
+import { TAB } from '../core/keys';
+import { emit, redraw, touch, update, type Reason } from '../core/store/database';
+import type { Section } from '../core/ui/section';
+import { startHost } from './host';
+import type { SectionEntry } from './sections';
+
+/** What was drawn and ended, in order. */
+let log: string[];
+let page: HTMLElement;
+let bar: HTMLElement;
+let onNotice: () => void;
+
+const section = (id: string, more: Partial<Section> = {}): Section => ({
+  id,
+  label: id,
+  icon: '',
+  render: card => {
+    log.push(id);
+    card.append(
+      h('input', { 'aria-label': 'Note', value: 'stored' }),
+      h('button', { type: 'button', onclick: () => log.push('click') }, 'Tick'),
+      h('div', { style: 'height: 3000px' }),
+    );
+    return () => log.push(`end ${id}`);
+  },
+  ...more,
+});
+const entry = (id: string, load: SectionEntry['load'] = () => section(id)): SectionEntry => ({
+  id,
+  label: id,
+  icon: '',
+  load,
+});
+
+/** A frame with its sections, once the first is drawn. */
+async function start(sections: SectionEntry[]): Promise<void> {
+  startHost({ page, bar, sections, onNotice });
+  await window.huvoGo?.(window.huvoPage?.() ?? 0);
+}
+const go = (target: string | number): Promise<void> | undefined => window.huvoGo?.(target);
+const shown = (): string | null | undefined => page.querySelector('section')?.getAttribute('aria-label');
+/** Whatever is queued for the end of the task is done by the next one. */
+const settled = (): Promise<void> => new Promise(resolve => setTimeout(resolve));
+const frames = (): Promise<void> =>
+  new Promise(resolve => requestAnimationFrame(() => requestAnimationFrame(() => resolve())));
+
+beforeEach(() => {
+  log = [];
+  onNotice = vi.fn();
+  localStorage.removeItem(TAB);
+  page = h('main');
+  bar = h('nav', { style: 'position: sticky; top: 0; height: 50px; overflow: clip' });
+  document.body.replaceChildren(bar, page);
+  window.scrollTo(0, 0);
+});
+afterEach(() => {
+  vi.useRealTimers();
+  // A frame is never taken down; one without a card draws nothing more.
+  page.replaceChildren();
+  document.body.replaceChildren();
+});
+
+describe('showing a section', () => {
+  test.each([
+    ['1', 'crew'],
+    ['12', 'venues'],
+    ['-3', 'bookings'],
+    ['no number', 'bookings'],
+  ])('a stored place of %j starts on %s', async (stored, id) => {
+    localStorage.setItem(TAB, stored);
+    await start(['bookings', 'crew', 'venues'].map(its => entry(its)));
+    expect([shown(), window.huvoPage?.()]).toEqual([id, id]);
+    expect(page.querySelector('.fade-in')).toBeNull();
+  });
+
+  test('by its id or its place; an unknown one is the first, and the open one is not drawn again', async () => {
+    await start(['bookings', 'crew', 'venues'].map(its => entry(its)));
+    await go('crew');
+    await go(1);
+    expect(log).toEqual(['bookings', 'end bookings', 'crew']);
+    expect([localStorage.getItem(TAB), page.querySelectorAll('.fade-in').length]).toEqual(['1', 1]);
+    await go('nowhere');
+    expect(shown()).toBe('bookings');
+    await go(-1);
+    expect(shown()).toBe('venues');
+  });
+
+  test('the latest choice wins over one still loading, which is kept for later', async () => {
+    let arrive: (crew: Section) => void = () => {};
+    const load = vi.fn(() => new Promise<Section>(resolve => (arrive = resolve)));
+    await start([entry('bookings'), entry('crew', load), entry('venues')]);
+    void go('crew');
+    expect([shown(), window.huvoPage?.()]).toEqual(['bookings', 'crew']);
+    // What changes meanwhile is drawn with the section that is on its way.
+    touch();
+    await go('venues');
+    arrive(section('crew'));
+    await settled();
+    expect(log).toEqual(['bookings', 'end bookings', 'venues']);
+    await go('crew');
+    expect([shown(), load.mock.calls.length]).toEqual(['crew', 1]);
+  });
+
+  test('after a failed load the one on screen is drawn again, and a tap on the card tries again', async () => {
+    const error = vi.spyOn(console, 'error').mockReturnValue();
+    const load = vi.fn<() => Promise<Section>>().mockRejectedValueOnce(new Error('Offline'));
+    load.mockResolvedValue(section('crew'));
+    await start([entry('bookings'), entry('crew', load)]);
+    const failing = go('crew');
+    touch();
+    await failing;
+    await settled();
+    expect(document.querySelector('.toast')?.textContent).toBe(
+      'That section could not be loaded. Check the connection and try again.',
+    );
+    expect(log).toEqual(['bookings', 'end bookings', 'bookings']);
+    touch();
+    await settled();
+    expect(log).toHaveLength(5);
+
+    bar.querySelector<HTMLElement>('[aria-selected=true]')?.click();
+    await vi.waitFor(() => expect(shown()).toBe('crew'));
+    expect(error).toHaveBeenCalledOnce();
+  });
+
+  test('a section opened from deep in another one starts at its top', async () => {
+    await start([entry('bookings'), entry('crew')]);
+    window.scrollTo(0, 1000);
+    await go('crew');
+    expect(page.getBoundingClientRect().top).toBeGreaterThanOrEqual(50);
+  });
+});
+
+describe('drawing again', () => {
+  const SECTIONS = [
+    entry('bookings'),
+    entry('field', () => section('field', { static: true })),
+    entry('settings'),
+  ];
+
+  test.each<[string, Reason, draws: number]>([
+    ['bookings', 'data', 1],
+    ['bookings', 'stored', 1],
+    ['bookings', 'status', 0],
+    ['settings', 'status', 1],
+    ['field', 'data', 0],
+  ])('%s after three notices of %s: %s times', async (id, reason, draws) => {
+    await start(SECTIONS);
+    await go(id);
+    log = [];
+    vi.mocked(onNotice).mockClear();
+    for (let notice = 0; notice < 3; notice++) emit(reason);
+    await settled();
+    expect(log.filter(its => its === id)).toHaveLength(draws);
+    expect(onNotice).toHaveBeenCalledTimes(3);
+  });
+
+  test('keeps the place on the page and what is being typed, except when drawn as stored', async () => {
+    await start(SECTIONS);
+    const box = (): HTMLInputElement => page.querySelector('input') ?? h('input');
+    await userEvent.fill(box(), 'typed');
+    window.scrollTo(0, 700);
+    const first = box();
+    touch();
+    await settled();
+    expect(box()).not.toBe(first);
+    expect([box().value, document.activeElement === box(), window.scrollY]).toEqual(['typed', true, 700]);
+    redraw();
+    await settled();
+    expect([box().value, document.activeElement === box(), window.scrollY]).toEqual(['stored', true, 700]);
+  });
+
+  const press = (type: string): void =>
+    void page.querySelector('button')?.dispatchEvent(new PointerEvent(type, { bubbles: true }));
+
+  test('waits for the click of a press, or 700 ms', async () => {
+    await start(SECTIONS);
+    log = [];
+    vi.useFakeTimers();
+    const change = async (): Promise<void> => {
+      update(() => {});
+      await Promise.resolve();
+    };
+    press('pointerdown');
+    await change();
+    vi.advanceTimersByTime(200);
+    expect(log).toEqual([]);
+    press('pointerup');
+    page.querySelector('button')?.click();
+    await vi.runAllTimersAsync();
+    expect(log).toEqual(['click', 'end bookings', 'bookings']);
+
+    log = [];
+    press('pointerdown');
+    await change();
+    await vi.advanceTimersByTimeAsync(699);
+    expect(log).toEqual([]);
+    await vi.advanceTimersByTimeAsync(2);
+    expect(log).toEqual(['end bookings', 'bookings']);
+    // The press has had its time: what changes during the rest of it is drawn at once.
+    await change();
+    expect(log).toHaveLength(4);
+    press('pointerup');
+  });
+});
+
+test('the section bar slides away on the way down, and comes back on the way up', async () => {
+  await start([entry('bookings')]);
+  const tuckedAt = async (y: number): Promise<boolean> => {
+    window.scrollTo(0, y);
+    await frames();
+    return bar.classList.contains('tucked');
+  };
+  expect(await tuckedAt(500)).toBe(true);
+  expect(await tuckedAt(494)).toBe(true);
+  expect(await tuckedAt(487)).toBe(false);
+  expect(await tuckedAt(493)).toBe(false);
+  window.huvoShowNav?.(true);
+  expect(await tuckedAt(600)).toBe(false);
+  expect(document.documentElement.style.scrollPaddingTop).toBe('62px');
+});
