@@ -132,7 +132,7 @@ test.each([
   for (const page of pages) expect(page).toContain('word');
 });
 
-test('a heading never ends a page', () => {
+test('a heading without room for a line below it starts the next page', () => {
   const pages = pagesOf({
     blocks: [
       { type: 'space', h: 701 },

@@ -68,12 +68,12 @@ function paragraph(paper: Paper, text: Text, lineHeight: number, type: Type): vo
   }
 }
 
-/** A heading keeps room for a first line below it, so that it never ends a page. */
+/** A heading keeps room for a line of text below it on the same page. */
 function heading(paper: Paper, text: Text): void {
   const type = { size: 8.5, bold: true, gray: 0.35 };
-  const line = enc(capitals(text));
-  const fits = textWidth(line, type.size, type.bold) <= TEXT_WIDTH;
-  const lines = fits ? [line] : wrap(line, type.size, type.bold, TEXT_WIDTH);
+  const whole = enc(capitals(text));
+  const fits = textWidth(whole, type.size, type.bold) <= TEXT_WIDTH;
+  const lines = fits ? [whole] : wrap(whole, type.size, type.bold, TEXT_WIDTH);
   paper.room(34 + 11 * (lines.length - 1));
   paper.y -= 5;
   for (const line of lines) {

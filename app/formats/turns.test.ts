@@ -1,0 +1,14 @@
+import { expect, test } from 'vitest';
+import { pauser } from './turns';
+
+test('long work lets others have their turn, and ends when it is given up', async () => {
+  let turns = 0;
+  const others = setInterval(() => turns++);
+  const pause = pauser(() => turns === 5);
+  const work = async () => {
+    for (;;) await pause();
+  };
+  await expect(work()).rejects.toMatchObject({ code: 'abandoned', message: 'The reading was stopped.' });
+  clearInterval(others);
+  expect(turns).toBe(5);
+});
