@@ -24,8 +24,9 @@ const isTyped = (element: Element): element is Box =>
   element instanceof HTMLTextAreaElement ||
   (element instanceof HTMLInputElement && !NOT_TYPED.test(element.type));
 
-/** A draw is going on. */
 let drawing = false;
+/** Whether a box that loses the focus now is being drawn away, not left. */
+export const isDrawing = (): boolean => drawing;
 
 /**
  * A browser tells that a box changed only where the person typed since the text was put there. A box that saves what
@@ -38,7 +39,7 @@ function tellWhenLeft(box: Box): void {
   box.addEventListener(
     'blur',
     () => {
-      // Some browsers take the focus off a box that is drawn away. It isn't left: it comes back.
+      // Some browsers take the focus off a box that is drawn away. It comes back.
       if (!drawing) box.dispatchEvent(new Event('change', { bubbles: true }));
     },
     { signal },
@@ -47,9 +48,11 @@ function tellWhenLeft(box: Box): void {
 
 /** Remembers what is being typed, and where. Gives the way to put it back into another box. */
 function typingIn(from: Box): (box: Box) => void {
-  const { value, selectionStart, selectionEnd, scrollTop } = from;
+  const { value, selectionStart, selectionEnd, scrollTop, validity } = from;
+  // Half a date or a time can't be put back: it reads as none.
+  const { badInput } = validity;
   return box => {
-    if (box.value !== value) {
+    if (box.value !== value && !badInput) {
       box.value = value;
       tellWhenLeft(box);
     }

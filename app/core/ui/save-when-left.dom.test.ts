@@ -1,0 +1,57 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { h } from '../base/element';
+import { redrawKeeping } from './redraw';
+import { saveWhenLeft } from './save-when-left';
+
+/** What is stored, by the name of its box. */
+let times: Record<string, string>;
+const save = vi.fn((name: string, value: string) => {
+  times[name] = value;
+  draw();
+});
+const draw = (): void =>
+  redrawKeeping(document.body, () =>
+    document.body.replaceChildren(
+      ...Object.entries(times).map(([name, value]) =>
+        saveWhenLeft(h('input', { type: 'time', 'aria-label': name, value }), typed => save(name, typed)),
+      ),
+    ),
+  );
+const box = (name: string) => page.getByLabelText(name);
+
+beforeEach(() => {
+  save.mockClear();
+  times = { Ana: '07:30', Sam: '' };
+  draw();
+  (box('Ana').element() as HTMLElement).focus();
+});
+afterEach(() => document.body.replaceChildren());
+
+test('a time typed part by part is saved once it is left, and the next box keeps the focus', async () => {
+  await userEvent.keyboard('0815');
+  draw(); // another device's change, while this one types
+  expect(save).not.toHaveBeenCalled();
+  await userEvent.click(box('Sam'));
+  await expect.poll(() => times.Ana).toBe('08:15');
+  await expect.element(box('Sam')).toHaveFocus();
+  await userEvent.click(box('Ana'));
+  expect(save).toHaveBeenCalledOnce();
+});
+
+test('Enter saves and stays in the box', async () => {
+  await userEvent.keyboard('0815{Enter}');
+  expect(save).toHaveBeenCalledOnce();
+  await expect.element(box('Ana')).toHaveFocus();
+});
+
+test('half a time takes nothing away', async () => {
+  await userEvent.keyboard('{Backspace}');
+  expect(box('Ana').element()).toHaveProperty('value', '');
+  draw();
+  await expect.element(box('Ana')).toHaveValue('07:30');
+  await userEvent.keyboard('{Backspace}');
+  await userEvent.click(box('Sam'));
+  await expect.element(box('Ana')).toHaveValue('07:30');
+  expect(save).not.toHaveBeenCalled();
+});
