@@ -33,13 +33,10 @@ async function fixture(name: string): Promise<File> {
 
 const MB = 1_000_000;
 const text = (piece: string) => () => new Blob([`a,${piece.repeat((20 * MB) / piece.length - 2)}`]);
-const workbook = (data: Uint8Array, name = 'xl/worksheets/sheet1.xml') =>
-  new Blob([
-    makeZip([
-      { name: 'xl/workbook.xml', data: '<sheet/>' },
-      { name, data, method: 8 },
-    ]),
-  ]);
+const workbook = (...sheets: Uint8Array[]) => {
+  const parts = sheets.map((data, i) => ({ name: `xl/worksheets/sheet${i + 1}.xml`, data, method: 8 }));
+  return new Blob([makeZip([{ name: 'xl/workbook.xml', data: '<sheet/>'.repeat(sheets.length) }, ...parts])]);
+};
 const sheet =
   (piece: string, size: number, before = '<row>', after = '</row>') =>
   async () =>
@@ -60,7 +57,15 @@ test.each([
     sheet('&amp;', 59 * MB, '<row><c t="inlineStr"><is><t>', '</t></is></c></row>'),
     'read',
   ],
-  ['more than may be unpacked', () => workbook(bomb(16 * MB)), 'big'],
+  ['more than a part may hold', () => workbook(bomb(16 * MB)), 'big'],
+  [
+    'more than all parts may hold',
+    async () => {
+      const half = await deflated(' '.repeat(41 * MB));
+      return workbook(half, half);
+    },
+    'big',
+  ],
 ])('a file of %s is soon done with, and the page answers meanwhile', async (_, content, outcome) => {
   const file = new File([await content()], 'kit');
   let longest = 0;
