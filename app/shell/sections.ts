@@ -2,6 +2,7 @@
  * The sections, in the order of the drum. Bookings comes with the app; every other one is fetched when it is first shown.
  * A section is added here in its place: nothing relies on how many there are.
  */
+import { bookings } from '../bookings/section';
 import type { Section } from '../core/ui/section';
 
 export interface SectionEntry {
@@ -12,6 +13,7 @@ export interface SectionEntry {
 }
 
 export const SECTIONS: SectionEntry[] = [
+  { id: 'bookings', label: 'Bookings', icon: '📅', load: () => bookings },
   {
     id: 'insurance',
     label: 'Insurance',

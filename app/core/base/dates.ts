@@ -10,6 +10,7 @@ const format = (options: Intl.DateTimeFormatOptions): Intl.DateTimeFormat =>
 const dayLong = format({ weekday: 'long', day: 'numeric', month: 'long', year: 'numeric' });
 const dayShort = format({ weekday: 'short', day: 'numeric', month: 'short' });
 const dayWithYear = format({ day: 'numeric', month: 'short', year: 'numeric' });
+const month = format({ month: 'long', year: 'numeric' });
 const clock = format({ hour: '2-digit', minute: '2-digit' });
 
 export const DAY_FORM = /^\d{4}-\d{2}-\d{2}$/;
@@ -51,6 +52,8 @@ export const fmtShort = (day: string | null | undefined): string => show(dayShor
 /** "21 Nov 2026", for a day that can be in any year. What was typed in place of a date stays as it is. */
 export const fmtDate = (day: string | undefined): string =>
   day && DAY_FORM.test(day) ? show(dayWithYear, parseISO(day)) : (day ?? '');
+/** "November 2026", of any day in it. */
+export const fmtMonth = (day: string): string => show(month, parseISO(day));
 export const fmtTime = (when: Date | number | null | undefined): string => show(clock, new Date(when ?? NaN));
 
 /** Whole days from one day to another. Rounded, since a day can have 23 or 25 hours. */

@@ -1,0 +1,52 @@
+/** A booking in a list. */
+import { fmtShort } from '../core/base/dates';
+import { h } from '../core/base/element';
+import { byId } from '../core/store/database';
+import type { Booking, ListName } from '../core/store/model';
+import { editDaysOf, endOf } from '../core/store/queries';
+import { migrateBooking } from '../core/store/shape';
+import { wasHeld } from '../core/ui/hold';
+import { asEditDay } from './calendar';
+import { holdToDelete } from './delete-booking';
+import { dateRange, pill, timesText } from './display';
+
+interface CardOptions {
+  /** Says when the booking is. On the list of one day, only a booking of several days does. */
+  dates?: boolean;
+  /** The day that the list is for. */
+  day?: string;
+}
+
+const stillThere = (list: ListName, ids: string[] = []): number => ids.filter(id => byId(list, id)).length;
+
+export function bookingCard(
+  booking: Booking,
+  open: () => void,
+  { dates = false, day }: CardOptions = {},
+): HTMLElement {
+  const { id, title, client, status, address } = booking;
+  const editDay =
+    day && asEditDay(booking, day) ? editDaysOf(booking).find(({ date }) => date === day) : null;
+  const when = editDay
+    ? ['✂ Edit day', timesText(editDay)]
+    : [(dates || endOf(booking) > booking.date) && dateRange(booking, fmtShort), timesText(booking)];
+  const crew = stillThere('crew', booking.crew) + (migrateBooking(booking).hires?.length ?? 0);
+  const card = h(
+    'button',
+    {
+      type: 'button',
+      class: 'card tap',
+      title: 'Tap to open; press and hold to delete',
+      'data-fk': `booking:${id}`,
+      onclick: () => {
+        if (!wasHeld(card)) open();
+      },
+    },
+    h('b', null, title),
+    h('span', { class: 'pills' }, editDay && h('span', { class: 'pill st-edit' }, 'Edit day'), pill(status)),
+    h('span', { class: 'muted' }, [...when, client].filter(Boolean).join(' · ')),
+    address && h('span', { class: 'muted' }, `📍 ${address.trim().split('\n')[0]}`),
+    h('span', { class: 'muted' }, `🎥 ${stillThere('gear', booking.gear)} items · 👥 ${crew} crew`),
+  );
+  return holdToDelete(card, booking);
+}

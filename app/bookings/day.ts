@@ -1,0 +1,34 @@
+/** One day's bookings. */
+import { addDays, fmtLong } from '../core/base/dates';
+import { h } from '../core/base/element';
+import { bookingsOn } from '../core/store/queries';
+import { backBtn, empty } from '../core/ui/blocks';
+import { bookingCard } from './booking-card';
+import { monthOf } from './calendar';
+import { calendarNav } from './calendar-nav';
+import { here, type Go } from './navigation';
+
+export function dayView(go: Go): HTMLElement {
+  const { day } = here;
+  const bookings = bookingsOn(day);
+  return h(
+    'div',
+    { class: 'view' },
+    h(
+      'div',
+      { class: 'page-head' },
+      backBtn('Calendar', () => go({ view: 'month', cursor: monthOf(day) })),
+      h('div', { class: 'actions' }),
+    ),
+    calendarNav(fmtLong(day), 'day', by => go({ day: addDays(day, by) })),
+    bookings.length
+      ? h(
+          'div',
+          { class: 'list cards' },
+          bookings.map(booking =>
+            bookingCard(booking, () => go({ view: 'booking', id: booking.id }), { day }),
+          ),
+        )
+      : empty('No bookings on this day.'),
+  );
+}

@@ -1,0 +1,53 @@
+/** Deleting a booking by holding it. The keyboard's way is the booking form's Delete. */
+import { fmtShort } from '../core/base/dates';
+import { h } from '../core/base/element';
+import { byId } from '../core/store/database';
+import { remove } from '../core/store/delete';
+import type { Booking } from '../core/store/model';
+import { hold } from '../core/ui/hold';
+import { toast } from '../core/ui/messages';
+import { haptic } from '../core/ui/prefs';
+import { sheet } from '../core/ui/sheet';
+import { dateRange } from './display';
+
+const HOLD_MS = 3000;
+
+export function holdToDelete<T extends HTMLElement>(element: T, booking: Booking): T {
+  hold(element, HOLD_MS, () => {
+    haptic(20);
+    deleteSheet(byId('bookings', booking.id) ?? booking);
+  });
+  return element;
+}
+
+export function deleteSheet(booking: Booking): void {
+  const { id, title, client } = booking;
+  const { close } = sheet('Delete this booking?', [
+    h('p', null, h('b', null, title)),
+    h('p', { class: 'muted' }, [dateRange(booking, fmtShort), client].filter(Boolean).join(' · ')),
+    h(
+      'p',
+      null,
+      'Its call sheet, stripboard, shot list, budget, quote and invoice go with it, and it leaves your calendar and your cloud copy. Hours logged on it stay in your statistics, unassigned. This cannot be undone.',
+    ),
+    h(
+      'div',
+      { class: 'actions' },
+      h(
+        'button',
+        {
+          type: 'button',
+          class: 'btn primary danger',
+          onclick: () => {
+            close();
+            remove('bookings', id);
+            toast('Booking deleted');
+            haptic(30);
+          },
+        },
+        '🗑 Delete booking',
+      ),
+      h('button', { type: 'button', class: 'btn', onclick: () => close() }, 'Keep it'),
+    ),
+  ]);
+}

@@ -1,0 +1,22 @@
+/** How a booking's days, times and status read, wherever they are shown. */
+import { fmtShort } from '../core/base/dates';
+import type { Booking, EditDay, Status } from '../core/store/model';
+import { endOf } from '../core/store/queries';
+import { pill as badge } from '../core/ui/blocks';
+
+/** The day of a booking, or its first and last: "3 Mar → 5 Mar". */
+export const dateRange = (booking: Booking, format: (day: string) => string): string =>
+  [booking.date, endOf(booking)]
+    .filter((day, at, days) => days.indexOf(day) === at)
+    .map(format)
+    .join(' → ');
+
+/** "08:00", or "08:00–18:00". An end alone says nothing. */
+export const timesText = ({ start, end }: { start?: string; end?: string }): string =>
+  start ? [start, end].filter(Boolean).join('–') : '';
+
+/** "Tue 3 Mar 09:00–17:00". */
+export const editDayText = (day: EditDay): string =>
+  [fmtShort(day.date), timesText(day)].filter(Boolean).join(' ');
+
+export const pill = (status: Status = 'Enquiry'): HTMLElement => badge(status, status);

@@ -1,0 +1,40 @@
+/** A long list shows its first items, and the rest when asked. */
+import { h, type Child } from '../core/base/element';
+
+/** The lists shown in full, by their keys. A redraw leaves them open. */
+const SHOW = new Set<string>();
+
+/**
+ * @param key names the list: "<booking id>:crew"
+ * @param draw draws the items to show
+ * @param redraw draws the page again in place
+ */
+export function fold<T>(
+  key: string,
+  items: T[],
+  draw: (items: T[]) => Child,
+  redraw: () => void,
+  limit = 5,
+): Child {
+  if (items.length <= limit) return draw(items);
+  const all = SHOW.has(key);
+  const turn = (): void => {
+    if (all) SHOW.delete(key);
+    else SHOW.add(key);
+    redraw();
+  };
+  return [
+    draw(all ? items : items.slice(0, limit)),
+    h(
+      'button',
+      {
+        type: 'button',
+        class: 'btn ghost small',
+        'data-fk': key,
+        'aria-expanded': String(all),
+        onclick: turn,
+      },
+      all ? 'Show fewer' : `Show all (${items.length})`,
+    ),
+  ];
+}
