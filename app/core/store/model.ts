@@ -406,10 +406,11 @@ export interface MyRole extends Stored {
 
 // ---- Hours ----
 
+/** No `end` while it lasts. */
 export interface Break {
   start: number;
-  end?: number;
-  /** Minutes. */
+  end?: number | null;
+  /** The length it was taken for, in minutes. */
   planned?: number;
 }
 

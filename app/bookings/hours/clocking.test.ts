@@ -1,0 +1,62 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { db, replace, upsert } from '../../core/store/database';
+import { remove } from '../../core/store/delete';
+import { blank } from '../../core/store/model';
+import { endBreak, extendBreak, running, startBreak, startShift, stopShift } from './clocking';
+import { MINUTE, workedMs } from './shifts';
+
+const T0 = new Date(2026, 2, 2, 22).getTime();
+const pass = (minutes: number): void => void vi.setSystemTime(Date.now() + minutes * MINUTE);
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date'], now: T0 });
+  replace(blank());
+});
+afterEach(() => vi.useRealTimers());
+
+test('a night on the clock: one shift, with its breaks, on the day it began', () => {
+  upsert('bookings', { id: 'b', date: '2026-03-02' });
+  startShift('b');
+  startShift('other', 'edit');
+  pass(120);
+  startBreak(30);
+  startBreak(60);
+  pass(20);
+  endBreak();
+  pass(100);
+  startBreak(15);
+  pass(5);
+  const [stopped, none] = [stopShift(), stopShift()];
+  expect(none).toBeNull();
+  expect(running()).toBeNull();
+  expect(stopped).toEqual({
+    id: expect.any(String),
+    bookingId: 'b',
+    kind: 'shoot',
+    date: '2026-03-02',
+    start: T0,
+    end: T0 + 245 * MINUTE,
+    breaks: [
+      { start: T0 + 120 * MINUTE, end: T0 + 140 * MINUTE, planned: 30 },
+      { start: T0 + 240 * MINUTE, end: T0 + 245 * MINUTE, planned: 15 },
+    ],
+    updatedAt: T0 + 245 * MINUTE,
+  });
+  expect(workedMs(stopped!)).toBe(220 * MINUTE);
+  expect(db.shifts).toHaveLength(1);
+
+  // The hours stay when the booking goes.
+  remove('bookings', 'b');
+  expect(db.shifts).toMatchObject([{ bookingId: null, end: T0 + 245 * MINUTE }]);
+});
+
+test('five more minutes are added to the break, or begin now where it was over long ago', () => {
+  const planned = (): number | undefined => running()?.breaks[0]?.planned;
+  expect(extendBreak(5)).toBe(false);
+  startShift(null);
+  expect(extendBreak(5)).toBe(false);
+  startBreak(30);
+  pass(31);
+  expect([extendBreak(5), planned()]).toEqual([true, 35]);
+  pass(10);
+  expect([extendBreak(5), planned()]).toEqual([true, 46]);
+});

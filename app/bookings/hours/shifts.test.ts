@@ -1,0 +1,110 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { Shift } from '../../core/store/model';
+import { allowanceFor, defaultBreak, standardDay } from './settings';
+import {
+  breakLabel,
+  breakMs,
+  fmtClock,
+  fmtHm,
+  HOUR,
+  inRange,
+  kindOf,
+  MINUTE,
+  RANGES,
+  stats,
+  workedMs,
+} from './shifts';
+
+const kept = new Map<string, string>();
+beforeEach(() => vi.stubGlobal('localStorage', { getItem: (key: string) => kept.get(key) ?? null }));
+afterEach(() => {
+  kept.clear();
+  vi.unstubAllGlobals();
+});
+
+const at = (time: string, date = '2026-03-02'): number => new Date(`${date}T${time}`).getTime();
+const shift = (date: string, start: string, end: string | null, ...breaks: [string, string | null][]): Shift => ({
+  id: start,
+  date,
+  start: at(start, date),
+  end: end === null ? null : at(end, date),
+  breaks: breaks.map(([from, to]) => ({ start: at(from, date), end: to === null ? null : at(to, date) })),
+});
+
+test('breaks are taken off what was worked, up to now while they last', () => {
+  const day = shift('2026-03-02', '08:00', null, ['12:00', '12:30'], ['15:00', null]);
+  const now = at('15:10');
+  expect([breakMs(day, now), workedMs(day, now)]).toEqual([40 * MINUTE, 6.5 * HOUR]);
+
+  const left = shift('2026-03-02', '08:00', '16:00', ['15:00', null]);
+  expect([breakMs(left, now), workedMs(left, now)]).toEqual([HOUR, 7 * HOUR]);
+  const long = shift('2026-03-02', '08:00', '08:20', ['08:00', '09:00']);
+  expect(workedMs(long)).toBe(0);
+});
+
+test('overtime and the longest day go by date, whatever the shifts were for', () => {
+  const days = [
+    shift('2026-03-02', '06:00', '12:00'),
+    shift('2026-03-02', '14:00', '21:00'),
+    shift('2026-03-03', '08:00', '17:00', ['12:00', '13:00']),
+  ];
+  expect(stats(days)).toEqual({
+    worked: 21 * HOUR,
+    breaks: HOUR,
+    days: 2,
+    avg: 10.5 * HOUR,
+    overtime: 3 * HOUR,
+    longest: 13 * HOUR,
+  });
+  expect(stats([])).toEqual({ worked: 0, breaks: 0, days: 0, avg: 0, overtime: 0, longest: 0 });
+});
+
+test.each([
+  ['0', 10, 30],
+  ['25', 10, 25],
+  ['seven', 10, 30],
+  ['', 10, 30],
+  ['7.5', 7.5, 7.5],
+  ['24', 24, 24],
+])('a setting of %j is a day of %f hours, or a break of %f minutes', (text, hours, minutes) => {
+  kept.set('huvo-stdday', text).set('huvo-breakdefault', text);
+  expect([standardDay(), defaultBreak()]).toEqual([hours, minutes]);
+});
+
+test('a booking without a break of its own has the default one, and none is a length too', () => {
+  expect([undefined, {}, { breakMinutes: '' as const }, { breakMinutes: 0 }].map(allowanceFor)).toEqual([
+    30, 30, 30, 0,
+  ]);
+});
+
+test('periods begin on Monday, on the first, and ninety days ago, and have no end', () => {
+  const now = new Date(2026, 2, 4, 15);
+  const inside = (date: string): string[] =>
+    RANGES.filter(([range]) => inRange(shift(date, '08:00', '09:00'), range, now)).map(([range]) => range);
+  expect(
+    ['2026-03-09', '2026-03-02', '2026-03-01', '2026-02-28', '2025-12-05', '2025-12-04'].map(inside),
+  ).toEqual([
+    ['week', 'month', '90', 'all'],
+    ['week', 'month', '90', 'all'],
+    ['month', '90', 'all'],
+    ['90', 'all'],
+    ['90', 'all'],
+    ['all'],
+  ]);
+});
+
+test('lengths read as hours and minutes, or as a clock', () => {
+  expect([0, 59.5 * MINUTE, 425 * MINUTE, 26.5 * HOUR].map(fmtHm)).toEqual([
+    '0h 00m',
+    '1h 00m',
+    '7h 05m',
+    '26h 30m',
+  ]);
+  expect([-1, HOUR - 1, 17 * HOUR + 2 * MINUTE].map(fmtClock)).toEqual(['0:00:00', '0:59:59', '17:02:00']);
+  expect([15, 60, 20, 125].map(breakLabel)).toEqual(['15 min', '1 hour', '20 min', '125 min']);
+});
+
+test('what is not marked as editing was a shoot', () => {
+  const kinds = ['edit', 'shoot', undefined, 'other'].map(kind => ({ kind }) as Shift);
+  expect(kinds.map(kindOf)).toEqual(['edit', 'shoot', 'shoot', 'shoot']);
+});
