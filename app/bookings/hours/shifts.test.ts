@@ -23,7 +23,12 @@ afterEach(() => {
 });
 
 const at = (time: string, date = '2026-03-02'): number => new Date(`${date}T${time}`).getTime();
-const shift = (date: string, start: string, end: string | null, ...breaks: [string, string | null][]): Shift => ({
+const shift = (
+  date: string,
+  start: string,
+  end: string | null,
+  ...breaks: [string, string | null][]
+): Shift => ({
   id: start,
   date,
   start: at(start, date),

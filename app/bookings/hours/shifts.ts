@@ -40,7 +40,8 @@ export const breakMs = (shift: Shift, now = Date.now()): number =>
 export const workedMs = (shift: Shift, now = Date.now()): number =>
   Math.max(0, (shift.end ?? now) - shift.start - breakMs(shift, now));
 
-export const currentBreak = (shift: Shift): Break | null => shift.breaks.find(({ end }) => end == null) ?? null;
+export const currentBreak = (shift: Shift): Break | null =>
+  shift.breaks.find(({ end }) => end == null) ?? null;
 
 export const onBreak = (shift: Shift | null | undefined): boolean => !!shift && !!currentBreak(shift);
 
