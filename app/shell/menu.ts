@@ -1,5 +1,5 @@
 /** The side menu: opens and closes the panel that stands in the page, and keeps the keyboard inside while it is open. */
-import { settleApp } from '../core/ui/cover';
+import { onTapBeside, settleApp } from '../core/ui/cover';
 import { focusable, keepTabInside } from '../core/ui/sheet';
 import { BUILD, VERSION } from '../core/version';
 
@@ -73,12 +73,7 @@ function step(by: 1 | -1): void {
   items.at(next)?.focus();
 }
 
-// The whole tap must be on the backdrop: its end would else land on the page that comes back underneath.
-let pressed = false;
-back.addEventListener('pointerdown', event => (pressed = event.target === back));
-back.addEventListener('click', event => {
-  if (pressed && event.target === back) closeMenu();
-});
+onTapBeside(back, closeMenu);
 // First of all, so that what a row opens finds the page in reach, and the focus on the menu button.
 panel.addEventListener(
   'click',

@@ -10,8 +10,8 @@ export const rows: MakeControl = ({ key, columns = [] }, id, values) => {
   const list = h('div', { class: 'rows-list' });
 
   const draw = (line: Values): HTMLElement => {
-    const boxes = columns.map(column =>
-      h('input', {
+    const boxes = columns.map(column => {
+      const box: HTMLInputElement = h('input', {
         type: column.type ?? 'text',
         inputMode: column.type === 'number' ? 'decimal' : null,
         step: column.type === 'number' ? (column.step ?? 'any') : null,
@@ -19,9 +19,11 @@ export const rows: MakeControl = ({ key, columns = [] }, id, values) => {
         'aria-label': column.label,
         autocomplete: 'off',
         value: textOf(line[column.key]),
-        oninput: event => (line[column.key] = (event.target as HTMLInputElement).value),
-      }),
-    );
+        oninput: () => (line[column.key] = box.value),
+      });
+      // These show no placeholder: two empty times would look alike.
+      return /^(date|time)$/.test(box.type) ? h('label', null, h('small', null, column.label), box) : box;
+    });
     const remove = (): void => {
       lines = lines.filter(its => its !== line);
       const next = row.nextElementSibling ?? row.previousElementSibling;
