@@ -116,6 +116,12 @@ const listOf = (value: string[] | undefined): string[] => (Array.isArray(value) 
 
 const mergeNote = (x: LogNote, y: LogNote): LogNote => (later(x, y, noteTime(x), noteTime(y)) ? y : x);
 
+const byId = <T extends { id: string }>(list: T[] | undefined): T[] =>
+  [...(list ?? [])].sort(by(record => record.id));
+
+/** The order of notes means nothing. */
+const ordered = (log: TimecodeLog): TimecodeLog => ({ ...log, notes: byId(log.notes) });
+
 const ownFields = ({ notes, script, dead, ...rest }: TimecodeLog): unknown => rest;
 
 /** @param marks the deletion marks of the whole database, which count for notes too */
@@ -123,7 +129,7 @@ export function mergeLog(a: TimecodeLog, b: TimecodeLog, marks: Marks): Timecode
   const markedAt = (id: string): number =>
     Math.max(markOf(marks, id), markOf(a.dead, id), markOf(b.dead, id));
   const notes = mergeList(a.notes, b.notes, markedAt, mergeNote, noteTime);
-  if (notes.length === a.notes.length && same(a, b)) return a;
+  if (notes.length === a.notes.length && same(ordered(a), ordered(b))) return a;
 
   const dead = Object.keys({ ...a.dead, ...b.dead }).map(id => [id, markedAt(id)]);
   const newScript = later(a, b, time(a.scriptAt), time(b.scriptAt), log => log.script ?? null);
@@ -222,15 +228,12 @@ export function mergeDb(local: Database, remote: Database): Database {
   return merged;
 }
 
-const byId = <T extends { id: string }>(list: T[] | undefined): T[] =>
-  [...(list ?? [])].sort(by(record => record.id));
-
 /** Whether two copies hold the same, whatever the order of their records and keys. */
 export function sameCopy(a: Database, b: Database): boolean {
   const comparable = (copy: Database): unknown => ({
     ...copy,
     ...Object.fromEntries(ALL_LISTS.map(list => [list, byId<Stored>(copy[list])])),
-    logs: byId(copy.logs).map(log => ({ ...log, notes: byId(log.notes) })),
+    logs: byId(copy.logs).map(ordered),
   });
   return same(comparable(a), comparable(b));
 }

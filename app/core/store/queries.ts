@@ -33,14 +33,16 @@ export const bookingsOn = (day: string): Booking[] =>
 
 export const activeBookings = (): Booking[] => db.bookings.filter(booking => booking.status !== 'Cancelled');
 
+const names = (ids: string[] | undefined, id: string): boolean => Array.isArray(ids) && ids.includes(id);
+
 export const gearBookings = (id: string): Booking[] =>
   activeBookings()
-    .filter(booking => booking.gear?.includes(id))
+    .filter(booking => names(booking.gear, id))
     .sort(byDate);
 
 export const crewBookings = (id: string): Booking[] =>
   activeBookings()
-    .filter(booking => booking.crew?.includes(id))
+    .filter(booking => names(booking.crew, id))
     .sort(byDate);
 
 const units = (value: Typed | undefined): number => {
@@ -62,7 +64,7 @@ export const totalValue = (item: GearItem): number => unitValue(item) * qtyOf(it
 /** The other bookings that make an item short on this booking's shoot days, or none. */
 export function gearClash(booking: Booking, id: string): Booking[] {
   const others = activeBookings().filter(
-    other => other.id !== booking.id && overlaps(booking, other) && other.gear?.includes(id),
+    other => other.id !== booking.id && overlaps(booking, other) && names(other.gear, id),
   );
   const need = [booking, ...others].reduce((sum, user) => sum + usedQty(user, id), 0);
   return need > qtyOf(byId('gear', id)) ? others : [];

@@ -1,0 +1,105 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { ALL_LISTS, blank, type Booking } from './model';
+import { MARKS_KEPT, migrateBooking, normalise, splitHires } from './shape';
+
+const NOW = Date.parse('2026-03-02T06:00:00Z');
+beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: NOW }));
+afterEach(() => void vi.useRealTimers());
+
+const JUNK = [5, 'text', null, [], [{ id: 'in a list' }], {}, { id: '' }, { id: 7 }];
+
+test('lists keep only records', () => {
+  const record = { id: 'a', name: 'A', date: '2026-03-02', breaks: [], notes: [], scriptAt: 0 };
+  const shaped = normalise(Object.fromEntries(ALL_LISTS.map(list => [list, [...JUNK, record]])));
+  for (const list of ALL_LISTS) expect(shaped[list].filter(each => each.id)).toEqual([record]);
+  for (const list of ALL_LISTS) expect(normalise({ [list]: { a: 1 } })[list]).toEqual([]);
+});
+
+test('a copy keeps the blank order, then what the blank doesn’t know, and is shaped only once', () => {
+  const copy = { future: { a: 1 }, crew: [{ id: 'a' }], version: 2, profile: { name: 'Ada', odd: true } };
+  const shaped = normalise(copy);
+  expect(Object.keys(shaped)).toEqual([...Object.keys(blank()), 'future']);
+  expect(shaped).toMatchObject({ version: 2, updatedAt: 0, future: { a: 1 } });
+  expect(shaped.profile).toEqual({ ...blank().profile, name: 'Ada', odd: true });
+  expect(normalise(shaped)).toEqual(shaped);
+  expect(copy).toEqual({
+    future: { a: 1 },
+    crew: [{ id: 'a' }],
+    version: 2,
+    profile: { name: 'Ada', odd: true },
+  });
+});
+
+test.each(['profile', 'calSync', 'templates', 'billing', 'priceList', 'deleted'] as const)(
+  'a %s that is no object becomes blank',
+  key => {
+    for (const value of [null, [], 'text', 3]) expect(normalise({ [key]: value })[key]).toEqual(blank()[key]);
+  },
+);
+
+test('the calendar link gets what it lacks', () => {
+  expect(normalise({ calSync: { provider: 'google', events: [] } }).calSync).toEqual({
+    ...blank().calSync,
+    provider: 'google',
+  });
+});
+
+test('bookings need a date, shifts get breaks, and roles need a name', () => {
+  const shaped = normalise({
+    bookings: [{ id: 'a' }, { id: 'b', date: 20260302 }, { id: 'c', date: '2026-03-02' }],
+    shifts: [{ id: 'a', start: 1, breaks: 'none' }],
+    myRoles: [{ id: 'a', name: ' ' }, { id: 'b', name: 3 }, { id: '', name: 'Grip' }, { name: 'No id' }],
+  });
+  expect(shaped.bookings.map(({ id }) => id)).toEqual(['c']);
+  expect(shaped.shifts).toEqual([{ id: 'a', start: 1, breaks: [] }]);
+  expect(shaped.myRoles).toEqual([{ id: '', name: 'Grip' }]);
+});
+
+test('deletion marks live three years', () => {
+  const deleted = {
+    young: NOW - MARKS_KEPT + 1,
+    old: NOW - MARKS_KEPT,
+    ahead: NOW + 5,
+    text: 'yesterday',
+    none: null,
+  };
+  expect(normalise({ deleted }).deleted).toEqual({ young: deleted.young, ahead: deleted.ahead });
+});
+
+test.each([
+  [{ script: { imported: '2026-01-02T03:04:05.000Z' } }, Date.parse('2026-01-02T03:04:05.000Z')],
+  [{ script: { imported: 'once' } }, 1],
+  [{ script: {} }, 1],
+  [{ script: { imported: '2026-01-02' }, scriptAt: '77' }, 77],
+  [{ script: null }, 0],
+  [{}, 0],
+])('the script of a log %j was changed at %i', (log, at) => {
+  const [shaped] = normalise({ logs: [{ id: 'a', notes: [{ id: 'n' }, 'x'], ...log }] }).logs;
+  expect(shaped).toMatchObject({ notes: [{ id: 'n' }], scriptAt: at });
+});
+
+describe('rented equipment among the people hired', () => {
+  const booking = (hires: unknown, rentals?: unknown): Booking =>
+    ({ id: 'a', date: '2026-03-02', updatedAt: 5, hires, rentals }) as Booking;
+
+  test('moves to the rentals, once', () => {
+    const hires = [
+      { id: '1', name: '', item: '' },
+      { id: '2', name: 'Ann', item: 'van' },
+      {},
+      { id: '3', cost: 9 },
+    ];
+    const moved = migrateBooking(booking(hires, [{ id: '3', item: 'Lens' }]));
+    expect(moved).toEqual(booking([hires[1], {}], [{ id: '3', item: 'Lens' }, hires[0]]));
+    expect(migrateBooking(moved)).toBe(moved);
+
+    const edited = booking(hires, 'none');
+    expect(splitHires(edited)).toBe(edited);
+    expect(edited.rentals).toEqual([hires[0], hires[3]]);
+  });
+
+  test.each([[undefined], ['Ann'], [[]], [[null, 'text', { item: null }]]])('%j stays as it is', hires => {
+    const same = booking(hires);
+    expect(migrateBooking(same)).toBe(same);
+  });
+});
