@@ -1,0 +1,232 @@
+/** Changing, deleting and restoring. Sealed, so that the store works in memory only. */
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { byId, changeRecord, db, replace, setSealed, subscribe, update, upsert } from './database';
+import { remove } from './delete';
+import { mergeDb } from './merge';
+import { blank, type Booking, type Database } from './model';
+import { carries, replaceAll } from './restore';
+import { onePast } from './stamps';
+
+const NOW = Date.parse('2026-03-02T06:00:00Z');
+const HOUR = 3_600_000;
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date'], now: NOW });
+  setSealed(true);
+  replace(blank());
+});
+afterEach(() => void vi.useRealTimers());
+
+const booking = (parts: Partial<Booking> = {}): Booking => ({
+  id: 'b',
+  date: '2026-03-02',
+  updatedAt: 100,
+  ...parts,
+});
+const have = (parts: Partial<Database>): void => replace({ ...blank(), ...parts });
+
+test('a record is put in whole, with a new id where it has none', () => {
+  upsert('crew', { name: 'Ann', notes: 'Early' });
+  const [{ id } = { id: '' }] = db.crew;
+  expect(id).toMatch(/^[a-z\d]+$/);
+  vi.setSystemTime(NOW + 5);
+  expect(upsert('crew', { id, name: 'Anna' })).toBe(true);
+  expect(db.crew).toEqual([{ id, name: 'Anna', updatedAt: NOW + 5 }]);
+  expect(db.updatedAt).toBe(NOW + 5);
+});
+
+test('a record is changed as it is stored now', () => {
+  have({ crew: [{ id: 'a', name: 'Ann', notes: 'From another window', updatedAt: 1 }] });
+  expect(changeRecord('crew', 'a', person => void (person.name = 'Anna'))).toBe(true);
+  expect(byId('crew', 'a')).toEqual({ id: 'a', name: 'Anna', notes: 'From another window', updatedAt: NOW });
+});
+
+test('listeners are told in their order, see the change, and can come and go meanwhile', () => {
+  const told: string[] = [];
+  const late = (): void => void told.push('late');
+  const stops = [
+    subscribe(reason => {
+      told.push(`${reason} ${db.crew.length}`);
+      stops[1]?.();
+      subscribe(late);
+    }),
+    subscribe(() => told.push('closed by the first')),
+    subscribe(() => told.push('last')),
+  ];
+  upsert('crew', { name: 'Ann' });
+  expect(told).toEqual(['data 1', 'last']);
+  upsert('crew', { name: 'Ben' });
+  expect(told).toEqual(['data 1', 'last', 'data 2', 'last', 'late']);
+  stops.forEach(stop => stop());
+  upsert('crew', { name: 'Cem' });
+  expect(told).toHaveLength(6);
+});
+
+describe('while the copy holds times ahead of this clock', () => {
+  const far = NOW + HOUR;
+
+  test('only what a change touches is moved, past its own newest time', () => {
+    const [a, b] = [
+      { id: 'a', updatedAt: far },
+      { id: 'b', updatedAt: far },
+    ];
+    have({ updatedAt: far, crew: [a, b], gear: [{ id: 'g', updatedAt: 5 }] });
+    changeRecord('crew', 'a', () => undefined);
+    changeRecord('gear', 'g', () => undefined);
+    expect([...db.crew, ...db.gear].map(({ updatedAt }) => updatedAt)).toEqual([onePast(far), far, NOW]);
+    expect(db.updatedAt).toBe(onePast(far));
+    remove('crew', 'b');
+    expect(db.deleted.b).toBe(onePast(far));
+  });
+
+  test('what another device made keeps its times', () => {
+    update(db => db.crew.push({ id: 'a', updatedAt: far }), { keepTimes: true });
+    expect(db).toMatchObject({ updatedAt: far, crew: [{ updatedAt: far }] });
+    changeRecord('crew', 'a', () => undefined);
+    expect(byId('crew', 'a')?.updatedAt).toBe(onePast(far));
+  });
+});
+
+describe('deleting', () => {
+  test('an item takes it off bookings and kits, each one past its own time', () => {
+    const uses = { gear: ['g', 'h'], gearQty: { g: 2, h: 3 } };
+    have({
+      gear: [{ id: 'g' }, { id: 'h' }],
+      kits: [{ id: 'k', ...uses, updatedAt: 7 }],
+      bookings: [booking(uses), booking({ id: 'other', gear: ['h'] })],
+    });
+    remove('gear', 'g');
+    const left = { gear: ['h'], gearQty: { h: 3 } };
+    expect(db).toMatchObject({ gear: [{ id: 'h' }], deleted: { g: NOW } });
+    expect(db.bookings).toEqual([
+      booking({ ...left, updatedAt: 101 }),
+      booking({ id: 'other', gear: ['h'] }),
+    ]);
+    expect(db.kits).toEqual([{ id: 'k', ...left, updatedAt: 8 }]);
+  });
+
+  test('a person, a kit or a venue takes them off bookings, and leaves what was agreed', () => {
+    const agreed = { crewStatus: { c: 'confirmed' }, crewCall: { c: '07:00' } } as const;
+    have({ bookings: [booking({ crew: ['c'], kits: ['k', 'l'], venueId: 'v', ...agreed })] });
+    remove('crew', 'c');
+    remove('kits', 'k');
+    remove('venues', 'v');
+    expect(db.bookings).toEqual([booking({ crew: [], kits: ['l'], ...agreed, updatedAt: 103 })]);
+    expect(db.bookings[0]).not.toHaveProperty('venueId');
+  });
+
+  test('a booking leaves its logs and its hours without one', () => {
+    have({
+      bookings: [booking()],
+      logs: [{ id: 'l', bookingId: 'b', notes: [], scriptAt: 0, updatedAt: 4 }],
+      shifts: [{ id: 's', bookingId: 'b', start: 1, breaks: [], updatedAt: 4 }],
+    });
+    remove('bookings', 'b');
+    expect(db.logs).toEqual([{ id: 'l', notes: [], scriptAt: 0, updatedAt: 5 }]);
+    expect(db.shifts).toEqual([{ id: 's', bookingId: null, start: 1, breaks: [], updatedAt: NOW }]);
+  });
+
+  test('what isn’t there still leaves a mark', () => {
+    expect(remove('insurance', 'gone')).toBe(true);
+    expect(db.deleted).toEqual({ gone: NOW });
+  });
+});
+
+test.each([
+  [{ crew: [] }, 'crew', true],
+  [{ crew: {} }, 'crew', false],
+  [{ profile: null }, 'profile', false],
+  [{ deleted: {} }, 'deleted', true],
+  [{ future: 0 }, 'future', true],
+  [{ future: null }, 'future', false],
+  [{}, 'constructor', false],
+  ['text', 'length', false],
+])('whether %j carries %s', (backup, key, carried) => expect(carries(backup, key)).toBe(carried));
+
+describe('restoring a backup', () => {
+  test('marks deleted what it lacks, and leaves alone what it doesn’t carry', () => {
+    have({
+      updatedAt: 50,
+      crew: [{ id: 'a', updatedAt: 3 }],
+      gear: [{ id: 'g' }, { id: 'h' }],
+      deleted: { older: NOW - 9 },
+    });
+    replaceAll({ bookings: [], gear: [{ id: 'h', name: 'Lens' }], future: 1 });
+    expect(db.crew).toEqual([{ id: 'a', updatedAt: 3 }]);
+    expect(db.gear).toEqual([{ id: 'h', name: 'Lens', updatedAt: NOW }]);
+    expect(db.deleted).toEqual({ older: NOW - 9, g: NOW });
+    expect(db).toMatchObject({ updatedAt: NOW, future: 1 });
+
+    vi.setSystemTime(NOW + 9);
+    replaceAll({ gear: [], deleted: { theirs: NOW - 5 } });
+    expect(db.deleted).toEqual({ theirs: NOW - 5, h: NOW + 9 });
+  });
+
+  test('stamps every part, and keeps when the scenes of a board last changed', () => {
+    have({ bookings: [booking({ id: 'c', budget: { updatedAt: 4 }, board: { updatedAt: 4 } })] });
+    const quote = { number: 'Q-1', updatedAt: 2 };
+    replaceAll({
+      bookings: [
+        booking({ quote, quoteGoneAt: 1, board: { list: [], updatedAt: 70 }, budget: {} }),
+        booking({ id: 'c', board: { editedAt: 60, updatedAt: 70 } }),
+      ],
+      profile: { name: 'Ann' },
+      calSync: { provider: 'google', updatedAt: 9 },
+    });
+    expect(db.bookings).toEqual([
+      booking({
+        updatedAt: NOW,
+        quote: { ...quote, updatedAt: NOW },
+        invoiceGoneAt: NOW,
+        board: { list: [], updatedAt: NOW, editedAt: 70 },
+        budget: { updatedAt: NOW },
+      }),
+      booking({
+        id: 'c',
+        updatedAt: NOW,
+        quoteGoneAt: NOW,
+        invoiceGoneAt: NOW,
+        board: { editedAt: 60, updatedAt: NOW },
+        budget: { lines: [], updatedAt: NOW },
+      }),
+    ]);
+    expect(db.profile).toMatchObject({ name: 'Ann', updatedAt: NOW });
+    expect(db.calSync).toMatchObject({ provider: 'google', updatedAt: 9 });
+  });
+
+  test('stamps notes, and marks those that it lacks in their log', () => {
+    const log = { id: 'l', scriptAt: 3 };
+    have({ logs: [{ ...log, notes: [{ id: 'n' }, { id: 'm' }], dead: { x: 1 } }] });
+    replaceAll({ bookings: [], logs: [{ ...log, notes: [{ id: 'n' }], dead: { y: 2 } }] });
+    expect(db.logs).toEqual([
+      {
+        id: 'l',
+        updatedAt: NOW,
+        script: null,
+        scriptAt: NOW,
+        notes: [{ id: 'n', upd: NOW }],
+        dead: { y: 2, m: NOW },
+      },
+    ]);
+  });
+
+  test('brings back what its own marks, made by a clock ahead, call deleted', () => {
+    const far = NOW + HOUR;
+    const backup = {
+      bookings: [],
+      crew: [{ id: 'a', name: 'Ann', updatedAt: far + 1 }],
+      logs: [{ id: 'l', notes: [{ id: 'n', upd: far + 1 }], dead: { n: far } }],
+      deleted: { a: far },
+    };
+    replaceAll(backup);
+    // Another device that knows the marks too.
+    const merged = mergeDb(db, { ...blank(), deleted: { a: far, n: far } });
+    expect(merged.crew).toMatchObject([{ name: 'Ann' }]);
+    expect(merged.logs[0]?.notes).toHaveLength(1);
+    expect(db.updatedAt).toBeGreaterThan(far);
+
+    changeRecord('crew', 'a', person => void (person.name = 'Anna'));
+    expect(mergeDb(db, merged).crew).toMatchObject([{ name: 'Anna' }]);
+    expect(backup.crew[0]?.updatedAt).toBe(far + 1);
+  });
+});

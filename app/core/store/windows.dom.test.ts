@@ -1,0 +1,142 @@
+/** Windows of the app on one device. Each frame is one: it has a store of its own, and hears the others as windows do. */
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { DAMAGED, DATABASE, ERASING, TAB, TERMS, WIPED } from '../keys';
+import { blank, type Database } from './model';
+
+interface App {
+  store: typeof import('./database');
+  windows: typeof import('./windows');
+  device: typeof import('./device');
+  page: Window;
+  reload: ReturnType<typeof vi.fn>;
+}
+
+const stored = (): Database => JSON.parse(localStorage.getItem(DATABASE) ?? 'null') as Database;
+const crew = (copy: Database): string => copy.crew.map(({ id }) => id).join(' ');
+const put = ({ store }: App, id: string): void => void store.upsert('crew', { id });
+
+async function openWindow(): Promise<App> {
+  const frame = document.createElement('iframe');
+  const from = (name: string): string => new URL(`./${name}.ts`, import.meta.url).href;
+  frame.srcdoc = `<script type="module">
+    import * as store from '${from('database')}';
+    import * as windows from '${from('windows')}';
+    import * as device from '${from('device')}';
+    windows.hearOtherWindows();
+    window.app = { store, windows, device };
+  </script>`;
+  document.body.append(frame);
+  const page = frame.contentWindow as Window & { app?: App };
+  const app = await vi.waitFor(() => page.app ?? expect.fail('The window is still loading'), 10_000);
+  const reload = vi.fn();
+  app.device.page.reloadIn = reload;
+  return { ...app, page, reload };
+}
+
+let saves = 0;
+const count = ({ key }: StorageEvent): void => void (key === DATABASE && saves++);
+let here: App;
+let there: App;
+
+beforeEach(async () => {
+  localStorage.clear();
+  sessionStorage.clear();
+  [here, there] = [await openWindow(), await openWindow()];
+  saves = 0;
+  addEventListener('storage', count);
+});
+afterEach(() => {
+  removeEventListener('storage', count);
+  document.querySelectorAll('iframe').forEach(frame => frame.remove());
+});
+
+test('a save shows in the other window, and is not written back', async () => {
+  const told = vi.fn();
+  there.store.subscribe(told);
+  put(here, 'a');
+  await vi.waitFor(() => expect(crew(there.store.db)).toBe('a'));
+  expect(told.mock.calls).toEqual([['data']]);
+  put(there, 'b');
+  await vi.waitFor(() => expect(crew(here.store.db)).toBe('a b'));
+  expect(saves).toBe(2);
+});
+
+test('what both did at once ends in both and on the disk', async () => {
+  put(here, 'a');
+  put(there, 'b');
+  await vi.waitFor(() => {
+    for (const copy of [here.store.db, there.store.db, stored()]) expect(copy.crew).toHaveLength(2);
+  });
+});
+
+test('a sealed window hears nothing, and catches up when it is unsealed', async () => {
+  there.store.setSealed(true);
+  put(here, 'a');
+  await vi.waitFor(() => expect(saves).toBe(1));
+  put(there, 'b');
+  expect(crew(there.store.db)).toBe('b');
+  there.store.setSealed(false);
+  expect(crew(there.store.db)).toBe('b a');
+  await vi.waitFor(() => expect(crew(here.store.db)).toBe('a b'));
+});
+
+test('a save that can’t be read changes nothing, and a removal is no save', async () => {
+  put(here, 'a');
+  await vi.waitFor(() => expect(crew(there.store.db)).toBe('a'));
+  localStorage.setItem(DATABASE, '{"crew":[');
+  localStorage.removeItem(DATABASE);
+  put(here, 'b');
+  await vi.waitFor(() => expect(crew(there.store.db)).toBe('a b'));
+});
+
+test('a page that the browser kept aside reads the disk when it is shown again', () => {
+  localStorage.setItem(DATABASE, JSON.stringify({ ...blank(), crew: [{ id: 'a' }] }));
+  there.page.dispatchEvent(new PageTransitionEvent('pageshow', { persisted: true }));
+  expect(crew(there.store.db)).toBe('a');
+});
+
+test('an erase empties the device and every window, and nothing comes back', async () => {
+  put(here, 'a');
+  await vi.waitFor(() => expect(crew(there.store.db)).toBe('a'));
+  const kept = { [TERMS]: '3', [TAB]: 'crew', 'other-app': 'theirs' };
+  const gone = { [DAMAGED]: 'x', 'huvo-vault': 'x', 'huvo-new': 'x', 'msal.token': 'x' };
+  for (const [key, value] of Object.entries({ ...kept, ...gone })) localStorage.setItem(key, value);
+  await here.device.kv('readwrite', store => store.put('handle', 'fileHandle'));
+  const [erasedHere, erasedThere] = [vi.fn(), vi.fn()];
+  here.page.addEventListener('zarn-erased', erasedHere);
+  there.page.addEventListener('zarn-erased', erasedThere);
+  here.store.setSealed(true);
+
+  await here.windows.eraseAll();
+  await vi.waitFor(() => expect(there.reload).toHaveBeenCalledExactlyOnceWith(700));
+  expect(here.reload).toHaveBeenCalledExactlyOnceWith(600);
+  expect([erasedHere, erasedThere].map(heard => heard.mock.calls.length)).toEqual([1, 1]);
+  expect(crew(there.store.db)).toBe('');
+
+  // Neither what the other window does now, nor a save that it made before it heard, brings anything back.
+  put(there, 'late');
+  there.store.flush();
+  localStorage.setItem(DATABASE, JSON.stringify({ ...blank(), crew: [{ id: 'a' }] }));
+  await vi.waitFor(() => expect(crew(stored())).toBe(''));
+  expect({ ...localStorage }).toEqual({ ...kept, [DATABASE]: expect.any(String) });
+  expect(stored()).toEqual({ ...blank(), updatedAt: expect.any(Number) });
+  expect(sessionStorage.getItem(WIPED)).toBe('Everything on this device was erased.');
+  expect(await here.device.kv('readonly', store => store.get('fileHandle'))).toBeUndefined();
+});
+
+test('an erase goes on when the storage can’t be unlinked and the object store can’t be deleted', async () => {
+  const forget = vi.fn();
+  const unlink = vi.fn().mockRejectedValue(new Error('No'));
+  here.store.plugSync({ schedulePush: vi.fn(), sync: vi.fn(), forget, unlink });
+  put(here, 'a');
+  const refuse = (): never => {
+    throw new Error('No');
+  };
+  Object.defineProperty(here.page, 'indexedDB', { value: { deleteDatabase: refuse, open: refuse } });
+  await here.windows.eraseAll();
+  expect(unlink).toHaveBeenCalledOnce();
+  expect(forget).toHaveBeenCalledOnce();
+  expect(here.reload).toHaveBeenCalledOnce();
+  expect(stored()).toMatchObject({ crew: [] });
+  expect(localStorage.getItem(ERASING)).toBeNull();
+});
