@@ -34,7 +34,9 @@ async function openWindow(): Promise<App> {
 }
 
 let saves = 0;
-const count = ({ key }: StorageEvent): void => void (key === DATABASE && saves++);
+const count = ({ key }: StorageEvent): void => {
+  if (key === DATABASE) saves++;
+};
 let here: App;
 let there: App;
 
@@ -118,7 +120,10 @@ test('an erase empties the device and every window, and nothing comes back', asy
   there.store.flush();
   localStorage.setItem(DATABASE, JSON.stringify({ ...blank(), crew: [{ id: 'a' }] }));
   await vi.waitFor(() => expect(crew(stored())).toBe(''));
-  expect({ ...localStorage }).toEqual({ ...kept, [DATABASE]: expect.any(String) });
+  expect(Object.fromEntries(Object.entries(localStorage))).toEqual({
+    ...kept,
+    [DATABASE]: expect.any(String),
+  });
   expect(stored()).toEqual({ ...blank(), updatedAt: expect.any(Number) });
   expect(sessionStorage.getItem(WIPED)).toBe('Everything on this device was erased.');
   expect(await here.device.kv('readonly', store => store.get('fileHandle'))).toBeUndefined();
