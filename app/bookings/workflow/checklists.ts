@@ -52,10 +52,10 @@ export const defaultLines = (type: string | null | undefined, stage: Stage): str
   defaultsOf(type, stage).map(({ text }) => text);
 
 /** The person's own lists of a job type, by stage. */
-export function ownLists(type: string | null | undefined): Record<string, unknown> | undefined {
+export function ownLists(type: string | null | undefined): Record<string, string[]> | undefined {
   const key = type || 'other';
   const lists = Object.hasOwn(db.templates, key) ? db.templates[key] : undefined;
-  return isObject(lists) ? lists : undefined;
+  return isObject(lists) ? (lists as Record<string, string[]>) : undefined;
 }
 
 function resolve(type: string | null | undefined, stage: Stage): ChecklistLine[] {

@@ -1,4 +1,5 @@
 /** Drawing a part of the page again without taking the person's place in it. */
+import { nodes, type Child } from '../base/element';
 
 const CONTROLS = 'button, input, select, textarea, a[href], summary, [tabindex]';
 const NOT_TYPED = /^(checkbox|radio|file|button|submit|range|color)$/;
@@ -86,4 +87,11 @@ export function redrawKeeping(root: HTMLElement, draw: () => void, { typed = tru
   if (!control) return;
   control.focus({ preventScroll: true });
   if (matched && isTyped(control)) putBack?.(control);
+}
+
+/** Draws an element whose content can draw it again, after what was done in it. */
+export function selfDrawn<T extends HTMLElement>(element: T, content: (draw: () => void) => Child): T {
+  const draw = (): void => redrawKeeping(element, () => element.replaceChildren(...nodes(content(draw))));
+  draw();
+  return element;
 }

@@ -17,6 +17,8 @@ export interface RecordFormOptions<T extends object> extends Pick<
   onSaved?: (id: string) => void;
   /** False for a form of a part of the record, which has no Delete button. */
   deletable?: boolean;
+  /** Deletes it, where more than the record itself has to change. */
+  erase?: (id: string) => void;
   /** Once it is deleted. */
   onDeleted?: () => void;
 }
@@ -30,7 +32,7 @@ export function openRecordForm<Name extends ListName>(
   record: Partial<RecordOf<Name>>,
   options: RecordFormOptions<RecordOf<Name>>,
 ): void {
-  const { tidy, onSaved, deletable = true, onDeleted, ...form } = options;
+  const { tidy, onSaved, deletable = true, erase, onDeleted, ...form } = options;
   type T = RecordOf<Name>;
   const { id } = record;
   const stored = !!byId(list, id);
@@ -57,7 +59,8 @@ export function openRecordForm<Name extends ListName>(
     onDelete:
       stored && id && deletable
         ? () => {
-            remove(list, id);
+            if (erase) erase(id);
+            else remove(list, id);
             onDeleted?.();
           }
         : undefined,

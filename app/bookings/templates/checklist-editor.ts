@@ -1,0 +1,90 @@
+/** Where the person rewrites the checklist lines of every job type, stage by stage. */
+import { h } from '../../core/base/element';
+import { typedLines } from '../../core/base/text';
+import { update } from '../../core/store/database';
+import { fold, keptOpen } from '../../core/ui/blocks';
+import { toast } from '../../core/ui/messages';
+import { selfDrawn } from '../../core/ui/redraw';
+import { saveWhenLeft } from '../../core/ui/save-when-left';
+import { ownLists, templateFor } from '../workflow/checklists';
+import { projectTemplates, templateTitle, TYPES } from '../workflow/job-types';
+import { STAGES, type Stage } from '../workflow/stages';
+
+/** The job types whose folds are open. */
+const TPL_OPEN = new Set<string>();
+
+const MOST_ROWS = 8;
+
+export const templatesPanel = (): HTMLElement =>
+  selfDrawn(h('div', { class: 'list' }), draw => [
+    h(
+      'p',
+      { class: 'muted' },
+      'One checklist item per line. Items with an arrow in the app (call sheet, kit, media…) keep their shortcut if you leave their wording as it is. Changes apply to every booking of that type.',
+    ),
+    projectTemplates().map(template => typeFold(template.id, `${templateTitle(template)} (yours)`, draw)),
+    TYPES.map(([type, label]) => typeFold(type, label, draw)),
+  ]);
+
+function typeFold(type: string, label: string, done: () => void): HTMLElement {
+  const lines = templateFor(type);
+  const reset = (): void => {
+    update(({ templates }) => {
+      delete templates[type];
+      templates.updatedAt = Date.now();
+    });
+    toast('Reset to defaults');
+    done();
+  };
+  return keptOpen(
+    fold(
+      label,
+      '📋',
+      ownLists(type) ? 'customised' : 'default',
+      h(
+        'div',
+        { class: 'fields' },
+        STAGES.map(({ name }) =>
+          stageBox(
+            type,
+            name,
+            label,
+            lines[name].map(({ text }) => text),
+          ),
+        ),
+      ),
+      h(
+        'div',
+        { class: 'actions' },
+        h(
+          'button',
+          { type: 'button', class: 'btn small', 'data-fk': `reset:${type}`, onclick: reset },
+          'Reset this type to defaults',
+        ),
+      ),
+    ),
+    TPL_OPEN,
+    type,
+  );
+}
+
+const stageBox = (type: string, stage: Stage, label: string, lines: string[]): HTMLElement =>
+  h(
+    'label',
+    { class: 'field' },
+    h('span', { class: 'field-label' }, stage),
+    saveWhenLeft(
+      h('textarea', {
+        rows: Math.min(lines.length + 1, MOST_ROWS),
+        value: lines.join('\n'),
+        'aria-label': `${label}: ${stage} checklist`,
+      }),
+      text => saveLines(type, stage, text),
+    ),
+  );
+
+const saveLines = (type: string, stage: Stage, text: string): true =>
+  update(({ templates }) => {
+    templates[type] = { ...ownLists(type), [stage]: typedLines(text) };
+    templates.updatedAt = Date.now();
+  });

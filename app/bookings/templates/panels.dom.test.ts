@@ -1,0 +1,121 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { db, replace, subscribe, upsert } from '../../core/store/database';
+import { blank, type ProjectTemplate } from '../../core/store/model';
+import { redrawKeeping } from '../../core/ui/redraw';
+import { defaultLines } from '../workflow/checklists';
+import { templatesPanel } from './checklist-editor';
+import { pickTemplate } from './pick';
+import { projectTemplatesPanel } from './templates-panel';
+
+const settings = document.createElement('div');
+let stop: () => void;
+
+/** A page that hosts the panel as Settings does: drawn again after every change. */
+function host(panel: () => HTMLElement): void {
+  const draw = (): void => redrawKeeping(settings, () => settings.replaceChildren(panel()));
+  draw();
+  stop = subscribe(draw);
+}
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+const box = (name: string) => page.getByRole('textbox', { name, exact: true });
+
+beforeEach(() => {
+  replace(blank());
+  document.body.replaceChildren(settings);
+  stop = () => undefined;
+});
+afterEach(() => {
+  stop();
+  document.body.replaceChildren();
+});
+
+test('a checklist is saved when its box is left, and the typing goes on in the next', async () => {
+  upsert('projectTemplates', { id: 'tpl-1', name: 'Car shoot', base: 'other' });
+  host(templatesPanel);
+  await page.getByText('📐 Car shoot (yours)').click();
+  const [first, next] = ['Enquiry', 'Quoted'].map(stage => box(`📐 Car shoot (yours): ${stage} checklist`));
+  await first!.fill(' Brief \n\nBudget range known');
+  await userEvent.keyboard('{Tab}');
+  await expect.poll(() => db.templates['tpl-1']).toEqual({ Enquiry: ['Brief', 'Budget range known'] });
+  await expect.element(next!).toHaveFocus();
+  await expect.element(first!).toHaveValue('Brief\nBudget range known');
+  expect(page.getByText('customised').elements()).toHaveLength(1);
+
+  await next!.fill('');
+  await first!.click();
+  await expect.poll(() => db.templates['tpl-1']).toHaveProperty('Quoted', []);
+  await button('Reset this type to defaults').click();
+  expect(db.templates).toEqual({ updatedAt: expect.any(Number) as number });
+  await expect.element(next!).toHaveValue(defaultLines('other', 'Quoted').join('\n'));
+});
+
+test('what is half typed in a checklist outlives a change from elsewhere, and is saved in the end', async () => {
+  host(templatesPanel);
+  await page.getByText('Wedding').click();
+  const cake = box('Wedding: Shot checklist');
+  await cake.fill('Cake cut');
+  upsert('crew', { name: 'Ana' });
+  await expect.element(cake).toHaveValue('Cake cut');
+  await userEvent.keyboard('{Tab}');
+  await expect.poll(() => db.templates.wedding).toEqual({ Shot: ['Cake cut'] });
+});
+
+test('without templates, one made on the way is picked at once', async () => {
+  const onPick = vi.fn<(template: ProjectTemplate) => void>();
+  pickTemplate(onPick);
+  await expect.element(page.getByText(/^No templates yet/)).toBeVisible();
+  await button('+ New template').click();
+  await box('Template name').fill('Podcast');
+  await box('Icon (an emoji)').fill('👨‍👩‍👧');
+  await button('Save').click();
+  expect(onPick).toHaveBeenCalledExactlyOnceWith(db.projectTemplates[0]);
+  expect(db.projectTemplates).toMatchObject([
+    { id: expect.stringMatching(/^tpl-/) as string, name: 'Podcast', icon: '👨', base: 'other' },
+  ]);
+});
+
+test('a template is told by its parts where one is picked', async () => {
+  const onPick = vi.fn();
+  upsert('projectTemplates', {
+    id: 'tpl-1',
+    name: 'Car shoot',
+    start: '07:00',
+    kits: ['k'],
+    crew: ['a', 'b'],
+    deliverables: [{}],
+  });
+  upsert('projectTemplates', { id: 'tpl-2', name: 'Plain', icon: '🎙', base: 'doc', end: '18:00' });
+  pickTemplate(onPick);
+  await expect.element(page.getByText('07:00 · 1 kit · 2 crew · 1 deliverables')).toBeVisible();
+  await page.getByRole('button', { name: /🎙 Plain.*Documentary/ }).click();
+  expect(onPick).toHaveBeenCalledExactlyOnceWith(db.projectTemplates[1]);
+});
+
+test('templates are copied, changed and deleted in Settings', async () => {
+  upsert('gear', { id: 'cam', name: 'Camera', qty: 3 });
+  upsert('projectTemplates', {
+    id: 'tpl-1',
+    name: 'Car shoot',
+    gear: ['cam'],
+    gearQty: { cam: 2 },
+    base: 'doc',
+  });
+  upsert('bookings', { id: 'b', date: '2026-05-04', type: 'tpl-1' });
+  host(projectTemplatesPanel);
+  await button('Duplicate').click();
+  await expect.element(page.getByText('📐 Car shoot (copy)')).toBeVisible();
+
+  await button('Edit').first().click();
+  await page.getByRole('checkbox', { name: 'Camera' }).click();
+  await button('Save').click();
+  expect(db.projectTemplates[0]).toMatchObject({ gear: [], gearQty: {} });
+  expect(db.projectTemplates[1]).toMatchObject({ gear: ['cam'], gearQty: { cam: 2 } });
+
+  vi.spyOn(window, 'confirm').mockReturnValue(true);
+  await button('Edit').first().click();
+  await button('Delete').click();
+  expect(db.projectTemplates).toHaveLength(1);
+  expect(db.bookings[0]?.type).toBe('doc');
+  expect(page.getByText('📐 Car shoot', { exact: true }).query()).toBeNull();
+});

@@ -1,0 +1,53 @@
+/** Picks the project template that a new booking starts from. */
+import { h } from '../../core/base/element';
+import { count } from '../../core/base/text';
+import type { ProjectTemplate } from '../../core/store/model';
+import { sheet } from '../../core/ui/sheet';
+import { timesText } from '../display';
+import { projectTemplates, templateTitle, typeLabel } from '../workflow/job-types';
+import { editProjectTemplate } from './template-form';
+
+function summary(template: ProjectTemplate): string {
+  const { base, kits = [], gear = [], crew = [], deliverables = [] } = template;
+  const parts = [
+    timesText(template),
+    kits.length && count(kits.length, 'kit'),
+    gear.length && `${gear.length} items`,
+    crew.length && `${crew.length} crew`,
+    deliverables.length && `${deliverables.length} deliverables`,
+  ].filter(Boolean);
+  return parts.join(' · ') || typeLabel(base);
+}
+
+export function pickTemplate(onPick: (template: ProjectTemplate) => void): void {
+  const templates = projectTemplates();
+  const pick = (template: ProjectTemplate): void => {
+    close();
+    onPick(template);
+  };
+  const add = (): void => {
+    close();
+    editProjectTemplate(undefined, template => template && onPick(template));
+  };
+  const { close } = sheet('New booking from a template', [
+    templates.length
+      ? h(
+          'div',
+          { class: 'list' },
+          templates.map(template =>
+            h(
+              'button',
+              { type: 'button', class: 'card', onclick: () => pick(template) },
+              h('b', null, templateTitle(template)),
+              h('span', { class: 'muted' }, summary(template)),
+            ),
+          ),
+        )
+      : h(
+          'p',
+          { class: 'muted' },
+          'No templates yet. Make one here, or open a booking that went well and tap “Save as template”.',
+        ),
+    h('button', { type: 'button', class: 'btn row-btn', onclick: add }, '+ New template'),
+  ]);
+}

@@ -1,0 +1,129 @@
+/** The form of a project template. */
+import { db } from '../../core/store/database';
+import type { Booking, ProjectTemplate } from '../../core/store/model';
+import { qtyOf } from '../../core/store/queries';
+import type { Field } from '../../core/ui/form/field';
+import { openRecordForm } from '../../core/ui/form/record-form';
+import { toast } from '../../core/ui/messages';
+import { TEMPLATE_ICON, templateById, TYPES } from '../workflow/job-types';
+import { removeTemplate, shortIcon, templateFromBooking, templateId } from './make';
+
+/** Gets the template as it is stored, or nothing after a delete. */
+export type OnDone = (template?: ProjectTemplate) => void;
+
+export function editProjectTemplate(
+  template: Partial<ProjectTemplate> = {},
+  onDone: OnDone = () => {},
+): void {
+  const isNew = !template.id;
+  openRecordForm(
+    'projectTemplates',
+    { icon: TEMPLATE_ICON, base: 'other', ...template },
+    {
+      title: isNew ? 'New project template' : 'Edit project template',
+      fields: fields(),
+      tidy(stored, before) {
+        if (!before) stored.id = templateId();
+        stored.icon = shortIcon(stored.icon);
+        stored.gearQty = Object.fromEntries(
+          Object.entries(stored.gearQty ?? {}).filter(([id]) => stored.gear?.includes(id)),
+        );
+      },
+      onSaved(id) {
+        toast(isNew ? 'Template created' : 'Template saved');
+        onDone(templateById(id));
+      },
+      erase: removeTemplate,
+      onDeleted() {
+        toast('Template deleted');
+        onDone();
+      },
+    },
+  );
+}
+
+/** Nothing is stored until the form is saved. */
+export const saveBookingAsTemplate = (booking: Booking, onDone?: OnDone): void =>
+  editProjectTemplate(templateFromBooking(booking), onDone);
+
+const fields = (): Field<Extract<keyof ProjectTemplate, string>>[] => [
+  {
+    key: 'name',
+    label: 'Template name',
+    required: true,
+    placeholder: 'e.g. Car shoot, Podcast episode, Conference day',
+  },
+  { key: 'icon', label: 'Icon (an emoji)', placeholder: TEMPLATE_ICON },
+  {
+    key: 'base',
+    label: 'Checklists start from',
+    type: 'select',
+    options: TYPES.map(([key, label]) => [key, label]),
+    hint: 'The pre- and post-production checklists of this built-in type; edit them for this template under Workflow templates.',
+  },
+  { key: 'start', label: 'Usual start', type: 'time' },
+  { key: 'end', label: 'Usual finish', type: 'time' },
+  { key: 'breakMinutes', label: 'Approved break per day (minutes)', type: 'number', min: 0 },
+  { key: 'breakNote', label: 'Break terms' },
+  ...(db.kits.length
+    ? [
+        {
+          key: 'kits' as const,
+          label: 'Kits',
+          type: 'checks' as const,
+          checks: db.kits.map(({ id, name = '', description }) => ({
+            value: id,
+            label: name,
+            hint: description,
+          })),
+        },
+      ]
+    : []),
+  {
+    key: 'gear',
+    label: 'Equipment',
+    type: 'checks',
+    qtyKey: 'gearQty',
+    checks: db.gear.map(item => ({
+      value: item.id,
+      label: item.name ?? '',
+      group: item.category || 'Other',
+      qtyMax: qtyOf(item),
+    })),
+    empty: 'Add items on the Equipment page first.',
+  },
+  {
+    key: 'crew',
+    label: 'Usual crew',
+    type: 'checks',
+    checks: db.crew.map(({ id, name = '', role }) => ({ value: id, label: name, hint: role })),
+    empty: 'Add people on the Crew page first.',
+  },
+  {
+    key: 'deliverables',
+    label: 'Deliverables',
+    type: 'rows',
+    columns: [
+      { key: 'name', label: 'Deliverable' },
+      { key: 'duration', label: 'Duration' },
+      { key: 'dueDays', label: 'Due (days after shoot)', type: 'number' },
+    ],
+  },
+  { key: 'shots', label: 'Shot list', type: 'textarea', rows: 4, placeholder: 'One shot per line' },
+  {
+    key: 'schedule',
+    label: 'Call sheet schedule',
+    type: 'rows',
+    columns: [
+      { key: 'time', label: 'Time', type: 'time' },
+      { key: 'item', label: 'What happens' },
+    ],
+  },
+  { key: 'cs_generalCall', label: 'General call', type: 'time' },
+  { key: 'cs_lunch', label: 'Lunch', type: 'time' },
+  { key: 'cs_wrap', label: 'Wrap', type: 'time' },
+  { key: 'cs_dress', label: 'Dress code / bring' },
+  { key: 'cs_emergency', label: 'Emergency contact on the day' },
+  { key: 'instructions', label: 'Call sheet instructions', type: 'textarea', rows: 2 },
+  { key: 'notes', label: 'Booking notes', type: 'textarea', rows: 2 },
+];

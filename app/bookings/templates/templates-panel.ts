@@ -1,0 +1,59 @@
+/** The person's own kinds of job, as Settings lists them. */
+import { h } from '../../core/base/element';
+import type { ProjectTemplate } from '../../core/store/model';
+import { selfDrawn } from '../../core/ui/redraw';
+import { timesText } from '../display';
+import { projectTemplates, templateTitle, typeLabel } from '../workflow/job-types';
+import { duplicateTemplate } from './make';
+import { editProjectTemplate } from './template-form';
+
+export const projectTemplatesPanel = (): HTMLElement =>
+  selfDrawn(h('div', { class: 'list' }), draw => [
+    h(
+      'p',
+      { class: 'muted' },
+      'Your own kinds of job. A template fills a new booking in: usual times and break, kits, equipment, crew, deliverables with their due dates, a shot list and the call sheet’s schedule. Its checklists start from a built-in type and can be edited under Workflow templates. Pick a template with “From template” on the Bookings page, or save any booking as one.',
+    ),
+    projectTemplates().map(template => templateCard(template, draw)),
+    h(
+      'div',
+      { class: 'actions' },
+      h(
+        'button',
+        {
+          type: 'button',
+          class: 'btn primary',
+          'data-fk': 'add-template',
+          onclick: () => editProjectTemplate(undefined, draw),
+        },
+        '+ New template',
+      ),
+    ),
+  ]);
+
+function templateCard(template: ProjectTemplate, done: () => void): HTMLElement {
+  const { id, base, crew = [], deliverables = [] } = template;
+  const facts = [
+    `checklists: ${typeLabel(base)}`,
+    timesText(template),
+    crew.length && `${crew.length} crew`,
+    deliverables.length && `${deliverables.length} deliverables`,
+  ];
+  const button = (words: string, onclick: () => void): HTMLElement =>
+    h('button', { type: 'button', class: 'btn small', 'data-fk': `${words}:${id}`, onclick }, words);
+  return h(
+    'div',
+    { class: 'card', 'data-id': id },
+    h('b', null, templateTitle(template)),
+    h('p', { class: 'muted' }, facts.filter(Boolean).join(' · ')),
+    h(
+      'div',
+      { class: 'actions' },
+      button('Edit', () => editProjectTemplate(template, done)),
+      button('Duplicate', () => {
+        duplicateTemplate(template);
+        done();
+      }),
+    ),
+  );
+}
