@@ -6,6 +6,8 @@ import { backBtn, empty } from '../core/ui/blocks';
 import { bookingCard } from './booking-card';
 import { monthOf } from './calendar';
 import { calendarNav } from './calendar-nav';
+import { newBooking } from './new-booking';
+import { blankBooking, editBooking } from './edit-booking';
 import { here, type Go } from './navigation';
 
 export function dayView(go: Go): HTMLElement {
@@ -18,7 +20,7 @@ export function dayView(go: Go): HTMLElement {
       'div',
       { class: 'page-head' },
       backBtn('Calendar', () => go({ view: 'month', cursor: monthOf(day) })),
-      h('div', { class: 'actions' }),
+      newBooking(day, go),
     ),
     calendarNav(fmtLong(day), 'day', by => go({ day: addDays(day, by) })),
     bookings.length
@@ -29,6 +31,13 @@ export function dayView(go: Go): HTMLElement {
             bookingCard(booking, () => go({ view: 'booking', id: booking.id }), { day }),
           ),
         )
-      : empty('No bookings on this day.'),
+      : empty(
+          'No bookings on this day.',
+          h(
+            'button',
+            { type: 'button', class: 'btn', onclick: () => void editBooking(blankBooking(day), go) },
+            'Add one',
+          ),
+        ),
   );
 }

@@ -10,6 +10,7 @@ import { onUse } from '../core/ui/load';
 import { bookingCard } from './booking-card';
 import { asEditDay, monthGrid, monthOf, nextUp, type CalendarDay } from './calendar';
 import { calendarNav } from './calendar-nav';
+import { newBooking } from './new-booking';
 import { here, type Go } from './navigation';
 import { slugStatus } from './workflow/stages';
 
@@ -127,7 +128,7 @@ export function monthView(go: Go): HTMLElement {
   return h(
     'div',
     { class: 'view bk-month' },
-    h('div', { class: 'page-head' }, h('h1', null, 'Bookings'), h('div', { class: 'actions' })),
+    h('div', { class: 'page-head' }, h('h1', null, 'Bookings'), newBooking(today, go)),
     tiles(go),
     h('div', { class: 'two' }, calendar(today, go), upcoming(today, go)),
   );

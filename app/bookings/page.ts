@@ -6,6 +6,7 @@ import { onDay } from '../core/store/queries';
 import { backBtn } from '../core/ui/blocks';
 import { holdToDelete } from './delete-booking';
 import { dateRange, pill, timesText } from './display';
+import { editBooking } from './edit-booking';
 import { here, type Go } from './navigation';
 
 export function detail(booking: Booking, go: Go): HTMLElement {
@@ -24,6 +25,7 @@ export function detail(booking: Booking, go: Go): HTMLElement {
       'div',
       { class: 'page-head' },
       backBtn(fmtShort(day), () => go({ view: 'day', day })),
+      h('button', { type: 'button', class: 'btn', onclick: () => void editBooking(booking, go) }, 'Edit'),
     ),
     holdToDelete(summary, booking),
   );

@@ -1,0 +1,156 @@
+/** The form that creates, changes and deletes a booking. */
+import { count } from '../core/base/text';
+import { byId, db } from '../core/store/database';
+import { STATUSES, type Booking } from '../core/store/model';
+import { qtyOf } from '../core/store/queries';
+import type { CheckOption, Field } from '../core/ui/form/field';
+import { openRecordForm } from '../core/ui/form/record-form';
+import { toast } from '../core/ui/messages';
+import { monthOf } from './calendar';
+import { defaultBreak } from './hours/settings';
+import type { Go } from './navigation';
+import { tidyBooking } from './save-rules';
+import { applyTemplateExtras } from './templates/apply';
+import { templateById, typeOptions } from './workflow/job-types';
+
+const crewChecks = (): CheckOption[] =>
+  db.crew.map(({ id, name = '', role }) => ({ value: id, label: name, hint: role }));
+
+const kitChecks = (): CheckOption[] =>
+  db.kits.map(({ id, name = '', gear = [], gearQty }) => ({
+    value: id,
+    label: name,
+    hint: `${gear.length} items`,
+    adds: { gear },
+    addsQty: gearQty,
+  }));
+
+const gearChecks = (): CheckOption[] =>
+  db.gear
+    .map(item => {
+      const owned = qtyOf(item);
+      return {
+        value: item.id,
+        label: item.name ?? '',
+        group: item.category || 'Other',
+        qtyMax: owned,
+        hint: owned > 1 ? `(${owned} owned)` : undefined,
+      };
+    })
+    .sort((a, b) => a.group.localeCompare(b.group));
+
+function fields(): Field<keyof Booking>[] {
+  const breakMinutes = defaultBreak();
+  const all: (Field<keyof Booking> | false)[] = [
+    { key: 'title', label: 'Project', required: true, placeholder: 'e.g. Brand film for…' },
+    { key: 'client', label: 'Client' },
+    {
+      key: 'type',
+      label: 'Job type',
+      type: 'select',
+      options: typeOptions(),
+      missing: 'Other (its template was deleted)',
+      hint: 'Picks the pre- and post-production checklists. Your own templates (Settings → Work & billing → Project templates) are listed first.',
+    },
+    { key: 'date', label: 'Start date', type: 'date', required: true },
+    {
+      key: 'endDate',
+      label: 'End date (multi-day)',
+      type: 'date',
+      hint: 'Leave blank for a single day.',
+    },
+    {
+      key: 'editDays',
+      label: 'Edit days',
+      type: 'rows',
+      columns: [
+        { key: 'date', label: 'Date', type: 'date' },
+        { key: 'start', label: 'Start', type: 'time' },
+        { key: 'end', label: 'Finish', type: 'time' },
+      ],
+      hint: 'Post-production days for this project. They show on the calendar in their own colour, go to your calendar feed, and hours clocked on them count as editing. Times are optional.',
+    },
+    { key: 'status', label: 'Stage', type: 'select', options: [...STATUSES] },
+    { key: 'start', label: 'Start', type: 'time' },
+    { key: 'end', label: 'Finish', type: 'time' },
+    db.venues.length > 0 && {
+      key: 'venueId',
+      label: 'Venue',
+      type: 'select',
+      options: [
+        ['', 'No saved venue'],
+        ...db.venues.map(({ id, name = '' }): [string, string] => [id, name]),
+      ],
+      hint: 'Fills in the address and checks your equipment against the venue’s rules.',
+    },
+    { key: 'address', label: 'Location / address', type: 'textarea', rows: 2 },
+    {
+      key: 'stakeholders',
+      label: 'Stakeholders & contacts',
+      type: 'rows',
+      columns: [
+        { key: 'name', label: 'Name' },
+        { key: 'role', label: 'Role' },
+        { key: 'phone', label: 'Phone', type: 'tel' },
+        { key: 'email', label: 'Email', type: 'email' },
+      ],
+    },
+    {
+      key: 'crew',
+      label: 'Crew',
+      type: 'checks',
+      checks: crewChecks(),
+      empty: 'Add people on the Crew page first.',
+    },
+    db.kits.length > 0 && {
+      key: 'kits',
+      label: 'Kits',
+      type: 'checks',
+      checks: kitChecks(),
+      hint: 'Ticking a kit adds its equipment below. You can still adjust the list.',
+    },
+    {
+      key: 'gear',
+      label: 'Equipment',
+      type: 'checks',
+      checks: gearChecks(),
+      qtyKey: 'gearQty',
+      empty: 'Add kit on the Equipment page first.',
+      hint: db.kits.length
+        ? 'Tick a kit above to load a whole set, then adjust here.'
+        : 'Tip: save kits on the Equipment page to load a whole set in one tap.',
+    },
+    {
+      key: 'breakMinutes',
+      label: 'Approved break per day (minutes)',
+      type: 'number',
+      min: 0,
+      placeholder: String(breakMinutes),
+      hint: `The clock counts breaks against this and warns when it’s used up. Blank = your default (${breakMinutes} min).`,
+    },
+    { key: 'breakNote', label: 'Break terms', placeholder: 'e.g. 30 min lunch + 2 × 15 min' },
+    { key: 'notes', label: 'Notes', type: 'textarea', rows: 3 },
+  ];
+  return all.filter(field => field !== false);
+}
+
+export function openBookingForm(booking: Partial<Booking>, go: Go): void {
+  const isNew = !byId('bookings', booking.id);
+  // A booking that came without a type is of type "Other": the form must not show, and store, the first one it offers.
+  const values = { ...booking, type: booking.type || 'other' };
+  openRecordForm('bookings', values, {
+    title: isNew ? 'New booking' : 'Edit booking',
+    fields: fields(),
+    validate: ({ date, endDate }) =>
+      !!endDate && endDate < date && { key: 'endDate', message: 'The end date is before the start date' },
+    tidy: (record, before) => tidyBooking(record, before, db.venues),
+    onSaved: id => {
+      const saved = byId('bookings', id);
+      if (!saved) return;
+      const added = isNew ? applyTemplateExtras(id, templateById(saved.type)) : 0;
+      if (added) toast(`Template applied: ${count(added, 'item')} added`);
+      go({ view: 'booking', id, day: saved.date, cursor: monthOf(saved.date) });
+    },
+    onDeleted: () => go({ view: 'day' }),
+  });
+}
