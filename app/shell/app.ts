@@ -3,13 +3,14 @@
  * are passed.
  */
 import { WIPED } from '../core/keys';
+import { haptic } from '../core/native';
 import { wasUnreadable } from '../core/store/database';
 import { tabTake } from '../core/store/device';
 import { hearOtherWindows } from '../core/store/windows';
 import '../core/ui/hooks';
 import { onUse } from '../core/ui/load';
 import { toast } from '../core/ui/messages';
-import { applyPrefs } from '../core/ui/prefs';
+import { applyPrefs, plugHaptic } from '../core/ui/prefs';
 import { watchErrors } from './errors';
 import { startHost } from './host';
 import { initInstall } from './install';
@@ -50,6 +51,7 @@ function wireDisplaySettings(): void {
 async function start(): Promise<void> {
   watchErrors();
   applyPrefs();
+  plugHaptic(haptic);
   hearOtherWindows();
   await termsGate();
 

@@ -1,4 +1,5 @@
 /** The menu's Install row: the browser's own install prompt where it has one, else the steps for this device. */
+import { isApp } from '../core/native';
 import { inDesktopShell, onIos } from '../core/platform';
 import { onUse } from '../core/ui/load';
 
@@ -28,6 +29,7 @@ const inAndroidApp = (): boolean =>
   document.referrer.startsWith(ANDROID_APP);
 
 const standalone = (): boolean =>
+  isApp ||
   inAndroidApp() ||
   inDesktopShell() ||
   OWN_WINDOW.some(mode => matchMedia(`(display-mode: ${mode})`).matches) ||

@@ -103,4 +103,7 @@ export const page = {
   reloadIn(ms: number): void {
     setTimeout(() => location.reload(), ms);
   },
+  goTo(address: string): void {
+    location.assign(address);
+  },
 };
