@@ -1,6 +1,6 @@
 /** Every project by its stage, with how far it is and what is due next. */
 import { daysUntil, fmtShort } from '../../core/base/dates';
-import { h } from '../../core/base/element';
+import { h, nodes } from '../../core/base/element';
 import { by, groupBy } from '../../core/base/text';
 import { db, subscribe } from '../../core/store/database';
 import type { Booking, Deliverable } from '../../core/store/model';
@@ -9,39 +9,54 @@ import { empty } from '../../core/ui/blocks';
 import { redrawKeeping } from '../../core/ui/redraw';
 import { sheet } from '../../core/ui/sheet';
 import { wholeProgress } from './checklists';
-import { STAGES } from './stages';
+import { STAGES, type Stage } from './stages';
 import './pipeline.css';
 
 /** @param onOpen gets the project that was tapped, once the sheet is closed */
 export function openPipeline(onOpen: (booking: Booking) => void): void {
-  const body = h('div', { class: 'pipeline' });
   const open = (booking: Booking): void => {
     close();
     onOpen(booking);
   };
-  const draw = (): void => redrawKeeping(body, () => body.replaceChildren(...columns(open)));
+  // The columns themselves stay through a redraw, and with them the heights that the scroll position rests on.
+  const columns = STAGES.map(({ name }) => ({ name, column: h('section') }));
+  const none = empty('No projects yet.');
+  const body = h(
+    'div',
+    { class: 'pipeline' },
+    columns.map(({ column }) => column),
+    none,
+  );
+  const draw = (): void =>
+    redrawKeeping(body, () => {
+      const at = groupBy(db.bookings, ({ status }) => status);
+      for (const { name, column } of columns) fill(column, name, at.get(name)?.sort(byDate) ?? [], open);
+      none.hidden = columns.some(({ column }) => !column.hidden);
+    });
   draw();
-  const stop = subscribe(draw);
+  const stop = subscribe(reason => reason !== 'status' && draw());
   const { close } = sheet('Pipeline', body, { onClose: stop });
 }
 
-function columns(open: (booking: Booking) => void): HTMLElement[] {
-  const at = groupBy(db.bookings, ({ status }) => status);
-  const filled = STAGES.filter(({ name }) => at.has(name));
-  if (!filled.length) return [empty('No projects yet.')];
-  return filled.map(({ name }) => {
-    const bookings = at.get(name)?.toSorted(byDate) ?? [];
-    return h(
-      'section',
-      null,
-      h('h3', null, `${name} (${bookings.length})`),
-      h(
-        'div',
-        { class: 'list' },
-        bookings.map(booking => projectCard(booking, open)),
-      ),
-    );
-  });
+function fill(
+  column: HTMLElement,
+  stage: Stage,
+  bookings: Booking[],
+  open: (booking: Booking) => void,
+): void {
+  column.hidden = !bookings.length;
+  column.replaceChildren(
+    ...nodes(
+      bookings.length > 0 && [
+        h('h3', null, `${stage} (${bookings.length})`),
+        h(
+          'div',
+          { class: 'list' },
+          bookings.map(booking => projectCard(booking, open)),
+        ),
+      ],
+    ),
+  );
 }
 
 const nextDue = ({ deliverables = [] }: Booking): Deliverable | undefined =>
