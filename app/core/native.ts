@@ -3,6 +3,7 @@
  * shell each question answers at once with false, nothing, an empty list or "denied".
  */
 import { fromB64, toB64 } from './base/base64';
+import { reason } from './base/text';
 import type {
   PhoneAction,
   PhoneCalendar,
@@ -74,7 +75,7 @@ export const files = {
       await sharing.share({ title, ...(text && { text }), files: [uri] });
       return true;
     } catch (failure) {
-      if (/cancel/i.test((failure as Error | undefined)?.message ?? '')) return false;
+      if (/cancel/i.test(reason(failure))) return false;
       throw failure;
     } finally {
       await quietly(cache.remove({ path }));

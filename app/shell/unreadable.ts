@@ -2,11 +2,12 @@
 import { h } from '../core/base/element';
 import { DAMAGED } from '../core/keys';
 import { lsGet } from '../core/store/device';
+import { saveOrShare } from '../core/ui/save-or-share';
 import { sheet } from '../core/ui/sheet';
 
 export function tellUnreadable(): void {
   const text = lsGet(DAMAGED) ?? '';
-  const file = URL.createObjectURL(new Blob([text], { type: 'application/json' }));
+  const save = (): Promise<boolean> => saveOrShare(text, 'zarn-damaged-copy.json', 'application/json');
   sheet(
     'Your data could not be read',
     [
@@ -16,12 +17,8 @@ export function tellUnreadable(): void {
         'What Zarn had stored on this device is damaged, so it starts empty. Nothing was thrown away: the damaged copy was put aside on this device. Save it as a file before you go on, and keep it safe.',
       ),
       h('p', null, 'If you have a backup file, restoring it brings your work back.'),
-      h(
-        'a',
-        { class: 'btn primary', href: file, download: 'zarn-damaged-copy.json' },
-        'Save the damaged copy',
-      ),
+      h('button', { type: 'button', class: 'btn primary', onclick: save }, 'Save the damaged copy'),
     ],
-    { dismissOnBackdrop: false, onClose: () => URL.revokeObjectURL(file) },
+    { dismissOnBackdrop: false },
   );
 }

@@ -64,3 +64,7 @@ export const count = (amount: number, one: string, many = `${one}s`): string =>
   `${amount} ${amount === 1 ? one : many}`;
 
 export const capital = (text: string): string => text.charAt(0).toUpperCase() + text.slice(1);
+
+/** Why something failed, in the failure's own words. */
+export const reason = (failure: unknown): string =>
+  (failure as { message?: string } | null | undefined)?.message || String(failure);

@@ -1,5 +1,6 @@
 /** A crew role, picked from the catalogue of roles. */
 import { h } from '../../base/element';
+import { reason } from '../../base/text';
 import { toast } from '../messages';
 import { textOf, type MakeControl } from './field';
 
@@ -36,9 +37,7 @@ export const role: MakeControl = ({ key, label, placeholder = 'Choose a role' },
       if (!loadPicker) throw new Error('they are not part of this build.');
       picker = await loadPicker();
     } catch (failure) {
-      return toast(
-        `Could not open the roles: ${failure instanceof Error ? failure.message : String(failure)}`,
-      );
+      return toast(`Could not open the roles: ${reason(failure)}`);
     }
     picker.pickRole({
       current: chosen,
