@@ -28,7 +28,7 @@ export function bookingCard(
   const editDay =
     day && asEditDay(booking, day) ? editDaysOf(booking).find(({ date }) => date === day) : null;
   const when = editDay
-    ? ['✂ Edit day', timesText(editDay)]
+    ? [dates && fmtShort(editDay.date), '✂ Edit day', timesText(editDay)]
     : [(dates || endOf(booking) > booking.date) && dateRange(booking, fmtShort), timesText(booking)];
   const crew = stillThere('crew', booking.crew) + (migrateBooking(booking).hires?.length ?? 0);
   const card = h(

@@ -42,7 +42,7 @@ const gearChecks = (): CheckOption[] =>
 function fields(): Field<keyof Booking>[] {
   const breakMinutes = defaultBreak();
   const all: (Field<keyof Booking> | false)[] = [
-    { key: 'title', label: 'Project', required: true, placeholder: 'e.g. Brand film for…' },
+    { key: 'title', label: 'Project', wide: true, required: true, placeholder: 'e.g. Brand film for…' },
     { key: 'client', label: 'Client' },
     {
       key: 'type',
@@ -70,12 +70,13 @@ function fields(): Field<keyof Booking>[] {
       ],
       hint: 'Post-production days for this project. They show on the calendar in their own colour, go to your calendar feed, and hours clocked on them count as editing. Times are optional.',
     },
-    { key: 'status', label: 'Stage', type: 'select', options: [...STATUSES] },
+    { key: 'status', label: 'Stage', wide: true, type: 'select', options: [...STATUSES] },
     { key: 'start', label: 'Start', type: 'time' },
     { key: 'end', label: 'Finish', type: 'time' },
     db.venues.length > 0 && {
       key: 'venueId',
       label: 'Venue',
+      wide: true,
       type: 'select',
       options: [
         ['', 'No saved venue'],

@@ -17,7 +17,7 @@ export function calendarNav(
     'div',
     { class: 'cal-nav' },
     arrow('‹', `Previous ${unit}`, -1),
-    h('strong', { 'aria-live': 'polite' }, title),
+    h('strong', null, title),
     between,
     arrow('›', `Next ${unit}`, 1),
   );

@@ -3,6 +3,7 @@ import { addDays, fmtLong } from '../core/base/dates';
 import { h } from '../core/base/element';
 import { bookingsOn } from '../core/store/queries';
 import { backBtn, empty } from '../core/ui/blocks';
+import { announce } from '../core/ui/messages';
 import { bookingCard } from './booking-card';
 import { monthOf } from './calendar';
 import { calendarNav } from './calendar-nav';
@@ -13,6 +14,11 @@ import { here, type Go } from './navigation';
 export function dayView(go: Go): HTMLElement {
   const { day } = here;
   const bookings = bookingsOn(day);
+  const turn = (by: number): void => {
+    const next = addDays(day, by);
+    go({ day: next });
+    announce(fmtLong(next));
+  };
   return h(
     'div',
     { class: 'view' },
@@ -22,7 +28,7 @@ export function dayView(go: Go): HTMLElement {
       backBtn('Calendar', () => go({ view: 'month', cursor: monthOf(day) })),
       newBooking(day, go),
     ),
-    calendarNav(fmtLong(day), 'day', by => go({ day: addDays(day, by) })),
+    calendarNav(fmtLong(day), 'day', turn),
     bookings.length
       ? h(
           'div',

@@ -20,7 +20,6 @@ export interface ViewState {
 /** Lays a part of the view state over the current one, and draws at once. `go({})` draws the page again in place. */
 export type Go = (patch: Partial<ViewState>) => void;
 
-/** The view state. Only `go` changes it. */
 export const here: ViewState = { view: 'month', cursor: monthOf(todayISO()), day: todayISO() };
 
 let holder: HTMLElement | null = null;

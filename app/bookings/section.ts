@@ -17,7 +17,7 @@ function page(): HTMLElement {
   if (ofBooking) {
     const booking = byId('bookings', here.id);
     if (booking) return ofBooking(booking, go);
-    // It was deleted: here, on another device, or by a merge.
+    // It was deleted: on its page, in another window or on another device.
     here.view = 'day';
   }
   return here.view === 'day' ? dayView(go) : monthView(go);

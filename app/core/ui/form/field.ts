@@ -49,6 +49,8 @@ export interface Field<Key extends string = string> {
   /** For tick boxes. */
   checks?: CheckOption[];
   required?: boolean;
+  /** Takes the whole width, where others stand two in a row. */
+  wide?: boolean;
   placeholder?: string;
   /** Suggestions under a one-line box. */
   list?: string[];

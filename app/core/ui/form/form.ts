@@ -52,7 +52,7 @@ const block = (field: Field, id: string, control: Control): HTMLElement => {
   if (field.hint) control.el.setAttribute('aria-describedby', `${id}-hint`);
   return h(
     'div',
-    { class: control.wide || field.type === 'textarea' ? 'field wide' : 'field' },
+    { class: control.wide || field.wide || field.type === 'textarea' ? 'field wide' : 'field' },
     label,
     control.el,
     control.suggestions,

@@ -1,0 +1,105 @@
+/** The calendar of one month, with the bookings on their days. */
+import { addDays, fmtLong, fmtMonth } from '../core/base/dates';
+import { h } from '../core/base/element';
+import { count } from '../core/base/text';
+import { db } from '../core/store/database';
+import type { Booking } from '../core/store/model';
+import { announce } from '../core/ui/messages';
+import { asEditDay, monthGrid, monthOf, type CalendarDay } from './calendar';
+import { calendarNav } from './calendar-nav';
+import { here, type Go } from './navigation';
+import { slugStatus } from './workflow/stages';
+
+const WEEK = ['Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat', 'Sun'];
+
+export function calendarPanel(today: string, go: Go): HTMLElement {
+  const { blanks, days } = monthGrid(db.bookings, here.cursor);
+  const show = (cursor: string): void => {
+    go({ cursor });
+    announce(fmtMonth(cursor));
+  };
+  const toToday = h(
+    'button',
+    { type: 'button', class: 'btn ghost', onclick: () => show(monthOf(today)) },
+    'Today',
+  );
+  const cells = days.map(day => dayCell(day, today, go));
+  (cells[days.findIndex(({ day }) => day === here.day)] ?? cells[0])?.setAttribute('tabindex', '0');
+  return h(
+    'section',
+    { class: 'cal-panel', 'aria-label': 'Calendar' },
+    calendarNav(fmtMonth(here.cursor), 'month', by => show(monthOf(here.cursor, by)), toToday),
+    h(
+      'div',
+      { class: 'cal', onkeydown: event => moveByKey(event, go) },
+      WEEK.map(name => h('span', null, name)),
+      Array.from({ length: blanks }, () => h('i', { class: 'day blank' })),
+      cells,
+    ),
+  );
+}
+
+/** The class that colours a booking on a day. */
+const colour = (booking: Booking, day: string): string =>
+  `st-${asEditDay(booking, day) ? 'edit' : slugStatus(booking.status)}`;
+
+function dayCell({ day, bookings }: CalendarDay, today: string, go: Go): HTMLElement {
+  const edits = bookings.filter(booking => asEditDay(booking, day)).length;
+  const marks = [
+    'day',
+    day === today && 'today',
+    bookings.length > 0 && 'has',
+    edits > 0 && edits === bookings.length && 'edit-day',
+  ];
+  return h(
+    'button',
+    {
+      type: 'button',
+      class: marks.filter(Boolean).join(' '),
+      tabIndex: -1,
+      'aria-label': `${fmtLong(day)}, ${count(bookings.length, 'booking')}${edits ? ', edit day' : ''}`,
+      'aria-current': day === today && 'date',
+      'data-fk': `day:${day}`,
+      onclick: () => go({ view: 'day', day }),
+    },
+    h('b', null, Number(day.slice(-2))),
+    bookings
+      .slice(0, 2)
+      .map(booking =>
+        h(
+          'em',
+          { class: colour(booking, day) },
+          asEditDay(booking, day) ? `✂ ${booking.title ?? ''}` : booking.title,
+        ),
+      ),
+    bookings.length > 0 &&
+      h(
+        'span',
+        { class: 'dots' },
+        bookings.slice(0, 4).map(booking => h('i', { class: colour(booking, day) })),
+      ),
+    bookings.length > 2 && h('small', null, `+${bookings.length - 2}`),
+  );
+}
+
+const STEPS = new Map([
+  ['ArrowLeft', -1],
+  ['ArrowRight', 1],
+  ['ArrowUp', -7],
+  ['ArrowDown', 7],
+]);
+
+/** Tab reaches one day of the month. The arrow keys reach the others, and the months before and after. */
+function moveByKey(event: KeyboardEvent, go: Go): void {
+  const by = STEPS.get(event.key);
+  const from = event.target as HTMLElement;
+  const day = from.dataset.fk?.replace('day:', '');
+  if (!by || !day || event.altKey || event.ctrlKey || event.metaKey || event.shiftKey) return;
+  event.preventDefault();
+  from.tabIndex = -1;
+  const next = addDays(day, by);
+  if (monthOf(next) !== here.cursor) go({ cursor: monthOf(next) });
+  const cell = document.querySelector<HTMLElement>(`[data-fk="day:${next}"]`);
+  cell?.setAttribute('tabindex', '0');
+  cell?.focus();
+}
