@@ -1,7 +1,13 @@
 /** The buttons that start a booking, at the head of the month and of a day. */
 import { h } from '../core/base/element';
+import { onUse } from '../core/ui/load';
 import { blankBooking, editBooking } from './edit-booking';
 import type { Go } from './navigation';
+
+const templates = onUse('the templates', () => import('./from-template'));
+
+const fromTemplate = async (day: string, go: Go): Promise<void> =>
+  (await templates())?.bookFromTemplate(day, go);
 
 export const newBooking = (day: string, go: Go): HTMLElement =>
   h(
@@ -9,12 +15,12 @@ export const newBooking = (day: string, go: Go): HTMLElement =>
     { class: 'actions' },
     h(
       'button',
-      {
-        type: 'button',
-        class: 'btn primary',
-        'data-fk': 'new-booking',
-        onclick: () => void editBooking(blankBooking(day), go),
-      },
+      { type: 'button', class: 'btn', onclick: () => void fromTemplate(day, go) },
+      '📐 From template',
+    ),
+    h(
+      'button',
+      { type: 'button', class: 'btn primary', onclick: () => void editBooking(blankBooking(day), go) },
       '+ New',
     ),
   );
