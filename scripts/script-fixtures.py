@@ -10,6 +10,9 @@ from pathlib import Path
 
 import docx
 from docx.enum.style import WD_STYLE_TYPE
+from reportlab.pdfbase import pdfmetrics
+from reportlab.pdfbase.cidfonts import UnicodeCIDFont
+from reportlab.pdfgen.canvas import Canvas
 
 OUT = Path(__file__).parent.parent / "app/formats/scripts/fixtures"
 
@@ -100,7 +103,57 @@ def screenplay(name: str) -> None:
     document.save(OUT / name)
 
 
+def document(styles: str, body: str) -> str:
+    """A LibreOffice document of its own styles and body."""
+    return f"""{OFFICE[:OFFICE.index("<office:automatic-styles>")]}
+        <office:automatic-styles>{styles}</office:automatic-styles>
+        <office:body><office:text>{body}</office:text></office:body></office:document>"""
+
+
+def typed(*paragraphs: tuple[float, str]) -> str:
+    """A screenplay as typed, each paragraph with its indent in inches."""
+    return document(
+        "".join(f"""<style:style style:name="P{at}" style:family="paragraph"><style:paragraph-properties
+            fo:margin-left="{indent}in" fo:margin-right="1.5in" fo:margin-bottom="12pt"/>
+            <style:text-properties style:font-name="Liberation Mono" fo:font-size="12pt"/></style:style>"""
+                for at, (indent, _) in enumerate(paragraphs)),
+        "".join(f'<text:p text:style-name="P{at}">{text}</text:p>' for at, (_, text) in enumerate(paragraphs)))
+
+
+def columns(*pages: list[list[str]]) -> str:
+    """A corporate script: a table on each page, only the first with headings."""
+    cell = "<table:table-cell table:style-name=\"Cell\"><text:p>{}</text:p></table:table-cell>"
+    return document(
+        """<style:style style:name="Next" style:family="table">
+            <style:table-properties fo:break-before="page"/></style:style>
+           <style:style style:name="Cell" style:family="table-cell">
+            <style:table-cell-properties fo:padding="0.3cm"/></style:style>""",
+        "".join("""<table:table{}><table:table-column table:number-columns-repeated="2"/>{}</table:table>""".format(
+            ' table:style-name="Next"' if at else "",
+            "".join(f"<table:table-row>{''.join(map(cell.format, row))}</table:table-row>" for row in rows))
+            for at, rows in enumerate(pages)))
+
+
+def japanese(name: str) -> None:
+    """Text in a font that the file doesn't hold, under one of the format's own tables of characters."""
+    pdfmetrics.registerFont(UnicodeCIDFont("HeiseiMin-W3"))
+    page = Canvas(str(OUT / name), pagesize=(300, 200))
+    page.setFont("HeiseiMin-W3", 12)
+    page.drawString(20, 100, "\u6e2f\u306e\u671d\u3002")
+    page.save()
+
+
 if __name__ == "__main__":
     office(OFFICE, "docx", "libreoffice.docx")
     subprocess.run(["pandoc", "-f", "markdown", "-o", OUT / "pandoc.docx"], input=PANDOC.encode(), check=True)
     screenplay("python-docx.docx")
+    words = "and the tide comes in over the stones of the yard where the boats lie "
+    office(typed((0, "EXT. YARD - DAWN"), (0, "Ropes, fog, a bell."), (2, "IDA"), (1, f"Listen, {words * 50}until noon."),
+                 (0, "She goes.")), "pdf", "libreoffice.pdf")
+    office(columns([["VIDEO", "AUDIO"],
+                    ["A crane turns over the harbour, slowly, in the first light", "Every morning starts here."],
+                    ["Hands", "And nobody ever asks who is already at work before the ferry comes."]],
+                   [["The ferry", "We do."]]), "pdf", "libreoffice-columns.pdf")
+    japanese("reportlab-japanese.pdf")
+    subprocess.run(["qpdf", "--encrypt", "secret", "secret", "256", "--",
+                    OUT / "reportlab-japanese.pdf", OUT / "qpdf-locked.pdf"], check=True)

@@ -1,0 +1,87 @@
+import { expect, test, vi } from 'vitest';
+import { makePdf } from '../pdf/make';
+import { pdfToLines } from './pdf-text';
+
+// The first PDF waits for the reader to be fetched.
+vi.setConfig({ testTimeout: 30_000 });
+
+const files = import.meta.glob<string>('./fixtures/*.pdf', { query: '?url', import: 'default', eager: true });
+const fixture = async (name: string) => (await fetch(files[`./fixtures/${name}`] ?? '')).blob();
+const read = async (file: Blob) =>
+  (await pdfToLines(file)).map(({ text, dir }) => (dir ? `dir: ${text}` : text));
+
+test('a screenplay with a speech that runs over the page', async () => {
+  const tide = 'and the tide comes in over the stones of the yard where the boats lie ';
+  expect(await read(await fixture('libreoffice.pdf'))).toEqual([
+    'EXT. YARD - DAWN',
+    'Ropes, fog, a bell.',
+    'IDA',
+    `Listen, ${tide.repeat(50)}until noon.`,
+    'She goes.',
+  ]);
+});
+
+test('a script in columns, headed on its first page', async () => {
+  expect(await read(await fixture('libreoffice-columns.pdf'))).toEqual([
+    'dir: A crane turns over the harbour, slowly, in the first light',
+    'Every morning starts here.',
+    'dir: Hands',
+    'And nobody ever asks who is already at work before the ferry comes.',
+    'dir: The ferry',
+    'We do.',
+  ]);
+});
+
+test('Japanese that the file only refers to', async () => {
+  expect(await read(await fixture('reportlab-japanese.pdf'))).toEqual(['港の朝。']);
+});
+
+test('a document of our own', async () => {
+  const sentence = 'A paragraph that is long enough to be wrapped. ';
+  const blocks = [
+    { type: 'title' as const, text: 'Café “Größe” – 5 €' },
+    { type: 'space' as const, h: 20 },
+    { type: 'text' as const, text: sentence.repeat(4) },
+  ];
+  expect(await read(new Blob([makePdf({ blocks })]))).toEqual([
+    'Café “Größe” – 5 €',
+    sentence.repeat(4).trim(),
+    '1 / 1',
+  ]);
+});
+
+/** The shortest file that a reader still takes, with these texts on its pages. */
+function bare(...pages: string[]): Blob {
+  const kids = pages.map((_, page) => `${page * 2 + 9} 0 R`).join(' ');
+  const objects = pages.map((text, page) => {
+    const content = text && `BT /F 12 Tf 9 9 Td (${text}) Tj ET`;
+    return `${page * 2 + 9} 0 obj<</Type/Page/Parent 2 0 R/Contents ${page * 2 + 10} 0 R>>endobj
+${page * 2 + 10} 0 obj<</Length ${content.length}>>stream\n${content}\nendstream endobj`;
+  });
+  return new Blob([
+    `%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj
+2 0 obj<</Type/Pages/Count ${pages.length}/Kids[${kids}]/MediaBox[0 0 99 99]/Resources<</Font<</F 3 0 R>>>>>>endobj
+3 0 obj<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>endobj
+${objects.join('\n')}\ntrailer<</Root 1 0 R>>`,
+  ]);
+}
+
+test('no more than the first 500 pages', async () => {
+  const lines = await read(bare(...Array.from({ length: 501 }, (_, page) => `Page ${page + 1}.`)));
+  expect([lines.length, lines.at(-1)]).toEqual([500, 'Page 500.']);
+});
+
+test.each([
+  [
+    'This PDF is locked with a password. Save a copy without one, or paste the text.',
+    () => fixture('qpdf-locked.pdf'),
+  ],
+  ['Could not read this PDF', () => new Blob(['INT. SEA'])],
+  ['This PDF is too big to open', () => new Blob([new Uint8Array(60_000_001)])],
+  [
+    'No text found in this PDF. A scanned script has none: ask for the original file, or paste the words.',
+    () => bare('', ''),
+  ],
+])('%s', async (message, file) => {
+  await expect(pdfToLines(await file())).rejects.toThrow(message);
+});
