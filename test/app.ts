@@ -13,8 +13,8 @@ afterAll(() => browser?.close());
 
 interface DeviceOptions {
   viewport?: { width: number; height: number };
-  /** The database the device starts with. */
-  data?: object;
+  /** The database the device starts with. A text is stored as it is. */
+  data?: object | string;
   /** Whether the terms were agreed to already. */
   agreed?: boolean;
   colorScheme?: 'dark' | 'light';
@@ -46,7 +46,7 @@ export async function device({
     },
     [
       agreed ? JSON.stringify({ v: TERMS_VERSION, at: new Date().toISOString() }) : '',
-      data ? JSON.stringify(data) : '',
+      typeof data === 'string' ? data : data ? JSON.stringify(data) : '',
     ],
   );
   await page.close();
