@@ -5,7 +5,7 @@ import { OUTSIDE, safeUrl, telUrl } from '../core/base/links';
 import { money } from '../core/base/rates';
 import { db } from '../core/store/database';
 import type { Policy, Typed } from '../core/store/model';
-import { totalValue } from '../core/store/queries';
+import { currency, totalValue } from '../core/store/queries';
 import { empty, kv, pill, stats } from '../core/ui/blocks';
 import type { Field } from '../core/ui/form/field';
 import { openRecordForm } from '../core/ui/form/record-form';
@@ -35,7 +35,7 @@ export const editPolicy = (policy: Partial<Policy> = {}): void =>
 
 /** Nothing for an amount that was left empty: 0 is an amount. */
 const inMoney = (amount: Typed | undefined): string =>
-  amount == null || amount === '' ? '' : money(amount, db.profile.currency || '$');
+  amount == null || amount === '' ? '' : money(amount, currency());
 
 const policyCard = (policy: Policy, today: string): HTMLElement => {
   const { id, type, provider, policy: number, cover, premium, phone, claims, notes } = policy;

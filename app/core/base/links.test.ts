@@ -35,5 +35,5 @@ test('what was typed can’t add to a link', () => {
   expect(mailUrl(['a@b.example', 'c@d.example'], { subject: 'Call & time' })).toBe(
     'mailto:a@b.example,c@d.example?subject=Call%20%26%20time',
   );
-  expect(smsUrl('020 7946', 'See you at 6')).toBe('sms:0207946?body=See%20you%20at%206');
+  expect(smsUrl('020 7946', 'See you at 6')).toBe('sms:0207946?&body=See%20you%20at%206');
 });

@@ -30,8 +30,9 @@ export const mailUrl = (
   parts: { subject?: string; body?: string; bcc?: string } = {},
 ): string => `mailto:${[to].flat().filter(Boolean).map(recipient).join(',')}${query(parts)}`;
 
+/** iPhones take the text after "&", the others after "?". */
 export const smsUrl = (phone: string, body = ''): string =>
-  `sms:${phone.replace(/[^\d+]/g, '')}${query({ body })}`;
+  `sms:${phone.replace(/[^\d+]/g, '')}${body && `?&body=${encodeURIComponent(body)}`}`;
 
 /** What every link to another site carries, so that the page opened learns nothing of this one. */
 export const OUTSIDE = { target: '_blank', rel: 'noopener noreferrer' } as const;

@@ -1,5 +1,5 @@
 /** What every page asks of bookings and equipment. Plain reads of the current database; no answer is kept. */
-import { DAY_FORM } from '../base/dates';
+import { DAY_FORM, daysBetween } from '../base/dates';
 import { amountOf } from '../base/rates';
 import { by } from '../base/text';
 import { byId, db } from './database';
@@ -8,6 +8,9 @@ import type { Booking, EditDay, GearItem, Kit, Typed } from './model';
 /** The last shoot day. */
 export const endOf = (booking: Booking): string =>
   booking.endDate && booking.endDate > booking.date ? booking.endDate : booking.date;
+
+/** How many days the shoot lasts, the first and the last included. */
+export const shootDaysOf = (booking: Booking): number => daysBetween(booking.date, endOf(booking)) + 1 || 1;
 
 export const covers = (booking: Booking, day: string): boolean =>
   booking.date <= day && day <= endOf(booking);
@@ -69,3 +72,6 @@ export function gearClash(booking: Booking, id: string): Booking[] {
   const need = [booking, ...others].reduce((sum, user) => sum + usedQty(user, id), 0);
   return need > qtyOf(byId('gear', id)) ? others : [];
 }
+
+/** The sign before every amount. */
+export const currency = (): string => db.profile.currency || '$';
