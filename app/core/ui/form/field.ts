@@ -64,7 +64,7 @@ export interface Field<Key extends string = string> {
   missing?: string;
   /** Where the quantities of ticked items go. */
   qtyKey?: string;
-  step?: number;
+  step?: number | 'any';
   min?: number;
   /** For a matrix: [key, label]. */
   items?: (readonly [key: string, label: string])[];
