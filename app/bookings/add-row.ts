@@ -12,13 +12,22 @@ interface AddRowOptions {
   /** What the box is for, in words. */
   label: string;
   button?: string;
+  /** Whether several lines can be pasted at once. A box of one line would run them together. */
+  lines?: boolean;
   /** Gets the typed text, trimmed and not blank. Where it answers false, the text stays in the box. */
   add: (text: string) => boolean;
 }
 
-export function addRow({ key, placeholder, label, button = 'Add', add }: AddRowOptions): HTMLElement {
-  const box = h('input', {
-    type: 'text',
+export function addRow({
+  key,
+  placeholder,
+  label,
+  button = 'Add',
+  lines = false,
+  add,
+}: AddRowOptions): HTMLElement {
+  const box = h(lines ? 'textarea' : 'input', {
+    rows: lines && 1,
     placeholder,
     'aria-label': label,
     autocomplete: 'off',

@@ -4,11 +4,11 @@ import { h } from '../core/base/element';
 import { byId } from '../core/store/database';
 import type { Booking, ListName } from '../core/store/model';
 import { editDaysOf, endOf } from '../core/store/queries';
-import { migrateBooking } from '../core/store/shape';
 import { wasHeld } from '../core/ui/hold';
 import { asEditDay } from './calendar';
 import { holdToDelete } from './delete-booking';
 import { dateRange, pill, timesText } from './display';
+import { hiredPeople } from './lists/hired';
 
 interface CardOptions {
   /** Says when the booking is. On the list of one day, only a booking of several days does. */
@@ -30,7 +30,7 @@ export function bookingCard(
   const when = editDay
     ? [dates && fmtShort(editDay.date), '✂ Edit day', timesText(editDay)]
     : [(dates || endOf(booking) > booking.date) && dateRange(booking, fmtShort), timesText(booking)];
-  const crew = stillThere('crew', booking.crew) + (migrateBooking(booking).hires?.length ?? 0);
+  const crew = stillThere('crew', booking.crew) + hiredPeople(booking).length;
   const card = h(
     'button',
     {

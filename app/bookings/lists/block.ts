@@ -1,0 +1,47 @@
+/** What the lists of a booking look alike in: a heading with their number, the lines, and the way to add one. */
+import { h, type Child } from '../../core/base/element';
+import { currency } from '../../core/store/queries';
+import type { Typed } from '../../core/store/model';
+
+/** The button under a list. */
+export const addButton = (words: string, onclick: () => void): HTMLElement =>
+  h('button', { type: 'button', class: 'btn row-btn', 'data-fk': `add:${words}`, onclick }, words);
+
+/** A line that opens its form. */
+export const lineCard = (id: string, open: () => void, ...children: Child[]): HTMLElement =>
+  h(
+    'li',
+    null,
+    h('button', { type: 'button', class: 'card', 'data-fk': `line:${id}`, onclick: open }, children),
+  );
+
+export const lineList = (lines: HTMLElement[]): HTMLElement | null =>
+  lines.length ? h('ul', { class: 'list' }, lines) : null;
+
+/** The parts that there are, in one muted line. */
+export const about = (...parts: (string | false | undefined)[]): HTMLElement | null => {
+  const words = parts.filter(Boolean).join(' · ');
+  return words ? h('span', { class: 'muted' }, words) : null;
+};
+
+/** A cost as it was typed. 0 is a cost. */
+export const costText = (cost: Typed | undefined): string =>
+  cost == null || cost === '' ? '' : `${currency()}${cost}`;
+
+/** Takes its row away, and leaves the focus to the row before. */
+export const removeButton = (label: string, remove: () => void): HTMLElement => {
+  const button = h(
+    'button',
+    {
+      type: 'button',
+      class: 'btn ghost icon',
+      'aria-label': label,
+      onclick: () => {
+        button.parentElement?.previousElementSibling?.querySelector('input')?.focus();
+        remove();
+      },
+    },
+    '✕',
+  );
+  return button;
+};

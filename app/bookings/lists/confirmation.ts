@@ -1,0 +1,66 @@
+/** Whether a person on a booking was asked and has confirmed, when they are called, and what asks them. */
+import { fmtShort } from '../../core/base/dates';
+import { mailUrl, smsUrl } from '../../core/base/links';
+import { changeRecord } from '../../core/store/database';
+import type { Booking, CrewState, Status } from '../../core/store/model';
+
+/** One of the crew, or a person hired for the job. */
+export interface Person {
+  id: string;
+  name?: string;
+  role?: string;
+  phone?: string;
+  email?: string;
+}
+
+export const CREW_STATES: readonly (readonly [state: CrewState, words: string])[] = [
+  ['', 'Not asked'],
+  ['asked', 'Asked'],
+  ['confirmed', 'Confirmed'],
+  ['declined', 'Declined'],
+];
+
+/** The booking status whose colour says how far it is. */
+const COLOURS: Record<CrewState, Status> = {
+  '': 'Archived',
+  asked: 'Enquiry',
+  confirmed: 'Confirmed',
+  declined: 'Cancelled',
+};
+
+const answerOf = <T>(answers: Record<string, T> | undefined, id: string): T | undefined =>
+  answers && Object.hasOwn(answers, id) ? answers[id] : undefined;
+
+export function stateOf(booking: Booking, id: string): { state: CrewState; words: string; as: Status } {
+  const stored = answerOf(booking.crewStatus, id);
+  const [state, words] = CREW_STATES.find(([its]) => its === stored) ?? (['', 'Not asked'] as const);
+  return { state, words, as: COLOURS[state] };
+}
+
+/** Empty for the call of the whole crew. */
+export const callOf = (booking: Booking, id: string): string => answerOf(booking.crewCall, id) ?? '';
+
+export const setState = ({ id }: Booking, person: string, state: CrewState): boolean =>
+  changeRecord('bookings', id, stored => {
+    stored.crewStatus = { ...stored.crewStatus, [person]: state };
+  });
+
+export const setCall = ({ id }: Booking, person: string, time: string): boolean =>
+  changeRecord('bookings', id, stored => {
+    stored.crewCall = { ...stored.crewCall, [person]: time };
+  });
+
+const question = ({ title, date, start, address }: Booking, { name = '', role }: Person): string => {
+  const at = address?.trim().split(/\r?\n/)[0];
+  const when = `${fmtShort(date)}${start ? ` from ${start}` : ''}${at ? ` at ${at}` : ''}`;
+  return `Hi ${name.trim().split(' ')[0]}, are you free for "${title ?? ''}" on ${when}? Role: ${role || 'crew'}. Let me know and I’ll send the call sheet.`;
+};
+
+export const askByText = (booking: Booking, person: Person): string =>
+  smsUrl(person.phone ?? '', question(booking, person));
+
+export const askByMail = (booking: Booking, person: Person): string =>
+  mailUrl(person.email ?? '', {
+    subject: `Availability: ${booking.title ?? ''} ${fmtShort(booking.date)}`,
+    body: question(booking, person),
+  });

@@ -1,0 +1,76 @@
+/** One person on a booking: whether they are coming, when they are called, and the ways to reach them. */
+import { h, type Child } from '../../core/base/element';
+import { telUrl } from '../../core/base/links';
+import type { Booking, CrewState } from '../../core/store/model';
+import { pill } from '../../core/ui/blocks';
+import { saveWhenLeft } from '../../core/ui/save-when-left';
+import {
+  askByMail,
+  askByText,
+  callOf,
+  CREW_STATES,
+  setCall,
+  setState,
+  stateOf,
+  type Person,
+} from './confirmation';
+import './crew-row.css';
+
+interface CrewRowOptions {
+  /** More about them, after their role. */
+  sub?: string;
+  onEdit?: () => void;
+}
+
+export function crewRow(booking: Booking, person: Person, { sub, onEdit }: CrewRowOptions = {}): HTMLElement {
+  const { id, name = '', role, phone, email } = person;
+  const { state, words, as } = stateOf(booking, id);
+  const status = h(
+    'select',
+    {
+      'aria-label': `${name} status`,
+      'data-fk': `crew-state:${id}`,
+      onchange: () => void setState(booking, id, status.value as CrewState),
+    },
+    CREW_STATES.map(([value, label]) => h('option', { value, selected: value === state }, label)),
+  );
+  const call = h('input', {
+    type: 'time',
+    value: callOf(booking, id),
+    'aria-label': `${name} call time`,
+    'data-fk': `crew-call:${id}`,
+  });
+  const asked = (): void => {
+    if (!state) setState(booking, id, 'asked');
+  };
+  const about = [role, sub].filter(Boolean).join(' · ');
+  const way = (key: string, words: Child, href: string, onclick?: () => void): HTMLElement =>
+    h('a', { class: 'btn ghost small', href, 'data-fk': `crew-${key}:${id}`, onclick }, words);
+  return h(
+    'li',
+    { class: 'line crew-row' },
+    h('b', null, name),
+    // The choice lies over the word that tells it.
+    h('span', { class: 'state' }, status, pill(words, as)),
+    about && h('span', { class: 'muted' }, about),
+    h(
+      'div',
+      { class: 'actions' },
+      h(
+        'label',
+        { class: 'call' },
+        'Call ',
+        saveWhenLeft(call, time => setCall(booking, id, time)),
+      ),
+      phone && way('text', '💬 Ask by text', askByText(booking, person), asked),
+      email && way('mail', '✉ Ask by email', askByMail(booking, person), asked),
+      phone && way('phone', '📞 Call', telUrl(phone)),
+      onEdit &&
+        h(
+          'button',
+          { type: 'button', class: 'btn ghost small', 'data-fk': `crew-edit:${id}`, onclick: onEdit },
+          '✎ Edit',
+        ),
+    ),
+  );
+}

@@ -1,0 +1,72 @@
+/** What the client gets, in which form and by when. */
+import { daysUntil, fmtShort } from '../../core/base/dates';
+import { h } from '../../core/base/element';
+import type { Booking, Deliverable, Status } from '../../core/store/model';
+import { pill } from '../../core/ui/blocks';
+import type { Field } from '../../core/ui/form/field';
+import { about, addButton, lineCard, lineList } from './block';
+import { openLineForm } from './lines';
+
+export const DELIV_STATUS = ['Planned', 'In progress', 'Sent for review', 'Approved', 'Delivered'];
+
+const FIELDS: Field<Extract<keyof Deliverable, string>>[] = [
+  {
+    key: 'name',
+    label: 'Deliverable',
+    required: true,
+    placeholder: 'e.g. Main film 16:9 4K, Social cut 9:16',
+  },
+  { key: 'duration', label: 'Target duration', placeholder: '90 s' },
+  {
+    key: 'due',
+    label: 'Due',
+    type: 'date',
+    hint: 'Due dates go to your calendar feed and synced calendar.',
+  },
+  { key: 'status', label: 'Status', type: 'select', options: DELIV_STATUS },
+  { key: 'link', label: 'Delivery / review link', type: 'url' },
+  { key: 'delivered', label: 'Delivered on', type: 'date' },
+];
+
+/** Its state in a word, and the booking status whose colour says how far it is. */
+export function progressOf({ due, status = 'Planned' }: Deliverable): { words: string; as: Status } {
+  const late = !!due && status !== 'Delivered' && daysUntil(due) < 0;
+  const words = late ? 'Overdue' : status;
+  // The client has what matters once it is approved, even past its date.
+  if (status === 'Delivered' || status === 'Approved') return { words, as: 'Confirmed' };
+  if (late) return { words, as: 'Cancelled' };
+  return { words, as: status === 'Planned' ? 'Archived' : 'Enquiry' };
+}
+
+export const editDeliverable = (booking: Booking, deliverable?: Deliverable): void =>
+  openLineForm(booking, 'deliverables', deliverable ?? { status: 'Planned' }, {
+    title: deliverable ? 'Edit deliverable' : 'Add deliverable',
+    fields: FIELDS,
+  });
+
+export function deliverablesBlock(booking: Booking): HTMLElement {
+  const { deliverables = [] } = booking;
+  return h(
+    'section',
+    { id: 'bk-deliverables' },
+    h('h2', null, `Deliverables (${deliverables.length})`),
+    lineList(
+      deliverables.map(deliverable => {
+        const { id, name, duration, due, delivered } = deliverable;
+        const { words, as } = progressOf(deliverable);
+        return lineCard(
+          id,
+          () => editDeliverable(booking, deliverable),
+          h('b', null, name),
+          pill(words, as),
+          about(
+            duration,
+            due && `due ${fmtShort(due)}`,
+            !!delivered && `delivered ${fmtShort(String(delivered))}`,
+          ),
+        );
+      }),
+    ) ?? h('p', { class: 'muted small' }, 'What the client gets: formats, cuts, due dates.'),
+    addButton('+ Add deliverable', () => editDeliverable(booking)),
+  );
+}

@@ -1,0 +1,84 @@
+/** The people hired in for one job, beside the person's own crew. */
+import { h } from '../../core/base/element';
+import { hasUnit, keepTypedRate, personRate, rateText, typedRateHint } from '../../core/base/rates';
+import { count } from '../../core/base/text';
+import type { Booking, Hire } from '../../core/store/model';
+import { currency, shootDaysOf } from '../../core/store/queries';
+import type { Field } from '../../core/ui/form/field';
+import { addButton } from './block';
+import { crewRow } from './crew-row';
+import { hiredPeople } from './hired';
+import { openLineForm } from './lines';
+
+const fields = (hire?: Hire): Field<Extract<keyof Hire, string>>[] => [
+  { key: 'name', label: 'Name', required: true },
+  { key: 'role', label: 'Role', type: 'role' },
+  {
+    key: 'rate',
+    label: 'Rate',
+    type: 'number',
+    min: 0,
+    step: 'any',
+    placeholder: 'e.g. 450',
+    hint: `${typedRateHint(hire)}Feeds the budget and the suggested quote lines: a day rate per day, or an hourly rate for a standard day’s hours (Settings → Work & billing → Hours & breaks). Never goes to the crew.`,
+  },
+  {
+    key: 'rateUnit',
+    label: 'Per',
+    type: 'select',
+    options: [
+      ['day', 'Day'],
+      ['hour', 'Hour'],
+    ],
+  },
+  { key: 'days', label: 'Days', type: 'number', min: 0, step: 'any' },
+  { key: 'phone', label: 'Phone', type: 'tel' },
+  { key: 'email', label: 'Email', type: 'email' },
+  { key: 'notes', label: 'Notes', type: 'textarea', rows: 2 },
+];
+
+export function editHire(booking: Booking, hire?: Hire): void {
+  const { amount, hourly } = personRate(hire);
+  openLineForm(
+    booking,
+    'hires',
+    hire
+      ? { ...hire, rate: amount, rateUnit: hasUnit(hire) ? hire.rateUnit : hourly ? 'hour' : 'day' }
+      : { rateUnit: 'day', days: shootDaysOf(booking) },
+    {
+      title: hire ? 'Edit hired person' : 'Hire someone for this job',
+      fields: fields(hire),
+      // A rate that was typed before rates had a unit counts as read from now on.
+      tidy: (line, { rate, rateUnit }, before) =>
+        before && !hasUnit(before) ? keepTypedRate(before, { ...line, rate, rateUnit }) : line,
+    },
+  );
+}
+
+const daysText = (days: Hire['days']): string => (Number(days) ? count(Number(days), 'day') : '');
+
+export function hiresBlock(booking: Booking): HTMLElement {
+  const people = hiredPeople(booking);
+  return h(
+    'section',
+    { id: 'bk-hires' },
+    h('h3', null, `Hires (${people.length})`),
+    people.length
+      ? h(
+          'ul',
+          { class: 'card people' },
+          people.map(hire =>
+            crewRow(booking, hire, {
+              sub: [rateText(hire, currency()), daysText(hire.days)].filter(Boolean).join(' · '),
+              onEdit: () => editHire(booking, hire),
+            }),
+          ),
+        )
+      : h(
+          'p',
+          { class: 'muted small' },
+          'People hired in for this job: they go on the call sheet and the crew link like your own crew, and their cost goes in the budget.',
+        ),
+    addButton('+ Hire someone', () => editHire(booking)),
+  );
+}

@@ -1,0 +1,69 @@
+/** The memory cards of a shoot, and the copies made of each. */
+import { h } from '../../core/base/element';
+import type { Booking, MediaCard } from '../../core/store/model';
+import { addRow } from '../add-row';
+import { removeButton } from './block';
+import { addLines, changeLine, removeLine } from './lines';
+import './media.css';
+import { isSafe, MEDIA_STEPS } from './offload';
+
+export function mediaBlock(booking: Booking): HTMLElement {
+  const { media = [] } = booking;
+  return h(
+    'section',
+    { id: 'bk-media' },
+    h('h2', null, 'Media & backups'),
+    h(
+      'div',
+      { class: 'card' },
+      media.length
+        ? h(
+            'div',
+            { class: 'offloads' },
+            h(
+              'div',
+              { class: 'offload-head', 'aria-hidden': true },
+              h('span', null, 'Card'),
+              MEDIA_STEPS.map(([, step]) => h('span', null, step)),
+              h('span'),
+            ),
+            media.map(card => cardRow(booking, card)),
+          )
+        : h(
+            'p',
+            { class: 'muted' },
+            'One row per card. Clearing a card is only allowed once it is on two drives.',
+          ),
+      addRow({
+        key: `media:${booking.id}`,
+        placeholder: 'Card or drive label, e.g. A001',
+        label: 'New card',
+        button: 'Add card',
+        add: label => addLines(booking, 'media', [{ label }]),
+      }),
+    ),
+  );
+}
+
+function cardRow(booking: Booking, card: MediaCard): HTMLElement {
+  const { id, label } = card;
+  const safe = isSafe(card);
+  return h(
+    'div',
+    { class: 'offload', role: 'group', 'aria-label': label },
+    h('b', null, label, safe && h('span', { class: 'safe', title: 'On two drives' }, ' ✓')),
+    MEDIA_STEPS.map(([step, words]) => {
+      const tooEarly = step === 'clr' && !safe;
+      const box = h('input', {
+        type: 'checkbox',
+        checked: !!card[step],
+        disabled: tooEarly,
+        'aria-label': `${label}: ${words}`,
+        'data-fk': `media:${id}:${step}`,
+        onchange: () => void changeLine(booking, 'media', id, { [step]: box.checked }),
+      });
+      return h('label', { title: tooEarly ? 'Two copies first' : null }, box, h('span', null, words));
+    }),
+    removeButton('Remove', () => removeLine(booking, 'media', id)),
+  );
+}

@@ -1,0 +1,63 @@
+/** The equipment rented in for one job. */
+import { fmtShort } from '../../core/base/dates';
+import { h } from '../../core/base/element';
+import type { Booking, Rental, Status } from '../../core/store/model';
+import { pill } from '../../core/ui/blocks';
+import type { Field } from '../../core/ui/form/field';
+import { about, addButton, costText, lineCard, lineList } from './block';
+import { rentalsOf } from './hired';
+import { openLineForm } from './lines';
+
+const BOOKED = [
+  ['no', 'Not yet', 'Enquiry'],
+  ['yes', 'Booked', 'Confirmed'],
+  ['back', 'Returned', 'Archived'],
+] as const satisfies [value: Rental['booked'], words: string, as: Status][];
+
+const FIELDS: Field<Extract<keyof Rental, string>>[] = [
+  { key: 'item', label: 'Item', required: true },
+  { key: 'from', label: 'Rental house / owner' },
+  { key: 'cost', label: 'Cost', type: 'number' },
+  { key: 'pickup', label: 'Pick up', type: 'date' },
+  { key: 'return', label: 'Return', type: 'date' },
+  {
+    key: 'booked',
+    label: 'Booked',
+    type: 'select',
+    options: BOOKED.map(([value, words]) => [value, words]),
+  },
+];
+
+export const editRental = (booking: Booking, rental?: Rental): void =>
+  openLineForm(booking, 'rentals', rental ?? { pickup: booking.date, booked: 'no' }, {
+    title: rental ? 'Edit rented item' : 'Add rented item',
+    fields: FIELDS,
+  });
+
+export function rentalsBlock(booking: Booking): HTMLElement {
+  const rentals = rentalsOf(booking);
+  return h(
+    'section',
+    { id: 'bk-rentals' },
+    h('h3', null, `Rented (${rentals.length})`),
+    lineList(
+      rentals.map(rental => {
+        const { id, item, from, pickup, return: back, cost } = rental;
+        const [, words, as] = BOOKED.find(([booked]) => booked === rental.booked) ?? BOOKED[0];
+        return lineCard(
+          id,
+          () => editRental(booking, rental),
+          h('b', null, item),
+          pill(words, as),
+          about(
+            from,
+            pickup && `pick up ${fmtShort(pickup)}`,
+            back && `back ${fmtShort(back)}`,
+            costText(cost),
+          ),
+        );
+      }),
+    ),
+    addButton('+ Add rented item', () => editRental(booking)),
+  );
+}

@@ -1,0 +1,24 @@
+/** The shot list in the order that the scenes are shot in. */
+import { groupBy } from '../../core/base/text';
+import type { SceneStrip, Shot } from '../../core/store/model';
+
+export interface ShotGroup {
+  /** Nothing where no shot belongs to a scene. */
+  heading?: string;
+  shots: Shot[];
+}
+
+/** @param scenes the board's, in its order */
+export function groupShots(shots: Shot[], scenes: Pick<SceneStrip, 'scene' | 'set'>[]): ShotGroup[] {
+  const groups = groupBy(shots, ({ scene }) => scene || '');
+  const unsorted = groups.get('') ?? [];
+  groups.delete('');
+  if (!groups.size) return shots.length ? [{ shots }] : [];
+  const numbers = new Set([...scenes.map(({ scene }) => scene), ...groups.keys()]);
+  const sorted = [...numbers].flatMap(scene => {
+    const its = groups.get(scene);
+    const set = scenes.find(strip => strip.scene === scene && strip.set)?.set;
+    return its ? [{ heading: `Scene ${scene}${set ? ` · ${set}` : ''}`, shots: its }] : [];
+  });
+  return unsorted.length ? [...sorted, { heading: 'Unsorted', shots: unsorted }] : sorted;
+}

@@ -1,0 +1,55 @@
+/** The shots of a job, ticked off on the day. */
+import { h } from '../../core/base/element';
+import { typedLines } from '../../core/base/text';
+import type { Booking, Shot } from '../../core/store/model';
+import { addRow } from '../add-row';
+import { removeButton } from './block';
+import { addLines, changeLine, removeLine } from './lines';
+import { groupShots } from './shot-groups';
+
+export function shotsBlock(booking: Booking): HTMLElement {
+  const { shots = [] } = booking;
+  const done = shots.filter(shot => shot.done).length;
+  return h(
+    'div',
+    { class: 'card' },
+    h('b', null, `Shot list · ${done}/${shots.length}`),
+    groupShots(shots, []).map(group => [
+      group.heading && h('h4', null, group.heading),
+      group.shots.map(shot => shotRow(booking, shot)),
+    ]),
+    !shots.length &&
+      h(
+        'p',
+        { class: 'muted' },
+        'List the shots you need and tick them off on the day. Import a shot list to fill the stripboard from it at the same time.',
+      ),
+    addRow({
+      key: `shot:${booking.id}`,
+      placeholder: 'Add a shot…',
+      label: 'New shot',
+      lines: true,
+      add: typed =>
+        addLines(
+          booking,
+          'shots',
+          typedLines(typed).map(text => ({ text, done: false })),
+        ),
+    }),
+  );
+}
+
+function shotRow(booking: Booking, { id, text, done }: Shot): HTMLElement {
+  const box = h('input', {
+    type: 'checkbox',
+    checked: !!done,
+    'data-fk': `shot:${id}`,
+    onchange: () => void changeLine(booking, 'shots', id, { done: box.checked }),
+  });
+  return h(
+    'div',
+    { class: 'check-row' },
+    h('label', { class: done ? 'check done' : 'check' }, box, h('span', null, text)),
+    removeButton('Remove shot', () => removeLine(booking, 'shots', id)),
+  );
+}
