@@ -5,7 +5,7 @@ import type { Section } from '../core/ui/section';
 import { dayView } from './day';
 import { monthView } from './month';
 import { drawnIn, go, here, type Go, type View } from './navigation';
-import { detail } from './page';
+import { detail } from './page/page';
 
 /** What is about one booking. */
 const PAGES: Partial<Record<View, (booking: Booking, go: Go) => HTMLElement>> = {

@@ -38,7 +38,7 @@ export function progressOf({ due, status = 'Planned' }: Deliverable): { words: s
   return { words, as: status === 'Planned' ? 'Archived' : 'Enquiry' };
 }
 
-export const editDeliverable = (booking: Booking, deliverable?: Deliverable): void =>
+export const editDeliverable = (booking: Booking, deliverable?: Deliverable): Promise<void> =>
   openLineForm(booking, 'deliverables', deliverable ?? { status: 'Planned' }, {
     title: deliverable ? 'Edit deliverable' : 'Add deliverable',
     fields: FIELDS,
@@ -56,7 +56,7 @@ export function deliverablesBlock(booking: Booking): HTMLElement {
         const { words, as } = progressOf(deliverable);
         return lineCard(
           id,
-          () => editDeliverable(booking, deliverable),
+          () => void editDeliverable(booking, deliverable),
           h('b', null, name),
           pill(words, as),
           about(
@@ -67,6 +67,6 @@ export function deliverablesBlock(booking: Booking): HTMLElement {
         );
       }),
     ) ?? h('p', { class: 'muted small' }, 'What the client gets: formats, cuts, due dates.'),
-    addButton('+ Add deliverable', () => editDeliverable(booking)),
+    addButton('+ Add deliverable', () => void editDeliverable(booking)),
   );
 }

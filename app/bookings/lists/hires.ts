@@ -37,9 +37,9 @@ const fields = (hire?: Hire): Field<Extract<keyof Hire, string>>[] => [
   { key: 'notes', label: 'Notes', type: 'textarea', rows: 2 },
 ];
 
-export function editHire(booking: Booking, hire?: Hire): void {
+export function editHire(booking: Booking, hire?: Hire): Promise<void> {
   const { amount, hourly } = personRate(hire);
-  openLineForm(
+  return openLineForm(
     booking,
     'hires',
     hire
@@ -70,7 +70,7 @@ export function hiresBlock(booking: Booking): HTMLElement {
           people.map(hire =>
             crewRow(booking, hire, {
               sub: [rateText(hire, currency()), daysText(hire.days)].filter(Boolean).join(' · '),
-              onEdit: () => editHire(booking, hire),
+              onEdit: () => void editHire(booking, hire),
             }),
           ),
         )
@@ -79,6 +79,6 @@ export function hiresBlock(booking: Booking): HTMLElement {
           { class: 'muted small' },
           'People hired in for this job: they go on the call sheet and the crew link like your own crew, and their cost goes in the budget.',
         ),
-    addButton('+ Hire someone', () => editHire(booking)),
+    addButton('+ Hire someone', () => void editHire(booking)),
   );
 }

@@ -18,7 +18,7 @@ const FIELDS: Field<Extract<keyof Licence, string>>[] = [
   { key: 'cost', label: 'Cost', type: 'number' },
 ];
 
-export const editLicence = (booking: Booking, licence?: Licence): void =>
+export const editLicence = (booking: Booking, licence?: Licence): Promise<void> =>
   openLineForm(booking, 'licences', licence ?? { kind: 'Music' }, {
     title: licence ? 'Edit licence' : 'Add licence',
     fields: FIELDS,
@@ -34,13 +34,13 @@ export function licencesBlock(booking: Booking): HTMLElement {
       licences.map(its =>
         lineCard(
           its.id,
-          () => editLicence(booking, its),
+          () => void editLicence(booking, its),
           h('b', null, its.title),
           its.source && h('span', { class: 'mark', title: 'Has a link to its source' }, '🔗'),
           about(its.kind, its.licence && `№ ${its.licence}`, costText(its.cost)),
         ),
       ),
     ),
-    addButton('+ Add licence', () => editLicence(booking)),
+    addButton('+ Add licence', () => void editLicence(booking)),
   );
 }

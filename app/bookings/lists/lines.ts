@@ -3,16 +3,16 @@ import { uid } from '../../core/base/text';
 import { changeRecord } from '../../core/store/database';
 import type { Booking } from '../../core/store/model';
 import { splitHires } from '../../core/store/shape';
-import type { Field } from '../../core/ui/form/field';
-import { openForm } from '../../core/ui/form/form';
+import { onUse } from '../../core/ui/load';
+import type { LineFormOptions } from './line-form';
 
 export type ListName = 'hires' | 'rentals' | 'shots' | 'media' | 'deliverables' | 'licences';
 export type LineOf<Name extends ListName> = NonNullable<Booking[Name]>[number];
 
 /** Any copy of the booking: only the stored one is changed. */
-type Which = Pick<Booking, 'id'>;
+export type Which = Pick<Booking, 'id'>;
 
-const linesIn = <Name extends ListName>(booking: Booking, list: Name): LineOf<Name>[] =>
+export const linesIn = <Name extends ListName>(booking: Booking, list: Name): LineOf<Name>[] =>
   ((booking as Record<ListName, unknown[] | undefined>)[list] ??= []) as LineOf<Name>[];
 
 /** @returns false when the booking has gone: the person has been told */
@@ -48,34 +48,12 @@ export const removeLine = (booking: Which, list: ListName, id: string): boolean 
     return true;
   });
 
-interface LineFormOptions<Line> {
-  title: string;
-  fields: Field<Extract<keyof Line, string>>[];
-  /** The line to store, where that is more than the form's values. `before` is the stored one, when there is one. */
-  tidy?: (line: Line, values: Line, before?: Line) => Line;
-}
+const form = onUse('that form', () => import('./line-form'));
 
-/** The form of one line, or of a new one. A line deleted while its form was open is added again. */
-export function openLineForm<Name extends ListName>(
+/** Opens the form of a stored line, or of a new one. */
+export const openLineForm = async <Name extends ListName>(
   booking: Which,
   list: Name,
   line: Partial<LineOf<Name>>,
-  { title, fields, tidy = its => its }: LineFormOptions<LineOf<Name>>,
-): void {
-  const { id } = line;
-  openForm<LineOf<Name>>({
-    title,
-    fields,
-    values: line,
-    onSave: (values, lay) =>
-      changeRecord('bookings', booking.id, stored => {
-        splitHires(stored);
-        const lines = linesIn(stored, list);
-        const at = lines.findIndex(its => its.id === id);
-        const before = lines[at];
-        if (before) lines[at] = tidy(lay({ ...before }), values, before);
-        else lines.push({ ...tidy(values, values), id: uid() });
-      }),
-    onDelete: id ? () => removeLine(booking, list, id) : undefined,
-  });
-}
+  options: LineFormOptions<LineOf<Name>>,
+): Promise<void> => (await form())?.lineForm(booking, list, line, options);

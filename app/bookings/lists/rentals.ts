@@ -28,7 +28,7 @@ const FIELDS: Field<Extract<keyof Rental, string>>[] = [
   },
 ];
 
-export const editRental = (booking: Booking, rental?: Rental): void =>
+export const editRental = (booking: Booking, rental?: Rental): Promise<void> =>
   openLineForm(booking, 'rentals', rental ?? { pickup: booking.date, booked: 'no' }, {
     title: rental ? 'Edit rented item' : 'Add rented item',
     fields: FIELDS,
@@ -46,7 +46,7 @@ export function rentalsBlock(booking: Booking): HTMLElement {
         const [, words, as] = BOOKED.find(([booked]) => booked === rental.booked) ?? BOOKED[0];
         return lineCard(
           id,
-          () => editRental(booking, rental),
+          () => void editRental(booking, rental),
           h('b', null, item),
           pill(words, as),
           about(
@@ -58,6 +58,6 @@ export function rentalsBlock(booking: Booking): HTMLElement {
         );
       }),
     ),
-    addButton('+ Add rented item', () => editRental(booking)),
+    addButton('+ Add rented item', () => void editRental(booking)),
   );
 }

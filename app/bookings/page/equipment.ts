@@ -1,0 +1,66 @@
+/** The equipment on a booking's page: the person's own, and what is rented in. */
+import { h, type Child } from '../../core/base/element';
+import { groupBy } from '../../core/base/text';
+import { byId } from '../../core/store/database';
+import type { Booking } from '../../core/store/model';
+import { currency } from '../../core/store/queries';
+import { fold } from '../fold';
+import { rentalsBlock } from '../lists/rentals';
+import { bookedGear, unitsOf, valueOf, type BookedItem } from './booked-gear';
+
+const clashWarning = (clashing: number): string =>
+  clashing === 1
+    ? '⚠ 1 item is also booked on another job that overlaps these dates.'
+    : `⚠ ${clashing} items are also booked on another job that overlaps these dates.`;
+
+export function equipmentBlock(booking: Booking, redraw: () => void): HTMLElement {
+  const items = bookedGear(booking);
+  const kits = (booking.kits ?? []).flatMap(id => byId('kits', id)?.name ?? []);
+  const clashing = items.filter(({ clashes }) => clashes.length).length;
+  return h(
+    'section',
+    { id: 'bk-kit' },
+    h('h2', null, `Equipment (${unitsOf(items)})`),
+    kits.length > 0 && h('p', { class: 'muted' }, `Kits: ${kits.join(', ')}`),
+    clashing > 0 && h('p', { class: 'warn' }, clashWarning(clashing)),
+    items.length
+      ? [
+          fold(`${booking.id}:gear`, items, gearCard, redraw),
+          h(
+            'p',
+            { class: 'muted small' },
+            `Kit value on this shoot: ${currency()}${valueOf(items).toLocaleString()}`,
+          ),
+        ]
+      : h('p', { class: 'muted small' }, 'No equipment selected.'),
+    rentalsBlock(booking),
+  );
+}
+
+const gearCard = (items: BookedItem[]): Child =>
+  h(
+    'div',
+    { class: 'card' },
+    [...groupBy(items, ({ category }) => category)].map(([category, its]) => [
+      h('h4', null, category),
+      h('ul', { class: 'gear-lines' }, its.map(gearLine)),
+    ]),
+  );
+
+const gearLine = ({ item, units, clashes }: BookedItem): HTMLElement =>
+  h(
+    'li',
+    { class: clashes.length ? 'clash' : null },
+    h(
+      'span',
+      null,
+      item.name,
+      units > 1 && ` ×${units}`,
+      clashes.length > 0 && ` ⚠ also on: ${clashes.map(({ title }) => title).join(', ')}`,
+    ),
+    h(
+      'span',
+      { class: 'muted small' },
+      [item.location && `📍 ${item.location}`, item.serial].filter(Boolean).join(' · '),
+    ),
+  );

@@ -1,0 +1,33 @@
+/** The way from a booking to a project template, and back. */
+import { h } from '../../core/base/element';
+import { count } from '../../core/base/text';
+import type { Booking } from '../../core/store/model';
+import { onUse } from '../../core/ui/load';
+import { toast } from '../../core/ui/messages';
+import { applyTemplateExtras } from '../templates/apply';
+import { templateById } from '../workflow/job-types';
+
+const templateForm = onUse('the template form', () => import('../templates/template-form'));
+
+const saveAsTemplate = async (booking: Booking): Promise<void> =>
+  (await templateForm())?.saveBookingAsTemplate(booking, template => {
+    if (template) toast(`Saved as the “${template.name}” template`);
+  });
+
+export function moreTools(booking: Booking): HTMLElement {
+  const template = templateById(booking.type);
+  const apply = (): void => {
+    const added = applyTemplateExtras(booking.id, template);
+    toast(added ? `${count(added, 'item')} added from the template` : 'Nothing missing from the template');
+  };
+  return h(
+    'div',
+    { class: 'actions bk-tools-more' },
+    h(
+      'button',
+      { type: 'button', class: 'btn small', onclick: () => void saveAsTemplate(booking) },
+      '📐 Save as template',
+    ),
+    template && h('button', { type: 'button', class: 'btn small', onclick: apply }, '↻ Apply template items'),
+  );
+}

@@ -1,0 +1,76 @@
+/** A booking's own page: everything about one job. */
+import { fmtShort } from '../../core/base/dates';
+import { h } from '../../core/base/element';
+import type { Booking } from '../../core/store/model';
+import { onDay } from '../../core/store/queries';
+import { backBtn } from '../../core/ui/blocks';
+import { editBooking } from '../edit-booking';
+import { deliverablesBlock } from '../lists/deliverables';
+import { licencesBlock } from '../lists/licences';
+import { mediaBlock } from '../lists/media';
+import { here, type Go } from '../navigation';
+import type { Actions } from '../workflow/checklist-view';
+import { equipmentBlock } from './equipment';
+import { moreTools } from './more-tools';
+import './page.css';
+import { peopleBlock } from './people';
+import { shotsSection } from './shots-section';
+import { summaryCard } from './summary';
+import { workFold } from './work-fold';
+
+export function detail(booking: Booking, go: Go): HTMLElement {
+  const day = onDay(booking, here.day) ? here.day : booking.date;
+  const redraw = (): void => go({});
+  return h(
+    'div',
+    { class: 'bk-detail' },
+    h(
+      'div',
+      { class: 'page-head' },
+      backBtn(fmtShort(day), () => go({ view: 'day', day })),
+      h('button', { type: 'button', class: 'btn', onclick: () => void editBooking(booking, go) }, 'Edit'),
+    ),
+    h(
+      'div',
+      { class: 'bk-job' },
+      h('div', null, summaryCard(booking)),
+      h('div', { class: 'bk-side' }, moreTools(booking), workFold(booking, ACTIONS)),
+      h('div', null, peopleBlock(booking, redraw)),
+    ),
+    h(
+      'div',
+      { class: 'bk-lists' },
+      h('div', null, shotsSection(booking), equipmentBlock(booking, redraw)),
+      h(
+        'div',
+        null,
+        mediaBlock(booking),
+        deliverablesBlock(booking),
+        licencesBlock(booking),
+        booking.notes &&
+          h('section', null, h('h2', null, 'Notes'), h('p', { class: 'as-typed' }, booking.notes)),
+      ),
+    ),
+  );
+}
+
+/** Brings a block of the page into view, and lets the keyboard go on from there. */
+const show = (id: string) => (): void => {
+  const block = document.getElementById(id);
+  if (!block) return;
+  block.tabIndex = -1;
+  block.focus({ preventScroll: true });
+  block.scrollIntoView();
+};
+
+/** What the checklists' lines open. */
+const ACTIONS: Actions = {
+  crew: show('bk-crew'),
+  insurance: () => void window.huvoGo?.('insurance'),
+  hires: show('bk-hires'),
+  shots: show('bk-shots'),
+  kit: show('bk-kit'),
+  media: show('bk-media'),
+  licences: show('bk-licences'),
+  deliverables: show('bk-deliverables'),
+};

@@ -1,0 +1,42 @@
+/** The card at the top of a booking's page: what, when, for whom and where. */
+import { fmtLong } from '../../core/base/dates';
+import { h } from '../../core/base/element';
+import { mapsUrl, OUTSIDE } from '../../core/base/links';
+import { typedLines } from '../../core/base/text';
+import type { Booking } from '../../core/store/model';
+import { editDaysOf } from '../../core/store/queries';
+import { holdToDelete } from '../delete-booking';
+import { dateRange, editDayText, pill } from '../display';
+import { typeLabel } from '../workflow/job-types';
+
+const dateOf = (when: number): string => new Date(when).toLocaleDateString();
+
+/** Where a booking that came by a link is from. */
+function origin({ shared }: Booking): string {
+  if (!shared?.at) return '';
+  const from = shared.by ? `Shared by ${shared.by}` : 'Added from a shared link';
+  const when = shared.updated ? `updated ${dateOf(shared.updated)}` : `added ${dateOf(shared.at)}`;
+  return `🔗 ${from} · ${when}`;
+}
+
+export function summaryCard(booking: Booking): HTMLElement {
+  const { title, status, start, end, type, client, stakeholders = [] } = booking;
+  const times = start && [start, end].filter(Boolean).join(' – ');
+  const editDays = editDaysOf(booking).map(editDayText).join(', ');
+  const mails = stakeholders.flatMap(({ email }) => email || []).join(', ');
+  const address = typedLines(booking.address).join(', ');
+  const from = origin(booking);
+  const card = h(
+    'div',
+    { class: 'card hero', title: 'Press and hold to delete this booking' },
+    h('h1', null, title),
+    pill(status),
+    h('p', null, [dateRange(booking, fmtLong), times, typeLabel(type)].filter(Boolean).join(' · ')),
+    editDays && h('p', { class: 'st-edit' }, `✂ Edit days: ${editDays}`),
+    from && h('p', { class: 'muted' }, from),
+    mails && h('p', { class: 'muted' }, `✉ ${mails}`),
+    client && h('p', { class: 'muted' }, `🏢 ${client}`),
+    address && h('p', { class: 'muted' }, '📍 ', h('a', { href: mapsUrl(address), ...OUTSIDE }, address)),
+  );
+  return holdToDelete(card, booking);
+}
