@@ -1,6 +1,6 @@
 import fc from 'fast-check';
 import { expect, test } from 'vitest';
-import { readXml } from './xml';
+import { readXml, XmlError } from './xml';
 
 /** What a file says, told in one line, or "malformed". */
 async function ours(xml: string): Promise<string> {
@@ -64,4 +64,23 @@ test('refuses what the browser refuses', async () => {
     }),
     { numRuns: 2000, seed: 7 },
   );
+});
+
+test('a long file leaves the page its turns', async () => {
+  let turns = 0;
+  const timer = setInterval(() => turns++);
+  await readXml(`<a>${'<b c="d">text</b>'.repeat(300_000)}</a>`, { open() {} });
+  clearInterval(timer);
+  expect(turns).toBeGreaterThan(3);
+});
+
+test.each([
+  ['nesting', '<a>'.repeat(10_000_000)],
+  ['attributes', `<a ${Array.from({ length: 1_000_000 }, (_, name) => `a${name}=""`).join(' ')}/>`],
+  ['white space', `<a${' '.repeat(30_000_000)}`],
+  ['entities', '<!DOCTYPE a [<!ENTITY b "bbbbbbbb"><!ENTITY c "&b;&b;&b;&b;">]><a>&c;&c;</a>'],
+])('%s without end is refused at once', async (_, xml) => {
+  const start = performance.now();
+  await expect(readXml(xml, { open() {} })).rejects.toBeInstanceOf(XmlError);
+  expect(performance.now() - start).toBeLessThan(1000);
 });

@@ -1,3 +1,5 @@
+import { breather } from './turns';
+
 /**
  * Reads XML forwards, tag by tag. The browser's own parser builds a tree of the whole file first, which takes seconds
  * for a long script and ten or more for a hostile one, all the while holding up the page. This one keeps nothing, and
@@ -31,8 +33,7 @@ export class XmlError extends Error {}
 /** Far more than any document has, far less than a hostile one can. */
 const DEEPEST = 2000;
 const MOST_ATTRIBUTES = 1000;
-const TURN = 12;
-const TAGS_BETWEEN_LOOKS = 500;
+const TAGS_AT_ONCE = 500;
 
 // oxlint-disable-next-line no-control-regex
 const NOT_IN_XML = /[\0-\x08\x0b\x0c\x0e-\x1f\ufffe\uffff]/;
@@ -48,12 +49,8 @@ const NO_ATTRIBUTES: ReadonlyMap<string, string> = new Map();
 
 export async function readXml(xml: string, handler: XmlHandler): Promise<void> {
   const reader = new XmlReader(xml, handler);
-  let turn = performance.now();
-  while (reader.read(TAGS_BETWEEN_LOOKS))
-    if (performance.now() - turn >= TURN) {
-      await new Promise(resolve => setTimeout(resolve));
-      turn = performance.now();
-    }
+  const breathe = breather();
+  while (reader.read(TAGS_AT_ONCE)) await breathe();
 }
 
 class XmlReader {

@@ -67,7 +67,7 @@ function findEntry(bytes: Uint8Array, wanted: string, kind: string): { method: n
   const end = findEndRecord(view);
   if (end < 0) throw new ZipError(`Not a ${kind} file`);
 
-  const names = new TextDecoder();
+  const names = new TextDecoder('utf-8', { ignoreBOM: true });
   const entries = view.getUint16(end + 10, true);
   let at = view.getUint32(end + 16, true);
   for (let entry = 0; entry < entries; entry++) {
