@@ -71,6 +71,25 @@ test('no more than the first 500 pages', async () => {
   expect([lines.length, lines.at(-1)]).toEqual([500, 'Page 500.']);
 });
 
+test('a page made to keep the reader busy is given up', async () => {
+  const file = bare(`a) Tj ${'50 9 Td (a) Tj -50 -9 Td (a) Tj '.repeat(75_000)}(a`);
+  await expect(pdfToLines(file)).rejects.toThrow('Could not read this PDF');
+});
+
+test('a reader that could not be fetched is fetched for the next file', async () => {
+  class Unreachable extends EventTarget {
+    constructor() {
+      super();
+      queueMicrotask(() => this.dispatchEvent(new Event('error')));
+    }
+  }
+  vi.stubGlobal('Worker', Unreachable);
+  const fetched = pdfToLines(bare('One'));
+  await expect(fetched).rejects.toThrow(/^The PDF reader could not be fetched\. It needs a connection/);
+  vi.unstubAllGlobals();
+  expect(await read(bare('One'))).toEqual(['One']);
+});
+
 test.each([
   [
     'This PDF is locked with a password. Save a copy without one, or paste the text.',
