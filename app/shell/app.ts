@@ -17,6 +17,8 @@ import { initInstall } from './install';
 import { SECTIONS } from './sections';
 import { paintCloud } from './sync-status';
 import { termsGate } from './terms';
+import { tellUnreadable } from './unreadable';
+import { leaveNumbersAlone } from './wheel';
 
 const element = (id: string): HTMLElement => {
   const found = document.getElementById(id);
@@ -53,6 +55,7 @@ async function start(): Promise<void> {
   applyPrefs();
   plugHaptic(haptic);
   hearOtherWindows();
+  leaveNumbersAlone();
   await termsGate();
 
   const note = tabTake(WIPED);
@@ -62,10 +65,7 @@ async function start(): Promise<void> {
   initInstall(element('installBtn'));
   startHost({ page: element('page'), bar: element('rolodex'), sections: SECTIONS, onNotice: paintCloud });
   paintCloud();
-  if (wasUnreadable()) {
-    const { tellUnreadable } = await import('./unreadable');
-    tellUnreadable();
-  }
+  if (wasUnreadable()) tellUnreadable();
 }
 
 void start();

@@ -25,8 +25,7 @@ function setAttribute(element: HTMLElement, name: string, value: unknown): void 
 function* flat(children: Child[]): Generator<Node | string> {
   for (const child of children)
     if (Array.isArray(child)) yield* flat(child);
-    else if (child != null && child !== false && child !== '')
-      yield child instanceof Node ? child : String(child);
+    else if (child != null && child !== false) yield child instanceof Node ? child : String(child);
 }
 
 export function h<Tag extends keyof HTMLElementTagNameMap>(
@@ -42,4 +41,6 @@ export function h<Tag extends keyof HTMLElementTagNameMap>(
 
 /** Children by the same rules, for an element that is there already: `card.replaceChildren(...nodes(a, b && c))`. */
 export const nodes = (...children: Child[]): Node[] =>
-  [...flat(children)].map(child => (child instanceof Node ? child : new Text(child)));
+  [...flat(children)]
+    .filter(child => child !== '')
+    .map(child => (child instanceof Node ? child : new Text(child)));

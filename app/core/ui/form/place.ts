@@ -10,8 +10,8 @@ export const place: MakeControl = ({ key }, id, values, { form }) => {
   const stored = isObject(values[key]) ? values[key] : {};
   const box = (label: string, value: unknown, limit: number): HTMLInputElement =>
     h('input', {
+      // No decimal keypad: some have no minus, and half the world lies west.
       type: 'number',
-      inputMode: 'decimal',
       step: 'any',
       min: -limit,
       max: limit,
