@@ -17,7 +17,7 @@ function weighFirstScreen() {
   const files = [...page.matchAll(/(?:src|href)="([^"]+\.(?:js|css))"/g)].map(([, file]) => file ?? '');
   const bytes = files.map(file => gzipSync(readFileSync(resolve(root, 'dist', file))).length);
   const size = bytes.reduce((sum, each) => sum + each, 0) / 1024;
-  const wanted = 40; // 90 once the Bookings section loads with the frame
+  const wanted = 90;
   const over = size < wanted ? '' : ' OVER';
   console.log(
     `Scripts and styles of the first screen, compressed: ${size.toFixed(1)} KB (wanted below ${wanted} KB)${over}`,

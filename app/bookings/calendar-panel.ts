@@ -92,14 +92,10 @@ const STEPS = new Map([
 /** Tab reaches one day of the month. The arrow keys reach the others, and the months before and after. */
 function moveByKey(event: KeyboardEvent, go: Go): void {
   const by = STEPS.get(event.key);
-  const from = event.target as HTMLElement;
-  const day = from.dataset.fk?.replace('day:', '');
-  if (!by || !day || event.altKey || event.ctrlKey || event.metaKey || event.shiftKey) return;
+  const from = (event.target as HTMLElement).dataset.fk?.replace('day:', '');
+  if (!by || !from || event.altKey || event.ctrlKey || event.metaKey || event.shiftKey) return;
   event.preventDefault();
-  from.tabIndex = -1;
-  const next = addDays(day, by);
-  if (monthOf(next) !== here.cursor) go({ cursor: monthOf(next) });
-  const cell = document.querySelector<HTMLElement>(`[data-fk="day:${next}"]`);
-  cell?.setAttribute('tabindex', '0');
-  cell?.focus();
+  const day = addDays(from, by);
+  go({ day, cursor: monthOf(day) });
+  document.querySelector<HTMLElement>(`[data-fk="day:${day}"]`)?.focus();
 }

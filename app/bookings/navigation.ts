@@ -48,7 +48,7 @@ export const go: Go = patch => {
 
 /** The focus goes to what the person came from, or to the way back. */
 function arrive(card: HTMLElement): void {
-  const from = [`booking:${here.id}`, `day:${here.day}`].map(key => `[data-fk="${CSS.escape(key)}"]`);
+  const from = [`day:${here.day}`, `booking:${here.id}`].map(key => `[data-fk="${CSS.escape(key)}"]`);
   const control = [...from, '.back-btn'].map(mark => card.querySelector<HTMLElement>(mark)).find(Boolean);
   control?.focus({ preventScroll: true });
 }

@@ -1,0 +1,184 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { addDays, fmtLong, fmtShort, todayISO } from '../core/base/dates';
+import { h } from '../core/base/element';
+import { db, replace, subscribe, upsert } from '../core/store/database';
+import { remove } from '../core/store/delete';
+import { blank, type Booking } from '../core/store/model';
+import { redrawKeeping } from '../core/ui/redraw';
+import '../styles.css';
+import { monthOf } from './calendar';
+import { fold } from './fold';
+import { go, here, openBooking, showMonth } from './navigation';
+import { bookings } from './section';
+
+/** Drawn again after every change, as the frame does. */
+let card: HTMLElement;
+let stop: () => void;
+const draw = (): void => void bookings.render(card);
+
+beforeEach(async () => {
+  await page.viewport(1280, 800);
+  replace(blank());
+  card = h('section', { class: 'page-card' });
+  document.body.replaceChildren(card);
+  Object.assign(here, { view: 'month', day: todayISO(), cursor: monthOf(todayISO()), id: undefined });
+  draw();
+  stop = subscribe(() => redrawKeeping(card, draw));
+});
+afterEach(() => {
+  vi.useRealTimers();
+  stop();
+  document.body.replaceChildren();
+});
+
+const TODAY = todayISO();
+const book = (id: string, fields: Partial<Booking> = {}): void =>
+  void upsert('bookings', { id, title: id, date: TODAY, status: 'Confirmed', ...fields });
+const texts = (selector: string): (string | null)[] =>
+  [...card.querySelectorAll(selector)].map(({ textContent }) => textContent);
+const cell = (day: string): HTMLElement => {
+  const found = card.querySelector<HTMLElement>(`[data-fk="day:${day}"]`);
+  if (!found) throw new Error(`No cell for ${day}`);
+  return found;
+};
+const isVisible = (element: Element): boolean => element.getClientRects().length > 0;
+
+test('a day shows two titles and how many more, and on a phone a dot for each', async () => {
+  for (const start of ['06:00', '05:00', '04:00', '03:00', '02:00']) book(start, { start });
+  book('Off', { status: 'Cancelled', start: '01:00' });
+  const today = (): string[] =>
+    [...cell(TODAY).querySelectorAll('b, em, i, small')]
+      .filter(isVisible)
+      .map(mark => mark.textContent || mark.className);
+  const date = String(Number(TODAY.slice(-2)));
+  expect(today()).toEqual([date, 'Off', '02:00', '+4']);
+  expect(cell(TODAY).ariaLabel).toBe(`${fmtLong(TODAY)}, 6 bookings`);
+  expect(cell(TODAY).className).toBe('day today has');
+  await page.viewport(390, 844);
+  expect(today()).toEqual([date, 'st-cancelled', 'st-confirmed', 'st-confirmed', 'st-confirmed', '+4']);
+});
+
+test('a day of editing alone has the colour of edit days', () => {
+  const shot = addDays(TODAY, -40);
+  book('Film', { date: shot, editDays: [{ date: TODAY, start: '09:00', end: '17:00' }], client: 'Acme' });
+  expect(cell(TODAY).className).toBe('day today has edit-day');
+  expect(cell(TODAY).ariaLabel).toBe(`${fmtLong(TODAY)}, 1 booking, edit day`);
+  expect(texts('em.st-edit')).toEqual(['✂ Film']);
+  expect(texts('.list .muted')[0]).toBe(`${fmtShort(TODAY)} · ✂ Edit day · 09:00–17:00 · Acme`);
+  expect(texts('.list .pill')).toEqual(['Edit day', 'Confirmed']);
+  book('Shoot');
+  expect(cell(TODAY).className).toBe('day today has');
+});
+
+test('a card says when, where, and with how much', () => {
+  const end = addDays(TODAY, 2);
+  upsert('gear', { id: 'cam' });
+  upsert('crew', { id: 'mia' });
+  book('Harbour film', {
+    endDate: end,
+    start: '08:00',
+    client: 'Acme',
+    address: 'Pier 4\nHarwich',
+    gear: ['cam', 'sold'],
+    crew: ['mia', 'gone'],
+    hires: [{ id: '1', name: 'Tom' }],
+  });
+  expect(texts('.list .card > *')).toEqual([
+    'Harbour film',
+    'Confirmed',
+    `${fmtShort(TODAY)} → ${fmtShort(end)} · 08:00 · Acme`,
+    '📍 Pier 4',
+    '🎥 1 items · 👥 2 crew',
+  ]);
+});
+
+test('from the month to a day, to a booking, and back to where one was', async () => {
+  book('Film');
+  const focused = (): string | undefined => (document.activeElement as HTMLElement).dataset.fk;
+  const shining = (): (string | null)[] => texts('.back-btn.shine');
+  cell(TODAY).focus();
+  await userEvent.keyboard('{Enter}');
+  expect(texts('.cal-nav strong')).toEqual([fmtLong(TODAY)]);
+  expect(shining()).toEqual(['‹ Calendar']);
+
+  await page.getByRole('button', { name: 'Film' }).click();
+  expect(texts('h1')).toEqual(['Film']);
+  expect(shining()).toEqual([`‹ ${fmtShort(TODAY)}`]);
+  book('Film', { notes: 'Changed' });
+  expect(shining()).toEqual([]);
+
+  await userEvent.keyboard('{Enter}');
+  expect(focused()).toBe('booking:Film');
+  await page.getByRole('button', { name: 'Calendar' }).click();
+  expect(focused()).toBe(`day:${TODAY}`);
+});
+
+test('the arrow keys go from day to day, and on into the next month', async () => {
+  go({ cursor: '2026-03-01', day: '2026-03-24' });
+  cell('2026-03-24').focus();
+  await userEvent.keyboard('{ArrowDown}{ArrowRight}{ArrowUp}{ArrowLeft}{ArrowDown}{ArrowDown}');
+  expect(texts('.cal-nav strong')).toEqual(['April 2026']);
+  expect(document.activeElement).toBe(cell('2026-04-07'));
+  expect(card.querySelectorAll('.day[tabindex="0"]')).toHaveLength(1);
+});
+
+test('a booking that vanishes leaves its day', () => {
+  const day = addDays(TODAY, 1);
+  book('Film', { date: day });
+  expect(openBooking('Film')).toBe(true);
+  expect(texts('h1')).toEqual(['Film']);
+  remove('bookings', 'Film');
+  expect(texts('.cal-nav strong')).toEqual([fmtLong(day)]);
+  expect(texts('.empty p')).toEqual(['No bookings on this day.']);
+  expect(openBooking('Film')).toBe(false);
+  showMonth();
+  expect(card.querySelector('.bk-month')).not.toBeNull();
+
+  book('Film');
+  card.remove();
+  expect(openBooking('Film')).toBe(false);
+  expect(here.view).toBe('month');
+});
+
+test('a press held for three seconds offers to delete, and is no tap', async () => {
+  book('Film', { client: 'Acme' });
+  const film = card.querySelector<HTMLElement>('.card');
+  const press = (type: string): unknown => film?.dispatchEvent(new PointerEvent(type, { bubbles: true }));
+  vi.useFakeTimers();
+  press('pointerdown');
+  vi.advanceTimersByTime(2900);
+  press('pointerup');
+  vi.advanceTimersByTime(1000);
+  expect(document.querySelector('.sheet')).toBeNull();
+
+  press('pointerdown');
+  vi.advanceTimersByTime(3000);
+  press('pointerup');
+  film?.click();
+  vi.useRealTimers();
+  expect(here.view).toBe('month');
+  await expect.element(page.getByRole('dialog')).toHaveTextContent(`Film${fmtShort(TODAY)} · Acme`);
+  await page.getByRole('button', { name: '🗑 Delete booking' }).click();
+  expect(db.bookings).toEqual([]);
+  expect(texts('.empty p')).toEqual(['Nothing upcoming. Tap a date or “+ New” to add a booking.']);
+});
+
+test('a long list shows all when asked, and stays so', () => {
+  const seven = [1, 2, 3, 4, 5, 6, 7];
+  const list = (): void =>
+    card.replaceChildren(
+      h(
+        'div',
+        null,
+        fold('film:crew', seven, shown => shown.join(' '), list),
+      ),
+    );
+  list();
+  expect(texts('div')).toEqual(['1 2 3 4 5Show all (7)']);
+  card.querySelector('button')?.click();
+  list();
+  expect(texts('div')).toEqual(['1 2 3 4 5 6 7Show fewer']);
+  card.querySelector('button')?.click();
+  expect(texts('button')).toEqual(['Show all (7)']);
+});

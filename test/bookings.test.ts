@@ -1,0 +1,75 @@
+import { expect, test } from 'vitest';
+import { addDays, todayISO } from '../app/core/base/dates';
+import { device, openApp, PHONE, stored, tabTo } from './app';
+
+const TODAY = todayISO();
+const [TOMORROW, NEXT_DAY] = [addDays(TODAY, 1), addDays(TODAY, 2)];
+const callSheet = (date: string): object => ({ schedule: [{ id: 'line', date, item: 'Load in' }] });
+
+test('a booking is made and deleted by keyboard alone', async () => {
+  const page = await openApp(await device());
+  const { keyboard } = page;
+  const focused = page.locator(':focus');
+  const form = page.getByRole('dialog');
+
+  await tabTo(page, page.getByRole('button', { name: '+ New' }));
+  await keyboard.press('Enter');
+  await form.getByLabel('Project').and(focused).waitFor();
+  await keyboard.type('Harbour film');
+  await keyboard.press('Enter');
+  await page.getByRole('heading', { name: 'Harbour film' }).waitFor();
+  expect((await stored(page)).bookings).toMatchObject([
+    { title: 'Harbour film', date: TODAY, status: 'Enquiry', type: 'brand', updatedAt: expect.any(Number) },
+  ]);
+
+  await tabTo(page, page.getByRole('button', { name: 'Edit' }));
+  await keyboard.press('Enter');
+  await form.getByLabel('Project').and(focused).waitFor();
+  await tabTo(page, form.getByRole('button', { name: 'Delete' }));
+  page.once('dialog', question => question.accept());
+  await keyboard.press('Enter');
+  await page.getByText('No bookings on this day.').waitFor();
+  expect((await stored(page)).bookings).toEqual([]);
+});
+
+test('moving a booking keeps what another window did to it meanwhile', async () => {
+  const context = await device({
+    viewport: PHONE,
+    data: {
+      bookings: [
+        {
+          id: 'b',
+          title: 'Film',
+          type: 'other',
+          status: 'Confirmed',
+          date: TODAY,
+          endDate: TOMORROW,
+          callSheet: callSheet(TODAY),
+        },
+      ],
+    },
+  });
+  const page = await openApp(context);
+  await page.getByRole('button', { name: 'Film' }).tap();
+  await page.getByRole('button', { name: 'Edit' }).tap();
+  const form = page.getByRole('dialog');
+  await form.getByLabel('End date').fill(TODAY);
+  await form.getByLabel('Start date').fill(TOMORROW);
+  await form.getByRole('button', { name: 'Save' }).tap();
+  await form.waitFor(); // it ends before it starts
+  await form.getByLabel('End date').fill(NEXT_DAY);
+
+  const other = await openApp(context);
+  await other.getByRole('button', { name: 'Film' }).tap();
+  await other.getByRole('button', { name: 'Edit' }).tap();
+  await other.getByLabel('Client').fill('Acme');
+  await other.getByRole('button', { name: 'Save' }).tap();
+  await other.getByRole('dialog').waitFor({ state: 'detached' });
+
+  await page.bringToFront();
+  await form.getByRole('button', { name: 'Save' }).tap();
+  await form.waitFor({ state: 'detached' });
+  expect((await stored(page)).bookings).toMatchObject([
+    { client: 'Acme', date: TOMORROW, endDate: NEXT_DAY, callSheet: callSheet(TOMORROW) },
+  ]);
+});
