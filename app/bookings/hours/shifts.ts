@@ -9,7 +9,7 @@ import { standardDay } from './settings';
 
 export const MINUTE = 60_000;
 export const HOUR = 60 * MINUTE;
-const DAY = 24 * HOUR;
+export const DAY = 24 * HOUR;
 
 /** The lengths a break is offered in: minutes, and the words for them. */
 export const BREAK_CHOICES = [
@@ -42,6 +42,10 @@ export const workedMs = (shift: Shift, now = Date.now()): number =>
 
 export const currentBreak = (shift: Shift): Break | null =>
   shift.breaks.find(({ end }) => end == null) ?? null;
+
+/** When a break that was taken for a length is over. */
+export const breakEnds = ({ start, planned }: Break): number | null =>
+  planned ? start + planned * MINUTE : null;
 
 export const onBreak = (shift: Shift | null | undefined): boolean => !!shift && !!currentBreak(shift);
 

@@ -9,6 +9,7 @@ const format = (options: Intl.DateTimeFormatOptions): Intl.DateTimeFormat =>
 
 const dayLong = format({ weekday: 'long', day: 'numeric', month: 'long', year: 'numeric' });
 const dayShort = format({ weekday: 'short', day: 'numeric', month: 'short' });
+const dayPlain = format({ day: 'numeric', month: 'short' });
 const dayWithYear = format({ day: 'numeric', month: 'short', year: 'numeric' });
 const month = format({ month: 'long', year: 'numeric' });
 const clock = format({ hour: '2-digit', minute: '2-digit' });
@@ -49,6 +50,8 @@ function show(how: Intl.DateTimeFormat, when: Date): string {
 
 export const fmtLong = (day: string | null | undefined): string => show(dayLong, parseISO(day));
 export const fmtShort = (day: string | null | undefined): string => show(dayShort, parseISO(day));
+/** "21 Nov", where the year is plain. */
+export const fmtDay = (day: string): string => show(dayPlain, parseISO(day));
 /** "21 Nov 2026", for a day that can be in any year. What was typed in place of a date stays as it is. */
 export const fmtDate = (day: string | undefined): string =>
   day && DAY_FORM.test(day) ? show(dayWithYear, parseISO(day)) : (day ?? '');

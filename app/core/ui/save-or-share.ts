@@ -7,7 +7,7 @@ import { toast } from './messages';
 /** The browser reads a download some time after it was asked for. */
 const READ_BY = 60_000;
 
-function download(file: File): void {
+export function download(file: File): void {
   const href = URL.createObjectURL(file);
   h('a', { href, download: file.name }).click();
   setTimeout(() => URL.revokeObjectURL(href), READ_BY);

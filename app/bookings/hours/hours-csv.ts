@@ -1,0 +1,52 @@
+/** Shifts as a spreadsheet file, and its way to the person. */
+import { fmtTime } from '../../core/base/dates';
+import { csvText } from '../../core/base/csv';
+import { files } from '../../core/native';
+import { byId } from '../../core/store/database';
+import type { Booking, Shift } from '../../core/store/model';
+import { toast } from '../../core/ui/messages';
+import { download } from '../../core/ui/save-or-share';
+import { breakMs, hrs, kindOf, MINUTE, workedMs } from './shifts';
+
+const HEADER = 'Date,Project,Client,Kind,Start,Finish,Breaks (min),Worked (h),Note';
+/** Tells a spreadsheet that the file is UTF-8. */
+const MARK = '\uFEFF';
+
+export function hoursCsv(
+  shifts: Shift[],
+  bookingOf: (shift: Shift) => Booking | undefined,
+  now = Date.now(),
+): string {
+  const rows = shifts.map(shift => {
+    const booking = bookingOf(shift);
+    return [
+      shift.date,
+      csvText(booking?.title),
+      csvText(booking?.client),
+      kindOf(shift),
+      fmtTime(shift.start),
+      shift.end == null ? '' : fmtTime(shift.end),
+      Math.round(breakMs(shift, now) / MINUTE),
+      hrs(workedMs(shift, now)),
+      csvText(shift.note),
+    ].join(',');
+  });
+  return `${MARK}${[HEADER, ...rows].join('\n')}\n`;
+}
+
+/** The phone's share sheet, the browser's, or a download. A sheet that was closed, or failed, has said so itself. */
+export async function exportCsv(shifts: Shift[]): Promise<void> {
+  const text = hoursCsv(shifts, ({ bookingId }) => byId('bookings', bookingId));
+  const title = 'Zarn hours';
+  const file = new File([text], 'zarn-hours.csv', { type: 'text/csv' });
+  try {
+    if (files.canShareFiles()) await files.share(file.name, file, file.type, { title });
+    else if (navigator.canShare?.({ files: [file] })) await navigator.share({ files: [file], title });
+    else {
+      download(file);
+      toast('CSV saved');
+    }
+  } catch {
+    // Nothing was promised.
+  }
+}

@@ -1,0 +1,211 @@
+/** The hours of one booking, or of everything: what they come to, week by week, and every shift. */
+import { fmtShort, fmtTime } from '../../core/base/dates';
+import { h, type Child } from '../../core/base/element';
+import { byId, db, subscribe } from '../../core/store/database';
+import { lsGet, lsSet } from '../../core/store/device';
+import type { Shift } from '../../core/store/model';
+import { redrawKeeping } from '../../core/ui/redraw';
+import { sheet } from '../../core/ui/sheet';
+import { running } from './clocking';
+import { exportCsv } from './hours-csv';
+import './hours.css';
+import { standardDay } from './settings';
+import { editShift } from './shift-form';
+import { breakMs, fmtHm, inRange, kindOf, onBreak, RANGES, stats, workedMs } from './shifts';
+import { byProject } from './summaries';
+import { weeklyChart } from './weekly-chart';
+
+const RANGE = 'huvo-hours-range';
+
+const KINDS = [
+  ['all', 'Shoot + edit'],
+  ['shoot', 'Shoot days'],
+  ['edit', 'Edit / post'],
+] as const;
+
+const titleOf = (shift: Shift): string | undefined => byId('bookings', shift.bookingId)?.title;
+
+export const projectName = (shift: Shift): string =>
+  titleOf(shift) ?? (shift.bookingId ? 'Deleted booking' : 'No project');
+
+// ---- Its parts ----
+
+const chips = (
+  name: string,
+  options: readonly (readonly [value: string, words: string])[],
+  chosen: string,
+  onPick: (value: string) => void,
+): HTMLElement =>
+  h(
+    'div',
+    { class: 'chips', role: 'group', 'aria-label': name },
+    options.map(([value, words]) =>
+      h(
+        'button',
+        {
+          type: 'button',
+          class: value === chosen ? 'chip on' : 'chip',
+          'aria-pressed': String(value === chosen),
+          'data-fk': `hours:${name}:${value}`,
+          onclick: () => onPick(value),
+        },
+        words,
+      ),
+    ),
+  );
+
+const tile = (figure: string | number, name: string, small?: string): HTMLElement =>
+  h('div', { class: 'tile' }, h('b', null, figure), h('span', null, name), small && h('small', null, small));
+
+function tiles(shown: Shift[]): HTMLElement {
+  const { worked, days, avg, breaks, overtime, longest } = stats(shown);
+  return h(
+    'div',
+    { class: 'stats hours-stats' },
+    tile(fmtHm(worked), 'hours'),
+    tile(days, 'days'),
+    tile(fmtHm(avg), 'avg day'),
+    tile(fmtHm(breaks), 'breaks'),
+    tile(fmtHm(overtime), 'overtime', `over ${standardDay()}h days`),
+    tile(fmtHm(longest), 'longest day'),
+  );
+}
+
+function runningNote(): HTMLElement | null {
+  const live = running();
+  return (
+    live &&
+    h(
+      'p',
+      { class: 'warn' },
+      `Clock running on “${titleOf(live) ?? 'a booking'}” since ${fmtTime(live.start)}${onBreak(live) ? ' (on break)' : ''}.`,
+    )
+  );
+}
+
+function projectBars(shown: Shift[]): HTMLElement {
+  const projects = byProject(shown, projectName);
+  const most = Math.max(1, ...projects.map(({ worked }) => worked));
+  return h(
+    'ul',
+    { class: 'project-bars' },
+    projects.map(({ name, worked }) =>
+      h(
+        'li',
+        { title: fmtHm(worked) },
+        h('span', { class: 'name' }, name),
+        h('span', { class: 'track' }, h('i', { style: `width: ${(worked / most) * 100}%` })),
+        h('b', null, fmtHm(worked)),
+      ),
+    ),
+  );
+}
+
+const shiftCard = (shift: Shift, withProject: boolean): HTMLElement => {
+  const { id, date, start, end, note } = shift;
+  const times = `${fmtTime(start)} – ${end == null ? '…' : fmtTime(end)}`;
+  return h(
+    'button',
+    { type: 'button', class: 'card', 'data-fk': `shift:${id}`, onclick: () => editShift(shift) },
+    h('b', null, fmtShort(date), kindOf(shift) === 'edit' && h('span', { class: 'st-edit' }, ' ✂ edit')),
+    end == null
+      ? h('span', { class: 'pill recording' }, 'running')
+      : h('span', { class: 'pill' }, fmtHm(workedMs(shift))),
+    withProject && h('span', null, projectName(shift)),
+    h(
+      'span',
+      { class: 'muted' },
+      [times, `breaks ${fmtHm(breakMs(shift))}`, note].filter(Boolean).join(' · '),
+    ),
+  );
+};
+
+// ---- The panel ----
+
+export interface Panel {
+  el: HTMLElement;
+  destroy: () => void;
+}
+
+export function hoursPanel({ bookingId }: { bookingId?: string | null } = {}): Panel {
+  const all = !bookingId;
+  let range: string = all ? (RANGES.find(([key]) => key === lsGet(RANGE))?.[0] ?? 'month') : 'all';
+  let kind = 'all';
+  const folds = new Set<string>();
+  const el = h('div', { class: 'hours' });
+
+  const parts = (): Child[] => {
+    const inScope = db.shifts
+      .filter(shift => all || shift.bookingId === bookingId)
+      .sort((a, b) => b.start - a.start);
+    const ofKind = inScope.filter(shift => kind === 'all' || kindOf(shift) === kind);
+    const shown = ofKind.filter(shift => inRange(shift, range));
+    return [
+      chips('Period', RANGES, range, value => {
+        range = value;
+        if (all) lsSet(RANGE, value);
+        draw();
+      }),
+      inScope.some(shift => kindOf(shift) === 'edit') &&
+        chips('Kind of work', KINDS, kind, value => {
+          kind = value;
+          draw();
+        }),
+      tiles(shown),
+      runningNote(),
+      h('section', null, h('h2', null, 'Hours per week'), weeklyChart(ofKind, folds)),
+      all && shown.length > 0 && h('section', null, h('h2', null, 'By project'), projectBars(shown)),
+      h(
+        'section',
+        null,
+        h(
+          'div',
+          { class: 'page-head' },
+          h('h2', null, `Days (${shown.length})`),
+          h(
+            'div',
+            { class: 'actions' },
+            h(
+              'button',
+              {
+                type: 'button',
+                class: 'btn',
+                'data-fk': 'add-hours',
+                onclick: () => editShift(null, bookingId),
+              },
+              '+ Add hours',
+            ),
+            shown.length > 0 &&
+              h('button', { type: 'button', class: 'btn', onclick: () => void exportCsv(shown) }, '⬇ CSV'),
+          ),
+        ),
+        shown.length
+          ? h(
+              'div',
+              { class: 'list' },
+              shown.map(shift => shiftCard(shift, all)),
+            )
+          : h(
+              'p',
+              { class: 'muted' },
+              'No hours in this period. Start work from the booking on the day, or add hours by hand.',
+            ),
+      ),
+      h(
+        'p',
+        { class: 'muted small' },
+        `Overtime counts anything beyond a ${standardDay()}-hour day. Change the standard day and the default approved break under Settings → Work & billing → Hours & breaks.`,
+      ),
+    ];
+  };
+  const draw = (): void => redrawKeeping(el, () => el.replaceChildren(...h('div', null, parts()).childNodes));
+
+  draw();
+  return { el, destroy: subscribe(draw) };
+}
+
+export function openHoursSheet(bookingId?: string | null): void {
+  const title = bookingId ? `Hours — ${byId('bookings', bookingId)?.title ?? ''}` : 'Hours & statistics';
+  const { el, destroy } = hoursPanel({ bookingId });
+  sheet(title, el, { onClose: destroy });
+}

@@ -1,0 +1,97 @@
+/** The form that adds hours by hand, and corrects what the clock wrote. */
+import { fmtShort, todayISO } from '../../core/base/dates';
+import { byId, changeRecord, db, upsert } from '../../core/store/database';
+import type { Shift } from '../../core/store/model';
+import { byDate } from '../../core/store/queries';
+import type { Field } from '../../core/ui/form/field';
+import { openForm } from '../../core/ui/form/form';
+import { deleteShift } from './clocking';
+import { defaultBreak } from './settings';
+import { asTyped, timesOf, type TypedShift } from './typed-shift';
+
+const fields = (runs: boolean): Field<keyof TypedShift>[] => [
+  {
+    key: 'bookingId',
+    label: 'Project',
+    type: 'select',
+    options: [
+      ['', 'No project'],
+      ...[...db.bookings]
+        .sort((a, b) => byDate(b, a))
+        .map(({ id, date, title }): [string, string] => [id, `${fmtShort(date)} — ${title ?? ''}`]),
+    ],
+  },
+  {
+    key: 'kind',
+    label: 'Kind',
+    type: 'select',
+    options: [
+      ['shoot', 'Shoot day'],
+      ['edit', 'Edit / post'],
+    ],
+  },
+  { key: 'date', label: 'Date', type: 'date', required: true },
+  { key: 'start', label: 'Start', type: 'time', required: true },
+  {
+    key: 'end',
+    label: 'Finish',
+    type: 'time',
+    hint: runs
+      ? 'Leave blank to keep the clock running.'
+      : 'Finishes after midnight? Enter the time; the date stays the start date.',
+  },
+  { key: 'breakMin', label: 'Breaks (minutes, total)', type: 'number', min: 0 },
+  { key: 'note', label: 'Note' },
+];
+
+/** A booking that has gone is no project. */
+const known = (id: string | null | undefined): string => byId('bookings', id)?.id ?? '';
+
+const shown = (shift: Shift): TypedShift => ({ ...asTyped(shift), bookingId: known(shift.bookingId) });
+
+const record = (typed: TypedShift, stored?: Shift): Omit<Shift, 'id'> => ({
+  bookingId: known(typed.bookingId) || null,
+  kind: typed.kind === 'edit' ? 'edit' : 'shoot',
+  note: typed.note,
+  ...timesOf(typed, stored),
+});
+
+const addHours = (values: TypedShift, saveLabel?: string): void =>
+  openForm<TypedShift>({
+    title: 'Add hours',
+    fields: fields(false),
+    values,
+    saveLabel,
+    onSave: typed => upsert('shifts', record(typed)),
+  });
+
+const editHours = (shift: Shift): void =>
+  openForm<TypedShift>({
+    title: 'Edit hours',
+    fields: fields(shift.end == null),
+    values: shown(shift),
+    onSave: (typed, lay) => {
+      const saved = changeRecord(
+        'shifts',
+        shift.id,
+        now => void Object.assign(now, record(lay(shown(now)), now)),
+      );
+      // It was deleted while the form was open. What was typed is not thrown away with it.
+      if (!saved) addHours(typed, 'Save as new');
+    },
+    onDelete: () => deleteShift(shift.id),
+  });
+
+/** @param shift none for new hours, which start on the given booking */
+export function editShift(shift: Shift | null, bookingId?: string | null): void {
+  if (shift) return editHours(shift);
+  addHours({
+    bookingId: known(bookingId),
+    kind: 'shoot',
+    date: todayISO(),
+    start: '08:00',
+    end: '18:00',
+    breakMin: defaultBreak(),
+    note: '',
+  });
+}

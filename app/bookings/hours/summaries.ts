@@ -1,0 +1,59 @@
+/** Hours week by week and project by project, for the charts. */
+import { addDays, parseISO, ymd } from '../../core/base/dates';
+import { groupBy } from '../../core/base/text';
+import type { Shift } from '../../core/store/model';
+import { breakMs, hrs, weekStart, workedMs } from './shifts';
+
+export interface Week {
+  /** Its Monday. */
+  monday: string;
+  worked: number;
+  breaks: number;
+  /** Distinct dates worked. */
+  days: number;
+}
+
+/** This week and those before it, oldest first. */
+export function lastWeeks(shifts: Shift[], count: number, now = new Date()): Week[] {
+  const weeks = groupBy(shifts, ({ date }) => ymd(weekStart(parseISO(date))));
+  const last = ymd(weekStart(now));
+  return Array.from({ length: count }, (_, at) => {
+    const monday = addDays(last, 7 * (at + 1 - count));
+    const own = weeks.get(monday) ?? [];
+    return {
+      monday,
+      worked: own.reduce((sum, shift) => sum + workedMs(shift, now.getTime()), 0),
+      breaks: own.reduce((sum, shift) => sum + breakMs(shift, now.getTime()), 0),
+      days: new Set(own.map(({ date }) => date)).size,
+    };
+  });
+}
+
+/** The hours that a chart of these weeks goes up to, and the step between its lines. */
+export function scaleOf(weeks: Week[]): { top: number; step: number } {
+  const most = Math.max(1, ...weeks.map(({ worked }) => hrs(worked)));
+  const step = most <= 10 ? 2 : most <= 25 ? 5 : most <= 50 ? 10 : 20;
+  return { top: Math.ceil(most / step) * step, step };
+}
+
+export interface ProjectHours {
+  name: string;
+  worked: number;
+}
+
+/** At most this many projects: the smallest are one then. */
+const MOST = 8;
+
+export function byProject(
+  shifts: Shift[],
+  nameOf: (shift: Shift) => string,
+  now = Date.now(),
+): ProjectHours[] {
+  const total = (list: Shift[]): number => list.reduce((sum, shift) => sum + workedMs(shift, now), 0);
+  const projects = [...groupBy(shifts, ({ bookingId }) => bookingId ?? '').values()]
+    .map(list => ({ name: nameOf(list[0] as Shift), worked: total(list) }))
+    .sort((a, b) => b.worked - a.worked);
+  if (projects.length <= MOST) return projects;
+  const rest = projects.splice(MOST - 1);
+  return [...projects, { name: 'Other', worked: rest.reduce((sum, { worked }) => sum + worked, 0) }];
+}
