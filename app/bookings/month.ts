@@ -8,6 +8,7 @@ import { onUse } from '../core/ui/load';
 import { bookingCard } from './booking-card';
 import { nextUp } from './calendar';
 import { calendarPanel } from './calendar-panel';
+import { openHours } from './hours/open';
 import type { Go } from './navigation';
 import { newBooking } from './new-booking';
 
@@ -21,6 +22,7 @@ async function openPipeline(go: Go): Promise<void> {
 /** The tools over all bookings, in their order. */
 const TILES: readonly (readonly [icon: string, label: string, open: (go: Go) => unknown])[] = [
   ['🗂', 'Pipeline', openPipeline],
+  ['📊', 'Hours & statistics', () => openHours()],
 ];
 
 const tiles = (go: Go): HTMLElement =>

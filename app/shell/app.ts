@@ -2,6 +2,7 @@
  * Brings the app up through its gates, in order, then opens the last section. Nothing is drawn or asked before the gates
  * are passed.
  */
+import { initClockBar } from '../bookings/clock/clock-bar';
 import { WIPED } from '../core/keys';
 import { haptic } from '../core/native';
 import { wasUnreadable } from '../core/store/database';
@@ -63,6 +64,7 @@ async function start(): Promise<void> {
   wireMenu();
   wireDisplaySettings();
   initInstall(element('installBtn'));
+  initClockBar(element('clockbar'));
   startHost({ page: element('page'), bar: element('rolodex'), sections: SECTIONS, onNotice: paintCloud });
   paintCloud();
   if (wasUnreadable()) tellUnreadable();

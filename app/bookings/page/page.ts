@@ -5,6 +5,7 @@ import type { Booking } from '../../core/store/model';
 import { onDay } from '../../core/store/queries';
 import { backBtn } from '../../core/ui/blocks';
 import { editBooking } from '../edit-booking';
+import { hoursBlock } from '../hours/hours-block';
 import { deliverablesBlock } from '../lists/deliverables';
 import { licencesBlock } from '../lists/licences';
 import { mediaBlock } from '../lists/media';
@@ -34,7 +35,7 @@ export function detail(booking: Booking, go: Go): HTMLElement {
       'div',
       { class: 'bk-job' },
       h('div', null, summaryCard(booking)),
-      h('div', { class: 'bk-side' }, moreTools(booking), workFold(booking, ACTIONS)),
+      h('div', { class: 'bk-side' }, hoursBlock(booking), moreTools(booking), workFold(booking, ACTIONS)),
       h('div', null, peopleBlock(booking, redraw)),
     ),
     h(

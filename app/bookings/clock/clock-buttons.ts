@@ -1,0 +1,95 @@
+/** The buttons of the clock, the same on a booking's card and on the strip. */
+import { ymd } from '../../core/base/dates';
+import { h } from '../../core/base/element';
+import type { Booking } from '../../core/store/model';
+import { covers } from '../../core/store/queries';
+import { announce, toast } from '../../core/ui/messages';
+import { haptic } from '../../core/ui/prefs';
+import { endBreak, startShift, stopShift } from '../hours/clocking';
+import { openHours } from '../hours/open';
+import { fmtHm, workedMs } from '../hours/shifts';
+import { timeIsUp, type ClockState } from './clock-state';
+import { chooseBreak } from './take-break';
+import { underPress } from './ticks';
+
+/** How long the buttons rest after a press: the second half of a double tap must not press what the first one brought. */
+const REST = 400;
+
+function rest(): void {
+  document.body.classList.add('clock-rests');
+  setTimeout(() => document.body.classList.remove('clock-rests'), REST);
+}
+
+function stop(booking: Booking): void {
+  const stopped = stopShift();
+  if (!stopped) return;
+  toast(`Logged ${fmtHm(workedMs(stopped))} on ${booking.title || 'the booking'}`);
+  haptic(30);
+}
+
+function start(booking: Booking, kind: 'shoot' | 'edit'): void {
+  startShift(booking.id, kind);
+  haptic(30);
+  announce('Clock started');
+}
+
+function pause(booking: Booking, { breaking, allowance, breaksToday }: ClockState): void {
+  if (!breaking) return chooseBreak(booking, allowance, breaksToday);
+  endBreak();
+  haptic();
+}
+
+/** Changes words only where they differ: what reads the page aloud is told of nothing else. */
+export function say(element: HTMLElement, words: string): void {
+  if (element.textContent !== words) element.textContent = words;
+  element.hidden = !words;
+}
+
+export interface ClockButtons {
+  el: HTMLElement;
+  paint: (booking: Booking, state: ClockState) => void;
+}
+
+/**
+ * The same three buttons all along. A tick changes their words at most, and never under a press.
+ * @param place tells these buttons from those of another place when the focus comes back
+ * @param hoursOf the booking whose hours the last button opens; none for all hours
+ */
+export function clockButtons(place: string, hoursOf?: string): ClockButtons {
+  let press = { main: (): void => {}, pause: (): void => {} };
+  const button = (key: string, look: string, onclick: () => void): HTMLButtonElement =>
+    h('button', { type: 'button', class: `btn ${look}`, 'data-fk': `${place}:${key}`, onclick });
+  const main = button('main', 'primary', () => {
+    rest();
+    press.main();
+  });
+  const pauses = button('pause', '', () => {
+    rest();
+    press.pause();
+  });
+  const hours = button('hours', 'icon', () => void openHours(hoursOf));
+  say(hours, '📊');
+  hours.ariaLabel = hours.title = 'Hours and statistics';
+  const el = h('div', { class: 'clock-btns' }, main, pauses, hours);
+  // A key held down would start and stop the clock again and again.
+  el.addEventListener('keydown', event => {
+    if (event.repeat && event.key !== 'Tab') event.preventDefault();
+  });
+
+  const paint = (booking: Booking, state: ClockState): void => {
+    if (underPress()) return;
+    const { live, mine, breaking, over, now } = state;
+    const kind = covers(booking, ymd(now)) ? 'shoot' : 'edit';
+    press = {
+      main: () => (mine ? stop(booking) : start(booking, kind)),
+      pause: () => pause(booking, state),
+    };
+    say(main, mine ? '■ Stop work' : kind === 'edit' ? '✂ Start edit session' : '● Start work');
+    main.disabled = !mine && !!live;
+    main.title = main.disabled ? 'The clock is already running on another booking' : '';
+    say(pauses, !mine ? '' : breaking ? '▶ Back to work' : '☕ Break');
+    pauses.ariaPressed = String(breaking);
+    pauses.classList.toggle('due', over >= 0 || timeIsUp(state));
+  };
+  return { el, paint };
+}

@@ -1,0 +1,49 @@
+/** The running clock on every page, under the section drum: the day can be stopped or paused from anywhere. */
+import { h } from '../../core/base/element';
+import { byId, db } from '../../core/store/database';
+import { toast } from '../../core/ui/messages';
+import { endBreak, extendBreak, running } from '../hours/clocking';
+import { kindOf, onBreak } from '../hours/shifts';
+import { sound, silence } from './alarms';
+import { clockButtons, say } from './clock-buttons';
+import { noBooking, stateFor, subLine } from './clock-state';
+import './clock.css';
+import { cancelBreak } from './notify';
+import { onAction, type Press } from './presses';
+import { onTick } from './ticks';
+
+/** A button of a notice, pressed in the notice itself. */
+function pressed(press: Press): void {
+  if (!onBreak(running())) return;
+  if (press === 'break-end') {
+    endBreak();
+    toast('Back to work');
+    return;
+  }
+  // The change has the notices of the new end asked for.
+  cancelBreak();
+  if (extendBreak(5)) toast('5 more minutes');
+}
+
+export function startStrip(holder: HTMLElement): void {
+  const title = h('b');
+  const time = h('span', { class: 'clock-time', role: 'timer' });
+  const buttons = clockButtons('strip');
+  holder.append(h('div', { class: 'clock-head' }, title, time), buttons.el);
+
+  const paint = (now: number): void => {
+    const shift = running();
+    holder.hidden = !shift;
+    if (!shift) return silence();
+    const booking = byId('bookings', shift.bookingId);
+    const state = stateFor(booking ?? noBooking(shift), db.shifts, now);
+    sound(state);
+    holder.dataset.clock = state.breaking ? 'break' : 'work';
+    say(title, `${kindOf(shift) === 'edit' ? '✂ ' : ''}${booking?.title ?? 'Deleted booking'}`);
+    say(time, subLine(state));
+    buttons.paint(booking ?? noBooking(shift), state);
+  };
+  onAction(pressed);
+  paint(Date.now());
+  onTick(paint);
+}

@@ -1,0 +1,72 @@
+/** The question how long a break will be. */
+import { h } from '../../core/base/element';
+import type { Booking } from '../../core/store/model';
+import { announce } from '../../core/ui/messages';
+import { haptic } from '../../core/ui/prefs';
+import { sheet } from '../../core/ui/sheet';
+import { startBreak } from '../hours/clocking';
+import { BREAK_CHOICES, MINUTE } from '../hours/shifts';
+import { notifyPrefs, permission, requestPermission } from './notify';
+
+const WILL_TELL = '🔔 You’ll get a notification when the break is up.';
+
+function notifyLine(): HTMLElement | null {
+  const line = (words: string): HTMLElement => h('p', { class: 'muted small' }, words);
+  const answer = permission();
+  if (answer === 'unsupported') return null;
+  if (answer === 'denied') return line('🔕 Notifications are blocked for this site in the browser settings.');
+  if (answer === 'granted' && notifyPrefs().enabled) return line(WILL_TELL);
+  const ask = async (): Promise<void> => {
+    const allowed = (await requestPermission()) === 'granted';
+    const told = line(allowed ? WILL_TELL : '🔕 Notifications not allowed.');
+    const hadFocus = document.activeElement === button;
+    button.replaceWith(told);
+    if (!hadFocus) return;
+    told.tabIndex = -1;
+    told.focus();
+  };
+  const button = h(
+    'button',
+    { type: 'button', class: 'btn ghost', onclick: () => void ask() },
+    '🔔 Notify me when the break is up',
+  );
+  return button;
+}
+
+/**
+ * @param allowance minutes approved for today
+ * @param taken today's breaks so far, in milliseconds
+ */
+export function chooseBreak({ breakNote }: Booking, allowance: number, taken: number): void {
+  const left = Math.max(0, Math.round(allowance - taken / MINUTE));
+  const note = breakNote ? ` · ${breakNote}` : '';
+  const { close } = sheet('Take a break', [
+    h(
+      'p',
+      null,
+      `${left} min of today’s approved ${allowance} min left${note}. The clock pauses until you tap Back to work.`,
+    ),
+    notifyLine(),
+    h(
+      'div',
+      { class: 'break-choices' },
+      BREAK_CHOICES.map(([minutes, label]) =>
+        h(
+          'button',
+          {
+            type: 'button',
+            class: minutes <= left ? 'btn primary' : 'btn',
+            onclick: () => {
+              close();
+              startBreak(minutes);
+              haptic(20);
+              announce(`Break started, ${label}`);
+            },
+          },
+          h('b', null, label),
+          h('small', null, minutes <= left ? 'within approved' : `${minutes - left} min over`),
+        ),
+      ),
+    ),
+  ]);
+}

@@ -1,0 +1,83 @@
+/** A booking's hours on its page, with the clock that writes them. */
+import { h } from '../../core/base/element';
+import { count } from '../../core/base/text';
+import { db } from '../../core/store/database';
+import type { Booking, Shift } from '../../core/store/model';
+import { clockCard } from '../clock/clock-card';
+import './hours-block.css';
+import { editHours, openHours } from './open';
+import { defaultBreak } from './settings';
+import { fmtHm, kindOf, stats } from './shifts';
+
+/** How the hours divide, where some of them were editing. */
+function split(shifts: Shift[]): string {
+  const edits = shifts.filter(shift => kindOf(shift) === 'edit');
+  if (!edits.length) return '';
+  if (edits.length === shifts.length) return 'all editing';
+  const shoots = shifts.filter(shift => kindOf(shift) === 'shoot');
+  return `${fmtHm(stats(shoots).worked)} on shoot days, ${fmtHm(stats(edits).worked)} editing`;
+}
+
+function totals(shifts: Shift[]): HTMLElement {
+  const { worked, days, breaks, overtime } = stats(shifts);
+  const line = [
+    count(days, 'day'),
+    `breaks ${fmtHm(breaks)}`,
+    overtime > 0 && `overtime ${fmtHm(overtime)}`,
+    split(shifts),
+  ];
+  return h(
+    'div',
+    null,
+    h('b', { class: 'hours-total' }, fmtHm(worked)),
+    h('p', { class: 'muted small' }, line.filter(Boolean).join(' · ')),
+  );
+}
+
+const approved = ({ breakMinutes, breakNote }: Booking): string => {
+  const length =
+    breakMinutes == null || breakMinutes === '' ? `${defaultBreak()} min (default)` : `${breakMinutes} min`;
+  return `Approved break: ${length}${breakNote ? ` · ${breakNote}` : ''}`;
+};
+
+export function hoursBlock(booking: Booking): HTMLElement {
+  const shifts = db.shifts.filter(({ bookingId }) => bookingId === booking.id);
+  return h(
+    'section',
+    { id: 'bk-hours' },
+    h('h2', null, 'Hours'),
+    clockCard(booking),
+    shifts.length
+      ? totals(shifts)
+      : h(
+          'p',
+          { class: 'muted small' },
+          'Nothing clocked yet. Start work here on the day; on an edit day, or any day that is not a shoot day, the hours count as editing.',
+        ),
+    h('p', { class: 'muted small' }, approved(booking)),
+    h(
+      'div',
+      { class: 'actions' },
+      h(
+        'button',
+        {
+          type: 'button',
+          class: 'btn',
+          'data-fk': 'bk-hours:panel',
+          onclick: () => void openHours(booking.id),
+        },
+        '📊 Hours & statistics',
+      ),
+      h(
+        'button',
+        {
+          type: 'button',
+          class: 'btn',
+          'data-fk': 'bk-hours:add',
+          onclick: () => void editHours(null, booking.id),
+        },
+        '+ Add hours',
+      ),
+    ),
+  );
+}

@@ -1,0 +1,102 @@
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import { todayISO } from '../app/core/base/dates';
+import type { Shift } from '../app/core/store/model';
+import { device, openApp, PHONE, stored, tabTo } from './app';
+
+const HOUR = 3_600_000;
+const booking = (id: string, title: string): object => ({ id, title, date: todayISO(), status: 'Confirmed' });
+const strip = (page: Page) => page.locator('#clockbar');
+const card = (page: Page) => page.locator('.clock');
+const shifts = async (page: Page): Promise<Shift[]> => (await stored(page)).shifts as Shift[];
+
+test.each(['strip', 'card'])('a press on Stop held over two ticks stops the clock: %s', async place => {
+  const shift = {
+    id: 's',
+    bookingId: 'b',
+    date: todayISO(),
+    start: Date.now() - HOUR,
+    end: null,
+    breaks: [],
+  };
+  const context = await device({ data: { bookings: [booking('b', 'Harbour film')], shifts: [shift] } });
+  const page = await openApp(context);
+  await page.getByRole('button', { name: /^Harbour film/ }).click();
+  const clock = place === 'strip' ? strip(page) : card(page);
+
+  await clock.getByRole('button', { name: 'Stop work' }).hover();
+  await page.mouse.down();
+  for (let ticks = 0; ticks < 2; ticks++) {
+    const before = await clock.getByRole('timer').textContent();
+    await page.waitForFunction(
+      ([selector, text]) => document.querySelector(`${selector} [role=timer]`)?.textContent !== text,
+      [place === 'strip' ? '#clockbar' : '.clock', before] as const,
+    );
+  }
+  await page.mouse.up();
+  await page.getByText('Logged 1h 00m on Harbour film').waitFor();
+  await strip(page).waitFor({ state: 'hidden' });
+  expect((await shifts(page))[0]?.end).toBeGreaterThan(shift.start + HOUR);
+});
+
+test('a shift runs on through a second window, a reload and a closed window', async () => {
+  const context = await device({
+    viewport: PHONE,
+    data: { bookings: [booking('b', 'Harbour film'), booking('c', 'Brewery launch')] },
+  });
+  const page = await openApp(context);
+  await page.getByRole('button', { name: /^Harbour film/ }).tap();
+  await card(page).getByRole('button', { name: 'Start work' }).tap();
+  await strip(page).getByText('Harbour film').waitFor();
+
+  const other = await openApp(context);
+  await other.getByRole('button', { name: /^Brewery launch/ }).tap();
+  expect(await card(other).getByRole('button', { name: 'Start work' }).isDisabled()).toBe(true);
+  await strip(other).getByRole('button', { name: 'Break' }).tap();
+  await other.getByText('30 min of today’s approved 30 min left.').waitFor();
+  await other.getByRole('button', { name: /^30 min/ }).tap();
+  await strip(other).getByText('left of 30 min').waitFor();
+
+  await page.bringToFront();
+  await card(page).getByText('left of 30 min').first().waitFor();
+  await page.close();
+  await other.reload();
+  await strip(other).getByRole('button', { name: 'Back to work' }).tap();
+  await strip(other).getByText('Working').waitFor();
+  await strip(other).getByRole('button', { name: 'Stop work' }).tap();
+  await strip(other).waitFor({ state: 'hidden' });
+  const [shift, ...more] = await shifts(other);
+  expect(more).toEqual([]);
+  expect(shift).toMatchObject({ bookingId: 'b', kind: 'shoot', end: expect.any(Number) });
+  expect(shift?.breaks).toEqual([{ start: expect.any(Number), end: expect.any(Number), planned: 30 }]);
+});
+
+test('hours are added, read in the chart and corrected by keyboard alone', async () => {
+  const context = await device({ data: { bookings: [booking('b', 'Harbour film')] } });
+  const page = await openApp(context);
+  const { keyboard } = page;
+  const press = async (name: string | RegExp): Promise<void> => {
+    await tabTo(page, page.getByRole('button', { name }));
+    await keyboard.press('Enter');
+  };
+  await press('Hours & statistics');
+  await press('+ Add hours');
+  const form = page.getByRole('dialog', { name: 'Add hours' });
+  await form.getByLabel('Project').and(page.locator(':focus')).waitFor();
+  await keyboard.press('ArrowDown');
+  await press('Save');
+  await form.waitFor({ state: 'detached' });
+
+  const week = page.getByRole('img', { name: /^Week of .*: 9h 30m over 1 day$/ });
+  await tabTo(page, week);
+  await page.getByRole('status').getByText('breaks 0h 30m').waitFor();
+  await tabTo(page, page.getByText('Table view'));
+  await keyboard.press('Enter');
+  await page.getByRole('cell', { name: '9h 30m' }).waitFor();
+
+  await press(/Harbour film/);
+  await tabTo(page, page.getByLabel('Breaks (minutes, total)'));
+  await keyboard.type('0');
+  await keyboard.press('Enter');
+  await page.getByRole('cell', { name: '10h 00m' }).waitFor();
+});
