@@ -1,10 +1,11 @@
 /** Changing, deleting and restoring. Sealed, so that the store works in memory only. */
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import { byId, changeRecord, db, replace, setSealed, subscribe, update, upsert } from './database';
+import { byId, changeRecord, db, replace, setSealed, subscribe, takeIn, update, upsert } from './database';
 import { remove } from './delete';
 import { mergeDb } from './merge';
 import { blank, type Booking, type Database } from './model';
 import { carries, replaceAll } from './restore';
+import { MARKS_KEPT, normalise } from './shape';
 import { onePast } from './stamps';
 
 const NOW = Date.parse('2026-03-02T06:00:00Z');
@@ -60,6 +61,14 @@ test('listeners are told in their order, see the change, and can come and go mea
   stops.forEach(stop => stop());
   upsert('crew', { name: 'Cem' });
   expect(told).toHaveLength(6);
+});
+
+test('a deletion mark that grew too old while the app was open asks for no write', () => {
+  have({ deleted: { old: NOW - MARKS_KEPT + 1, young: NOW } });
+  const saved = JSON.stringify(db);
+  vi.setSystemTime(NOW + 1);
+  expect(takeIn(normalise(JSON.parse(saved) as object))).toBe(false);
+  expect(db.deleted).toEqual({ young: NOW });
 });
 
 describe('while the copy holds times ahead of this clock', () => {

@@ -10,7 +10,7 @@ import { same } from './compare';
 import { lsGet, lsSet } from './device';
 import { mergeDb, sameCopy } from './merge';
 import { blank, type Database, type ListName, type RecordOf } from './model';
-import { isObject, normalise, time } from './shape';
+import { isObject, normalise, time, youngMarks } from './shape';
 import { newestIn, newestOf, outrank, stamps, valueOf } from './stamps';
 
 /**
@@ -280,7 +280,8 @@ export const deferSync = (): void => void (pendingSync = true);
  * @returns whether this copy then holds something that the other lacks
  */
 export function takeIn(copy: Database): boolean {
-  const merged = mergeDb(db, copy);
+  // Marks that grew too old since the app was opened would make this copy differ from every shaped one.
+  const merged = mergeDb({ ...db, deleted: youngMarks(db.deleted) }, copy);
   if (!same(merged, db)) replace(merged);
   return !sameCopy(merged, copy);
 }

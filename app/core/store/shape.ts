@@ -65,7 +65,8 @@ function shapeLog(log: TimecodeLog): TimecodeLog {
   return { ...log, notes: records(log.notes), scriptAt: time(log.scriptAt) || imported };
 }
 
-const youngMarks = (marks: unknown): Record<string, number> => {
+/** The deletion marks that still count. */
+export const youngMarks = (marks: unknown): Record<string, number> => {
   if (!isObject(marks)) return {};
   const oldest = Date.now() - MARKS_KEPT;
   return Object.fromEntries(
