@@ -1,8 +1,13 @@
 /** What becomes of two copies, case by case. Whole lives of three devices are in devices.test.ts. */
+import fc from 'fast-check';
 import { describe, expect, test } from 'vitest';
+import { replace, setSealed } from './database';
+import { remove } from './delete';
 import { mergeBooking, mergeDb, mergeLog, sameCopy } from './merge';
 import { blank, type Booking, type Database, type TimecodeLog } from './model';
+import { replaceAll } from './restore';
 import { normalise } from './shape';
+import { newestIn } from './stamps';
 
 const copy = (parts: object): Database => ({ ...normalise(parts), ...pickMarks(parts) });
 /** Marks with small times, which shaping would drop as too old. */
@@ -235,4 +240,64 @@ test('the order of records, notes and keys makes no difference; the order inside
     false,
   );
   expect(sameCopy(blank(), blank())).toBe(true);
+});
+
+test('no damaged entry stops a load, a merge or a restore', () => {
+  const field = fc.constantFrom(
+    ...[
+      'updatedAt',
+      'gear',
+      'gearQty',
+      'crew',
+      'kits',
+      'venueId',
+      'bookingId',
+      'hires',
+      'rentals',
+      'shared',
+      'board',
+    ],
+    ...[
+      'budget',
+      'quote',
+      'invoice',
+      'invoiceGoneAt',
+      'notes',
+      'dead',
+      'script',
+      'scriptAt',
+      'breaks',
+      'events',
+    ],
+  );
+  const odd = fc.constantFrom<unknown>(
+    null,
+    true,
+    5,
+    'a',
+    ['a', null],
+    {},
+    { id: 'n', at: {}, rows: { strips: 5 } },
+  );
+  const value = fc.oneof(odd, fc.array(odd), fc.dictionary(fc.constantFrom('a', 'n'), odd));
+  const damaged = fc
+    .dictionary(field, value)
+    .map(fields => ({ date: '2026-03-02', name: 'A', ...fields, id: 'a' }));
+  const parts = fc.record(
+    Object.fromEntries(Object.keys(blank()).map(key => [key, fc.oneof(value, damaged, fc.array(damaged))])),
+  );
+  fc.assert(
+    fc.property(parts, parts, (a, b) => {
+      const stored = (copy: object): object => JSON.parse(JSON.stringify(copy)) as object;
+      const [one, other] = [normalise(stored(a)), normalise(stored(b))];
+      sameCopy(mergeDb(one, other), other);
+      newestIn(mergeDb(other, one));
+      setSealed(true);
+      replace(one);
+      replaceAll(stored(b));
+      remove('bookings', 'a');
+      remove('gear', 'a');
+    }),
+    { numRuns: 150, seed: 1 },
+  );
 });

@@ -147,8 +147,8 @@ export function mergeLog(a: TimecodeLog, b: TimecodeLog, marks: Marks): Timecode
 // ---- The calendar link ----
 
 function mergeEvent(x: CalendarEntry, y: CalendarEntry): CalendarEntry {
-  const by = time(x.at) === time(y.at) ? 'seen' : 'at';
-  return later(x, y, time(x[by]), time(y[by])) ? y : x;
+  const field = time(x.at) === time(y.at) ? 'seen' : 'at';
+  return later(x, y, time(x[field]), time(y[field])) ? y : x;
 }
 
 function mergeCalendar(a: CalendarLink, b: CalendarLink): CalendarLink {

@@ -80,6 +80,7 @@ export function normalise(copy: object): Database {
   const from = copy as Loose;
   const orBlank = <T>(value: unknown, otherwise: T): T => (isObject(value) ? (value as T) : otherwise);
   const calendar = orBlank<Loose>(from.calSync, {});
+  const events = Object.entries(orBlank<Database['calSync']['events']>(calendar.events, {}));
   return {
     ...base,
     ...from,
@@ -99,7 +100,11 @@ export function normalise(copy: object): Database {
       Array.isArray(shift.breaks) ? shift : { ...shift, breaks: [] },
     ),
     deleted: youngMarks(from.deleted),
-    calSync: { ...base.calSync, ...calendar, events: orBlank(calendar.events, {}) },
+    calSync: {
+      ...base.calSync,
+      ...calendar,
+      events: Object.fromEntries(events.filter(([, entry]) => isObject(entry))),
+    },
     templates: orBlank(from.templates, base.templates),
     projectTemplates: records(from.projectTemplates),
     billing: orBlank(from.billing, base.billing),
