@@ -243,33 +243,9 @@ test('the order of records, notes and keys makes no difference; the order inside
 });
 
 test('no damaged entry stops a load, a merge or a restore', () => {
-  const field = fc.constantFrom(
-    ...[
-      'updatedAt',
-      'gear',
-      'gearQty',
-      'crew',
-      'kits',
-      'venueId',
-      'bookingId',
-      'hires',
-      'rentals',
-      'shared',
-      'board',
-    ],
-    ...[
-      'budget',
-      'quote',
-      'invoice',
-      'invoiceGoneAt',
-      'notes',
-      'dead',
-      'script',
-      'scriptAt',
-      'breaks',
-      'events',
-    ],
-  );
+  const fields =
+    'updatedAt gear gearQty crew kits venueId bookingId hires rentals shared board budget quote invoice invoiceGoneAt';
+  const field = fc.constantFrom(...`${fields} notes dead script scriptAt breaks events`.split(' '));
   const odd = fc.constantFrom<unknown>(
     null,
     true,
