@@ -1,0 +1,51 @@
+/** Sealed, so that the store works in memory only. */
+import { beforeEach, expect, test } from 'vitest';
+import { byId, replace, setSealed } from '../../core/store/database';
+import { blank, type Booking, type Strip } from '../../core/store/model';
+import { boardPlan } from '../board';
+import { current, dayOfItem, inOrder, moveToDay, saveBoard } from './board-changes';
+
+const banner = (id: string): Strip => ({ id, type: 'banner', text: '' });
+const end = (id: string): Strip => ({ id, type: 'break' });
+const ids = (list: Strip[]): string => list.map(({ id }) => id).join(' ');
+const board = [banner('a'), end('x'), banner('b'), end('y'), banner('c')];
+
+beforeEach(() => setSealed(true));
+
+test('a change is laid over the board as it is stored now', () => {
+  const drawn: Booking = { id: 'b', date: '2026-03-02', endDate: '2026-03-03' };
+  replace({ ...blank(), bookings: [{ ...drawn }] });
+  saveBoard(drawn, its => void its.list.push(banner('a')));
+  saveBoard(drawn, its => {
+    its.list = moveToDay(its.list, 'a', 1);
+    its.cast = ['ANA'];
+  });
+  const stored = current(drawn);
+  expect(stored).not.toBe(drawn);
+  expect(stored.board).toEqual({
+    list: [banner('a'), end('day-1'), end('day-2')],
+    cast: ['ANA'],
+    updatedAt: expect.any(Number),
+  });
+  expect(stored.updatedAt).toBe(stored.board?.updatedAt);
+
+  stored.board = { ...stored.board, editedAt: 5 };
+  saveBoard(drawn, () => {});
+  expect(byId('bookings', 'b')?.board).not.toHaveProperty('editedAt');
+});
+
+test('an order keeps the strips that it does not name, and skips those that have gone', () =>
+  expect(ids(inOrder(board, ['b', 'gone', 'x', 'a', 'b']))).toBe('b x a y c'));
+
+test.each([
+  ['c', 1, 'a c x b y'],
+  ['a', 2, 'x b a y c'],
+  ['a', 0, 'x b y c a'],
+  ['a', 3, 'x b y c a'],
+  ['gone', 1, 'a x b y c'],
+])('"%s" moved to day %i', (id, day, order) => expect(ids(moveToDay(board, id, day))).toBe(order));
+
+test('a strip is found in its day', () => {
+  const plan = boardPlan({ id: 'b', date: '', board: { list: board } });
+  expect(['a', 'b', 'c', 'gone'].map(id => dayOfItem(plan, id))).toEqual([1, 2, 0, 0]);
+});

@@ -1,0 +1,45 @@
+/** How every change of a stripboard is written: over the board as it is stored now, whatever a page drew earlier. */
+import { byId, changeRecord } from '../../core/store/database';
+import type { Booking, Strip } from '../../core/store/model';
+import { boardOf, isBreak, type BoardPlan, type ReadBoard } from '../board';
+
+/** The booking as stored now. */
+export const current = (booking: Booking): Booking => byId('bookings', booking.id) ?? booking;
+
+/**
+ * Edits the stored board in place: `list` and `cast` may be given new values. The change may answer false when what it
+ * was about has gone.
+ * @returns whether it was saved; when not, the person has been told
+ */
+export const saveBoard = (booking: Booking, change: (board: ReadBoard) => void | false): boolean =>
+  changeRecord('bookings', booking.id, stored => {
+    const board = boardOf(stored);
+    if (change(board) === false) return false;
+    stored.board = { list: board.list, cast: board.cast, updatedAt: Date.now() };
+    return true;
+  });
+
+/** The strips in the order of these ids. Those it doesn't name (added meanwhile elsewhere) follow, in their own order. */
+export function inOrder(list: Strip[], ids: string[]): Strip[] {
+  const left = new Map(list.map(strip => [strip.id, strip]));
+  const ordered: Strip[] = [];
+  for (const id of ids) {
+    const strip = left.get(id);
+    if (strip && left.delete(id)) ordered.push(strip);
+  }
+  return [...ordered, ...left.values()];
+}
+
+/** Puts a strip at the end of a day, counted from 1. Day 0, or one that the board lacks, is not scheduled. */
+export function moveToDay(list: Strip[], id: string, day: number): Strip[] {
+  const strip = list.find(its => its.id === id);
+  if (!strip) return list;
+  const others = list.filter(its => its !== strip);
+  const end = others.filter(isBreak)[day - 1];
+  const at = end ? others.indexOf(end) : others.length;
+  return [...others.slice(0, at), strip, ...others.slice(at)];
+}
+
+/** The number of the day that holds a strip, 0 where it is not scheduled. */
+export const dayOfItem = (plan: BoardPlan, id: string): number =>
+  plan.days.find(({ items }) => items.some(item => item.id === id))?.n ?? 0;
