@@ -21,6 +21,12 @@ export const WIPED = 'huvo-wiped';
 export const TERMS = 'huvo-terms';
 export const PREFS = 'huvo-prefs';
 export const TAB = 'huvo-tab';
+/** When this device and the linked storage were last in step. */
+export const SYNCED_AT = 'huvo-sync-at';
+/** The last automatic backup in the linked storage. */
+export const CLOUD_BACKUP = 'huvo-backup-cloud';
+export const BACKUP_SAVED_AT = 'huvo-backup-export';
+export const BACKUP_NUDGED_AT = 'huvo-backup-nudge';
 
 export const KEYS: Record<string, DeviceKey> = {
   [DATABASE]: { owner: 'core', sealed: true },
@@ -30,11 +36,11 @@ export const KEYS: Record<string, DeviceKey> = {
   [PREFS]: { owner: 'core', kept: true },
   [TAB]: { owner: 'core', kept: true },
   'huvo-provider': { owner: 'core' },
-  'huvo-sync-at': { owner: 'core' },
+  [SYNCED_AT]: { owner: 'core' },
   'huvo-feed-url': { owner: 'core', sealed: true },
-  'huvo-backup-cloud': { owner: 'core' },
-  'huvo-backup-export': { owner: 'core' },
-  'huvo-backup-nudge': { owner: 'core' },
+  [CLOUD_BACKUP]: { owner: 'core' },
+  [BACKUP_SAVED_AT]: { owner: 'core' },
+  [BACKUP_NUDGED_AT]: { owner: 'core' },
   'huvo-stdday': { owner: 'core', kept: true },
   'huvo-breakdefault': { owner: 'core', kept: true },
   'huvo-wx-units': { owner: 'core', kept: true },

@@ -3,10 +3,25 @@ import { emit } from './database';
 
 export type SyncStatus = 'off' | 'synced' | 'saving' | 'needs-permission' | 'error';
 
-export const cloud: { adapter: { id: string; label: string } | null; status: SyncStatus; error: string } = {
+/** A linked storage, as far as pages know it. */
+export interface LinkedStorage {
+  id: string;
+  label: string;
+  /** Reads a file kept beside the copy, such as an automatic backup. Not every storage keeps any. */
+  readExtra?(name: string): Promise<string | null | undefined>;
+}
+
+export const cloud: {
+  adapter: LinkedStorage | null;
+  status: SyncStatus;
+  error: string;
+  /** Why the day's automatic backup could not be written. */
+  backupError: string;
+} = {
   adapter: null,
   status: 'off',
   error: '',
+  backupError: '',
 };
 
 export function setStatus(status: SyncStatus, error = ''): void {

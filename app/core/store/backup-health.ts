@@ -1,0 +1,58 @@
+/** How old the newest copy is that is kept off this device, and the reminder when there is none or it is old. */
+import { count } from '../base/text';
+import { BACKUP_NUDGED_AT, BACKUP_SAVED_AT, CLOUD_BACKUP, SYNCED_AT } from '../keys';
+import { toast } from '../ui/messages';
+import { cloud } from './cloud';
+import { db } from './database';
+import { lsGet, lsJson, lsSet } from './device';
+import { isObject, time } from './shape';
+
+const DAY = 86_400_000;
+const STALE_DAYS = 7;
+const REMIND_EVERY = 3 * DAY;
+
+export interface Health {
+  /** "warn" when the newest copy is old, "none" when there is none, "empty" when there is nothing to copy yet. */
+  level: 'ok' | 'warn' | 'none' | 'empty';
+  /** Whole days since the newest copy. */
+  days: number;
+  /** The sentence that tells it. */
+  text: string;
+}
+
+export function health(): Health {
+  const automatic = lsJson(CLOUD_BACKUP);
+  const copies = [
+    { at: time(lsGet(SYNCED_AT)), via: cloud.adapter?.label ?? 'cloud storage' },
+    { at: time(lsGet(BACKUP_SAVED_AT)), via: 'backup file' },
+    { at: isObject(automatic) ? time(automatic.at) : 0, via: 'automatic cloud backup' },
+  ].filter(({ at }) => at > 0);
+  if (!copies.length) {
+    const some = [db.bookings, db.gear, db.crew, db.venues].some(list => list.length);
+    return some
+      ? { level: 'none', days: Infinity, text: 'No copy of your data exists anywhere but this device.' }
+      : { level: 'empty', days: Infinity, text: 'Nothing to back up yet.' };
+  }
+  const newest = copies.reduce((best, copy) => (copy.at > best.at ? copy : best));
+  // The clock may have been set back since.
+  const days = Math.max(0, Math.floor((Date.now() - newest.at) / DAY));
+  const when = days === 0 ? 'today' : days === 1 ? 'yesterday' : `${days} days ago`;
+  return {
+    level: days > STALE_DAYS ? 'warn' : 'ok',
+    days,
+    text: `Last off-device copy: ${when} (${newest.via}).`,
+  };
+}
+
+/** The reminder, at most every third day. Called once at each start. */
+export function nudgeIfStale(): void {
+  const { level, days } = health();
+  if (level === 'ok' || level === 'empty') return;
+  if (Date.now() - time(lsGet(BACKUP_NUDGED_AT)) < REMIND_EVERY) return;
+  lsSet(BACKUP_NUDGED_AT, String(Date.now()));
+  const trouble =
+    level === 'none'
+      ? 'Your data only exists on this device.'
+      : `No off-device copy for ${count(days, 'day')}.`;
+  setTimeout(() => toast(`${trouble} Settings → Storage, sync & backups.`), 1500);
+}

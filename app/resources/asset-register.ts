@@ -1,0 +1,72 @@
+/** The asset register: all equipment with its serial numbers and values, as a spreadsheet for an insurer or the police. */
+import { csvText } from '../core/base/csv';
+import { todayISO } from '../core/base/dates';
+import { db } from '../core/store/database';
+import type { GearItem, Profile } from '../core/store/model';
+import { qtyOf, totalValue, unitValue } from '../core/store/queries';
+import { toast } from '../core/ui/messages';
+import { saveOrShare } from '../core/ui/save-or-share';
+
+/** What in an item's log counts as looking after it. A repair does not. */
+const SERVICES = ['service', 'clean', 'calibration', 'check'];
+
+/** The day an item was last looked after, or nothing. */
+export const lastService = ({ log }: GearItem): string =>
+  (Array.isArray(log) ? log : [])
+    .filter(({ kind }) => SERVICES.includes(kind ?? ''))
+    .reduce((last, { date = '' }) => (date > last ? date : last), '');
+
+const collator = new Intl.Collator();
+const byCategory = (a: GearItem, b: GearItem): number =>
+  collator.compare(a.category ?? '', b.category ?? '') || collator.compare(a.name ?? '', b.name ?? '');
+
+/** Without what the machine's arithmetic adds: 3 × 0.1 is 0.3. */
+const exact = (amount: number): number => Number(amount.toPrecision(12));
+
+/** The equipment import knows the file again by its headings. */
+export function assetRegister(gear: GearItem[], { currency, business }: Profile): string {
+  const sign = currency || '$';
+  const heading = [
+    'Item',
+    'Category',
+    'Serial number',
+    'Where',
+    'Quantity',
+    `Value each (${sign})`,
+    `Total (${sign})`,
+    'Purchased',
+    'Warranty until',
+    'Firmware',
+    'Last service',
+    'Notes',
+  ];
+  const items = gear
+    .toSorted(byCategory)
+    .map(item => [
+      item.name,
+      item.category,
+      item.serial,
+      item.location,
+      qtyOf(item),
+      unitValue(item) || '',
+      exact(totalValue(item)) || '',
+      item.purchased,
+      item.warranty,
+      item.firmware,
+      lastService(item),
+      item.notes,
+    ]);
+  const blank = (cells: number): string[] => Array<string>(cells).fill('');
+  const source = ['Zarn asset register', new Date().toLocaleDateString(), business]
+    .filter(Boolean)
+    .join(', ');
+  const sum = gear.reduce((total, item) => total + totalValue(item), 0);
+  const total = [...blank(5), 'Total', exact(sum), ...blank(4), source];
+  // The mark at the start tells a spreadsheet that the text is UTF-8.
+  return `\uFEFF${[heading, ...items, total].map(row => row.map(csvText).join(',')).join('\r\n')}`;
+}
+
+export async function exportAssetRegister(): Promise<void> {
+  const name = `zarn-asset-register-${todayISO()}.csv`;
+  if (await saveOrShare(assetRegister(db.gear, db.profile), name, 'text/csv')) toast('Asset register saved');
+}
