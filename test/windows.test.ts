@@ -61,7 +61,7 @@ test('a damaged database is put aside, told, and handed over as a file', async (
   const told = page.getByRole('dialog', { name: 'Your data could not be read' });
   const [file] = await Promise.all([
     page.waitForEvent('download'),
-    told.getByRole('link', { name: 'Save the damaged copy' }).click(),
+    told.getByRole('button', { name: 'Save the damaged copy' }).click(),
   ]);
   expect(await readFile(await file.path(), 'utf8')).toBe(damaged);
   await told.getByRole('button', { name: 'Close' }).click();
