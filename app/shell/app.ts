@@ -5,6 +5,7 @@
 import { initClockBar } from '../bookings/clock/clock-bar';
 import { WIPED } from '../core/keys';
 import { haptic } from '../core/native';
+import { nudgeIfStale } from '../core/store/backup-health';
 import { wasUnreadable } from '../core/store/database';
 import { tabTake } from '../core/store/device';
 import { hearOtherWindows } from '../core/store/windows';
@@ -51,23 +52,38 @@ function wireDisplaySettings(): void {
   );
 }
 
+function wireStorage(): void {
+  const get = onUse('the backups', () => import('./storage'));
+  const open = (): void => void get().then(storage => storage?.openStorage());
+  element('cloudBtn').addEventListener('click', open);
+  // The status block is made anew whenever it becomes a button, or stops being one.
+  element('menu').addEventListener('click', event => {
+    if ((event.target as Element).closest('button#menuStatus')) open();
+  });
+}
+
+/** A plain backup file, for whoever wants their work before they agree to changed terms. */
+const saveBackup = async (): Promise<void> => (await import('../core/ui/backup')).exportFile();
+
 async function start(): Promise<void> {
   watchErrors();
   applyPrefs();
   plugHaptic(haptic);
   hearOtherWindows();
   leaveNumbersAlone();
-  await termsGate();
+  await termsGate({ saveBackup });
 
   const note = tabTake(WIPED);
   if (note) setTimeout(() => toast(note), 500);
   wireMenu();
   wireDisplaySettings();
+  wireStorage();
   initInstall(element('installBtn'));
   initClockBar(element('clockbar'));
   startHost({ page: element('page'), bar: element('rolodex'), sections: SECTIONS, onNotice: paintCloud });
   paintCloud();
   if (wasUnreadable()) tellUnreadable();
+  nudgeIfStale();
 }
 
 void start();

@@ -1,6 +1,6 @@
 /** The sync status in its three places: the menu's status block, its storage row, and the dot on the menu button. */
 import { h } from '../core/base/element';
-import { cloud } from '../core/store/cloud';
+import { canLink, cloud } from '../core/store/cloud';
 
 interface Row {
   word: string;
@@ -15,7 +15,8 @@ export const SYNC = {
   off: {
     word: 'Local',
     headline: () => 'Kept on this device only',
-    line: () => 'No cloud storage is linked.',
+    line: () =>
+      `No cloud storage is linked.${canLink() ? ' Storage, sync & backups, below, links one.' : ''}`,
   },
   synced: {
     word: 'Synced',

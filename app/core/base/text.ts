@@ -68,3 +68,6 @@ export const capital = (text: string): string => text.charAt(0).toUpperCase() + 
 /** Why something failed, in the failure's own words. */
 export const reason = (failure: unknown): string =>
   (failure as { message?: string } | null | undefined)?.message || String(failure);
+
+/** A reason to set inside a longer sentence: without its own full stop. */
+export const unstopped = (words: string): string => words.replace(/\.$/, '');

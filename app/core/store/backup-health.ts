@@ -1,5 +1,5 @@
 /** How old the newest copy is that is kept off this device, and the reminder when there is none or it is old. */
-import { count } from '../base/text';
+import { count, unstopped } from '../base/text';
 import { BACKUP_NUDGED_AT, BACKUP_SAVED_AT, CLOUD_BACKUP, SYNCED_AT } from '../keys';
 import { toast } from '../ui/messages';
 import { cloud } from './cloud';
@@ -43,6 +43,12 @@ export function health(): Health {
     text: `Last off-device copy: ${when} (${newest.via}).`,
   };
 }
+
+/** Why the linked storage got no automatic backup today, or nothing. */
+export const backupTrouble = (): string =>
+  cloud.adapter && cloud.backupError
+    ? `Today’s automatic backup could not be written to ${cloud.adapter.label}: ${unstopped(cloud.backupError)}. Zarn tries again with the next change.`
+    : '';
 
 /** The reminder, at most every third day. Called once at each start. */
 export function nudgeIfStale(): void {

@@ -1,5 +1,5 @@
 /** The state of the link to a storage of the person's own. The sync engine writes it; pages only read it. */
-import { emit } from './database';
+import { emit, syncEngine } from './database';
 
 export type SyncStatus = 'off' | 'synced' | 'saving' | 'needs-permission' | 'error';
 
@@ -23,6 +23,9 @@ export const cloud: {
   error: '',
   backupError: '',
 };
+
+/** Whether this build can link a storage at all. */
+export const canLink = (): boolean => syncEngine() !== null;
 
 export function setStatus(status: SyncStatus, error = ''): void {
   Object.assign(cloud, { status, error });

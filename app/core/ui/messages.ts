@@ -23,3 +23,15 @@ export function announce(message: string): void {
   live.textContent = '';
   setTimeout(() => (live.textContent = message), 50);
 }
+
+/** Says what the app is doing for as long as it does it, once it has taken half a second. */
+export async function busy<T>(message: string, work: Promise<T>): Promise<T> {
+  const note = h('div', { class: 'toast', role: 'status' }, message);
+  const late = setTimeout(() => document.body.append(note), 500);
+  try {
+    return await work;
+  } finally {
+    clearTimeout(late);
+    note.remove();
+  }
+}

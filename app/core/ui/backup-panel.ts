@@ -1,0 +1,122 @@
+/** Everything about backups in one place: how old the newest copy is, files out and in, and emptying the device. */
+import { h, nodes } from '../base/element';
+import { isApp } from '../native';
+import { backupTrouble, health } from '../store/backup-health';
+import { canLink, cloud } from '../store/cloud';
+import { subscribe } from '../store/database';
+import { eraseAll } from '../store/windows';
+import { exportFile, importFile, importFromPicker } from './backup';
+import './backup-panel.css';
+import { onUse } from './load';
+import { toast } from './messages';
+
+/** Keeps an element up to date for as long as it is on the page, without the page around it being drawn. */
+function kept<T extends HTMLElement>(element: T, draw: (element: T) => void): T {
+  // It may not be on the page yet when it first hears of a change.
+  let placed = false;
+  const stop = subscribe(() => {
+    if (placed && !element.isConnected) return stop();
+    placed = true;
+    draw(element);
+  });
+  draw(element);
+  return element;
+}
+
+export const healthLine = (): HTMLElement =>
+  kept(h('div', { class: 'stack' }), line => {
+    const { level, text } = health();
+    const link = !cloud.adapter && canLink() && ' Link a cloud storage for a daily automatic backup.';
+    const trouble = backupTrouble();
+    line.replaceChildren(
+      ...nodes(
+        level === 'ok'
+          ? h('p', { class: 'sync-line', 'data-state': 'synced' }, `✅ ${text}`, link)
+          : level === 'empty'
+            ? h('p', { class: 'muted small' }, text, link)
+            : h('p', { class: 'warn' }, `⚠ ${text}`, link),
+        trouble && h('p', { class: 'warn' }, trouble),
+      ),
+    );
+  });
+
+const loadCloudBackups = onUse('the list of backups', () => import('./cloud-backups'));
+
+const button = (words: string, onclick: () => unknown, look = 'btn'): HTMLButtonElement =>
+  h('button', { type: 'button', class: look, onclick }, words);
+
+function importButton(): HTMLElement[] {
+  if (isApp) return [button('Import backup…', importFromPicker)];
+  const box = h('input', {
+    type: 'file',
+    accept: 'application/json,.json',
+    hidden: true,
+    onchange: importFile,
+  });
+  return [button('Import backup…', () => box.click()), box];
+}
+
+/** One button, which turns into a warning with the real one. */
+function eraseArea(): HTMLElement {
+  const area = h('div');
+  const ask = button('Erase all data on this device…', () => draw(true), 'btn ghost danger');
+  const keep = button('Keep my data', () => draw(false));
+
+  async function erase(): Promise<void> {
+    await eraseAll();
+    toast('Everything erased');
+    draw(false);
+  }
+  function draw(asked: boolean): void {
+    area.replaceChildren(
+      asked
+        ? h(
+            'div',
+            { class: 'warn stack', role: 'alert' },
+            h(
+              'p',
+              null,
+              'This removes every booking, contact, item, venue, policy and log from this device, unlinks any storage and removes the PIN. A linked cloud copy and any backup files are left as they are. There is no undo.',
+            ),
+            h(
+              'div',
+              { class: 'actions' },
+              button('Yes, erase everything', erase, 'btn primary danger'),
+              keep,
+            ),
+          )
+        : ask,
+    );
+    (asked ? keep : ask).focus();
+  }
+  area.append(ask);
+  return area;
+}
+
+export const backupPanel = (): HTMLElement =>
+  h(
+    'div',
+    { class: 'stack' },
+    healthLine(),
+    h(
+      'div',
+      { class: 'actions' },
+      button('Export backup', () => exportFile(), 'btn primary'),
+      button('🔐 Encrypted backup…', () => exportFile({ encrypted: true })),
+      importButton(),
+    ),
+    kept(
+      button('☁ Restore an automatic cloud backup…', async () =>
+        (await loadCloudBackups())?.restoreFromCloud(),
+      ),
+      restore => (restore.hidden = !cloud.adapter?.readExtra),
+    ),
+    h(
+      'p',
+      { class: 'muted small' },
+      canLink() &&
+        'With a cloud storage linked (Google Drive, iCloud, Dropbox, OneDrive or WebDAV), Zarn also writes a dated backup next to its database once a day after a change: one per weekday and one per month. ',
+      'Backup files are plain unless you choose the encrypted one, so keep them somewhere private.',
+    ),
+    eraseArea(),
+  );

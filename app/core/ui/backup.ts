@@ -1,0 +1,85 @@
+/** Saves everything on this device as a backup file, plain or encrypted, and restores one. */
+import { reason } from '../base/text';
+import { BACKUP_SAVED_AT } from '../keys';
+import { files } from '../native';
+import {
+  asBackup,
+  backupName,
+  decryptBackup,
+  encryptBackup,
+  isEncrypted,
+  parsedFile,
+} from '../store/backup-file';
+import { exportJSON, touch } from '../store/database';
+import { lsSet } from '../store/device';
+import { replaceAll } from '../store/restore';
+import { restoreQuestion } from '../store/restore-question';
+import { askSecret } from './ask-secret';
+import { busy, toast } from './messages';
+import { saveOrShare } from './save-or-share';
+
+const TITLE = 'Passphrase for this backup';
+const CAUTION =
+  'Anyone with the file and this passphrase can open it, and a forgotten passphrase cannot be recovered.';
+
+async function encryptedText(): Promise<string | null> {
+  const passphrase = await askSecret({
+    title: TITLE,
+    confirm: true,
+    numeric: false,
+    minLength: 8,
+    intro: CAUTION,
+  });
+  return passphrase === null ? null : busy('Encrypting the backup…', encryptBackup(exportJSON(), passphrase));
+}
+
+export async function exportFile({ encrypted = false } = {}): Promise<void> {
+  const text = encrypted ? await encryptedText() : exportJSON();
+  if (text === null || !(await saveOrShare(text, backupName(encrypted), 'application/json'))) return;
+  lsSet(BACKUP_SAVED_AT, String(Date.now()));
+  toast(encrypted ? 'Encrypted backup saved' : 'Backup saved');
+  // How old the newest copy is stands on several pages.
+  touch();
+}
+
+/** What a file holds, or nothing where its passphrase was not given. */
+async function read(file: File): Promise<object | null> {
+  const copy = await parsedFile(file);
+  if (!isEncrypted(copy)) return asBackup(copy);
+  const passphrase = await askSecret({ title: TITLE, numeric: false, minLength: 1 });
+  return passphrase === null
+    ? null
+    : asBackup(await busy('Opening the backup…', decryptBackup(copy, passphrase)));
+}
+
+/** Restores a backup file, once the person has read what that replaces. */
+export async function importData(file: File): Promise<void> {
+  try {
+    const backup = await read(file);
+    if (!backup || !confirm(restoreQuestion(backup))) return;
+    replaceAll(backup);
+    toast('Imported');
+  } catch (failure) {
+    toast(`Import failed: ${reason(failure)}.`);
+  }
+}
+
+/** Restores the file chosen in a file box. */
+export async function importFile({ target }: Event): Promise<void> {
+  const box = target as HTMLInputElement;
+  const file = box.files?.[0];
+  // So that the same file can be chosen again.
+  box.value = '';
+  if (file) await importData(file);
+}
+
+/** The same with the phone's own picker. */
+export async function importFromPicker(): Promise<void> {
+  let file: File | null;
+  try {
+    file = await files.open(['json']);
+  } catch (failure) {
+    return toast(`Could not open: ${reason(failure)}`);
+  }
+  if (file) await importData(file);
+}

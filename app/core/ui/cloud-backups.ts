@@ -1,0 +1,103 @@
+/** Restores one of the automatic backups that lie beside the copy in the linked storage. */
+import { h, nodes, type Child } from '../base/element';
+import { count, unstopped } from '../base/text';
+import { backupNames, isBackup, parsed } from '../store/backup-file';
+import { backupTrouble } from '../store/backup-health';
+import { cloud, setStatus } from '../store/cloud';
+import { replaceAll } from '../store/restore';
+import { cloudRestoreQuestion } from '../store/restore-question';
+import { time } from '../store/shape';
+import { toast } from './messages';
+import { sheet } from './sheet';
+
+interface Found {
+  name: string;
+  backup: object;
+  bookings: number;
+  savedAt: number;
+}
+
+function asFound(name: string, text: string): Found | null {
+  const backup = parsed(text);
+  if (!isBackup(backup)) return null;
+  const { bookings, updatedAt } = backup as { bookings?: unknown; updatedAt?: unknown };
+  return { name, backup, bookings: Array.isArray(bookings) ? bookings.length : 0, savedAt: time(updatedAt) };
+}
+
+const card = ({ name, backup, bookings, savedAt }: Found, done: () => void): HTMLElement => {
+  const restore = (): void => {
+    if (!confirm(cloudRestoreQuestion(name, backup))) return;
+    replaceAll(backup);
+    done();
+    toast('Restored');
+  };
+  const saved = savedAt ? new Date(savedAt).toLocaleString() : 'unknown';
+  return h(
+    'button',
+    { type: 'button', class: 'card', onclick: restore },
+    h('b', null, name),
+    h('span', { class: 'muted' }, `${count(bookings, 'booking')} · saved ${saved}`),
+  );
+};
+
+export async function restoreFromCloud(): Promise<void> {
+  const storage = cloud.adapter;
+  if (!storage?.readExtra) return toast('Link a cloud storage first, such as Google Drive or iCloud');
+  const { label } = storage;
+
+  let open = true;
+  const list = h('div', { class: 'stack' }, h('p', { role: 'status' }, 'Looking for backups…'));
+  const { close } = sheet('Restore a cloud backup', list, { onClose: () => (open = false) });
+
+  const found: Found[] = [];
+  let trouble = '';
+  for (const name of backupNames()) {
+    try {
+      const backup = asFound(name, (await storage.readExtra(name)) ?? '');
+      if (backup) found.push(backup);
+    } catch (failure) {
+      const { name: kind, message } = failure as Error;
+      if (kind === 'NotAllowedError') {
+        close();
+        if (cloud.adapter) setStatus('needs-permission', message);
+        return toast(
+          `${label} wants you to sign in again before backups can be listed: open Storage, sync & backups in the menu, then tap Sign in again.`,
+        );
+      }
+      trouble = message || 'no answer';
+    }
+    if (!open) return;
+  }
+
+  const again = (): void => {
+    close();
+    void restoreFromCloud();
+  };
+  const result: Child = found.length
+    ? found.toSorted((a, b) => b.savedAt - a.savedAt).map(backup => card(backup, close))
+    : trouble
+      ? [
+          h(
+            'p',
+            { class: 'warn' },
+            `Zarn could not list the backups in ${label}: ${unstopped(trouble)}. Check the connection and try again.`,
+          ),
+          h('button', { type: 'button', class: 'btn', onclick: again }, 'Try again'),
+        ]
+      : h(
+          'p',
+          null,
+          'No automatic backups yet. They are written once a day after a change, next to the database in your storage. ',
+          backupTrouble(),
+        );
+  list.replaceChildren(
+    ...nodes(
+      result,
+      h(
+        'p',
+        { class: 'muted small' },
+        'Zarn keeps one backup per weekday and one per month, so a mistake can be undone for about a week, or a month.',
+      ),
+    ),
+  );
+}
