@@ -42,12 +42,13 @@ test('it opens on its first listed row, over a page out of reach, and gives the 
 test('keys move round the close button and the listed rows, and no arrow reaches the page', () => {
   openMenu();
   const moves: [key: string, shift: boolean, lands: string][] = [
+    ['ArrowDown', false, 'cloudBtn'],
     ['Tab', false, 'menuClose'],
-    ['Tab', true, 'displayBtn'],
+    ['Tab', true, 'cloudBtn'],
     ['ArrowDown', false, 'menuClose'],
+    ['ArrowUp', false, 'cloudBtn'],
     ['ArrowUp', false, 'displayBtn'],
-    ['ArrowUp', false, 'menuClose'],
-    ['ArrowRight', false, 'menuClose'],
+    ['ArrowRight', false, 'displayBtn'],
   ];
   for (const [key, shift, lands] of moves) {
     const { heard, taken } = press(key, shift);
@@ -56,9 +57,9 @@ test('keys move round the close button and the listed rows, and no arrow reaches
   }
   // Inside the list, Tab is the browser's.
   expect(press('Tab').taken).toBe(false);
-  find('menuClose').blur();
+  find('displayBtn').blur();
   press('ArrowUp');
-  expect(focused()).toBe('displayBtn');
+  expect(focused()).toBe('cloudBtn');
 });
 
 test('a row closes the menu first, so that its sheet gives the focus back to the menu button', () => {
