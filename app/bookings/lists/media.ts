@@ -1,6 +1,7 @@
 /** The memory cards of a shoot, and the copies made of each. */
 import { h } from '../../core/base/element';
 import type { Booking, MediaCard } from '../../core/store/model';
+import { tickBox } from '../../core/ui/tick-box';
 import { addRow } from '../add-row';
 import { removeButton } from './block';
 import { addLines, changeLine, removeLine } from './lines';
@@ -54,14 +55,15 @@ function cardRow(booking: Booking, card: MediaCard): HTMLElement {
     h('b', null, label, safe && h('span', { class: 'safe', title: 'On two drives' }, ' ✓')),
     MEDIA_STEPS.map(([step, words]) => {
       const tooEarly = step === 'clr' && !safe;
-      const box = h('input', {
-        type: 'checkbox',
-        checked: !!card[step],
-        disabled: tooEarly,
-        'aria-label': `${label}: ${words}`,
-        'data-fk': `media:${id}:${step}`,
-        onchange: () => void changeLine(booking, 'media', id, { [step]: box.checked }),
-      });
+      const box = tickBox(
+        {
+          checked: !!card[step],
+          disabled: tooEarly,
+          'aria-label': `${label}: ${words}`,
+          'data-fk': `media:${id}:${step}`,
+        },
+        ticked => changeLine(booking, 'media', id, { [step]: ticked }),
+      );
       return h('label', { title: tooEarly ? 'Two copies first' : null }, box, h('span', null, words));
     }),
     removeButton('Remove', () => removeLine(booking, 'media', id)),

@@ -2,6 +2,7 @@
 import { h } from '../../core/base/element';
 import { typedLines } from '../../core/base/text';
 import type { Booking, Shot } from '../../core/store/model';
+import { tickBox } from '../../core/ui/tick-box';
 import { addRow } from '../add-row';
 import { removeButton } from './block';
 import { addLines, changeLine, removeLine } from './lines';
@@ -40,12 +41,9 @@ export function shotsBlock(booking: Booking): HTMLElement {
 }
 
 function shotRow(booking: Booking, { id, text, done }: Shot): HTMLElement {
-  const box = h('input', {
-    type: 'checkbox',
-    checked: !!done,
-    'data-fk': `shot:${id}`,
-    onchange: () => void changeLine(booking, 'shots', id, { done: box.checked }),
-  });
+  const box = tickBox({ checked: !!done, 'data-fk': `shot:${id}` }, ticked =>
+    changeLine(booking, 'shots', id, { done: ticked }),
+  );
   return h(
     'div',
     { class: 'check-row' },

@@ -1,7 +1,9 @@
 /** One stage's checklist on a booking's page. */
 import { h } from '../../core/base/element';
 import type { Booking } from '../../core/store/model';
+import { tickBox } from '../../core/ui/tick-box';
 import { addRow } from '../add-row';
+import { removeButton } from '../lists/block';
 import { offerArchive } from './archive-offer';
 import { itemsFor, type ChecklistItem } from './checklists';
 import type { Action } from './default-lines';
@@ -33,16 +35,11 @@ function itemRow(
   actions: Actions,
 ): HTMLElement {
   const open = action && actions[action];
-  const box = h('input', {
-    type: 'checkbox',
-    checked: done,
-    'data-fk': `check:${id}`,
-    onchange: () => {
-      setCheck(booking, id, box.checked);
-      if (box.checked) offerArchive(booking);
-    },
+  const box = tickBox({ checked: done, 'data-fk': `check:${id}` }, ticked => {
+    setCheck(booking, id, ticked);
+    if (ticked) offerArchive(booking);
   });
-  const row = h(
+  return h(
     'div',
     { class: 'check-row' },
     h('label', { class: done ? 'check done' : 'check' }, box, h('span', null, text)),
@@ -58,42 +55,28 @@ function itemRow(
         },
         '→',
       ),
-    custom &&
-      h(
-        'button',
-        {
-          type: 'button',
-          class: 'btn ghost icon',
-          'aria-label': 'Remove item',
-          onclick: () => {
-            // Gone with its line, the button leaves the focus to the line before.
-            row.previousElementSibling?.querySelector('input')?.focus();
-            removeCustomItem(booking, id);
-          },
-        },
-        '✕',
-      ),
+    custom && removeButton('Remove item', () => removeCustomItem(booking, id)),
   );
-  return row;
 }
 
 function wholeStage(booking: Booking, stage: Stage, items: ChecklistItem[]): HTMLElement {
   const all = items.every(({ done }) => done);
-  const box = h('input', {
-    type: 'checkbox',
-    checked: all,
-    indeterminate: !all && items.some(({ done }) => done),
-    'aria-label': `${all ? 'Untick' : 'Tick'} every item in ${stage}`,
-    'data-fk': `check-all:${stage}`,
-    onchange: () => {
+  const box = tickBox(
+    {
+      checked: all,
+      indeterminate: !all && items.some(({ done }) => done),
+      'aria-label': `${all ? 'Untick' : 'Tick'} every item in ${stage}`,
+      'data-fk': `check-all:${stage}`,
+    },
+    ticked => {
       setChecks(
         booking,
         items.map(({ id }) => id),
-        box.checked,
+        ticked,
       );
-      if (box.checked) offerArchive(booking);
+      if (ticked) offerArchive(booking);
     },
-  });
+  );
   return h(
     'div',
     { class: 'check-row whole-stage' },

@@ -1,0 +1,67 @@
+/** What a person waits for on a booking's page, with years of bookings behind it. */
+import { expect, test } from 'vitest';
+import { openBooking } from '../app/bookings/navigation';
+import { h } from '../app/core/base/element';
+import { bigCopy } from '../app/core/store/fixtures/big-copy';
+import { db, replace } from '../app/core/store/database';
+import type { Booking, Database } from '../app/core/store/model';
+import { normalise } from '../app/core/store/shape';
+import '../app/core/ui/hooks';
+import { startHost } from '../app/shell/host';
+import { SECTIONS } from '../app/shell/sections';
+import '../app/styles.css';
+import { compare, report } from './bench';
+
+const full = normalise(bigCopy());
+const ID = 'job';
+
+/** So many bookings without papers and long lists: the device's store holds some two thousand of these. */
+function copyOf(size: number): Database {
+  const bookings = Array.from({ length: size }, (_, at): Booking => {
+    const { quote, invoice, budget, board, ...planned } = full.bookings[at % full.bookings.length]!;
+    return { ...planned, id: `${planned.id}-${at}`, notes: '', shots: planned.shots?.slice(0, 6) };
+  });
+  return {
+    ...full,
+    logs: [],
+    bookings: [{ ...bookings[0]!, id: ID, status: 'Confirmed' }, ...bookings.slice(1)],
+  };
+}
+
+test('a tick on a checklist', async () => {
+  const [page, bar] = [h('main'), h('nav')];
+  document.body.append(bar, page);
+  replace(copyOf(1));
+  startHost({ page, bar, sections: SECTIONS, onNotice: () => undefined });
+  await window.huvoGo?.('bookings');
+  openBooking(ID);
+  page.querySelector<HTMLElement>('#bk-work summary')?.click();
+
+  const firstBox = (): HTMLInputElement => page.querySelector<HTMLInputElement>('.checklist input')!;
+  const frame = (): Promise<unknown> => new Promise(resolve => requestAnimationFrame(resolve));
+  let wanted = false;
+  const shown = async (): Promise<void> => {
+    firstBox().click();
+    await frame();
+    expect(firstBox().checked).toBe(wanted);
+  };
+  const isStored = (): boolean => !!db.bookings[0]?.checks?.['confirmed:deposit-received'] === wanted;
+  const stored = async (): Promise<void> => {
+    firstBox().click();
+    while (!isStored()) await new Promise(resolve => setTimeout(resolve));
+    expect([firstBox().checked, page.offsetHeight > 0]).toEqual([wanted, true]); // drawn again and laid out
+  };
+  const copies = [copyOf(2000), copyOf(20)];
+  const prepare = async (which: number): Promise<void> => {
+    while (!isStored()) await frame();
+    replace(copies[which]!);
+    await frame();
+    wanted = !firstBox().checked;
+  };
+  const against = 'with 2,000 bookings, against the same page with 20';
+  report(`A tick on a checklist shown ${against}`, await compare(shown, shown, 15, prepare), 3);
+  report(
+    `The same tick stored and the page drawn again ${against}`,
+    await compare(stored, stored, 15, prepare),
+  );
+});
