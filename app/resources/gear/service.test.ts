@@ -42,7 +42,10 @@ test('words in place of a date hide no service', () => {
   expect(lastService(item({ log }))).toBe('2026-01-01');
 });
 
-const monthly = (lastDay: string): Partial<GearItem> => ({ serviceEvery: 1, log: [done('service', lastDay)] });
+const monthly = (lastDay: string): Partial<GearItem> => ({
+  serviceEvery: 1,
+  log: [done('service', lastDay)],
+});
 
 test.each<[Partial<GearItem>, string[]]>([
   [monthly('2026-02-27'), ['due: Service overdue (was due 2026-03-27)']],
