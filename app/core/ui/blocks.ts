@@ -74,6 +74,41 @@ export const choice = <T extends string | number | boolean>(
     ),
   );
 
+/** How far rows of chips were moved sideways, by their labels. */
+const MOVED = new Map<string, number>();
+
+/**
+ * A row of chips of which one is chosen, such as what a list is narrowed to. On a phone it moves sideways, and stays where
+ * it was moved to when it is drawn again.
+ */
+export function chipRow(
+  label: string,
+  options: readonly (readonly [value: string, words: string])[],
+  chosen: string,
+  onPick: (value: string) => void,
+): HTMLElement {
+  const row: HTMLElement = h(
+    'div',
+    { class: 'chips', role: 'group', 'aria-label': label, onscroll: () => MOVED.set(label, row.scrollLeft) },
+    options.map(([value, words]) =>
+      h(
+        'button',
+        {
+          type: 'button',
+          class: 'chip',
+          'aria-pressed': String(value === chosen),
+          'data-fk': `${label}:${value}`,
+          onclick: () => onPick(value),
+        },
+        words,
+      ),
+    ),
+  );
+  // Once it has its place on the page.
+  queueMicrotask(() => (row.scrollLeft = MOVED.get(label) ?? 0));
+  return row;
+}
+
 /** A heading that opens, with a line under it that sums up what is inside. */
 export const fold = (title: string, icon: string, summary: Child, ...body: Child[]): HTMLDetailsElement =>
   h(

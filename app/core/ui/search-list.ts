@@ -19,7 +19,7 @@ export interface SearchList {
    * The box, and under it what it searches: only that is drawn again as the person types, so that the cursor stays in its
    * place and a word still being composed stays whole. `list` is handed the way to draw it again after a tap in it.
    */
-  draw: (records: number, list: (redraw: () => void) => Child) => Child;
+  draw: (records: number, list: (redraw: () => void) => Child) => HTMLElement[];
 }
 
 /** What is typed stays in memory for as long as the app runs. */
@@ -41,7 +41,7 @@ export function searchList({ label, placeholder, above }: SearchListOptions): Se
         redraw = draw;
         return list(draw);
       });
-      if (records <= above) return results;
+      if (records <= above) return [results];
       box = h('input', {
         type: 'search',
         class: 'search',
