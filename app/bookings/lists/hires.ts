@@ -1,10 +1,11 @@
 /** The people hired in for one job, beside the person's own crew. */
 import { h } from '../../core/base/element';
-import { hasUnit, keepTypedRate, personRate, rateText, typedRateHint } from '../../core/base/rates';
+import { hasUnit, keepTypedRate, rateText, rateValues } from '../../core/base/rates';
 import { count } from '../../core/base/text';
 import type { Booking, Hire } from '../../core/store/model';
 import { currency, shootDaysOf } from '../../core/store/queries';
 import type { Field } from '../../core/ui/form/field';
+import { rateFields } from '../../core/ui/form/rate';
 import { addButton } from './block';
 import { crewRow } from './crew-row';
 import { hiredPeople } from './hired';
@@ -13,24 +14,10 @@ import { openLineForm } from './lines';
 const fields = (hire?: Hire): Field<Extract<keyof Hire, string>>[] => [
   { key: 'name', label: 'Name', required: true },
   { key: 'role', label: 'Role', type: 'role' },
-  {
-    key: 'rate',
-    label: 'Rate',
-    type: 'number',
-    min: 0,
-    step: 'any',
-    placeholder: 'e.g. 450',
-    hint: `${typedRateHint(hire)}Feeds the budget and the suggested quote lines: a day rate per day, or an hourly rate for a standard day’s hours (Settings → Work & billing → Hours & breaks). Never goes to the crew.`,
-  },
-  {
-    key: 'rateUnit',
-    label: 'Per',
-    type: 'select',
-    options: [
-      ['day', 'Day'],
-      ['hour', 'Hour'],
-    ],
-  },
+  ...rateFields(
+    hire,
+    'Feeds the budget and the suggested quote lines: a day rate per day, or an hourly rate for a standard day’s hours (Settings → Work & billing → Hours & breaks). Never goes to the crew.',
+  ),
   { key: 'days', label: 'Days', type: 'number', min: 0, step: 'any' },
   { key: 'phone', label: 'Phone', type: 'tel' },
   { key: 'email', label: 'Email', type: 'email' },
@@ -38,13 +25,10 @@ const fields = (hire?: Hire): Field<Extract<keyof Hire, string>>[] => [
 ];
 
 export function editHire(booking: Booking, hire?: Hire): Promise<void> {
-  const { amount, hourly } = personRate(hire);
   return openLineForm(
     booking,
     'hires',
-    hire
-      ? { ...hire, rate: amount, rateUnit: hasUnit(hire) ? hire.rateUnit : hourly ? 'hour' : 'day' }
-      : { rateUnit: 'day', days: shootDaysOf(booking) },
+    hire ? { ...hire, ...rateValues(hire) } : { rateUnit: 'day', days: shootDaysOf(booking) },
     {
       title: hire ? 'Edit hired person' : 'Hire someone for this job',
       fields: fields(hire),

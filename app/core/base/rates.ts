@@ -86,6 +86,12 @@ export function rateText(record: Rated | string | null | undefined, sign = '$'):
 export const typedRate = (record: Rated | null | undefined): string =>
   !hasUnit(record) && typeof record?.rate === 'string' ? record.rate.trim() : '';
 
+/** What a form shows for a rate: the amount and the unit, also where they are read from a typed one. */
+export function rateValues(record: Rated | null | undefined): { rate: number | ''; rateUnit: string } {
+  const { amount, hourly } = personRate(record);
+  return { rate: amount, rateUnit: hourly ? 'hour' : 'day' };
+}
+
 export function typedRateHint(record: Rated | null | undefined): string {
   const typed = typedRate(record);
   if (!typed) return '';

@@ -11,8 +11,11 @@ export interface RecordFormOptions<T extends object> extends Pick<
   'title' | 'saveLabel' | 'validate'
 > {
   fields: Field<Extract<keyof T, string>>[];
-  /** Tidies the record about to be stored, in place. `before` is the stored one as it was, when there is one. */
-  tidy?: (record: T, before?: T) => void;
+  /**
+   * Tidies the record about to be stored, in place. `before` is the stored one as it was, when there is one; `values` are
+   * the form's, also where the person changed nothing.
+   */
+  tidy?: (record: T, before: T | undefined, values: T) => void;
   /** Once it is stored. */
   onSaved?: (id: string) => void;
   /** False for a form of a part of the record, which has no Delete button. */
@@ -44,7 +47,7 @@ export function openRecordForm<Name extends ListName>(
         const saved = changeRecord(list, id, now => {
           const before = { ...now };
           lay(now);
-          tidy?.(now, before);
+          tidy?.(now, before, values);
         });
         if (saved) onSaved?.(id);
         // It was deleted while the form was open. What was typed is not thrown away with it.
@@ -52,7 +55,7 @@ export function openRecordForm<Name extends ListName>(
         return;
       }
       const added = { ...values, id: id || uid() };
-      tidy?.(added);
+      tidy?.(added, undefined, values);
       upsert(list, added);
       onSaved?.(added.id);
     },
