@@ -7,7 +7,7 @@ export const MY_ROLES = 'My roles';
 export const MY_ROLES_ICON = '⭐';
 
 /** The most characters that a role typed by hand keeps. */
-const MAX = 60;
+export const MAX_ROLE = 60;
 
 type Text = string | null | undefined;
 
@@ -116,7 +116,7 @@ export function ownRoles({ myRoles, crew, bookings }: RoleSources): OwnRole[] {
 
 /** What a typed role becomes: the name it matches as that is written, or else the text itself, tidied. */
 export function resolveRole(typed: Text, own: readonly OwnRole[]): string {
-  const start = tidyRole(typed).slice(0, MAX);
+  const start = tidyRole(typed).slice(0, MAX_ROLE);
   // The cut may have left the first half of an emoji.
   const text = tidyRole(start.replace(/[\uD800-\uDBFF]$/, ''));
   const key = fold(text);

@@ -9,6 +9,7 @@ import { nudgeIfStale } from '../core/store/backup-health';
 import { wasUnreadable } from '../core/store/database';
 import { tabTake } from '../core/store/device';
 import { hearOtherWindows } from '../core/store/windows';
+import { plugRolePicker } from '../core/ui/form/role';
 import '../core/ui/hooks';
 import { onUse } from '../core/ui/load';
 import { toast } from '../core/ui/messages';
@@ -69,6 +70,7 @@ async function start(): Promise<void> {
   watchErrors();
   applyPrefs();
   plugHaptic(haptic);
+  plugRolePicker(() => import('../resources/role-picker'));
   hearOtherWindows();
   leaveNumbersAlone();
   await termsGate({ saveBackup });

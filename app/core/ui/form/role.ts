@@ -39,6 +39,8 @@ export const role: MakeControl = ({ key, label, placeholder = 'Choose a role' },
     } catch (failure) {
       return toast(`Could not open the roles: ${reason(failure)}`);
     }
+    // The form may have been closed meanwhile.
+    if (!button.isConnected) return;
     picker.pickRole({
       current: chosen,
       onPick: picked => {

@@ -1,0 +1,212 @@
+/** The menu of crew roles: by department, by any of their names in a search, or one that the person types. */
+import { h } from '../core/base/element';
+import { announce, toast } from '../core/ui/messages';
+import { focusable, sheet } from '../core/ui/sheet';
+import { myRoles } from './my-roles';
+import { roleOption, type RoleChoice } from './role-choice';
+import { roleGroups } from './role-groups';
+import './role-picker.css';
+import { findRole, fold, MAX_ROLE, resolveRole, searchRoles, type RoleHit } from './roles';
+
+/** The form that opened the menu keeps a typed role with it, once the form is saved. */
+export { rememberRole } from './my-roles';
+
+interface PickRole {
+  current: string;
+  /** Told the role, or empty text when it was cleared; nothing when the menu is closed without a choice. */
+  onPick: (role: string) => void;
+}
+
+export function pickRole({ current, onPick }: PickRole): void {
+  // A second tap, made while the menu was loading.
+  if (document.querySelector('.role-menu')) return;
+  const now = current.trim();
+  const choice: RoleChoice = {
+    now,
+    listed: findRole(now),
+    choose(role) {
+      close();
+      onPick(role);
+    },
+  };
+  const groups = roleGroups(choice);
+  const hint = h(
+    'p',
+    { class: 'hint' },
+    'Prefer another name, such as DP or Sound Mixer? Search for it and pick it.',
+  );
+  const { box, results, stop } = roleSearch(choice, searching => {
+    groups.hidden = hint.hidden = searching;
+    const body = menu.closest('.sheet-body');
+    if (body) body.scrollTop = 0;
+  });
+  const menu: HTMLElement = h(
+    'div',
+    { class: 'role-menu', onkeydown: event => moveByKey(event, menu, box) },
+    h(
+      'div',
+      { class: 'role-head' },
+      box,
+      now &&
+        h(
+          'div',
+          { class: 'role-now' },
+          h('p', null, 'Chosen: ', h('b', null, now)),
+          h(
+            'button',
+            { type: 'button', class: 'btn small', onclick: () => choice.choose('') },
+            'Clear the role',
+          ),
+        ),
+    ),
+    hint,
+    groups,
+    results,
+    typedRole(choice),
+  );
+
+  const opener = document.activeElement instanceof HTMLElement ? document.activeElement : null;
+  const form = opener?.closest<HTMLElement>('.sheet-back');
+  const { close } = sheet('Choose a role', menu, {
+    onClose() {
+      stop();
+      if (form) form.inert = false;
+      opener?.focus({ preventScroll: true });
+    },
+  });
+  if (form) form.inert = true;
+  // Not the search box: a phone's keyboard would cover the list.
+  (groups.querySelector<HTMLElement>('[aria-current]') ?? groups.querySelector('summary'))?.focus();
+}
+
+function useTyped({ choose }: RoleChoice, typed: string): boolean {
+  const role = resolveRole(typed, myRoles());
+  if (role) choose(role);
+  return !!role;
+}
+
+// ---- The search ----
+
+/** Long enough to say nothing between two letters. */
+const SPOKEN_AFTER = 500;
+
+interface RoleSearch {
+  box: HTMLInputElement;
+  results: HTMLElement;
+  stop: () => void;
+}
+
+function roleSearch(choice: RoleChoice, onSearch: (searching: boolean) => void): RoleSearch {
+  const results = h('div', { class: 'role-results', hidden: true });
+  const box = h('input', {
+    type: 'search',
+    placeholder: 'Search roles…',
+    'aria-label': 'Search roles',
+    autocomplete: 'off',
+    enterKeyHint: 'search',
+    oninput: () => draw(),
+    onkeydown(event) {
+      if (event.isComposing) return;
+      if (event.key === 'Escape' && box.value) {
+        event.preventDefault();
+        box.value = '';
+        draw();
+      } else if (event.key === 'Enter') {
+        event.preventDefault();
+        const first = results.querySelector<HTMLElement>('.role-option');
+        if (first) first.click();
+        else useTyped(choice, box.value);
+      }
+    },
+  });
+
+  let speaking = 0;
+  const stop = (): void => clearTimeout(speaking);
+  function draw(): void {
+    stop();
+    const typed = box.value.trim();
+    const searching = !!fold(typed);
+    results.hidden = !searching;
+    results.replaceChildren();
+    onSearch(searching);
+    if (!searching) return;
+
+    const { hits, more } = searchRoles(typed, myRoles());
+    for (const hit of hits)
+      results.append(roleOption(choice, hit.label, aboutHit(hit), fold(hit.label) === fold(choice.now)));
+    if (more) results.append(h('p', { class: 'hint' }, 'More roles match: keep typing to narrow them down.'));
+    if (!hits.length)
+      results.append(
+        h('p', null, `No role like “${typed}” in the list.`),
+        h(
+          'button',
+          { type: 'button', class: 'btn', onclick: () => useTyped(choice, typed) },
+          `Use “${resolveRole(typed, myRoles())}” as the role`,
+        ),
+      );
+    speaking = window.setTimeout(() => announce(found(hits.length, more)), SPOKEN_AFTER);
+  }
+  return { box, results, stop };
+}
+
+const aboutHit = ({ same, group, aka }: RoleHit): string =>
+  same ? `Same as ${same} · ${group}` : [group, aka.join(', ')].filter(Boolean).join(' · ');
+
+function found(hits: number, more: boolean): string {
+  if (!hits) return 'No role found';
+  return `${hits}${more ? ' or more' : ''} role${hits === 1 ? '' : 's'} found`;
+}
+
+// ---- A role of the person's own ----
+
+function typedRole(choice: RoleChoice): HTMLElement {
+  const use = (): void => {
+    if (useTyped(choice, box.value)) return;
+    toast('Type the role first');
+    box.focus();
+  };
+  const box = h('input', {
+    id: 'typed-role',
+    maxLength: MAX_ROLE,
+    placeholder: 'e.g. Jib assistant',
+    autocomplete: 'off',
+    autocapitalize: 'words',
+    enterKeyHint: 'done',
+    onkeydown(event) {
+      if (event.key !== 'Enter' || event.isComposing) return;
+      event.preventDefault();
+      use();
+    },
+  });
+  return h(
+    'div',
+    { class: 'field' },
+    h('label', { class: 'field-label', for: box.id }, 'Not in the list? Type another role'),
+    h(
+      'div',
+      { class: 'role-typed' },
+      box,
+      h('button', { type: 'button', class: 'btn', onclick: use }, 'Use this role'),
+    ),
+    h('p', { class: 'hint' }, 'It is kept under My roles for next time, once the form is saved.'),
+  );
+}
+
+// ---- The keyboard ----
+
+/** Up and Down go from one control to the next. A letter typed anywhere starts a search. */
+function moveByKey(event: KeyboardEvent, menu: HTMLElement, search: HTMLInputElement): void {
+  const { key, target } = event;
+  if (event.isComposing || event.defaultPrevented) return;
+  if (key === 'ArrowUp' || key === 'ArrowDown') {
+    const controls = focusable(menu);
+    const at = controls.indexOf(target as HTMLElement);
+    if (at < 0) return;
+    event.preventDefault();
+    controls[at + (key === 'ArrowDown' ? 1 : -1)]?.focus();
+    return;
+  }
+  const printable = /^\S$/u.test(key) && !event.ctrlKey && !event.metaKey && !event.altKey;
+  // The box has the focus by the time the letter is put in.
+  if (printable && !(target instanceof HTMLInputElement)) search.focus();
+}
