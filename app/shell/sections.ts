@@ -14,6 +14,7 @@ export interface SectionEntry {
 
 export const SECTIONS: SectionEntry[] = [
   { id: 'bookings', label: 'Bookings', icon: '📅', load: () => bookings },
+  { id: 'crew', label: 'Crew', icon: '👥', load: async () => (await import('../resources/crew')).crew },
   {
     id: 'insurance',
     label: 'Insurance',

@@ -1,0 +1,37 @@
+/** The form of a person on the crew list. */
+import { hasUnit, keepTypedRate, rateValues } from '../core/base/rates';
+import type { CrewPerson } from '../core/store/model';
+import { rateFields } from '../core/ui/form/rate';
+import { openRecordForm } from '../core/ui/form/record-form';
+
+export const editCrew = (person: Partial<CrewPerson> = {}): void =>
+  openRecordForm(
+    'crew',
+    { ...person, ...rateValues(person) },
+    {
+      title: person.id ? 'Edit crew member' : 'Add trusted crew',
+      fields: [
+        { key: 'name', label: 'Name', required: true },
+        { key: 'role', label: 'Role', type: 'role' },
+        { key: 'phone', label: 'Phone', type: 'tel' },
+        { key: 'email', label: 'Email', type: 'email' },
+        ...rateFields(
+          person,
+          'Prices this person’s line on quotes, invoices and the budget: a day rate per shoot day, or an hourly rate for a standard day’s hours (Settings → Work & billing → Hours & breaks).',
+        ),
+        {
+          key: 'link',
+          label: 'Link to their work',
+          type: 'url',
+          placeholder: 'https://… showreel / portfolio',
+        },
+        { key: 'notes', label: 'Notes', type: 'textarea' },
+      ],
+      tidy(record, before = person as CrewPerson, { rate, rateUnit }) {
+        if (hasUnit(before)) return;
+        // A rate that was typed before rates had a unit counts as read from now on.
+        delete record.rateUnit;
+        Object.assign(record, keepTypedRate(before, { ...record, rate, rateUnit }));
+      },
+    },
+  );

@@ -1,0 +1,147 @@
+/** The Crew section: the people to hire again, by what they do, with the ways to reach them. */
+import { fmtShort, todayISO } from '../core/base/dates';
+import { h } from '../core/base/element';
+import { mailUrl, OUTSIDE, safeUrl, smsUrl, telUrl } from '../core/base/links';
+import { rateText } from '../core/base/rates';
+import { db } from '../core/store/database';
+import type { CrewPerson } from '../core/store/model';
+import { crewBookings, currency, endOf } from '../core/store/queries';
+import { chipRow, empty } from '../core/ui/blocks';
+import { searchList } from '../core/ui/search-list';
+import type { Section } from '../core/ui/section';
+import { editCrew } from './crew-form';
+import { crewShown, groupsIn, heldFilter, roleOf, rolesIn, type CrewFilter } from './crew-groups';
+import './crew.css';
+import { roleWords } from './roles';
+
+const search = searchList({ label: 'Search crew', placeholder: 'Search crew…', above: 3 });
+let filter: CrewFilter = { role: '', only: '' };
+
+/** Lists everyone the next time that the section is drawn. */
+export function showAll(): void {
+  search.clear();
+  filter = { role: '', only: '' };
+}
+
+function render(page: HTMLElement): void {
+  const { crew } = db;
+  const addButton = (words: string, look: string): HTMLElement =>
+    h('button', { type: 'button', class: look, 'data-fk': 'add-crew', onclick: () => editCrew() }, words);
+
+  page.append(
+    h('div', { class: 'page-head' }, h('h1', null, 'Trusted crew'), addButton('+ Add', 'btn primary')),
+  );
+  if (!crew.length) {
+    page.append(
+      empty(
+        'Add the freelancers you trust — sound, AC, gaffer, editor — with a link to their work.',
+        addButton('Add crew member', 'btn'),
+      ),
+    );
+    return;
+  }
+  const today = todayISO();
+  page.append(
+    ...search.draw(crew.length, redraw => {
+      filter = heldFilter(crew, filter);
+      const shown = crewShown(crew, filter).filter(({ name, role, notes }) =>
+        search.matches(name, role, notes, roleWords(role)),
+      );
+      return [
+        filterChips(crew, redraw),
+        shown.length
+          ? h(
+              'ul',
+              { class: 'list cards' },
+              shown.map(person => personCard(person, today)),
+            )
+          : empty('No matches.'),
+      ];
+    }),
+  );
+}
+
+function filterChips(crew: CrewPerson[], redraw: () => void): (HTMLElement | false)[] {
+  const { role, only } = filter;
+  const pick = (next: CrewFilter): void => {
+    filter = next;
+    redraw();
+  };
+  const groups = groupsIn(crew);
+  const roles = rolesIn(crew, role);
+  return [
+    groups.length > 1 &&
+      chipRow(
+        'Show one kind of role',
+        [['', 'All'], ...groups.map(name => [name, name] as const)],
+        role,
+        name => pick({ role: name === role ? '' : name, only: '' }),
+      ),
+    roles.length > 1 &&
+      chipRow(`Show one role in ${role}`, [['', 'Whole group'], ...roles], only, key =>
+        pick({ role, only: key === only ? '' : key }),
+      ),
+  ];
+}
+
+/** The first letters of the first two words. */
+const initials = (name: string): string =>
+  [...name.matchAll(/(\S)\S*/gu)]
+    .slice(0, 2)
+    .map(([, letter]) => letter)
+    .join('')
+    .toUpperCase() || '?';
+
+function personCard(person: CrewPerson, today: string): HTMLElement {
+  const { id, name = '', phone, email, notes } = person;
+  const link = safeUrl(person.link);
+  const booked = crewBookings(id)
+    .filter(booking => endOf(booking) >= today)
+    .slice(0, 2)
+    .map(({ date, title }) => `${fmtShort(date)} (${title})`);
+  const way = (words: string, href: string, outside = {}): HTMLElement =>
+    h('a', { class: 'btn ghost small', href, ...outside }, words);
+  return h(
+    'li',
+    { class: 'card crew-card', 'data-id': id },
+    h(
+      'div',
+      { class: 'card-head' },
+      h('span', { class: 'initials', 'aria-hidden': true }, initials(name)),
+      h(
+        'div',
+        null,
+        h('b', null, name),
+        h(
+          'p',
+          { class: 'muted small' },
+          [roleOf(person), rateText(person, currency())].filter(Boolean).join(' · '),
+        ),
+      ),
+      h(
+        'button',
+        {
+          type: 'button',
+          class: 'btn ghost small icon',
+          'aria-label': `Edit ${name}`,
+          'data-fk': `crew:${id}`,
+          onclick: () => editCrew(person),
+        },
+        '✎',
+      ),
+    ),
+    (link || phone || email) &&
+      h(
+        'div',
+        { class: 'actions' },
+        link && way('▶ View work', link, OUTSIDE),
+        phone && way('📞 Call', telUrl(phone)),
+        phone && way('💬 Text', smsUrl(phone)),
+        email && way('✉ Email', mailUrl(email)),
+      ),
+    booked.length > 0 && h('p', { class: 'small' }, `Booked: ${booked.join(', ')}`),
+    notes && h('p', { class: 'muted as-typed' }, notes),
+  );
+}
+
+export const crew: Section = { id: 'crew', label: 'Crew', icon: '👥', render };
