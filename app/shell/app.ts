@@ -70,7 +70,7 @@ async function start(): Promise<void> {
   watchErrors();
   applyPrefs();
   plugHaptic(haptic);
-  plugRolePicker(() => import('../resources/role-picker'));
+  plugRolePicker(() => import('../resources/crew/role-picker'));
   hearOtherWindows();
   leaveNumbersAlone();
   await termsGate({ saveBackup });

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
-import { db, replace, upsert } from '../core/store/database';
-import { blank } from '../core/store/model';
+import { db, replace, upsert } from '../../core/store/database';
+import { blank } from '../../core/store/model';
 import { forgetRole, myRoles, rememberRole } from './my-roles';
 
 beforeEach(() => replace(blank()));

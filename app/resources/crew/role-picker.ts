@@ -1,7 +1,7 @@
 /** The menu of crew roles: by department, by any of their names in a search, or one that the person types. */
-import { h } from '../core/base/element';
-import { announce, toast } from '../core/ui/messages';
-import { focusable, sheet } from '../core/ui/sheet';
+import { h } from '../../core/base/element';
+import { announce, toast } from '../../core/ui/messages';
+import { focusable, sheet } from '../../core/ui/sheet';
 import { myRoles } from './my-roles';
 import { roleOption, type RoleChoice } from './role-choice';
 import { roleGroups } from './role-groups';

@@ -1,5 +1,5 @@
 /** One role to choose, wherever the menu of roles lists it. */
-import { h } from '../core/base/element';
+import { h } from '../../core/base/element';
 import type { ListedRole } from './roles';
 
 /** What the parts of the menu share. */

@@ -1,8 +1,8 @@
 /** The person's own roles as they are stored: typed once, offered from then on. */
 
-import { db, upsert } from '../core/store/database';
-import { remove } from '../core/store/delete';
-import type { MyRole } from '../core/store/model';
+import { db, upsert } from '../../core/store/database';
+import { remove } from '../../core/store/delete';
+import type { MyRole } from '../../core/store/model';
 import { fold, isListed, ownRoles, tidyRole, type OwnRole } from './roles';
 
 export const myRoles = (): OwnRole[] => ownRoles(db);

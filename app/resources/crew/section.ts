@@ -1,16 +1,17 @@
 /** The Crew section: the people to hire again, by what they do, with the ways to reach them. */
-import { fmtShort, todayISO } from '../core/base/dates';
-import { h } from '../core/base/element';
-import { mailUrl, OUTSIDE, safeUrl, smsUrl, telUrl } from '../core/base/links';
-import { rateText } from '../core/base/rates';
-import { db } from '../core/store/database';
-import type { CrewPerson } from '../core/store/model';
-import { crewBookings, currency, endOf } from '../core/store/queries';
-import { chipRow, empty } from '../core/ui/blocks';
-import { searchList } from '../core/ui/search-list';
-import type { Section } from '../core/ui/section';
-import { editCrew } from './crew-form';
-import { crewShown, groupsIn, heldFilter, roleOf, rolesIn, type CrewFilter } from './crew-groups';
+import { fmtShort, todayISO } from '../../core/base/dates';
+import { h } from '../../core/base/element';
+import { mailUrl, OUTSIDE, safeUrl, smsUrl, telUrl } from '../../core/base/links';
+import { rateText } from '../../core/base/rates';
+import { db } from '../../core/store/database';
+import type { CrewPerson } from '../../core/store/model';
+import { crewBookings, currency, endOf } from '../../core/store/queries';
+import { chipRow, empty } from '../../core/ui/blocks';
+import { searchList } from '../../core/ui/search-list';
+import type { Section } from '../../core/ui/section';
+import { showCards } from '../show-cards';
+import { editCrew } from './form';
+import { crewShown, groupsIn, heldFilter, roleOf, rolesIn, type CrewFilter } from './groups';
 import './crew.css';
 import { roleWords } from './roles';
 
@@ -21,6 +22,12 @@ let filter: CrewFilter = { role: '', only: '' };
 export function showAll(): void {
   search.clear();
   filter = { role: '', only: '' };
+}
+
+/** Shows one person in the list, whatever it was narrowed to. */
+export function showPerson(id: string): Promise<void> {
+  showAll();
+  return showCards('crew', [id]);
 }
 
 function render(page: HTMLElement): void {

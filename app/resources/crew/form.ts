@@ -1,8 +1,8 @@
 /** The form of a person on the crew list. */
-import { hasUnit, keepTypedRate, rateValues } from '../core/base/rates';
-import type { CrewPerson } from '../core/store/model';
-import { rateFields } from '../core/ui/form/rate';
-import { openRecordForm } from '../core/ui/form/record-form';
+import { hasUnit, keepTypedRate, rateValues } from '../../core/base/rates';
+import type { CrewPerson } from '../../core/store/model';
+import { rateFields } from '../../core/ui/form/rate';
+import { openRecordForm } from '../../core/ui/form/record-form';
 
 export const editCrew = (person: Partial<CrewPerson> = {}): void =>
   openRecordForm(

@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { h } from '../core/base/element';
-import { replace } from '../core/store/database';
-import { blank } from '../core/store/model';
-import { sheet } from '../core/ui/sheet';
-import '../styles.css';
+import { h } from '../../core/base/element';
+import { replace } from '../../core/store/database';
+import { blank } from '../../core/store/model';
+import { sheet } from '../../core/ui/sheet';
+import '../../styles.css';
 import { pickRole } from './role-picker';
 
 const onPick = vi.fn();

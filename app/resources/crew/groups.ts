@@ -1,5 +1,5 @@
 /** Whom the crew list shows, by kind of role, and in which order. */
-import type { CrewPerson } from '../core/store/model';
+import type { CrewPerson } from '../../core/store/model';
 import { fold, groupNames, groupOf, MY_ROLES } from './roles';
 
 export const NO_ROLE = 'No role';

@@ -1,6 +1,6 @@
 /** The roles department by department, with the person's own first. One group is open at a time. */
-import { h, type Child } from '../core/base/element';
-import { announce } from '../core/ui/messages';
+import { h, type Child } from '../../core/base/element';
+import { announce } from '../../core/ui/messages';
 import { forgetRole, myRoles } from './my-roles';
 import { ROLE_GROUPS } from './role-catalogue';
 import { roleOption, type RoleChoice } from './role-choice';

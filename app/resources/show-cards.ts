@@ -1,0 +1,28 @@
+/** Showing the person the records that were just added, where they now stand. */
+import { touch } from '../core/store/database';
+import '../core/ui/hooks';
+import './show-cards.css';
+
+/** The redraw comes at the end of the task, or of a press. */
+const DRAWN_AFTER = 60;
+
+/**
+ * Turns to a section, outlines the cards of these records, and brings the first of them to the middle of the screen.
+ * @param drawn the records changed in this same task: a section that is open already is being drawn again for them
+ */
+export async function showCards(
+  section: string,
+  ids: string[],
+  { drawn = false }: { drawn?: boolean } = {},
+): Promise<void> {
+  const open = window.huvoPage?.() === section;
+  await window.huvoGo?.(section);
+  if (!drawn || !open) touch();
+  setTimeout(() => {
+    const cards = ids.flatMap(
+      id => document.querySelector<HTMLElement>(`#page [data-id="${CSS.escape(id)}"]`) ?? [],
+    );
+    for (const card of cards) card.classList.add('just-added');
+    cards[0]?.scrollIntoView({ block: 'center' });
+  }, DRAWN_AFTER);
+}
