@@ -14,7 +14,12 @@ export interface SectionEntry {
 
 export const SECTIONS: SectionEntry[] = [
   { id: 'bookings', label: 'Bookings', icon: '📅', load: () => bookings },
-  { id: 'crew', label: 'Crew', icon: '👥', load: async () => (await import('../resources/crew/section')).crew },
+  {
+    id: 'crew',
+    label: 'Crew',
+    icon: '👥',
+    load: async () => (await import('../resources/crew/section')).crew,
+  },
   {
     id: 'insurance',
     label: 'Insurance',
