@@ -22,7 +22,7 @@ test('a booking is made and deleted by keyboard alone', async () => {
     { title: 'Harbour film', date: TODAY, status: 'Enquiry', type: 'brand', updatedAt: expect.any(Number) },
   ]);
 
-  await tabTo(page, page.getByRole('button', { name: 'Edit' }));
+  await tabTo(page, page.getByRole('button', { name: 'Edit', exact: true }));
   await keyboard.press('Enter');
   await form.getByLabel('Project').and(focused).waitFor();
   await tabTo(page, form.getByRole('button', { name: 'Delete' }));
@@ -51,7 +51,7 @@ test('moving a booking keeps what another window did to it meanwhile', async () 
   });
   const page = await openApp(context);
   await page.getByRole('button', { name: 'Film' }).tap();
-  await page.getByRole('button', { name: 'Edit' }).tap();
+  await page.getByRole('button', { name: 'Edit', exact: true }).tap();
   const form = page.getByRole('dialog');
   await form.getByLabel('End date').fill(TODAY);
   await form.getByLabel('Start date').fill(TOMORROW);
@@ -61,10 +61,11 @@ test('moving a booking keeps what another window did to it meanwhile', async () 
 
   const other = await openApp(context);
   await other.getByRole('button', { name: 'Film' }).tap();
-  await other.getByRole('button', { name: 'Edit' }).tap();
-  await other.getByLabel('Client').fill('Acme');
-  await other.getByRole('button', { name: 'Save' }).tap();
-  await other.getByRole('dialog').waitFor({ state: 'detached' });
+  await other.getByRole('button', { name: 'Edit', exact: true }).tap();
+  const theirs = other.getByRole('dialog');
+  await theirs.getByLabel('Client').fill('Acme');
+  await theirs.getByRole('button', { name: 'Save' }).tap();
+  await theirs.waitFor({ state: 'detached' });
 
   await page.bringToFront();
   await form.getByRole('button', { name: 'Save' }).tap();
