@@ -2,7 +2,7 @@
 import { todayISO } from '../core/base/dates';
 import { byId } from '../core/store/database';
 import { redrawKeeping } from '../core/ui/redraw';
-import { monthOf } from './calendar';
+import { monthOf } from './calendar/calendar';
 
 export type View = 'month' | 'day' | 'booking' | 'callsheet' | 'money' | 'strips';
 

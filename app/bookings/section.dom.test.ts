@@ -7,7 +7,7 @@ import { remove } from '../core/store/delete';
 import { blank, type Booking } from '../core/store/model';
 import { redrawKeeping } from '../core/ui/redraw';
 import '../styles.css';
-import { monthOf } from './calendar';
+import { monthOf } from './calendar/calendar';
 import { fold } from './fold';
 import { go, here, openBooking, showMonth } from './navigation';
 import { bookings } from './section';

@@ -2,8 +2,8 @@
 import { byId } from '../core/store/database';
 import type { Booking } from '../core/store/model';
 import type { Section } from '../core/ui/section';
-import { dayView } from './day';
-import { monthView } from './month';
+import { dayView } from './calendar/day';
+import { monthView } from './calendar/month';
 import { drawnIn, go, here, type Go, type View } from './navigation';
 import { detail } from './page/page';
 

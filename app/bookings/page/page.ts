@@ -4,7 +4,7 @@ import { h } from '../../core/base/element';
 import type { Booking } from '../../core/store/model';
 import { onDay } from '../../core/store/queries';
 import { backBtn } from '../../core/ui/blocks';
-import { editBooking } from '../edit-booking';
+import { editBooking } from '../form/edit-booking';
 import { hoursBlock } from '../hours/hours-block';
 import { deliverablesBlock } from '../lists/deliverables';
 import { licencesBlock } from '../lists/licences';

@@ -1,7 +1,7 @@
 /** The way to the booking form, which is fetched when it is first opened. */
-import type { Booking } from '../core/store/model';
-import { onUse } from '../core/ui/load';
-import type { Go } from './navigation';
+import type { Booking } from '../../core/store/model';
+import { onUse } from '../../core/ui/load';
+import type { Go } from '../navigation';
 
 const form = onUse('the booking form', () => import('./booking-form'));
 

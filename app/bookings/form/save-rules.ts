@@ -1,7 +1,7 @@
 /** What saving the booking form makes of a booking, beyond what was typed. */
-import { addDays, DAY_FORM, daysBetween } from '../core/base/dates';
-import { by, groupBy } from '../core/base/text';
-import type { Booking, EditDay, Venue } from '../core/store/model';
+import { addDays, DAY_FORM, daysBetween } from '../../core/base/dates';
+import { by, groupBy } from '../../core/base/text';
+import type { Booking, EditDay, Venue } from '../../core/store/model';
 
 /**
  * Tidies a booking about to be stored, in place.

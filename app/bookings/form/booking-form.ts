@@ -1,17 +1,17 @@
 /** The form that creates, changes and deletes a booking. */
-import { count } from '../core/base/text';
-import { byId, db } from '../core/store/database';
-import { STATUSES, type Booking } from '../core/store/model';
-import { qtyOf } from '../core/store/queries';
-import type { CheckOption, Field } from '../core/ui/form/field';
-import { openRecordForm } from '../core/ui/form/record-form';
-import { toast } from '../core/ui/messages';
-import { monthOf } from './calendar';
-import { defaultBreak } from './hours/settings';
-import type { Go } from './navigation';
+import { count } from '../../core/base/text';
+import { byId, db } from '../../core/store/database';
+import { STATUSES, type Booking } from '../../core/store/model';
+import { qtyOf } from '../../core/store/queries';
+import type { CheckOption, Field } from '../../core/ui/form/field';
+import { openRecordForm } from '../../core/ui/form/record-form';
+import { toast } from '../../core/ui/messages';
+import { monthOf } from '../calendar/calendar';
+import { defaultBreak } from '../hours/settings';
+import type { Go } from '../navigation';
 import { tidyBooking } from './save-rules';
-import { applyTemplateExtras } from './templates/apply';
-import { templateById, typeOptions } from './workflow/job-types';
+import { applyTemplateExtras } from '../templates/apply';
+import { templateById, typeOptions } from '../workflow/job-types';
 
 const crewChecks = (): CheckOption[] =>
   db.crew.map(({ id, name = '', role }) => ({ value: id, label: name, hint: role }));

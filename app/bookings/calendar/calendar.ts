@@ -1,8 +1,8 @@
 /** Which bookings stand on which days of a month, and what comes next. Days are compared as "YYYY-MM-DD" text. */
-import { parseISO, ymd } from '../core/base/dates';
-import { by } from '../core/base/text';
-import type { Booking } from '../core/store/model';
-import { byStart, covers, editDaysOf, endOf, onDay } from '../core/store/queries';
+import { parseISO, ymd } from '../../core/base/dates';
+import { by } from '../../core/base/text';
+import type { Booking } from '../../core/store/model';
+import { byStart, covers, editDaysOf, endOf, onDay } from '../../core/store/queries';
 
 /** The first day of the month that a day is in, or of one so many months later. */
 export function monthOf(day: string, later = 0): string {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { Booking } from '../core/store/model';
+import type { Booking } from '../../core/store/model';
 import { monthGrid, monthOf, nextUp } from './calendar';
 
 const booking = (id: string, date: string, fields: Partial<Booking> = {}): Booking => ({

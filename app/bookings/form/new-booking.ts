@@ -1,8 +1,8 @@
 /** The buttons that start a booking, at the head of the month and of a day. */
-import { h } from '../core/base/element';
-import { onUse } from '../core/ui/load';
+import { h } from '../../core/base/element';
+import { onUse } from '../../core/ui/load';
 import { blankBooking, editBooking } from './edit-booking';
-import type { Go } from './navigation';
+import type { Go } from '../navigation';
 
 const templates = onUse('the templates', () => import('./from-template'));
 

@@ -1,11 +1,11 @@
 /** The month with years of work in it, against the same month alone. */
 import { expect, test } from 'vitest';
-import { compare, report } from '../../test/bench';
-import { addDays, todayISO } from '../core/base/dates';
-import { db, replace } from '../core/store/database';
-import { blank, STATUSES, type Booking, type Database } from '../core/store/model';
-import '../styles.css';
-import { bookings } from './section';
+import { compare, report } from '../../../test/bench';
+import { addDays, todayISO } from '../../core/base/dates';
+import { db, replace } from '../../core/store/database';
+import { blank, STATUSES, type Booking, type Database } from '../../core/store/model';
+import '../../styles.css';
+import { bookings } from '../section';
 
 const TODAY = todayISO();
 const ids = (kind: string, count: number): string[] =>

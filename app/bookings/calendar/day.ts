@@ -1,15 +1,15 @@
 /** One day's bookings. */
-import { addDays, fmtLong } from '../core/base/dates';
-import { h } from '../core/base/element';
-import { bookingsOn } from '../core/store/queries';
-import { backBtn, empty } from '../core/ui/blocks';
-import { announce } from '../core/ui/messages';
-import { bookingCard } from './booking-card';
+import { addDays, fmtLong } from '../../core/base/dates';
+import { h } from '../../core/base/element';
+import { bookingsOn } from '../../core/store/queries';
+import { backBtn, empty } from '../../core/ui/blocks';
+import { announce } from '../../core/ui/messages';
+import { bookingCard } from '../booking-card';
 import { monthOf } from './calendar';
 import { calendarNav } from './calendar-nav';
-import { newBooking } from './new-booking';
-import { blankBooking, editBooking } from './edit-booking';
-import { here, type Go } from './navigation';
+import { newBooking } from '../form/new-booking';
+import { blankBooking, editBooking } from '../form/edit-booking';
+import { here, type Go } from '../navigation';
 
 export function dayView(go: Go): HTMLElement {
   const { day } = here;

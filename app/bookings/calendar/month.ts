@@ -1,18 +1,18 @@
 /** The first thing that a person sees: the month, and what comes next. */
-import { todayISO } from '../core/base/dates';
-import { h } from '../core/base/element';
-import { db } from '../core/store/database';
-import { endOf } from '../core/store/queries';
-import { empty } from '../core/ui/blocks';
-import { onUse } from '../core/ui/load';
-import { bookingCard } from './booking-card';
+import { todayISO } from '../../core/base/dates';
+import { h } from '../../core/base/element';
+import { db } from '../../core/store/database';
+import { endOf } from '../../core/store/queries';
+import { empty } from '../../core/ui/blocks';
+import { onUse } from '../../core/ui/load';
+import { bookingCard } from '../booking-card';
 import { nextUp } from './calendar';
 import { calendarPanel } from './calendar-panel';
-import { openHours } from './hours/open';
-import type { Go } from './navigation';
-import { newBooking } from './new-booking';
+import { openHours } from '../hours/open';
+import type { Go } from '../navigation';
+import { newBooking } from '../form/new-booking';
 
-const pipeline = onUse('the pipeline', () => import('./workflow/pipeline'));
+const pipeline = onUse('the pipeline', () => import('../workflow/pipeline'));
 
 async function openPipeline(go: Go): Promise<void> {
   const part = await pipeline();

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { Booking, EditDay } from '../core/store/model';
+import type { Booking, EditDay } from '../../core/store/model';
 import { tidyBooking } from './save-rules';
 
 const VENUES = [

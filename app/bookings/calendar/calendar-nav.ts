@@ -1,5 +1,5 @@
 /** The row that turns to the month or day before and after. */
-import { h, type Child } from '../core/base/element';
+import { h, type Child } from '../../core/base/element';
 
 export function calendarNav(
   title: string,

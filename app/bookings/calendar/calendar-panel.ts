@@ -1,14 +1,14 @@
 /** The calendar of one month, with the bookings on their days. */
-import { addDays, fmtLong, fmtMonth } from '../core/base/dates';
-import { h } from '../core/base/element';
-import { count } from '../core/base/text';
-import { db } from '../core/store/database';
-import type { Booking } from '../core/store/model';
-import { announce } from '../core/ui/messages';
+import { addDays, fmtLong, fmtMonth } from '../../core/base/dates';
+import { h } from '../../core/base/element';
+import { count } from '../../core/base/text';
+import { db } from '../../core/store/database';
+import type { Booking } from '../../core/store/model';
+import { announce } from '../../core/ui/messages';
 import { asEditDay, monthGrid, monthOf, type CalendarDay } from './calendar';
 import { calendarNav } from './calendar-nav';
-import { here, type Go } from './navigation';
-import { slugStatus } from './workflow/stages';
+import { here, type Go } from '../navigation';
+import { slugStatus } from '../workflow/stages';
 
 const WEEK = ['Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat', 'Sun'];
 
