@@ -59,7 +59,7 @@ function importButton(): HTMLElement[] {
 /** One button, which turns into a warning with the real one. */
 function eraseArea(): HTMLElement {
   const area = h('div');
-  const ask = button('Erase all data on this device…', () => draw(true), 'btn ghost danger');
+  const ask = button('Erase all data on this device…', () => draw(true), 'btn danger');
   const keep = button('Keep my data', () => draw(false));
 
   async function erase(): Promise<void> {
@@ -100,7 +100,7 @@ export const backupPanel = (): HTMLElement =>
     healthLine(),
     h(
       'div',
-      { class: 'actions' },
+      { class: 'actions backup-files' },
       button('Export backup', () => exportFile(), 'btn primary'),
       button('🔐 Encrypted backup…', () => exportFile({ encrypted: true })),
       importButton(),

@@ -1,0 +1,60 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { BACKUP_NUDGED_AT, BACKUP_SAVED_AT, CLOUD_BACKUP, SYNCED_AT } from '../keys';
+import { health, nudgeIfStale } from './backup-health';
+import { replace } from './database';
+import { blank } from './model';
+
+const DAY = 86_400_000;
+const ago = (days: number): string => String(Date.now() - days * DAY);
+const toasts = (): (string | null)[] =>
+  [...document.querySelectorAll('.toast')].map(({ textContent }) => textContent);
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date(2026, 5, 1, 12) });
+  localStorage.clear();
+  replace({ ...blank(), venues: [{ id: 'v' }] });
+});
+afterEach(() => {
+  vi.useRealTimers();
+  document.body.replaceChildren();
+});
+
+test.each([
+  ['nothing', {}, 'none', 'No copy of your data exists anywhere but this device.'],
+  ['a file of today', { [BACKUP_SAVED_AT]: 0 }, 'ok', 'Last off-device copy: today (backup file).'],
+  ['a file of yesterday', { [BACKUP_SAVED_AT]: 1.9 }, 'ok', 'Last off-device copy: yesterday (backup file).'],
+  ['a file a week old', { [BACKUP_SAVED_AT]: 7 }, 'ok', 'Last off-device copy: 7 days ago (backup file).'],
+  ['an older file', { [BACKUP_SAVED_AT]: 8 }, 'warn', 'Last off-device copy: 8 days ago (backup file).'],
+  ['a clock set back', { [BACKUP_SAVED_AT]: -3 }, 'ok', 'Last off-device copy: today (backup file).'],
+  [
+    'a newer sync',
+    { [BACKUP_SAVED_AT]: 8, [SYNCED_AT]: 2 },
+    'ok',
+    'Last off-device copy: 2 days ago (cloud storage).',
+  ],
+])('with %s: %s', (_, copies, level, text) => {
+  for (const [key, days] of Object.entries(copies)) localStorage.setItem(key, ago(days));
+  expect(health()).toMatchObject({ level, text });
+});
+
+test('an automatic backup counts too, and an empty device needs none', () => {
+  localStorage.setItem(CLOUD_BACKUP, JSON.stringify({ at: Date.now() - DAY }));
+  expect(health().text).toBe('Last off-device copy: yesterday (automatic cloud backup).');
+  localStorage.clear();
+  replace(blank());
+  expect(health()).toMatchObject({ level: 'empty', text: 'Nothing to back up yet.' });
+  nudgeIfStale();
+  expect(localStorage.getItem(BACKUP_NUDGED_AT)).toBeNull();
+});
+
+test('the reminder comes at most every third day', () => {
+  const said: (string | null)[][] = [];
+  for (let day = 0; day < 4; day++) {
+    nudgeIfStale();
+    vi.advanceTimersByTime(1500);
+    said.push(toasts());
+    vi.advanceTimersByTime(DAY - 1500);
+  }
+  const words = 'Your data only exists on this device. Settings → Storage, sync & backups.';
+  expect(said).toEqual([[words], [], [], [words]]);
+});

@@ -1,0 +1,92 @@
+/** With a stand-in for a linked storage: files by name, some of which fail to read. */
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { backupNames } from '../store/backup-file';
+import { cloud } from '../store/cloud';
+import { db, replace } from '../store/database';
+import { blank } from '../store/model';
+import { restoreFromCloud } from './cloud-backups';
+
+const [sunday = '', monday = '', tuesday = ''] = backupNames();
+const booking = (id: string) => ({ id, date: '2026-03-02' });
+
+/** What lies beside the copy. A name that is not there is answered with nothing. */
+let files: Record<string, string | Error>;
+beforeEach(() => {
+  files = {};
+  replace({ ...blank(), bookings: [booking('here')] });
+  cloud.adapter = {
+    id: 'dropbox',
+    label: 'Dropbox',
+    readExtra: async name => {
+      const file = files[name] ?? null;
+      if (file instanceof Error) throw file;
+      return file;
+    },
+  };
+});
+afterEach(() => {
+  vi.restoreAllMocks();
+  Object.assign(cloud, { adapter: null, status: 'off', backupError: '' });
+  document.body.replaceChildren();
+});
+
+const sheetText = (): string => document.querySelector('.sheet-body')?.textContent ?? '';
+const toasts = (): string => [...document.querySelectorAll('.toast')].map(note => note.textContent).join('|');
+const cards = (): HTMLButtonElement[] => [...document.querySelectorAll<HTMLButtonElement>('.sheet .card')];
+
+test('what is a backup is listed, newest first, and the chosen one restored', async () => {
+  files = {
+    [sunday]: JSON.stringify({ updatedAt: 1000, bookings: [booking('a'), booking('b')] }),
+    [monday]: JSON.stringify({ updatedAt: 2000, bookings: [booking('a')] }),
+    [tuesday]: '{"bookings":[',
+    [backupNames()[3] ?? '']: '{}',
+    [backupNames()[4] ?? '']: 'null',
+    [backupNames()[5] ?? '']: '{"gear":[]}',
+  };
+  await restoreFromCloud();
+  expect(cards().map(card => card.textContent)).toEqual([
+    `${monday}1 booking · saved ${new Date(2000).toLocaleString()}`,
+    `${sunday}2 bookings · saved ${new Date(1000).toLocaleString()}`,
+    expect.stringMatching(/0 bookings · saved unknown$/),
+  ]);
+
+  const confirm = vi.spyOn(window, 'confirm').mockReturnValueOnce(false).mockReturnValueOnce(true);
+  cards()[0]?.click();
+  expect(db.bookings[0]?.id).toBe('here');
+  cards()[0]?.click();
+  expect(confirm).toHaveBeenLastCalledWith(
+    `Replace the data on this device with ${monday}? What is here and not in the file will be deleted: 1 booking. Your other devices follow at their next sync.`,
+  );
+  expect(db.bookings.map(({ id }) => id)).toEqual(['a']);
+  expect([cards().length, toasts()]).toEqual([0, 'Restored']);
+});
+
+test('a storage that does not answer says why, and can be asked again', async () => {
+  files = { [sunday]: new Error('Dropbox is not answering just now (503).'), [monday]: new Error('') };
+  await restoreFromCloud();
+  expect(sheetText()).toContain(
+    'Zarn could not list the backups in Dropbox: no answer. Check the connection and try again.',
+  );
+  files = {};
+  cloud.backupError = 'It is full.';
+  document.querySelector<HTMLButtonElement>('.sheet-body button')?.click();
+  await vi.waitFor(() => expect(sheetText()).toContain('No automatic backups yet.'));
+  expect(sheetText()).toContain('could not be written to Dropbox: It is full. Zarn tries again');
+});
+
+test('where the sign-in ran out, the list closes and the person is told where to sign in', async () => {
+  files = { [sunday]: new DOMException('Sign in', 'NotAllowedError') };
+  await restoreFromCloud();
+  expect([document.querySelector('.sheet'), cloud.status, cloud.error]).toEqual([
+    null,
+    'needs-permission',
+    'Sign in',
+  ]);
+  expect(toasts()).toContain('Dropbox wants you to sign in again before backups can be listed');
+});
+
+test('without a storage that keeps backups there is nothing to list', async () => {
+  cloud.adapter = { id: 'file', label: 'zarn.json' };
+  await restoreFromCloud();
+  expect(toasts()).toBe('Link a cloud storage first, such as Google Drive or iCloud');
+});
