@@ -1,20 +1,12 @@
 /** The asset register: all equipment with its serial numbers and values, as a spreadsheet for an insurer or the police. */
-import { csvText } from '../core/base/csv';
-import { todayISO } from '../core/base/dates';
-import { db } from '../core/store/database';
-import type { GearItem, Profile } from '../core/store/model';
-import { qtyOf, totalValue, unitValue } from '../core/store/queries';
-import { toast } from '../core/ui/messages';
-import { saveOrShare } from '../core/ui/save-or-share';
-
-/** What in an item's log counts as looking after it. A repair does not. */
-const SERVICES = ['service', 'clean', 'calibration', 'check'];
-
-/** The day an item was last looked after, or nothing. */
-export const lastService = ({ log }: GearItem): string =>
-  (Array.isArray(log) ? log : [])
-    .filter(({ kind }) => SERVICES.includes(kind ?? ''))
-    .reduce((last, { date = '' }) => (date > last ? date : last), '');
+import { csvText } from '../../core/base/csv';
+import { todayISO } from '../../core/base/dates';
+import { db } from '../../core/store/database';
+import type { GearItem, Profile } from '../../core/store/model';
+import { qtyOf, totalValue, unitValue } from '../../core/store/queries';
+import { toast } from '../../core/ui/messages';
+import { saveOrShare } from '../../core/ui/save-or-share';
+import { lastService } from './service';
 
 const collator = new Intl.Collator();
 const byCategory = (a: GearItem, b: GearItem): number =>

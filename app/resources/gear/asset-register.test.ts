@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { blank, type GearItem } from '../core/store/model';
+import { blank, type GearItem } from '../../core/store/model';
 import { assetRegister } from './asset-register';
 
 const { profile } = blank();
