@@ -8,7 +8,7 @@ import { onUse } from '../../core/ui/load';
 import { bookingCard } from '../booking-card';
 import { nextUp } from './calendar';
 import { calendarPanel } from './calendar-panel';
-import { openHours } from '../hours/open';
+import { openHoursSheet } from '../hours/open';
 import type { Go } from '../navigation';
 import { newBooking } from '../form/new-booking';
 
@@ -22,7 +22,7 @@ async function openPipeline(go: Go): Promise<void> {
 /** The tools over all bookings, in their order. */
 const TILES: readonly (readonly [icon: string, label: string, open: (go: Go) => unknown])[] = [
   ['🗂', 'Pipeline', openPipeline],
-  ['📊', 'Hours & statistics', () => openHours()],
+  ['📊', 'Hours & statistics', () => openHoursSheet()],
 ];
 
 const tiles = (go: Go): HTMLElement =>

@@ -6,9 +6,10 @@ import { covers } from '../../core/store/queries';
 import { announce, toast } from '../../core/ui/messages';
 import { haptic } from '../../core/ui/prefs';
 import { endBreak, startShift, stopShift } from '../hours/clocking';
-import { openHours } from '../hours/open';
+import { openHoursSheet } from '../hours/open';
 import { fmtHm, workedMs } from '../hours/shifts';
 import { timeIsUp, type ClockState } from './clock-state';
+import { hearSlowPress } from './slow-press';
 import { chooseBreak } from './take-break';
 import { underPress } from './ticks';
 
@@ -28,7 +29,7 @@ function stop(booking: Booking): void {
 }
 
 function start(booking: Booking, kind: 'shoot' | 'edit'): void {
-  startShift(booking.id, kind);
+  if (!startShift(booking.id, kind)) return;
   haptic(30);
   announce('Clock started');
 }
@@ -56,6 +57,7 @@ export interface ClockButtons {
  * @param hoursOf the booking whose hours the last button opens; none for all hours
  */
 export function clockButtons(place: string, hoursOf?: string): ClockButtons {
+  let painted = false;
   let press = { main: (): void => {}, pause: (): void => {} };
   const button = (key: string, look: string, onclick: () => void): HTMLButtonElement =>
     h('button', { type: 'button', class: `btn ${look}`, 'data-fk': `${place}:${key}`, onclick });
@@ -67,9 +69,10 @@ export function clockButtons(place: string, hoursOf?: string): ClockButtons {
     rest();
     press.pause();
   });
-  const hours = button('hours', 'icon', () => void openHours(hoursOf));
+  const hours = button('hours', 'icon', () => void openHoursSheet(hoursOf));
   say(hours, '📊');
   hours.ariaLabel = hours.title = 'Hours and statistics';
+  for (const each of [main, pauses]) hearSlowPress(each);
   const el = h('div', { class: 'clock-btns' }, main, pauses, hours);
   // A key held down would start and stop the clock again and again.
   el.addEventListener('keydown', event => {
@@ -77,7 +80,8 @@ export function clockButtons(place: string, hoursOf?: string): ClockButtons {
   });
 
   const paint = (booking: Booking, state: ClockState): void => {
-    if (underPress()) return;
+    if (painted && underPress()) return;
+    painted = true;
     const { live, mine, breaking, over, now } = state;
     const kind = covers(booking, ymd(now)) ? 'shoot' : 'edit';
     press = {

@@ -58,7 +58,7 @@ export function chooseBreak({ breakNote }: Booking, allowance: number, taken: nu
             class: minutes <= left ? 'btn primary' : 'btn',
             onclick: () => {
               close();
-              startBreak(minutes);
+              if (!startBreak(minutes)) return;
               haptic(20);
               announce(`Break started, ${label}`);
             },

@@ -4,6 +4,7 @@
  */
 import { subscribe } from '../../core/store/database';
 import { running } from '../hours/clocking';
+import { CLICK_BY } from './slow-press';
 
 type Paint = (now: number) => void;
 
@@ -11,6 +12,7 @@ const painters = new Set<Paint>();
 let listening = false;
 let timer = 0;
 let pressed = false;
+let letGo = 0;
 
 /** A button that changes under a finger would do what nobody asked for. What it does may change once it is let go. */
 export const underPress = (): boolean => pressed;
@@ -37,12 +39,23 @@ function listen(): void {
   listening = true;
   subscribe(changed);
   document.addEventListener('visibilitychange', () => (visible() ? changed() : settle()));
-  document.addEventListener('pointerdown', () => (pressed = true), true);
-  const release = (): void => {
-    pressed = false;
-    // The click that the release brings comes first.
-    setTimeout(paint);
+  const press = (): void => {
+    clearTimeout(letGo);
+    pressed = true;
   };
+  const done = (): void => {
+    clearTimeout(letGo);
+    pressed = false;
+  };
+  const release = (): void => {
+    // A press ends with its click, or with none.
+    letGo = window.setTimeout(() => {
+      done();
+      paint();
+    }, 2 * CLICK_BY);
+  };
+  document.addEventListener('click', done, true);
+  document.addEventListener('pointerdown', press, true);
   document.addEventListener('pointerup', release, true);
   document.addEventListener('pointercancel', release, true);
 }

@@ -12,11 +12,11 @@ function closeBreaks(shift: Shift, at: number): void {
   for (const pause of shift.breaks) pause.end ??= at;
 }
 
-/** Starts the clock, unless it runs. */
-export function startShift(bookingId: string | null, kind: 'shoot' | 'edit' = 'shoot'): void {
-  if (running()) return;
+/** Starts the clock. Gives false where it runs already. */
+export function startShift(bookingId: string | null, kind: 'shoot' | 'edit' = 'shoot'): boolean {
+  if (running()) return false;
   const now = Date.now();
-  upsert('shifts', { bookingId, kind, date: ymd(now), start: now, end: null, breaks: [] });
+  return upsert('shifts', { bookingId, kind, date: ymd(now), start: now, end: null, breaks: [] });
 }
 
 /** Stops the clock, and the break with it. Gives the shift as it is stored then, or null where nothing ran. */
@@ -31,11 +31,15 @@ export function stopShift(): Shift | null {
   return byId('shifts', id) ?? null;
 }
 
-/** @param planned minutes */
-export function startBreak(planned: number): void {
+/** Starts a break of so many minutes. Gives false where nothing runs, or a break does. */
+export function startBreak(planned: number): boolean {
   const shift = running();
-  if (!shift || onBreak(shift)) return;
-  changeRecord('shifts', shift.id, its => void its.breaks.push({ start: Date.now(), end: null, planned }));
+  if (!shift || onBreak(shift)) return false;
+  return changeRecord(
+    'shifts',
+    shift.id,
+    its => void its.breaks.push({ start: Date.now(), end: null, planned }),
+  );
 }
 
 export function endBreak(): void {

@@ -5,7 +5,7 @@ import { db } from '../../core/store/database';
 import type { Booking, Shift } from '../../core/store/model';
 import { clockCard } from '../clock/clock-card';
 import './hours-block.css';
-import { editHours, openHours } from './open';
+import { editShift, openHoursSheet } from './open';
 import { defaultBreak } from './settings';
 import { fmtHm, kindOf, stats } from './shifts';
 
@@ -64,7 +64,7 @@ export function hoursBlock(booking: Booking): HTMLElement {
           type: 'button',
           class: 'btn',
           'data-fk': 'bk-hours:panel',
-          onclick: () => void openHours(booking.id),
+          onclick: () => void openHoursSheet(booking.id),
         },
         '📊 Hours & statistics',
       ),
@@ -74,7 +74,7 @@ export function hoursBlock(booking: Booking): HTMLElement {
           type: 'button',
           class: 'btn',
           'data-fk': 'bk-hours:add',
-          onclick: () => void editHours(null, booking.id),
+          onclick: () => void editShift(null, booking.id),
         },
         '+ Add hours',
       ),

@@ -6,9 +6,9 @@ const panel = onUse('the hours', () => import('./hours-panel'));
 const form = onUse('the hours form', () => import('./shift-form'));
 
 /** The hours of a booking, or of everything. */
-export const openHours = async (bookingId?: string | null): Promise<void> =>
+export const openHoursSheet = async (bookingId?: string | null): Promise<void> =>
   (await panel())?.openHoursSheet(bookingId);
 
 /** Adds hours by hand, or corrects a shift. */
-export const editHours = async (shift: Shift | null, bookingId?: string | null): Promise<void> =>
+export const editShift = async (shift: Shift | null, bookingId?: string | null): Promise<void> =>
   (await form())?.editShift(shift, bookingId);

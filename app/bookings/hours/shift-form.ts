@@ -56,7 +56,7 @@ const record = (typed: TypedShift, stored?: Shift): Omit<Shift, 'id'> => ({
   ...timesOf(typed, stored),
 });
 
-const addHours = (values: TypedShift, saveLabel?: string): void =>
+const add = (values: TypedShift, saveLabel?: string): void =>
   openForm<TypedShift>({
     title: 'Add hours',
     fields: fields(false),
@@ -65,7 +65,7 @@ const addHours = (values: TypedShift, saveLabel?: string): void =>
     onSave: typed => upsert('shifts', record(typed)),
   });
 
-const editHours = (shift: Shift): void =>
+const correct = (shift: Shift): void =>
   openForm<TypedShift>({
     title: 'Edit hours',
     fields: fields(shift.end == null),
@@ -77,15 +77,15 @@ const editHours = (shift: Shift): void =>
         now => void Object.assign(now, record(lay(shown(now)), now)),
       );
       // It was deleted while the form was open. What was typed is not thrown away with it.
-      if (!saved) addHours(typed, 'Save as new');
+      if (!saved) add(typed, 'Save as new');
     },
     onDelete: () => deleteShift(shift.id),
   });
 
 /** @param shift none for new hours, which start on the given booking */
 export function editShift(shift: Shift | null, bookingId?: string | null): void {
-  if (shift) return editHours(shift);
-  addHours({
+  if (shift) return correct(shift);
+  add({
     bookingId: known(bookingId),
     kind: 'shoot',
     date: todayISO(),

@@ -6,6 +6,7 @@ import { onDay } from '../../core/store/queries';
 import { backBtn } from '../../core/ui/blocks';
 import { editBooking } from '../form/edit-booking';
 import { hoursBlock } from '../hours/hours-block';
+import { openHoursSheet } from '../hours/open';
 import { deliverablesBlock } from '../lists/deliverables';
 import { licencesBlock } from '../lists/licences';
 import { mediaBlock } from '../lists/media';
@@ -72,6 +73,7 @@ const ACTIONS: Actions = {
   shots: show('bk-shots'),
   kit: show('bk-kit'),
   media: show('bk-media'),
+  hours: () => void openHoursSheet(here.id),
   licences: show('bk-licences'),
   deliverables: show('bk-deliverables'),
 };

@@ -1,0 +1,79 @@
+import { expect, test } from 'vitest';
+import type { Booking, Break, Shift } from '../../core/store/model';
+import { HOUR, MINUTE } from '../hours/shifts';
+import { breakLine, forgotten, stateFor, subLine, timeIsUp } from './clock-state';
+
+const booking: Booking = { id: 'b', date: '2026-03-02', breakMinutes: 30 };
+const start = new Date(2026, 2, 2, 8).getTime();
+const shift = (fields: Partial<Shift> = {}): Shift => ({
+  id: 's',
+  bookingId: 'b',
+  date: '2026-03-02',
+  start,
+  end: null,
+  breaks: [],
+  ...fields,
+});
+const since = (minutes: number, planned?: number): Break => ({
+  start: start + 4 * HOUR - minutes * MINUTE,
+  end: null,
+  planned,
+});
+const lunch: Break = { start: start + HOUR, end: start + HOUR + 10 * MINUTE };
+
+// What the clock reads at noon, four hours in.
+test.each<[string, Shift[], string, string]>([
+  ['nothing yet', [], 'not started', ''],
+  ['stopped', [shift({ end: start + HOUR })], '1h 00m logged today', ''],
+  ['elsewhere', [shift({ bookingId: 'c' })], 'not started', ''],
+  ['working', [shift()], 'Working · 4:00:00', ''],
+  [
+    'after a break',
+    [shift({ breaks: [lunch] })],
+    'Working · 3:50:00',
+    'Breaks today 0h 10m of 30 min approved',
+  ],
+  [
+    'on a break',
+    [shift({ breaks: [lunch, since(5, 15)] })],
+    'Break · 0:10:00 left of 15 min',
+    'Breaks today 0h 15m · 0:15:00 of the approved 30 min left',
+  ],
+  [
+    'just up',
+    [shift({ breaks: [since(15, 15)] })],
+    'Break over by 0:00:00',
+    'Breaks today 0h 15m · 0:15:00 of the approved 30 min left',
+  ],
+  [
+    'long over',
+    [shift({ breaks: [since(47, 35)] })],
+    'Break over by 0:12:00',
+    'Over today’s approved 30 min by 0:17:00',
+  ],
+  [
+    'no length',
+    [shift({ breaks: [since(5)] })],
+    'On break · 0:05:00',
+    'Breaks today 0h 05m · 0:25:00 of the approved 30 min left',
+  ],
+  [
+    'since yesterday: its breaks count no more',
+    [shift({ date: '2026-03-01', breaks: [lunch, since(60)] })],
+    'On break · 1:00:00',
+    'Breaks today 0h 00m · 0:30:00 of the approved 30 min left',
+  ],
+])('%s', (_, shifts, line, breaks) => {
+  const state = stateFor(booking, shifts, start + 4 * HOUR);
+  expect([subLine(state), breakLine(state)]).toEqual([line, breaks]);
+});
+
+test('no approved break at all is used up from the start', () => {
+  const state = stateFor({ ...booking, breakMinutes: 0 }, [shift()], start);
+  expect([state.over, timeIsUp(state)]).toEqual([0, false]);
+});
+
+test('a clock is taken for forgotten after sixteen hours', () => {
+  const after = (ms: number): boolean => forgotten(stateFor(booking, [shift()], start + ms));
+  expect([after(16 * HOUR), after(16 * HOUR + 1)]).toEqual([false, true]);
+});

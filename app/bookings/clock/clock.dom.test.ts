@@ -1,0 +1,149 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { todayISO } from '../../core/base/dates';
+import { h } from '../../core/base/element';
+import { byId, db, replace, upsert } from '../../core/store/database';
+import { remove } from '../../core/store/delete';
+import { blank, type Booking } from '../../core/store/model';
+import '../../styles.css';
+import { endBreak, running, startBreak, startShift, stopShift } from '../hours/clocking';
+import { MINUTE } from '../hours/shifts';
+import { clockCard } from './clock-card';
+import { startStrip } from './clock-strip';
+import { setNotifyPrefs } from './notify';
+import { pressed } from './presses';
+
+const holder = h('div', { id: 'clockbar', hidden: true });
+const page = h('main');
+const words = (root: HTMLElement): string => root.innerText.replace(/\s+/g, ' ').trim();
+const toasts = (): string[] => [...document.querySelectorAll('.toast')].map(toast => toast.textContent);
+/** The time passes at once, up to the next tick. */
+const pass = (minutes: number): Promise<unknown> => {
+  vi.setSystemTime(Date.now() + minutes * MINUTE - 1000);
+  return vi.advanceTimersByTimeAsync(1000);
+};
+const button = (root: HTMLElement, name: string): HTMLButtonElement =>
+  [...root.querySelectorAll('button')].find(({ textContent }) => textContent.includes(name))!;
+
+const add = (id: string, fields: Partial<Booking> = {}): Booking => {
+  upsert('bookings', { id, title: `Film ${id}`, date: todayISO(), ...fields });
+  return byId('bookings', id)!;
+};
+const card = (booking: Booking): HTMLElement => {
+  const made = clockCard(booking);
+  page.append(made);
+  return made;
+};
+
+beforeAll(() => {
+  // Below, so that the page stays where it is when the strip comes.
+  document.body.append(page, holder);
+  startStrip(holder);
+});
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date(2026, 2, 2, 12), toFake: ['Date', 'setInterval', 'clearInterval'] });
+  replace(blank());
+});
+afterEach(() => {
+  vi.useRealTimers();
+  page.replaceChildren();
+  for (const toast of document.querySelectorAll('.toast')) toast.remove();
+});
+afterAll(() => replace(blank()));
+
+test('each thing is said once: the approved break is used up, the break is over, and over again after more minutes', async () => {
+  add('a', { breakMinutes: 20 });
+  startShift('a');
+  startBreak(30);
+  await pass(19);
+  expect(toasts()).toEqual([]);
+  await pass(5);
+  expect(toasts()).toEqual(['Approved break for today used up']);
+  await pass(10);
+  expect(toasts().slice(1)).toEqual(['Your 30 min break is up']);
+  pressed('break-extend');
+  expect(toasts().slice(2)).toEqual(['5 more minutes']);
+  expect(words(holder)).toContain('Break · 0:01:00 left of 35 min');
+  await pass(3);
+  expect(toasts().slice(3)).toEqual(['Your 35 min break is up']);
+
+  pressed('break-end');
+  pressed('break-end');
+  pressed('break-extend');
+  expect(toasts().slice(4)).toEqual(['Back to work']);
+  expect(running()?.breaks).toMatchObject([{ planned: 35, end: Date.now() }]);
+});
+
+test('the strip and the cards of a running clock', () => {
+  const [a, b] = [add('a'), add('b', { date: '2026-03-01' })];
+  const [here, elsewhere] = [card(a), card(b)];
+  expect(holder.hidden).toBe(true);
+  expect(words(here)).toBe('Shoot day not started ● Start work 📊');
+  expect(words(elsewhere)).toBe('Not a shoot day not started ✂ Start edit session 📊');
+
+  startShift('a');
+  expect(words(holder)).toBe('Film a Working · 0:00:00 ■ Stop work ☕ Break 📊');
+  expect(words(here)).toBe('Shoot day Working · 0:00:00 ■ Stop work ☕ Break 📊');
+  expect(words(elsewhere)).toBe(
+    'Not a shoot day not started The clock is running on “Film a”: stop it there, or in the strip at the top, before starting here. ✂ Start edit session 📊',
+  );
+  expect(button(elsewhere, 'Start').disabled).toBe(true);
+
+  vi.setSystemTime(Date.now() + 17 * 60 * MINUTE);
+  remove('bookings', 'a');
+  expect(words(holder)).toContain('Deleted booking Working · 17:00:00');
+  expect(words(here)).toBe('');
+  stopShift();
+  expect(holder.hidden).toBe(true);
+
+  startShift('b', 'edit');
+  vi.setSystemTime(Date.now() + 17 * 60 * MINUTE);
+  startBreak(15);
+  expect(words(elsewhere)).toMatch(/^✂ Editing .* Still running since Tue.* 05:00.*\. Forgot to stop\? Stop now/);
+});
+
+test('a double tap on Start starts the clock and leaves it running', async () => {
+  const made = card(add('a'));
+  await userEvent.dblClick(button(made, 'Start'));
+  expect(db.shifts).toMatchObject([{ bookingId: 'a', end: null }]);
+});
+
+test('a slow press that brings no click counts, and one that slid off does not', async () => {
+  startShift(null);
+  const stop = button(holder, 'Stop');
+  const { left, top } = stop.getBoundingClientRect();
+  const press = async (x: number): Promise<void> => {
+    const event = (type: string, clientX: number): PointerEvent =>
+      new PointerEvent(type, { pointerType: 'touch', bubbles: true, clientX, clientY: top + 5 });
+    stop.dispatchEvent(event('pointerdown', left + 5));
+    await new Promise(resolve => setTimeout(resolve, 450));
+    stop.dispatchEvent(event('pointerup', x));
+  };
+  await press(left - 20);
+  await press(left + 5);
+  await vi.waitFor(() => expect(running()).toBeNull());
+  expect(toasts()).toEqual(['Logged 0h 00m on the booking']);
+});
+
+test('the screen stays lit through a break, also after the page was hidden', async () => {
+  const locks: (EventTarget & { release: () => Promise<void> })[] = [];
+  const request = vi.fn(async () => {
+    const lock = Object.assign(new EventTarget(), { release: vi.fn(async () => {}) });
+    locks.push(lock);
+    return lock;
+  });
+  vi.spyOn(navigator, 'wakeLock', 'get').mockReturnValue({ request } as unknown as WakeLock);
+  setNotifyPrefs({ wake: true });
+  startShift(null);
+  await pass(1);
+  expect(locks).toHaveLength(0);
+  startBreak(15);
+  await pass(1);
+  expect(locks).toHaveLength(1);
+  locks[0]?.dispatchEvent(new Event('release'));
+  await pass(1);
+  expect(locks).toHaveLength(2);
+  endBreak();
+  expect(locks[1]?.release).toHaveBeenCalledOnce();
+  setNotifyPrefs({ wake: false });
+});

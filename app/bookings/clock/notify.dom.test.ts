@@ -1,0 +1,146 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { Break } from '../../core/store/model';
+import { MINUTE } from '../hours/shifts';
+
+type Notify = typeof import('./notify');
+
+/** Stands in for the system's notices, which a test browser has no screen for. */
+class Notice extends EventTarget {
+  static permission = 'granted';
+  static requestPermission = vi.fn(async () => Notice.permission);
+  static shown: { title: string; options: NotificationOptions }[] = [];
+  onclick: (() => void) | null = null;
+  close = vi.fn();
+  constructor(title: string, options: NotificationOptions) {
+    super();
+    Notice.shown.push({ title, options });
+  }
+}
+
+const T0 = new Date(2026, 2, 2, 12).getTime();
+const pause = (planned?: number, start = T0): Break => ({ start, end: null, planned });
+const titles = (): string[] => Notice.shown.map(({ title }) => title);
+const pass = (minutes: number): Promise<unknown> => vi.advanceTimersByTimeAsync(minutes * MINUTE);
+const inBackground = (away: boolean): void => {
+  vi.spyOn(document, 'hasFocus').mockReturnValue(!away);
+};
+
+let start = 0;
+async function startWith(prefs: object | null): Promise<Notify> {
+  if (prefs) localStorage.setItem('huvo-notify', JSON.stringify(prefs));
+  return import(/* @vite-ignore */ `./notify.ts?start=${++start}`);
+}
+
+const worker = vi.spyOn(navigator.serviceWorker, 'getRegistration');
+beforeEach(() => {
+  vi.useFakeTimers({ now: T0 });
+  vi.stubGlobal('Notification', Notice);
+  Notice.permission = 'granted';
+  Notice.shown = [];
+  inBackground(false);
+  worker.mockResolvedValue(undefined);
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+  localStorage.removeItem('huvo-notify');
+});
+
+test('a break tells of its end once, however often it is asked for, and of its last two minutes in the background', async () => {
+  const { scheduleBreak } = await startWith({ enabled: true });
+  const told = vi.fn();
+  const ask = (): void => scheduleBreak(pause(15), '15 min', told);
+  ask();
+  await pass(10);
+  ask();
+  await pass(4);
+  expect(titles()).toEqual([]);
+  await pass(1);
+  ask();
+  await pass(10);
+  expect(titles()).toEqual(['Break’s up']);
+  expect(Notice.shown[0]?.options).toMatchObject({
+    body: 'Your 15 min break is over — tap Back to work when you’re on set.',
+    tag: 'huvo-break',
+    requireInteraction: true,
+  });
+  expect(told.mock.calls).toEqual([[true]]);
+
+  inBackground(true);
+  scheduleBreak(pause(30, Date.now()), '30 min', told);
+  await pass(28);
+  expect(titles()).toEqual(['Break’s up', '2 minutes left']);
+});
+
+test.each<[string, object | null, Break, string[]]>([
+  ['switched off, as at first', null, pause(15), []],
+  ['without a length', { enabled: true }, pause(), []],
+  ['shorter than ten minutes', { enabled: true }, pause(5), ['Break’s up']],
+  ['without the early one', { enabled: true, early: false }, pause(15), ['Break’s up']],
+  ['over before the app started', { enabled: true }, pause(15, T0 - 20 * MINUTE), ['Break’s up']],
+])('a break: %s', async (_, prefs, asked, shown) => {
+  const { scheduleBreak } = await startWith(prefs);
+  inBackground(true);
+  scheduleBreak(asked, '', () => {});
+  await pass(20);
+  expect(titles()).toEqual(shown);
+});
+
+test('a longer break is asked for anew, and one that ended is taken back', async () => {
+  const { scheduleBreak } = await startWith({ enabled: true });
+  const ask = (asked: Break | null): void => scheduleBreak(asked, '', () => {});
+  ask(pause(15));
+  await pass(14);
+  ask(pause(20));
+  await pass(5);
+  expect(titles()).toEqual([]);
+  ask(null);
+  await pass(5);
+  expect(titles()).toEqual([]);
+});
+
+test('a notice that could not be shown is left to the page', async () => {
+  const { scheduleBreak } = await startWith({ enabled: true });
+  const told = vi.fn();
+  scheduleBreak(pause(15), '', told);
+  Notice.permission = 'denied';
+  await pass(15);
+  expect(told.mock.calls).toEqual([[true], [false]]);
+});
+
+test('the offline worker gives the notice its buttons', async () => {
+  const showNotification = vi.fn(async () => {});
+  worker.mockResolvedValue({
+    active: {},
+    showNotification,
+  } as unknown as ServiceWorkerRegistration);
+  const { scheduleBreak, notifyAllowanceUsed } = await startWith({ enabled: true });
+  scheduleBreak(pause(15), '15 min', () => {});
+  await pass(15);
+  expect(await notifyAllowanceUsed()).toBe(true);
+  const buttons = [
+    { action: 'back', title: '▶ Back to work' },
+    { action: 'later', title: '5 more min' },
+  ];
+  expect(showNotification.mock.calls).toEqual([
+    ['Break’s up', expect.objectContaining({ actions: buttons, renotify: true, data: 'huvo-break' })],
+    ['Approved break used up', expect.not.objectContaining({ actions: buttons })],
+  ]);
+});
+
+test('notices are switched on by a yes, and a no changes nothing', async () => {
+  const { notifyPrefs, permission, requestPermission, setNotifyPrefs, supported, closedToo } =
+    await startWith(null);
+  expect(notifyPrefs()).toEqual({ enabled: false, early: true, wake: false });
+  Notice.permission = 'denied';
+  expect([await requestPermission(), notifyPrefs().enabled]).toEqual(['denied', false]);
+  Notice.permission = 'granted';
+  expect([await requestPermission(), notifyPrefs().enabled]).toEqual(['granted', true]);
+  setNotifyPrefs({ wake: true });
+  expect(JSON.parse(localStorage.getItem('huvo-notify') ?? '')).toEqual({
+    enabled: true,
+    early: true,
+    wake: true,
+  });
+  expect([permission(), supported(), closedToo()]).toEqual(['granted', true, false]);
+});
