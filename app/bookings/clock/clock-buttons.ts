@@ -13,7 +13,7 @@ import { hearSlowPress } from './slow-press';
 import { chooseBreak } from './take-break';
 import { underPress } from './ticks';
 
-/** How long the buttons rest after a press: the second half of a double tap must not press what the first one brought. */
+/** For so long the page rests after the clock changed: the second half of a double tap must not press what the first brought. */
 const REST = 400;
 
 function rest(): void {
@@ -24,12 +24,14 @@ function rest(): void {
 function stop(booking: Booking): void {
   const stopped = stopShift();
   if (!stopped) return;
+  rest();
   toast(`Logged ${fmtHm(workedMs(stopped))} on ${booking.title || 'the booking'}`);
   haptic(30);
 }
 
 function start(booking: Booking, kind: 'shoot' | 'edit'): void {
   if (!startShift(booking.id, kind)) return;
+  rest();
   haptic(30);
   announce('Clock started');
 }
@@ -37,6 +39,7 @@ function start(booking: Booking, kind: 'shoot' | 'edit'): void {
 function pause(booking: Booking, { breaking, allowance, breaksToday }: ClockState): void {
   if (!breaking) return chooseBreak(booking, allowance, breaksToday);
   endBreak();
+  rest();
   haptic();
 }
 
@@ -61,14 +64,8 @@ export function clockButtons(place: string, hoursOf?: string): ClockButtons {
   let press = { main: (): void => {}, pause: (): void => {} };
   const button = (key: string, look: string, onclick: () => void): HTMLButtonElement =>
     h('button', { type: 'button', class: `btn ${look}`, 'data-fk': `${place}:${key}`, onclick });
-  const main = button('main', 'primary', () => {
-    rest();
-    press.main();
-  });
-  const pauses = button('pause', '', () => {
-    rest();
-    press.pause();
-  });
+  const main = button('main', 'primary', () => press.main());
+  const pauses = button('pause', '', () => press.pause());
   const hours = button('hours', 'icon', () => void openHoursSheet(hoursOf));
   say(hours, '📊');
   hours.ariaLabel = hours.title = 'Hours and statistics';
