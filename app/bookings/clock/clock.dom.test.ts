@@ -99,7 +99,9 @@ test('the strip and the cards of a running clock', () => {
   startShift('b', 'edit');
   vi.setSystemTime(Date.now() + 17 * 60 * MINUTE);
   startBreak(15);
-  expect(words(elsewhere)).toMatch(/^✂ Editing .* Still running since Tue.* 05:00.*\. Forgot to stop\? Stop now/);
+  expect(words(elsewhere)).toMatch(
+    /^✂ Editing .* Still running since Tue.* 05:00.*\. Forgot to stop\? Stop now/,
+  );
 });
 
 test('a double tap on Start starts the clock and leaves it running', async () => {

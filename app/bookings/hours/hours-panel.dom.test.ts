@@ -1,0 +1,91 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { todayISO, ymd } from '../../core/base/dates';
+import { replace, upsert } from '../../core/store/database';
+import { blank, type Shift } from '../../core/store/model';
+import '../../styles.css';
+import { startShift, stopShift } from './clocking';
+import { hoursPanel, type Panel } from './hours-panel';
+import { HOUR } from './shifts';
+
+let panel: Panel;
+const open = (bookingId?: string): HTMLElement => {
+  panel = hoursPanel({ bookingId });
+  document.body.replaceChildren(panel.el);
+  return panel.el;
+};
+const texts = (selector: string): string[] =>
+  [...panel.el.querySelectorAll<HTMLElement>(selector)].map(each =>
+    each.innerText.replace(/\s+/g, ' ').trim(),
+  );
+const press = (words: string): void =>
+  [...panel.el.querySelectorAll('button')].find(each => each.textContent.includes(words))?.click();
+const add = (fields: Partial<Shift>, daysAgo = 0): void => {
+  const start = new Date().setHours(0, 0, 0, 0) - daysAgo * 24 * HOUR;
+  upsert('shifts', { date: ymd(start), start, end: start + 8 * HOUR, breaks: [], ...fields });
+};
+
+beforeEach(() => {
+  localStorage.removeItem('huvo-hours-range');
+  replace(blank());
+});
+afterEach(() => panel.destroy());
+
+test('without hours every figure is nothing, and there is nothing to export', () => {
+  open();
+  expect(texts('.tile')).toEqual([
+    '0h 00m hours',
+    '0 days',
+    '0h 00m avg day',
+    '0h 00m breaks',
+    '0h 00m overtime over 10h days',
+    '0h 00m longest day',
+  ]);
+  expect(texts('h2')).toEqual(['Hours per week', 'Days (0)']);
+  expect([...panel.el.querySelectorAll('.grid text')].map(each => each.textContent)).toEqual(['0', '2']);
+  expect(panel.el.querySelectorAll('.week path')).toHaveLength(0);
+  expect(texts('button')).toEqual(['This week', 'This month', 'Last 90 days', 'All time', '+ Add hours']);
+  expect(panel.el.textContent).toContain('No hours in this period.');
+});
+
+test('the panel of all work keeps its period, names its projects, and follows what changes', () => {
+  upsert('bookings', { id: 'b', title: 'Harbour film', date: todayISO() });
+  add({ bookingId: 'b' });
+  add({ bookingId: 'gone' });
+  add({ bookingId: null, kind: 'edit', note: 'Colour' }, 400);
+  open();
+  press('All time');
+  expect(texts('.project-bars .name')).toEqual(['Harbour film', 'Deleted booking', 'No project']);
+  press('Edit / post');
+  expect(texts('.list > .card')).toEqual([expect.stringMatching(/✂ edit 8h 00m No project .* · Colour$/)]);
+  startShift('b');
+  expect(texts('.warn')).toEqual([expect.stringMatching(/^Clock running on “Harbour film” since .*\.$/)]);
+  stopShift();
+  expect(texts('.warn')).toEqual([]);
+
+  panel.destroy();
+  open('b');
+  expect(texts('[aria-pressed=true]')).toEqual(['All time']);
+  press('This week');
+  panel.destroy();
+  open();
+  expect(texts('[aria-pressed=true]')).toEqual(['All time', 'Shoot + edit']);
+});
+
+test('a week tells what it holds when it is pointed at, and stays told while the panel is drawn again', async () => {
+  add({});
+  open();
+  const tip = (): HTMLElement => panel.el.querySelector('.chart-tip')!;
+  const last = panel.el.querySelectorAll('.week')[11]!;
+  expect(last.getAttribute('aria-label')).toMatch(/^Week of .*: 8h 00m over 1 day$/);
+  expect(last.querySelector('.figure')?.textContent).toBe('8');
+  expect(tip().hidden).toBe(true);
+  await userEvent.hover(last);
+  expect(tip().innerText).toMatch(/^8h 00m · 1 day · breaks 0h 00m\s+week of /);
+  await userEvent.hover(panel.el.querySelector('h2')!);
+  expect(tip().hidden).toBe(true);
+
+  (last as SVGElement).focus();
+  add({ end: null });
+  expect(tip().hidden).toBe(false);
+});
