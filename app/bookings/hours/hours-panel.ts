@@ -1,9 +1,10 @@
 /** The hours of one booking, or of everything: what they come to, week by week, and every shift. */
 import { fmtShort, fmtTime } from '../../core/base/dates';
-import { h, type Child } from '../../core/base/element';
+import { h, nodes, type Child } from '../../core/base/element';
 import { byId, db, subscribe } from '../../core/store/database';
 import { lsGet, lsSet } from '../../core/store/device';
 import type { Shift } from '../../core/store/model';
+import { chipRow } from '../../core/ui/blocks';
 import { redrawKeeping } from '../../core/ui/redraw';
 import { sheet } from '../../core/ui/sheet';
 import { running } from './clocking';
@@ -29,30 +30,6 @@ export const projectName = (shift: Shift): string =>
   titleOf(shift) ?? (shift.bookingId ? 'Deleted booking' : 'No project');
 
 // ---- Its parts ----
-
-const chips = (
-  name: string,
-  options: readonly (readonly [value: string, words: string])[],
-  chosen: string,
-  onPick: (value: string) => void,
-): HTMLElement =>
-  h(
-    'div',
-    { class: 'chips', role: 'group', 'aria-label': name },
-    options.map(([value, words]) =>
-      h(
-        'button',
-        {
-          type: 'button',
-          class: value === chosen ? 'chip on' : 'chip',
-          'aria-pressed': String(value === chosen),
-          'data-fk': `hours:${name}:${value}`,
-          onclick: () => onPick(value),
-        },
-        words,
-      ),
-    ),
-  );
 
 const tile = (figure: string | number, name: string, small?: string): HTMLElement =>
   h('div', { class: 'tile' }, h('b', null, figure), h('span', null, name), small && h('small', null, small));
@@ -141,13 +118,13 @@ export function hoursPanel({ bookingId }: { bookingId?: string | null } = {}): P
     const ofKind = inScope.filter(shift => kind === 'all' || kindOf(shift) === kind);
     const shown = ofKind.filter(shift => inRange(shift, range));
     return [
-      chips('Period', RANGES, range, value => {
+      chipRow('Period', RANGES, range, value => {
         range = value;
         if (all) lsSet(RANGE, value);
         draw();
       }),
       inScope.some(shift => kindOf(shift) === 'edit') &&
-        chips('Kind of work', KINDS, kind, value => {
+        chipRow('Kind of work', KINDS, kind, value => {
           kind = value;
           draw();
         }),
@@ -198,7 +175,7 @@ export function hoursPanel({ bookingId }: { bookingId?: string | null } = {}): P
       ),
     ];
   };
-  const draw = (): void => redrawKeeping(el, () => el.replaceChildren(...h('div', null, parts()).childNodes));
+  const draw = (): void => redrawKeeping(el, () => el.replaceChildren(...nodes(parts())));
 
   draw();
   return { el, destroy: subscribe(draw) };

@@ -1,6 +1,6 @@
 /** Hours worked per week as columns, each of which tells its week, and the same in a table. */
 import { fmtDay } from '../../core/base/dates';
-import { h, type Child } from '../../core/base/element';
+import { h, nodes, type Child } from '../../core/base/element';
 import { count } from '../../core/base/text';
 import type { Shift } from '../../core/store/model';
 import { keptOpen } from '../../core/ui/blocks';
@@ -69,77 +69,87 @@ function table(weeks: Week[]): HTMLElement {
   );
 }
 
-/** @param folds the folds that the person opened, kept from one drawing to the next */
-export function weeklyChart(shifts: Shift[], folds: Set<string>): HTMLElement {
-  const weeks = lastWeeks(shifts, WEEKS);
-  const { top, step } = scaleOf(weeks);
-  const y = (hours: number): number => PLOT.bottom - (hours / top) * (PLOT.bottom - PLOT.top);
-  const tip = h('p', { class: 'chart-tip', role: 'status', hidden: true });
+type Height = (hours: number) => number;
 
-  const lines = Array.from({ length: top / step + 1 }, (_, at) => at * step).flatMap(hours => [
+const gridLines = (top: number, step: number, y: Height): SVGElement[] =>
+  Array.from({ length: top / step + 1 }, (_, at) => at * step).flatMap(hours => [
     svg('line', { x1: PLOT.left, x2: PLOT.right, y1: y(hours), y2: y(hours) }),
     svg('text', { x: PLOT.left - 6, y: y(hours) + 3, 'text-anchor': 'end' }, String(hours)),
   ]);
 
-  const columns = weeks.map((week, place) => {
-    const middle = PLOT.left + (place + 0.5) * SLOT;
-    const hours = hrs(week.worked);
-    const label = `Week of ${fmtDay(week.monday)}: ${fmtHm(week.worked)} over ${dayCount(week)}`;
-    const last = place === WEEKS - 1 && hours > 0;
-    const item = svg(
-      'g',
-      { class: 'week', tabindex: 0, role: 'img', 'aria-label': label },
-      svg('rect', {
-        x: middle - SLOT / 2,
-        y: PLOT.top,
-        width: SLOT,
-        height: PLOT.bottom - PLOT.top,
-        rx: 3,
-      }),
-      hours > 0 && svg('path', { d: columnPath(middle - COLUMN / 2, y(hours)) }),
-      named(place) &&
-        svg('text', { x: middle, y: SIZE.height - 8, 'text-anchor': 'middle' }, fmtDay(week.monday)),
-      last &&
-        svg(
-          'text',
-          { class: 'figure', x: middle, y: y(hours) - 5, 'text-anchor': 'middle' },
-          Number.isInteger(hours) ? String(hours) : hours.toFixed(1),
-        ),
-    );
-    const show = (): void => {
-      tip.replaceChildren(...h('p', null, tipOf(week)).childNodes);
-      const share = Math.min(80, Math.max(0, (middle / SIZE.width) * 100));
-      tip.style.left = `${share}%`;
-      // It reaches as far past its column as there is room on that side.
-      tip.style.translate = `-${share}%`;
-      tip.hidden = false;
-    };
-    const hide = (): void => void (tip.hidden = true);
-    item.addEventListener('pointerenter', show);
-    item.addEventListener('focus', show);
-    item.addEventListener('pointerleave', hide);
-    item.addEventListener('blur', hide);
+const middleOf = (place: number): number => PLOT.left + (place + 0.5) * SLOT;
+
+/** All of a week's height is there to point at, however little was worked. */
+function weekItem(week: Week, place: number, y: Height): SVGElement {
+  const middle = middleOf(place);
+  const hours = hrs(week.worked);
+  const text = (words: string, height: number, look = ''): SVGElement =>
+    svg('text', { class: look, x: middle, y: height, 'text-anchor': 'middle' }, words);
+  return svg(
+    'g',
+    {
+      class: 'week',
+      tabindex: 0,
+      role: 'img',
+      'aria-label': `Week of ${fmtDay(week.monday)}: ${fmtHm(week.worked)} over ${dayCount(week)}`,
+      'data-fk': `week:${week.monday}`,
+    },
+    svg('rect', {
+      x: middle - SLOT / 2,
+      y: PLOT.top,
+      width: SLOT,
+      height: PLOT.bottom - PLOT.top,
+      rx: 3,
+    }),
+    hours > 0 && svg('path', { d: columnPath(middle - COLUMN / 2, y(hours)) }),
+    named(place) && text(fmtDay(week.monday), SIZE.height - 8),
+    place === WEEKS - 1 &&
+      hours > 0 &&
+      text(Number.isInteger(hours) ? String(hours) : hours.toFixed(1), y(hours) - 5, 'figure'),
+  );
+}
+
+/** Shows a week's tip while it is pointed at or has the focus. */
+function tellOf(item: SVGElement, week: Week, place: number, tip: HTMLElement): void {
+  const share = Math.min(80, Math.max(0, (middleOf(place) / SIZE.width) * 100));
+  const show = (): void => {
+    tip.replaceChildren(...nodes(tipOf(week)));
+    tip.style.left = `${share}%`;
+    // It reaches as far past its column as there is room on that side.
+    tip.style.translate = `-${share}%`;
+    tip.hidden = false;
+  };
+  const hide = (): void => void (tip.hidden = true);
+  for (const event of ['pointerenter', 'focus']) item.addEventListener(event, show);
+  for (const event of ['pointerleave', 'blur']) item.addEventListener(event, hide);
+}
+
+/** @param folds the folds that the person opened, kept from one drawing to the next */
+export function weeklyChart(shifts: Shift[], folds: Set<string>): HTMLElement {
+  const weeks = lastWeeks(shifts, WEEKS);
+  const { top, step } = scaleOf(weeks);
+  const y: Height = hours => PLOT.bottom - (hours / top) * (PLOT.bottom - PLOT.top);
+  const tip = h('p', { class: 'chart-tip', role: 'status', hidden: true });
+  const items = weeks.map((week, place) => {
+    const item = weekItem(week, place, y);
+    tellOf(item, week, place, tip);
     return item;
   });
-
+  const drawing = svg(
+    'svg',
+    {
+      viewBox: `0 0 ${SIZE.width} ${SIZE.height}`,
+      role: 'group',
+      'aria-label': `Hours worked per week, last ${WEEKS} weeks`,
+    },
+    svg('g', { class: 'grid', 'aria-hidden': 'true' }, ...gridLines(top, step, y)),
+    ...items,
+  );
+  const asTable = h('details', { class: 'fold' }, h('summary', null, 'Table view'), table(weeks));
   return h(
     'div',
     { class: 'week-chart' },
-    h(
-      'div',
-      { class: 'chart-frame' },
-      svg(
-        'svg',
-        {
-          viewBox: `0 0 ${SIZE.width} ${SIZE.height}`,
-          role: 'group',
-          'aria-label': `Hours worked per week, last ${WEEKS} weeks`,
-        },
-        svg('g', { class: 'grid', 'aria-hidden': 'true' }, ...lines),
-        ...columns,
-      ),
-      tip,
-    ),
-    keptOpen(h('details', { class: 'fold' }, h('summary', null, 'Table view'), table(weeks)), folds, 'weeks'),
+    h('div', { class: 'chart-frame' }, drawing, tip),
+    keptOpen(asTable, folds, 'weeks'),
   );
 }
