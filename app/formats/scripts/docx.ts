@@ -24,6 +24,10 @@ const STYLE: [RegExp, LineKind][] = [
   [/action|general|descr|shot/i, 'para'],
 ];
 
+/** What a screenplay's paragraph style says about its lines, or nothing for any other style. */
+export const kindOfStyle = (style = ''): LineKind | undefined =>
+  STYLE.find(([pattern]) => pattern.test(style))?.[1];
+
 export async function docxToLines(file: Blob): Promise<ScriptLine[]> {
   const bytes = new Uint8Array(await file.arrayBuffer());
   const xml = await zipEntry(bytes, 'word/document.xml', { max: DOCX_MAX });
@@ -193,7 +197,7 @@ function dropOverallEmphasis(lines: ScriptLine[]): void {
 
 /** A screenplay written with a screenplay's own styles says itself what its lines are. */
 function giveKinds(lines: ScriptLine[]): void {
-  const kinds = lines.map(({ style = '' }) => STYLE.find(([pattern]) => pattern.test(style))?.[1]);
+  const kinds = lines.map(({ style }) => kindOfStyle(style));
   if (kinds.filter(Boolean).length <= lines.length / 3) return;
   for (const [at, line] of lines.entries()) {
     const kind = line.dir ? 'para' : kinds[at];

@@ -1,0 +1,57 @@
+import { expect, test } from 'vitest';
+import { countOf, goesByBefore, isHeading, splitHeading } from './headings';
+
+test.each([
+  ['12 INT. TAPROOM - NIGHT 12', '12|INT|TAPROOM|NIGHT'],
+  ['A12 EXT. LOADING BAY — CONTINUOUS', 'A12|EXT|LOADING BAY|CONTINUOUS'],
+  ['12AB) INT. BAR - DAY', '12AB|INT|BAR|DAY'],
+  ['INT./EXT. VAN - DAY #4#', '4|I/E|VAN|DAY'],
+  ['ext / int: VAN–DUSK', '|I/E|VAN|DUSK'],
+  ['I/E CAR -- DAY', '|I/E|CAR|DAY'],
+  ['SCENE 13 - EXT. FIELD', '13|EXT|FIELD|'],
+  ['Scene 12', '12|||'],
+  ['Scene 12: The harbour', '12||The harbour|'],
+  ['.FLASHBACK', '||FLASHBACK|'],
+  ['.int. kitchen - day', '|INT|kitchen|DAY'],
+  ['INT. KITCHEN - NIGHT - RAIN', '|INT|KITCHEN|NIGHT - RAIN'],
+  ['INT. KITCHEN - NIGHT - CONTINUOUS', '|INT|KITCHEN|NIGHT - CONTINUOUS'],
+  ['INT. HOUSE - KITCHEN - DAY', '|INT|HOUSE - KITCHEN|DAY'],
+  ['INT. HOUSE - DAY - KITCHEN', '|INT|HOUSE|DAY - KITCHEN'],
+  ['INT. DAY SPA - FRONT DESK', '|INT|DAY SPA - FRONT DESK|'],
+  ['INT. DAY SPA - DAY', '|INT|DAY SPA|DAY'],
+  ['INT. TAPROOM - NIGHT 12', '12|INT|TAPROOM|NIGHT'],
+  ['INT. TAPROOM - NIGHT - 12', '12|INT|TAPROOM|NIGHT'],
+  ['INT. ROOM 101', '|INT|ROOM 101|'],
+  ['101 INT. ROOM 101', '101|INT|ROOM|'],
+  ['5 INT. ROOM 101 - DAY', '5|INT|ROOM 101|DAY'],
+  ['7 INT. HALL - DAY 8', '7|INT|HALL|DAY 8'],
+  ['EST. CITY SKYLINE - DUSK', '|EXT|CITY SKYLINE|DUSK'],
+  ['INT. FRONT-YARD - DAY.', '|INT|FRONT-YARD|DAY'],
+  ['INT - KITCHEN -', '|INT|KITCHEN|'],
+  ['Est. 1984', '|EXT|1984|'],
+])('"%s" is read as %s', (line, parts) => {
+  expect(isHeading(line)).toBe(true);
+  const { num, ie, set, tod } = splitHeading(line);
+  expect([num, ie, set, tod].join('|')).toBe(parts);
+});
+
+test.each([
+  'INTERIOR KITCHEN',
+  'Internal memo',
+  'Scene twelve',
+  'Scene 12ABC',
+  '.5 of a page',
+  '...',
+  'ACT 1',
+])('"%s" is no heading', line => expect(isHeading(line)).toBe(false));
+
+test.each([
+  ['CONTINUOUS', true],
+  ['MOMENTS LATER', true],
+  ['LATER - NIGHT', false],
+  ['DAY', false],
+  ['', false],
+])('"%s" goes by the scene before: %s', (tod, by) => expect(goesByBefore(tod)).toBe(by));
+
+test('scene numbers count without their letters', () =>
+  expect(['12', '12A', 'A12', 'AB12', ''].map(countOf)).toEqual([12, 12, 12, 0, 0]));

@@ -1,0 +1,116 @@
+/** Scene headings: "12A INT. HOUSE - KITCHEN - NIGHT", "Scene 12", ".FLASHBACK". */
+
+export interface Heading {
+  /** The scene number as written; empty where it has none. */
+  num: string;
+  ie: 'INT' | 'EXT' | 'I/E' | '';
+  set: string;
+  /** The time of day, in capitals. */
+  tod: string;
+}
+
+const LIGHT = [
+  'DAY',
+  'NIGHT',
+  'MORNING',
+  'AFTERNOON',
+  'EVENING',
+  'DAWN',
+  'DUSK',
+  'SUNRISE',
+  'SUNSET',
+  'NOON',
+  'MIDDAY',
+  'MIDNIGHT',
+  'TWILIGHT',
+  'MAGIC HOUR',
+  'GOLDEN HOUR',
+];
+/** Times of day that go by the scene before. */
+const AS_BEFORE = ['CONTINUOUS', 'SAME', 'LATER'];
+
+const anyOf = (words: string[]): RegExp => new RegExp(`\\b(?:${words.join('|')})\\b`);
+const LIGHT_WORD = anyOf(LIGHT);
+const AS_BEFORE_WORD = anyOf(AS_BEFORE);
+const TOD_WORD = anyOf([...LIGHT, ...AS_BEFORE]);
+
+/** A leading point forces a line to be a heading. */
+const FORCED = /^\.(?=[\p{L}\d])/u;
+/** Number, INT or EXT, and the rest. */
+const PLACE =
+  /^(?:([a-z]?\d+[a-z]{0,2})[.)]?\s+)?(int\.?\s*\/\s*ext|ext\.?\s*\/\s*int|i\/e|int|ext|est)[.:\s](.*)/is;
+/** "Scene 12", and the rest. */
+const NUMBERED = /^scene\s+([a-z]?\d+[a-z]?)\b[\s.:–—-]*(.*)/is;
+/** A number at the right edge of the page. */
+const REPEATED = /\s([a-z]?\d+[a-z]{0,2})$/i;
+
+export const isHeading = (line: string): boolean =>
+  PLACE.test(line.replace(FORCED, '')) ||
+  NUMBERED.test(line) ||
+  (FORCED.test(line) && !/\p{Lowercase_Letter}/u.test(line));
+
+export function splitHeading(heading: string): Heading {
+  let rest = heading.replace(FORCED, '').trim();
+  let num = '';
+  let ie = '';
+
+  const marked = /#([\p{L}\d_.-]+)#$/u.exec(rest);
+  if (marked) {
+    num = marked[1] ?? '';
+    rest = rest.slice(0, marked.index).trim();
+  }
+  const numbered = NUMBERED.exec(rest);
+  if (numbered) {
+    num ||= numbered[1] ?? '';
+    rest = numbered[2] ?? '';
+  }
+  const place = PLACE.exec(rest);
+  if (place) {
+    num ||= place[1] ?? '';
+    ie = (place[2] ?? '').toUpperCase().replace(/[\s.]/g, '');
+    rest = place[3] ?? '';
+  }
+
+  const parts = cut(rest);
+  const from = timeFrom(parts);
+  const set = parts.slice(0, from);
+  let tod = parts.slice(from).join(' - ');
+  const end = tod || (set.at(-1) ?? '');
+  const repeated = REPEATED.exec(end);
+  // "ROOM 101" keeps its number, unless the heading began with the same one.
+  if (repeated?.[1] && (num ? repeated[1].toUpperCase() === num.toUpperCase() : tod)) {
+    num ||= repeated[1];
+    const without = end.slice(0, repeated.index).replace(/[\s-]+$/, '');
+    if (tod) tod = without;
+    else set.splice(-1, 1, without);
+  }
+  return {
+    num,
+    ie: ie === 'EST' ? 'EXT' : ie.length > 3 ? 'I/E' : (ie as Heading['ie']),
+    set: set.join(' - ').replace(/[.\s]+$/, ''),
+    tod: tod.trim().replace(/\.$/, '').toUpperCase(),
+  };
+}
+
+/** At dashes between words: the hyphen of "FRONT-YARD" cuts nothing. */
+const cut = (text: string): string[] =>
+  ` ${text} `
+    .split(/\s[–—-]+(?=\s)|[–—]/)
+    .map(part => part.trim())
+    .filter(Boolean);
+
+/** Where the time of day begins: the last part that names one, with those right before it that do too. */
+function timeFrom(parts: string[]): number {
+  const names = (at: number): boolean => at > 0 && TOD_WORD.test((parts[at] ?? '').toUpperCase());
+  let from = parts.length - 1;
+  while (from > 0 && !names(from)) from--;
+  if (from <= 0) return parts.length;
+  while (names(from - 1)) from--;
+  return from;
+}
+
+/** Whether a time of day says nothing about the light but that it is the scene before's. */
+export const goesByBefore = (tod: string): boolean => AS_BEFORE_WORD.test(tod) && !LIGHT_WORD.test(tod);
+
+/** The whole number that a scene number counts as: 12 for "12", "12A" and "A12", 0 for none. */
+export const countOf = (scene: string): number => Number(/^[a-z]?(\d+)/i.exec(scene)?.[1] ?? 0);

@@ -1,0 +1,123 @@
+/** A script as paragraphs that say what they are: headings, cues, speeches, action. */
+import type { LineKind } from '../../core/store/model';
+import { kindOfStyle } from '../../formats/scripts/docx';
+import { buildScript, textToLines, type ScriptLine } from '../../formats/scripts/script';
+import { cleanScript } from './clean-script';
+import { isHeading } from './headings';
+
+export interface Paragraph {
+  text: string;
+  kind: LineKind;
+}
+
+/** @param script a text, or the lines of a Word document */
+export const paragraphsOf = (script: string | ScriptLine[]): Paragraph[] =>
+  typeof script === 'string'
+    ? (textParas(script) ?? unwrap(lineParas(textToLines(cleanScript(script)))))
+    : lineParas(script);
+
+// ---- Text with blank lines between its paragraphs ----
+
+/** Reads between blank lines, so that a wrapped speech stays one. Gives null for a text with too few of them. */
+export function textParas(text: string): Paragraph[] | null {
+  const lines = cleanScript(text)
+    .trim()
+    .split('\n')
+    .map(line => line.trim());
+  const full = lines.filter(Boolean).length;
+  if (lines.length - full < full / 10) return null;
+
+  const blocks: string[][] = [];
+  let open = false;
+  for (const line of lines) {
+    if (line && open && !isHeading(line)) blocks.at(-1)?.push(line);
+    else if (line) blocks.push([line]);
+    open = !!line;
+  }
+  return blocks.flatMap(blockParas);
+}
+
+function blockParas([first = '', ...more]: string[]): Paragraph[] {
+  const rest = more.join(' ');
+  if (isHeading(first)) return [para('heading', first), ...(rest ? [para('para', rest)] : [])];
+  if (rest && isCue(first)) return [para('character', first), ...speech(more)];
+  const alone = !rest && TRANSITION.test(first);
+  return [para(alone ? 'transition' : 'para', rest ? `${first} ${rest}` : first)];
+}
+
+const para = (kind: LineKind, text: string): Paragraph => ({ text, kind });
+
+function speech(lines: string[]): Paragraph[] {
+  const paras: Paragraph[] = [];
+  for (const line of lines) {
+    const last = paras.at(-1);
+    if (/^\(.*\)$/.test(line)) paras.push(para('paren', line));
+    else if (last?.kind === 'dialogue') last.text += ` ${line}`;
+    else paras.push(para('dialogue', line));
+  }
+  return paras;
+}
+
+const TRANSITION = /^(?:CUT|FADE|DISSOLVE|SMASH CUT|MATCH CUT|JUMP CUT|TIME CUT|WIPE|IRIS)\b|\bTO:$/;
+
+/** Whether a line names who speaks next. */
+function isCue(line: string): boolean {
+  const cue = line.replace(/\s\^$/, '').trim();
+  return (
+    (cue.startsWith('@') || (/[A-Z]/.test(cue) && !/\p{Lowercase_Letter}/u.test(cue))) &&
+    cue.length <= 40 &&
+    !/[.!?:]$/.test(cue.replace(/\([^()]*\)$/, '').trim()) &&
+    !TRANSITION.test(cue) &&
+    !isHeading(cue)
+  );
+}
+
+// ---- Lines: Word's paragraphs, or a text without blank lines ----
+
+export function lineParas(script: ScriptLine[]): Paragraph[] {
+  const lines = script.flatMap(atSoftBreaks);
+  const kinds = lines.map(({ style }) => kindOfStyle(style));
+  if (kinds.filter(Boolean).length > lines.length / 3)
+    return lines.map(({ text }, at) => para(isHeading(text) ? 'heading' : (kinds[at] ?? 'para'), text));
+
+  const hasHeadings = lines.some(({ text }) => isHeading(text));
+  const marked = lines.map(line => {
+    const heading = hasHeadings ? isHeading(line.text) : !!line.heading && !ACT.test(line.text);
+    // Staging is action, but a heading in the picture column begins a scene all the same.
+    return { ...line, heading, dir: heading ? undefined : line.dir };
+  });
+  return buildScript('', marked).paras.map(({ text, kind = 'para' }) =>
+    para(kind === 'heading' && ACT.test(text) ? 'para' : kind, text),
+  );
+}
+
+/** An act is no scene. */
+const ACT = /^act\b/i;
+
+/** A heading or a cue can share a paragraph with what follows it. */
+function atSoftBreaks(line: ScriptLine): ScriptLine[] {
+  const [first = '', ...more] = textToLines(line.text).map(({ text }) => text);
+  const rest = more.join(' ');
+  if (!first) return [];
+  if (rest && isHeading(first)) return [{ ...line, text: first }, { text: rest }];
+  if (rest && isCue(first))
+    return [
+      { ...line, text: first, heading: false },
+      { text: rest, style: /^char/i.test(line.style ?? '') ? 'Dialogue' : '' },
+    ];
+  return [{ ...line, text: rest ? `${first} ${rest}` : first }];
+}
+
+const ENDED = /[.!?:;…”’)\]—"'-]$/;
+
+/** Joins lines that a program wrapped: one that ends in the middle of a sentence goes on in the next. */
+export function unwrap(paras: Paragraph[]): Paragraph[] {
+  const joined: Paragraph[] = [];
+  for (const { text, kind } of paras) {
+    const last = joined.at(-1);
+    if (kind === 'para' && (last?.kind === 'dialogue' || last?.kind === 'para') && !ENDED.test(last.text))
+      last.text += ` ${text}`;
+    else joined.push(para(kind, text));
+  }
+  return joined;
+}

@@ -1,0 +1,232 @@
+import { describe, expect, test } from 'vitest';
+import { SAMPLE_SCRIPT, type ScriptLine } from '../../formats/scripts/script';
+import { stripClass } from '../board';
+import { cleanScript } from './clean-script';
+import { paragraphsOf } from './paragraphs';
+import { castOrder, parseScenes } from './script-scenes';
+
+const paras = (script: string | ScriptLine[]): string[] =>
+  paragraphsOf(script).map(({ kind, text }) => `${kind}: ${text}`);
+const casts = (script: string): string[] => parseScenes(script).map(({ cast }) => cast.join(', '));
+
+test('Fountain is read without its notes, cut scenes, outline and markup', () =>
+  expect(
+    cleanScript(`# Act one
+= What happens
+===
+== kept
+A /* cut
+INT. GONE - DAY
+*/ line [[a note
+over two lines]]ends\r
+> THE END <
+~ La la
+**Bold**, *slanted* and _under_lined_. 2 * 3 * 4, snake_case_name
+/* never closed
+INT. LOST - DAY`),
+  ).toBe(`== kept
+A  line ends
+THE END
+La la
+Bold, slanted and under_lined. 2 * 3 * 4, snake_case_name
+`));
+
+describe('paragraphs', () => {
+  test('are read between blank lines, so that what was wrapped stays one', () =>
+    expect(
+      paras(`Title: The Quay
+
+INT. TAPROOM - NIGHT
+Ana wipes
+the bar.
+
+ANA (CONT'D) ^
+(low)
+We are
+closed.
+(louder)
+Closed!
+
+A GUNSHOT
+
+He leaves.
+EXT. QUAY - DAY
+
+CUT TO:
+
+@McCoy
+Hello.`),
+    ).toEqual([
+      'para: Title: The Quay',
+      'heading: INT. TAPROOM - NIGHT',
+      'para: Ana wipes the bar.',
+      "character: ANA (CONT'D) ^",
+      'paren: (low)',
+      'dialogue: We are closed.',
+      'paren: (louder)',
+      'dialogue: Closed!',
+      'para: A GUNSHOT',
+      'para: He leaves.',
+      'heading: EXT. QUAY - DAY',
+      'transition: CUT TO:',
+      'character: @McCoy',
+      'dialogue: Hello.',
+    ]));
+
+  test('of a text with too few blank lines are its lines, joined where they were wrapped', () =>
+    expect(
+      paras(`ACT 1
+12 INT. TAPROOM - NIGHT
+Ana wipes
+the bar.
+It rains.
+ANA
+We are
+closed.
+`),
+    ).toEqual([
+      'para: ACT 1',
+      'heading: 12 INT. TAPROOM - NIGHT',
+      'para: Ana wipes the bar.',
+      'para: It rains.',
+      'character: ANA',
+      'dialogue: We are closed.',
+    ]));
+
+  test.each([
+    [8, 90],
+    [9, 10],
+  ])('are told by blank lines where there are enough: %i among 90 full ones give %i', (blank, count) =>
+    expect(paras('Rain.\n\n'.repeat(blank) + 'Rain.\n'.repeat(90 - blank))).toHaveLength(count),
+  );
+
+  test('of a Word file go by its screenplay styles', () =>
+    expect(
+      paras([
+        { text: 'INT. BAR - DAY\nAna waits.', style: 'Scene Heading', heading: true },
+        { text: 'ANA\nHello\nthere.', style: 'Character' },
+        { text: 'FLASHBACK', style: 'Slugline' },
+        { text: 'ext. quay - day', style: 'Normal' },
+        { text: 'Wide', style: 'Shot' },
+      ]),
+    ).toEqual([
+      'heading: INT. BAR - DAY',
+      'para: Ana waits.',
+      'character: ANA',
+      'dialogue: Hello there.',
+      'heading: FLASHBACK',
+      'heading: ext. quay - day',
+      'para: Wide',
+    ]));
+
+  test('of any other Word file go by its scene headings, or without any by its headings', () => {
+    const act = { text: 'ACT ONE', style: 'Heading 1', heading: true };
+    const kitchen = { text: 'Kitchen, morning', style: 'Heading 2', heading: true };
+    const slug = { text: '3 INT. BAR - DAY', style: '', heading: false, dir: true as const };
+    expect(paras([act, kitchen])).toEqual(['character: ACT ONE', 'heading: Kitchen, morning']);
+    expect(paras([kitchen, slug])).toEqual(['para: Kitchen, morning', 'heading: 3 INT. BAR - DAY']);
+  });
+});
+
+describe('scenes', () => {
+  test('of the sample script', () => {
+    const strips = parseScenes(SAMPLE_SCRIPT);
+    expect(strips).toMatchObject([
+      {
+        type: 'scene',
+        scene: '',
+        ie: 'INT',
+        set: 'BOATHOUSE',
+        tod: 'MORNING',
+        dn: '',
+        desc: 'Rain drums on a tin roof. MARA, 50s, wipes the oil off an outboard motor that has not run in years.',
+        cast: ['MARA'],
+        notes: '',
+      },
+      { ie: 'EXT', set: 'JETTY', tod: 'CONTINUOUS', dn: 'D', cast: ['THEO'] },
+    ]);
+    expect(castOrder(strips)).toEqual(['MARA', 'THEO']);
+  });
+
+  test('that go on from the one before have its light', () =>
+    expect(
+      parseScenes(
+        ['A - NIGHT', 'B - CONTINUOUS', 'C - MOMENTS LATER', 'D', 'E - SAME', 'F - LATER - NIGHT']
+          .map(place => `INT. ${place}`)
+          .join('\n'),
+      ).map(strip => `${strip.dn}${stripClass(strip).slice(7)}`),
+    ).toEqual(['night', 'Nnight', 'Nnight', 'day', 'Dday', 'night']));
+
+  test.each([
+    ['ANA (V.O.)', ''],
+    ['ANA ( v o )', ''],
+    ["ANA (CONT'D)", 'ANA'],
+    ['ANA (O.S.)  ^', 'ANA'],
+    ['@McCoy', 'MCCOY'],
+    ['DR.  SMITH', 'DR. SMITH'],
+    ['BACKHOUSE', 'BACKHOUSE'],
+    ['CLOSE ON', ''],
+    ['FLASH BACK', ''],
+    ['X', ''],
+    ['THE VERY LONG NAME OF A MAN WITH A DOG', ''],
+    ['ANA - LATER', ''],
+    ['7 CONTINUED: 7', ''],
+    ['8 THE BAR 8', ''],
+  ])('"%s" above a speech casts "%s"', (cue, name) =>
+    expect(casts(`INT. BAR - DAY\n\n${cue}\nHello.\n\n${cue}\n(low)\nHello again.`)).toEqual([name]),
+  );
+
+  test('have a cast of those who speak, and of known names in the action', () =>
+    expect(
+      casts(`INT. BAR - DAY
+
+ANA
+Hello.
+
+OLD MAN
+Hm.
+
+AL
+Hey.
+
+RENÉE
+Oui.
+
+ANA
+
+INT. YARD - DAY
+
+Old Man Smith sees Ana's coat. Anabel and AL wave at RENÉE and the old man.
+
+INT. HALL - DAY
+
+ANA
+I am alone.`),
+    ).toEqual(['ANA, OLD MAN, AL, RENÉE', 'ANA, OLD MAN', 'ANA']));
+
+  test('are billed by how many scenes people are in, then by who comes first', () => {
+    const scene = (...cast: string[]): string =>
+      `INT. BAR - DAY\n\n${cast.map(name => `${name}\nHello.\n\n`).join('')}`;
+    expect(castOrder(parseScenes(scene('TOM', 'ZED') + scene('ANA') + scene('ANA', 'ZED')))).toEqual([
+      'ZED',
+      'ANA',
+      'TOM',
+    ]);
+  });
+
+  test.each([
+    ['', 1],
+    [`\n\n${'a'.repeat(100)}\n\nANA\n${'b'.repeat(70)}`, 1],
+    [`\n\n${'a'.repeat(58 * 52)}`, 8],
+    [`\n\n${'a'.repeat(58 * 79)}`, 12],
+  ])('take the pages that their lines fill', (text, eighths) =>
+    expect(parseScenes(`INT. BAR - DAY${text}`)[0]?.eighths).toBe(eighths),
+  );
+
+  test('are told in one line of at most 140 letters', () => {
+    const words = 'word '.repeat(40).trim();
+    expect(parseScenes(`INT. BAR - DAY\n\n${words}`)[0]?.desc).toBe(`${'word '.repeat(28).trim()}…`);
+  });
+
+  test('are none in a text without headings', () => expect(parseScenes('Dear Ana,\n\nHello.')).toEqual([]));
+});

@@ -1,0 +1,156 @@
+/** Turns a screenplay into the scene strips of a board. */
+import { uid } from '../../core/base/text';
+import type { LineKind, SceneStrip } from '../../core/store/model';
+import type { ScriptLine } from '../../formats/scripts/script';
+import { dnOf } from '../board';
+import { goesByBefore, splitHeading } from './headings';
+import { paragraphsOf, type Paragraph } from './paragraphs';
+
+/** @param script a text, or the lines of a Word document */
+export function parseScenes(script: string | ScriptLine[]): SceneStrip[] {
+  const scenes: Scene[] = [];
+  const paras = paragraphsOf(script);
+  for (const [at, para] of paras.entries()) {
+    const last = scenes.at(-1);
+    if (para.kind === 'heading') scenes.push(begin(para.text, last));
+    else if (last) read(last, para, paras[at + 1]?.kind);
+  }
+  addSilent(scenes);
+  return scenes.map(({ strip, lines }) => ({
+    ...strip,
+    eighths: Math.max(1, Math.round((lines / PAGE_LINES) * 8)),
+  }));
+}
+
+/** Who is in more scenes comes first; among equals, who appears first. */
+export function castOrder(strips: SceneStrip[]): string[] {
+  const scenes = new Map<string, number>();
+  for (const { cast } of strips) for (const name of cast) scenes.set(name, (scenes.get(name) ?? 0) + 1);
+  return [...scenes].sort(([, a], [, b]) => b - a).map(([name]) => name);
+}
+
+interface Scene {
+  strip: SceneStrip;
+  action: string[];
+  /** The lines it takes on a page. */
+  lines: number;
+}
+
+const PAGE_LINES = 55;
+
+/** The lines that a paragraph of so many letters takes on a standard page, with the blank one after it. */
+const LINES: Record<LineKind, (length: number) => number> = {
+  heading: () => 2,
+  para: length => Math.ceil(length / 58) + 1,
+  character: () => 1,
+  paren: length => Math.ceil(length / 25),
+  dialogue: length => Math.ceil(length / 35) + 1,
+  transition: () => 2,
+};
+
+function begin(heading: string, before: Scene | undefined): Scene {
+  const { num, ie, set, tod } = splitHeading(heading);
+  const dn = before && goesByBefore(tod) ? (dnOf(before.strip) === 'night' ? 'N' : 'D') : '';
+  return {
+    strip: {
+      id: uid(),
+      type: 'scene',
+      scene: num,
+      ie,
+      set,
+      tod,
+      dn,
+      desc: '',
+      cast: [],
+      eighths: 1,
+      notes: '',
+    },
+    action: [],
+    lines: LINES.heading(0),
+  };
+}
+
+function read(scene: Scene, { text, kind }: Paragraph, next: LineKind | undefined): void {
+  const { strip, action } = scene;
+  scene.lines += LINES[kind](text.length);
+  if (kind === 'para') {
+    if (!action.length) strip.desc = oneLine(text);
+    action.push(text);
+  } else if (kind === 'character' && (next === 'dialogue' || next === 'paren')) {
+    const name = castName(text);
+    if (name && !strip.cast.includes(name)) strip.cast.push(name);
+  }
+}
+
+const DESC = 140;
+
+const oneLine = (text: string): string =>
+  text.length <= DESC ? text : `${text.slice(0, DESC).replace(/\s+\S*$/, '')}…`;
+
+// ---- Cast ----
+
+/** Heard, not seen. */
+const VOICE_OVER = /\(\s*v\s*\.?\s*o\s*\.?\s*\)/i;
+
+/** What stands in capitals above other lines without being anyone's name. */
+const NOT_CAST = new RegExp(
+  `^(?:${[
+    'CUT TO|FADE|DISSOLVE|SMASH|MATCH CUT|JUMP CUT|TIME CUT|WIPE|IRIS|THE END|CONTINUED|MORE|BACK TO|BACK',
+    'INTERCUT|TITLE|SUPER|CHYRON|CAPTION|FLASH ?BACK|END|LATER|MONTAGE|SERIES OF|INSERT|ANGLE|CLOSE|EXTREME',
+    'WIDE|POV|REVERSE|PRE-?LAP|OVER BLACK|BLACK|FREEZE|SPLIT SCREEN|ON SCREEN|ESTABLISHING|ACT|COLD OPEN',
+    'TEASER|TAG|CONTINUOUS|BEGIN|RESUME|SLOW MOTION|TIME LAPSE|ARCHIVE|STOCK',
+  ].join('|')})\\b`,
+);
+
+const NO_NAME = [
+  /^[>#=~![]/,
+  /[:<]$/,
+  /\bCONTINUED\b/,
+  /\s[–—-]\s/,
+  // The top of a page: "7 CONTINUED: 7".
+  /^[A-Z]?\d+[A-Z]{0,2}\s.*\s[A-Z]?\d+[A-Z]{0,2}$/,
+];
+
+/** The name in a cue, or nothing where it casts nobody. */
+function castName(cue: string): string {
+  if (VOICE_OVER.test(cue)) return '';
+  const name = cue
+    .replace(/\([^()]*\)/g, ' ')
+    .trim()
+    .replace(/\^$/, '')
+    .replace(/^@/, '')
+    .replace(/\s+/g, ' ')
+    .trim()
+    .toUpperCase();
+  const fits = name.length >= 2 && name.length <= 30 && !NOT_CAST.test(name);
+  return fits && !NO_NAME.some(shape => shape.test(name)) ? name : '';
+}
+
+/** Adds those who speak elsewhere and are named in a scene's action, as "ANA" or "Ana". */
+function addSilent(scenes: Scene[]): void {
+  const known = new Set(scenes.flatMap(({ strip }) => strip.cast).filter(isPlainName));
+  const people = [...known].map(name => ({ name, forms: formsOf(name) }));
+  for (const { strip, action } of scenes) {
+    const text = action.join('\n');
+    for (const { name, forms } of people)
+      if (!strip.cast.includes(name) && forms.some(form => holdsWord(text, form))) strip.cast.push(name);
+  }
+}
+
+const isPlainName = (name: string): boolean => name.length >= 3 && /^[A-Z][A-Z'’ .-]*$/.test(name);
+
+/** "OLD MAN", "Old Man" and "Old man". */
+const formsOf = (name: string): string[] => [
+  name,
+  name.replace(/[A-Z]+/g, word => word.charAt(0) + word.slice(1).toLowerCase()),
+  name.charAt(0) + name.slice(1).toLowerCase(),
+];
+
+const IN_WORD = /[\p{L}\d]/u;
+
+/** Searches by the plain word first: that is many times faster than a pattern for each name and scene. */
+function holdsWord(text: string, word: string): boolean {
+  for (let at = text.indexOf(word); at >= 0; at = text.indexOf(word, at + 1))
+    if (!IN_WORD.test(text.charAt(at - 1)) && !IN_WORD.test(text.charAt(at + word.length))) return true;
+  return false;
+}
