@@ -4,18 +4,20 @@ import { typedLines } from '../../core/base/text';
 import type { Booking, Shot } from '../../core/store/model';
 import { tickBox } from '../../core/ui/tick-box';
 import { addRow } from '../add-row';
+import { boardPlan } from '../board';
 import { removeButton } from './block';
 import { addLines, changeLine, removeLine } from './lines';
 import { groupShots } from './shot-groups';
 
 export function shotsBlock(booking: Booking): HTMLElement {
+  const { scenes } = boardPlan(booking);
   const { shots = [] } = booking;
   const done = shots.filter(shot => shot.done).length;
   return h(
     'div',
     { class: 'card' },
     h('b', null, `Shot list · ${done}/${shots.length}`),
-    groupShots(shots, []).map(group => [
+    groupShots(shots, scenes).map(group => [
       group.heading && h('h4', null, group.heading),
       group.shots.map(shot => shotRow(booking, shot)),
     ]),

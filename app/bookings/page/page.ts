@@ -36,7 +36,13 @@ export function detail(booking: Booking, go: Go): HTMLElement {
       'div',
       { class: 'bk-job' },
       h('div', null, summaryCard(booking)),
-      h('div', { class: 'bk-side' }, hoursBlock(booking), moreTools(booking), workFold(booking, ACTIONS)),
+      h(
+        'div',
+        { class: 'bk-side' },
+        hoursBlock(booking),
+        moreTools(booking),
+        workFold(booking, actionsOf(booking)),
+      ),
       h('div', null, peopleBlock(booking, redraw)),
     ),
     h(
@@ -65,15 +71,15 @@ const show = (id: string) => (): void => {
   block.scrollIntoView();
 };
 
-/** What the checklists' lines open. */
-const ACTIONS: Actions = {
+/** What the lines of its checklists open. */
+const actionsOf = ({ id }: Booking): Actions => ({
   crew: show('bk-crew'),
   insurance: () => void window.huvoGo?.('insurance'),
   hires: show('bk-hires'),
   shots: show('bk-shots'),
   kit: show('bk-kit'),
   media: show('bk-media'),
-  hours: () => void openHoursSheet(here.id),
+  hours: () => void openHoursSheet(id),
   licences: show('bk-licences'),
   deliverables: show('bk-deliverables'),
-};
+});

@@ -1,0 +1,163 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import { fmtLong, fmtShort } from '../../core/base/dates';
+import { h } from '../../core/base/element';
+import { byId, changeRecord, replace, subscribe, upsert } from '../../core/store/database';
+import { blank, type Booking, type SceneStrip } from '../../core/store/model';
+import { redrawKeeping } from '../../core/ui/redraw';
+import '../../styles.css';
+import { go, openBooking } from '../navigation';
+import { bookings } from '../section';
+
+let card: HTMLElement;
+let stop: () => void;
+const draw = (): void => void bookings.render(card);
+
+beforeEach(() => {
+  replace(blank());
+  card = h('section', { class: 'page-card' });
+  document.body.replaceChildren(card);
+  draw();
+  stop = subscribe(() => redrawKeeping(card, draw));
+});
+afterEach(() => {
+  stop();
+  document.body.replaceChildren();
+});
+
+const open = (fields: Partial<Booking> = {}): void => {
+  upsert('bookings', { id: 'b', title: 'Harbour film', date: '2026-03-03', type: 'brand', ...fields });
+  openBooking('b');
+};
+/** The words of each child of a block, or of the page's elements of a kind. */
+const texts = (selector: string): string[] =>
+  [...card.querySelectorAll(selector)].map(({ textContent }) => textContent ?? '');
+const block = (id: string) => page.elementLocator(card.querySelector(`#${id}`)!);
+
+test('the summary says what, when, for whom and where', () => {
+  open({
+    endDate: '2026-03-05',
+    start: '08:00',
+    end: '18:00',
+    status: 'In post',
+    editDays: [{ date: '2026-03-10', start: '09:00' }, { date: '2026-03-11' }],
+    shared: { at: 1_770_000_000_000, by: 'Mia' },
+    stakeholders: [{ name: 'Dana', email: 'dana@acme.example' }, { email: 'ola@acme.example' }],
+    client: 'Acme',
+    address: 'Pier 4\nHarwich',
+  });
+  const added = new Date(1_770_000_000_000).toLocaleDateString();
+  expect(texts('.hero > *')).toEqual([
+    'Harbour film',
+    'In post',
+    `${fmtLong('2026-03-03')} → ${fmtLong('2026-03-05')} · 08:00 – 18:00 · Brand / commercial`,
+    `✂ Edit days: ${fmtShort('2026-03-10')} 09:00, ${fmtShort('2026-03-11')}`,
+    `🔗 Shared by Mia · added ${added}`,
+    '✉ dana@acme.example, ola@acme.example',
+    '🏢 Acme',
+    '📍 Pier 4, Harwich',
+  ]);
+  expect(card.querySelector('.hero a')).toHaveProperty(
+    'href',
+    expect.stringContaining('query=Pier%204%2C%20Harwich'),
+  );
+});
+
+test('with nothing in it, the page says what belongs where', () => {
+  open();
+  expect(texts('.hero > *')).toHaveLength(3);
+  expect(texts('#bk-people > section').map(words => words.slice(0, 34))).toEqual([
+    'Stakeholders (0)No stakeholders ad',
+    'Crew (0)No crew assigned: Edit the',
+    'Hires (0)People hired in for this ',
+  ]);
+  expect(texts('#bk-kit')[0]).toBe('Equipment (0)No equipment selected.Rented (0)+ Add rented item');
+});
+
+test('equipment is counted in units, priced, and warned about where another job takes it too', () => {
+  for (const [id, category, qty] of [
+    ['light', 'Lighting', 3],
+    ['lens', 'Lens', 1],
+    ['flag', 'Lighting', 9],
+    ['tape', '', 1],
+  ] as const)
+    upsert('gear', { id, name: id, category, qty, value: 100 });
+  upsert('kits', { id: 'k', name: 'Interview set' });
+  const job = { gear: ['light', 'lens', 'flag', 'gone', 'tape'], gearQty: { light: 2 } };
+  upsert('bookings', { id: 'other', title: 'Car launch', date: '2026-03-03', ...job, gear: ['light'] });
+  open({ ...job, kits: ['k', 'gone'] });
+  expect(texts('#bk-kit > :not(section)')).toEqual([
+    'Equipment (5)',
+    'Kits: Interview set',
+    '⚠ 1 item is also booked on another job that overlaps these dates.',
+    expect.stringMatching(/^Lightinglight ×2 ⚠ also on: Car launchflagLenslensOthertape$/),
+    'Kit value on this shoot: $500',
+  ]);
+  changeRecord('gear', 'light', item => void (item.qty = 4));
+  expect(texts('#bk-kit .warn, #bk-kit .clash')).toEqual([]);
+});
+
+test('the board is summed up, and what an import guessed stays marked until it was checked', async () => {
+  const scene = (id: string): SceneStrip => ({
+    id,
+    type: 'scene',
+    scene: id,
+    ie: 'INT',
+    set: 'DECK',
+    tod: '',
+    dn: '',
+    desc: '',
+    cast: [],
+    eighths: 4,
+    notes: '',
+  });
+  open({
+    board: { list: [scene('1'), { id: 'x', type: 'break' }, scene('2')] },
+    shots: [{ id: 's', text: 'Ropes', scene: '2' }],
+    shotImportReview: { at: 1_770_000_000_000, scenes: 2 },
+  });
+  await expect
+    .element(page.getByText('2 scenes · 1 page · 1 shooting day · 1 not scheduled yet'))
+    .toBeVisible();
+  await expect.element(page.getByText('Scene 2 · DECK')).toBeVisible();
+  await expect.element(page.getByText(/^⚠ 2 scenes came from/)).toBeVisible();
+  await page.getByRole('button', { name: 'Checked' }).click();
+  expect(texts('#bk-shots .warn')).toEqual([]);
+  expect(byId('bookings', 'b')).not.toHaveProperty('shotImportReview');
+});
+
+test('the work fold stays open through a tick, and sums up what is done', async () => {
+  open({ status: 'Confirmed' });
+  const work = block('bk-work');
+  await work.getByText('Confirmed 0/6').click();
+  await work.getByRole('checkbox', { name: 'Deposit received' }).click();
+  await expect.element(page.getByText('Confirmed 1/6')).toBeVisible();
+  await expect.element(page.getByRole('checkbox', { name: 'Deposit received' })).toHaveFocus();
+
+  await page.getByRole('button', { name: 'Open: Crew asked and confirmed' }).click();
+  expect(document.activeElement?.id).toBe('bk-crew');
+  changeRecord('bookings', 'b', booking => void (booking.status = 'Cancelled'));
+  expect(texts('#bk-work .muted')).toEqual(['Cancelled']);
+});
+
+test('the way back leads to the day that the page was opened from, while the booking is on it', async () => {
+  open({ editDays: [{ date: '2026-03-10' }] });
+  const back = (): string | undefined => texts('.back-btn')[0];
+  expect(back()).toBe(`‹ ${fmtShort('2026-03-03')}`);
+  go({ day: '2026-03-10' });
+  expect(back()).toBe(`‹ ${fmtShort('2026-03-10')}`);
+  changeRecord('bookings', 'b', booking => void (booking.editDays = []));
+  expect(back()).toBe(`‹ ${fmtShort('2026-03-03')}`);
+});
+
+test('a template gives the booking what it still lacks', async () => {
+  upsert('projectTemplates', { id: 'tpl', name: 'Car shoot', shots: 'Wheels' });
+  open();
+  expect(texts('.bk-tools-more button')).toEqual(['📐 Save as template']);
+  changeRecord('bookings', 'b', booking => void (booking.type = 'tpl'));
+  const apply = page.getByRole('button', { name: '↻ Apply template items' });
+  await apply.click();
+  await expect.element(page.getByText('1 item added from the template')).toBeInTheDocument();
+  await apply.click();
+  await expect.element(page.getByText('Nothing missing from the template')).toBeInTheDocument();
+});
