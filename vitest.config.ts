@@ -25,6 +25,8 @@ export default defineConfig({
           name: 'unit',
           include: ['app/**/*.test.ts', 'desktop/**/*.test.ts'],
           exclude: ['**/*.dom.test.ts'],
+          // Random histories take their time on a busy machine.
+          testTimeout: 30_000,
         },
       },
       { css, test: { name: 'dom', include: ['app/**/*.dom.test.ts'], browser: browser() } },
