@@ -23,8 +23,12 @@ export function holdToDelete<T extends HTMLElement>(element: T, booking: Booking
 export function deleteSheet(booking: Booking): void {
   const { id, title, client } = booking;
   const { close } = sheet('Delete this booking?', [
-    h('p', null, h('b', null, title)),
-    h('p', { class: 'muted' }, [dateRange(booking, fmtShort), client].filter(Boolean).join(' · ')),
+    h(
+      'div',
+      null,
+      h('b', null, title),
+      h('p', { class: 'muted' }, [dateRange(booking, fmtShort), client].filter(Boolean).join(' · ')),
+    ),
     h(
       'p',
       null,

@@ -1,7 +1,9 @@
 /** The Bookings section: the month, a day, a booking's page and its tools, one at a time. */
+import { todayISO } from '../core/base/dates';
 import { byId } from '../core/store/database';
 import type { Booking } from '../core/store/model';
 import type { Section } from '../core/ui/section';
+import { monthOf } from './calendar/calendar';
 import { dayView } from './calendar/day';
 import { monthView } from './calendar/month';
 import { drawnIn, go, here, type Go, type View } from './navigation';
@@ -23,9 +25,12 @@ function page(): HTMLElement {
   return here.view === 'day' ? dayView(go) : monthView(go);
 }
 
+/** The page drawn last, and the day it was drawn on. */
 let drawn = '';
+let today = todayISO();
 
 function draw(card: HTMLElement): void {
+  today = todayISO();
   card.replaceChildren(page());
   const { view, id, day, kind } = here;
   const key = [view, id, day, kind].join('|');
@@ -34,9 +39,22 @@ function draw(card: HTMLElement): void {
   drawn = key;
 }
 
+/** Left open overnight and looked at in the morning, the calendar must not take yesterday for today. */
+function onReturn(): void {
+  const now = todayISO();
+  if (document.hidden || now === today) return;
+  go(here.cursor === monthOf(today) ? { cursor: monthOf(now) } : {});
+}
+
 export const bookings: Section = {
   id: 'bookings',
   label: 'Bookings',
   icon: '📅',
-  render: card => drawnIn(card, draw),
+  render(card) {
+    drawnIn(card, draw);
+    const left = new AbortController();
+    document.addEventListener('visibilitychange', onReturn, { signal: left.signal });
+    addEventListener('focus', onReturn, { signal: left.signal });
+    return () => left.abort();
+  },
 };

@@ -1,4 +1,4 @@
-/** The row that turns to the month or day before and after. */
+/** The row that names the month or the day shown, and turns to the one before and after. */
 import { h, type Child } from '../../core/base/element';
 
 export function calendarNav(
@@ -16,9 +16,8 @@ export function calendarNav(
   return h(
     'div',
     { class: 'cal-nav' },
-    arrow('‹', `Previous ${unit}`, -1),
-    h('strong', null, title),
-    between,
-    arrow('›', `Next ${unit}`, 1),
+    // The day's page has no other heading.
+    h(unit === 'day' ? 'h1' : 'h2', null, title),
+    h('span', null, arrow('‹', `Previous ${unit}`, -1), between, arrow('›', `Next ${unit}`, 1)),
   );
 }

@@ -34,7 +34,7 @@ const tiles = (go: Go): HTMLElement =>
         'button',
         { type: 'button', class: 'tile', onclick: () => open(go) },
         h('span', { 'aria-hidden': true }, icon),
-        label,
+        h('span', null, label),
       ),
     ),
   );

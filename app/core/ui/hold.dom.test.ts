@@ -29,6 +29,7 @@ test.each<[string, () => unknown, number]>([
   ['moved by 11, it does not', () => fire('pointermove', 11), 0],
   ['let go early, it does not', () => fire('pointerup'), 0],
   ['left, it does not', () => fire('pointerleave'), 0],
+  ['drawn away, it does not', () => card.remove(), 0],
 ])('%s', (_, during, times) => {
   fire('pointerdown');
   expect(card.className).toBe('holding');

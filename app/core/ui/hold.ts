@@ -26,6 +26,8 @@ export function hold(
     element.classList.add('holding');
     timer = window.setTimeout(() => {
       cancel();
+      // Drawn away during the press, it never hears that it was let go.
+      if (!element.isConnected) return;
       element.dataset.held = '1';
       setTimeout(() => delete element.dataset.held, HELD_FOR);
       operation(event);

@@ -1,0 +1,89 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { byId, changeRecord, db, replace, upsert } from '../../core/store/database';
+import { blank, type Booking } from '../../core/store/model';
+import { openBookingForm } from './booking-form';
+import { blankBooking } from './edit-booking';
+
+const go = vi.fn();
+const form = page.getByRole('dialog');
+const save = (): Promise<void> => form.getByRole('button', { name: 'Save' }).click();
+const toasts = (): (string | null)[] =>
+  [...document.querySelectorAll('.toast')].map(({ textContent }) => textContent);
+const stored = (): Booking | undefined => byId('bookings', 'b');
+
+beforeEach(() => {
+  go.mockClear();
+  replace({
+    ...blank(),
+    gear: [
+      { id: 'tripod', name: 'Tripod' },
+      { id: 'battery', name: 'Battery', category: 'Power', qty: 6 },
+      { id: 'camera', name: 'Camera', category: 'Cameras' },
+    ],
+    kits: [{ id: 'run', name: 'Run and gun', gear: ['camera', 'battery'], gearQty: { battery: 4 } }],
+    venues: [{ id: 'pier', name: 'Pier 4', address: 'Harwich' }],
+    projectTemplates: [
+      {
+        id: 'tpl-car',
+        name: 'Car shoot',
+        deliverables: [{ name: 'Film' }, { name: 'Teaser' }],
+        shots: 'Wheels\nBadge\nDash',
+      },
+    ],
+  });
+});
+afterEach(() => document.body.replaceChildren());
+
+test('a new booking takes its kit, its place and what its template adds, and opens', async () => {
+  openBookingForm(blankBooking('2026-03-10'), go);
+  await form.getByLabelText('Project').fill('Roadster');
+  await form.getByLabelText('Job type').selectOptions('📐 Car shoot');
+  await form.getByLabelText('Venue').selectOptions('Pier 4');
+  await form.getByLabelText('Run and gun').click();
+  const headings = [...document.querySelectorAll('.check-group h4')].map(({ textContent }) => textContent);
+  expect(headings).toEqual(['Cameras', 'Other', 'Power']);
+  await save();
+
+  const [booking] = db.bookings;
+  expect(booking).toMatchObject({
+    title: 'Roadster',
+    type: 'tpl-car',
+    status: 'Enquiry',
+    address: 'Harwich',
+    kits: ['run'],
+    gear: ['camera', 'battery'],
+    gearQty: { battery: 4 },
+    deliverables: [{ name: 'Film' }, { name: 'Teaser' }],
+  });
+  expect(booking).not.toHaveProperty('endDate');
+  expect(toasts()).toEqual(['Template applied: 5 items added']);
+  const page = { view: 'booking', id: booking?.id, day: '2026-03-10', cursor: '2026-03-01' };
+  expect(go.mock.calls).toEqual([[page]]);
+});
+
+test('a stored booking keeps a type that is offered no more, and what came in meanwhile', async () => {
+  upsert('bookings', {
+    id: 'b',
+    title: 'Film',
+    date: '2026-03-10',
+    type: 'tpl-gone',
+    shots: [{ id: 's', text: 'Wheels' }],
+  });
+  openBookingForm(stored() ?? {}, go);
+  await expect.element(form.getByLabelText('Job type')).toHaveTextContent('Other (its template was deleted)');
+  await form.getByLabelText('End date').fill('2026-03-09');
+  await save();
+  expect(document.querySelector<HTMLInputElement>('[data-key=endDate]')?.validationMessage).toBe(
+    'The end date is before the start date',
+  );
+  await form.getByLabelText('End date').fill('2026-03-11');
+  changeRecord('bookings', 'b', booking => void booking.shots?.push({ id: 't', text: 'Badge' }));
+  await save();
+  expect(stored()).toMatchObject({
+    type: 'tpl-gone',
+    endDate: '2026-03-11',
+    shots: [{ text: 'Wheels' }, { text: 'Badge' }],
+  });
+  expect(toasts()).toEqual([]);
+});
