@@ -12,18 +12,19 @@ import { RAD } from './sky';
 import { ANGLES, getPosition, getTimes } from './sun';
 
 /**
- * Place, latitude, longitude, its offset from UTC, and how many minutes the short formulas may lie from an
- * ephemeris there. Towards the polar circle the sun crosses the horizon ever more slantwise, and minutes add up.
+ * Place, latitude, longitude, its offset from UTC, and how many minutes sunrise and sunset may lie from an ephemeris.
+ * Towards the polar circle the sun crosses the horizon ever more slantwise, and morning and evening differ more.
  */
 const PLACES: [string, number, number, number, number][] = [
-  ['Quito', -0.18, -78.47, -5, 2],
-  ['Honolulu', 21.31, -157.86, -10, 3],
-  ['Sydney', -33.87, 151.21, 10, 3],
-  ['Tokyo', 35.68, 139.69, 9, 3],
-  ['London', 51.51, -0.13, 0, 4],
-  ['Ushuaia', -54.8, -68.3, -3, 4],
-  ['Helsinki', 60.17, 24.94, 2, 4],
-  ['Reykjavik', 64.15, -21.94, 0, 5],
+  ['Quito', -0.18, -78.47, -5, 0.2],
+  ['Honolulu', 21.31, -157.86, -10, 0.4],
+  ['Sydney', -33.87, 151.21, 10, 0.5],
+  ['Tokyo', 35.68, 139.69, 9, 0.5],
+  ['London', 51.51, -0.13, 0, 0.8],
+  ['Ushuaia', -54.8, -68.3, -3, 0.9],
+  ['Helsinki', 60.17, 24.94, 2, 1],
+  ['Reykjavik', 64.15, -21.94, 0, 1.5],
+  ['Oulu', 65.01, 25.47, 2, 1.7],
 ];
 const HOUR = 3_600_000;
 const everyFifthDay = Array.from({ length: 73 }, (_, i) => Date.UTC(2026, 0, 1 + i * 5));
@@ -42,7 +43,7 @@ describe('against an ephemeris', () => {
 
       expect(
         minutesApart(times.solarNoon, SearchHourAngle(Body.Sun, place, 0, midnight).time.date),
-      ).toBeLessThan(2);
+      ).toBeLessThan(0.1);
       expect(minutesApart(times.sunrise, crossing(1, midnight))).toBeLessThan(minutes);
       expect(minutesApart(times.sunset, crossing(-1, noon))).toBeLessThan(minutes);
     }
@@ -55,8 +56,13 @@ describe('against an ephemeris', () => {
     for (const [angle, morning, evening] of ANGLES) {
       const rising = SearchAltitude(Body.Sun, place, 1, new Date('2026-03-20T00:00Z'), 1, angle)?.date;
       const sinking = SearchAltitude(Body.Sun, place, -1, noon, 1, angle)?.date;
-      expect(minutesApart(times[morning], rising), morning).toBeLessThan(3);
-      expect(minutesApart(times[evening], sinking), evening).toBeLessThan(3);
+      expect(minutesApart(times[morning], rising), morning).toBeLessThan(1);
+      expect(minutesApart(times[evening], sinking), evening).toBeLessThan(1);
+      const [before, after] = [
+        times.solarNoon.getTime() - times[morning].getTime(),
+        times[evening].getTime() - times.solarNoon.getTime(),
+      ];
+      expect(Math.abs(before - after)).toBeLessThan(10);
     }
   });
 
@@ -71,29 +77,6 @@ describe('against an ephemeris', () => {
       const apart = Math.acos(Math.sin(a!) * Math.sin(b!) + Math.cos(a!) * Math.cos(b!) * Math.cos(between!));
       expect(apart / RAD).toBeLessThan(0.5);
     }
-  });
-});
-
-test('a day as other programs with these formulas show it', () => {
-  const times = getTimes(new Date('2013-03-05T00:00Z'), 50.5, 30.5);
-  const shown = Object.fromEntries(
-    Object.entries(times).map(([name, when]) => [name, when.toISOString().slice(5, 19)]),
-  );
-  expect(shown).toMatchObject({
-    nadir: '03-04T22:10:57',
-    nightEnd: '03-05T02:46:17',
-    nauticalDawn: '03-05T03:24:31',
-    dawn: '03-05T04:02:17',
-    sunrise: '03-05T04:34:56',
-    sunriseEnd: '03-05T04:38:19',
-    goldenHourEnd: '03-05T05:19:01',
-    solarNoon: '03-05T10:10:57',
-    goldenHour: '03-05T15:02:52',
-    sunsetStart: '03-05T15:43:34',
-    sunset: '03-05T15:46:57',
-    dusk: '03-05T16:19:36',
-    nauticalDusk: '03-05T16:57:22',
-    night: '03-05T17:35:36',
   });
 });
 
