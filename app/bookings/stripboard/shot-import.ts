@@ -1,0 +1,90 @@
+/** Puts a shot list on a booking, and the scenes that its board lacks on the board. */
+import { uid } from '../../core/base/text';
+import { changeRecord } from '../../core/store/database';
+import type { Booking, SceneStrip } from '../../core/store/model';
+import { boardOf, ieOf, isScene } from '../board';
+import { linesIn } from '../lists/lines';
+import { countOf } from './headings';
+import type { ShotList, ShotScene } from './shot-list';
+
+interface Added {
+  shots: number;
+  /** Scene strips. */
+  scenes: number;
+}
+
+/** Adds nothing where the booking has gone: the person has been told. */
+export function applyShotImport(booking: Pick<Booking, 'id'>, { scenes, loose }: ShotList): Added {
+  const added: Added = { shots: 0, scenes: 0 };
+  changeRecord('bookings', booking.id, stored => {
+    const { list, cast } = boardOf(stored);
+    const strips = list.filter(isScene);
+    const free = freeNumbers(
+      strips,
+      scenes.map(({ num }) => num.trim()),
+    );
+    const shots = linesIn(stored, 'shots');
+    let changed = false;
+
+    for (const scene of scenes) {
+      const number = scene.num.trim();
+      let strip = strips.find(its => (number ? its.scene === number : isSame(its, scene)));
+      if (!strip) {
+        strip = stripOf(scene, number || free());
+        strips.push(strip);
+        list.push(strip);
+        added.scenes++;
+        changed = true;
+      } else if (!strip.scene) {
+        strip.scene = free();
+        changed = true;
+      }
+      const its = strip.scene;
+      shots.push(...scene.shots.map(text => ({ id: uid(), text, done: false, scene: its })));
+      added.shots += scene.shots.length;
+    }
+    shots.push(...loose.map(text => ({ id: uid(), text, done: false })));
+    added.shots += loose.length;
+
+    const now = Date.now();
+    if (changed) stored.board = { list, cast, updatedAt: now };
+    if (added.scenes)
+      stored.shotImportReview = { at: now, scenes: (stored.shotImportReview?.scenes ?? 0) + added.scenes };
+  });
+  return added;
+}
+
+/** Gives the numbers after the board's largest, one by one, without those that the shot list names itself. */
+function freeNumbers(strips: SceneStrip[], named: string[]): () => string {
+  const taken = new Set(named);
+  let last = Math.max(0, ...strips.map(({ scene }) => countOf(scene)));
+  return () => {
+    do last++;
+    while (taken.has(String(last)));
+    return String(last);
+  };
+}
+
+/** Whether a heading without a number is that of a strip. A missing INT is one, and a missing time fits any. */
+function isSame(strip: SceneStrip, { ie, set, tod }: ShotScene): boolean {
+  const plain = (text: string): string => text.trim().toLowerCase();
+  return (
+    (ieOf(strip) || 'INT') === (ie || 'INT') &&
+    plain(strip.set) === plain(set) &&
+    (!strip.tod || !tod || plain(strip.tod) === plain(tod))
+  );
+}
+
+const stripOf = ({ ie, set, tod, shots }: ShotScene, scene: string): SceneStrip => ({
+  id: uid(),
+  type: 'scene',
+  scene,
+  ie: ie || 'INT',
+  set,
+  tod: tod || 'DAY',
+  dn: '',
+  desc: shots[0] ?? '',
+  cast: [],
+  eighths: 1,
+  notes: 'From the shot list: check the time of day and the pages.',
+});

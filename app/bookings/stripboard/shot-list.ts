@@ -1,0 +1,122 @@
+/** Reads a shot list: a shot on each line under the heading of its scene, or a spreadsheet saved as CSV. */
+import { groupBy } from '../../core/base/text';
+import { cleanScript } from './clean-script';
+import { isHeading, splitHeading, type Heading } from './headings';
+
+export interface ShotScene extends Heading {
+  shots: string[];
+}
+
+export interface ShotList {
+  scenes: ShotScene[];
+  /** Shots without a scene. */
+  loose: string[];
+}
+
+export const parseShotList = (text: string): ShotList => parseShotCsv(text) ?? parseShotLines(text);
+
+function parseShotLines(text: string): ShotList {
+  const scenes: ShotScene[] = [];
+  const loose: string[] = [];
+  for (const typed of cleanScript(text).split('\n')) {
+    const line = typed.trim();
+    if (isHeading(line)) scenes.push({ ...splitHeading(line), shots: [] });
+    else {
+      const shot = line.replace(LIST_MARK, '').replace(SHOT_NUMBER, '').trim();
+      if (shot) (scenes.at(-1)?.shots ?? loose).push(shot);
+    }
+  }
+  return { scenes, loose };
+}
+
+/** "-", "3)", "(3)", "b)". A capital with a point is an initial: "A. Ruiz enters". */
+const LIST_MARK = /^(?:[-*•–—]|\d{1,3}[.)]|\(\d{1,3}\)|[a-z][.)])\s+/;
+/** "Shot 4a:", "12 -". "4K - wide" is a resolution. */
+const SHOT_NUMBER = /^(?:shot\s+)?\d{1,3}[a-jl-z]?\s*[:.-]\s+/i;
+
+// ---- Spreadsheets ----
+
+/** Any of these in the first row says that it names the columns. */
+const COLUMNS = new Set(
+  [
+    'scene,sc,slugline,slug,shot,description,desc,action,what,notes,size,shot size,type,angle,move,movement',
+    'camera,lens,take,time,duration,sound,location,set,no,number,#,done',
+  ].flatMap(names => names.split(',')),
+);
+
+const DESCRIPTION = ['description', 'desc', 'action', 'what', 'shot description', 'notes'];
+const SCENE = ['scene', 'sc', 'slugline', 'slug'];
+const SIZE = ['size', 'shot size', 'type', 'shot type'];
+const MOVE = ['move', 'movement', 'camera', 'camera move'];
+
+/** Gives null for a text that doesn't read as a spreadsheet with a row of column names. */
+export function parseShotCsv(text: string): ShotList | null {
+  const rows = withoutInnerBreaks(text)
+    .split('\n')
+    .filter(line => line.trim())
+    .map(csvRow);
+  const names = (rows[0] ?? []).map(name => name.toLowerCase());
+  const even = rows.filter(cells => cells.length === names.length).length;
+  if (
+    rows.length < 2 ||
+    names.length < 2 ||
+    even / rows.length < 0.8 ||
+    names.some(name => /\d/.test(name) || name.length > 24) ||
+    !names.some(name => COLUMNS.has(name))
+  )
+    return null;
+
+  const column = (titles: string[]): number => names.findIndex(name => titles.includes(name));
+  const [scene, size, move, description] = [SCENE, SIZE, MOVE, DESCRIPTION].map(column) as Four;
+  const shots = rows.slice(1).flatMap(cells => {
+    const front = [cells[size], cells[move]].filter(Boolean).join(', ');
+    const others = cells.filter((_, at) => ![scene, size, move].includes(at));
+    const what = description < 0 ? longest(others) : cells[description];
+    const shot = [front, what].filter(Boolean).join(': ');
+    return shot ? [{ shot, scene: cells[scene] ?? '' }] : [];
+  });
+  const groups = groupBy(shots, shot => shot.scene.toLowerCase());
+  const loose = groups.get('') ?? [];
+  groups.delete('');
+  return {
+    scenes: [...groups.values()].map(group => ({
+      ...sceneCell(group[0]?.scene ?? ''),
+      shots: group.map(({ shot }) => shot),
+    })),
+    loose: loose.map(({ shot }) => shot),
+  };
+}
+
+type Four = [number, number, number, number];
+
+/** The first of equally long ones. */
+const longest = (cells: string[]): string =>
+  cells.reduce((long, cell) => (cell.length > long.length ? cell : long), '');
+
+const sceneCell = (cell: string): Heading =>
+  isHeading(cell)
+    ? splitHeading(cell)
+    : { num: cell.replace(/^(?:scene|sc\.?)(?=[\s\d])\s*/i, ''), ie: '', set: '', tod: '' };
+
+/** The cells of one line, cut at commas outside double quotes. */
+export function csvRow(line: string): string[] {
+  const cells: string[] = [];
+  let cell = '';
+  let quoted = false;
+  for (let at = 0; at < line.length; at++) {
+    const letter = line.charAt(at);
+    if (letter === '"' && quoted && line.charAt(at + 1) === '"') cell += line.charAt(at++);
+    else if (letter === '"') quoted = !quoted;
+    else if (letter === ',' && !quoted) {
+      cells.push(cell.trim());
+      cell = '';
+    } else cell += letter;
+  }
+  return [...cells, cell.trim()];
+}
+
+/** Makes every line end inside a quoted cell a space. A quote that never closes quotes nothing. */
+const withoutInnerBreaks = (text: string): string =>
+  text.replace(/\r\n?/g, '\n').replace(QUOTED, cell => cell.charAt(0) + cell.slice(1).replaceAll('\n', ' '));
+
+const QUOTED = /(?:^|[,\n])[^\S\n]*"[^"]*(?:""[^"]*)*"[^\S\n]*(?=[,\n]|$)/g;
