@@ -24,7 +24,8 @@ export function bookingCard(
   open: () => void,
   { dates = false, day }: CardOptions = {},
 ): HTMLElement {
-  const { id, title, client, status, address } = booking;
+  const { id, title, client, status, address = '' } = booking;
+  const place = address.trim().split('\n')[0];
   const editDay =
     day && asEditDay(booking, day) ? editDaysOf(booking).find(({ date }) => date === day) : null;
   const when = editDay
@@ -45,7 +46,7 @@ export function bookingCard(
     h('b', null, title),
     h('span', { class: 'pills' }, editDay && h('span', { class: 'pill st-edit' }, 'Edit day'), pill(status)),
     h('span', { class: 'muted' }, [...when, client].filter(Boolean).join(' · ')),
-    address && h('span', { class: 'muted' }, `📍 ${address.trim().split('\n')[0]}`),
+    place && h('span', { class: 'muted' }, `📍 ${place}`),
     h('span', { class: 'muted' }, `🎥 ${stillThere('gear', booking.gear)} items · 👥 ${crew} crew`),
   );
   return holdToDelete(card, booking);
