@@ -21,6 +21,12 @@ export const SECTIONS: SectionEntry[] = [
     load: async () => (await import('../resources/crew/section')).crew,
   },
   {
+    id: 'venues',
+    label: 'Venues',
+    icon: '📍',
+    load: async () => (await import('../resources/venues/section')).venues,
+  },
+  {
     id: 'insurance',
     label: 'Insurance',
     icon: '🛡️',

@@ -33,14 +33,15 @@ export const appleUrl = (place: Place): string => {
   return `${APPLE_MAPS}/?q=${encodeURIComponent(place.name || 'Venue')}&ll=${at}&address=${encodeURIComponent(oneLine(place.address))}`;
 };
 
-export function mapButtons(place: Place): HTMLElement | null {
+/** `quiet` for a list, where every place has them. */
+export function mapButtons(place: Place, { quiet = false } = {}): HTMLElement | null {
   if (!dest(place)) return null;
   const saved = safeUrl(place.mapLink);
   const link = (words: string, href: string): HTMLElement =>
-    h('a', { class: 'btn small', href, ...OUTSIDE }, words);
+    h('a', { class: quiet ? 'btn ghost small' : 'btn small', href, ...OUTSIDE }, words);
   return h(
     'div',
-    { class: 'actions' },
+    { class: quiet ? 'actions quiet' : 'actions' },
     link('🧭 Directions', directionsUrl(place)),
     link('Google Maps', googleUrl(place)),
     link('Apple Maps', appleUrl(place)),

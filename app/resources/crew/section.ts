@@ -140,13 +140,13 @@ function personCard(person: CrewPerson, today: string): HTMLElement {
     (link || phone || email) &&
       h(
         'div',
-        { class: 'actions' },
+        { class: 'actions quiet' },
         link && way('▶ View work', link, OUTSIDE),
         phone && way('📞 Call', telUrl(phone)),
         phone && way('💬 Text', smsUrl(phone)),
         email && way('✉ Email', mailUrl(email)),
       ),
-    booked.length > 0 && h('p', { class: 'small' }, `Booked: ${booked.join(', ')}`),
+    booked.length > 0 && h('p', { class: 'small as-typed' }, `Booked: ${booked.join(', ')}`),
     notes && h('p', { class: 'muted as-typed' }, notes),
   );
 }

@@ -1,0 +1,80 @@
+/** What venues allow: the rules, and how they meet the equipment of a booking. */
+import { daysUntil } from '../../core/base/dates';
+import type { GearItem, Permission, Venue } from '../../core/store/model';
+
+export const PERMS = [
+  ['tripods', 'Tripods & stands'],
+  ['lighting', 'Film lighting'],
+  ['flash', 'Flash / strobes'],
+  ['haze', 'Haze / smoke'],
+  ['drones', 'Drones'],
+  ['generators', 'Generators'],
+  ['dollies', 'Dollies & track'],
+  ['audio', 'Music / PA playback'],
+  ['pyro', 'Open flame / pyro'],
+] as const;
+
+export type Rule = (typeof PERMS)[number][0];
+
+export const PERM_LABEL: Record<Permission, string> = {
+  allowed: 'Allowed',
+  ask: 'Needs approval',
+  no: 'Not allowed',
+};
+
+/** Suggestions: the type stays free text. */
+export const VENUE_TYPES = [
+  'Studio',
+  'Office / corporate',
+  'Residential',
+  'Outdoor / public space',
+  'Venue / event hall',
+  'Hotel',
+  'Warehouse / industrial',
+  'Retail / restaurant',
+  'Other',
+];
+
+/** Which rule equipment falls under, by its category in the singular. */
+const CATEGORY_PERM = new Map<string, Rule>([
+  ['drone', 'drones'],
+  ['lighting', 'lighting'],
+  ['support', 'tripods'],
+  ['power', 'generators'],
+]);
+
+const permFor = (category = ''): Rule | undefined =>
+  CATEGORY_PERM.get(category.trim().toLowerCase().replace(/s$/, ''));
+
+/** The rules that a venue sets, in their order. */
+export const rulesOf = ({ perms = {} }: Venue): { key: Rule; label: string; level: Permission }[] =>
+  PERMS.flatMap(([key, label]) => {
+    const level = perms[key];
+    return level && Object.hasOwn(PERM_LABEL, level) ? { key, label, level } : [];
+  });
+
+export interface VenueWarning {
+  level: Permission;
+  text: string;
+}
+
+/** What a booking's equipment meets at its venue: each rule once, for the first item that falls under it. */
+export function venueWarnings(venue: Venue, items: GearItem[]): VenueWarning[] {
+  const open = new Map(rulesOf(venue).map(rule => [rule.key, rule]));
+  return items.flatMap(({ category = '' }) => {
+    const key = permFor(category);
+    const rule = key && open.get(key);
+    if (!rule || rule.level === 'allowed') return [];
+    open.delete(rule.key);
+    const level = PERM_LABEL[rule.level].toLowerCase();
+    return {
+      level: rule.level,
+      text: `${rule.label}: ${level} at ${venue.name} (your booking includes ${category.toLowerCase()} gear)`,
+    };
+  });
+}
+
+/** Rules change: after so many days they are worth asking about again. */
+const FRESH = 180;
+
+export const isStale = (checked: string): boolean => -daysUntil(checked) > FRESH;

@@ -1,0 +1,67 @@
+/** The Venues section: the places to shoot at, each with its rules at a glance, and a page of its own. */
+import { h, nodes, type Child } from '../../core/base/element';
+import { typedLines } from '../../core/base/text';
+import { db } from '../../core/store/database';
+import type { Venue } from '../../core/store/model';
+import { empty } from '../../core/ui/blocks';
+import { mapButtons } from '../../core/ui/map';
+import { searchList } from '../../core/ui/search-list';
+import type { Section } from '../../core/ui/section';
+import { editVenue } from './form';
+import { drawnIn, openPage, show } from './navigation';
+import { detail } from './page';
+import { chips } from './rule-chips';
+import { staleNote } from './stale-note';
+import './venues.css';
+
+const search = searchList({ label: 'Search venues', placeholder: 'Search venues…', above: 4 });
+
+function list(): Child {
+  const { venues } = db;
+  const addButton = (words: string, look: string): HTMLElement =>
+    h('button', { type: 'button', class: look, 'data-fk': 'add-venue', onclick: () => editVenue() }, words);
+  return [
+    h('div', { class: 'page-head' }, h('h1', null, 'Venues'), addButton('+ Add', 'btn primary')),
+    venues.length
+      ? search.draw(venues.length, () => {
+          const shown = venues
+            .filter(({ name, address, type }) => search.matches(name, address, type))
+            .sort((a, b) => (a.name ?? '').localeCompare(b.name ?? ''));
+          return shown.length ? h('ul', { class: 'list cards' }, shown.map(venueCard)) : empty('No matches.');
+        })
+      : empty(
+          'Save the places you shoot with their rules, contacts and map pin, so you can check before you arrive.',
+          addButton('Add a venue', 'btn'),
+        ),
+  ];
+}
+
+const venueCard = (venue: Venue): HTMLElement => {
+  const { id, name, type, address } = venue;
+  const about = [type, typedLines(address)[0]].filter(Boolean).join(' · ');
+  return h(
+    'li',
+    { class: 'card venue-card', 'data-id': id },
+    h(
+      'button',
+      { type: 'button', class: 'venue-open', 'data-fk': `venue:${id}`, onclick: () => show(id) },
+      h('b', null, name),
+      about && h('span', { class: 'muted small' }, about),
+      chips(venue),
+      staleNote(venue),
+    ),
+    mapButtons(venue, { quiet: true }),
+  );
+};
+
+const draw = (card: HTMLElement): void => {
+  const venue = openPage();
+  card.replaceChildren(...nodes(venue ? detail(venue) : list()));
+};
+
+export const venues: Section = {
+  id: 'venues',
+  label: 'Venues',
+  icon: '📍',
+  render: card => drawnIn(card, draw),
+};
