@@ -4,6 +4,7 @@ import { h } from '../../core/base/element';
 import type { Booking } from '../../core/store/model';
 import { onDay } from '../../core/store/queries';
 import { backBtn } from '../../core/ui/blocks';
+import { openVenue } from '../../resources/venues/navigation';
 import { editBooking } from '../form/edit-booking';
 import { hoursBlock } from '../hours/hours-block';
 import { openHoursSheet } from '../hours/open';
@@ -18,6 +19,7 @@ import './page.css';
 import { peopleBlock } from './people';
 import { shotsSection } from './shots-section';
 import { summaryCard } from './summary';
+import { venueBlock } from './venue';
 import { workFold } from './work-fold';
 
 export function detail(booking: Booking, go: Go): HTMLElement {
@@ -43,7 +45,7 @@ export function detail(booking: Booking, go: Go): HTMLElement {
         moreTools(booking),
         workFold(booking, actionsOf(booking)),
       ),
-      h('div', null, peopleBlock(booking, redraw)),
+      h('div', null, venueBlock(booking), peopleBlock(booking, redraw)),
     ),
     h(
       'div',
@@ -72,8 +74,9 @@ const show = (id: string) => (): void => {
 };
 
 /** What the lines of its checklists open. */
-const actionsOf = ({ id }: Booking): Actions => ({
+const actionsOf = ({ id, venueId = '' }: Booking): Actions => ({
   crew: show('bk-crew'),
+  venue: () => openVenue(venueId),
   insurance: () => void window.huvoGo?.('insurance'),
   hires: show('bk-hires'),
   shots: show('bk-shots'),

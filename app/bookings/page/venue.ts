@@ -1,0 +1,42 @@
+/** Where a job is, and what the place allows of the equipment that comes along. */
+import { h } from '../../core/base/element';
+import { byId } from '../../core/store/database';
+import type { Booking } from '../../core/store/model';
+import { mapButtons } from '../../core/ui/map';
+import { openVenue } from '../../resources/venues/navigation';
+import { chips } from '../../resources/venues/rule-chips';
+import { venueWarnings } from '../../resources/venues/rules';
+
+/** How much of the venue's own words is shown. */
+const LINES = 3;
+
+export function venueBlock(booking: Booking): HTMLElement | null {
+  const venue = byId('venues', booking.venueId);
+  if (!venue) return null;
+  const { name, rules = '', access } = venue;
+  const items = (booking.gear ?? []).flatMap(id => byId('gear', id) ?? []);
+  return h(
+    'section',
+    { id: 'bk-venue' },
+    h('h2', null, 'Venue'),
+    h(
+      'div',
+      { class: 'card at-venue' },
+      h(
+        'div',
+        { class: 'card-head' },
+        h('b', null, name),
+        h(
+          'button',
+          { type: 'button', class: 'btn ghost small', onclick: () => openVenue(venue.id) },
+          'Rules & details →',
+        ),
+      ),
+      venueWarnings(venue, items).map(({ text }) => h('p', { class: 'warn' }, `⚠ ${text}`)),
+      chips(venue),
+      rules.trim() && h('p', { class: 'as-typed' }, rules.trim().split('\n').slice(0, LINES).join('\n')),
+      access && h('p', { class: 'as-typed' }, `Access: ${access}`),
+      mapButtons(venue, { quiet: true }),
+    ),
+  );
+}
