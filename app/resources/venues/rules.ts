@@ -43,8 +43,7 @@ const CATEGORY_PERM = new Map<string, Rule>([
   ['power', 'generators'],
 ]);
 
-const permFor = (category = ''): Rule | undefined =>
-  CATEGORY_PERM.get(category.trim().toLowerCase().replace(/s$/, ''));
+const permFor = (category: string): Rule | undefined => CATEGORY_PERM.get(category.replace(/s$/, ''));
 
 /** The rules that a venue sets, in their order. */
 export const rulesOf = ({ perms = {} }: Venue): { key: Rule; label: string; level: Permission }[] =>
@@ -61,7 +60,8 @@ export interface VenueWarning {
 /** What a booking's equipment meets at its venue: each rule once, for the first item that falls under it. */
 export function venueWarnings(venue: Venue, items: GearItem[]): VenueWarning[] {
   const open = new Map(rulesOf(venue).map(rule => [rule.key, rule]));
-  return items.flatMap(({ category = '' }) => {
+  return items.flatMap(item => {
+    const category = (item.category ?? '').trim().toLowerCase();
     const key = permFor(category);
     const rule = key && open.get(key);
     if (!rule || rule.level === 'allowed') return [];
@@ -69,7 +69,7 @@ export function venueWarnings(venue: Venue, items: GearItem[]): VenueWarning[] {
     const level = PERM_LABEL[rule.level].toLowerCase();
     return {
       level: rule.level,
-      text: `${rule.label}: ${level} at ${venue.name} (your booking includes ${category.toLowerCase()} gear)`,
+      text: `${rule.label}: ${level} at ${venue.name} (your booking includes ${category} gear)`,
     };
   });
 }

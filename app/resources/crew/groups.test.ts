@@ -1,0 +1,47 @@
+import { expect, test } from 'vitest';
+import type { CrewPerson } from '../../core/store/model';
+import { crewShown, groupsIn, heldFilter, rolesIn, type CrewFilter } from './groups';
+
+const person = (name: string, role?: string): CrewPerson => ({ id: name, name, role });
+const crew = [
+  person('Sam'),
+  person('Jo', 'Jib assistant'),
+  person('Tom', 'gaffer'),
+  person('Priya', 'Gaffer '),
+  person('Ines', 'DOP'),
+  person('Bea', 'DP'),
+  person('Ada', 'DP'),
+];
+
+test('groups and roles are offered as far as someone has them', () => {
+  expect(groupsIn(crew)).toEqual(['Camera', 'Lighting', 'My roles', 'No role']);
+  expect(rolesIn(crew, 'Lighting')).toEqual([['gaffer', 'Gaffer']]);
+  expect(rolesIn(crew, 'Camera')).toEqual([
+    ['dop', 'DOP'],
+    ['dp', 'DP'],
+  ]);
+  expect(rolesIn(crew, 'No role')).toEqual([]);
+});
+
+test.each<[CrewFilter, string[]]>([
+  [{ role: '', only: '' }, ['Ines', 'Ada', 'Bea', 'Tom', 'Priya', 'Jo', 'Sam']],
+  [{ role: 'Camera', only: '' }, ['Ines', 'Ada', 'Bea']],
+  [{ role: 'Camera', only: 'dp' }, ['Ada', 'Bea']],
+  [{ role: 'No role', only: '' }, ['Sam']],
+])('%j shows them by department, role and name', (filter, names) => {
+  expect(heldFilter(crew, filter)).toEqual(filter);
+  expect(crewShown(crew, filter).map(({ name }) => name)).toEqual(names);
+});
+
+test.each<[CrewFilter, CrewFilter]>([
+  [
+    { role: 'Sound', only: 'boom operator' },
+    { role: '', only: '' },
+  ],
+  [
+    { role: 'Camera', only: 'gaffer' },
+    { role: 'Camera', only: '' },
+  ],
+])('%j, which nobody has any more, becomes %j', (filter, held) => {
+  expect(heldFilter(crew, filter)).toEqual(held);
+});

@@ -1,0 +1,99 @@
+import { beforeEach, expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import { addDays, fmtShort, todayISO } from '../../core/base/dates';
+import { h } from '../../core/base/element';
+import { db, replace, subscribe } from '../../core/store/database';
+import { blank, type CrewPerson } from '../../core/store/model';
+import { crew, showAll, showPerson } from './section';
+
+const holder = h('main', { id: 'page' });
+const draw = (): void => {
+  holder.replaceChildren();
+  crew.render(holder);
+};
+subscribe(draw);
+
+const names = (): (string | undefined)[] =>
+  [...document.querySelectorAll('.crew-card b')].map(name => name.textContent);
+const start = (people: Omit<CrewPerson, 'id'>[], more = {}): void =>
+  replace({ ...blank(), ...more, crew: people.map(person => ({ id: `${person.name}`, ...person })) });
+
+beforeEach(() => {
+  window.huvoGo = () => Promise.resolve();
+  document.body.replaceChildren(holder);
+  showAll();
+});
+
+test('people are found by anything that their role is called, within the kind that is shown', async () => {
+  start([
+    { name: 'Ines', role: 'DOP' },
+    { name: 'Tom', role: 'Gaffer', notes: 'Camera truck' },
+    { name: 'Jo', role: 'Jib assistant' },
+    { name: 'Sam' },
+  ]);
+  const search = page.getByLabelText('Search crew');
+  await search.fill('camera');
+  expect(names()).toEqual(['Ines', 'Tom']);
+  await page.getByRole('button', { name: 'My roles' }).click();
+  expect(names()).toEqual([]);
+  await search.fill('jib');
+  expect(names()).toEqual(['Jo']);
+
+  await showPerson('Tom');
+  await expect.poll(() => document.querySelector('.just-added b')?.textContent).toBe('Tom');
+  expect(names()).toHaveLength(4);
+});
+
+test('a card has the ways to reach someone, and the next two shoots', () => {
+  const today = todayISO();
+  const booking = (title: string, from: number, more = {}) => {
+    const date = addDays(today, from);
+    return { id: title, title, date, status: 'Confirmed', crew: ['Ines'], ...more };
+  };
+  start(
+    [
+      {
+        name: 'Ines',
+        phone: '+44 (20) 79',
+        email: 'ines&co@mail.example',
+        link: 'ines.example',
+        rate: 55,
+        rateUnit: 'hour',
+      },
+    ],
+    {
+      bookings: [
+        booking('Later', 9),
+        booking('Last', 12),
+        booking('Running', -2, { endDate: today }),
+        booking('Over', -1),
+        booking('Off', 1, { status: 'Cancelled' }),
+      ],
+    },
+  );
+  expect([...document.querySelectorAll<HTMLAnchorElement>('.crew-card a')].map(link => link.href)).toEqual([
+    'https://ines.example/',
+    'tel:+442079',
+    'sms:+442079',
+    'mailto:ines%26co@mail.example',
+  ]);
+  expect(document.querySelector('.crew-card')?.textContent).toContain(
+    `Booked: ${fmtShort(addDays(today, -2))} (Running), ${fmtShort(addDays(today, 9))} (Later)`,
+  );
+  expect(document.querySelector('.crew-card .btn.small')?.getAttribute('aria-label')).toBe('Edit Ines');
+});
+
+test('saving an older record reads its typed rate, and keeps what more it said', async () => {
+  start([{ name: 'Tom', rate: '$500/day, OT $60/hr', notes: 'Own van' }]);
+  await page.getByRole('button', { name: 'Edit Tom' }).click();
+  await expect.element(page.getByLabelText('Rate')).toHaveValue(500);
+  await page.getByRole('button', { name: 'Save' }).click();
+  expect(db.crew).toMatchObject([
+    { rate: 500, rateUnit: 'day', notes: 'Own van\nRate as typed: $500/day, OT $60/hr' },
+  ]);
+
+  await page.getByRole('button', { name: 'Edit Tom' }).click();
+  await page.getByLabelText('Per').selectOptions('Hour');
+  await page.getByRole('button', { name: 'Save' }).click();
+  expect(db.crew).toMatchObject([{ rate: 500, rateUnit: 'hour' }]);
+});
