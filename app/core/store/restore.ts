@@ -33,6 +33,21 @@ export function markGone(before: Database, after: Database, at: number): void {
   }
 }
 
+/**
+ * Puts a copy made here in the place of this one, on every device: what it lacks is marked deleted, and all that is stamped
+ * with its time counts as later than what was held.
+ * @param held the newest time held so far for each thing
+ * @param at when the copy was made, which is what its new parts are stamped with
+ */
+export function putInPlace(copy: Database, held: Map<string, number>, at: number): void {
+  markGone(db, copy, at);
+  outrank(copy, held, (_, value) => value === at, at);
+  copy.updatedAt = Math.max(at, time(db.updatedAt), newestIn(copy));
+  replace(copy);
+  persistLocal();
+  schedulePush();
+}
+
 /** @param before the booking as this device held it */
 function stampBooking(booking: Booking, before: Booking | undefined, at: number): void {
   // A budget or a board that goes leaves no mark. Only a newer, empty one takes it off the other devices.
@@ -75,11 +90,5 @@ export function replaceAll(backup: object): void {
     for (const booking of after.bookings) stampBooking(booking, bookings.get(booking.id), at);
   if (carries(backup, 'logs')) for (const log of after.logs) stampLog(log, at);
   for (const key of SETTINGS) if (carries(backup, key)) after[key].updatedAt = at;
-  markGone(before, after, at);
-
-  outrank(after, held, (_, value) => value === at, at);
-  after.updatedAt = Math.max(at, time(before.updatedAt), newestIn(after));
-  replace(after);
-  persistLocal();
-  schedulePush();
+  putInPlace(after, held, at);
 }

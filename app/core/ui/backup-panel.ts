@@ -4,6 +4,7 @@ import { isApp } from '../native';
 import { backupTrouble, health } from '../store/backup-health';
 import { canLink, cloud } from '../store/cloud';
 import { subscribe } from '../store/database';
+import { othersFollow } from '../store/restore-question';
 import { eraseAll } from '../store/windows';
 import { exportFile, importFile, importFromPicker } from './backup';
 import './backup-panel.css';
@@ -41,6 +42,7 @@ export const healthLine = (): HTMLElement =>
   });
 
 const loadCloudBackups = onUse('the list of backups', () => import('./cloud-backups'));
+const loadSampleData = onUse('the sample data', () => import('../store/sample/load'));
 
 const button = (words: string, onclick: () => unknown, look = 'btn'): HTMLButtonElement =>
   h('button', { type: 'button', class: look, onclick }, words);
@@ -54,6 +56,14 @@ function importButton(): HTMLElement[] {
     onchange: importFile,
   });
   return [button('Import backup…', () => box.click()), box];
+}
+
+async function askForSample(): Promise<void> {
+  if (!confirm(`Replace your current data with example data?${othersFollow()}`)) return;
+  const sample = await loadSampleData();
+  if (!sample) return;
+  sample.loadSample();
+  toast('Sample data loaded');
 }
 
 /** One button, which turns into a warning with the real one. */
@@ -118,5 +128,6 @@ export const backupPanel = (): HTMLElement =>
         'With a cloud storage linked (Google Drive, iCloud, Dropbox, OneDrive or WebDAV), Zarn also writes a dated backup next to its database once a day after a change: one per weekday and one per month. ',
       'Backup files are plain unless you choose the encrypted one, so keep them somewhere private.',
     ),
+    h('div', null, button('Load sample data', askForSample)),
     eraseArea(),
   );

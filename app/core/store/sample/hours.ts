@@ -1,0 +1,38 @@
+/** Hours worked over the last weeks, for the hours chart. */
+import { addDays, parseISO } from '../../base/dates';
+import type { Shift } from '../model';
+import type { BookingSet } from './bookings';
+
+const HOUR = 3_600_000;
+const MINUTE = 60_000;
+
+/** Days ago, the hours from and to, and the minutes of break. */
+const WORKED: [job: keyof BookingSet, ago: number, from: number, to: number, pause: number][] = [
+  ['pottery', 4, 8, 16, 30],
+  ['headshots', 12, 7, 18, 45],
+  ['festival', 20, 10, 24, 60],
+  ['festival', 19, 10, 22, 45],
+  ['mewsHouse', 33, 8, 13, 15],
+  ['headshots', 26, 9, 19, 30],
+  ['mewsHouse', 40, 8, 17, 30],
+  ['pottery', 47, 9, 18, 45],
+  ['festival', 54, 10, 21, 60],
+  ['headshots', 61, 8, 16, 30],
+  ['mewsHouse', 68, 9, 14, 15],
+  ['pottery', 75, 8, 19, 45],
+];
+
+export const shiftSet = (today: string, bookings: BookingSet): Omit<Shift, 'id'>[] =>
+  WORKED.map(([job, ago, from, to, pause]) => {
+    const date = addDays(today, -ago);
+    const start = parseISO(date).setHours(from);
+    const rest = start + 4 * HOUR;
+    return {
+      bookingId: bookings[job].id,
+      date,
+      start,
+      end: start + (to - from) * HOUR,
+      breaks: [{ start: rest, end: rest + pause * MINUTE }],
+      updatedAt: start,
+    };
+  });
