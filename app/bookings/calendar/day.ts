@@ -10,6 +10,7 @@ import { calendarNav } from './calendar-nav';
 import { newBooking } from '../form/new-booking';
 import { blankBooking, editBooking } from '../form/edit-booking';
 import { here, type Go } from '../navigation';
+import { sunLine } from '../sun-line';
 
 export function dayView(go: Go): HTMLElement {
   const { day } = here;
@@ -29,6 +30,7 @@ export function dayView(go: Go): HTMLElement {
       newBooking(day, go),
     ),
     calendarNav(fmtLong(day), 'day', turn),
+    sunLine(day),
     bookings.length
       ? h(
           'div',

@@ -12,6 +12,7 @@ import { deliverablesBlock } from '../lists/deliverables';
 import { licencesBlock } from '../lists/licences';
 import { mediaBlock } from '../lists/media';
 import { here, type Go } from '../navigation';
+import { dayCard } from '../sun-line';
 import type { Actions } from '../workflow/checklist-view';
 import { equipmentBlock } from './equipment';
 import { moreTools } from './more-tools';

@@ -31,6 +31,9 @@ export function parseISO(day: string | null | undefined): Date {
   return new Date(Number(year), Number(month) - 1, Number(date));
 }
 
+/** Twelve hours into a day: the moment that stands for the whole of it. */
+export const noonOf = (day: string): Date => new Date(parseISO(day).getTime() + 12 * 3_600_000);
+
 /** The day so many days later (or earlier), counted on the calendar: a night when the clocks change shifts nothing. */
 export function addDays(day: string, count: number): string {
   const start = parseISO(day);

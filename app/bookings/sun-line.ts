@@ -1,0 +1,30 @@
+/** When the light comes and goes on a day, and its weather, as bookings show them. */
+import { fmtLong, fmtTime, noonOf } from '../core/base/dates';
+import { h, type Child } from '../core/base/element';
+import type { Booking } from '../core/store/model';
+import { forecastCard, forecastLine } from '../field/forecast-views';
+import { locationFor } from '../field/location';
+import { sunClock } from '../field/sun-clock';
+import { getTimes } from '../field/sun';
+
+/** At the booking's venue, else where this device is set; empty where neither says where. */
+export function sunText(date: string, booking?: Booking | null): string {
+  const place = locationFor(booking);
+  if (!place) return '';
+  const noon = noonOf(date);
+  const { sunrise, sunset, goldenHour } = getTimes(noon, place.lat, place.lon);
+  const fmt = place.venue ? sunClock(noon, place.lon).fmt : fmtTime;
+  return `☀ Rise ${fmt(sunrise)} · Set ${fmt(sunset)} · Golden hour ${fmt(goldenHour)}`;
+}
+
+export function sunLine(date: string, booking?: Booking | null): Child {
+  const sun = sunText(date, booking);
+  return sun && [h('p', { class: 'sunline muted small' }, sun), forecastLine(locationFor(booking), date)];
+}
+
+/** For the shoot's first day. */
+export const dayCard = (booking: Booking): HTMLElement | null =>
+  forecastCard(locationFor(booking), booking.date, {
+    sun: sunText(booking.date, booking),
+    when: fmtLong(booking.date),
+  });
