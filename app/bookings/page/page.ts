@@ -44,6 +44,7 @@ export function detail(booking: Booking, go: Go): HTMLElement {
         { class: 'bk-side' },
         hoursBlock(booking),
         moreTools(booking),
+        dayCard(booking),
         workFold(booking, actionsOf(booking)),
       ),
       h('div', null, venueBlock(booking), peopleBlock(booking, redraw)),
