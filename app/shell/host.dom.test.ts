@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { cdp, userEvent } from 'vitest/browser';
 import { h } from '../core/base/element';
 import { TAB } from '../core/keys';
 import { emit, redraw, touch, update, type Reason } from '../core/store/database';
@@ -204,6 +204,19 @@ describe('drawing again', () => {
     await change();
     expect(log).toHaveLength(4);
     press('pointerup');
+  });
+
+  test('waits for a word that an input method is putting together', async () => {
+    await start(SECTIONS);
+    const box = page.querySelector('input');
+    box?.select();
+    await cdp().send('Input.imeSetComposition', { text: 'さ', selectionStart: 1, selectionEnd: 1 });
+    touch();
+    await settled();
+    expect(page.querySelector('input')).toBe(box);
+    await cdp().send('Input.insertText', { text: '三' });
+    await expect.poll(() => page.querySelector('input')).not.toBe(box);
+    expect(page.querySelector('input')?.value).toBe('三');
   });
 });
 

@@ -1,6 +1,6 @@
 /**
- * Shows one section at a time, and draws it again after changes: once for a burst of them, never under a press, and
- * without taking the focus or what is being typed.
+ * Shows one section at a time, and draws it again after changes: once for a burst of them, never under a press or a word
+ * being put together, and without taking the focus or what is being typed.
  */
 import { h } from '../core/base/element';
 import { TAB } from '../core/keys';
@@ -100,6 +100,8 @@ export function startHost({ page, bar, sections, onNotice }: HostOptions): void 
   let downAt = 0;
   let heldBack = false;
   let heldTimer = 0;
+  /** The box that an input method is putting a word together in: drawn away, it would lose the word. */
+  let composing: EventTarget | null = null;
 
   function queueRedraw(): void {
     if (redrawQueued) return;
@@ -107,7 +109,7 @@ export function startHost({ page, bar, sections, onNotice }: HostOptions): void 
     queueMicrotask(redraw);
   }
 
-  function endPress(): void {
+  function release(): void {
     downAt = 0;
     clearTimeout(heldTimer);
     if (!heldBack) return;
@@ -118,9 +120,13 @@ export function startHost({ page, bar, sections, onNotice }: HostOptions): void 
 
   function redraw(): void {
     redrawQueued = false;
+    if (composing && composing === document.activeElement) {
+      heldBack = true;
+      return;
+    }
     const pressed = downAt ? Date.now() - downAt : PRESS;
     if (pressed < PRESS) {
-      if (!heldBack) heldTimer = window.setTimeout(endPress, PRESS - pressed);
+      if (!heldBack) heldTimer = window.setTimeout(release, PRESS - pressed);
       heldBack = true;
       return;
     }
@@ -143,8 +149,17 @@ export function startHost({ page, bar, sections, onNotice }: HostOptions): void 
   }
 
   document.addEventListener('pointerdown', () => (downAt = Date.now()), true);
-  document.addEventListener('pointerup', endPress, true);
-  document.addEventListener('pointercancel', endPress, true);
+  document.addEventListener('pointerup', release, true);
+  document.addEventListener('pointercancel', release, true);
+  document.addEventListener('compositionstart', event => (composing = event.target), true);
+  document.addEventListener(
+    'compositionend',
+    () => {
+      composing = null;
+      release();
+    },
+    true,
+  );
 
   subscribe((reason: Reason) => {
     onNotice();
