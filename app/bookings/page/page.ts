@@ -46,8 +46,9 @@ export function detail(booking: Booking, go: Go): HTMLElement {
         moreTools(booking),
         dayCard(booking),
         workFold(booking, actionsOf(booking)),
+        venueBlock(booking),
       ),
-      h('div', null, venueBlock(booking), peopleBlock(booking, redraw)),
+      h('div', null, peopleBlock(booking, redraw)),
     ),
     h(
       'div',
