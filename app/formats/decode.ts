@@ -3,11 +3,25 @@
  * Windows-1252 that Excel on Windows writes unless told otherwise. A byte-order mark is no part of the text.
  */
 export function decode(bytes: Uint8Array): string {
-  if (bytes[0] === 0xff && bytes[1] === 0xfe) return new TextDecoder('utf-16le').decode(bytes);
-  if (bytes[0] === 0xfe && bytes[1] === 0xff) return new TextDecoder('utf-16be').decode(bytes);
+  const utf16 = utf16Of(bytes);
+  if (utf16) return new TextDecoder(utf16).decode(bytes);
   try {
     return new TextDecoder('utf-8', { fatal: true }).decode(bytes);
   } catch {
     return new TextDecoder('windows-1252').decode(bytes); // bytes that UTF-8 can't hold
   }
+}
+
+/** Whether the beginning holds what no text does. UTF-16 is full of zeros, but says so. */
+export function isBinary(bytes: Uint8Array): boolean {
+  if (utf16Of(bytes)) return false;
+  const start = bytes.subarray(0, 8192);
+  if (start.includes(0)) return true;
+  const controls = start.filter(byte => byte < 9 || (byte > 13 && byte < 32 && byte !== 27));
+  return controls.length > start.length / 50;
+}
+
+function utf16Of(bytes: Uint8Array): string {
+  if (bytes[0] === 0xff && bytes[1] === 0xfe) return 'utf-16le';
+  return bytes[0] === 0xfe && bytes[1] === 0xff ? 'utf-16be' : '';
 }

@@ -1,5 +1,5 @@
 import { parseSeparated } from './csv';
-import { decode } from './decode';
+import { decode, isBinary } from './decode';
 import { listLines } from './list';
 import { LIMITS, NOT_READ, ReadFailure, type ReadOptions, SAVE_AS, type Sheet, type Table } from './table';
 import { readXlsx } from './xlsx/read';
@@ -99,12 +99,3 @@ const begins = (bytes: Uint8Array, ...signature: number[]) =>
 /** Zip archives: with entries, empty, or split. "PK" alone could begin a list. */
 const isArchive = (bytes: Uint8Array) =>
   [3, 5, 7].some(record => begins(bytes, 0x50, 0x4b, record, record + 1));
-
-/** Whether the beginning holds what no text does. UTF-16 is full of zeros, but says so. */
-function isBinary(bytes: Uint8Array): boolean {
-  if (begins(bytes, 0xff, 0xfe) || begins(bytes, 0xfe, 0xff)) return false;
-  const start = bytes.subarray(0, 8192);
-  if (start.includes(0)) return true;
-  const controls = start.filter(byte => byte < 9 || (byte > 13 && byte < 32 && byte !== 27));
-  return controls.length > start.length / 50;
-}
