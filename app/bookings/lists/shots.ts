@@ -1,7 +1,9 @@
 /** The shots of a job, ticked off on the day. */
 import { h } from '../../core/base/element';
-import { typedLines } from '../../core/base/text';
+import { reason, typedLines } from '../../core/base/text';
 import type { Booking, Shot } from '../../core/store/model';
+import { once } from '../../core/ui/load';
+import { toast } from '../../core/ui/messages';
 import { tickBox } from '../../core/ui/tick-box';
 import { addRow } from '../add-row';
 import { boardPlan } from '../board';
@@ -16,7 +18,21 @@ export function shotsBlock(booking: Booking): HTMLElement {
   return h(
     'div',
     { class: 'card' },
-    h('b', null, `Shot list · ${done}/${shots.length}`),
+    h(
+      'div',
+      { class: 'card-head' },
+      h('b', null, `Shot list · ${done}/${shots.length}`),
+      h(
+        'button',
+        {
+          type: 'button',
+          class: 'btn ghost small',
+          'data-fk': 'shot-import',
+          onclick: () => importShots(booking),
+        },
+        '⬆ Import shot list…',
+      ),
+    ),
     groupShots(shots, scenes).map(group => [
       group.heading && h('h4', null, group.heading),
       group.shots.map(shot => shotRow(booking, shot)),
@@ -40,6 +56,17 @@ export function shotsBlock(booking: Booking): HTMLElement {
         ),
     }),
   );
+}
+
+const loadStripboard = once(() => import('../stripboard/stripboard'));
+
+async function importShots(booking: Booking): Promise<void> {
+  try {
+    const { openShotImport } = await loadStripboard();
+    openShotImport(booking);
+  } catch (failure) {
+    toast(`Could not open the import: ${reason(failure)}`);
+  }
 }
 
 function shotRow(booking: Booking, { id, text, done }: Shot): HTMLElement {

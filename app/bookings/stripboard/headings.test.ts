@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { countOf, goesByBefore, isHeading, splitHeading } from './headings';
+import { goesByBefore, isHeading, lastNumber, splitHeading } from './headings';
 
 test.each([
   ['12 INT. TAPROOM - NIGHT 12', '12|INT|TAPROOM|NIGHT'],
@@ -53,5 +53,10 @@ test.each([
   ['', false],
 ])('"%s" goes by the scene before: %s', (tod, by) => expect(goesByBefore(tod)).toBe(by));
 
-test('scene numbers count without their letters', () =>
-  expect(['12', '12A', 'A12', 'AB12', ''].map(countOf)).toEqual([12, 12, 12, 0, 0]));
+test.each([
+  [['3', '12A'], 12],
+  [['A12', '3'], 12],
+  [['AB12', ''], 0],
+])('the largest number of %j is %i', (scenes, last) =>
+  expect(lastNumber(scenes.map(scene => ({ scene })))).toBe(last),
+);

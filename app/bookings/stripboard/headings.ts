@@ -112,5 +112,6 @@ function timeFrom(parts: string[]): number {
 /** Whether a time of day says nothing about the light but that it is the scene before's. */
 export const goesByBefore = (tod: string): boolean => AS_BEFORE_WORD.test(tod) && !LIGHT_WORD.test(tod);
 
-/** The whole number that a scene number counts as: 12 for "12", "12A" and "A12", 0 for none. */
-export const countOf = (scene: string): number => Number(/^[a-z]?(\d+)/i.exec(scene)?.[1] ?? 0);
+/** The largest number among scenes, or 0. "12", "12A" and "A12" all count as 12. */
+export const lastNumber = (scenes: { scene: string }[]): number =>
+  scenes.reduce((last, { scene }) => Math.max(last, Number(/^[a-z]?(\d+)/i.exec(scene)?.[1] ?? 0)), 0);

@@ -1,9 +1,9 @@
-/** Turns a screenplay into the scene strips of a board. */
+/** Turns a screenplay into scene strips, and puts them on a board. */
 import { uid } from '../../core/base/text';
 import type { LineKind, SceneStrip } from '../../core/store/model';
 import type { ScriptLine } from '../../formats/scripts/script';
-import { dnOf } from '../board';
-import { goesByBefore, splitHeading } from './headings';
+import { dnOf, isBreak, isScene, type ReadBoard } from '../board';
+import { goesByBefore, lastNumber, splitHeading } from './headings';
 import { paragraphsOf, type Paragraph } from './paragraphs';
 
 /** @param script a text, or the lines of a Word document */
@@ -27,6 +27,14 @@ export function castOrder(strips: SceneStrip[]): string[] {
   const scenes = new Map<string, number>();
   for (const { cast } of strips) for (const name of cast) scenes.set(name, (scenes.get(name) ?? 0) + 1);
   return [...scenes].sort(([, a], [, b]) => b - a).map(([name]) => name);
+}
+
+/** Puts scenes at the end of a board, not scheduled yet; with `replace`, of its old list only the days stay. */
+export function addScenes(board: ReadBoard, strips: SceneStrip[], replace: boolean): void {
+  const list = replace ? board.list.filter(isBreak) : board.list;
+  let last = lastNumber([...list.filter(isScene), ...strips]);
+  board.list = [...list, ...strips.map(strip => (strip.scene ? strip : { ...strip, scene: String(++last) }))];
+  board.cast = [...new Set([...(replace ? [] : board.cast), ...castOrder(strips)])];
 }
 
 interface Scene {

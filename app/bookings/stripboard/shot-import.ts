@@ -4,7 +4,7 @@ import { changeRecord } from '../../core/store/database';
 import type { Booking, SceneStrip } from '../../core/store/model';
 import { boardOf, ieOf, isScene } from '../board';
 import { linesIn } from '../lists/lines';
-import { countOf } from './headings';
+import { lastNumber } from './headings';
 import type { ShotList, ShotScene } from './shot-list';
 
 interface Added {
@@ -57,7 +57,7 @@ export function applyShotImport(booking: Pick<Booking, 'id'>, { scenes, loose }:
 /** Gives the numbers after the board's largest, one by one, without those that the shot list names itself. */
 function freeNumbers(strips: SceneStrip[], named: string[]): () => string {
   const taken = new Set(named);
-  let last = Math.max(0, ...strips.map(({ scene }) => countOf(scene)));
+  let last = lastNumber(strips);
   return () => {
     do last++;
     while (taken.has(String(last)));

@@ -1,0 +1,90 @@
+/** The sheet that takes a script or a shot list, as a file or as pasted text, and says below what came of it. */
+import { h, nodes, type Child } from '../../core/base/element';
+import { reason } from '../../core/base/text';
+import { sheet } from '../../core/ui/sheet';
+import { decode, isBinary } from '../../formats/decode';
+import { docxToLines } from '../../formats/scripts/docx';
+import type { ScriptLine } from '../../formats/scripts/script';
+
+/** The lines of a Word file, or any other text. */
+export type Words = string | ScriptLine[];
+
+interface ImportOptions {
+  title: string;
+  intro: Child;
+  file: { button: string; label: string; accept: string };
+  paste: { label: string; placeholder: string; rows: number };
+  /** The buttons under the box. */
+  actions: (usePasted: () => void, use: (words: Words, name: string) => void) => Child;
+  /** Gives what the person reads where something is left to say, and closes the sheet when all is done. */
+  take: (words: Words, name: string, close: () => void) => Child;
+}
+
+export function openImportSheet({ title, intro, file, paste, actions, take }: ImportOptions): void {
+  const status = h('div', { class: 'stack', role: 'status' });
+  const say = (...words: Child[]): void => {
+    status.replaceChildren(...nodes(...words));
+    status.scrollIntoView({ block: 'nearest' });
+  };
+  /** The file that was chosen last. One that is still being read when the sheet closes is not used. */
+  let reading: File | null = null;
+
+  const use = (words: Words, name: string): void => {
+    reading = null;
+    say(take(words, name, close));
+  };
+  const usePasted = (): void =>
+    box.value.trim() ? use(box.value, 'the pasted text') : say('Nothing pasted yet.');
+  const readChosen = async (): Promise<void> => {
+    const chosen = chooser.files?.[0];
+    // The same file can be chosen again once it was mended.
+    chooser.value = '';
+    if (!chosen) return;
+    reading = chosen;
+    say('Reading…');
+    let words: Words;
+    try {
+      words = await wordsOf(chosen);
+    } catch (failure) {
+      if (reading === chosen) say(`Could not read that file: ${reason(failure)}`);
+      return;
+    }
+    if (reading === chosen) use(words, chosen.name);
+  };
+
+  const chooser = h('input', {
+    type: 'file',
+    accept: file.accept,
+    'aria-label': file.label,
+    hidden: true,
+    onchange: readChosen,
+  });
+  const box = h('textarea', {
+    'aria-label': paste.label,
+    placeholder: paste.placeholder,
+    rows: paste.rows,
+  });
+  const { close } = sheet(
+    title,
+    [
+      intro,
+      h('button', { type: 'button', class: 'btn', onclick: () => chooser.click() }, file.button),
+      chooser,
+      box,
+      h('div', { class: 'actions' }, actions(usePasted, use)),
+      status,
+    ],
+    { onClose: () => void (reading = null) },
+  );
+}
+
+const MAX_TEXT = 20_000_000;
+
+async function wordsOf(file: File): Promise<Words> {
+  if (/\.docx$/i.test(file.name)) return docxToLines(file);
+  if (file.size > MAX_TEXT) throw new Error('This file holds too much to open');
+  const bytes = new Uint8Array(await file.arrayBuffer());
+  const text = decode(bytes);
+  if (isBinary(bytes) || text.startsWith('%PDF')) throw new Error('This is neither a Word file nor text');
+  return text;
+}
