@@ -71,9 +71,9 @@ export function clockButtons(place: string, hoursOf?: string): ClockButtons {
   hours.ariaLabel = hours.title = 'Hours and statistics';
   for (const each of [main, pauses]) hearSlowPress(each);
   const el = h('div', { class: 'clock-btns' }, main, pauses, hours);
-  // A key held down would start and stop the clock again and again.
+  // Held down, it would start and stop the clock again and again.
   el.addEventListener('keydown', event => {
-    if (event.repeat && event.key !== 'Tab') event.preventDefault();
+    if (event.repeat && event.key === 'Enter') event.preventDefault();
   });
 
   const paint = (booking: Booking, state: ClockState): void => {

@@ -8,7 +8,6 @@ import { sound, silence } from './alarms';
 import { clockButtons, say } from './clock-buttons';
 import { noBooking, stateFor, subLine } from './clock-state';
 import './clock.css';
-import { cancelBreak } from './notify';
 import { onAction, type Press } from './presses';
 import { onTick } from './ticks';
 
@@ -18,16 +17,13 @@ function pressed(press: Press): void {
   if (press === 'break-end') {
     endBreak();
     toast('Back to work');
-    return;
-  }
-  // The change has the notices of the new end asked for.
-  cancelBreak();
-  if (extendBreak(5)) toast('5 more minutes');
+  } else if (extendBreak(5)) toast('5 more minutes');
 }
 
 export function startStrip(holder: HTMLElement): void {
   const title = h('b');
-  const time = h('span', { class: 'clock-time', role: 'timer' });
+  // The strip tells a screen reader of its changes, and the seconds would never end.
+  const time = h('span', { class: 'clock-time', role: 'timer', 'aria-live': 'off' });
   const buttons = clockButtons('strip');
   holder.append(h('div', { class: 'clock-head' }, title, time), buttons.el);
 

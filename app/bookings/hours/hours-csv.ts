@@ -1,6 +1,7 @@
 /** Shifts as a spreadsheet file, and its way to the person. */
 import { fmtTime } from '../../core/base/dates';
 import { csvText } from '../../core/base/csv';
+import { reason } from '../../core/base/text';
 import { files } from '../../core/native';
 import { byId } from '../../core/store/database';
 import type { Booking, Shift } from '../../core/store/model';
@@ -34,7 +35,7 @@ export function hoursCsv(
   return `${MARK}${[HEADER, ...rows].join('\n')}\n`;
 }
 
-/** The phone's share sheet, the browser's, or a download. A sheet that was closed, or failed, has said so itself. */
+/** The phone's share sheet, the browser's, or a download. */
 export async function exportCsv(shifts: Shift[]): Promise<void> {
   const text = hoursCsv(shifts, ({ bookingId }) => byId('bookings', bookingId));
   const title = 'Zarn hours';
@@ -46,7 +47,8 @@ export async function exportCsv(shifts: Shift[]): Promise<void> {
       download(file);
       toast('CSV saved');
     }
-  } catch {
-    // Nothing was promised.
+  } catch (failure) {
+    // Closing the sheet is an answer.
+    if ((failure as Error).name !== 'AbortError') toast(`Could not share: ${reason(failure)}`);
   }
 }

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { todayISO, ymd } from '../../core/base/dates';
 import { replace, upsert } from '../../core/store/database';
@@ -88,4 +88,28 @@ test('a week tells what it holds when it is pointed at, and stays told while the
   (last as SVGElement).focus();
   add({ end: null });
   expect(tip().hidden).toBe(false);
+});
+
+test.each([
+  ['downloaded where nothing shares files', undefined, 'CSV saved'],
+  ['shared', (): Promise<void> => Promise.resolve(), undefined],
+  ['not shared after all', () => Promise.reject(new DOMException('', 'AbortError')), undefined],
+  ['refused', () => Promise.reject(new Error('No app takes it')), 'Could not share: No app takes it'],
+])('the spreadsheet is %s', async (_, share, told) => {
+  const sharing = vi.fn(share);
+  vi.stubGlobal('navigator', { ...navigator, canShare: () => !!share, share: sharing });
+  const saved = vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(() => {});
+  add({});
+  open();
+  press('CSV');
+  const toast = (): string | undefined => document.querySelector('.toast')?.textContent;
+  await vi.waitFor(() => expect(sharing.mock.calls.length + saved.mock.calls.length).toBe(1));
+  await vi.waitFor(() => expect(toast()).toBe(told));
+  if (share)
+    expect(sharing).toHaveBeenCalledWith({
+      title: 'Zarn hours',
+      files: [expect.objectContaining({ name: 'zarn-hours.csv', type: 'text/csv' })],
+    });
+  vi.unstubAllGlobals();
+  saved.mockRestore();
 });
