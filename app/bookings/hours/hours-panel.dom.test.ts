@@ -97,7 +97,10 @@ test.each([
   ['refused', () => Promise.reject(new Error('No app takes it')), 'Could not share: No app takes it'],
 ])('the spreadsheet is %s', async (_, share, told) => {
   const sharing = vi.fn(share);
-  vi.stubGlobal('navigator', { ...navigator, canShare: () => !!share, share: sharing });
+  Object.defineProperties(navigator, {
+    canShare: { value: () => !!share, configurable: true },
+    share: { value: sharing, configurable: true },
+  });
   const saved = vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(() => {});
   add({});
   open();
@@ -110,6 +113,5 @@ test.each([
       title: 'Zarn hours',
       files: [expect.objectContaining({ name: 'zarn-hours.csv', type: 'text/csv' })],
     });
-  vi.unstubAllGlobals();
   saved.mockRestore();
 });
