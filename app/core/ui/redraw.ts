@@ -89,9 +89,22 @@ export function redrawKeeping(root: HTMLElement, draw: () => void, { typed = tru
   if (matched && isTyped(control)) putBack?.(control);
 }
 
+/**
+ * Puts these nodes into an element in place of what it holds. Those that are there already stay untouched, which is what
+ * makes drawing a long list again fast.
+ */
+export function fill(element: HTMLElement, wanted: Node[]): void {
+  const kept = new Set(wanted);
+  for (const node of Array.from(element.childNodes)) if (!kept.has(node)) node.remove();
+  let next = element.firstChild;
+  for (const node of wanted)
+    if (node === next) next = next.nextSibling;
+    else element.insertBefore(node, next);
+}
+
 /** Draws an element whose content can draw it again, after what was done in it. */
 export function selfDrawn<T extends HTMLElement>(element: T, content: (draw: () => void) => Child): T {
-  const draw = (): void => redrawKeeping(element, () => element.replaceChildren(...nodes(content(draw))));
+  const draw = (): void => redrawKeeping(element, () => fill(element, nodes(content(draw))));
   draw();
   return element;
 }

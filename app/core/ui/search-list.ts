@@ -42,7 +42,7 @@ export function searchList({ label, placeholder, above }: SearchListOptions): Se
         return list(draw);
       });
       if (records <= above) return [results];
-      box = h('input', {
+      const typedIn: HTMLInputElement = h('input', {
         type: 'search',
         class: 'search',
         'aria-label': label,
@@ -51,11 +51,12 @@ export function searchList({ label, placeholder, above }: SearchListOptions): Se
         enterKeyHint: 'search',
         value: text,
         oninput: () => {
-          text = box?.value ?? '';
+          text = typedIn.value;
           redraw();
         },
       });
-      return [box, results];
+      box = typedIn;
+      return [typedIn, results];
     },
   };
 }
