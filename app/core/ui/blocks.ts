@@ -1,5 +1,5 @@
 /** Small ready-made blocks. */
-import { h, type Child } from '../base/element';
+import { h, type Attributes, type Child } from '../base/element';
 import type { Status } from '../store/model';
 
 /** The button that goes back up a level. */
@@ -41,14 +41,40 @@ export function kv(...rows: [name: string, value: Child][]): HTMLElement | null 
 export const empty = (message: string, action?: Child): HTMLElement =>
   h('div', { class: 'empty' }, h('p', null, message), action);
 
+type Options<T> = readonly (readonly [value: T, words: string])[];
+
 /**
- * A labelled row of buttons of which one is chosen. Each carries the focus key "name:value", so that the choice keeps
- * the focus when it is drawn again.
+ * One button for each option. Each carries the focus key "name:value", so that the choice keeps the focus when it is
+ * drawn again.
+ * @param state the attribute that tells which one is chosen
  */
+const optionButtons = <T extends string | number | boolean>(
+  name: string,
+  options: Options<T>,
+  chosen: T,
+  onPick: (value: T) => void,
+  state = 'aria-pressed',
+  attributes: Attributes = {},
+): HTMLElement[] =>
+  options.map(([value, words]) =>
+    h(
+      'button',
+      {
+        type: 'button',
+        [state]: String(value === chosen),
+        'data-fk': `${name}:${value}`,
+        onclick: () => onPick(value),
+        ...attributes,
+      },
+      words,
+    ),
+  );
+
+/** A labelled row of buttons of which one is chosen. */
 export const choice = <T extends string | number | boolean>(
   label: string,
   name: string,
-  options: readonly (readonly [value: T, words: string])[],
+  options: Options<T>,
   chosen: T,
   onPick: (value: T) => void,
 ): HTMLElement =>
@@ -56,22 +82,20 @@ export const choice = <T extends string | number | boolean>(
     'div',
     { class: 'field', role: 'group', 'aria-label': label },
     h('span', { class: 'field-label', 'aria-hidden': true }, label),
-    h(
-      'div',
-      { class: 'seg' },
-      options.map(([value, words]) =>
-        h(
-          'button',
-          {
-            type: 'button',
-            'aria-pressed': String(value === chosen),
-            'data-fk': `${name}:${value}`,
-            onclick: () => onPick(value),
-          },
-          words,
-        ),
-      ),
-    ),
+    h('div', { class: 'seg' }, optionButtons(name, options, chosen, onPick)),
+  );
+
+/** The views of a page, of which one is shown under them. */
+export const tabs = <T extends string>(
+  label: string,
+  options: Options<T>,
+  shown: T,
+  onPick: (value: T) => void,
+): HTMLElement =>
+  h(
+    'div',
+    { class: 'seg', role: 'tablist', 'aria-label': label },
+    optionButtons(label, options, shown, onPick, 'aria-selected', { role: 'tab' }),
   );
 
 /** How far rows of chips were moved sideways, by their labels. */
@@ -83,26 +107,14 @@ const MOVED = new Map<string, number>();
  */
 export function chipRow(
   label: string,
-  options: readonly (readonly [value: string, words: string])[],
+  options: Options<string>,
   chosen: string,
   onPick: (value: string) => void,
 ): HTMLElement {
   const row: HTMLElement = h(
     'div',
     { class: 'chips', role: 'group', 'aria-label': label, onscroll: () => MOVED.set(label, row.scrollLeft) },
-    options.map(([value, words]) =>
-      h(
-        'button',
-        {
-          type: 'button',
-          class: 'chip',
-          'aria-pressed': String(value === chosen),
-          'data-fk': `${label}:${value}`,
-          onclick: () => onPick(value),
-        },
-        words,
-      ),
-    ),
+    optionButtons(label, options, chosen, onPick, 'aria-pressed', { class: 'chip' }),
   );
   // Once it has its place on the page.
   queueMicrotask(() => (row.scrollLeft = MOVED.get(label) ?? 0));
