@@ -2,10 +2,9 @@
 import { fmtDate, todayISO } from '../core/base/dates';
 import { h } from '../core/base/element';
 import { OUTSIDE, safeUrl, telUrl } from '../core/base/links';
-import { money } from '../core/base/rates';
 import { db } from '../core/store/database';
-import type { Policy, Typed } from '../core/store/model';
-import { currency, totalValue } from '../core/store/queries';
+import type { Policy } from '../core/store/model';
+import { inMoney, totalValue } from '../core/store/queries';
 import { empty, kv, pill, stats } from '../core/ui/blocks';
 import type { Field } from '../core/ui/form/field';
 import { openRecordForm } from '../core/ui/form/record-form';
@@ -32,10 +31,6 @@ const FIELDS: Field<keyof Policy>[] = [
 
 export const editPolicy = (policy: Partial<Policy> = {}): void =>
   openRecordForm('insurance', policy, { title: policy.id ? 'Edit policy' : 'Add policy', fields: FIELDS });
-
-/** Nothing for an amount that was left empty: 0 is an amount. */
-const inMoney = (amount: Typed | undefined): string =>
-  amount == null || amount === '' ? '' : money(amount, currency());
 
 const policyCard = (policy: Policy, today: string): HTMLElement => {
   const { id, type, provider, policy: number, cover, premium, phone, claims, notes } = policy;

@@ -1,6 +1,6 @@
 /** What every page asks of bookings and equipment. Plain reads of the current database; no answer is kept. */
 import { DAY_FORM, daysBetween } from '../base/dates';
-import { amountOf } from '../base/rates';
+import { amountOf, money } from '../base/rates';
 import { by } from '../base/text';
 import { byId, db } from './database';
 import type { Booking, EditDay, GearItem, Kit, Typed } from './model';
@@ -43,6 +43,18 @@ export const gearBookings = (id: string): Booking[] =>
     .filter(booking => names(booking.gear, id))
     .sort(byDate);
 
+/** The same for all equipment at once. An item without bookings is not in it. */
+export function gearUse(): Map<string, Booking[]> {
+  const use = new Map<string, Booking[]>();
+  for (const booking of activeBookings().sort(byDate))
+    for (const id of new Set(Array.isArray(booking.gear) ? booking.gear : [])) {
+      const its = use.get(id);
+      if (its) its.push(booking);
+      else use.set(id, [booking]);
+    }
+  return use;
+}
+
 export const crewBookings = (id: string): Booking[] =>
   activeBookings()
     .filter(booking => names(booking.crew, id))
@@ -75,3 +87,7 @@ export function gearClash(booking: Booking, id: string): Booking[] {
 
 /** The sign before every amount. */
 export const currency = (): string => db.profile.currency || '$';
+
+/** An amount with that sign. Nothing for one that was left empty: 0 is an amount. */
+export const inMoney = (amount: Typed | undefined): string =>
+  amount == null || amount === '' ? '' : money(amount, currency());
