@@ -19,8 +19,9 @@ export async function showCards(
   await window.huvoGo?.(section);
   if (!drawn || !open) touch();
   setTimeout(() => {
-    const cards = ids.flatMap(
-      id => document.querySelector<HTMLElement>(`#page [data-id="${CSS.escape(id)}"]`) ?? [],
+    const wanted = new Set(ids);
+    const cards = [...document.querySelectorAll<HTMLElement>('#page [data-id]')].filter(({ dataset }) =>
+      wanted.has(dataset.id ?? ''),
     );
     for (const card of cards) card.classList.add('just-added');
     cards[0]?.scrollIntoView({ block: 'center' });

@@ -21,6 +21,12 @@ export const SECTIONS: SectionEntry[] = [
     load: async () => (await import('../resources/crew/section')).crew,
   },
   {
+    id: 'gear',
+    label: 'Equipment',
+    icon: '🎥',
+    load: async () => (await import('../resources/gear/section')).gear,
+  },
+  {
     id: 'venues',
     label: 'Venues',
     icon: '📍',

@@ -6,11 +6,11 @@ import type { GearItem, Profile } from '../../core/store/model';
 import { qtyOf, totalValue, unitValue } from '../../core/store/queries';
 import { toast } from '../../core/ui/messages';
 import { saveOrShare } from '../../core/ui/save-or-share';
+import { compare } from './inventory';
 import { lastService } from './service';
 
-const collator = new Intl.Collator();
 const byCategory = (a: GearItem, b: GearItem): number =>
-  collator.compare(a.category ?? '', b.category ?? '') || collator.compare(a.name ?? '', b.name ?? '');
+  compare(a.category ?? '', b.category ?? '') || compare(a.name ?? '', b.name ?? '');
 
 /** Without what the machine's arithmetic adds: 3 × 0.1 is 0.3. */
 const exact = (amount: number): number => Number(amount.toPrecision(12));

@@ -1,0 +1,40 @@
+/** The top of an item's or a kit's card. */
+import { h, type Child } from '../../core/base/element';
+
+/** The name over what there is to say about it, and what can be done with it. */
+export const cardHead = (
+  name: string,
+  about: (string | undefined | false)[],
+  ...tools: Child[]
+): HTMLElement =>
+  h(
+    'div',
+    { class: 'gear-head' },
+    h(
+      'div',
+      { class: 'gear-words' },
+      h('b', null, name),
+      h('p', { class: 'muted small' }, about.filter(Boolean).join(' · ')),
+    ),
+    tools,
+  );
+
+export const cardButton = (
+  mark: string,
+  what: string,
+  { id, name = '' }: { id: string; name?: string },
+  onclick: () => void,
+  title?: string,
+): HTMLElement =>
+  h(
+    'button',
+    {
+      type: 'button',
+      class: 'btn ghost icon',
+      'aria-label': `${what} ${name}`,
+      title,
+      'data-fk': `${what}:${id}`,
+      onclick,
+    },
+    mark,
+  );

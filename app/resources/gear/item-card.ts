@@ -1,0 +1,78 @@
+/** An item of the equipment list: what it is, where it is, and when it is booked. */
+import { fmtShort } from '../../core/base/dates';
+import { h } from '../../core/base/element';
+import { count } from '../../core/base/text';
+import type { Booking, GearItem } from '../../core/store/model';
+import { endOf, inMoney, qtyOf, usedQty } from '../../core/store/queries';
+import { pill } from '../../core/ui/blocks';
+import { cardButton, cardHead } from './card-head';
+import { placeOf } from './inventory';
+import { editGear, moveItem } from './item-form';
+import { serviceState } from './service';
+import { serviceSheet, stateLine } from './service-log';
+
+/** So many of the bookings ahead are told. */
+const TOLD = 5;
+
+/** @param bookings the active ones that it is on, by date */
+export function itemCard(item: GearItem, bookings: Booking[], today: string): HTMLElement {
+  const { id, serial, notes } = item;
+  const owned = qtyOf(item);
+  const worth = inMoney(item.value);
+  const ahead = bookings.filter(booking => endOf(booking) >= today);
+  const past = bookings.length - ahead.length;
+  return h(
+    'li',
+    { class: 'card gear-card', 'data-id': id },
+    cardHead(
+      item.name ?? '',
+      [
+        owned > 1 && `${owned} owned`,
+        serial && `S/N ${serial}`,
+        worth && owned > 1 ? `${worth} each` : worth,
+      ],
+      placeButton(item),
+      h(
+        'div',
+        { class: 'gear-tools' },
+        ahead.length ? pill(`${ahead.length} booked`, 'Confirmed') : pill('Free', 'Delivered'),
+        cardButton('🔧', 'Service log for', item, () => serviceSheet(item), 'Service log'),
+        cardButton('✎', 'Edit', item, () => editGear(item)),
+      ),
+    ),
+    serviceState(item).map(stateLine),
+    ahead.slice(0, TOLD).map(booking => bookingLine(booking, id)),
+    past > 0 && h('p', { class: 'muted small' }, `Used on ${count(past, 'past shoot')}`),
+    notes && h('p', { class: 'muted as-typed' }, notes),
+  );
+}
+
+function placeButton(item: GearItem): HTMLElement {
+  const place = placeOf(item);
+  return h(
+    'button',
+    {
+      type: 'button',
+      class: place ? 'where' : 'where muted',
+      'aria-label': `Where ${item.name ?? ''} is`,
+      title: 'Change where it is',
+      'data-fk': `where:${item.id}`,
+      onclick: () => moveItem(item),
+    },
+    h('span', null, `📍 ${place || 'Where is it?'}`),
+  );
+}
+
+function bookingLine(booking: Booking, id: string): HTMLElement {
+  const { date, title, client } = booking;
+  const last = endOf(booking);
+  const units = usedQty(booking, id);
+  return h(
+    'p',
+    { class: 'small' },
+    h('b', null, last > date ? `${fmtShort(date)} – ${fmtShort(last)}` : fmtShort(date)),
+    units > 1 && ` ×${units}`,
+    ` — ${title ?? ''}`,
+    client && h('span', { class: 'muted' }, ` (${client})`),
+  );
+}

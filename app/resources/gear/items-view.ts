@@ -1,0 +1,134 @@
+/** The equipment owned, category by category, with what wants attention and what it all comes to. */
+import { todayISO } from '../../core/base/dates';
+import { h, type Child } from '../../core/base/element';
+import { groupBy } from '../../core/base/text';
+import { db } from '../../core/store/database';
+import type { Booking, GearItem } from '../../core/store/model';
+import { endOf, gearUse, inMoney, qtyOf, totalValue } from '../../core/store/queries';
+import { chipRow, empty, stats } from '../../core/ui/blocks';
+import { fill } from '../../core/ui/redraw';
+import { searchList } from '../../core/ui/search-list';
+import { catOf } from './categories';
+import { categoriesIn, heldFilter, inOrder, passes, placesIn, type GearFilter } from './inventory';
+import { itemCard } from './item-card';
+import { editGear } from './item-form';
+import { layOutLate, MANY } from './long-list';
+import { serviceAlerts } from './service';
+
+const EVERYTHING: GearFilter = { category: '', place: '' };
+
+const search = searchList({
+  label: 'Search equipment',
+  placeholder: 'Search kit, serial or place…',
+  above: 5,
+});
+let filter = EVERYTHING;
+
+/** Lists every item the next time that the section is drawn. */
+export function showEvery(): void {
+  search.clear();
+  filter = EVERYTHING;
+}
+
+export const unitsOwned = (): number => db.gear.reduce((sum, item) => sum + qtyOf(item), 0);
+
+export function itemsView(): Child {
+  const { gear } = db;
+  const today = todayISO();
+  const use = gearUse();
+  const isAhead = (booking: Booking): boolean => endOf(booking) >= today;
+  filter = heldFilter(gear, filter);
+  return [
+    dueBanner(),
+    gear.length > 0 &&
+      stats(
+        [unitsOwned(), 'items'],
+        [inMoney(gear.reduce((sum, item) => sum + totalValue(item), 0)), 'total value'],
+        [gear.filter(({ id }) => use.get(id)?.some(isAhead)).length, 'booked ahead'],
+      ),
+    search.draw(
+      gear.length,
+      groupsOf(gear, item => itemCard(item, use.get(item.id) ?? [], today)),
+    ),
+  ];
+}
+
+/**
+ * The chips and the groups under the search box. Typing draws them again at each letter: what stays on the page then is
+ * neither made nor laid out again.
+ */
+function groupsOf(
+  gear: GearItem[],
+  makeCard: (item: GearItem) => HTMLElement,
+): (redraw: () => void) => Child {
+  const groups = [...groupBy(inOrder(gear), catOf)].map(([category, items]) => {
+    const list = h('ul', { class: 'list cards' });
+    const cards = items.map(item => ({ item, card: makeCard(item) }));
+    return { list, cards, block: h('section', null, h('h2', null, category), list) };
+  });
+  if (gear.length > MANY) for (const { card } of groups.flatMap(({ cards }) => cards)) layOutLate(card);
+  const isShown = (item: GearItem): boolean =>
+    passes(item, filter) && search.matches(item.name, item.serial, item.notes, item.location);
+
+  let chips: Child = null;
+  return redraw => {
+    chips ??= filterChips(gear, next => {
+      filter = next;
+      chips = null;
+      redraw();
+    });
+    const blocks = groups.flatMap(({ list, cards, block }) => {
+      const shown = cards.filter(({ item }) => isShown(item)).map(({ card }) => card);
+      fill(list, shown);
+      return shown.length ? block : [];
+    });
+    return [chips, blocks.length ? blocks : gear.length ? empty('No matches.') : nothingYet()];
+  };
+}
+
+const nothingYet = (): HTMLElement =>
+  empty(
+    'Log every camera, lens, light and mic you own. Then assign them to shoots on the Bookings page.',
+    h(
+      'button',
+      { type: 'button', class: 'btn', 'data-fk': 'add-first', onclick: () => editGear() },
+      'Add first item',
+    ),
+  );
+
+function dueBanner(): HTMLElement | false {
+  const alerts = serviceAlerts();
+  return (
+    alerts.length > 0 &&
+    h(
+      'p',
+      { class: 'warn due' },
+      h('b', null, '🔧 Due: '),
+      alerts
+        .map(({ g, states }) => `${g.name} (${states.map(({ text }) => text.toLowerCase()).join(', ')})`)
+        .join(' · '),
+    )
+  );
+}
+
+function filterChips(gear: GearItem[], pick: (next: GearFilter) => void): Child {
+  const { category, place } = filter;
+  const categories = categoriesIn(gear);
+  const places = placesIn(gear);
+  return [
+    categories.length > 1 &&
+      chipRow(
+        'Filter by category',
+        [['', 'All'], ...categories.map(name => [name, name] as const)],
+        category,
+        name => pick({ category: name === category ? '' : name, place }),
+      ),
+    places.length > 0 &&
+      chipRow(
+        'Filter by place',
+        [['', 'Anywhere'], ...places.map(name => [name, `📍 ${name}`] as const)],
+        place,
+        name => pick({ category, place: name === place ? '' : name }),
+      ),
+  ];
+}

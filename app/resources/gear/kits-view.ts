@@ -1,0 +1,68 @@
+/** The kits: saved sets of equipment, each for one kind of shoot. */
+import { h, type Child } from '../../core/base/element';
+import { count, groupBy, uid } from '../../core/base/text';
+import { db, upsert } from '../../core/store/database';
+import type { GearItem, Kit } from '../../core/store/model';
+import { inMoney } from '../../core/store/queries';
+import { empty } from '../../core/ui/blocks';
+import { cardButton, cardHead } from './card-head';
+import { catOf } from './categories';
+import { editKit } from './kit-form';
+import { kitContents, kitQty } from './kits';
+
+/** The person's own from then on: a later list from the sender of a shared kit leaves it alone. */
+function duplicate(kit: Kit): void {
+  const { shared, ...own } = structuredClone(kit);
+  upsert('kits', { ...own, id: uid(), name: `${kit.name ?? ''} (copy)` });
+}
+
+export function kitsView(): Child {
+  const gear = new Map(db.gear.map(item => [item.id, item]));
+  return [
+    h(
+      'p',
+      { class: 'muted' },
+      'A kit is a saved list of gear for a type of shoot. Tick a kit when you create a booking and its equipment is added for you.',
+    ),
+    db.kits.length
+      ? h(
+          'ul',
+          { class: 'list cards' },
+          db.kits.map(kit => kitCard(kit, gear)),
+        )
+      : empty(
+          'No kits yet. Build one for each kind of job you take on.',
+          h(
+            'button',
+            { type: 'button', class: 'btn', 'data-fk': 'add-kit', onclick: () => editKit() },
+            'Create a kit',
+          ),
+        ),
+  ];
+}
+
+function kitCard(kit: Kit, gear: Map<string, GearItem>): HTMLElement {
+  const { items, units, value } = kitContents(kit, gear);
+  const inKit = (item: GearItem): string => {
+    const its = kitQty(kit, item);
+    return its > 1 ? `${item.name} ×${its}` : `${item.name}`;
+  };
+  return h(
+    'li',
+    { class: 'card kit-card', 'data-id': kit.id },
+    cardHead(
+      kit.name ?? '',
+      [kit.description, count(units, 'item'), inMoney(value)],
+      h(
+        'div',
+        { class: 'gear-tools' },
+        cardButton('⧉', 'Duplicate', kit, () => duplicate(kit)),
+        cardButton('✎', 'Edit', kit, () => editKit(kit)),
+      ),
+    ),
+    [...groupBy(items, catOf)].map(([category, its]) =>
+      h('p', null, h('b', null, `${category}: `), its.map(inKit).join(', ')),
+    ),
+    kit.notes && h('p', { class: 'muted as-typed' }, kit.notes),
+  );
+}

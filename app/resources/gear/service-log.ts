@@ -1,0 +1,175 @@
+/** The service log of an item: what was done to it and when, with the way to add to it. */
+import { fmtShort, todayISO } from '../../core/base/dates';
+import { h, nodes, type Child } from '../../core/base/element';
+import { by, groupBy, uid } from '../../core/base/text';
+import { same } from '../../core/store/compare';
+import { byId, changeRecord } from '../../core/store/database';
+import type { Amount, GearItem, ServiceEntry } from '../../core/store/model';
+import { inMoney } from '../../core/store/queries';
+import { openForm } from '../../core/ui/form/form';
+import { toast } from '../../core/ui/messages';
+import { redrawKeeping } from '../../core/ui/redraw';
+import { sheet } from '../../core/ui/sheet';
+import { editGear } from './item-form';
+import { LOG_KINDS, logOf, serviceDue, serviceInterval, serviceState, type ServiceState } from './service';
+
+interface TypedEntry {
+  date: string;
+  kind: string;
+  note: string;
+  cost: Amount;
+  firmware: string;
+}
+
+export const addLogEntry = (item: GearItem, onDone?: () => void): void =>
+  openForm<TypedEntry>({
+    title: `Log entry: ${item.name}`,
+    values: { date: todayISO(), kind: 'service', note: '', cost: '', firmware: '' },
+    fields: [
+      { key: 'date', label: 'Date', type: 'date', required: true },
+      { key: 'kind', label: 'What', type: 'select', options: LOG_KINDS },
+      {
+        key: 'note',
+        label: 'Notes',
+        type: 'textarea',
+        rows: 2,
+        placeholder: 'Where, what was done, who did it…',
+      },
+      { key: 'cost', label: 'Cost', type: 'number', min: 0, step: 'any' },
+      {
+        key: 'firmware',
+        label: 'Firmware now (optional)',
+        placeholder: 'Updates the item’s firmware version',
+      },
+    ],
+    onSave({ firmware, ...entry }) {
+      const saved = changeRecord('gear', item.id, now => {
+        now.log = [...logOf(now), { id: uid(), ...entry }];
+        if (firmware) now.firmware = firmware;
+      });
+      if (saved) toast('Logged');
+      onDone?.();
+    },
+  });
+
+/** A line on something that wants attention, as it stands on the item's card too. */
+export const stateLine = ({ level, text }: ServiceState): HTMLElement =>
+  h('p', { class: level === 'due' ? 'warn' : 'soon' }, `${level === 'due' ? '⚠' : '⏰'} ${text}`);
+
+function nextService(item: GearItem): string {
+  const due = serviceDue(item);
+  if (due) return `Next service due ${fmtShort(due)}`;
+  return serviceInterval(item)
+    ? 'Log a service or enter when it was purchased to see when the next one is due'
+    : 'No service interval set';
+}
+
+function whereItStands(item: GearItem): Child {
+  const states = serviceState(item);
+  if (states.length) return states.map(stateLine);
+  const { warranty, firmware } = item;
+  return h(
+    'p',
+    { class: 'muted' },
+    [
+      nextService(item),
+      warranty && `warranty until ${fmtShort(warranty)}`,
+      firmware && `firmware ${firmware}`,
+    ]
+      .filter(Boolean)
+      .join(' · '),
+  );
+}
+
+const kindWords = new Map(LOG_KINDS);
+
+const entryCard = ({ date, kind, cost, note }: ServiceEntry, remove: () => void): HTMLElement =>
+  h(
+    'li',
+    { class: 'card' },
+    h(
+      'div',
+      { class: 'card-head' },
+      h(
+        'div',
+        null,
+        h('b', null, kindWords.get(kind ?? '') ?? kindWords.get('other')),
+        h(
+          'p',
+          { class: 'muted small as-typed' },
+          [date && fmtShort(date), inMoney(cost), note].filter(Boolean).join(' · '),
+        ),
+      ),
+      h(
+        'button',
+        { type: 'button', class: 'btn ghost icon', 'aria-label': 'Remove entry', onclick: remove },
+        '✕',
+      ),
+    ),
+  );
+
+export function serviceSheet({ id, name }: GearItem): void {
+  const body = h('div', { class: 'stack' });
+  const { close } = sheet(`Service log: ${name}`, body);
+  const draw = (): void => {
+    const item = byId('gear', id);
+    if (!item) return close();
+    const actions = h(
+      'div',
+      { class: 'actions' },
+      h(
+        'button',
+        { type: 'button', class: 'btn primary', onclick: () => addLogEntry(item, draw) },
+        '+ Log an entry',
+      ),
+      h(
+        'button',
+        {
+          type: 'button',
+          class: 'btn',
+          onclick: () => {
+            close();
+            const now = byId('gear', id);
+            if (now) editGear(now);
+          },
+        },
+        'Edit item (interval, warranty, firmware)',
+      ),
+    );
+    redrawKeeping(body, () =>
+      body.replaceChildren(...nodes(whereItStands(item), actions, entriesOf(item, draw))),
+    );
+  };
+  draw();
+}
+
+/** The newest first, under the years that they were made in. */
+function entriesOf(item: GearItem, redraw: () => void): Child {
+  const entries = logOf(item)
+    .toSorted(by(({ date }) => date ?? ''))
+    .reverse();
+  if (!entries.length)
+    return h(
+      'p',
+      { class: 'muted' },
+      'Nothing logged yet. Services, sensor cleans, repairs, firmware updates and calibrations go here, so you know when each item was last looked after.',
+    );
+  const remove = (entry: ServiceEntry): void => {
+    if (!confirm('Remove this entry?')) return;
+    changeRecord('gear', item.id, now => {
+      const before = logOf(now);
+      now.log = before.filter(its => !same(its, entry));
+      return now.log.length < before.length;
+    });
+    redraw();
+  };
+  const thisYear = todayISO().slice(0, 4);
+  return [...groupBy(entries, ({ date }) => (date ?? '').slice(0, 4))].map(([year, its]) => [
+    year !== thisYear && h('h3', null, year || 'Without a date'),
+    h(
+      'ul',
+      { class: 'list' },
+      its.map(entry => entryCard(entry, () => remove(entry))),
+    ),
+  ]);
+}
