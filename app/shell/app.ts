@@ -66,6 +66,16 @@ function wireStorage(): void {
 /** A plain backup file, for whoever wants their work before they agree to changed terms. */
 const saveBackup = async (): Promise<void> => (await import('../core/ui/backup')).exportFile();
 
+/** For what can wait until the first screen stands. */
+function whenIdle(run: () => void): void {
+  if ('requestIdleCallback' in window) requestIdleCallback(run, { timeout: 2500 });
+  else setTimeout(run, 1200);
+}
+
+/** One that can't be fetched now comes at another start. */
+const remind = (): Promise<void> =>
+  import('../resources/gear/service-nudge').then(({ serviceNudge }) => serviceNudge(), console.warn);
+
 async function start(): Promise<void> {
   watchErrors();
   applyPrefs();
@@ -86,6 +96,7 @@ async function start(): Promise<void> {
   paintCloud();
   if (wasUnreadable()) tellUnreadable();
   nudgeIfStale();
+  whenIdle(() => void remind());
 }
 
 void start();
