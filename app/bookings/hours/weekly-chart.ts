@@ -1,6 +1,6 @@
 /** Hours worked per week as columns, each of which tells its week, and the same in a table. */
 import { fmtDay } from '../../core/base/dates';
-import { h, nodes, type Child } from '../../core/base/element';
+import { h, nodes, svg, type Child } from '../../core/base/element';
 import { count } from '../../core/base/text';
 import type { Shift } from '../../core/store/model';
 import { keptOpen } from '../../core/ui/blocks';
@@ -15,17 +15,6 @@ const SLOT = (PLOT.right - PLOT.left) / WEEKS;
 const COLUMN = Math.min(24, 0.6 * SLOT);
 /** Every third week has its date below it, and the last. */
 const named = (place: number): boolean => place % 3 === 0 || place === WEEKS - 1;
-
-const svg = <Tag extends keyof SVGElementTagNameMap>(
-  tag: Tag,
-  attributes: Record<string, string | number>,
-  ...children: (Node | string | false)[]
-): SVGElementTagNameMap[Tag] => {
-  const element = document.createElementNS('http://www.w3.org/2000/svg', tag);
-  for (const [name, value] of Object.entries(attributes)) element.setAttribute(name, String(value));
-  element.append(...children.filter(child => child !== false));
-  return element;
-};
 
 /** Square at the foot, round at the top. */
 function columnPath(left: number, top: number): string {

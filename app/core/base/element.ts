@@ -44,3 +44,15 @@ export const nodes = (...children: Child[]): Node[] =>
   [...flat(children)]
     .filter(child => child !== '')
     .map(child => (child instanceof Node ? child : new Text(child)));
+
+/** A part of a drawing. */
+export function svg<Tag extends keyof SVGElementTagNameMap>(
+  tag: Tag,
+  attributes: Record<string, string | number>,
+  ...children: Child[]
+): SVGElementTagNameMap[Tag] {
+  const element = document.createElementNS('http://www.w3.org/2000/svg', tag);
+  for (const [name, value] of Object.entries(attributes)) element.setAttribute(name, String(value));
+  element.append(...flat(children));
+  return element;
+}
