@@ -2,7 +2,7 @@
  * Brings the app up through its gates, in order, then opens the last section. Nothing is drawn or asked before the gates
  * are passed.
  */
-import { initClockBar } from '../bookings/clock/clock-bar';
+import { initClockBar } from '../bookings/clock/clock-strip';
 import { WIPED } from '../core/keys';
 import { haptic } from '../core/native';
 import { nudgeIfStale } from '../core/store/backup-health';

@@ -20,7 +20,7 @@ function pressed(press: Press): void {
   } else if (extendBreak(5)) toast('5 more minutes');
 }
 
-export function startStrip(holder: HTMLElement): void {
+export function initClockBar(holder: HTMLElement): void {
   const title = h('b');
   // The strip tells a screen reader of its changes, and the seconds would never end.
   const time = h('span', { class: 'clock-time', role: 'timer', 'aria-live': 'off' });

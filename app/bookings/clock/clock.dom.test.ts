@@ -9,7 +9,7 @@ import '../../styles.css';
 import { endBreak, running, startBreak, startShift, stopShift } from '../hours/clocking';
 import { MINUTE } from '../hours/shifts';
 import { clockCard } from './clock-card';
-import { startStrip } from './clock-strip';
+import { initClockBar } from './clock-strip';
 import { setNotifyPrefs } from './notify';
 import { pressed } from './presses';
 
@@ -38,7 +38,7 @@ const card = (booking: Booking): HTMLElement => {
 beforeAll(() => {
   // Below, so that the page stays where it is when the strip comes.
   document.body.append(page, holder);
-  startStrip(holder);
+  initClockBar(holder);
 });
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date(2026, 2, 2, 12), toFake: ['Date', 'setInterval', 'clearInterval'] });
