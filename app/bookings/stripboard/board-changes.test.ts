@@ -1,5 +1,5 @@
 /** Sealed, so that the store works in memory only. */
-import { beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { byId, replace, setSealed } from '../../core/store/database';
 import { blank, type Booking, type Strip } from '../../core/store/model';
 import { boardPlan } from '../board';
@@ -10,7 +10,12 @@ const end = (id: string): Strip => ({ id, type: 'break' });
 const ids = (list: Strip[]): string => list.map(({ id }) => id).join(' ');
 const board = [banner('a'), end('x'), banner('b'), end('y'), banner('c')];
 
-beforeEach(() => setSealed(true));
+const NOW = Date.parse('2026-03-02T06:00:00Z');
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date'], now: NOW });
+  setSealed(true);
+});
+afterEach(() => void vi.useRealTimers());
 
 test('a change is laid over the board as it is stored now', () => {
   const drawn: Booking = { id: 'b', date: '2026-03-02', endDate: '2026-03-03' };
@@ -25,9 +30,9 @@ test('a change is laid over the board as it is stored now', () => {
   expect(stored.board).toEqual({
     list: [banner('a'), end('day-1'), end('day-2')],
     cast: ['ANA'],
-    updatedAt: expect.any(Number),
+    updatedAt: NOW,
   });
-  expect(stored.updatedAt).toBe(stored.board?.updatedAt);
+  expect(stored.updatedAt).toBe(NOW);
 
   stored.board = { ...stored.board, editedAt: 5 };
   saveBoard(drawn, () => {});
