@@ -2,8 +2,10 @@
 import { h, type Child } from '../../core/base/element';
 import { groupBy } from '../../core/base/text';
 import { byId } from '../../core/store/database';
-import type { Booking } from '../../core/store/model';
+import type { Booking, Kit } from '../../core/store/model';
 import { currency } from '../../core/store/queries';
+import '../../core/ui/hooks';
+import { editKit } from '../../resources/gear/kit-form';
 import { fold } from '../fold';
 import { rentalsBlock } from '../lists/rentals';
 import { bookedGear, unitsOf, valueOf, type BookedItem } from './booked-gear';
@@ -33,9 +35,33 @@ export function equipmentBlock(booking: Booking, redraw: () => void): HTMLElemen
           ),
         ]
       : h('p', { class: 'muted small' }, 'No equipment selected.'),
+    h(
+      'div',
+      { class: 'actions' },
+      h(
+        'button',
+        { type: 'button', class: 'btn small', onclick: () => void window.huvoGo?.('gear') },
+        'Open equipment list →',
+      ),
+      items.length > 0 &&
+        h(
+          'button',
+          { type: 'button', class: 'btn small', onclick: () => editKit(asKit(booking)) },
+          '＋ Save as kit',
+        ),
+    ),
     rentalsBlock(booking),
   );
 }
+
+/** A kit to start from, with what the booking carries. */
+const asKit = ({ title, gear, gearQty }: Booking): Partial<Kit> => ({
+  name: title,
+  description: '',
+  gear,
+  gearQty: gearQty ?? {},
+  notes: '',
+});
 
 const gearCard = (items: BookedItem[]): Child =>
   h(
