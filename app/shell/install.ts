@@ -77,8 +77,11 @@ async function ask(prompt: InstallPrompt): Promise<void> {
   }
 }
 
+/** The browser's own way where it has one, else the steps to take. */
+export const install = (): Promise<void> => (held ? ask(held) : openInstallHelp());
+
 export function initInstall(button: HTMLElement | null): void {
   row = button;
   listRow(!installed && !standalone());
-  if (!standalone()) button?.addEventListener('click', () => void (held ? ask(held) : openInstallHelp()));
+  if (!standalone()) button?.addEventListener('click', () => void install());
 }

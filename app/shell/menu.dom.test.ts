@@ -2,10 +2,11 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import '../styles.css';
 import page from '../index.html?raw';
 import { sheet } from '../core/ui/sheet';
+import { versionLine } from './version-line';
 
 // The menu finds its markup in the page as it loads.
 document.body.replaceChildren(...new DOMParser().parseFromString(page, 'text/html').body.children);
-const { closeMenu, isOpen, openMenu, versionLine } = await import('./menu');
+const { closeMenu, isOpen, openMenu } = await import('./menu');
 
 const find = <T extends HTMLElement = HTMLElement>(id: string): T => document.getElementById(id) as T;
 const focused = (): string | undefined => document.activeElement?.id;

@@ -1,7 +1,7 @@
 /** The side menu: opens and closes the panel that stands in the page, and keeps the keyboard inside while it is open. */
 import { onTapBeside, settleApp } from '../core/ui/cover';
 import { focusable, keepTabInside } from '../core/ui/sheet';
-import { BUILD, VERSION } from '../core/version';
+import { versionLine } from './version-line';
 
 const byId = (id: string): HTMLElement => document.getElementById(id) as HTMLElement;
 const back = byId('menuBack');
@@ -13,16 +13,12 @@ let shown = false;
 
 export const isOpen = (): boolean => open;
 
-/** A build that never was deployed has no stamp worth telling. */
-export const versionLine = (version: string, build: string): string =>
-  `Zarn ${version}${build === 'dev' ? '' : ` · build ${build}`}`;
-
 export function openMenu({ show = false }: { show?: boolean } = {}): void {
   // A sheet or the lock may have come up while this module was on its way.
   if (open || (byId('app').inert && !show)) return;
   open = true;
   shown = show;
-  byId('menuVersion').textContent = versionLine(VERSION, BUILD);
+  byId('menuVersion').textContent = versionLine();
   back.classList.toggle('shown', show);
   back.inert = show;
   back.hidden = false;

@@ -38,4 +38,10 @@ export const SECTIONS: SectionEntry[] = [
     icon: '🛡️',
     load: async () => (await import('../resources/insurance')).insurance,
   },
+  {
+    id: 'settings',
+    label: 'Settings',
+    icon: '⚙️',
+    load: async () => (await import('./settings/section')).settings,
+  },
 ];

@@ -1,8 +1,11 @@
-/** The sheet behind the menu's storage row and its status block. */
-import { h } from '../core/base/element';
-import { backupPanel } from '../core/ui/backup-panel';
+/** The sheet behind the menu's storage row and its status block: what Settings has under the same title. */
 import { sheet } from '../core/ui/sheet';
+import type { SettingsTitle } from '../core/ui/settings-section';
+import { panelsOf } from './settings/panels';
+
+const TITLE: SettingsTitle = 'Storage, sync & backups';
 
 export function openStorage(): void {
-  sheet('Storage, sync & backups', [h('h3', null, 'Backups'), backupPanel()]);
+  const panels = panelsOf(TITLE);
+  sheet(TITLE, panels?.content, { onClose: panels?.destroy });
 }

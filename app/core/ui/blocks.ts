@@ -41,6 +41,15 @@ export function kv(...rows: [name: string, value: Child][]): HTMLElement | null 
 export const empty = (message: string, action?: Child): HTMLElement =>
   h('div', { class: 'empty' }, h('p', null, message), action);
 
+/** A box outside a form, under its label. */
+export const labelled = (label: string, box: HTMLElement, hint?: string): HTMLElement =>
+  h(
+    'div',
+    { class: 'field' },
+    h('label', { class: 'field' }, h('span', { class: 'field-label' }, label), box),
+    hint && h('p', { class: 'hint' }, hint),
+  );
+
 type Options<T> = readonly (readonly [value: T, words: string])[];
 
 /**

@@ -35,7 +35,7 @@ const OFFICE = {
   address: '3rd floor, Quillmere House\n18 Lantern Street\nBristol BS1 4KV',
 };
 const BARN = {
-  client: 'Maya Trevelyan and Elliot Shaw',
+  client: 'Maya Trevelyan',
   address: 'Combe Hollow Barn\nNettle Lane\nnear Frome BA11 9KV',
 };
 

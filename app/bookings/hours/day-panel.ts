@@ -1,0 +1,28 @@
+/** The standard working day and the approved break, as Settings has them changed. */
+import { h } from '../../core/base/element';
+import { lsSet } from '../../core/store/device';
+import { numberSetting } from '../../core/ui/number-setting';
+import { DEFAULT_BREAK, defaultBreak, STANDARD_DAY, standardDay } from './settings';
+
+export const dayPanel = (): HTMLElement =>
+  h(
+    'div',
+    { class: 'fields' },
+    numberSetting({
+      label: 'Standard day (hours)',
+      hint: 'What goes beyond it counts as overtime.',
+      min: 1,
+      max: 24,
+      read: standardDay,
+      save: hours => lsSet(STANDARD_DAY, String(hours)),
+    }),
+    numberSetting({
+      label: 'Approved break a day (minutes)',
+      hint: 'For a booking that sets none of its own.',
+      min: 1,
+      read: defaultBreak,
+      save: minutes => lsSet(DEFAULT_BREAK, String(minutes)),
+    }),
+  );
+
+export const dayState = (): string => `${standardDay()} h day · ${defaultBreak()} min break`;

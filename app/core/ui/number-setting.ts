@@ -1,0 +1,33 @@
+/** A number that this device keeps for itself, changed in Settings. */
+import { h } from '../base/element';
+import { labelled } from './blocks';
+import { toast } from './messages';
+
+interface NumberSetting {
+  label: string;
+  hint?: string;
+  min?: number;
+  max?: number;
+  /** What is kept now, or what stands in for it. */
+  read: () => number;
+  save: (value: number) => void;
+}
+
+/** What can't be kept is told, and the last number comes back. */
+export function numberSetting({ label, hint, min, max, read, save }: NumberSetting): HTMLElement {
+  const box = h('input', {
+    type: 'number',
+    // Some keypads for decimals have no minus.
+    inputMode: min === undefined ? null : 'decimal',
+    min,
+    max,
+    step: 'any',
+    value: read(),
+    onchange: () => {
+      if (box.value && box.validity.valid) save(Number(box.value));
+      else toast(`${label}: ${box.validationMessage || 'enter a number'}`);
+      box.value = String(read());
+    },
+  });
+  return labelled(label, box, hint);
+}

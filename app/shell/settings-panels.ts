@@ -1,0 +1,43 @@
+import { h } from '../core/base/element';
+import { fmtLong } from '../core/base/dates';
+import type { SettingsPanel } from '../core/ui/settings-section';
+import { BUILT, VERSION } from '../core/version';
+import { install, installState } from './install';
+import { profilePanel, profileState } from './settings/profile';
+import { versionLine } from './version-line';
+
+const legalPage = (words: string, href: string): HTMLElement =>
+  h('a', { class: 'btn', href, target: '_blank', rel: 'noopener' }, words);
+
+const about = (): HTMLElement =>
+  h(
+    'div',
+    { class: 'stack' },
+    h('p', null, versionLine(), h('br'), h('span', { class: 'muted' }, `Released on ${fmtLong(BUILT)}`)),
+    h(
+      'div',
+      { class: 'actions' },
+      legalPage('Terms of service', 'terms.html'),
+      legalPage('Privacy policy', 'privacy.html'),
+    ),
+  );
+
+const installation = (): HTMLElement | null =>
+  installState().standalone
+    ? null
+    : h(
+        'div',
+        { class: 'stack' },
+        h('p', { class: 'muted' }, 'An icon on your home screen or desktop, and the whole screen for Zarn.'),
+        h(
+          'div',
+          null,
+          h('button', { type: 'button', class: 'btn', onclick: () => void install() }, 'Install Zarn…'),
+        ),
+      );
+
+export const panels: SettingsPanel[] = [
+  { title: 'Profile', state: profileState, draw: profilePanel },
+  { title: 'About Zarn', state: () => `Version ${VERSION}`, draw: about },
+  { title: 'Install', state: () => 'Running in the browser', draw: installation },
+];

@@ -1,0 +1,53 @@
+/** The person's own details. Each box saves when it is left. */
+import { h } from '../../core/base/element';
+import { db, update } from '../../core/store/database';
+import type { Profile } from '../../core/store/model';
+import { labelled } from '../../core/ui/blocks';
+import { saveWhenLeft } from '../../core/ui/save-when-left';
+
+type Key = Exclude<keyof Profile, 'updatedAt'>;
+
+const save = (key: Key, typed: string): true =>
+  update(db => {
+    db.profile = { ...db.profile, [key]: typed.trim(), updatedAt: Date.now() };
+  });
+
+/** @param autocomplete what the browser may fill in by itself */
+const line = (key: Key, label: string, autocomplete: string, more: object = {}): HTMLElement =>
+  labelled(
+    label,
+    saveWhenLeft(h('input', { type: 'text', autocomplete, value: db.profile[key], ...more }), typed =>
+      save(key, typed),
+    ),
+  );
+
+export const profilePanel = (): HTMLElement =>
+  h(
+    'div',
+    { class: 'stack' },
+    h('p', { class: 'muted' }, 'Your own details, for whatever you send to clients and crew.'),
+    h(
+      'div',
+      { class: 'fields' },
+      line('name', 'Full name', 'name'),
+      line('business', 'Business name', 'organization'),
+      line('title', 'Job title', 'organization-title', { placeholder: 'e.g. Videographer' }),
+      line('phone', 'Phone', 'tel', { type: 'tel' }),
+      line('email', 'Email', 'email', { type: 'email' }),
+      // Typed without "https://" as a rule, which a box for addresses would refuse.
+      line('website', 'Website', 'url', { inputMode: 'url' }),
+      line('location', 'Based in', 'address-level2'),
+      line('currency', 'Money sign', 'off', { placeholder: '$', maxLength: 5 }),
+      h(
+        'div',
+        { class: 'wide' },
+        labelled(
+          'Short bio',
+          saveWhenLeft(h('textarea', { rows: 3, value: db.profile.bio }), typed => save('bio', typed)),
+        ),
+      ),
+    ),
+  );
+
+export const profileState = (): string =>
+  [db.profile.name, db.profile.business].filter(Boolean).join(' · ') || 'Not filled in yet';

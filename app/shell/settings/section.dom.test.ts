@@ -1,0 +1,72 @@
+import { beforeEach, expect, test } from 'vitest';
+import { replace, upsert } from '../../core/store/database';
+import { blank } from '../../core/store/model';
+import { openSettingsSection, reveal, templateCard } from '../../core/ui/settings-section';
+import { settings } from './section';
+
+let end: (() => void) | null;
+
+/** As the section host draws it: at first, and again after every change. */
+function draw(): void {
+  end?.();
+  const card = document.createElement('section');
+  document.getElementById('page')?.replaceChildren(card);
+  end = settings.render(card) ?? null;
+}
+const isOpen = (title: string): boolean | undefined =>
+  document.querySelector<HTMLDetailsElement>(`details[data-s="${title}"]`)?.open;
+
+beforeEach(() => {
+  localStorage.clear();
+  replace(blank());
+  end = null;
+  document.body.innerHTML = '<main id="page"></main>';
+  draw();
+});
+
+test('what is asked for opens with the group around it, and stays open when the page is drawn again', async () => {
+  const group = document.querySelector<HTMLDetailsElement>('[data-s="General"]');
+  if (group) group.open = false;
+  expect([isOpen('General'), isOpen('Profile')]).toEqual([false, false]);
+  window.huvoGo = () => Promise.resolve(draw());
+
+  expect(await openSettingsSection('Profile')).toBe(true);
+  expect([isOpen('General'), isOpen('Profile')]).toEqual([true, true]);
+  expect(document.activeElement?.textContent).toContain('Profile');
+  reveal('Work & billing');
+  draw();
+  expect([isOpen('Profile'), isOpen('Hours & breaks')]).toEqual([true, false]);
+
+  expect(await openSettingsSection('Nothing of the kind')).toBe(false);
+});
+
+test('a project template’s card is found by its id', () => {
+  upsert('projectTemplates', { id: 'tpl-"1"', name: 'Car shoot' });
+  draw();
+  expect(templateCard('tpl-"1"')?.textContent).toContain('Car shoot');
+  expect(templateCard('tpl-2')).toBeNull();
+});
+
+test('what this device keeps for itself is told beside the title at once, and only what can be kept is', () => {
+  const state = (): string | undefined =>
+    document.querySelector('[data-s="Hours & breaks"] .ss-status')?.textContent;
+  const type = (label: string, value: string): string => {
+    const box = [...document.querySelectorAll('label')]
+      .find(({ textContent }) => textContent.startsWith(label))
+      ?.querySelector('input');
+    if (!box) throw new Error(`No box is called ${label}`);
+    box.value = value;
+    box.dispatchEvent(new Event('change', { bubbles: true }));
+    return box.value;
+  };
+  expect(state()).toBe('10 h day · 30 min break');
+  expect(['9.5', '', '0.5', '30'].map(hours => type('Standard day', hours))).toEqual([
+    '9.5',
+    '9.5',
+    '9.5',
+    '9.5',
+  ]);
+  expect(['45', '0'].map(minutes => type('Approved break', minutes))).toEqual(['45', '45']);
+  expect(state()).toBe('9.5 h day · 45 min break');
+  expect(localStorage.getItem('huvo-stdday')).toBe('9.5');
+});
