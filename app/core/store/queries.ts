@@ -43,17 +43,21 @@ export const gearBookings = (id: string): Booking[] =>
     .filter(booking => names(booking.gear, id))
     .sort(byDate);
 
-/** The same for all equipment at once. An item without bookings is not in it. */
-export function gearUse(): Map<string, Booking[]> {
+/** The same for everyone or everything at once. What has no bookings is not in it. */
+function useOf(list: 'gear' | 'crew'): Map<string, Booking[]> {
   const use = new Map<string, Booking[]>();
-  for (const booking of activeBookings().sort(byDate))
-    for (const id of new Set(Array.isArray(booking.gear) ? booking.gear : [])) {
+  for (const booking of activeBookings().sort(byDate)) {
+    const ids = booking[list];
+    for (const id of new Set(Array.isArray(ids) ? ids : [])) {
       const its = use.get(id);
       if (its) its.push(booking);
       else use.set(id, [booking]);
     }
+  }
   return use;
 }
+export const gearUse = (): Map<string, Booking[]> => useOf('gear');
+export const crewUse = (): Map<string, Booking[]> => useOf('crew');
 
 export const crewBookings = (id: string): Booking[] =>
   activeBookings()

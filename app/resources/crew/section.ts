@@ -4,10 +4,10 @@ import { h } from '../../core/base/element';
 import { mailUrl, OUTSIDE, safeUrl, smsUrl, telUrl } from '../../core/base/links';
 import { rateText } from '../../core/base/rates';
 import { db } from '../../core/store/database';
-import type { CrewPerson } from '../../core/store/model';
-import { crewBookings, currency, endOf } from '../../core/store/queries';
+import type { Booking, CrewPerson } from '../../core/store/model';
+import { crewUse, currency, endOf } from '../../core/store/queries';
 import { chipRow, empty } from '../../core/ui/blocks';
-import { searchList } from '../../core/ui/search-list';
+import { cardList, searchList } from '../../core/ui/search-list';
 import type { Section } from '../../core/ui/section';
 import { showCards } from '../show-cards';
 import { editCrew } from './form';
@@ -48,22 +48,18 @@ function render(page: HTMLElement): void {
     return;
   }
   const today = todayISO();
+  const use = crewUse();
+  const cards = cardList(crew, person => {
+    const ahead = (use.get(person.id) ?? []).filter(booking => endOf(booking) >= today);
+    return personCard(person, ahead);
+  });
   page.append(
     ...search.draw(crew.length, redraw => {
       filter = heldFilter(crew, filter);
       const shown = crewShown(crew, filter).filter(({ name, role, notes }) =>
         search.matches(name, role, notes, roleWords(role)),
       );
-      return [
-        filterChips(crew, redraw),
-        shown.length
-          ? h(
-              'ul',
-              { class: 'list cards' },
-              shown.map(person => personCard(person, today)),
-            )
-          : empty('No matches.'),
-      ];
+      return [filterChips(crew, redraw), cards(shown)];
     }),
   );
 }
@@ -99,13 +95,10 @@ const initials = (name: string): string =>
     .join('')
     .toUpperCase() || '?';
 
-function personCard(person: CrewPerson, today: string): HTMLElement {
+function personCard(person: CrewPerson, ahead: Booking[]): HTMLElement {
   const { id, name = '', phone, email, notes } = person;
   const link = safeUrl(person.link);
-  const booked = crewBookings(id)
-    .filter(booking => endOf(booking) >= today)
-    .slice(0, 2)
-    .map(({ date, title }) => `${fmtShort(date)} (${title})`);
+  const booked = ahead.slice(0, 2).map(({ date, title }) => `${fmtShort(date)} (${title})`);
   const way = (words: string, href: string, outside = {}): HTMLElement =>
     h('a', { class: 'btn ghost small', href, ...outside }, words);
   return h(

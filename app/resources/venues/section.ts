@@ -5,7 +5,7 @@ import { db } from '../../core/store/database';
 import type { Venue } from '../../core/store/model';
 import { empty } from '../../core/ui/blocks';
 import { mapButtons } from '../../core/ui/map';
-import { searchList } from '../../core/ui/search-list';
+import { cardList, searchList } from '../../core/ui/search-list';
 import type { Section } from '../../core/ui/section';
 import { editVenue } from './form';
 import { drawnIn, openPage, show } from './navigation';
@@ -17,18 +17,16 @@ import './venues.css';
 const search = searchList({ label: 'Search venues', placeholder: 'Search venues…', above: 4 });
 
 function list(): Child {
-  const { venues } = db;
   const addButton = (words: string, look: string): HTMLElement =>
     h('button', { type: 'button', class: look, 'data-fk': 'add-venue', onclick: () => editVenue() }, words);
+  const byName = [...db.venues].sort((a, b) => (a.name ?? '').localeCompare(b.name ?? ''));
+  const cards = cardList(byName, venueCard);
   return [
     h('div', { class: 'page-head' }, h('h1', null, 'Venues'), addButton('+ Add', 'btn primary')),
-    venues.length
-      ? search.draw(venues.length, () => {
-          const shown = venues
-            .filter(({ name, address, type }) => search.matches(name, address, type))
-            .sort((a, b) => (a.name ?? '').localeCompare(b.name ?? ''));
-          return shown.length ? h('ul', { class: 'list cards' }, shown.map(venueCard)) : empty('No matches.');
-        })
+    byName.length
+      ? search.draw(byName.length, () =>
+          cards(byName.filter(({ name, address, type }) => search.matches(name, address, type))),
+        )
       : empty(
           'Save the places you shoot with their rules, contacts and map pin, so you can check before you arrive.',
           addButton('Add a venue', 'btn'),
