@@ -55,3 +55,12 @@ test('half a time takes nothing away', async () => {
   await expect.element(box('Ana')).toHaveValue('07:30');
   expect(save).not.toHaveBeenCalled();
 });
+
+test('what is typed is saved when the app is closed, or left for another one', async () => {
+  await userEvent.keyboard('0815');
+  const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
+  document.dispatchEvent(new Event('visibilitychange', { bubbles: true }));
+  hidden.mockRestore();
+  expect(times.Ana).toBe('08:15');
+  await expect.element(box('Ana')).toHaveFocus();
+});

@@ -7,6 +7,15 @@ type Box = HTMLInputElement | HTMLTextAreaElement;
 const isPicked = ({ type }: Box): boolean =>
   /^(date|time)$/.test(type) && matchMedia('(pointer: coarse)').matches;
 
+/** What saves each box. */
+const savers = new WeakMap<Element, () => void>();
+
+// Whoever closes the app, or turns to another one, leaves no box first, and a phone may end what is behind.
+addEventListener('visibilitychange', () => {
+  const box = document.activeElement as Box | null;
+  if (box && document.hidden && !box.validity?.badInput) savers.get(box)?.();
+});
+
 /**
  * Hands over what a box holds once the person leaves it, or presses Enter in a box of one line, where that differs from
  * what was there. The save waits until the next control has the focus: the redraw that follows leaves it there.
@@ -20,6 +29,7 @@ export function saveWhenLeft<T extends Box>(box: T, save: (value: string) => voi
     saved = box.value;
     save(saved);
   };
+  savers.set(box, settle);
   box.addEventListener('blur', () => {
     if (!isDrawing()) setTimeout(settle);
   });
