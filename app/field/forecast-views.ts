@@ -9,8 +9,25 @@ import {
   windText,
   type Forecast,
 } from './forecast';
+import { weatherUnits } from './defaults';
 import './forecast.css';
 import type { Place } from './location';
+
+const MINUTE = 60_000;
+/** Questions on their way, and for a minute those without an answer: pages draw their forecast again at every change. */
+const asked = new Map<string, Promise<Forecast | null>>();
+
+function ask({ lat, lon }: Place, date: string): Promise<Forecast | null> {
+  const key = [lat, lon, date, weatherUnits()].join();
+  const known = asked.get(key);
+  if (known) return known;
+  const answer = forecast(lat, lon, date);
+  asked.set(key, answer);
+  const forget = (): unknown => asked.delete(key);
+  const forgetLater = (): unknown => setTimeout(forget, MINUTE);
+  answer.then(day => (day ? forget() : forgetLater()), forgetLater);
+  return answer;
+}
 
 interface CardOptions {
   /** The day's sun in a line. */
@@ -44,9 +61,7 @@ export function forecastCard(
   if (kept) show(kept);
   else if (known) {
     say(h('p', null, 'Checking the forecast…'));
-    forecast(place.lat, place.lon, date).then(show, () =>
-      say(h('p', null, 'The forecast could not be fetched.')),
-    );
+    ask(place, date).then(show, () => say(h('p', null, 'The forecast could not be fetched.')));
   } else say(h('p', null, `${when ? `${when}: ` : ''}the forecast comes within 16 days of the day.`));
   return h('div', { class: 'card wx-card', role: 'group', 'aria-label': 'Weather and sun' }, icon, words);
 }
@@ -65,7 +80,7 @@ export function forecastLine(
 ): HTMLElement | null {
   if (!place || !canForecast(date)) return null;
   const line = h('p', { class: 'wxline muted small' }, '🌤 Checking the forecast…');
-  forecast(place.lat, place.lon, date).then(
+  ask(place, date).then(
     day => {
       const text = summary(day);
       if (!text) return line.remove();

@@ -111,9 +111,14 @@ test('the card says what it knows, at once when it was told before', async () =>
   );
   const empty = card(addDays(TODAY, 3));
   await expect.poll(() => empty.textContent).toBe('🌤No forecast for this day yet.☀ Rise 06:00');
-  vi.stubGlobal('fetch', async () => new Response('', { status: 502 }));
+  const refuse = vi.fn(async () => new Response('', { status: 502 }));
+  vi.stubGlobal('fetch', refuse);
   const failed = card(addDays(TODAY, 4));
   await expect.poll(() => failed.textContent).toBe('🌤The forecast could not be fetched.☀ Rise 06:00');
+  const drawnAgain = card(addDays(TODAY, 4));
+  await Promise.resolve(); // before anything is shown
+  expect(drawnAgain.textContent).toBe(failed.textContent);
+  expect(refuse).toHaveBeenCalledOnce();
   expect(forecastCard(null, TODAY)).toBeNull();
 });
 
