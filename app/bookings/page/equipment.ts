@@ -2,10 +2,10 @@
 import { h, type Child } from '../../core/base/element';
 import { groupBy } from '../../core/base/text';
 import { byId } from '../../core/store/database';
-import type { Booking, Kit } from '../../core/store/model';
+import type { Booking } from '../../core/store/model';
 import { currency } from '../../core/store/queries';
 import '../../core/ui/hooks';
-import { editKit } from '../../resources/gear/kit-form';
+import { onUse } from '../../core/ui/load';
 import { fold } from '../fold';
 import { rentalsBlock } from '../lists/rentals';
 import { bookedGear, unitsOf, valueOf, type BookedItem } from './booked-gear';
@@ -46,7 +46,7 @@ export function equipmentBlock(booking: Booking, redraw: () => void): HTMLElemen
       items.length > 0 &&
         h(
           'button',
-          { type: 'button', class: 'btn small', onclick: () => editKit(asKit(booking)) },
+          { type: 'button', class: 'btn small', onclick: () => void saveAsKit(booking) },
           '＋ Save as kit',
         ),
     ),
@@ -54,14 +54,11 @@ export function equipmentBlock(booking: Booking, redraw: () => void): HTMLElemen
   );
 }
 
-/** A kit to start from, with what the booking carries. */
-const asKit = ({ title, gear, gearQty }: Booking): Partial<Kit> => ({
-  name: title,
-  description: '',
-  gear,
-  gearQty: gearQty ?? {},
-  notes: '',
-});
+const kitForm = onUse('the kit form', () => import('../../resources/gear/kit-form'));
+
+/** Opens the form of a new kit, with what the booking carries. */
+const saveAsKit = async ({ title, gear, gearQty = {} }: Booking): Promise<void> =>
+  (await kitForm())?.editKit({ name: title, description: '', gear, gearQty, notes: '' });
 
 const gearCard = (items: BookedItem[]): Child =>
   h(
