@@ -59,7 +59,7 @@ export const editGear = (item: Partial<GearItem> = {}): void =>
 /** One box, so that moving an item takes one tap and one word. */
 export const moveItem = (item: GearItem): void =>
   openForm<Pick<GearItem, 'location'>>({
-    title: `Where is ${item.name}?`,
+    title: `Where is ${item.name ?? ''}?`,
     values: { location: item.location ?? '' },
     fields: [{ ...whereItIs('Leave it empty when there is nothing to say.'), wide: true }],
     onSave: (_, lay) => {
@@ -67,7 +67,7 @@ export const moveItem = (item: GearItem): void =>
       const saved = changeRecord('gear', item.id, now => {
         lay(now);
         now.location = placeOf(now);
-        moved = now.location ? `${now.name}: ${now.location}` : 'Place cleared';
+        moved = now.location ? `${now.name ?? ''}: ${now.location}` : 'Place cleared';
       });
       if (saved) toast(moved);
     },

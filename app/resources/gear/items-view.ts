@@ -105,7 +105,9 @@ function dueBanner(): HTMLElement | false {
       { class: 'warn due' },
       h('b', null, '🔧 Due: '),
       alerts
-        .map(({ g, states }) => `${g.name} (${states.map(({ text }) => text.toLowerCase()).join(', ')})`)
+        .map(
+          ({ g, states }) => `${g.name ?? ''} (${states.map(({ text }) => text.toLowerCase()).join(', ')})`,
+        )
         .join(' · '),
     )
   );

@@ -45,7 +45,7 @@ function kitCard(kit: Kit, gear: Map<string, GearItem>): HTMLElement {
   const { items, units, value } = kitContents(kit, gear);
   const inKit = (item: GearItem): string => {
     const its = kitQty(kit, item);
-    return its > 1 ? `${item.name} ×${its}` : `${item.name}`;
+    return `${item.name ?? ''}${its > 1 ? ` ×${its}` : ''}`;
   };
   return h(
     'li',

@@ -23,7 +23,7 @@ interface TypedEntry {
 
 export const addLogEntry = (item: GearItem, onDone?: () => void): void =>
   openForm<TypedEntry>({
-    title: `Log entry: ${item.name}`,
+    title: `Log entry: ${item.name ?? ''}`,
     values: { date: todayISO(), kind: 'service', note: '', cost: '', firmware: '' },
     fields: [
       { key: 'date', label: 'Date', type: 'date', required: true },
@@ -108,7 +108,7 @@ const entryCard = ({ date, kind, cost, note }: ServiceEntry, remove: () => void)
     ),
   );
 
-export function serviceSheet({ id, name }: GearItem): void {
+export function serviceSheet({ id, name = '' }: GearItem): void {
   const body = h('div', { class: 'stack' });
   const { close } = sheet(`Service log: ${name}`, body);
   const draw = (): void => {
