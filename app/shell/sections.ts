@@ -39,6 +39,12 @@ export const SECTIONS: SectionEntry[] = [
     load: async () => (await import('../resources/insurance')).insurance,
   },
   {
+    id: 'field',
+    label: 'Field',
+    icon: '☀️',
+    load: async () => (await import('../field/section')).field,
+  },
+  {
     id: 'settings',
     label: 'Settings',
     icon: '⚙️',

@@ -1,0 +1,121 @@
+/** Turns the phone into a pointer: held upright, it says how far to turn and tilt until its camera sees the target. */
+import { h } from '../../core/base/element';
+import { aimAt, aimText } from '../aiming';
+import { declination, saveDeclination } from '../defaults';
+import { watchOrientation } from '../motion';
+import { headingOf, pitchOf, type OrientationReading } from '../orientation';
+import { fullCircle, type SkyPosition } from '../sky';
+import { degrees } from './readouts';
+
+export interface Finder {
+  el: HTMLElement;
+  /** Switches aiming off and releases the sensor. */
+  stop: () => void;
+  /** Works the guidance out again, for a target that moves. */
+  repaint: () => void;
+  /** Whether it is aiming. */
+  on: () => boolean;
+  onTarget: () => boolean;
+}
+
+const IDLE = 'Tap “Aim with phone” and hold the phone upright, back camera facing out.';
+
+/**
+ * @param target where it stands at the moment of asking
+ * @param label names it, as in "the sun"
+ */
+export function finder(target: () => SkyPosition, label: string): Finder {
+  let aiming: AbortController | null = null;
+  let heading: number | null = null;
+  let pitch: number | null = null;
+  let east = declination();
+  let turned = 0;
+
+  const arrow = h('span', { class: 'aim-arrow', 'aria-hidden': true, hidden: true }, '▲');
+  const guidance = h('p', { class: 'aim-words' });
+  const reading = h('p', { class: 'muted small' });
+  const button = h('button', { type: 'button', class: 'btn primary', onclick: () => toggle() });
+
+  /** Shows a sentence in place of guidance. */
+  const say = (sentence: string): void => {
+    arrow.hidden = true;
+    guidance.className = 'aim-words muted';
+    guidance.textContent = sentence;
+    reading.textContent = '';
+  };
+
+  function repaint(): void {
+    if (heading === null) return;
+    const aim = aimAt(target(), heading, pitch, east);
+    // On from where it is, the short way: from 179° to -179° is no full turn back.
+    turned += fullCircle(aim.turn - turned + 180) - 180;
+    arrow.hidden = false;
+    arrow.style.transform = `rotate(${turned}deg)`;
+    guidance.className = aim.onTarget ? 'aim-words on-target' : 'aim-words';
+    guidance.textContent = aimText(aim, label);
+    const trueHeading = degrees(Math.round(aim.trueHeading) % 360);
+    reading.textContent = `Heading ${trueHeading} true · pitch ${degrees(pitch ?? 0)}`;
+  }
+
+  function hear(sensor: OrientationReading): boolean {
+    heading = headingOf(sensor) ?? heading;
+    pitch = pitchOf(sensor) ?? pitch;
+    repaint();
+    return heading !== null;
+  }
+
+  function start(): void {
+    aiming = new AbortController();
+    button.textContent = 'Stop aiming';
+    void watchOrientation({
+      signal: aiming.signal,
+      hear,
+      tell: say,
+      missing: 'No compass sensor found on this device.',
+    });
+  }
+
+  function stop(): void {
+    aiming?.abort();
+    aiming = heading = pitch = null;
+    button.textContent = 'Aim with phone';
+    say(IDLE);
+  }
+
+  const toggle = (): void => (aiming ? stop() : start());
+
+  stop();
+  const el = h(
+    'div',
+    { class: 'card aim' },
+    h('div', { class: 'aim-guide' }, arrow, guidance, reading),
+    h(
+      'div',
+      { class: 'aim-row' },
+      button,
+      h(
+        'label',
+        null,
+        h('span', { class: 'field-label' }, 'Declination° (E+) '),
+        h('input', {
+          type: 'number',
+          step: 'any',
+          'aria-label': 'Magnetic declination in degrees',
+          value: String(east),
+          oninput: event => {
+            east = Number((event.target as HTMLInputElement).value);
+            saveDeclination(east);
+            repaint();
+          },
+        }),
+      ),
+    ),
+  );
+  return {
+    el,
+    stop,
+    repaint,
+    on: () => aiming !== null,
+    onTarget: () => guidance.classList.contains('on-target'),
+  };
+}

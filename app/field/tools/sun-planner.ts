@@ -1,0 +1,156 @@
+/** The day's light: when it comes and goes, and where the sun stands at any minute of it. */
+import { fmtTime, noonOf, parseISO, todayISO } from '../../core/base/dates';
+import { h, nodes } from '../../core/base/element';
+import type { Geo } from '../../core/store/model';
+import { kv } from '../../core/ui/blocks';
+import { dayLength, lightAt } from '../daylight';
+import { getPosition, getTimes, type SunTimes } from '../sun';
+import { arc } from './elevation-chart';
+import { finder } from './finder';
+import { atSavedPlace } from './location-bar';
+import { degrees, direction, readouts } from './readouts';
+
+/** The day last chosen. Empty for today, also for one that begins while the app is open. */
+let chosen = '';
+
+export const sun = (body: HTMLElement): (() => void) => atSavedPlace(body, planner);
+
+function planner(view: HTMLElement, place: Geo): () => void {
+  const { lat, lon } = place;
+  const sunAt = (when: Date) => getPosition(when, lat, lon);
+  const aim = finder(() => sunAt(new Date()), 'the sun');
+  /** The minute of the day that the slider was moved to. */
+  let scrub: number | null = null;
+
+  const live = h('div', { class: 'stack' });
+  const times = h('div', { class: 'card' });
+  const slider = h('input', {
+    type: 'range',
+    min: 0,
+    max: 1439,
+    step: 5,
+    'aria-label': 'Scrub time of day',
+    oninput: () => {
+      scrub = Number(slider.value);
+      drawLive();
+    },
+  });
+  // Kept while the rest is drawn again: a date is typed part by part, and each part is a change.
+  const date: HTMLInputElement = h('input', {
+    type: 'date',
+    onchange: () => choose(date.value),
+    onblur: () => (date.value = day()),
+  });
+  const now = h('button', { type: 'button', class: 'btn', onclick: () => choose('') }, 'Now');
+
+  const day = (): string => chosen || todayISO();
+  const isLive = (): boolean => scrub === null && day() === todayISO();
+  const dayTimes = (): SunTimes => getTimes(noonOf(day()), lat, lon);
+
+  function choose(picked: string): void {
+    chosen = picked === todayISO() ? '' : picked;
+    scrub = null;
+    draw();
+  }
+
+  function shown(): Date {
+    if (isLive()) return new Date();
+    if (scrub === null) return dayTimes().solarNoon;
+    const minute = parseISO(day());
+    minute.setMinutes(scrub);
+    return minute;
+  }
+
+  function drawLive(): void {
+    const moment = shown();
+    const { azimuth, altitude } = sunAt(moment);
+    const clock = fmtTime(moment);
+    slider.setAttribute('aria-valuetext', clock);
+    live.replaceChildren(
+      h('p', { class: 'live-time' }, h('b', null, clock), isLive() ? ' now' : ' (scrubbed)'),
+      readouts(
+        ['Azimuth', direction(azimuth)],
+        ['Elevation', degrees(altitude, 1)],
+        ['Light', lightAt(altitude)],
+      ),
+      arc(place, parseISO(day()), dayTimes(), moment),
+    );
+  }
+
+  function draw(): void {
+    if (document.activeElement !== date) date.value = day();
+    const moment = shown();
+    slider.value = String(moment.getHours() * 60 + moment.getMinutes());
+    drawLive();
+    times.replaceChildren(...nodes(timesOf(dayTimes(), when => direction(sunAt(when).azimuth))));
+    aim.repaint();
+  }
+
+  /** Moves on with the clock, but never under a hand: not while a box is used, nor while the aim is held on the sun. */
+  function tick(): void {
+    if (document.hidden || !isLive() || aim.onTarget()) return;
+    if (document.activeElement instanceof HTMLInputElement) return;
+    draw();
+  }
+  const timer = setInterval(tick, 60_000);
+  document.addEventListener('visibilitychange', tick);
+
+  draw();
+  view.append(
+    h(
+      'div',
+      { class: 'two' },
+      h(
+        'div',
+        { class: 'card' },
+        live,
+        slider,
+        h(
+          'div',
+          { class: 'date-row' },
+          h('label', null, h('span', { class: 'field-label' }, 'Date'), date),
+          now,
+        ),
+      ),
+      h('div', { class: 'stack' }, times, aim.el),
+    ),
+    h(
+      'p',
+      { class: 'muted small' },
+      'Times are shown in this device’s time zone. Compass direction is magnetic unless you set the local declination.',
+    ),
+  );
+  return () => {
+    clearInterval(timer);
+    document.removeEventListener('visibilitychange', tick);
+    aim.stop();
+  };
+}
+
+function timesOf(times: SunTimes, directionAt: (when: Date) => string): (HTMLElement | null)[] {
+  const { sunrise, sunset } = times;
+  const length = dayLength(sunrise, sunset);
+  const time = (when: Date) => h('b', null, fmtTime(when));
+  const withDirection = (when: Date) => [
+    length && h('span', { class: 'muted small' }, directionAt(when)),
+    ' ',
+    time(when),
+  ];
+  return [
+    kv(
+      ['First light', time(times.dawn)],
+      ['Sunrise', withDirection(sunrise)],
+      ['Golden hour ends', time(times.goldenHourEnd)],
+      ['Solar noon', time(times.solarNoon)],
+      ['Golden hour starts', time(times.goldenHour)],
+      ['Sunset', withDirection(sunset)],
+      ['Blue hour', time(times.blueHourStart)],
+      ['Last light', time(times.dusk)],
+    ),
+    h(
+      'p',
+      { class: 'muted' },
+      length ? `Day length ${length}` : 'Sun does not rise or set on this date at this latitude.',
+    ),
+  ];
+}
