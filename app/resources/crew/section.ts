@@ -107,15 +107,19 @@ function personCard(person: CrewPerson, ahead: Booking[]): HTMLElement {
     h(
       'div',
       { class: 'card-head' },
-      h('span', { class: 'initials', 'aria-hidden': true }, initials(name)),
       h(
         'div',
-        null,
-        h('b', null, name),
+        { class: 'person' },
+        h('span', { class: 'initials', 'aria-hidden': true }, initials(name)),
         h(
-          'p',
-          { class: 'muted small' },
-          [roleOf(person), rateText(person, currency())].filter(Boolean).join(' · '),
+          'div',
+          null,
+          h('b', null, name),
+          h(
+            'p',
+            { class: 'muted small' },
+            [roleOf(person), rateText(person, currency())].filter(Boolean).join(' · '),
+          ),
         ),
       ),
       h(
@@ -139,7 +143,7 @@ function personCard(person: CrewPerson, ahead: Booking[]): HTMLElement {
         phone && way('💬 Text', smsUrl(phone)),
         email && way('✉ Email', mailUrl(email)),
       ),
-    booked.length > 0 && h('p', { class: 'small as-typed' }, `Booked: ${booked.join(', ')}`),
+    booked.length > 0 && h('p', { class: 'small booked' }, `Booked: ${booked.join(', ')}`),
     notes && h('p', { class: 'muted as-typed' }, notes),
   );
 }

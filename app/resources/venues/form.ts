@@ -3,6 +3,7 @@ import { db, update } from '../../core/store/database';
 import type { Booking, Venue } from '../../core/store/model';
 import type { Field } from '../../core/ui/form/field';
 import { openRecordForm } from '../../core/ui/form/record-form';
+import { show } from './navigation';
 import { PERMS, VENUE_TYPES } from './rules';
 
 const FIELDS: Field<keyof Venue>[] = [
@@ -65,6 +66,7 @@ export function editVenue(venue: Partial<Venue> = {}): void {
       address = record.address ?? '';
     },
     onSaved: () => before && carryAddress(before, address),
+    onDeleted: () => show(),
   });
 }
 

@@ -32,9 +32,10 @@ export function show(id = ''): void {
   if (!card?.isConnected) return;
   redrawKeeping(card, () => draw(card), { typed: false });
   // The focus goes to the way back, or to what the person came from.
-  card
-    .querySelector<HTMLElement>(`.back-btn, [data-fk="venue:${CSS.escape(from)}"]`)
-    ?.focus({ preventScroll: true });
+  const control =
+    card.querySelector<HTMLElement>(`.back-btn, [data-fk="venue:${CSS.escape(from)}"]`) ??
+    card.querySelector('button');
+  control?.focus({ preventScroll: true });
   window.scrollTo({ top: 0, behavior: 'instant' });
 }
 
