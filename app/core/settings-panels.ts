@@ -10,7 +10,7 @@ export const panels: SettingsPanel[] = [
   {
     title: 'Storage, sync & backups',
     heading: 'Backups',
-    state: () => unstopped(health().text),
+    state: () => (health().level === 'none' ? 'Only on this device' : unstopped(health().text)),
     draw: backupPanel,
   },
 ];

@@ -147,9 +147,10 @@ export const fold = (title: string, icon: string, summary: Child, ...body: Child
 /** Lets a fold stay as the person left it when it is drawn again. `open` holds the keys of those that are open. */
 export function keptOpen(element: HTMLDetailsElement, open: Set<string>, key: string): HTMLDetailsElement {
   element.open = open.has(key);
-  element.addEventListener('toggle', () => {
+  // Its own event comes only after the redraw that a press on it can set off, by leaving a box that saves.
+  new MutationObserver(() => {
     if (element.open) open.add(key);
     else open.delete(key);
-  });
+  }).observe(element, { attributeFilter: ['open'] });
   return element;
 }

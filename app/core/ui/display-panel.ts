@@ -1,6 +1,6 @@
 /** "Display & accessibility": where the person chooses how the app looks and feels on this device. */
 import { h, nodes, type Child } from '../base/element';
-import { choice, fold } from './blocks';
+import { choice, fold, keptOpen } from './blocks';
 import type { Palette } from './palettes';
 import { currentPrefs, PALETTES, resolvedScheme, setPref, themeSummary, type Prefs } from './prefs';
 import { sheet } from './sheet';
@@ -104,7 +104,7 @@ function themes(pick: Pick): HTMLElement {
 }
 
 /** The list of themes stays open while Settings, which shows the panel too, draws itself again. */
-let themesOpen = false;
+const FOLDS = new Set<string>();
 
 export function displayPanel({ onTour }: { onTour?: () => void } = {}): {
   el: HTMLElement;
@@ -115,13 +115,10 @@ export function displayPanel({ onTour }: { onTour?: () => void } = {}): {
     summary.textContent = themeSummary();
     return [buttons(SCHEMES, pick), themes(pick)];
   });
-  const themesFold = fold('Colour theme', '🎨', summary, theme);
-  themesFold.open = themesOpen;
-  themesFold.addEventListener('toggle', () => (themesOpen = themesFold.open));
   const el = h(
     'div',
     { class: 'prefs' },
-    themesFold,
+    keptOpen(fold('Colour theme', '🎨', summary, theme), FOLDS, 'themes'),
     drawn(h('div', { class: 'prefs' }), pick => GROUPS.map(group => buttons(group, pick))),
     onTour &&
       h(
@@ -141,7 +138,7 @@ export function displayPanel({ onTour }: { onTour?: () => void } = {}): {
 
 /** @param startTour the set-up walkthrough, where there is one to take again */
 export function openDisplaySettings(startTour?: () => void): void {
-  themesOpen = false;
+  FOLDS.clear();
   const { el, destroy } = displayPanel({
     onTour:
       startTour &&

@@ -34,6 +34,7 @@ test('what is asked for opens with the group around it, and stays open when the 
   expect([isOpen('General'), isOpen('Profile')]).toEqual([true, true]);
   expect(document.activeElement?.textContent).toContain('Profile');
   reveal('Work & billing');
+  await Promise.resolve();
   draw();
   expect([isOpen('Profile'), isOpen('Hours & breaks')]).toEqual([true, false]);
 

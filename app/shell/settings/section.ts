@@ -1,5 +1,6 @@
 /** The Settings section: one page of folds, which hosts the panels of every part of the app. */
-import { h } from '../../core/base/element';
+import { h, type Child } from '../../core/base/element';
+import { keptOpen } from '../../core/ui/blocks';
 import type { Section } from '../../core/ui/section';
 import type { SettingsTitle } from '../../core/ui/settings-section';
 import { panelsOf } from './panels';
@@ -27,32 +28,32 @@ const UNGROUPED: SettingsTitle[] = [
 ];
 
 /** The titles of the folds that are open. */
-let open = new Set(GROUPS.map(({ title }) => title));
+const OPEN = new Set(GROUPS.map(({ title }) => title));
+
+/** A fold that the rest of the app finds by its title, also after the page was drawn anew. */
+const titled = (title: string, look: string, heading: Child, body: HTMLElement): HTMLDetailsElement =>
+  keptOpen(h('details', { class: look, 'data-s': title }, h('summary', null, heading), body), OPEN, title);
+
+function section(title: SettingsTitle, ends: (() => void)[]): HTMLElement | null {
+  const panels = panelsOf(title);
+  if (!panels) return null;
+  ends.push(panels.destroy);
+  const state = h('span', { class: 'ss-status muted small' }, panels.state());
+  const fold = titled(
+    title,
+    'settings-section fold',
+    h('span', { class: 'fold-words' }, h('b', { class: 'ss-title' }, title), state),
+    h('div', { class: 'ss-body fold-body' }, panels.content),
+  );
+  // What is kept on this device alone changes without the page being drawn again.
+  for (const change of ['click', 'change'])
+    fold.addEventListener(change, () => (state.textContent = panels.state()));
+  return fold;
+}
 
 function render(page: HTMLElement): () => void {
   const ends: (() => void)[] = [];
-
-  const section = (title: SettingsTitle): HTMLElement | null => {
-    const panels = panelsOf(title);
-    if (!panels) return null;
-    ends.push(panels.destroy);
-    const state = h('span', { class: 'ss-status muted small' }, panels.state());
-    // What is kept on this device alone changes without the page being drawn again.
-    const tellState = (): void => void (state.textContent = panels.state());
-    return h(
-      'details',
-      {
-        class: 'settings-section fold',
-        'data-s': title,
-        open: open.has(title),
-        onclick: tellState,
-        onchange: tellState,
-      },
-      h('summary', null, h('span', { class: 'fold-words' }, h('b', { class: 'ss-title' }, title), state)),
-      h('div', { class: 'ss-body fold-body' }, panels.content),
-    );
-  };
-
+  const sections = (titles: SettingsTitle[]): Child => titles.map(title => section(title, ends));
   page.append(
     h('div', { class: 'page-head' }, h('h1', null, 'Settings')),
     h(
@@ -61,23 +62,19 @@ function render(page: HTMLElement): () => void {
       h(
         'div',
         { class: 'list' },
-        GROUPS.map(({ title, sections }) =>
-          h(
-            'details',
-            { class: 'settings-group twirl', 'data-s': title, open: open.has(title) },
-            h('summary', null, h('h2', { class: 'ss-title' }, title)),
-            h('div', { class: 'sg-body list' }, sections.map(section)),
+        GROUPS.map(group =>
+          titled(
+            group.title,
+            'settings-group twirl',
+            h('h2', { class: 'ss-title' }, group.title),
+            h('div', { class: 'sg-body list' }, sections(group.sections)),
           ),
         ),
       ),
-      h('div', { class: 'list' }, UNGROUPED.map(section)),
+      h('div', { class: 'list' }, sections(UNGROUPED)),
     ),
   );
-
   return () => {
-    // Read off the page, not kept as they open: a fold tells that it was opened only after it may have been drawn anew.
-    const folds = page.querySelectorAll<HTMLDetailsElement>('details[data-s]');
-    open = new Set([...folds].filter(fold => fold.open).map(fold => fold.dataset.s ?? ''));
     for (const end of ends) end();
   };
 }
