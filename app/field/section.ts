@@ -3,7 +3,9 @@ import { h } from '../core/base/element';
 import type { Section } from '../core/ui/section';
 import './tools/tools.css';
 import { polaris } from './tools/polaris-view';
+import { noise } from './tools/sound-meter';
 import { sun } from './tools/sun-planner';
+import { wb } from './tools/white-balance';
 
 /** Draws into the tool's body, and gives the way to end whatever it started there. */
 type Draw = (body: HTMLElement) => () => void;
@@ -11,6 +13,8 @@ type Draw = (body: HTMLElement) => () => void;
 const TOOLS: readonly (readonly [id: string, icon: string, name: string, draw: Draw])[] = [
   ['sun', '☀', 'Sun', sun],
   ['polaris', '★', 'Polaris', polaris],
+  ['wb', '🌡', 'WB', wb],
+  ['noise', '🔊', 'Noise', noise],
 ];
 
 /** Stays open for as long as the app runs, also while another section is shown. */

@@ -35,9 +35,10 @@ test('frames that the sound has not filled yet leave no trace', () => {
   for (const filled of [0, 800, 1600, SIZE, SIZE]) {
     const samples = square(0.1);
     samples.fill(0, 0, SIZE - filled);
-    figures.add(samples, 94);
+    figures.keep(figures.add(samples, 94));
   }
   expect([figures.min, figures.max, figures.leq].map(Math.round)).toEqual([74, 74, 74]);
+  expect(figures.history.map(Math.round)).toEqual([74, 74]);
 
   figures.add(silence, 94);
   expect(figures.min).toBe(0);

@@ -8,8 +8,12 @@ export function soundLevel(samples: Float32Array, offset: number): number {
   return Math.max(0, 20 * Math.log10(Math.max(rms, 1e-7)) + offset);
 }
 
-/** The average, lowest and highest level since the start or the last reset. */
+/** How many levels the history holds: half a minute of them. */
+export const HISTORY = 300;
+
+/** The average, lowest and highest level since the start or the last reset, and the levels that were shown. */
 export class LevelFigures {
+  history: number[] = [];
   min = Infinity;
   max = -Infinity;
   private energy = 0;
@@ -35,7 +39,13 @@ export class LevelFigures {
     return level;
   }
 
+  /** Puts a level that is shown into the history. */
+  keep(level: number): void {
+    this.history = [...this.history, level].slice(-HISTORY);
+  }
+
   reset(): void {
+    this.history = [];
     this.min = Infinity;
     this.max = -Infinity;
     this.energy = 0;

@@ -1,0 +1,154 @@
+/** How loud a location is, before anyone records sound there. */
+import { h, svg } from '../../core/base/element';
+import { openMedia } from '../../core/ui/media';
+import { calibration, saveCalibration } from '../defaults';
+import { dialogueNote, HISTORY, LevelFigures } from '../sound-level';
+import { readouts } from './readouts';
+import { starter } from './starter';
+
+const SAMPLES = 2048;
+/** The figures can be read at this pace. Every frame counts all the same. */
+const PAINT_EVERY = 100;
+const CHART = { width: 320, height: 70, top: 110 };
+
+const MICROPHONE: MediaStreamConstraints = {
+  // Each of them would change the level that is measured.
+  audio: { echoCancellation: false, noiseSuppression: false, autoGainControl: false },
+};
+
+const inDecibels = (level: number): string => `${Math.round(level)} dB`;
+
+export function noise(body: HTMLElement): () => void {
+  const figures = new LevelFigures();
+  let offset = calibration();
+
+  const level = h('p', { class: 'big level' }, '— dB');
+  const bar = h('div', { class: 'level-bar', 'aria-hidden': true });
+  const meaning = h('p', { class: 'level-words' }, 'Tap start and keep the phone still, mic uncovered.');
+  const totals = h('div');
+  const line = svg('polyline', {});
+
+  const reset = h(
+    'button',
+    {
+      type: 'button',
+      class: 'btn',
+      onclick: () => figures.reset(),
+    },
+    'Reset',
+  );
+  const { button, stop } = starter({
+    words: 'Start metering',
+    device: 'Microphone',
+    run,
+    tell: problem => (meaning.textContent = problem),
+    next: reset,
+  });
+
+  async function run(signal: AbortSignal): Promise<void> {
+    const microphone = await openMedia(MICROPHONE, signal);
+    const context = new AudioContext();
+    // Closing fails only where it is closed already.
+    signal.addEventListener('abort', () => void context.close().catch(() => {}));
+    await context.resume();
+    signal.throwIfAborted();
+
+    const analyser = new AnalyserNode(context, { fftSize: SAMPLES });
+    context.createMediaStreamSource(microphone).connect(analyser);
+    const samples = new Float32Array(SAMPLES);
+    let painted = 0;
+    const listen = (now: number): void => {
+      if (signal.aborted) return;
+      analyser.getFloatTimeDomainData(samples);
+      const loud = figures.add(samples, offset);
+      if (now - painted >= PAINT_EVERY) {
+        painted = now;
+        paint(loud);
+      }
+      requestAnimationFrame(listen);
+    };
+    requestAnimationFrame(listen);
+  }
+
+  function paint(loud: number): void {
+    figures.keep(loud);
+    level.textContent = inDecibels(loud);
+    bar.style.setProperty('--level', `${Math.min(100, loud / 1.2)}%`);
+    meaning.textContent = dialogueNote(loud);
+    showTotals();
+    line.setAttribute(
+      'points',
+      figures.history
+        .map((value, at) => {
+          const x = (at / (HISTORY - 1)) * CHART.width;
+          const y = CHART.height - (Math.min(value, CHART.top) / CHART.top) * CHART.height;
+          return `${x.toFixed(1)},${y.toFixed(1)}`;
+        })
+        .join(' '),
+    );
+  }
+
+  /** A dash until something was heard. */
+  function showTotals(): void {
+    const shown = (value: number): string => (Number.isFinite(value) ? String(Math.round(value)) : '—');
+    totals.replaceChildren(
+      readouts(
+        ['Avg (Leq)', `${shown(figures.leq)} dB`],
+        ['Min', shown(figures.min)],
+        ['Max', shown(figures.max)],
+      ),
+    );
+  }
+
+  showTotals();
+  body.append(
+    h(
+      'div',
+      { class: 'two' },
+      h(
+        'div',
+        { class: 'card' },
+        level,
+        bar,
+        meaning,
+        totals,
+        svg(
+          'svg',
+          {
+            class: 'level-line',
+            viewBox: `0 0 ${CHART.width} ${CHART.height}`,
+            preserveAspectRatio: 'none',
+            'aria-hidden': 'true',
+          },
+          line,
+        ),
+        h('div', { class: 'actions' }, button, reset),
+      ),
+      h(
+        'div',
+        { class: 'card' },
+        h(
+          'label',
+          { class: 'field' },
+          h('span', { class: 'field-label' }, 'Calibration offset (dB) '),
+          h('input', {
+            type: 'number',
+            step: 1,
+            'aria-label': 'Calibration offset',
+            value: String(offset),
+            oninput: event => {
+              offset = Number((event.target as HTMLInputElement).value);
+              saveCalibration(offset);
+            },
+          }),
+        ),
+        h(
+          'p',
+          { class: 'muted small' },
+          'Phone microphones aren’t calibrated, so this is an estimate. Compare against a reference meter once and adjust the offset to match.',
+        ),
+      ),
+    ),
+  );
+  return stop;
+}

@@ -1,0 +1,137 @@
+/** The colour of a light, read off a grey card through the camera. */
+import { h } from '../../core/base/element';
+import { openMedia, rearCamera } from '../../core/ui/media';
+import {
+  averageColour,
+  exposureNote,
+  lightKind,
+  lockKelvin,
+  readLight,
+  sampleSquare,
+  shownKelvin,
+  tintText,
+  type LightReading,
+} from '../kelvin';
+import { starter } from './starter';
+
+/** The measured square is scaled down to so many pixels a side before they are read. */
+const SAMPLE = 32;
+
+export function wb(body: HTMLElement): () => void {
+  let live: LightReading | null = null;
+  let held: LightReading | null = null;
+
+  const picture = h('video', { muted: true, playsInline: true, autoplay: true, hidden: true });
+  const swatch = h('span', { class: 'swatch', 'aria-hidden': true });
+  const words = h(
+    'div',
+    { class: 'wb-words' },
+    h('p', null, 'Point the camera at a neutral grey or white card in the light you want to measure.'),
+  );
+  const note = h('p', { class: 'muted small' });
+  const hold = h(
+    'button',
+    {
+      type: 'button',
+      class: 'btn',
+      disabled: true,
+      onclick: () => {
+        held = held ? null : live;
+        hold.textContent = held ? 'Release' : 'Hold reading';
+      },
+    },
+    'Hold reading',
+  );
+  const { button, stop } = starter({
+    words: 'Start camera',
+    device: 'Camera',
+    run,
+    tell: problem => words.replaceChildren(h('p', null, problem)),
+    next: hold,
+  });
+
+  async function run(signal: AbortSignal): Promise<void> {
+    const camera = await openMedia(rearCamera(), signal);
+    picture.srcObject = camera;
+    picture.hidden = false;
+    hold.disabled = false;
+    const lockedAt = await lockWhiteBalance(camera.getVideoTracks()[0]);
+    note.textContent = lockedAt
+      ? `Camera white balance locked at ${lockedAt}K, so the reading reflects the light on your card.`
+      : 'This camera keeps auto white balance on, so readings drift toward neutral. Treat them as a rough indication and trust a grey card + your camera’s own WB for exact work.';
+
+    const sample = sampler(picture);
+    const look = (): void => {
+      if (signal.aborted) return;
+      const colour = sample();
+      const light = colour && readLight(colour, lockedAt);
+      if (light) {
+        live = light;
+        paint(held ?? light, exposureNote(light));
+      }
+      requestAnimationFrame(look);
+    };
+    look();
+  }
+
+  function paint(light: LightReading, exposure: string): void {
+    const rgb = [light.red, light.green, light.blue].map(Math.trunc).join(', ');
+    swatch.style.background = `rgb(${rgb})`;
+    words.replaceChildren(
+      h('p', { class: 'big' }, `${shownKelvin(light.kelvin)}K${exposure}`),
+      h('p', null, `${lightKind(light.kelvin)} · ${tintText(light.tint)}`),
+      h('p', { class: 'muted small' }, `RGB ${rgb}${held ? ' · held' : ''}`),
+    );
+  }
+
+  body.append(
+    h(
+      'div',
+      { class: 'two' },
+      h('div', { class: 'viewfinder' }, picture, h('i', { class: 'reticle' }), button),
+      h('div', { class: 'card' }, h('div', { class: 'wb-reading' }, swatch, words), hold, note),
+    ),
+  );
+  return stop;
+}
+
+/** Reads the average colour in the middle of a picture; nothing while it has none. */
+function sampler(picture: HTMLVideoElement) {
+  const surface = h('canvas', { width: SAMPLE, height: SAMPLE });
+  const pen = surface.getContext('2d', { willReadFrequently: true });
+  return () => {
+    if (!pen || !picture.videoWidth) return null;
+    const { x, y, side } = sampleSquare(picture.videoWidth, picture.videoHeight);
+    pen.drawImage(picture, x, y, side, side, 0, 0, SAMPLE, SAMPLE);
+    return averageColour(pen.getImageData(0, 0, SAMPLE, SAMPLE).data);
+  };
+}
+
+/** What the camera's white balance can be set to, and is: no browser's own types know it. */
+interface CanBalance {
+  whiteBalanceMode?: string[];
+  colorTemperature?: { min: number; max: number };
+}
+interface Balance {
+  whiteBalanceMode?: string;
+  colorTemperature?: number;
+}
+
+/** Fixes the white balance where the camera lets it be fixed. Gives the kelvin that it is then at. */
+async function lockWhiteBalance(track: MediaStreamTrack | undefined): Promise<number | null> {
+  try {
+    const can = track?.getCapabilities() as CanBalance | undefined;
+    if (!track || !can?.colorTemperature || !can.whiteBalanceMode?.includes('manual')) return null;
+    const wanted: Balance = {
+      whiteBalanceMode: 'manual',
+      colorTemperature: lockKelvin(can.colorTemperature),
+    };
+    await track.applyConstraints({ advanced: [wanted as MediaTrackConstraintSet] });
+    // Some cameras agree to everything and go on balancing by themselves.
+    const { whiteBalanceMode, colorTemperature } = track.getSettings() as Balance;
+    return (whiteBalanceMode === 'manual' && colorTemperature) || null;
+  } catch {
+    // The reading is a rough one then, and the note says so.
+    return null;
+  }
+}
