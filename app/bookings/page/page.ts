@@ -84,6 +84,7 @@ const actionsOf = ({ id, venueId = '' }: Booking): Actions => ({
   hires: show('bk-hires'),
   shots: show('bk-shots'),
   kit: show('bk-kit'),
+  field: () => void window.huvoGo?.('field'),
   media: show('bk-media'),
   hours: () => void openHoursSheet(id),
   licences: show('bk-licences'),
