@@ -40,9 +40,13 @@ test('a tick on a checklist', async () => {
   const firstBox = (): HTMLInputElement => page.querySelector<HTMLInputElement>('.checklist input')!;
   const frame = (): Promise<unknown> => new Promise(resolve => requestAnimationFrame(resolve));
   let wanted = false;
+  /** What has to be done before the screen can show a tick, often enough for the clock. */
   const shown = async (): Promise<void> => {
-    firstBox().click();
-    await frame();
+    for (let ticks = 0; ticks < 51; ticks++) {
+      firstBox().click();
+      await Promise.resolve();
+      expect(page.offsetHeight).toBeGreaterThan(0); // laid out
+    }
     expect(firstBox().checked).toBe(wanted);
   };
   const isStored = (): boolean => !!db.bookings[0]?.checks?.['confirmed:deposit-received'] === wanted;

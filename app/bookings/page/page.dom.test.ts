@@ -71,7 +71,12 @@ test('with nothing in it, the page says what belongs where', () => {
     'Crew (0)No crew assigned: Edit the',
     'Hires (0)People hired in for this ',
   ]);
-  expect(texts('#bk-kit')[0]).toBe('Equipment (0)No equipment selected.Rented (0)+ Add rented item');
+  expect(texts('#bk-kit > *')).toEqual([
+    'Equipment (0)',
+    'No equipment selected.',
+    'Open equipment list →',
+    'Rented (0)+ Add rented item',
+  ]);
 });
 
 test('equipment is counted in units, priced, and warned about where another job takes it too', () => {
@@ -86,7 +91,7 @@ test('equipment is counted in units, priced, and warned about where another job 
   const job = { gear: ['light', 'lens', 'flag', 'gone', 'tape'], gearQty: { light: 2 } };
   upsert('bookings', { id: 'other', title: 'Car launch', date: '2026-03-03', ...job, gear: ['light'] });
   open({ ...job, kits: ['k', 'gone'] });
-  expect(texts('#bk-kit > :not(section)')).toEqual([
+  expect(texts('#bk-kit > :not(section, .actions)')).toEqual([
     'Equipment (5)',
     'Kits: Interview set',
     '⚠ 1 item is also booked on another job that overlaps these dates.',
