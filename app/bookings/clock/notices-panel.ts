@@ -16,8 +16,8 @@ const BLOCKED = closedToo()
   : 'Notifications are blocked for this page. Allow them in the browser’s settings first, most often behind the mark beside the address.';
 
 const WHEN = closedToo()
-  ? 'They come with Zarn closed, too.'
-  : 'They come while Zarn is open, also behind other windows. A phone may put it to sleep there: a lit screen keeps it awake.';
+  ? 'Notifications also come while Zarn is closed.'
+  : 'Notifications come while Zarn is open, also behind other windows. A phone may put Zarn to sleep there: a lit screen keeps it awake.';
 
 export const noticesPanel = (): HTMLElement =>
   selfDrawn(h('div', { class: 'stack' }), draw => {

@@ -8,20 +8,21 @@ interface NumberSetting {
   hint?: string;
   min?: number;
   max?: number;
+  step?: number;
   /** What is kept now, or what stands in for it. */
   read: () => number;
   save: (value: number) => void;
 }
 
 /** What can't be kept is told, and the last number comes back. */
-export function numberSetting({ label, hint, min, max, read, save }: NumberSetting): HTMLElement {
+export function numberSetting({ label, hint, min, max, step, read, save }: NumberSetting): HTMLElement {
   const box = h('input', {
     type: 'number',
     // Some keypads for decimals have no minus.
-    inputMode: min === undefined ? null : 'decimal',
+    inputMode: min !== undefined && min >= 0 ? 'decimal' : null,
     min,
     max,
-    step: 'any',
+    step: step ?? 'any',
     value: read(),
     onchange: () => {
       if (box.value && box.validity.valid) save(Number(box.value));

@@ -1,0 +1,84 @@
+/** What the field tools and the forecast start from on this device, as Settings has it changed. */
+import { h } from '../core/base/element';
+import { choice } from '../core/ui/blocks';
+import { numberSetting } from '../core/ui/number-setting';
+import { selfDrawn } from '../core/ui/redraw';
+import {
+  calibration,
+  cameraHeight,
+  declination,
+  lengthUnits,
+  saveCalibration,
+  saveCameraHeight,
+  saveDeclination,
+  saveLengthUnits,
+  saveWeatherUnits,
+  weatherUnits,
+  type WeatherUnits,
+} from './defaults';
+import { FOOT, type LengthUnits } from './range';
+import { locBar } from './tools/location-bar';
+import './tools/tools.css';
+
+const LENGTHS: [LengthUnits, string][] = [
+  ['m', 'Metres'],
+  ['ft', 'Feet'],
+];
+const WEATHER: [WeatherUnits, string][] = [
+  ['c', '°C, km/h'],
+  ['f', '°F, mph'],
+];
+
+export const defaultsPanel = (): HTMLElement =>
+  selfDrawn(h('div', { class: 'stack' }), draw => {
+    const units = lengthUnits();
+    const metres = units === 'ft' ? FOOT : 1;
+    return [
+      h(
+        'p',
+        { class: 'muted' },
+        'The sun, the pole star and the forecast go by this place, unless a venue has its own.',
+      ),
+      locBar(() => {}),
+      h(
+        'div',
+        { class: 'fields' },
+        choice('Lengths', 'units', LENGTHS, units, picked => {
+          saveLengthUnits(picked);
+          draw();
+        }),
+        choice('Forecast', 'wx-units', WEATHER, weatherUnits(), picked => {
+          saveWeatherUnits(picked);
+          draw();
+        }),
+        numberSetting({
+          label: `Camera height (${units})`,
+          hint: 'Above the ground, for the range finder.',
+          min: 0.1,
+          read: () => Math.round((cameraHeight() / metres) * 100) / 100,
+          save: height => saveCameraHeight(height * metres),
+        }),
+        numberSetting({
+          label: 'Compass declination (°)',
+          hint: 'How far a compass points east of true north here. West is negative.',
+          min: -180,
+          max: 180,
+          read: declination,
+          save: saveDeclination,
+        }),
+        numberSetting({
+          label: 'Sound meter calibration (dB)',
+          hint: 'Compare with a meter you trust once, and make up the difference.',
+          step: 1,
+          read: calibration,
+          save: saveCalibration,
+        }),
+      ),
+    ];
+  });
+
+const words = <T>(options: [T, string][], chosen: T): string =>
+  options.find(([value]) => value === chosen)?.[1] ?? '';
+
+export const defaultsState = (): string =>
+  `${words(LENGTHS, lengthUnits())} · ${words(WEATHER, weatherUnits())}`;

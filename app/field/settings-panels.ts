@@ -1,0 +1,6 @@
+import type { SettingsPanel } from '../core/ui/settings-section';
+import { defaultsPanel, defaultsState } from './defaults-panel';
+
+export const panels: SettingsPanel[] = [
+  { title: 'Field tool defaults', state: defaultsState, draw: defaultsPanel },
+];
