@@ -30,10 +30,6 @@ const bea: Stakeholder = {
   email: 'bea@loxleyweddings.example',
 };
 
-const OFFICE = {
-  client: 'Quillmere Partners',
-  address: '3rd floor, Quillmere House\n18 Lantern Street\nBristol BS1 4KV',
-};
 const BARN = {
   client: 'Maya Trevelyan',
   address: 'Combe Hollow Barn\nNettle Lane\nnear Frome BA11 9KV',
@@ -75,7 +71,8 @@ export function bookingSet(
 ) {
   const { camera, zoom, prime, key, pocketLights, microphone, recorder, drone } = gear;
   const { sound, focus, gaffer } = crew;
-  const { bakehouse } = venues;
+  const { bakehouse, office } = venues;
+  const atOffice = { client: 'Quillmere Partners', address: office.address };
   const day = (count: number): string => addDays(today, count);
   const job = (record: Omit<Booking, 'id'>): Omit<Booking, 'id'> => ({
     stakeholders: [],
@@ -138,7 +135,7 @@ export function bookingSet(
     }),
     interviews: job({
       title: 'Leadership interviews',
-      ...OFFICE,
+      ...atOffice,
       type: 'corporate',
       date: day(2),
       start: '19:00',
@@ -182,7 +179,7 @@ export function bookingSet(
     }),
     headshots: job({
       title: 'Team headshots',
-      ...OFFICE,
+      ...atOffice,
       date: day(-12),
       start: '08:00',
       end: '17:00',

@@ -87,14 +87,14 @@ export function kitSet(gear: GearSet): Omit<Kit, 'id'>[] {
   return [
     {
       name: 'Interview set',
-      description: 'One camera, soft light and clean sound for one or two people',
+      description: 'Soft light and clean sound for one or two people',
       gear: [camera, zoom, key, pocketLights, microphone, recorder, tripod].map(({ id }) => id),
       gearQty: { [pocketLights.id]: 2 },
       notes: '',
     },
     {
       name: 'Car and rolling shots',
-      description: 'From the chase car, the roadside and the air',
+      description: 'From the chase car and from the air',
       gear: [camera, prime, drone, monitor].map(({ id }) => id),
       notes: '',
     },
@@ -133,9 +133,9 @@ export const venueSet = (today: string) =>
       notes: '',
     },
     office: {
-      name: 'Quillmere House, 3rd floor',
+      name: 'Quillmere House',
       type: 'Office / corporate',
-      address: '18 Lantern Street\nBristol BS1 4KV',
+      address: '3rd floor, 18 Lantern Street\nBristol BS1 4KV',
       geo: { lat: 51.4527, lon: -2.5969 },
       contact: 'Anita Rosewell',
       phone: '07700 900415',
