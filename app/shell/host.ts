@@ -140,7 +140,7 @@ export function startHost({ page, bar, sections, onNotice }: HostOptions): void 
       card,
       () => {
         endSection();
-        card.replaceChildren();
+        if (!section.replaces) card.replaceChildren();
         draw(section, card);
         window.scrollTo({ top: scrollY, behavior: 'instant' });
       },

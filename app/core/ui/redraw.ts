@@ -97,9 +97,15 @@ export function fill(element: HTMLElement, wanted: Node[]): void {
   const kept = new Set(wanted);
   for (const node of Array.from(element.childNodes)) if (!kept.has(node)) node.remove();
   let next = element.firstChild;
-  for (const node of wanted)
+  for (const node of wanted) {
+    // One that moved down the list is taken out until its turn comes: the others need not move up past it.
+    if (next && next.nextSibling === node) {
+      next.remove();
+      next = node as ChildNode;
+    }
     if (node === next) next = next.nextSibling;
     else element.insertBefore(node, next);
+  }
 }
 
 /** Draws an element whose content can draw it again, after what was done in it. */
