@@ -3,6 +3,7 @@
  * their colours and lengths. It is changed through `stripboard/board-changes.ts`.
  */
 import { addDays, DAY_FORM } from '../core/base/dates';
+import { count } from '../core/base/text';
 import type { Booking, SceneStrip, Strip } from '../core/store/model';
 import { shootDaysOf } from '../core/store/queries';
 import { isObject, time } from '../core/store/shape';
@@ -157,6 +158,10 @@ export function ieOf({ ie }: Pick<SceneStrip, 'ie'>): 'INT' | 'EXT' | 'I/E' | ''
 export const dnOf = ({ dn, tod }: Pick<SceneStrip, 'dn' | 'tod'>): 'day' | 'night' =>
   dn === 'N' || (dn !== 'D' && /night|evening|dusk|sunset|twilight/i.test(tod)) ? 'night' : 'day';
 
+/** The time of day as a strip shows it. */
+export const timeOf = (strip: Pick<SceneStrip, 'dn' | 'tod'>): string =>
+  strip.tod || dnOf(strip).toUpperCase();
+
 /** The class of a strip's colour, as on a paper board: white and yellow by day, blue and green by night. */
 export const stripClass = (strip: Pick<SceneStrip, 'ie' | 'dn' | 'tod'>): string =>
   `sb-${['EXT', 'I/E'].includes(ieOf(strip)) ? 'ext' : 'int'}-${dnOf(strip)}`;
@@ -171,6 +176,24 @@ export function fmtEighths(eighths: number): string {
   if (pages && !rest) return String(pages);
   return pages ? `${pages} ${rest}/8` : `${rest}/8`;
 }
+
+/** "1 3/8 pages". */
+export const inPages = (eighths: number): string =>
+  `${fmtEighths(eighths)} ${eighths === 8 ? 'page' : 'pages'}`;
+
+/** "8 scenes · 2 4/8 pages · 2 shooting days · 1 not scheduled yet". */
+export const boardTotals = (
+  { scenes, eighths, days, unscheduled }: BoardPlan,
+  pages = inPages(eighths),
+): string =>
+  [
+    count(scenes.length, 'scene'),
+    pages,
+    count(days.length, 'shooting day'),
+    unscheduled > 0 && `${unscheduled} not scheduled yet`,
+  ]
+    .filter(Boolean)
+    .join(' · ');
 
 /** A length as people write it ("1 3/8 pages", "11/8", "1.5") in eighths, or null where it can't be read. */
 export function parseEighths(typed: string): number | null {

@@ -8,10 +8,12 @@ import { dayView } from './calendar/day';
 import { monthView } from './calendar/month';
 import { drawnIn, go, here, type Go, type View } from './navigation';
 import { detail } from './page/page';
+import { stripsView } from './stripboard/open';
 
 /** What is about one booking. */
 const PAGES: Partial<Record<View, (booking: Booking, go: Go) => HTMLElement>> = {
   booking: detail,
+  strips: stripsView,
 };
 
 function page(): HTMLElement {
@@ -31,7 +33,9 @@ let today = todayISO();
 
 function draw(card: HTMLElement): void {
   today = todayISO();
-  card.replaceChildren(page());
+  const content = page();
+  // A long page is drawn again in place.
+  if (content.parentElement !== card) card.replaceChildren(content);
   const { view, id, day, kind } = here;
   const key = [view, id, day, kind].join('|');
   // Once on arrival, not whenever something changed.
@@ -50,6 +54,7 @@ export const bookings: Section = {
   id: 'bookings',
   label: 'Bookings',
   icon: '📅',
+  replaces: true,
   render(card) {
     drawnIn(card, draw);
     const left = new AbortController();

@@ -2,11 +2,11 @@
 import { h } from '../../core/base/element';
 import { reason, typedLines } from '../../core/base/text';
 import type { Booking, Shot } from '../../core/store/model';
-import { once } from '../../core/ui/load';
 import { toast } from '../../core/ui/messages';
 import { tickBox } from '../../core/ui/tick-box';
 import { addRow } from '../add-row';
 import { boardPlan } from '../board';
+import { loadStripboard } from '../stripboard/open';
 import { removeButton } from './block';
 import { addLines, changeLine, removeLine } from './lines';
 import { groupShots } from './shot-groups';
@@ -57,8 +57,6 @@ export function shotsBlock(booking: Booking): HTMLElement {
     }),
   );
 }
-
-const loadStripboard = once(() => import('../stripboard/stripboard'));
 
 async function importShots(booking: Booking): Promise<void> {
   try {

@@ -1,10 +1,12 @@
 /** A booking's own page: everything about one job. */
 import { fmtShort } from '../../core/base/dates';
 import { h } from '../../core/base/element';
+import { count } from '../../core/base/text';
 import type { Booking } from '../../core/store/model';
 import { onDay } from '../../core/store/queries';
 import { backBtn } from '../../core/ui/blocks';
 import { openVenue } from '../../resources/venues/navigation';
+import { boardPlan } from '../board';
 import { editBooking } from '../form/edit-booking';
 import { hoursBlock } from '../hours/hours-block';
 import { openHoursSheet } from '../hours/open';
@@ -38,7 +40,7 @@ export function detail(booking: Booking, go: Go): HTMLElement {
     h(
       'div',
       { class: 'bk-job' },
-      h('div', null, summaryCard(booking)),
+      h('div', null, summaryCard(booking), tools(booking, go)),
       h(
         'div',
         { class: 'bk-side' },
@@ -53,7 +55,7 @@ export function detail(booking: Booking, go: Go): HTMLElement {
     h(
       'div',
       { class: 'bk-lists' },
-      h('div', null, shotsSection(booking), equipmentBlock(booking, redraw)),
+      h('div', null, shotsSection(booking, go), equipmentBlock(booking, redraw)),
       h(
         'div',
         null,
@@ -63,6 +65,20 @@ export function detail(booking: Booking, go: Go): HTMLElement {
         booking.notes &&
           h('section', null, h('h2', null, 'Notes'), h('p', { class: 'as-typed' }, booking.notes)),
       ),
+    ),
+  );
+}
+
+/** What a shoot is prepared with. */
+function tools(booking: Booking, go: Go): HTMLElement {
+  const scenes = boardPlan(booking).scenes.length;
+  return h(
+    'div',
+    { class: 'actions bk-tools' },
+    h(
+      'button',
+      { type: 'button', class: 'btn sb-open', onclick: () => go({ view: 'strips' }) },
+      ['🎬 Stripboard & shot list', scenes && count(scenes, 'scene')].filter(Boolean).join(' · '),
     ),
   );
 }

@@ -1,48 +1,19 @@
 /** What is to be shot: the scenes on the board, and the shots. */
 import { h } from '../../core/base/element';
-import { count } from '../../core/base/text';
-import { changeRecord } from '../../core/store/database';
 import type { Booking } from '../../core/store/model';
-import { boardPlan, fmtEighths, type BoardPlan } from '../board';
+import { boardPlan, boardTotals, inPages, type BoardPlan } from '../board';
+import { importReview } from '../import-review';
 import { shotsBlock } from '../lists/shots';
+import type { Go } from '../navigation';
 
-/** "1 3/8 pages". */
-export const fmtPages = (eighths: number): string =>
-  eighths > 0 ? `${fmtEighths(eighths)} ${eighths === 8 ? 'page' : 'pages'}` : '0 pages';
+export const fmtPages = (eighths: number): string => (eighths > 0 ? inPages(eighths) : '0 pages');
 
-const inShort = ({ scenes, eighths, days, unscheduled }: BoardPlan): string =>
-  scenes.length
-    ? [
-        count(scenes.length, 'scene'),
-        fmtPages(eighths),
-        count(days.length, 'shooting day'),
-        unscheduled > 0 && `${unscheduled} not scheduled yet`,
-      ]
-        .filter(Boolean)
-        .join(' · ')
+const inShort = (plan: BoardPlan): string =>
+  plan.scenes.length
+    ? boardTotals(plan, fmtPages(plan.eighths))
     : 'No scenes yet: import a shot list or the script, or add scenes on the board.';
 
-/** A shot list leaves much of a scene open. What was guessed stands on the board until someone looked at it. */
-function importReview({ id, shotImportReview }: Booking): HTMLElement | null {
-  if (!shotImportReview) return null;
-  const { scenes, at } = shotImportReview;
-  const seen = (): void =>
-    void changeRecord('bookings', id, stored => {
-      delete stored.shotImportReview;
-    });
-  return h(
-    'div',
-    { class: 'warn' },
-    h(
-      'p',
-      null,
-      `⚠ ${count(scenes, 'scene')} came from the shot list imported on ${new Date(at).toLocaleDateString()}: check the scene numbers, interior or exterior and time of day (guessed where the heading left them out) and the page counts (set to 1/8: a shot list has no pages). `,
-    ),
-    h('button', { type: 'button', class: 'btn small', onclick: seen }, 'Checked'),
-  );
-}
-
-export const shotsSection = (booking: Booking): HTMLElement =>
+export const shotsSection = (booking: Booking, go: Go): HTMLElement =>
   h(
     'section',
     { id: 'bk-shots' },
@@ -52,7 +23,20 @@ export const shotsSection = (booking: Booking): HTMLElement =>
       { class: 'card' },
       h('b', null, 'Stripboard'),
       h('p', { class: 'muted' }, inShort(boardPlan(booking))),
+      h(
+        'div',
+        { class: 'actions' },
+        h(
+          'button',
+          { type: 'button', class: 'btn small sb-open2', onclick: () => go({ view: 'strips' }) },
+          'Open the board →',
+        ),
+      ),
     ),
-    importReview(booking),
+    importReview(
+      booking,
+      (scenes, at) =>
+        `⚠ ${scenes} came from the shot list imported on ${new Date(at).toLocaleDateString()}: check the scene numbers, interior or exterior and time of day (guessed where the heading left them out) and the page counts (set to 1/8: a shot list has no pages). `,
+    ),
     shotsBlock(booking),
   );

@@ -30,6 +30,14 @@ export function inOrder(list: Strip[], ids: string[]): Strip[] {
   return [...ordered, ...left.values()];
 }
 
+/** Lets an entry change places with the one above it (-1) or below it (1). At either end it stays. */
+export function swapped(list: string[], entry: string, by: 1 | -1): string[] {
+  const at = list.indexOf(entry);
+  const other = list[at + by];
+  if (at < 0 || other === undefined) return list;
+  return list.map((its, place) => (place === at ? other : place === at + by ? entry : its));
+}
+
 /** Puts a strip at the end of a day, counted from 1. Day 0, or one that the board lacks, is not scheduled. */
 export function moveToDay(list: Strip[], id: string, day: number): Strip[] {
   const strip = list.find(its => its.id === id);

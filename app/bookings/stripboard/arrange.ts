@@ -1,0 +1,83 @@
+/** Arranging a whole board at once: its scenes spread evenly over the days, or those that wait grouped by location. */
+import { count } from '../../core/base/text';
+import type { Booking, SceneStrip, Strip } from '../../core/store/model';
+import { toast } from '../../core/ui/messages';
+import { boardPlan, dnOf, ieOf, inPages, isBreak, isScene } from '../board';
+import { current, saveBoard } from './board-changes';
+
+/**
+ * Gives each day about the same number of pages, in the order that the scenes have. A day ends before a scene where that
+ * comes nearer to its even share than ending after it.
+ */
+export function spreadEvenly(list: Strip[]): Strip[] {
+  const breaks = list.filter(isBreak);
+  const scenes = list.filter(isScene);
+  const pages = scenes.reduce((sum, { eighths }) => sum + eighths, 0);
+  // Without any lengths, the scenes themselves are shared out.
+  const lengthOf = (scene: SceneStrip): number => (pages ? scene.eighths : 1);
+  const total = pages || scenes.length;
+
+  const spread: Strip[] = [];
+  let placed = 0;
+  let ended = 0;
+  /** How much is placed by the end of the current day. The last day takes whatever is left. */
+  const share = (): number => (ended < breaks.length - 1 ? (total * (ended + 1)) / breaks.length : Infinity);
+  const endDay = (): void => void spread.push(...breaks.slice(ended, ++ended));
+
+  for (const item of list) {
+    if (isBreak(item)) continue;
+    if (isScene(item)) {
+      const after = placed + lengthOf(item);
+      if (placed > 0 && after > share() && share() - placed < after - share()) endDay();
+      placed = after;
+    }
+    spread.push(item);
+    while (isScene(item) && placed >= share()) endDay();
+  }
+  return [...spread, ...breaks.slice(ended)];
+}
+
+export function spread(booking: Booking): void {
+  const { scenes, days, eighths } = boardPlan(current(booking));
+  if (!scenes.length) return toast('Add scenes first');
+  if (!days.length) return toast('Add a shooting day first');
+  const over = count(days.length, 'shooting day');
+  if (
+    days.some(day => day.scenes) &&
+    !confirm(
+      `Spread all ${count(scenes.length, 'scene')} over the ${over}, keeping their order, so each day has about the same number of pages?`,
+    )
+  )
+    return;
+  if (saveBoard(booking, board => void (board.list = spreadEvenly(board.list))))
+    toast(
+      `Spread over ${count(days.length, 'day')}: about ${inPages(Math.round(eighths / days.length))} each`,
+    );
+}
+
+/** STAGE 2 before STAGE 10, and "stage 2" as the same set. */
+const natural = new Intl.Collator(undefined, { numeric: true, sensitivity: 'base' }).compare;
+
+const byLocation = (a: SceneStrip, b: SceneStrip): number =>
+  natural(a.set, b.set) ||
+  natural(ieOf(a), ieOf(b)) ||
+  natural(dnOf(a), dnOf(b)) ||
+  natural(a.scene, b.scene);
+
+/** Leaves the days as they are. Banners that wait follow the scenes. */
+export function groupUnscheduled(list: Strip[]): Strip[] {
+  const from = list.findLastIndex(isBreak) + 1;
+  const waiting = list.slice(from);
+  return [
+    ...list.slice(0, from),
+    ...waiting.filter(isScene).sort(byLocation),
+    ...waiting.filter(item => !isScene(item)),
+  ];
+}
+
+export function sortPool(booking: Booking): void {
+  if (boardPlan(current(booking)).unscheduled < 2)
+    return toast('Nothing to sort: fewer than two scenes are unscheduled');
+  if (saveBoard(booking, board => void (board.list = groupUnscheduled(board.list))))
+    toast('Unscheduled scenes grouped by location');
+}

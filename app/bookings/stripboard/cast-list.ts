@@ -1,0 +1,125 @@
+/** The cast list of a board: who has which number on the strips. */
+import { h } from '../../core/base/element';
+import { count } from '../../core/base/text';
+import type { Booking } from '../../core/store/model';
+import { openForm } from '../../core/ui/form/form';
+import { sheet } from '../../core/ui/sheet';
+import { boardOf, isScene, type ReadBoard } from '../board';
+import { current, saveBoard, swapped } from './board-changes';
+
+/** Changes a name in every scene, or takes it out. */
+function inScenes({ list }: ReadBoard, name: string, now?: string): void {
+  for (const strip of list.filter(isScene))
+    if (strip.cast.includes(name))
+      strip.cast = [...new Set(strip.cast.flatMap(its => (its === name ? (now ?? []) : its)))];
+}
+
+/** A name that is on the list already takes the other one in. */
+export function rename(board: ReadBoard, name: string, now: string): void {
+  board.cast = board.cast.includes(now)
+    ? board.cast.filter(its => its !== name)
+    : board.cast.map(its => (its === name ? now : its));
+  inScenes(board, name, now);
+}
+
+export function editCast(booking: Booking): void {
+  const rows = h('div');
+  const read = (): ReadBoard => boardOf(current(booking));
+
+  /** Draws the list as stored, and goes on from a person's button of the same kind. */
+  const draw = (name?: string, button = ''): void => {
+    const { cast, list } = read();
+    const scenes = list.filter(isScene);
+    const inList = (its: string): string =>
+      count(scenes.filter(strip => strip.cast.includes(its)).length, 'scene');
+    rows.replaceChildren(
+      cast.length
+        ? h(
+            'ol',
+            { class: 'card sb-cast' },
+            cast.map((its, at) => row(its, at, cast, inList(its))),
+          )
+        : h(
+            'p',
+            { class: 'muted' },
+            "No cast yet: they come from the script's character names, or from the scenes you add.",
+          ),
+    );
+    const its = rows.querySelectorAll('li')[cast.indexOf(name ?? '')];
+    const wanted = its?.querySelector<HTMLButtonElement>(`[data-does="${button}"]:enabled`);
+    (wanted ?? its?.querySelector<HTMLButtonElement>('button:enabled'))?.focus();
+  };
+
+  const row = (name: string, at: number, cast: string[], scenes: string): HTMLElement => {
+    const move = (by: 1 | -1): void => {
+      saveBoard(booking, board => void (board.cast = swapped(board.cast, name, by)));
+      draw(name, by < 0 ? 'up' : 'down');
+    };
+    const button = (
+      does: string,
+      words: string,
+      label: string | null,
+      onclick: () => void,
+      disabled = false,
+    ) =>
+      h(
+        'button',
+        {
+          type: 'button',
+          class: label ? 'btn ghost icon' : 'btn ghost',
+          'data-does': does,
+          'aria-label': label,
+          disabled,
+          onclick,
+        },
+        words,
+      );
+    return h(
+      'li',
+      null,
+      h('p', null, h('b', null, `${at + 1}  ${name}`), h('span', { class: 'muted' }, ` · ${scenes}`)),
+      button('up', '↑', `Move ${name} up`, () => move(-1), at === 0),
+      button('down', '↓', `Move ${name} down`, () => move(1), at === cast.length - 1),
+      button('rename', 'Rename', null, () => askName(name)),
+      button('off', '✕', `Take ${name} off the cast list`, () => {
+        if (!confirm(`Take ${name} off the cast list and out of every scene?`)) return;
+        saveBoard(booking, board => {
+          board.cast = board.cast.filter(its => its !== name);
+          inScenes(board, name);
+        });
+        draw(cast[at + 1] ?? cast[at - 1], 'off');
+      }),
+    );
+  };
+
+  const askName = (name: string): void =>
+    openForm<{ name: string }>({
+      title: `Rename ${name}`,
+      fields: [
+        {
+          key: 'name',
+          label: 'Name',
+          required: true,
+          wide: true,
+          hint: 'Changes every scene they are in. A name already on the list joins the two.',
+        },
+      ],
+      values: { name },
+      onSave(values) {
+        const now = values.name.toUpperCase();
+        if (now === name) return;
+        saveBoard(booking, board => rename(board, name, now));
+        draw(now, 'rename');
+      },
+    });
+
+  sheet('Cast list', [
+    h(
+      'p',
+      { class: 'muted' },
+      "Each person's number is the one printed on the strips. Move someone up or down to renumber them; renaming changes every scene they are in; ✕ takes a name that is not a person (a camera direction, a sound) off the list.",
+    ),
+    rows,
+  ]);
+  draw();
+}

@@ -1,0 +1,33 @@
+/** The shooting days of a board: each is ended by a break. */
+import { count, uid } from '../../core/base/text';
+import type { Booking, Strip } from '../../core/store/model';
+import { toast } from '../../core/ui/messages';
+import { boardPlan, isBreak } from '../board';
+import { current, saveBoard } from './board-changes';
+import { focusNeighbour } from './focus';
+
+/** After the last day, so that what was not scheduled stays so. */
+const withDays = (list: Strip[], length: number): Strip[] =>
+  list.toSpliced(
+    list.findLastIndex(isBreak) + 1,
+    0,
+    ...Array.from({ length }, (): Strip => ({ id: uid(), type: 'break' })),
+  );
+
+export function addDay(booking: Booking): void {
+  if (saveBoard(booking, board => void (board.list = withDays(board.list, 1)))) toast('Shooting day added');
+}
+
+export function addMissingDays(booking: Booking, missing: number): void {
+  if (saveBoard(booking, board => void (board.list = withDays(board.list, missing))))
+    toast(`${count(missing, 'shooting day')} added`);
+}
+
+export function removeBreak(booking: Booking, id: string): void {
+  const day = boardPlan(current(booking)).days.find(({ breakId }) => breakId === id);
+  if (!day) return;
+  const scenes = day.n === day.of ? 'go back to Not scheduled yet' : 'join the next day';
+  if (!confirm(`Remove day ${day.n}? Its scenes ${scenes}.`)) return;
+  focusNeighbour(booking, id);
+  saveBoard(booking, board => void (board.list = board.list.filter(item => item.id !== id)));
+}

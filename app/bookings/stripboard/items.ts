@@ -1,0 +1,125 @@
+/** The strips of the board as they are drawn. What happens when one is pressed is the board's to know. */
+import { fmtShort } from '../../core/base/dates';
+import { h, type Child } from '../../core/base/element';
+import { count } from '../../core/base/text';
+import type { SceneStrip, Strip } from '../../core/store/model';
+import {
+  castNumbers,
+  fmtEighths,
+  ieOf,
+  inPages,
+  isBreak,
+  isScene,
+  stripClass,
+  timeOf,
+  type BoardPlan,
+  type PlanDay,
+} from '../board';
+import { labelOf } from './moves';
+
+/**
+ * The strips drawn last, by all that each was drawn from. Those that a change leaves as they were are used again: a film has
+ * hundreds.
+ */
+let drawn = new Map<string, HTMLElement>();
+
+export function boardItems(plan: BoardPlan): HTMLElement[] {
+  const days = new Map(plan.days.map(day => [day.breakId, day]));
+  const before = drawn;
+  drawn = new Map();
+  return plan.list.map(item => {
+    const day = days.get(item.id);
+    const from = JSON.stringify([
+      item,
+      isScene(item) && castNumbers(item.cast, plan.cast),
+      day && [day.n, day.of, day.date, day.eighths, day.scenes, day.n === day.of && plan.unscheduled],
+    ]);
+    const element = before.get(from) ?? itemOf(item, day, plan);
+    drawn.set(from, element);
+    return element;
+  });
+}
+
+const itemOf = (item: Strip, day: PlanDay | undefined, plan: BoardPlan): HTMLElement =>
+  h(
+    'li',
+    { class: classOf(item), 'data-id': item.id },
+    h(
+      'button',
+      {
+        type: 'button',
+        class: 'sb-handle',
+        'data-fk': `h${item.id}`,
+        'aria-label': `Move ${labelOf(item, plan.list)}: drag, use the up and down arrow keys, or activate for options`,
+        title: 'Drag to move, or tap for options',
+      },
+      '⠿',
+    ),
+    day ? dayEnd(day, plan) : isScene(item) ? scene(item, plan.cast) : !isBreak(item) && banner(item),
+  );
+
+const classOf = (item: Strip): string =>
+  isScene(item) ? `sb-strip ${stripClass(item)}` : isBreak(item) ? 'sb-break' : 'sb-banner';
+
+function scene(strip: SceneStrip, cast: string[]): HTMLElement {
+  const { id, scene: number, set, desc, eighths } = strip;
+  const ie = ieOf(strip);
+  const time = timeOf(strip);
+  const numbers = castNumbers(strip.cast, cast).join(', ');
+  const label = [
+    `Scene ${number || 'without a number'}`,
+    `${ie || 'no INT or EXT'} ${time}`,
+    set || 'no set',
+    desc,
+    inPages(eighths),
+    numbers && `cast ${numbers}`,
+  ];
+  return h(
+    'button',
+    {
+      type: 'button',
+      class: 'sb-open',
+      'data-fk': `b${id}`,
+      'aria-label': `${label.filter(Boolean).join(', ')}. Edit`,
+    },
+    h('b', { class: 'sb-no' }, number || '—'),
+    h('span', { class: 'sb-when' }, `${ie || '—'} · ${time}`),
+    h('b', { class: 'sb-set' }, set || '—'),
+    desc && h('span', { class: 'sb-desc' }, desc),
+    h('span', { class: 'sb-people' }, numbers && `Cast ${numbers}`),
+    h('b', { class: 'sb-pages' }, fmtEighths(eighths)),
+  );
+}
+
+const banner = ({ id, text }: { id: string; text: string }): HTMLElement =>
+  h('button', { type: 'button', class: 'sb-open', 'data-fk': `b${id}` }, text || 'Banner');
+
+const dayEnd = ({ n, of, date, eighths, scenes, breakId }: PlanDay, { unscheduled }: BoardPlan): Child => [
+  h(
+    'p',
+    null,
+    h('b', null, `End of day ${n} of ${of}`),
+    [date && fmtShort(date), inPages(eighths), count(scenes, 'scene')]
+      .filter(Boolean)
+      .map(words => [' · ', h('span', null, words)]),
+  ),
+  h(
+    'button',
+    {
+      type: 'button',
+      class: 'sb-remove',
+      'aria-label': `Remove day ${n}`,
+      title: 'Remove this day',
+      'data-fk': `x${breakId}`,
+    },
+    '✕',
+  ),
+  n === of &&
+    h(
+      'h2',
+      null,
+      unscheduled
+        ? `Not scheduled yet · ${count(unscheduled, 'scene')}`
+        : 'Not scheduled yet: drag scenes up into a day',
+    ),
+];

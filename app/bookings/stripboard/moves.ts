@@ -1,0 +1,92 @@
+/** Moving an item of the board to another place, by key, by menu or by hand, and saying where it went. */
+import { fmtShort } from '../../core/base/dates';
+import { h, type Child } from '../../core/base/element';
+import type { Booking, Strip } from '../../core/store/model';
+import { announce } from '../../core/ui/messages';
+import { sheet } from '../../core/ui/sheet';
+import { boardOf, boardPlan, inPages, isBreak, isScene } from '../board';
+import { current, dayOfItem, inOrder, moveToDay, saveBoard, swapped } from './board-changes';
+import { focusNext } from './focus';
+
+/** "scene 4, TAPROOM", "banner Lunch", "end of day 2". */
+export function labelOf(item: Strip, list: Strip[]): string {
+  if (isScene(item))
+    return [`scene ${item.scene || 'without a number'}`, item.set].filter(Boolean).join(', ');
+  return isBreak(item) ? `end of day ${dayEndedBy(item, list)}` : `banner ${item.text}`;
+}
+
+/** The number of the day that a break ends. */
+const dayEndedBy = ({ id }: Strip, list: Strip[]): number =>
+  list.filter(isBreak).findIndex(its => its.id === id) + 1;
+
+const listOf = (booking: Booking): Strip[] => boardOf(current(booking)).list;
+
+/** Stores a new order of the board, given by ids, and says where the item went that it was made for. */
+export function reorder(booking: Booking, order: string[], id: string, moved = 'moved'): void {
+  const list = listOf(booking);
+  const item = list.find(its => its.id === id);
+  if (item && saveBoard(booking, board => void (board.list = inOrder(board.list, order))))
+    announce(`${labelOf(item, list)} ${moved}, ${whereNow(booking, item, list)}`);
+}
+
+function whereNow(booking: Booking, item: Strip, list: Strip[]): string {
+  const plan = boardPlan(current(booking));
+  if (isBreak(item)) {
+    const day = plan.days[dayEndedBy(item, list) - 1];
+    return `${labelOf(item, list)} now has ${day ? inPages(day.eighths) : '0 pages'}`;
+  }
+  const day = plan.days[dayOfItem(plan, item.id) - 1];
+  return day ? `day ${day.n}, which now has ${inPages(day.eighths)}` : 'not scheduled';
+}
+
+/** Moves an item up (-1) or down (1) by one. */
+export function moveBy(booking: Booking, id: string, by: 1 | -1): void {
+  const order = listOf(booking).map(item => item.id);
+  const next = swapped(order, id, by);
+  focusNext(`h${id}`, { follow: true });
+  if (next !== order) reorder(booking, next, id, by < 0 ? 'moved up' : 'moved down');
+}
+
+export function moveMenu(booking: Booking, item: Strip): void {
+  const label = labelOf(item, listOf(booking));
+  const button = (words: Child, move: () => void): HTMLElement =>
+    h(
+      'button',
+      {
+        type: 'button',
+        class: 'btn',
+        onclick: () => {
+          close();
+          move();
+        },
+      },
+      words,
+    );
+  const toDay = (day: number, where: string) => (): void => {
+    focusNext(`h${item.id}`);
+    if (saveBoard(booking, board => void (board.list = moveToDay(board.list, item.id, day))))
+      announce(`${label} moved to ${where}`);
+  };
+  const { close } = sheet(`Move ${label}`, [
+    h(
+      'div',
+      { class: 'sb-moves' },
+      button('↑ Up one', () => moveBy(booking, item.id, -1)),
+      button('↓ Down one', () => moveBy(booking, item.id, 1)),
+    ),
+    !isBreak(item) && [
+      h('p', { class: 'muted' }, 'Or move it to the end of a day:'),
+      h(
+        'div',
+        { class: 'sb-moves' },
+        boardPlan(current(booking)).days.map(({ n, date }) =>
+          button(
+            h('span', null, `End of day ${n}`, date && [' · ', h('span', null, fmtShort(date))]),
+            toDay(n, `the end of day ${n}`),
+          ),
+        ),
+        button('Not scheduled yet', toDay(0, 'Not scheduled yet')),
+      ),
+    ],
+  ]);
+}

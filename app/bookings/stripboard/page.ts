@@ -1,0 +1,140 @@
+/** The stripboard of a booking: its scenes as coloured strips, laid out over the shooting days, and its shots. */
+import { h, nodes, type Child } from '../../core/base/element';
+import { count } from '../../core/base/text';
+import type { Booking } from '../../core/store/model';
+import { backBtn } from '../../core/ui/blocks';
+import { printElement } from '../../core/ui/print';
+import { fill } from '../../core/ui/redraw';
+import { boardPlan, boardTotals, shootDayCount, type BoardPlan } from '../board';
+import { importReview } from '../import-review';
+import { shotsBlock } from '../lists/shots';
+import type { Go } from '../navigation';
+import { sortPool, spread } from './arrange';
+import { editBanner } from './banner-form';
+import { current } from './board-changes';
+import { editCast } from './cast-list';
+import { addDay, addMissingDays } from './days';
+import { forgetFocus, restoreFocus, watchFocus } from './focus';
+import { boardDoc } from './printed-board';
+import { boardItems } from './items';
+import { editScene } from './scene-form';
+import { openImport } from './script-import';
+import './stripboard.css';
+import { stripList } from './strips';
+
+interface Page {
+  booking: string;
+  page: HTMLElement;
+  head: HTMLElement;
+  board: HTMLElement;
+  shots: HTMLElement;
+}
+
+/** The page drawn last. A change of the same board is drawn in it: laying out all strips of a film takes too long. */
+let last: Page | undefined;
+
+function pageOf(booking: Booking): Page {
+  if (last?.booking === booking.id && last.page.isConnected) return last;
+  const [head, board] = [h('div', { class: 'view' }), stripList(booking)];
+  const shots = h('section', { id: 'sb-shots' });
+  const page = h('div', { class: 'sb-page view' }, head, board, shots);
+  watchFocus(page);
+  last = { booking: booking.id, page, head, board, shots };
+  return last;
+}
+
+export function stripboardPage(drawn: Booking, go: Go): HTMLElement {
+  const booking = current(drawn);
+  const plan = boardPlan(booking);
+  const { page, head, board, shots } = pageOf(booking);
+  head.replaceChildren(...nodes(headOf(booking, plan, go)));
+  fill(board, boardItems(plan));
+  shots.replaceChildren(h('h2', null, 'Shot list'), shotsBlock(booking));
+  restoreFocus(page);
+  return page;
+}
+
+/** What stands above the board: whose it is, what it adds up to, and the tools. */
+function headOf(booking: Booking, plan: BoardPlan, go: Go): Child {
+  const { id, title, client } = booking;
+  const { scenes, cast } = plan;
+  const back = (): void => {
+    forgetFocus();
+    go({ view: 'booking', id });
+  };
+  return [
+    h('div', { class: 'page-head' }, backBtn('Booking', back)),
+    h(
+      'div',
+      { class: 'sb-title' },
+      h('h1', null, 'Stripboard & shot list'),
+      h('p', { class: 'muted' }, [title, client].filter(Boolean).join(' · ')),
+    ),
+    importReview(
+      booking,
+      its =>
+        `⚠ ${its} came from a shot list: check the scene numbers, interior or exterior and time of day (guessed where the heading left them out) and the page counts (set to 1/8, as a shot list has no pages). `,
+    ),
+    h('p', { class: 'sb-status' }, scenes.length ? boardTotals(plan) : 'No scenes yet'),
+    h(
+      'div',
+      { class: 'actions sb-tools' },
+      tool('import', '📄 Scenes from a script', () => openImport(booking), !scenes.length),
+      tool('add', '＋ Scene', () => editScene(booking)),
+      tool('banner', '＋ Banner', () => editBanner(booking)),
+      tool('day', '＋ Day', () => addDay(booking)),
+    ),
+    scenes.length > 0 &&
+      h(
+        'div',
+        { class: 'actions sb-tools2' },
+        tool('spread', '⚖ Spread over the days', () => spread(booking)),
+        tool('sort', '↕ Group unscheduled by location', () => sortPool(booking)),
+        tool('cast', `👥 Cast (${cast.length})`, () => editCast(booking)),
+        tool('print', '🖨 Print', () => printElement(boardDoc(current(booking)))),
+      ),
+    h(
+      'div',
+      { class: 'sb-legend', role: 'group', 'aria-label': 'Strip colours' },
+      h('span', { class: 'sb-int-day' }, 'INT · day'),
+      h('span', { class: 'sb-ext-day' }, 'EXT · day'),
+      h('span', { class: 'sb-int-night' }, 'INT · night'),
+      h('span', { class: 'sb-ext-night' }, 'EXT · night'),
+    ),
+    notes(booking, plan),
+  ];
+}
+
+const tool = (key: string, words: string, onclick: () => void, main = false): HTMLElement =>
+  h('button', { type: 'button', class: main ? 'btn primary' : 'btn', 'data-fk': key, onclick }, words);
+
+/** How to begin, and where the days of the board and of the booking are not the same. */
+function notes(booking: Booking, { scenes, days }: BoardPlan): Child {
+  const wanted = shootDayCount(booking);
+  const missing = wanted - days.length;
+  return [
+    !scenes.length &&
+      h(
+        'p',
+        { class: 'muted' },
+        'Start from the script, and each scene becomes a strip under "Not scheduled yet". Drag strips by their ⠿ handle into a day (or tap the handle for options), or press ⚖ Spread over the days. Each "End of day" strip adds up its pages.',
+      ),
+    missing < 0 &&
+      h(
+        'p',
+        { class: 'muted' },
+        `The board has more shooting days than the booking's ${wanted}; days without a date follow on. Change the booking's end date to give them dates.`,
+      ),
+    missing > 0 &&
+      days.length > 0 &&
+      h(
+        'div',
+        { class: 'sb-missing' },
+        h('p', null, `The booking has ${count(wanted, 'day')} but the board has ${days.length}. `),
+        tool('missing', missing === 1 ? 'Add the missing day' : 'Add the missing days', () =>
+          addMissingDays(booking, missing),
+        ),
+      ),
+    !days.length && h('p', { class: 'warn' }, 'There are no shooting days: ＋ Day adds one.'),
+  ];
+}

@@ -1,0 +1,54 @@
+/** The board itself: its strips in shooting order, moved by hand, by key or by menu, and opened by a tap. */
+import { h } from '../../core/base/element';
+import type { Booking, Strip } from '../../core/store/model';
+import { boardOf, isBreak, isScene } from '../board';
+import { editBanner } from './banner-form';
+import { current } from './board-changes';
+import { removeBreak } from './days';
+import { drag } from './drag';
+import { focusNext } from './focus';
+import { moveBy, moveMenu, reorder } from './moves';
+import { editScene } from './scene-form';
+
+/** One listener for all strips, which outlives what they show. */
+export function stripList(booking: Booking): HTMLElement {
+  const pressed = (event: Event): { item?: Strip; button?: Element | null } => {
+    const button = (event.target as Element).closest('button');
+    const id = button?.closest('li')?.dataset.id;
+    return { button, item: boardOf(current(booking)).list.find(its => its.id === id) };
+  };
+  const onHandle = (event: Event): Strip | undefined => {
+    const { item, button } = pressed(event);
+    return button?.matches('.sb-handle') ? item : undefined;
+  };
+  return h('ol', {
+    class: 'sb-board',
+    'aria-label': 'Stripboard, in shooting order',
+    onpointerdown: event => {
+      const item = onHandle(event);
+      if (item)
+        drag(event, item.id, order => {
+          focusNext(`h${item.id}`);
+          reorder(booking, order, item.id);
+        });
+    },
+    onkeydown: event => {
+      const by = event.key === 'ArrowUp' ? -1 : event.key === 'ArrowDown' ? 1 : 0;
+      if (!by || event.altKey || event.ctrlKey || event.metaKey || event.shiftKey) return;
+      const item = onHandle(event);
+      if (!item) return;
+      // The section drum would turn.
+      event.preventDefault();
+      event.stopPropagation();
+      moveBy(booking, item.id, by);
+    },
+    onclick: event => {
+      const { item, button } = pressed(event);
+      if (!item) return;
+      if (button?.matches('.sb-handle')) moveMenu(booking, item);
+      else if (isScene(item)) editScene(booking, item);
+      else if (isBreak(item)) removeBreak(booking, item.id);
+      else editBanner(booking, item);
+    },
+  });
+}
