@@ -71,6 +71,6 @@ test('sample data fills every page, and a booking far enough to see how it is wo
   }
   await goTo(page, 'bookings');
   await page.getByRole('button', { name: /^Bakehouse brand film/ }).click();
-  for (const words of ['Prepped 2/10', 'also on: Leadership interviews', '5 scenes'])
+  for (const words of ['Prepped 2/10', 'also on: Leadership interviews', '6 scenes'])
     await page.getByText(words).first().waitFor();
 });

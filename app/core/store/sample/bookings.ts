@@ -60,6 +60,7 @@ const bakehouseBoard = (): Board => ({
     ),
     { type: 'banner', text: 'Lunch, and the shop to ourselves until 14:00' },
     scene('5', 'INT. SHOP – DAY', 5, ['NELL'], 'Nell tells how it began, at the table by the window'),
+    scene('6', 'INT. SHOP – NIGHT', 2, ['NELL'], 'Chairs up, lights out, one loaf left'),
     { type: 'break' },
     scene('1', 'EXT. HARBOUR – NIGHT', 1, [], 'One lit window, before anyone else is up'),
   ) as Board['list'],
