@@ -14,7 +14,7 @@ const templatesState = (): string => {
 
 const checklistsState = (): string => {
   const own = typeOptions().filter(([type]) => ownLists(type)).length;
-  return own ? `${count(own, 'job type')} customised` : 'As they come';
+  return own ? `${count(own, 'job type')} customised` : 'Standard checklists';
 };
 
 export const panels: SettingsPanel[] = [
