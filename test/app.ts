@@ -8,8 +8,18 @@ import { TERMS_VERSION } from '../app/shell/terms';
 export const PHONE = { width: 390, height: 844 };
 export const DESK = { width: 1280, height: 800 };
 
-let browser: Browser | undefined;
-afterAll(() => browser?.close());
+/** By what they were started with. */
+const browsers = new Map<string, Promise<Browser>>();
+afterAll(async () => {
+  for (const browser of browsers.values()) await (await browser).close();
+});
+
+function browserWith(args: string[]): Promise<Browser> {
+  const key = args.join(' ');
+  const browser = browsers.get(key) ?? chromium.launch({ executablePath: chromiumPath(), args });
+  browsers.set(key, browser);
+  return browser;
+}
 
 interface DeviceOptions {
   viewport?: { width: number; height: number };
@@ -18,6 +28,10 @@ interface DeviceOptions {
   /** Whether the terms were agreed to already. */
   agreed?: boolean;
   colorScheme?: 'dark' | 'light';
+  /** What the device lets every page use without asking, such as "camera". */
+  permissions?: string[];
+  /** Switches of the browser itself, such as those for a camera that plays a file. */
+  args?: string[];
 }
 
 /** One device: its windows share what is stored on it. */
@@ -26,9 +40,12 @@ export async function device({
   data,
   agreed = true,
   colorScheme = 'dark',
+  permissions,
+  args = [],
 }: DeviceOptions = {}): Promise<BrowserContext> {
-  browser ??= await chromium.launch({ executablePath: chromiumPath() });
+  const browser = await browserWith(args);
   const context = await browser.newContext({
+    permissions,
     viewport,
     colorScheme,
     locale: 'en-GB',

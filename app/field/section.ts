@@ -3,6 +3,7 @@ import { h } from '../core/base/element';
 import type { Section } from '../core/ui/section';
 import './tools/tools.css';
 import { polaris } from './tools/polaris-view';
+import { range } from './tools/range-finder';
 import { noise } from './tools/sound-meter';
 import { sun } from './tools/sun-planner';
 import { wb } from './tools/white-balance';
@@ -15,6 +16,7 @@ const TOOLS: readonly (readonly [id: string, icon: string, name: string, draw: D
   ['polaris', '★', 'Polaris', polaris],
   ['wb', '🌡', 'WB', wb],
   ['noise', '🔊', 'Noise', noise],
+  ['range', '📏', 'Range', range],
 ];
 
 /** Stays open for as long as the app runs, also while another section is shown. */

@@ -2,7 +2,7 @@
 
 /** The lock's full-screen covers, and the terms, stand directly in the body. */
 const LOCK = ':scope > .lock';
-const COVERS = `.sheet-back, .tour, .prompter, ${LOCK}, :scope > .terms-gate`;
+const COVERS = `.sheet-back, .tour, .prompter, .ar-view, ${LOCK}, :scope > .terms-gate`;
 
 /** Whether one of the lock's full-screen covers is up. */
 export const covered = (): boolean => !!document.body.querySelector(LOCK);

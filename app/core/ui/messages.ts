@@ -1,10 +1,10 @@
 /** Short words to the person: on the page for a moment, or to a screen reader. */
 import { h } from '../base/element';
 
-/** One short status sentence over the page. */
-export function toast(message: string): void {
+/** One short status sentence over the page, or over the only element that the device shows. */
+export function toast(message: string, over: HTMLElement = document.body): void {
   const note = h('div', { class: 'toast', role: 'status' }, message);
-  document.body.append(note);
+  over.append(note);
   setTimeout(() => note.classList.add('out'), 2200);
   setTimeout(() => note.remove(), 2700);
 }

@@ -13,9 +13,6 @@ export interface Finder {
   stop: () => void;
   /** Works the guidance out again, for a target that moves. */
   repaint: () => void;
-  /** Whether it is aiming. */
-  on: () => boolean;
-  onTarget: () => boolean;
 }
 
 const IDLE = 'Tap “Aim with phone” and hold the phone upright, back camera facing out.';
@@ -111,11 +108,5 @@ export function finder(target: () => SkyPosition, label: string): Finder {
       ),
     ),
   );
-  return {
-    el,
-    stop,
-    repaint,
-    on: () => aiming !== null,
-    onTarget: () => guidance.classList.contains('on-target'),
-  };
+  return { el, stop, repaint };
 }

@@ -86,12 +86,10 @@ function planner(view: HTMLElement, place: Geo): () => void {
     aim.repaint();
   }
 
-  /** Moves on with the clock, but never under a hand: not while a box is used, nor while the aim is held on the sun. */
-  function tick(): void {
-    if (document.hidden || !isLive() || aim.onTarget()) return;
-    if (document.activeElement instanceof HTMLInputElement) return;
-    draw();
-  }
+  /** Only figures change, so that neither the aim nor what is being typed is disturbed. */
+  const tick = (): void => {
+    if (!document.hidden && isLive()) draw();
+  };
   const timer = setInterval(tick, 60_000);
   document.addEventListener('visibilitychange', tick);
 

@@ -1,0 +1,75 @@
+/** How far something is, and how long or how high. */
+import { h } from '../../core/base/element';
+import { reason } from '../../core/base/text';
+import { isApp } from '../../core/native';
+import { choice } from '../../core/ui/blocks';
+import { toast } from '../../core/ui/messages';
+import { arSupported, startAR } from '../ar/measure';
+import { lengthUnits, saveLengthUnits } from '../defaults';
+import type { LengthUnits } from '../range';
+import { tiltCard } from './tilt-card';
+
+const ESTIMATE =
+  'The tilt method works on most phones but is an estimate, about ±10%, and needs level ground.';
+const WARNING = isApp
+  ? `⚠ Measuring by camera (AR) is not available here yet. ${ESTIMATE}`
+  : `⚠ Not every phone can measure distance. AR measuring needs an Android phone with ARCore, in Chrome. iPhones can’t do it in a browser yet. ${ESTIMATE}`;
+
+const UNITS = [
+  ['m', 'Metres'],
+  ['ft', 'Feet'],
+] as const;
+
+export function range(body: HTMLElement): () => void {
+  let stop = (): void => {};
+  const draw = (units: LengthUnits): void => {
+    stop();
+    const left = new AbortController();
+    const tilt = tiltCard(units);
+    stop = () => {
+      left.abort();
+      tilt.stop();
+    };
+    body.replaceChildren(
+      h('p', { class: 'warn' }, WARNING),
+      h(
+        'div',
+        { class: 'range-head' },
+        h('h2', null, 'Range finder'),
+        choice('Units', 'units', UNITS, units, picked => {
+          saveLengthUnits(picked);
+          draw(picked);
+          body.querySelector<HTMLElement>(`[data-fk="units:${picked}"]`)?.focus();
+        }),
+      ),
+      arCard(units, left.signal),
+      tilt.el,
+    );
+  };
+  draw(lengthUnits());
+  return () => stop();
+}
+
+function arCard(units: LengthUnits, signal: AbortSignal): HTMLElement {
+  const note = h('p', { class: 'muted' }, 'Checking whether this phone can measure in AR…');
+  const button = h(
+    'button',
+    {
+      type: 'button',
+      class: 'btn',
+      hidden: true,
+      onclick: () =>
+        void startAR(units, signal).catch((failure: unknown) => {
+          if (!signal.aborted) toast(`AR failed: ${reason(failure)}`);
+        }),
+    },
+    '📐 Measure in AR',
+  );
+  void arSupported().then(can => {
+    button.hidden = !can;
+    note.textContent = can
+      ? 'Point the phone at a surface: the reticle locks on and the distance from the camera is shown. Tap “Set point” twice to measure a length between two places.'
+      : 'AR measuring is not available on this phone or browser. Use the tilt method below.';
+  });
+  return h('div', { class: 'card' }, h('h2', null, 'AR measure'), note, button);
+}

@@ -1,0 +1,136 @@
+/** Distances and heights on level ground, from the tilt of a phone held at a known height. */
+import { h } from '../../core/base/element';
+import { openMedia, rearCamera } from '../../core/ui/media';
+import { haptic } from '../../core/ui/prefs';
+import { cameraHeight, saveCameraHeight } from '../defaults';
+import { watchOrientation } from '../motion';
+import { pitchOf } from '../orientation';
+import { fmtLen, FOOT, lineOfSight, tiltDistance, tiltHeight, type LengthUnits } from '../range';
+
+export function tiltCard(units: LengthUnits): { el: HTMLElement; stop: () => void } {
+  const inMetres = units === 'ft' ? FOOT : 1;
+  const left = new AbortController();
+  const { signal } = left;
+  let height = cameraHeight();
+  /** How far below level the phone looks now, in degrees; nothing before the first reading. */
+  let live: number | null = null;
+  /** The same when the subject's foot was aimed at, while that is held. */
+  let frozen: number | null = null;
+
+  const picture = h('video', { muted: true, playsInline: true, autoplay: true });
+  const view = h(
+    'div',
+    { class: 'viewfinder', hidden: true },
+    picture,
+    h('span', { class: 'crosshair', 'aria-hidden': true }),
+  );
+  const distance = h('p', { class: 'big' }, '—');
+  const angle = h(
+    'p',
+    null,
+    'Tap Start, hold the phone upright and aim the crosshair at the point where your subject meets the ground.',
+  );
+  const subject = h('p', { class: 'tilt-subject' });
+  const begin = h('button', { type: 'button', class: 'btn primary', onclick: () => void start() }, 'Start');
+  const freeze = h(
+    'button',
+    {
+      type: 'button',
+      class: 'btn',
+      disabled: true,
+      onclick: () => {
+        frozen = frozen === null ? (live ?? NaN) : null;
+        freeze.textContent = frozen === null ? 'Freeze' : 'Unfreeze';
+        if (frozen !== null) haptic(12);
+        paint();
+      },
+    },
+    'Freeze',
+  );
+
+  function paint(): void {
+    const below = frozen ?? live;
+    if (below === null) return;
+    const away = tiltDistance(height, below);
+    if (away !== null) distance.textContent = fmtLen(away, units);
+    else if (frozen === null) distance.textContent = below <= 0.5 ? 'aim lower' : 'aim higher';
+
+    if (frozen === null) {
+      const sight = away === null ? '—' : fmtLen(lineOfSight(height, below), units);
+      angle.textContent = `Tilt ${below.toFixed(1)}° below level · line of sight ${sight}`;
+    } else
+      angle.textContent =
+        away === null
+          ? 'No reading to freeze'
+          : `Frozen at ${below.toFixed(1)}° · now aim at the top of the subject for its height`;
+
+    const top = frozen === null || away === null || live === null ? null : -live;
+    subject.textContent =
+      top === null || away === null || top <= -89
+        ? ''
+        : `Subject height ≈ ${fmtLen(tiltHeight(height, away, top), units)} (top is ${Math.abs(top).toFixed(1)}° ${top >= 0 ? 'above' : 'below'} level)`;
+  }
+
+  async function start(): Promise<void> {
+    const focused = document.activeElement === begin;
+    begin.disabled = true;
+    await watchOrientation({
+      signal,
+      hear(sensor) {
+        const pitch = pitchOf(sensor);
+        if (pitch === null) return false;
+        live = -pitch;
+        paint();
+        return true;
+      },
+      tell: problem => (angle.textContent = problem),
+      missing: 'No motion sensor found on this device.',
+    });
+    if (signal.aborted) return;
+    freeze.disabled = false;
+    begin.hidden = true;
+    if (focused) freeze.focus({ preventScroll: true });
+    try {
+      picture.srcObject = await openMedia(rearCamera(), signal);
+      view.hidden = false;
+    } catch {
+      // The picture only helps with aiming: the tilt alone tells the distance.
+    }
+  }
+
+  const el = h(
+    'div',
+    { class: 'card' },
+    h('h2', null, 'Tilt method (any phone)'),
+    h(
+      'label',
+      { class: 'height-row' },
+      `Camera height (${units})`,
+      h('input', {
+        type: 'number',
+        step: 'any',
+        min: 0.1,
+        'aria-label': 'Camera height above the ground',
+        value: String(Math.round((height / inMetres) * 100) / 100),
+        oninput: event => {
+          const typed = Number((event.target as HTMLInputElement).value) * inMetres;
+          if (!(typed > 0)) return;
+          height = typed;
+          saveCameraHeight(height);
+          paint();
+        },
+      }),
+    ),
+    view,
+    distance,
+    angle,
+    subject,
+    h('div', { class: 'actions' }, begin, freeze),
+    h(
+      'p',
+      { class: 'muted small' },
+      'Works for subjects on the same level ground as you. Hold the phone upright in portrait; a 1° tilt error is roughly 2% of the distance.',
+    ),
+  );
+  return { el, stop: () => left.abort() };
+}

@@ -1,0 +1,242 @@
+import { readFileSync } from 'node:fs';
+import { createRequire } from 'node:module';
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import { standInLock } from '../app/field/fixtures/lockable-camera';
+import { getPosition } from '../app/field/sun';
+import { device, goTo, openApp, PHONE } from './app';
+import { cameraAndMicrophone, holdDevice, SENSORS } from './signals';
+
+const LONDON = { lat: 51.5, lon: -0.12 };
+const MORNING = new Date('2026-06-21T08:00:00Z');
+const MEDIA = cameraAndMicrophone([128, 128, 128], 0.1);
+
+const openTool = async (page: Page, name: string): Promise<void> => {
+  await goTo(page, 'field');
+  await page.getByRole('tab', { name }).click();
+};
+
+/** Keeps what the page was lent, and holds the person's answer back until `answer` is called. */
+function watchMedia(): void {
+  const asked = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices);
+  const state = { tracks: [] as MediaStreamTrack[], late: false, answer: () => {} };
+  Object.assign(window, { media: state });
+  navigator.mediaDevices.getUserMedia = async wanted => {
+    const stream = await asked(wanted);
+    state.tracks.push(...stream.getTracks());
+    if (state.late) await new Promise<void>(resolve => (state.answer = resolve));
+    return stream;
+  };
+}
+declare global {
+  interface Window {
+    media: { tracks: MediaStreamTrack[]; late: boolean; answer: () => void };
+  }
+}
+/** The states of the cameras and microphones that were ever opened. */
+const opened = (page: Page): Promise<string[]> =>
+  page.evaluate(() => window.media.tracks.map(track => track.readyState));
+
+test('the light of a day, and the way to the sun, with the phone in one hand', async () => {
+  const context = await device({ viewport: PHONE, permissions: SENSORS });
+  const page = await openApp(context);
+  await page.clock.install({ time: MORNING });
+  await openTool(page, 'Sun');
+  await page.getByText('Set your location (GPS or coordinates) to calculate.').waitFor();
+  await page.getByRole('button', { name: 'Enter' }).click();
+  await page.getByLabel('Latitude').fill('91');
+  await page.getByRole('button', { name: 'Set', exact: true }).click();
+  await page.getByText('Enter a valid latitude and longitude').waitFor();
+  await page.getByLabel('Latitude').fill(String(LONDON.lat));
+  await page.getByLabel('Longitude').fill(String(LONDON.lon));
+  await page.keyboard.press('Enter');
+  await page.getByText('📍 51.5000°, -0.1200°').waitFor();
+
+  const moment = page.locator('.live-time');
+  await expect.poll(() => moment.textContent()).toMatch(/^\d\d:00 now$/);
+  const length = page.getByText('Day length');
+  expect(await length.textContent()).toBe('Day length 16h 38m');
+  await page.clock.runFor(60_000);
+  await expect.poll(() => moment.textContent()).toMatch(/^\d\d:01 now$/);
+
+  // The twelfth of the twelfth, whichever comes first here.
+  const date = page.getByLabel('Date');
+  await date.focus();
+  await page.keyboard.type('12122025');
+  await expect.poll(() => date.inputValue()).toBe('2025-12-12');
+  expect(await length.textContent()).toMatch('Day length 7h 5');
+  expect(await moment.textContent()).toContain('(scrubbed)');
+  await goTo(page, 'bookings');
+  await goTo(page, 'field');
+  expect(await date.inputValue()).toBe('2025-12-12');
+  await page.getByRole('button', { name: 'Now' }).click();
+
+  const hold = await holdDevice(page);
+  const sun = getPosition(MORNING, LONDON.lat, LONDON.lon);
+  await hold(sun.azimuth - 40, sun.altitude + 10, 15);
+  await page.getByRole('button', { name: 'Aim with phone' }).click();
+  await page.getByText('Turn right 40° · tilt down 10°').waitFor();
+  await page.getByLabel('Magnetic declination in degrees').fill('40');
+  await page.getByText('Heading good · tilt down 10°').waitFor();
+  await hold(sun.azimuth - 40, sun.altitude);
+  await page.getByText('On the sun!').waitFor();
+
+  // The clock's minute takes nothing out of the hand.
+  await hold(sun.azimuth - 80, sun.altitude);
+  await page.getByText('Turn right 40° · tilt good').waitFor();
+  await page.clock.runFor(60_000);
+  await expect.poll(() => moment.textContent()).toMatch(/^\d\d:02 now$/);
+  await page.getByRole('button', { name: 'Stop aiming' }).click();
+  await page.getByText('Tap “Aim with phone” and hold the phone upright').waitFor();
+});
+
+test('a device without a compass says so', async () => {
+  const page = await openApp(await device());
+  await page.evaluate(place => localStorage.setItem('huvo-loc', place), JSON.stringify(LONDON));
+  await openTool(page, 'Polaris');
+  await page.getByText('it marks true north').waitFor();
+  await page.getByRole('button', { name: 'Aim with phone' }).click();
+  await page.getByText('No compass sensor found on this device.').waitFor();
+});
+
+test.each([
+  ['cannot be fixed', null, '6500K', 'This camera keeps auto white balance on'],
+  ['only says that it is fixed', { min: 2500, max: 8000, stubborn: true }, '6500K', 'This camera keeps auto'],
+  ['is fixed', { min: 2500, max: 8000 }, '5600K', 'Camera white balance locked at 5600K'],
+])('a grey card through a camera whose white balance %s', async (_, lock, kelvin, note) => {
+  const context = await device({ viewport: PHONE, permissions: ['camera'], args: MEDIA });
+  await context.addInitScript(watchMedia);
+  if (lock) await context.addInitScript(standInLock, lock);
+  const page = await openApp(context);
+  await openTool(page, 'WB');
+  await page.getByRole('button', { name: 'Start camera' }).click();
+  await page.getByText(kelvin, { exact: true }).waitFor();
+  await page.getByText(note).waitFor();
+  await page.getByRole('button', { name: 'Hold reading' }).click();
+  await page.getByText('· held').waitFor();
+  await goTo(page, 'bookings');
+  expect(await opened(page)).toEqual(['ended']);
+});
+
+test('the loudness of a tone, without the silence before it', async () => {
+  const context = await device({ permissions: ['microphone'], args: MEDIA });
+  await context.addInitScript(watchMedia);
+  const page = await openApp(context);
+  await openTool(page, 'Noise');
+  await page.getByRole('button', { name: 'Start metering' }).click();
+  await page.getByText('Loud — dialogue will struggle').waitFor();
+  const figures = page.locator('.readouts');
+  await expect.poll(() => figures.textContent()).toMatch(/^Avg \(Leq\) 71 dBMin 7[01]Max 71$/);
+  await page.getByLabel('Calibration offset').fill('64');
+  await page.getByText('Quiet room — good for sync sound').waitFor();
+  await page.getByRole('tab', { name: 'Sun' }).click();
+  expect(await opened(page)).toEqual(['ended']);
+});
+
+test('an answer that comes once the tool was left opens nothing', async () => {
+  const context = await device({ permissions: ['camera', 'microphone'], args: MEDIA });
+  await context.addInitScript(watchMedia);
+  const page = await openApp(context);
+  for (const [tool, start] of [
+    ['WB', 'Start camera'],
+    ['Noise', 'Start metering'],
+    ['Range', 'Start'],
+  ] as const) {
+    await openTool(page, tool);
+    await page.evaluate(() => Object.assign(window.media, { late: true, tracks: [] }));
+    await page.getByRole('button', { name: start, exact: true }).click();
+    await expect.poll(() => opened(page), { message: tool }).toEqual(['live']);
+    await page.getByRole('tab', { name: 'Sun' }).click();
+    await page.evaluate(() => window.media.answer());
+    await expect.poll(() => opened(page), { message: tool }).toEqual(['ended']);
+  }
+});
+
+test('the distance and the height of a subject, from the tilt of a phone held askew', async () => {
+  const context = await device({ viewport: PHONE, permissions: [...SENSORS, 'camera'], args: MEDIA });
+  await context.addInitScript(watchMedia);
+  const page = await openApp(context);
+  const hold = await holdDevice(page);
+  await openTool(page, 'Range');
+  await page.getByText('AR measuring is not available on this phone or browser.').waitFor();
+  await hold(120, -10, 8);
+  await page.getByRole('button', { name: 'Start', exact: true }).click();
+  // The sensor tells tenths of a degree.
+  await page.getByText(/^8\.(49|50|51|52) m$/).waitFor();
+  await hold(120, -10);
+  await page.getByText('Tilt 10.0° below level · line of sight 8.64 m').waitFor();
+  await page.getByText('8.51 m', { exact: true }).waitFor();
+  await page.getByRole('button', { name: 'Freeze' }).click();
+  await hold(120, 10);
+  await page.getByText('Subject height ≈ 3.00 m (top is 10.0° above level)').waitFor();
+  await page.getByRole('button', { name: 'Feet' }).click();
+  expect(await opened(page)).toEqual(['ended']);
+  expect(await page.getByLabel('Camera height above the ground').inputValue()).toBe('4.92');
+  await page.getByRole('button', { name: 'Start', exact: true }).click();
+  await page.getByText('aim lower').waitFor();
+});
+
+const packages = createRequire(import.meta.url);
+const code = (path: string): string => readFileSync(packages.resolve(path), 'utf8');
+
+/** A phone 1.5 m over an endless floor. `phone.look(x, w)` tips it: half the angle's sine and cosine. */
+const AR_PHONE = `
+  ${code('iwer/build/iwer.min.js')}
+  ${code('@iwer/sem/build/iwer-sem.min.js')}
+  window.phone = new IWER.XRDevice(IWER.metaQuest3, { stereoEnabled: false });
+  phone.installRuntime({ forceInstall: true });
+  phone.installSEM(IWER_SEM.SyntheticEnvironmentModule);
+  phone.position.set(0, 1.5, 0);
+  phone.look = degrees => {
+    const half = (degrees * Math.PI) / 360;
+    phone.quaternion.set(Math.sin(half), 0, 0, Math.cos(half));
+  };
+  phone.sem.loadEnvironment({ spatialEntities: [{
+    uuid: 'floor',
+    semanticLabel_META: 'FLOOR',
+    locatable_META: { orientation: { x: 1, y: 0, z: 0, w: 0 }, position: { x: 0, y: 0, z: 0 } },
+    bounded2D_META: { offset: { x: -50, y: -50 }, extent: { width: 100, height: 100 } },
+  }] });
+`;
+declare global {
+  var phone: { look: (degrees: number) => void; activeSession?: XRSession };
+}
+
+test('lengths on a real surface, through the view of the camera', async () => {
+  const args = ['--use-angle=swiftshader', '--enable-unsafe-swiftshader'];
+  const context = await device({ viewport: PHONE, args });
+  await context.addInitScript({ content: AR_PHONE });
+  const page = await openApp(context);
+  // On a phone, what lies over the view is the phone's to put there.
+  await page.addStyleTag({ content: '.ar-view { z-index: 1000 !important }' });
+  const look = (degrees: number): Promise<void> => page.evaluate(angle => phone.look(angle), degrees);
+  const view = page.getByRole('dialog', { name: 'AR measure' });
+  const measure = page.getByRole('button', { name: 'Measure in AR' });
+  const setPoint = view.getByRole('button', { name: 'Set point' });
+
+  await openTool(page, 'Range');
+  await look(30);
+  await measure.click();
+  await view.getByText('Move the phone slowly over a surface to find it').waitFor();
+  await setPoint.click();
+  await view.getByText('No surface under the reticle yet').waitFor();
+  await look(-90);
+  await view.getByText('1.50 m', { exact: true }).waitFor();
+  await setPoint.click();
+  await look(-45);
+  await view.getByText('2.12 m', { exact: true }).waitFor();
+  await view.getByText('From point 1: 1.50 m · tap Set point').waitFor();
+  await setPoint.click();
+  await view.getByText('Length between the two points').waitFor();
+  await view.getByText('1.50 m', { exact: true }).waitFor();
+  await view.getByRole('button', { name: 'Done' }).click();
+  await view.waitFor({ state: 'detached' });
+
+  await page.evaluate(() => {
+    XRSession.prototype.requestHitTestSource = () => Promise.reject(new Error('No depth here'));
+  });
+  await measure.click();
+  await page.getByText('AR failed: No depth here').waitFor();
+  expect(await view.count()).toBe(0);
+  expect(await page.evaluate(() => !!phone.activeSession)).toBe(false);
+});
