@@ -54,12 +54,10 @@ function finishAfter(start: number, { date, end }: TypedShift, stored?: number |
   return sameDay > start ? sameDay : momentOf(addDays(date, 1), end, stored);
 }
 
-/** The breaks that have ended, as they are stored or as one from the start, and after them any that is still on. */
+/** The minutes of break that were typed, as one from the start, and after it any that is still on. */
 function breaksOf(typed: TypedShift, start: number, stored?: Shift): Break[] {
-  const breaks = stored?.breaks ?? [];
-  const open = breaks.filter(({ end }) => end == null);
-  if (stored && typed.breakMin === asTyped(stored).breakMin)
-    return [...breaks.filter(({ end }) => end != null), ...open];
+  if (stored && typed.breakMin === asTyped(stored).breakMin) return stored.breaks;
+  const open = stored?.breaks.filter(({ end }) => end == null) ?? [];
   const length = Math.max(0, Number(typed.breakMin) || 0) * MINUTE;
   return length ? [{ start, end: start + length }, ...open] : open;
 }
