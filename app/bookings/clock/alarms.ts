@@ -3,7 +3,7 @@ import { announce, toast } from '../../core/ui/messages';
 import { haptic } from '../../core/ui/prefs';
 import { breakEnds, breakLabel } from '../hours/shifts';
 import { timeIsUp, type ClockState } from './clock-state';
-import { cancelBreak, notifyAllowanceUsed, scheduleBreak } from './notify';
+import { cancelBreak, notifyAllowanceUsed, notifyPrefs, scheduleBreak } from './notify';
 import { holdScreen } from './wake-lock';
 
 /** The shift whose approved break was said to be used up. Each thing is said once a start of the app. */
@@ -32,7 +32,7 @@ export function sound(state: ClockState): void {
   if (breaking && over >= 0 && warned !== mine?.id) {
     warned = mine?.id;
     say(60, 'Approved break used up', 'Approved break for today used up');
-    if (document.hidden) void notifyAllowanceUsed();
+    if (document.hidden && notifyPrefs().enabled) void notifyAllowanceUsed();
   }
 }
 
