@@ -39,6 +39,34 @@ test.each(['strip', 'card'])('a press on Stop held over two ticks stops the cloc
   expect((await shifts(page))[0]?.end).toBeGreaterThan(shift.start + HOUR);
 });
 
+test('a slow touch is one press, and so is a double tap', async () => {
+  const context = await device({ viewport: PHONE, data: { bookings: [booking('b', 'Harbour film')] } });
+  const page = await openApp(context);
+  await page.getByRole('button', { name: /^Harbour film/ }).tap();
+  const finger = await context.newCDPSession(page);
+  const touch = async (name: string, ms: number, times = 1): Promise<void> => {
+    const button = page.getByRole('button', { name }).last();
+    await button.scrollIntoViewIfNeeded();
+    const { x, y, height } = (await button.boundingBox())!;
+    for (; times > 0; times--) {
+      const touchPoints = [{ x: x + 30, y: y + height / 2 }];
+      await finger.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints });
+      await page.waitForTimeout(ms);
+      await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+    }
+    // A tap that follows later counts again.
+    await page.locator('.tap-shield').waitFor({ state: 'detached' });
+  };
+  await touch('Start work', 40, 2);
+  await strip(page).getByText('Working').waitFor();
+  await touch('Break', 600);
+  await touch('15 min', 600, 2);
+  await touch('Back to work', 40, 2);
+  await touch('Stop work', 600);
+  await strip(page).waitFor({ state: 'hidden' });
+  expect(await shifts(page)).toMatchObject([{ end: expect.any(Number), breaks: [{ planned: 15 }] }]);
+});
+
 test('a shift runs on through a second window, a reload and a closed window', async () => {
   const context = await device({
     viewport: PHONE,

@@ -9,29 +9,19 @@ import { endBreak, startShift, stopShift } from '../hours/clocking';
 import { openHoursSheet } from '../hours/open';
 import { fmtHm, workedMs } from '../hours/shifts';
 import { timeIsUp, type ClockState } from './clock-state';
-import { hearSlowPress } from './slow-press';
+import { hearSlowTouches, shieldFrom } from './cold-fingers';
 import { chooseBreak } from './take-break';
 import { underPress } from './ticks';
-
-/** For so long the page rests after the clock changed: the second half of a double tap must not press what the first brought. */
-const REST = 400;
-
-function rest(): void {
-  document.body.classList.add('clock-rests');
-  setTimeout(() => document.body.classList.remove('clock-rests'), REST);
-}
 
 function stop(booking: Booking): void {
   const stopped = stopShift();
   if (!stopped) return;
-  rest();
   toast(`Logged ${fmtHm(workedMs(stopped))} on ${booking.title || 'the booking'}`);
   haptic(30);
 }
 
 function start(booking: Booking, kind: 'shoot' | 'edit'): void {
   if (!startShift(booking.id, kind)) return;
-  rest();
   haptic(30);
   announce('Clock started');
 }
@@ -39,12 +29,11 @@ function start(booking: Booking, kind: 'shoot' | 'edit'): void {
 function pause(booking: Booking, { breaking, allowance, breaksToday }: ClockState): void {
   if (!breaking) return chooseBreak(booking, allowance, breaksToday);
   endBreak();
-  rest();
   haptic();
 }
 
 /** Changes words only where they differ: what reads the page aloud is told of nothing else. */
-export function say(element: HTMLElement, words: string): void {
+export function write(element: HTMLElement, words: string): void {
   if (element.textContent !== words) element.textContent = words;
   element.hidden = !words;
 }
@@ -60,35 +49,35 @@ export interface ClockButtons {
  * @param hoursOf the booking whose hours the last button opens; none for all hours
  */
 export function clockButtons(place: string, hoursOf?: string): ClockButtons {
-  let painted = false;
   let press = { main: (): void => {}, pause: (): void => {} };
   const button = (key: string, look: string, onclick: () => void): HTMLButtonElement =>
     h('button', { type: 'button', class: `btn ${look}`, 'data-fk': `${place}:${key}`, onclick });
   const main = button('main', 'primary', () => press.main());
   const pauses = button('pause', '', () => press.pause());
   const hours = button('hours', 'icon', () => void openHoursSheet(hoursOf));
-  say(hours, '📊');
+  write(hours, '📊');
   hours.ariaLabel = hours.title = 'Hours and statistics';
-  for (const each of [main, pauses]) hearSlowPress(each);
   const el = h('div', { class: 'clock-btns' }, main, pauses, hours);
+  hearSlowTouches(el);
+  // A key brings a click without detail, and moves nothing under a finger.
+  el.addEventListener('click', event => event.detail > 0 && shieldFrom(event));
   // Held down, it would start and stop the clock again and again.
   el.addEventListener('keydown', event => {
     if (event.repeat && event.key === 'Enter') event.preventDefault();
   });
 
   const paint = (booking: Booking, state: ClockState): void => {
-    if (painted && underPress()) return;
-    painted = true;
+    if (underPress(el)) return;
     const { live, mine, breaking, over, now } = state;
     const kind = covers(booking, ymd(now)) ? 'shoot' : 'edit';
     press = {
       main: () => (mine ? stop(booking) : start(booking, kind)),
       pause: () => pause(booking, state),
     };
-    say(main, mine ? '■ Stop work' : kind === 'edit' ? '✂ Start edit session' : '● Start work');
+    write(main, mine ? '■ Stop work' : kind === 'edit' ? '✂ Start edit session' : '● Start work');
     main.disabled = !mine && !!live;
     main.title = main.disabled ? 'The clock is already running on another booking' : '';
-    say(pauses, !mine ? '' : breaking ? '▶ Back to work' : '☕ Break');
+    write(pauses, !mine ? '' : breaking ? '▶ Back to work' : '☕ Break');
     pauses.ariaPressed = String(breaking);
     pauses.classList.toggle('due', over >= 0 || timeIsUp(state));
   };

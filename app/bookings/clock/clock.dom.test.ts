@@ -1,8 +1,7 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { userEvent } from 'vitest/browser';
 import { todayISO } from '../../core/base/dates';
 import { h } from '../../core/base/element';
-import { byId, db, replace, upsert } from '../../core/store/database';
+import { byId, replace, upsert } from '../../core/store/database';
 import { remove } from '../../core/store/delete';
 import { blank, type Booking } from '../../core/store/model';
 import '../../styles.css';
@@ -102,12 +101,6 @@ test('the strip and the cards of a running clock', () => {
   expect(words(elsewhere)).toMatch(
     /^✂ Editing .* Still running since Tue.* 05:00.*\. Forgot to stop\? Stop now/,
   );
-});
-
-test('a double tap on Start starts the clock and leaves it running', async () => {
-  const made = card(add('a'));
-  await userEvent.dblClick(button(made, 'Start'));
-  expect(db.shifts).toMatchObject([{ bookingId: 'a', end: null }]);
 });
 
 test('a slow press that brings no click counts, and one that slid off does not', async () => {

@@ -6,6 +6,7 @@ import { haptic } from '../../core/ui/prefs';
 import { sheet } from '../../core/ui/sheet';
 import { startBreak } from '../hours/clocking';
 import { BREAK_CHOICES, MINUTE } from '../hours/shifts';
+import { hearSlowTouches, shieldFrom } from './cold-fingers';
 import { notifyPrefs, permission, requestPermission } from './notify';
 
 const WILL_TELL = '🔔 You’ll get a notification when the break is up.';
@@ -40,6 +41,30 @@ function notifyLine(): HTMLElement | null {
 export function chooseBreak({ breakNote }: Booking, allowance: number, taken: number): void {
   const left = Math.max(0, Math.round(allowance - taken / MINUTE));
   const note = breakNote ? ` · ${breakNote}` : '';
+  const choices = h(
+    'div',
+    { class: 'break-choices' },
+    BREAK_CHOICES.map(([minutes, label]) =>
+      h(
+        'button',
+        {
+          type: 'button',
+          class: minutes <= left ? 'btn primary' : 'btn',
+          onclick: event => {
+            close();
+            // Below the sheet can be the button that stops the day.
+            shieldFrom(event);
+            if (!startBreak(minutes)) return;
+            haptic(20);
+            announce(`Break started, ${label}`);
+          },
+        },
+        h('b', null, label),
+        h('small', null, minutes <= left ? 'within approved' : `${minutes - left} min over`),
+      ),
+    ),
+  );
+  hearSlowTouches(choices);
   const { close } = sheet('Take a break', [
     h(
       'p',
@@ -47,26 +72,6 @@ export function chooseBreak({ breakNote }: Booking, allowance: number, taken: nu
       `${left} min of today’s approved ${allowance} min left${note}. The clock pauses until you tap Back to work.`,
     ),
     notifyLine(),
-    h(
-      'div',
-      { class: 'break-choices' },
-      BREAK_CHOICES.map(([minutes, label]) =>
-        h(
-          'button',
-          {
-            type: 'button',
-            class: minutes <= left ? 'btn primary' : 'btn',
-            onclick: () => {
-              close();
-              if (!startBreak(minutes)) return;
-              haptic(20);
-              announce(`Break started, ${label}`);
-            },
-          },
-          h('b', null, label),
-          h('small', null, minutes <= left ? 'within approved' : `${minutes - left} min over`),
-        ),
-      ),
-    ),
+    choices,
   ]);
 }

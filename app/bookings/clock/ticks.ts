@@ -1,21 +1,19 @@
 /**
- * Tells whatever shows the clock when to paint: after a change, each second while a shift runs, and when the page comes
- * back. All of it paints for the same moment, so that no two places disagree.
+ * Tells whatever shows the clock when to paint: after a change, each second while a shift runs, when the page comes back,
+ * and when a press is over. All of it paints for the same moment, so that no two places disagree.
  */
 import { subscribe } from '../../core/store/database';
 import { running } from '../hours/clocking';
-import { CLICK_BY } from './slow-press';
 
 type Paint = (now: number) => void;
 
 const painters = new Set<Paint>();
 let listening = false;
 let timer = 0;
-let pressed = false;
-let letGo = 0;
+let pressed: Node | null = null;
 
-/** A button that changes under a finger would do what nobody asked for. What it does may change once it is let go. */
-export const underPress = (): boolean => pressed;
+/** Whether a press is on these buttons. One that changed under a finger would do what nobody asked for. */
+export const underPress = (buttons: HTMLElement): boolean => buttons.contains(pressed);
 
 const visible = (): boolean => document.visibilityState === 'visible';
 
@@ -39,25 +37,28 @@ function listen(): void {
   listening = true;
   subscribe(changed);
   document.addEventListener('visibilitychange', () => (visible() ? changed() : settle()));
-  const press = (): void => {
-    clearTimeout(letGo);
-    pressed = true;
+  hearPresses();
+}
+
+/** By then a release has brought its click, where it brings one. */
+const CLICK = 200;
+
+function hearPresses(): void {
+  let release = 0;
+  const over = (): void => {
+    clearTimeout(release);
+    pressed = null;
+    paint();
   };
-  const done = (): void => {
-    clearTimeout(letGo);
-    pressed = false;
+  const press = ({ target }: Event): void => {
+    clearTimeout(release);
+    pressed = target as Node;
   };
-  const release = (): void => {
-    // A press ends with its click, or with none.
-    letGo = window.setTimeout(() => {
-      done();
-      paint();
-    }, 2 * CLICK_BY);
-  };
-  document.addEventListener('click', done, true);
   document.addEventListener('pointerdown', press, true);
-  document.addEventListener('pointerup', release, true);
-  document.addEventListener('pointercancel', release, true);
+  for (const end of ['pointerup', 'pointercancel'])
+    document.addEventListener(end, () => (release = window.setTimeout(over, CLICK)), true);
+  // Last of all, once the press has done what its button said.
+  document.addEventListener('click', over);
 }
 
 /** @returns the way to stop */
