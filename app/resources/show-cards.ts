@@ -1,5 +1,5 @@
 /** Showing the person the records that were just added, where they now stand. */
-import { touch } from '../core/store/database';
+import { subscribe, touch } from '../core/store/database';
 import '../core/ui/hooks';
 import './show-cards.css';
 
@@ -25,5 +25,11 @@ export async function showCards(
     );
     for (const card of cards) card.classList.add('just-added');
     cards[0]?.scrollIntoView({ block: 'center' });
+    // News until the next change.
+    const stop = subscribe(reason => {
+      if (reason === 'status') return;
+      stop();
+      for (const card of cards) card.classList.remove('just-added');
+    });
   }, DRAWN_AFTER);
 }

@@ -1,7 +1,6 @@
 /** A page's own search box, and the list under it. */
 import { h, type Child } from '../base/element';
-import { empty } from './blocks';
-import { fill, selfDrawn } from './redraw';
+import { selfDrawn } from './redraw';
 
 export interface SearchListOptions {
   /** What a screen reader calls the box. */
@@ -59,18 +58,5 @@ export function searchList({ label, placeholder, above }: SearchListOptions): Se
       box = typedIn;
       return [typedIn, results];
     },
-  };
-}
-
-/** Records as cards, each made once: a list searched letter by letter only shows others of them. */
-export function cardList<T>(records: T[], card: (record: T) => HTMLElement): (shown: T[]) => HTMLElement {
-  const cards = new Map(records.map(record => [record, card(record)]));
-  const list = h('ul', { class: 'list cards' });
-  return shown => {
-    fill(
-      list,
-      shown.flatMap(record => cards.get(record) ?? []),
-    );
-    return shown.length ? list : empty('No matches.');
   };
 }

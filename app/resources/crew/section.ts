@@ -4,11 +4,12 @@ import { h } from '../../core/base/element';
 import { mailUrl, OUTSIDE, safeUrl, smsUrl, telUrl } from '../../core/base/links';
 import { rateText } from '../../core/base/rates';
 import { db } from '../../core/store/database';
-import type { Booking, CrewPerson } from '../../core/store/model';
+import type { CrewPerson } from '../../core/store/model';
 import { crewUse, currency, endOf } from '../../core/store/queries';
 import { chipRow, empty } from '../../core/ui/blocks';
-import { cardList, searchList } from '../../core/ui/search-list';
+import { searchList } from '../../core/ui/search-list';
 import type { Section } from '../../core/ui/section';
+import { cardList, keptCards } from '../cards';
 import { showCards } from '../show-cards';
 import { editCrew } from './form';
 import { crewShown, groupsIn, heldFilter, roleOf, rolesIn, type CrewFilter } from './groups';
@@ -49,17 +50,20 @@ function render(page: HTMLElement): void {
   }
   const today = todayISO();
   const use = crewUse();
-  const cards = cardList(crew, person => {
-    const ahead = (use.get(person.id) ?? []).filter(booking => endOf(booking) >= today);
-    return personCard(person, ahead);
-  });
+  const cards = personCards(crew, ({ id }) =>
+    (use.get(id) ?? [])
+      .filter(booking => endOf(booking) >= today)
+      .slice(0, 2)
+      .map(({ date, title }) => `${fmtShort(date)} (${title})`),
+  );
+  const list = cardList(cards);
   page.append(
     ...search.draw(crew.length, redraw => {
       filter = heldFilter(crew, filter);
       const shown = crewShown(crew, filter).filter(({ name, role, notes }) =>
         search.matches(name, role, notes, roleWords(role)),
       );
-      return [filterChips(crew, redraw), cards(shown)];
+      return [filterChips(crew, redraw), list(shown)];
     }),
   );
 }
@@ -95,10 +99,10 @@ const initials = (name: string): string =>
     .join('')
     .toUpperCase() || '?';
 
-function personCard(person: CrewPerson, ahead: Booking[]): HTMLElement {
+/** @param booked the next shoots */
+function personCard(person: CrewPerson, booked: string[]): HTMLElement {
   const { id, name = '', phone, email, notes } = person;
   const link = safeUrl(person.link);
-  const booked = ahead.slice(0, 2).map(({ date, title }) => `${fmtShort(date)} (${title})`);
   const way = (words: string, href: string, outside = {}): HTMLElement =>
     h('a', { class: 'btn ghost small', href, ...outside }, words);
   return h(
@@ -147,5 +151,7 @@ function personCard(person: CrewPerson, ahead: Booking[]): HTMLElement {
     notes && h('p', { class: 'muted as-typed' }, notes),
   );
 }
+
+const personCards = keptCards(personCard);
 
 export const crew: Section = { id: 'crew', label: 'Crew', icon: '👥', render };

@@ -14,13 +14,32 @@ import { serviceSheet, stateLine } from './service-log';
 /** So many of the bookings ahead are told. */
 const TOLD = 5;
 
+/** What an item is booked for. */
+export interface ItemUse {
+  ahead: { first: string; last: string; units: number; title: string; client?: string }[];
+  /** How many shoots it was on. */
+  past: number;
+}
+
 /** @param bookings the active ones that it is on, by date */
-export function itemCard(item: GearItem, bookings: Booking[], today: string): HTMLElement {
+export function useOf({ id }: GearItem, bookings: Booking[], today: string): ItemUse {
+  const ahead = bookings.filter(booking => endOf(booking) >= today);
+  return {
+    past: bookings.length - ahead.length,
+    ahead: ahead.map(booking => ({
+      first: booking.date,
+      last: endOf(booking),
+      units: usedQty(booking, id),
+      title: booking.title ?? '',
+      client: booking.client,
+    })),
+  };
+}
+
+export function itemCard(item: GearItem, { ahead, past }: ItemUse): HTMLElement {
   const { id, serial, notes } = item;
   const owned = qtyOf(item);
   const worth = inMoney(item.value);
-  const ahead = bookings.filter(booking => endOf(booking) >= today);
-  const past = bookings.length - ahead.length;
   return h(
     'li',
     { class: 'card gear-card', 'data-id': id },
@@ -41,7 +60,7 @@ export function itemCard(item: GearItem, bookings: Booking[], today: string): HT
       ),
     ),
     serviceState(item).map(stateLine),
-    ahead.slice(0, TOLD).map(booking => bookingLine(booking, id)),
+    ahead.slice(0, TOLD).map(bookingLine),
     past > 0 && h('p', { class: 'muted small' }, `Used on ${count(past, 'past shoot')}`),
     notes && h('p', { class: 'muted as-typed' }, notes),
   );
@@ -63,16 +82,12 @@ function placeButton(item: GearItem): HTMLElement {
   );
 }
 
-function bookingLine(booking: Booking, id: string): HTMLElement {
-  const { date, title, client } = booking;
-  const last = endOf(booking);
-  const units = usedQty(booking, id);
-  return h(
+const bookingLine = ({ first, last, units, title, client }: ItemUse['ahead'][number]): HTMLElement =>
+  h(
     'p',
     { class: 'small' },
-    h('b', null, last > date ? `${fmtShort(date)} – ${fmtShort(last)}` : fmtShort(date)),
+    h('b', null, last > first ? `${fmtShort(first)} – ${fmtShort(last)}` : fmtShort(first)),
     units > 1 && ` ×${units}`,
-    ` — ${title ?? ''}`,
+    ` — ${title}`,
     client && h('span', { class: 'muted' }, ` (${client})`),
   );
-}

@@ -3,16 +3,15 @@ import { todayISO } from '../../core/base/dates';
 import { h, type Child } from '../../core/base/element';
 import { groupBy } from '../../core/base/text';
 import { db } from '../../core/store/database';
-import type { Booking, GearItem } from '../../core/store/model';
+import type { GearItem } from '../../core/store/model';
 import { endOf, gearUse, inMoney, qtyOf, totalValue } from '../../core/store/queries';
 import { chipRow, empty, stats } from '../../core/ui/blocks';
-import { fill } from '../../core/ui/redraw';
 import { searchList } from '../../core/ui/search-list';
+import { keptCards, listCards, type Cards } from '../cards';
 import { catOf } from './categories';
 import { categoriesIn, heldFilter, inOrder, passes, placesIn, type GearFilter } from './inventory';
-import { itemCard } from './item-card';
+import { itemCard, useOf } from './item-card';
 import { editGear } from './item-form';
-import { layOutLate, MANY } from './long-list';
 import { serviceAlerts } from './service';
 
 const EVERYTHING: GearFilter = { category: '', place: '' };
@@ -23,6 +22,7 @@ const search = searchList({
   above: 5,
 });
 let filter = EVERYTHING;
+const itemCards = keptCards(itemCard);
 
 /** Lists every item the next time that the section is drawn. */
 export function showEvery(): void {
@@ -35,8 +35,8 @@ export const unitsOwned = (): number => db.gear.reduce((sum, item) => sum + qtyO
 export function itemsView(): Child {
   const { gear } = db;
   const today = todayISO();
-  const use = gearUse();
-  const isAhead = (booking: Booking): boolean => endOf(booking) >= today;
+  const bookings = gearUse();
+  const cards = itemCards(gear, item => useOf(item, bookings.get(item.id) ?? [], today));
   filter = heldFilter(gear, filter);
   return [
     dueBanner(),
@@ -44,29 +44,18 @@ export function itemsView(): Child {
       stats(
         [unitsOwned(), 'items'],
         [inMoney(gear.reduce((sum, item) => sum + totalValue(item), 0)), 'total value'],
-        [gear.filter(({ id }) => use.get(id)?.some(isAhead)).length, 'booked ahead'],
+        [gear.filter(({ id }) => bookings.get(id)?.some(its => endOf(its) >= today)).length, 'booked ahead'],
       ),
-    search.draw(
-      gear.length,
-      groupsOf(gear, item => itemCard(item, use.get(item.id) ?? [], today)),
-    ),
+    search.draw(gear.length, groupsOf(gear, cards)),
   ];
 }
 
-/**
- * The chips and the groups under the search box. Typing draws them again at each letter: what stays on the page then is
- * neither made nor laid out again.
- */
-function groupsOf(
-  gear: GearItem[],
-  makeCard: (item: GearItem) => HTMLElement,
-): (redraw: () => void) => Child {
+/** The chips and the groups under the search box. Typing draws them again at each letter. */
+function groupsOf(gear: GearItem[], cards: Cards): (redraw: () => void) => Child {
   const groups = [...groupBy(inOrder(gear), catOf)].map(([category, items]) => {
     const list = h('ul', { class: 'list cards' });
-    const cards = items.map(item => ({ item, card: makeCard(item) }));
-    return { list, cards, block: h('section', null, h('h2', null, category), list) };
+    return { items, list, block: h('section', null, h('h2', null, category), list) };
   });
-  if (gear.length > MANY) for (const { card } of groups.flatMap(({ cards }) => cards)) layOutLate(card);
   const isShown = (item: GearItem): boolean =>
     passes(item, filter) && search.matches(item.name, item.serial, item.notes, item.location);
 
@@ -77,9 +66,9 @@ function groupsOf(
       chips = null;
       redraw();
     });
-    const blocks = groups.flatMap(({ list, cards, block }) => {
-      const shown = cards.filter(({ item }) => isShown(item)).map(({ card }) => card);
-      fill(list, shown);
+    const blocks = groups.flatMap(({ items, list, block }) => {
+      const shown = items.filter(isShown);
+      listCards(list, cards, shown);
       return shown.length ? block : [];
     });
     return [chips, blocks.length ? blocks : gear.length ? empty('No matches.') : nothingYet()];

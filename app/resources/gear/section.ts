@@ -10,7 +10,6 @@ import './gear.css';
 import { editGear } from './item-form';
 import { itemsView, showEvery, unitsOwned } from './items-view';
 import { editKit } from './kit-form';
-import { keepHeights } from './long-list';
 import { kitsView } from './kits-view';
 
 type View = 'items' | 'kits';
@@ -29,10 +28,7 @@ export function showItems(ids: string[] = [], options?: { drawn?: boolean }): Pr
   return showCards(gear.id, ids, options);
 }
 
-function render(page: HTMLElement): () => void {
-  page.append(selfDrawn(h('div', { class: 'view' }), contents));
-  return () => keepHeights(page);
-}
+const render = (page: HTMLElement): void => page.append(selfDrawn(h('div', { class: 'view' }), contents));
 
 function contents(redraw: () => void): Child {
   const items = view === 'items';

@@ -5,8 +5,9 @@ import { db } from '../../core/store/database';
 import type { Venue } from '../../core/store/model';
 import { empty } from '../../core/ui/blocks';
 import { mapButtons } from '../../core/ui/map';
-import { cardList, searchList } from '../../core/ui/search-list';
+import { searchList } from '../../core/ui/search-list';
 import type { Section } from '../../core/ui/section';
+import { cardList, keptCards } from '../cards';
 import { editVenue } from './form';
 import { drawnIn, openPage, show } from './navigation';
 import { detail } from './page';
@@ -20,7 +21,7 @@ function list(): Child {
   const addButton = (words: string, look: string): HTMLElement =>
     h('button', { type: 'button', class: look, 'data-fk': 'add-venue', onclick: () => editVenue() }, words);
   const byName = [...db.venues].sort((a, b) => (a.name ?? '').localeCompare(b.name ?? ''));
-  const cards = cardList(byName, venueCard);
+  const cards = cardList(venueCards(byName));
   return [
     h('div', { class: 'page-head' }, h('h1', null, 'Venues'), addButton('+ Add', 'btn primary')),
     byName.length
@@ -51,6 +52,8 @@ const venueCard = (venue: Venue): HTMLElement => {
     mapButtons(venue, { quiet: true }),
   );
 };
+
+const venueCards = keptCards(venueCard);
 
 const draw = (card: HTMLElement): void => {
   const venue = openPage();
