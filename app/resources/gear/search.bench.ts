@@ -14,7 +14,7 @@ const TODAY = todayISO();
 function pageWith(count: number): () => void {
   const copy = blank();
   copy.gear = Array.from({ length: count }, (_, at) => ({
-    id: `item${at}`,
+    id: `item${at}of${count}`,
     name: `${at % 2 ? 'Sony' : 'Canon'} ${at}`,
     category: CATEGORIES[at % CATEGORIES.length],
     serial: `SN-${at * 7919}`,
