@@ -8,26 +8,26 @@ import { palettes } from './app/core/ui/styles/colours.ts';
 const root = resolve(import.meta.dirname, 'app');
 const pages = readdirSync(root).filter(name => name.endsWith('.html'));
 
-/** The page's security policy, as its first word to the browser: it holds wherever the page is served from. */
-const policy = (): Plugin => ({
-  name: 'security-policy',
-  transformIndexHtml: () => [
-    {
-      tag: 'meta',
-      attrs: { 'http-equiv': 'Content-Security-Policy', content: securityPolicy() },
-      injectTo: 'head-prepend',
-    },
-  ],
+/**
+ * Every page's first words to the browser: its character set, which must stand at its very start, and its security policy,
+ * which holds wherever the page is served from.
+ */
+const firstWords = (): Plugin => ({
+  name: 'first-words',
+  transformIndexHtml: () =>
+    [{ charset: 'utf-8' }, { 'http-equiv': 'Content-Security-Policy', content: securityPolicy() }].map(
+      attrs => ({ tag: 'meta', attrs, injectTo: 'head-prepend' }),
+    ),
 });
 
-/** The pages to read run no scripts, and name the support address all the same. */
+/** The pages to read are not drawn by the app, and name the support address all the same. */
 const support = (): Plugin => ({
   name: 'support-address',
   transformIndexHtml: html => html.replaceAll('%SUPPORT%', SUPPORT),
 });
 
 export default defineConfig({
-  plugins: [policy(), support()],
+  plugins: [firstWords(), support()],
   css: { postcss: { plugins: [palettes] } },
   root,
   // Every address is relative: the same build runs in any folder of any site, on a fixed port and in a shell.
