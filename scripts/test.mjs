@@ -35,6 +35,7 @@ const report = JSON.parse(readFileSync(results, 'utf8'));
 const broken = report.testResults.filter(
   file => file.status === 'failed' && !file.assertionResults.length,
 ).length;
-const failed = report.numFailedTests + broken;
+// An error between tests belongs to none of them, and fails the run all the same.
+const failed = report.numFailedTests + broken || (status ? 1 : 0);
 console.log(`${report.numPassedTests} passed, ${failed} failed`);
 process.exitCode = status || (failed ? 1 : 0);
