@@ -71,13 +71,16 @@ export async function device({
 }
 
 /**
- * A window of the app. Errors of the page fail the test. It opens in front of the device's other windows, which are then
- * drawn once a second: `bringToFront` before going on in one of them.
+ * A window of the app. Errors of the page, and whatever its security policy refuses, fail the test. It opens in front of
+ * the device's other windows, which are then drawn once a second: `bringToFront` before going on in one of them.
  */
 export async function openApp(context: BrowserContext, path = ''): Promise<Page> {
   const page = await context.newPage();
   page.on('pageerror', error => {
     throw error;
+  });
+  page.on('console', message => {
+    if (message.text().includes('Content Security Policy')) throw new Error(message.text());
   });
   await page.goto(inject('app') + path);
   return page;

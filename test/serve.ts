@@ -1,4 +1,4 @@
-/** Builds the app and serves it to the journeys, at a free port. */
+/** Builds the app and serves it to the journeys: in a folder, since no address may count on the site's root. */
 import { resolve } from 'node:path';
 import { build, preview } from 'vite';
 import type { TestProject } from 'vitest/node';
@@ -12,12 +12,18 @@ declare module 'vitest' {
 
 const root = resolve(import.meta.dirname, '..');
 const configFile = resolve(root, 'vite.config.ts');
+const base = '/apps/zarn/';
 
 export default async function serve(project: TestProject): Promise<() => Promise<void>> {
   await build({ configFile, logLevel: 'warn' });
-  const server = await preview({ configFile, logLevel: 'warn', preview: { port: 0, host: '127.0.0.1' } });
+  const server = await preview({
+    configFile,
+    base,
+    logLevel: 'warn',
+    preview: { port: 0, host: '127.0.0.1' },
+  });
   const address = server.httpServer.address();
   if (!address || typeof address === 'string') throw new Error('The app could not be served');
-  project.provide('app', `http://127.0.0.1:${address.port}/`);
+  project.provide('app', `http://127.0.0.1:${address.port}${base}`);
   return () => server.close();
 }

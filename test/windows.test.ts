@@ -1,8 +1,6 @@
 import { readFile } from 'node:fs/promises';
-import { resolve } from 'node:path';
-import type { BrowserContext, Page } from 'playwright';
-import { build, type Rollup } from 'vite';
-import { expect, inject, test } from 'vitest';
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
 import { device, goTo, openApp, PHONE, stored } from './app';
 
 const POLICY = { id: 'a', type: 'Equipment', provider: 'Harbour Mutual', updatedAt: 1 };
@@ -15,25 +13,7 @@ async function addPolicy(page: Page, type: string): Promise<void> {
   await page.getByRole('button', { name: 'Save' }).click();
 }
 
-/** Erases the device in a window of its own, by the app's own code: no screen offers it yet. */
-async function erase(context: BrowserContext): Promise<void> {
-  const built = (await build({
-    configFile: false,
-    logLevel: 'warn',
-    build: {
-      write: false,
-      lib: { entry: resolve(import.meta.dirname, '../app/core/store/windows.ts'), formats: ['es'] },
-    },
-  })) as Rollup.RollupOutput[];
-  const page = await context.newPage();
-  await page.route('**/erase.js', route =>
-    route.fulfill({ contentType: 'text/javascript', body: built[0]?.output[0].code ?? '' }),
-  );
-  await page.goto(`${inject('app')}terms.html`);
-  await page.evaluate(`import('${inject('app')}erase.js').then(({ eraseAll }) => eraseAll())`);
-}
-
-test('two windows stay in step, and an erase in another empties both for good', async () => {
+test('two windows stay in step, and an erase in one empties both for good', async () => {
   const context = await device({ data: { insurance: [POLICY] } });
   const windows = [await openApp(context), await openApp(context, '?second')] as const;
   const [first, second] = windows;
@@ -46,7 +26,10 @@ test('two windows stay in step, and an erase in another empties both for good', 
   // One of them is in the middle of something.
   await second.getByRole('button', { name: 'Edit policy' }).first().click();
   await second.getByLabel('Policy number').fill('HM-1');
-  await erase(context);
+  await first.bringToFront();
+  await first.getByRole('button', { name: 'Menu' }).click();
+  for (const name of ['Storage, sync & backups', 'Erase all data on this device…', 'Yes, erase everything'])
+    await first.getByRole('button', { name }).click();
   await Promise.all(windows.map(page => page.getByText('Everything on this device was erased.').waitFor()));
   for (const page of windows) await page.getByRole('button', { name: 'Add a policy' }).waitFor();
 

@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest';
+import { DESK, device, openApp, PHONE, tabTo } from './app';
+
+test.each([
+  ['a phone', PHONE],
+  ['a desk', DESK],
+])(
+  'someone new reads the terms on %s, agrees, and turns through the sections by key',
+  async (_, viewport) => {
+    const context = await device({ viewport, agreed: false });
+    await context.addInitScript(() => localStorage.setItem('huvo-prefs', '{"text":"xlarge"}'));
+    const page = await openApp(context);
+    const [terms] = await Promise.all([
+      context.waitForEvent('page'),
+      page.getByRole('link', { name: 'sections 13 to 16' }).click(),
+    ]);
+    await terms.getByRole('heading', { name: '13. No promises' }).waitFor();
+    expect(await terms.evaluate(() => getComputedStyle(document.documentElement).fontSize)).toBe('22.08px');
+    await terms.close();
+
+    await tabTo(page, page.getByRole('checkbox'));
+    await page.keyboard.press('Space');
+    await page.keyboard.press('Enter');
+    const drum = page.getByRole('tablist', { name: 'Sections' });
+    await tabTo(page, drum.getByRole('tab', { selected: true }));
+    const [first = '', ...others] = await drum.locator('.tab-name').allTextContents();
+    for (const name of [...others, first]) {
+      await page.keyboard.press('ArrowDown');
+      await page.getByRole('region', { name, exact: true }).getByRole('heading', { level: 1 }).waitFor();
+    }
+  },
+);
