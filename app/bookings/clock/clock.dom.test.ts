@@ -45,6 +45,8 @@ beforeEach(() => {
 });
 afterEach(() => {
   vi.useRealTimers();
+  vi.restoreAllMocks();
+  vi.unstubAllGlobals();
   page.replaceChildren();
   for (const toast of document.querySelectorAll('.toast')) toast.remove();
 });
@@ -71,6 +73,41 @@ test('each thing is said once: the approved break is used up, the break is over,
   pressed('break-extend');
   expect(toasts().slice(4)).toEqual(['Back to work']);
   expect(running()?.breaks).toMatchObject([{ planned: 35, end: Date.now() }]);
+});
+
+test('behind other windows the system tells what is due, or the page once it is looked at', async () => {
+  vi.useFakeTimers({ now: new Date(2026, 2, 2, 12) });
+  const told: string[] = [];
+  const notice = class {
+    static permission = 'granted';
+    constructor(title: string) {
+      told.push(title);
+    }
+  };
+  vi.stubGlobal('Notification', notice);
+  vi.spyOn(navigator.serviceWorker, 'getRegistration').mockResolvedValue(undefined);
+  const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
+  const visibility = vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('hidden');
+  const rest = async (): Promise<void> => {
+    add('a', { breakMinutes: 20 });
+    startShift('a');
+    startBreak(15);
+    await vi.advanceTimersByTimeAsync(25 * MINUTE);
+  };
+  setNotifyPrefs({ enabled: true });
+  await rest();
+  expect(told).toEqual(['2 minutes left', 'Break’s up', 'Approved break used up']);
+  stopShift();
+
+  setNotifyPrefs({ enabled: false });
+  replace(blank());
+  await rest();
+  expect(told).toHaveLength(3);
+  for (const toast of document.querySelectorAll('.toast')) toast.remove();
+  hidden.mockRestore();
+  visibility.mockRestore();
+  document.dispatchEvent(new Event('visibilitychange'));
+  expect(toasts()).toEqual(['Your 15 min break is up', 'Approved break for today used up']);
 });
 
 test('the strip and the cards of a running clock', () => {

@@ -57,6 +57,9 @@ export function permission(): Permission {
   return answer === 'granted' || answer === 'denied' ? answer : 'default';
 }
 
+/** Whether the person wants notices, and the system lets them through. */
+export const noticesOn = (): boolean => prefs.enabled && permission() === 'granted';
+
 /** Asks the person, and switches the notices on when they say yes. */
 export async function requestPermission(): Promise<Permission> {
   try {
@@ -165,7 +168,7 @@ export function scheduleBreak(pause: Break | null, label: string, onEnd: (told: 
   if (key === asked) return;
   cancelBreak();
   asked = key;
-  if (end === null || !prefs.enabled || permission() !== 'granted') return;
+  if (end === null || !noticesOn()) return;
 
   const over: Notice = {
     tag: BREAK,

@@ -7,7 +7,7 @@ import { sheet } from '../../core/ui/sheet';
 import { startBreak } from '../hours/clocking';
 import { BREAK_CHOICES, MINUTE } from '../hours/shifts';
 import { hearSlowTouches, shieldFrom } from './cold-fingers';
-import { notifyPrefs, permission, requestPermission } from './notify';
+import { noticesOn, permission, requestPermission } from './notify';
 
 const WILL_TELL = '🔔 You’ll get a notification when the break is up.';
 
@@ -16,7 +16,7 @@ function notifyLine(): HTMLElement | null {
   const answer = permission();
   if (answer === 'unsupported') return null;
   if (answer === 'denied') return line('🔕 Notifications are blocked for this site in the browser settings.');
-  if (answer === 'granted' && notifyPrefs().enabled) return line(WILL_TELL);
+  if (noticesOn()) return line(WILL_TELL);
   const ask = async (): Promise<void> => {
     const allowed = (await requestPermission()) === 'granted';
     const told = line(allowed ? WILL_TELL : '🔕 Notifications not allowed.');

@@ -17,7 +17,7 @@ export const underPress = (buttons: HTMLElement): boolean => buttons.contains(pr
 
 const visible = (): boolean => document.visibilityState === 'visible';
 
-function paint(): void {
+export function paint(): void {
   const now = Date.now();
   for (const each of Array.from(painters)) each(now);
 }
