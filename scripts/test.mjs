@@ -36,6 +36,6 @@ const broken = report.testResults.filter(
   file => file.status === 'failed' && !file.assertionResults.length,
 ).length;
 // An error between tests belongs to none of them, and fails the run all the same.
-const failed = report.numFailedTests + broken || (status ? 1 : 0);
+const failed = report.numFailedTests + broken || (status === 0 ? 0 : 1);
 console.log(`${report.numPassedTests} passed, ${failed} failed`);
-process.exitCode = status || (failed ? 1 : 0);
+process.exitCode = failed ? 1 : 0;
