@@ -59,7 +59,7 @@ function onKey(event: KeyboardEvent): void {
     if (key === 'Escape') closeMenu();
     else if (key === 'ArrowDown') step(1);
     else if (key === 'ArrowUp') step(-1);
-  } else if (/^(Page(Up|Down)|Home|End)$/.test(key) && !hasMore(0)) event.preventDefault();
+  }
 }
 
 function step(by: 1 | -1): void {
@@ -79,14 +79,11 @@ panel.addEventListener(
   true,
 );
 
-/** Whether the panel can still scroll that way, or, for 0, at all. */
-function hasMore(down: number): boolean {
-  const room = panel.scrollHeight - panel.clientHeight;
-  if (!down) return room > 0;
-  return down > 0 ? panel.scrollTop < room - 1 : panel.scrollTop > 0;
-}
+/** Whether the panel can still scroll that way. */
+const hasMore = (down: number): boolean =>
+  down > 0 ? panel.scrollTop < panel.scrollHeight - panel.clientHeight - 1 : panel.scrollTop > 0;
 
-/** The page behind never scrolls: a movement that the panel has no use for ends here. */
+/** The page behind never scrolls, also where a phone lets it: a movement that the panel has no use for ends here. */
 function holdStill(event: Event, down: number): void {
   if (event.cancelable && (event.target === back || !hasMore(down))) event.preventDefault();
 }
