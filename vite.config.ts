@@ -26,8 +26,23 @@ const support = (): Plugin => ({
   transformIndexHtml: html => html.replaceAll('%SUPPORT%', SUPPORT),
 });
 
+const LINK = /\s*<link rel="stylesheet"[^>]*>/;
+const BASE_LINK = /\s*<link rel="stylesheet"[^>]*\/styles-[^>]*>/;
+
+/** A build links the styles of the first screen's views before the ones that they build on, which would then win. */
+const baseStylesFirst = (): Plugin => ({
+  name: 'base-styles-first',
+  transformIndexHtml: {
+    order: 'post',
+    handler(html) {
+      const [base = ''] = BASE_LINK.exec(html) ?? [];
+      return html.replace(base, '').replace(LINK, first => base + first);
+    },
+  },
+});
+
 export default defineConfig({
-  plugins: [firstWords(), support()],
+  plugins: [firstWords(), support(), baseStylesFirst()],
   css: { postcss: { plugins: [palettes] } },
   root,
   // Every address is relative: the same build runs in any folder of any site, on a fixed port and in a shell.

@@ -56,5 +56,7 @@ test('a shoot day runs on a phone, while another window changes the same booking
       shots: [{ text: 'Wide of the pier', done: true }],
     },
   ]);
+  // A view's own styles win over those that it builds on.
+  expect(await page.evaluate(() => document.styleSheets[0]?.href)).toContain('/styles-');
   expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBeLessThanOrEqual(PHONE.width);
 });
