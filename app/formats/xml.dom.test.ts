@@ -64,6 +64,7 @@ test('refuses what the browser refuses', async () => {
     }),
     { numRuns: 2000, seed: 7 },
   );
+  expect(await ours('<a/></>')).toBe('malformed');
 });
 
 test('a long file leaves the page its turns', async () => {
@@ -83,4 +84,12 @@ test.each([
   const start = performance.now();
   await expect(readXml(xml, { open() {} })).rejects.toBeInstanceOf(XmlError);
   expect(performance.now() - start).toBeLessThan(1000);
+});
+
+test.each([
+  ['elements', '<b/>'.repeat(14_000_000)],
+  ['attributes', '<b c="" d="" e="" f="" g="" h="" i="" j=""/>'.repeat(1_300_000)],
+  ['entities', '&amp;'.repeat(11_000_000)],
+])('a file made of %s is given up before its end', async (_, inner) => {
+  await expect(readXml(`<a>${inner}</a>`, { open() {} })).rejects.toMatchObject({ code: 'big' });
 });

@@ -28,24 +28,36 @@ interface OpenTag extends XmlTag {
   outer?: [prefix: string, space: string | undefined][];
 }
 
-export class XmlError extends Error {}
+/** `big`: there is more markup than the longest of documents has. Anything else is malformed. */
+export class XmlError extends Error {
+  constructor(
+    message: string,
+    readonly code?: 'big',
+  ) {
+    super(message);
+  }
+}
 
 /** Far more than any document has, far less than a hostile one can. */
 const DEEPEST = 2000;
 const MOST_ATTRIBUTES = 1000;
+/** Tags, attributes, entities and comments: as many as sixty megabytes of a real document hold, read in a second. */
+const MOST_MARKUP = 5_000_000;
 const TAGS_AT_ONCE = 500;
 
 // oxlint-disable-next-line no-control-regex
 const NOT_IN_XML = /[\0-\x08\x0b\x0c\x0e-\x1f\ufffe\uffff]/;
 const PART = '[A-Za-z_\x80-\uffff][\\w.\x80-\uffff-]*';
 const NAME = `(${PART}(?::${PART})?)`;
-const OPENING = new RegExp(`<${NAME}`, 'y');
+const OPENING = new RegExp(`<${NAME}(/?>)?`, 'y');
 const ATTRIBUTE = new RegExp(`\\s+${NAME}\\s*=\\s*(?:"([^"<]*)"|'([^'<]*)')`, 'y');
-const OPENING_END = /\s*(\/?)>/y;
+const OPENING_END = /\s*\/?>/y;
 const CLOSING = /<\/([^\s<>]+)\s*>/y;
-const ENTITY = /&(?:#(\d{1,7})|#x([\da-fA-F]{1,6})|(amp|lt|gt|quot|apos));|&/g;
-const NAMED: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'" };
-const NO_ATTRIBUTES: ReadonlyMap<string, string> = new Map();
+const NUMBERED = /^&#(?:(\d{1,7})|x([\da-fA-F]{1,6}));$/;
+const NAMED = new Map(
+  Object.entries({ '&amp;': '&', '&lt;': '<', '&gt;': '>', '&quot;': '"', '&apos;': "'" }),
+);
+const BARE: Pick<OpenTag, 'attributes' | 'outer'> = { attributes: new Map() };
 
 export async function readXml(xml: string, handler: XmlHandler): Promise<void> {
   const reader = new XmlReader(xml, handler);
@@ -58,6 +70,7 @@ class XmlReader {
   private depth = 0;
   private current?: OpenTag;
   private done = false;
+  private markup = 0;
   /** The element being left out, with everything in it. */
   private skipped?: OpenTag;
   private readonly spaces = new Map([
@@ -83,6 +96,7 @@ class XmlReader {
         return false;
       }
       this.at = next;
+      this.count();
       const kind = this.xml.charAt(next + 1);
       if (kind === '/') this.closing();
       else if (kind === '!') this.declaration();
@@ -92,18 +106,37 @@ class XmlReader {
     return true;
   }
 
+  private count(): void {
+    if (++this.markup > MOST_MARKUP) throw new XmlError('Too much markup', 'big');
+  }
+
   private text(raw: string): void {
     if (!this.current && /[^\s\ufeff]/.test(raw)) throw new XmlError('Text outside the document');
     if (!raw || !this.current) return;
-    const text = plain(raw);
+    const text = this.plain(lines(raw));
     if (!this.skipped) this.handler.text?.(text);
   }
 
+  /** Text with its entities written out. */
+  private plain(text: string): string {
+    let and = text.indexOf('&');
+    if (and < 0) return text;
+    let plain = '';
+    let from = 0;
+    for (; and >= 0; and = text.indexOf('&', from)) {
+      this.count();
+      const end = text.indexOf(';', and) + 1 || text.length;
+      plain += text.slice(from, and) + character(text.slice(and, end));
+      from = end;
+    }
+    return plain + text.slice(from);
+  }
+
   private opening(): void {
-    const [written = ''] = this.match(OPENING).slice(1);
+    const [, written = '', bareEnd] = this.match(OPENING);
     if (!this.current && this.done) throw new XmlError('A second document');
-    const { attributes, outer } = this.attributes();
-    const empty = this.match(OPENING_END)[1] === '/';
+    const { attributes, outer } = bareEnd ? BARE : this.attributes();
+    const end = bareEnd ?? this.match(OPENING_END)[0];
     for (const name of attributes.keys()) if (name.includes(':')) this.spaceOf(name);
     const tag: OpenTag = {
       name: written.slice(written.indexOf(':') + 1),
@@ -116,7 +149,7 @@ class XmlReader {
     this.current = tag;
     if (++this.depth > DEEPEST) throw new XmlError('Nested too deeply');
     if (!this.skipped && this.handler.open(tag) === false) this.skipped = tag;
-    if (empty) this.leave(tag);
+    if (end.endsWith('/>')) this.leave(tag);
   }
 
   private attributes(): Pick<OpenTag, 'attributes' | 'outer'> {
@@ -125,10 +158,11 @@ class XmlReader {
     for (;;) {
       ATTRIBUTE.lastIndex = this.at;
       const found = ATTRIBUTE.exec(this.xml);
-      if (!found) return { attributes: attributes ?? NO_ATTRIBUTES, outer };
+      if (!found) return attributes ? { attributes, outer } : BARE;
       this.at = ATTRIBUTE.lastIndex;
+      this.count();
       const [, name = '', double, single] = found;
-      const value = plain(double ?? single ?? '', ' ');
+      const value = this.plain((double ?? single ?? '').replace(/\r\n|[\t\r\n]/g, ' '));
       attributes ??= new Map();
       if (attributes.has(name) || attributes.size >= MOST_ATTRIBUTES)
         throw new XmlError(`Too many attributes, or two named ${name}`);
@@ -149,11 +183,12 @@ class XmlReader {
 
   private closing(): void {
     const { current, at } = this;
-    const written = current?.written ?? '';
+    if (!current) throw new XmlError('An end without a beginning');
+    const { written } = current;
     const end = at + 2 + written.length;
     if (this.xml.startsWith(written, at + 2) && this.xml.charAt(end) === '>') this.at = end + 1;
     else if (this.match(CLOSING)[1] !== written) throw new XmlError(`Another element ends inside ${written}`);
-    if (current) this.leave(current);
+    this.leave(current);
   }
 
   private leave(tag: OpenTag): void {
@@ -200,14 +235,13 @@ class XmlReader {
 /** Every line break as one line feed, however the file writes them. */
 const lines = (text: string): string => (text.includes('\r') ? text.replace(/\r\n?/g, '\n') : text);
 
-function plain(raw: string, lineBreak?: string): string {
-  let text = lines(raw);
-  if (lineBreak) text = text.replace(/[\t\n]/g, lineBreak);
-  if (!text.includes('&')) return text;
-  return text.replace(ENTITY, (whole, decimal?: string, hex?: string, name?: string) => {
-    const code = decimal ? Number(decimal) : hex ? parseInt(hex, 16) : undefined;
-    const letter = name ? NAMED[name] : code && code <= 0x10ffff ? String.fromCodePoint(code) : undefined;
-    if (!letter || NOT_IN_XML.test(letter)) throw new XmlError(`Unknown entity ${whole}`);
-    return letter;
-  });
+/** The character that an entity stands for. */
+function character(entity: string): string {
+  const named = NAMED.get(entity);
+  if (named) return named;
+  const [, decimal, hex = ''] = NUMBERED.exec(entity) ?? [];
+  const code = decimal ? Number(decimal) : parseInt(hex, 16);
+  const letter = code <= 0x10ffff ? String.fromCodePoint(code) : '';
+  if (!letter || NOT_IN_XML.test(letter)) throw new XmlError('An unknown entity');
+  return letter;
 }

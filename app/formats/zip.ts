@@ -26,6 +26,9 @@ export class ZipError extends Error {
   }
 }
 
+export const tooBig = (kind: string): ZipError =>
+  new ZipError(`This ${kind} file holds too much to open`, 'big');
+
 const END_RECORD = 0x06054b50;
 const END_RECORD_SIZE = 22;
 const LONGEST_COMMENT = 0xffff;
@@ -41,13 +44,12 @@ export async function zipEntry(
   wanted: string,
   { kind = '.docx', max = 0, budget }: ZipOptions = {},
 ): Promise<string> {
-  const tooBig = () => new ZipError(`This ${kind} file holds too much to open`, 'big');
-  if (budget && budget.left <= 0) throw tooBig();
+  if (budget && budget.left <= 0) throw tooBig(kind);
   const limit = Math.min(max || Infinity, budget?.left ?? Infinity);
 
   const { method, data } = findEntry(bytes, wanted, kind);
   if (method === STORED) {
-    if (data.length > limit) throw tooBig();
+    if (data.length > limit) throw tooBig(kind);
     if (budget) budget.left -= data.length;
     return new TextDecoder().decode(data);
   }
@@ -56,7 +58,7 @@ export async function zipEntry(
 
   const unpacked = await inflate(data, limit);
   if (budget) budget.left -= unpacked.size;
-  if (!unpacked.bytes) throw tooBig();
+  if (!unpacked.bytes) throw tooBig(kind);
   return new TextDecoder().decode(unpacked.bytes);
 }
 
@@ -67,14 +69,15 @@ function findEntry(bytes: Uint8Array, wanted: string, kind: string): { method: n
   const end = findEndRecord(view);
   if (end < 0) throw new ZipError(`Not a ${kind} file`);
 
-  const names = new TextDecoder('utf-8', { ignoreBOM: true });
+  const name = new TextEncoder().encode(wanted);
   const entries = view.getUint16(end + 10, true);
   let at = view.getUint32(end + 16, true);
   for (let entry = 0; entry < entries; entry++) {
     if (at + DIRECTORY_HEADER_SIZE > bytes.length || view.getUint32(at, true) !== DIRECTORY_HEADER)
       throw damaged();
-    const nameEnd = at + DIRECTORY_HEADER_SIZE + view.getUint16(at + 28, true);
-    if (names.decode(bytes.subarray(at + DIRECTORY_HEADER_SIZE, nameEnd)) === wanted) {
+    const nameStart = at + DIRECTORY_HEADER_SIZE;
+    const nameLength = view.getUint16(at + 28, true);
+    if (nameLength === name.length && name.every((byte, i) => byte === bytes[nameStart + i])) {
       const local = view.getUint32(at + 42, true);
       if (local + LOCAL_HEADER_SIZE > bytes.length) throw damaged();
       const start =
@@ -84,7 +87,7 @@ function findEntry(bytes: Uint8Array, wanted: string, kind: string): { method: n
         data: bytes.subarray(start, start + view.getUint32(at + 20, true)),
       };
     }
-    at = nameEnd + view.getUint16(at + 30, true) + view.getUint16(at + 32, true);
+    at = nameStart + nameLength + view.getUint16(at + 30, true) + view.getUint16(at + 32, true);
   }
   throw new ZipError('No document text found in this file', 'missing');
 }

@@ -184,6 +184,9 @@ describe('a table with a picture and a sound column', () => {
 
 test('fails in words', async () => {
   await expect(docxToLines(word('<w:p>'))).rejects.toThrow('Could not read the document text');
+  await expect(docxToLines(word('<??>'.repeat(5_000_000)))).rejects.toThrow(
+    'This .docx file holds too much to open',
+  );
   await expect(docxToLines(new Blob(['words']))).rejects.toThrow('Not a .docx file');
   expect(await read(p(' '))).toEqual([]);
 });

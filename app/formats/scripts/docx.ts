@@ -4,7 +4,7 @@ import { trimmed } from './marks';
 import type { ScriptLine } from './script';
 import { roleOf, SpokenTables, type Cell } from './spoken-tables';
 import { readXml, XmlError, type XmlHandler, type XmlTag } from '../xml';
-import { zipEntry } from '../zip';
+import { tooBig, zipEntry } from '../zip';
 
 const DOCX_MAX = 60_000_000;
 
@@ -35,7 +35,8 @@ export async function docxToLines(file: Blob): Promise<ScriptLine[]> {
   try {
     await readXml(xml, document);
   } catch (failure) {
-    throw failure instanceof XmlError ? new Error('Could not read the document text') : failure;
+    if (!(failure instanceof XmlError)) throw failure;
+    throw failure.code === 'big' ? tooBig('.docx') : new Error('Could not read the document text');
   }
   const lines = document.lines();
   dropOverallEmphasis(lines);

@@ -18,14 +18,16 @@ const FDX = new Map<string, LineKind>([
 ]);
 
 const NOT_FINAL_DRAFT = 'This is not a Final Draft (.fdx) file';
+const TOO_BIG = 'This Final Draft file is too big to open';
 
 export async function fdxToLines(file: Blob): Promise<ScriptLine[]> {
-  if (file.size > MAX_BYTES) throw new Error('This Final Draft file is too big to open');
+  if (file.size > MAX_BYTES) throw new Error(TOO_BIG);
   const draft = new Draft();
   try {
     await readXml(await file.text(), draft);
   } catch (failure) {
-    throw failure instanceof XmlError ? new Error(NOT_FINAL_DRAFT) : failure;
+    if (!(failure instanceof XmlError)) throw failure;
+    throw new Error(failure.code === 'big' ? TOO_BIG : NOT_FINAL_DRAFT);
   }
   const lines = draft.paragraphs.flatMap(lineOf);
   if (!lines.length) throw new Error('No script found in this Final Draft file');
