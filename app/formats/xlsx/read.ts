@@ -38,7 +38,7 @@ async function readSheets(workbook: string, part: Part, pause: Pause): Promise<S
     });
   const targets = readTargets(await optional('xl/_rels/workbook.xml.rels'));
   const shared = {
-    strings: await readStrings(await optional('xl/sharedStrings.xml'), pause),
+    string: await readStrings(await optional('xl/sharedStrings.xml'), pause),
     styles: readStyles(await optional('xl/styles.xml')),
     date1904: false,
   };
@@ -80,15 +80,21 @@ function readTargets(xml: string): Map<string, string> {
   return targets;
 }
 
-async function readStrings(xml: string, pause: Pause): Promise<string[]> {
+/** The texts that cells name by their place. Most of a large workbook's belong to rows that are left unread. */
+async function readStrings(xml: string, pause: Pause): Promise<(place: number) => string> {
   const strings: string[] = [];
+  for (const { inner } of tags(xml, 'si', MOST_STRINGS)) if (strings.push(inner) % 1024 === 0) await pause();
+
   const run = named(`${prefixOf(xml, 't')}t`);
-  for (const { inner } of tags(xml, 'si', MOST_STRINGS)) {
-    const text = textOf(inner, run).trim();
-    strings.push(text.slice(0, LIMITS.cell + 1)); // one more than a cell keeps shows that it was cut
-    if (strings.length % 1024 === 0) await pause();
-  }
-  return strings;
+  const texts: string[] = [];
+  return place => {
+    const inner = strings[place];
+    if (!inner) return '';
+    // One character more than a cell keeps shows that it was cut.
+    return (texts[place] ??= textOf(inner, run)
+      .trim()
+      .slice(0, LIMITS.cell + 1));
+  };
 }
 
 const tooBig = `This file unpacks into more than Zarn will read. ${NOT_READ} Save only the sheet with your kit as CSV and try that.`;

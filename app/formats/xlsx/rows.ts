@@ -4,7 +4,7 @@ import { colIndex, serialToISO, type Style, tidyNumber } from './values';
 
 /** What the cells of every sheet refer to. */
 export interface Shared {
-  strings: string[];
+  string: (place: number) => string;
   styles: Style[];
   date1904: boolean;
 }
@@ -103,7 +103,7 @@ class RowReader {
   private valueOf({ type, style, raw }: Cell): string | { number: string } {
     switch (type) {
       case 's':
-        return this.shared.strings[Number(raw)] ?? '';
+        return this.shared.string(Number(raw));
       case 'inlineStr':
       case 'str':
         return raw;

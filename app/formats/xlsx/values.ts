@@ -15,11 +15,14 @@ const BUILTIN_DATES = [
   [50, 58],
 ] as const;
 
+/** Excel takes 255 characters. */
+const LONGEST_FORMAT = 1000;
+
 /** The style of each index that a cell can name. */
 export function readStyles(xml: string): Style[] {
   const custom = new Map<number, Style>();
   for (const { attributes } of tags(xml, 'numFmt')) {
-    const code = attr(attributes, 'formatCode') ?? '';
+    const code = (attr(attributes, 'formatCode') ?? '').slice(0, LONGEST_FORMAT);
     const zeros = /^0{2,40}$/.test(code) ? code.length : 0;
     custom.set(Number(attr(attributes, 'numFmtId')), { date: isDateFormat(code), zeros });
   }
