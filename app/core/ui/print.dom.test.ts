@@ -1,0 +1,45 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { h } from '../base/element';
+import { printElement } from './print';
+
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+  document.body.replaceChildren();
+});
+
+const printing = (): [boolean, string | undefined] => [
+  document.body.classList.contains('print-cs'),
+  document.getElementById('print-root')?.textContent,
+];
+
+test('one element is printed alone, and the page is back once that ended, or 90 seconds later', () => {
+  vi.useFakeTimers();
+  const print = vi.spyOn(window, 'print').mockReturnValue();
+  printElement(h('p', null, 'Call sheet'));
+  expect(print).not.toHaveBeenCalled();
+  vi.advanceTimersByTime(60);
+  expect(print).toHaveBeenCalledOnce();
+  expect(printing()).toEqual([true, 'Call sheet']);
+  dispatchEvent(new Event('afterprint'));
+  expect(printing()).toEqual([false, undefined]);
+
+  printElement(h('p', null, 'Call sheet'));
+  vi.advanceTimersByTime(60);
+  printElement(h('p', null, 'Invoice'));
+  vi.advanceTimersByTime(89_999);
+  expect([printing(), document.querySelectorAll('#print-root').length]).toEqual([[true, 'Invoice'], 1]);
+  vi.advanceTimersByTime(1);
+  expect(printing()).toEqual([false, undefined]);
+  expect(document.querySelectorAll('#cs-print-css')).toHaveLength(1);
+});
+
+test('where nothing can be printed, the person is told', async () => {
+  vi.spyOn(window, 'print').mockImplementation(() => {
+    throw new Error('No printing in here');
+  });
+  printElement(h('p', null, 'Call sheet'));
+  await expect.element(page.getByText('Printing is not available here; use Save PDF')).toBeVisible();
+  expect(printing()).toEqual([false, undefined]);
+});
