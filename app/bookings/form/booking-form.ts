@@ -9,6 +9,7 @@ import { toast } from '../../core/ui/messages';
 import { monthOf } from '../calendar/calendar';
 import { defaultBreak } from '../hours/settings';
 import type { Go } from '../navigation';
+import { pickNotes } from './pick-notes';
 import { tidyBooking } from './save-rules';
 import { applyTemplateExtras } from '../templates/apply';
 import { templateById, typeOptions } from '../workflow/job-types';
@@ -144,6 +145,7 @@ export function openBookingForm(booking: Partial<Booking>, go: Go): void {
     fields: fields(),
     validate: ({ date, endDate }) =>
       !!endDate && endDate < date && { key: 'endDate', message: 'The end date is before the start date' },
+    notes: pickNotes,
     tidy: (record, before) => tidyBooking(record, before, db.venues),
     onSaved: id => {
       const saved = byId('bookings', id);

@@ -1,5 +1,6 @@
 /** The menu of crew roles: by department, by any of their names in a search, or one that the person types. */
 import { h } from '../../core/base/element';
+import { findBox } from '../../core/ui/find-box';
 import { announce, toast } from '../../core/ui/messages';
 import { focusable, sheet } from '../../core/ui/sheet';
 import { myRoles } from './my-roles';
@@ -98,26 +99,10 @@ interface RoleSearch {
 
 function roleSearch(choice: RoleChoice, onSearch: (searching: boolean) => void): RoleSearch {
   const results = h('div', { class: 'role-results', hidden: true });
-  const box = h('input', {
-    type: 'search',
-    placeholder: 'Search roles…',
-    'aria-label': 'Search roles',
-    autocomplete: 'off',
-    enterKeyHint: 'search',
-    oninput: () => draw(),
-    onkeydown(event) {
-      if (event.isComposing) return;
-      if (event.key === 'Escape' && box.value) {
-        event.preventDefault();
-        box.value = '';
-        draw();
-      } else if (event.key === 'Enter') {
-        event.preventDefault();
-        const first = results.querySelector<HTMLElement>('.role-option');
-        if (first) first.click();
-        else useTyped(choice, box.value);
-      }
-    },
+  const box = findBox('Search roles', draw, () => {
+    const first = results.querySelector<HTMLElement>('.role-option');
+    if (first) first.click();
+    else useTyped(choice, box.value);
   });
 
   let speaking = 0;

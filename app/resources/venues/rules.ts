@@ -43,14 +43,29 @@ const CATEGORY_PERM = new Map<string, Rule>([
   ['power', 'generators'],
 ]);
 
+const categoryOf = ({ category }: GearItem): string => (category ?? '').trim().toLowerCase();
+
 const permFor = (category: string): Rule | undefined => CATEGORY_PERM.get(category.replace(/s$/, ''));
 
+export interface VenueRule {
+  key: Rule;
+  label: string;
+  level: Permission;
+}
+
 /** The rules that a venue sets, in their order. */
-export const rulesOf = ({ perms = {} }: Venue): { key: Rule; label: string; level: Permission }[] =>
+export const rulesOf = ({ perms = {} }: Venue): VenueRule[] =>
   PERMS.flatMap(([key, label]) => {
     const level = perms[key];
     return level && Object.hasOwn(PERM_LABEL, level) ? { key, label, level } : [];
   });
+
+/** The rule that keeps an item out of a venue, or needs asking about, if there is one. */
+export function restrictionOn(item: GearItem, venue: Venue): VenueRule | undefined {
+  const key = permFor(categoryOf(item));
+  const rule = key && rulesOf(venue).find(its => its.key === key);
+  return rule && rule.level !== 'allowed' ? rule : undefined;
+}
 
 export interface VenueWarning {
   level: Permission;
@@ -59,19 +74,16 @@ export interface VenueWarning {
 
 /** What a booking's equipment meets at its venue: each rule once, for the first item that falls under it. */
 export function venueWarnings(venue: Venue, items: GearItem[]): VenueWarning[] {
-  const open = new Map(rulesOf(venue).map(rule => [rule.key, rule]));
-  return items.flatMap(item => {
-    const category = (item.category ?? '').trim().toLowerCase();
-    const key = permFor(category);
-    const rule = key && open.get(key);
-    if (!rule || rule.level === 'allowed') return [];
-    open.delete(rule.key);
-    const level = PERM_LABEL[rule.level].toLowerCase();
-    return {
-      level: rule.level,
-      text: `${rule.label}: ${level} at ${venue.name} (your booking includes ${category} gear)`,
-    };
-  });
+  const first = new Map<string, VenueWarning>();
+  for (const item of items) {
+    const rule = restrictionOn(item, venue);
+    if (rule && !first.has(rule.key))
+      first.set(rule.key, {
+        level: rule.level,
+        text: `${rule.label}: ${PERM_LABEL[rule.level].toLowerCase()} at ${venue.name} (your booking includes ${categoryOf(item)} gear)`,
+      });
+  }
+  return [...first.values()];
 }
 
 /** Rules change: after so many days they are worth asking about again. */

@@ -3,6 +3,10 @@ import { h } from '../../base/element';
 import { groupBy } from '../../base/text';
 import { isObject } from '../../store/shape';
 import type { CheckOption, MakeControl } from './field';
+import { longChecks, type CheckRow } from './long-checks';
+
+/** With more options than this, only the ticked ones are shown at first. */
+const MANY = 100;
 
 interface Stepper {
   el: HTMLElement;
@@ -21,15 +25,15 @@ function stepper({ label, qtyMax = 1 }: CheckOption, start: number, tick: () => 
     step: 1,
     value: clamp(start),
     'aria-label': `Quantity of ${label} (you own ${qtyMax})`,
-    onchange: () => {
-      box.value = String(clamp(box.value));
-      if (Number(box.value) > 1) tick();
-    },
+    onchange: () => void (box.value = String(clamp(box.value))),
     oninput: () => {
       if (Number(box.value) > 1) tick();
     },
   });
-  const by = (step: number): void => void (box.value = String(clamp(clamp(box.value) + step)));
+  const by = (step: number): void => {
+    box.value = String(clamp(clamp(box.value) + step));
+    box.dispatchEvent(new Event('change', { bubbles: true }));
+  };
   const button = (text: string, words: string, onclick: () => void): HTMLElement =>
     h('button', { type: 'button', class: 'btn icon', 'aria-label': `${words} ${label}`, onclick }, text);
   return {
@@ -39,8 +43,8 @@ function stepper({ label, qtyMax = 1 }: CheckOption, start: number, tick: () => 
       button('−', 'One fewer', () => by(-1)),
       box,
       button('+', 'One more', () => {
-        by(1);
         tick();
+        by(1);
       }),
     ),
     read: () => clamp(box.value),
@@ -53,6 +57,7 @@ export const checks: MakeControl = (field, id, values, state) => {
   const stored = Array.isArray(values[key]) ? (values[key] as string[]) : [];
   const amounts = qtyKey && isObject(values[qtyKey]) ? values[qtyKey] : {};
   const boxes = new Map<string, HTMLInputElement>();
+  const rows: CheckRow[] = [];
   const steppers = new Map<string, Stepper>();
 
   /** A kit ticks its equipment, in the quantities it needs. Unticking it takes nothing away. */
@@ -74,17 +79,18 @@ export const checks: MakeControl = (field, id, values, state) => {
       },
     });
     boxes.set(option.value, box);
-    const words = h(
-      'label',
-      { class: 'check' },
-      box,
-      h('span', null, option.label, option.hint && [' ', h('em', null, option.hint)]),
-    );
-    if (!qtyKey || (option.qtyMax ?? 1) <= 1) return h('div', { class: 'check-row' }, words);
-    const start = Object.hasOwn(amounts, option.value) ? Number(amounts[option.value]) : 1;
-    const amount = stepper(option, start, () => (box.checked = true));
-    steppers.set(option.value, amount);
-    return h('div', { class: 'check-row' }, words, amount.el);
+    const { label, hint, group } = option;
+    const words = h('span', null, label, hint && [' ', h('em', null, hint)]);
+    state.noted.set(`${key}:${option.value}`, words);
+    const el = h('div', { class: 'check-row' }, h('label', { class: 'check' }, box, words));
+    rows.push({ el, box, words: [label, hint, group].join(' ') });
+    if (qtyKey && (option.qtyMax ?? 1) > 1) {
+      const start = Object.hasOwn(amounts, option.value) ? Number(amounts[option.value]) : 1;
+      const amount = stepper(option, start, () => (box.checked = true));
+      steppers.set(option.value, amount);
+      el.append(amount.el);
+    }
+    return el;
   };
 
   const groups = [...groupBy(options, option => option.group ?? '')].map(([name, group]) =>
@@ -98,6 +104,7 @@ export const checks: MakeControl = (field, id, values, state) => {
     el: h(
       'div',
       { id, class: 'checks' },
+      rows.length > MANY && longChecks(rows, state.form),
       groups.length ? groups : h('p', { class: 'muted small' }, field.empty ?? 'Nothing to pick yet.'),
     ),
     wide: true,

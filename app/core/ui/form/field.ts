@@ -70,6 +70,9 @@ export interface Field<Key extends string = string> {
   items?: (readonly [key: string, label: string])[];
 }
 
+/** What to know of a field, or of one thing to tick, before it is saved. By field key ("venueId"), or "field key:value". */
+export type Notes = ReadonlyMap<string, string>;
+
 export type Box = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
 export type Values = Record<string, unknown>;
 
@@ -79,6 +82,8 @@ export interface FormState {
   boxes: Map<string, Map<string, HTMLInputElement>>;
   /** What raises a quantity to at least a number, likewise. */
   steppers: Map<string, Map<string, (atLeast: number) => void>>;
+  /** Where notes on a field or an option go, by the same keys as the notes. */
+  noted: Map<string, HTMLElement>;
   form: HTMLFormElement;
 }
 

@@ -198,6 +198,60 @@ test('Enter in a box saves, with the quantity in it put right', async () => {
   expect(saved()).toMatchObject({ gear: ['bat'], gearQty: { bat: 6 } });
 });
 
+test('of more boxes than anyone scrolls through, the ticked ones are shown, and others are found', async () => {
+  const items = Array.from({ length: 101 }, (_, at) => ({
+    value: `${at}`,
+    label: `Item ${at}`,
+    group: `${at % 2}`,
+  }));
+  const kit = { value: 'kit', label: 'Kit', adds: { gear: ['7'] } };
+  const { saved } = open(
+    [
+      { key: 'kits', label: 'Kits', type: 'checks', checks: [kit] },
+      { key: 'gear', label: 'Equipment', type: 'checks', checks: items },
+    ],
+    { gear: ['3'] },
+  );
+  const shown = (): string[] =>
+    [...document.querySelectorAll<HTMLElement>('[id$=gear] .check')]
+      .filter(({ offsetParent }) => offsetParent)
+      .map(({ textContent }) => textContent);
+  expect(shown()).toEqual(['Item 3']);
+  box('Kit').click();
+  expect(shown()).toEqual(['Item 3', 'Item 7']);
+
+  box('Find among 101').focus();
+  await userEvent.keyboard('item 10{Enter}');
+  expect(shown()).toEqual(['Item 10', 'Item 100']);
+  box('Item 100').click();
+  box('Find among 101').focus();
+  await userEvent.keyboard('{Escape}');
+  expect(shown()).toEqual(['Item 100', 'Item 3', 'Item 7']);
+  press('Show all 101');
+  expect(shown()).toHaveLength(101);
+  save();
+  expect(saved()).toMatchObject({ gear: ['100', '3', '7'] });
+});
+
+test('notes stand beside what they are about, and follow every change', () => {
+  open(
+    KIT,
+    {},
+    {
+      notes: ({ gear, gearQty }) =>
+        new Map([
+          ['gear:bat', `${(gearQty as Record<string, number>).bat ?? 1} taken`],
+          ['kits', `${(gear as string[]).length} picked`],
+        ]),
+    },
+  );
+  const notes = (): (string | undefined)[] =>
+    [...document.querySelectorAll('.note')].map(note => note.parentElement?.textContent);
+  expect(notes()).toEqual(['KitsInterview0 picked', 'Battery (6 owned)1 taken']);
+  press('One more Battery');
+  expect(notes()).toEqual(['KitsInterview1 picked', 'Battery (6 owned)2 taken']);
+});
+
 test('rows keep what they carry unseen, and empty ones go', () => {
   const people: Field = {
     key: 'people',

@@ -8,12 +8,12 @@ import { toast } from '../messages';
 import { sheet } from '../sheet';
 import { dropDown, lineBox, textArea } from './boxes';
 import { checks } from './checks';
-import type { Box, Control, Field, FieldType, FormState, MakeControl, Values } from './field';
+import type { Box, Control, Field, FieldType, FormState, MakeControl, Notes, Values } from './field';
 import { place } from './place';
 import { role } from './role';
 import { matrix, rows } from './rows';
 
-export type { CheckOption, Column, Field } from './field';
+export type { CheckOption, Column, Field, Notes } from './field';
 
 export interface FormOptions<T extends object> {
   title: string;
@@ -28,6 +28,8 @@ export interface FormOptions<T extends object> {
   onDelete?: () => void;
   saveLabel?: string;
   validate?: (values: T) => { key: string; message: string } | null | undefined | false;
+  /** What to tell beside the boxes as they stand. Asked again after every change in the form. */
+  notes?: (values: T) => Notes;
 }
 
 const KINDS: Partial<Record<FieldType, MakeControl>> = {
@@ -61,18 +63,34 @@ const block = (field: Field, id: string, control: Control): HTMLElement => {
 };
 
 export function openForm<T extends object>(options: FormOptions<T>): void {
-  const { title, fields, onSave, onDelete, saveLabel = 'Save', validate } = options;
+  const { title, fields, onSave, onDelete, saveLabel = 'Save', validate, notes } = options;
   const values = (options.values ?? {}) as Values;
   const form = h('form', { class: 'form', autocomplete: 'off' });
-  const state: FormState = { form, boxes: new Map(), steppers: new Map() };
+  const state: FormState = { form, boxes: new Map(), steppers: new Map(), noted: new Map() };
   const controls: Control[] = [];
   const blocks = fields.map((field, at) => {
     const id = `f-${at}-${field.key}`;
     const control = (KINDS[field.type ?? 'text'] ?? lineBox)(field, id, values, state);
     controls.push(control);
-    return block(field, id, control);
+    const drawn = block(field, id, control);
+    state.noted.set(field.key, drawn);
+    return drawn;
   });
   const read = (): Values => Object.assign({}, ...controls.map(control => control.read())) as Values;
+
+  if (notes) {
+    let told: HTMLElement[] = [];
+    const tell = (): void => {
+      for (const note of told) note.remove();
+      told = [...notes({ ...values, ...read() } as T)].map(([key, text]) => {
+        const note = h('small', { class: 'note' }, text);
+        state.noted.get(key)?.append(note);
+        return note;
+      });
+    };
+    tell();
+    form.addEventListener('change', tell);
+  }
 
   const refused = new Set<Box>();
   const clearRefused = (): void => {

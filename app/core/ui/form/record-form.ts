@@ -8,7 +8,7 @@ import { openForm, type FormOptions } from './form';
 
 export interface RecordFormOptions<T extends object> extends Pick<
   FormOptions<T>,
-  'title' | 'saveLabel' | 'validate'
+  'title' | 'saveLabel' | 'validate' | 'notes'
 > {
   fields: Field<Extract<keyof T, string>>[];
   /**
