@@ -43,7 +43,8 @@ test('the light of a day, and the way to the sun, with the phone in one hand', a
   await page.clock.install({ time: MORNING });
   await openTool(page, 'Sun');
   await page.getByText('Set your location (GPS or coordinates) to calculate.').waitFor();
-  await page.getByRole('button', { name: 'Enter' }).click();
+  await page.getByRole('button', { name: 'Use GPS' }).click();
+  await page.getByText('Location permission denied — enter coordinates instead.').waitFor();
   await page.getByLabel('Latitude').fill('91');
   await page.getByRole('button', { name: 'Set', exact: true }).click();
   await page.getByText('Enter a valid latitude and longitude').waitFor();
@@ -90,13 +91,18 @@ test('the light of a day, and the way to the sun, with the phone in one hand', a
   await page.getByText('Tap “Aim with phone” and hold the phone upright').waitFor();
 });
 
-test('a device without a compass says so', async () => {
-  const page = await openApp(await device());
-  await page.evaluate(place => localStorage.setItem('huvo-loc', place), JSON.stringify(LONDON));
+test.each([
+  ['without a compass', SENSORS, 'No compass sensor found on this device.'],
+  ['that was refused its compass', [], 'Motion access was refused.'],
+])('a device %s says so', async (_, allowed, problem) => {
+  const context = await device({ permissions: ['geolocation', ...allowed] });
+  await context.setGeolocation({ latitude: LONDON.lat, longitude: LONDON.lon });
+  const page = await openApp(context);
   await openTool(page, 'Polaris');
+  await page.getByRole('button', { name: 'Use GPS' }).click();
   await page.getByText('it marks true north').waitFor();
   await page.getByRole('button', { name: 'Aim with phone' }).click();
-  await page.getByText('No compass sensor found on this device.').waitFor();
+  await page.getByText(problem).waitFor();
 });
 
 test.each([
@@ -210,6 +216,7 @@ test('lengths on a real surface, through the view of the camera', async () => {
   // On a phone, what lies over the view is the phone's to put there.
   await page.addStyleTag({ content: '.ar-view { z-index: 1000 !important }' });
   const look = (degrees: number): Promise<void> => page.evaluate(angle => phone.look(angle), degrees);
+  const isOpen = (): Promise<boolean> => page.evaluate(() => !!phone.activeSession);
   const view = page.getByRole('dialog', { name: 'AR measure' });
   const measure = page.getByRole('button', { name: 'Measure in AR' });
   const setPoint = view.getByRole('button', { name: 'Set point' });
@@ -229,6 +236,7 @@ test('lengths on a real surface, through the view of the camera', async () => {
   await setPoint.click();
   await view.getByText('Length between the two points').waitFor();
   await view.getByText('1.50 m', { exact: true }).waitFor();
+  expect(await isOpen()).toBe(true);
   await view.getByRole('button', { name: 'Done' }).click();
   await view.waitFor({ state: 'detached' });
 
@@ -238,5 +246,5 @@ test('lengths on a real surface, through the view of the camera', async () => {
   await measure.click();
   await page.getByText('AR failed: No depth here').waitFor();
   expect(await view.count()).toBe(0);
-  expect(await page.evaluate(() => !!phone.activeSession)).toBe(false);
+  expect(await isOpen()).toBe(false);
 });

@@ -30,6 +30,7 @@ export function overlay(press: { set: () => void; reset: () => void; done: () =>
   );
   // A tap on a button is no tap into the view.
   el.addEventListener('beforexrselect', event => event.preventDefault());
+  const opener = document.activeElement as HTMLElement | null;
   document.body.append(el);
   settleApp();
   set.focus();
@@ -42,6 +43,7 @@ export function overlay(press: { set: () => void; reset: () => void; done: () =>
     remove() {
       el.remove();
       settleApp();
+      opener?.focus();
     },
   };
 }

@@ -46,7 +46,10 @@ export function finder(target: () => SkyPosition, label: string): Finder {
     const aim = aimAt(target(), heading, pitch, east);
     // On from where it is, the short way: from 179° to -179° is no full turn back.
     turned += fullCircle(aim.turn - turned + 180) - 180;
-    arrow.hidden = false;
+    if (arrow.hidden) {
+      arrow.hidden = false;
+      el.scrollIntoView({ block: 'nearest' });
+    }
     arrow.style.transform = `rotate(${turned}deg)`;
     guidance.className = aim.onTarget ? 'aim-words on-target' : 'aim-words';
     guidance.textContent = aimText(aim, label);

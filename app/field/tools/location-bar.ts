@@ -44,11 +44,25 @@ export function locBar(onChange: () => void): HTMLElement {
           return toast('Enter a valid latitude and longitude');
         set({ lat: Number(lat.value), lon: Number(lon.value) });
         typed.hidden = true;
+        enter.focus();
       },
     },
     lat,
     lon,
     h('button', { type: 'submit', class: 'btn' }, 'Set'),
+  );
+
+  const enter = h(
+    'button',
+    {
+      type: 'button',
+      class: 'btn',
+      onclick: () => {
+        typed.hidden = !typed.hidden;
+        if (!typed.hidden) lat.focus();
+      },
+    },
+    'Enter',
   );
 
   async function locate(): Promise<void> {
@@ -57,6 +71,8 @@ export function locBar(onChange: () => void): HTMLElement {
       const { coords } = await busy('Finding your location…', askPosition());
       set({ lat: coords.latitude, lon: coords.longitude });
     } catch (failure) {
+      // Whoever left meanwhile has no use for it.
+      if (!bar.isConnected) return;
       const refused = (failure as GeolocationPositionError).code === 1;
       toast(refused ? 'Location permission denied — enter coordinates instead.' : 'Could not get location.');
       typed.hidden = false;
@@ -64,7 +80,7 @@ export function locBar(onChange: () => void): HTMLElement {
   }
 
   paint();
-  return h(
+  const bar = h(
     'div',
     { class: 'loc-bar' },
     label,
@@ -72,10 +88,11 @@ export function locBar(onChange: () => void): HTMLElement {
       'div',
       { class: 'actions loc-actions' },
       h('button', { type: 'button', class: 'btn', onclick: () => void locate() }, 'Use GPS'),
-      h('button', { type: 'button', class: 'btn', onclick: () => (typed.hidden = !typed.hidden) }, 'Enter'),
+      enter,
     ),
     typed,
   );
+  return bar;
 }
 
 const askPosition = (): Promise<GeolocationPosition> =>

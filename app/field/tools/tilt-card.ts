@@ -93,6 +93,7 @@ export function tiltCard(units: LengthUnits): { el: HTMLElement; stop: () => voi
     try {
       picture.srcObject = await openMedia(rearCamera(), signal);
       view.hidden = false;
+      el.scrollIntoView();
     } catch {
       // The picture only helps with aiming: the tilt alone tells the distance.
     }
