@@ -8,8 +8,20 @@ export function decode(bytes: Uint8Array): string {
   try {
     return new TextDecoder('utf-8', { fatal: true }).decode(bytes);
   } catch {
-    return new TextDecoder('windows-1252').decode(bytes); // bytes that UTF-8 can't hold
+    // Some program cut its fields at a number of bytes, and left half a letter here and there.
+    const damaged = new TextDecoder().decode(bytes);
+    return isMostlyWhole(damaged) ? damaged : new TextDecoder('windows-1252').decode(bytes);
   }
+}
+
+/** Whether more letters outside ASCII were read than lost. Read as UTF-8, Windows-1252 loses nearly all of them. */
+function isMostlyWhole(text: string): boolean {
+  let more = 0;
+  for (let i = 0; i < text.length; i++) {
+    const code = text.charCodeAt(i);
+    if (code > 0x7f) more += code === 0xfffd ? -1 : 1;
+  }
+  return more > 0;
 }
 
 /** Whether the beginning holds what no text does. UTF-16 is full of zeros, but says so. */
