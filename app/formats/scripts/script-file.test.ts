@@ -23,6 +23,12 @@ test('reads each kind by its own reader', async () => {
     { text: 'One', heading: false },
     { text: 'Two', heading: false },
   ]);
+  const utf16 = new Uint8Array([0xff, 0xfe, 0xc9, 0, 0x54, 0, 0xc9, 0]);
+  expect(await readScriptFile(new File([utf16], 'a.txt'))).toEqual([{ text: 'ÉTÉ', heading: false }]);
+  for (const other of [new Uint8Array([0xd0, 0xcf, 0x11, 0xe0, 0]), '{\\rtf1 One}'])
+    await expect(readScriptFile(new File([other], 'a.doc'))).rejects.toThrow(
+      'This is not a script that Zarn can read.',
+    );
   await expect(readScriptFile(new File(['One'], 'a.docx'))).rejects.toThrow('Not a .docx file');
   await expect(readScriptFile(new File([new Uint8Array(20_000_001)], 'a.txt'))).rejects.toThrow(
     'This file is too big to be a script',

@@ -1,4 +1,5 @@
 /** A script in whatever kind of file a person has it. */
+import { decode, isBinary } from '../decode';
 import { docxToLines } from './docx';
 import { fdxToLines } from './fdx';
 import { pdfToLines } from './pdf-text';
@@ -28,7 +29,18 @@ export async function readScriptFile(file: File): Promise<ScriptLine[]> {
     case 'fdx':
       return fdxToLines(file);
     case 'text':
-      if (file.size > MAX_TEXT) throw new Error('This file is too big to be a script');
-      return textToLines(await file.text());
+      return textToLines(await textOf(file));
   }
+}
+
+async function textOf(file: File): Promise<string> {
+  if (file.size > MAX_TEXT) throw new Error('This file is too big to be a script');
+  const bytes = new Uint8Array(await file.arrayBuffer());
+  const text = decode(bytes);
+  // Old Word files and pictures; rich text is text, but full of commands.
+  if (isBinary(bytes) || text.startsWith('{\\rtf'))
+    throw new Error(
+      'This is not a script that Zarn can read. Choose a Word (.docx), Final Draft, PDF or text file, or paste the text.',
+    );
+  return text;
 }

@@ -4,9 +4,10 @@ import { buildScript, SAMPLE_SCRIPT, textToLines } from './script';
 const kinds = (text: string) => buildScript('', textToLines(text)).paras.map(({ kind }) => kind);
 
 test('text gives a line for each line with words', () => {
-  expect(textToLines('\r\n \n  One \r\n\n**two**\t')).toEqual([
+  expect(textToLines('\r\n \n  One \r\n\n**two**\t\rthree')).toEqual([
     { text: 'One', heading: false },
     { text: '**two**', heading: false },
+    { text: 'three', heading: false },
   ]);
   expect(textToLines('\r\n \n')).toEqual([]);
   expect(textToLines(undefined)).toEqual([]);

@@ -32,8 +32,7 @@ CUT TO:`;
 /** Every line as typed: nothing in the text is taken for an instruction. */
 export const textToLines = (text: string | null | undefined): ScriptLine[] =>
   (text ?? '')
-    .replaceAll('\r', '')
-    .split('\n')
+    .split(/\r\n?|\n/)
     .map(line => line.trim())
     .filter(Boolean)
     .map(line => ({ text: line, heading: false }));
