@@ -13,6 +13,9 @@ async function read(line: string): Promise<string[] | undefined> {
 test.each([
   ['3x C-stand', ['C-stand', '3', '']],
   ['12 × 4K monitor', ['4K monitor', '12', '']],
+  ['2xBatteries', ['Batteries', '2', '']],
+  ['3 XLR cables', ['3 XLR cables', '', '']],
+  ['4 xenon lamps', ['4 xenon lamps', '', '']],
   ['4x5 camera', ['4x5 camera', '', '']],
   ['1.4x extender', ['1.4x extender', '', '']],
   ['Tripod legs x 2', ['Tripod legs', '2', '']],

@@ -2,8 +2,8 @@ import type { ReadOptions, Row } from './table';
 import { pauser } from './turns';
 
 const BULLET = /^ ?(?:[-*•·–—▪◦☐☑✓✔]+|\(?\d{1,3}[.)] )?(?: ?\[[ xX]?\])? ?/;
-// "3x C-stand" and "3 x 4K monitor" are counts; "4x5 camera" is not.
-const COUNT_BEFORE = /^(\d{1,3}) ?[xX×](?: |(?=\D))/;
+// "3xC-stand" and "3 x 4K monitor" are counts; "4x5 camera", "3 XLR cables" and "4 xenon lamps" are not.
+const COUNT_BEFORE = /^(\d{1,3})(?: ?[x×] | ?×(?=\D)|x(?!lr\b)(?=\D))/i;
 const COUNT_AFTER = / (?:[xX×] ?(\d{1,3})|\((\d{1,3})\)) ?$/;
 const ONLY_COUNT = /^(?:\d{1,3} ?[xX×]|[xX×] ?\d{1,3}|\(\d{1,3}\))?$/;
 const SERIAL = /\b(s\/n|sn|serial(?: number| no\.?)?)( ?[:#]? ?)([a-z0-9][a-z0-9\-/_.]{2,39}) ?[)\]]?/i;
