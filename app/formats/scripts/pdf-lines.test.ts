@@ -58,6 +58,7 @@ describe('over the end of a page', () => {
   test.each([
     ['joins a speech that had not ended', 'and so', 50, ['and so we go']],
     ['leaves one that had', 'and so.', 50, ['and so.', 'we go']],
+    ['leaves the heading of a scene', 'INT. SEA - DAY', 50, ['INT. SEA - DAY', 'we go']],
     ['leaves another indent', 'and so', 52, ['and so', 'we go']],
   ])('%s', (_, last, x, lines) => {
     expect(read([at(50, 100, last)], [], [at(50, 780, '4.'), at(x, 700, 'we go')])).toEqual(lines);
@@ -95,11 +96,23 @@ describe('a picture and a sound column', () => {
     ]);
   });
 
+  test('may be centred under its heading', () => {
+    const rows = [
+      [at(120, 700, 'VIDEO'), at(400, 700, 'AUDIO')],
+      [at(50, 680, 'Sunrise'), at(300, 680, 'Good morning to all.')],
+      [at(50, 640, 'Gulls over'), at(130, 640, 'the harbour'), at(300, 640, 'Up.')],
+    ];
+    const lines = ['dir: Sunrise', 'Good morning to all.', 'dir: Gulls over the harbour', 'Up.'];
+    expect(read(rows.flat())).toEqual(lines);
+  });
+
   test('needs a row of headings, in that order', () => {
     const many = ['1', '2', '3', '4', '5'].map((text, place) => at(400 + 30 * place, 700, text));
     expect(read([...heading, ...many])).toEqual(['VIDEO AUDIO (V.O.) 1 2 3 4 5']);
     expect(read([at(50, 700, 'Sound'), at(300, 700, 'Vision')])).toEqual(['Sound Vision']);
     expect(read([at(50, 700, 'Videos'), at(300, 700, 'Audio')])).toEqual(['Videos Audio']);
+    const sentence = [at(50, 700, 'Pictures'), at(104, 700, 'without'), at(152, 700, 'words.')];
+    expect(read(sentence)).toEqual(['Pictures without words.']);
   });
 });
 

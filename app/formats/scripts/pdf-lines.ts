@@ -2,7 +2,7 @@
  * A PDF holds no paragraphs, only pieces of text placed on pages. This groups them back into rows and paragraphs,
  * leaves out what the page repeats, and reads a page with a picture and a sound column one column at a time.
  */
-import type { ScriptLine } from './script';
+import { beginsScene, type ScriptLine } from './script';
 
 /** Positions are in the page's own units, y growing upward. */
 export interface Piece {
@@ -59,7 +59,7 @@ export class PageLines {
   add(pieces: Piece[]): void {
     const rows = rowsOf(pieces);
     const heading = rows.find(row => splitOf(row) !== undefined);
-    if (heading) this.split = splitOf(heading);
+    if (heading) this.split = splitOf(heading, rows.slice(rows.indexOf(heading) + 1));
     if (this.split === undefined) this.addPlain(paragraphs(rows));
     else
       this.addColumns(
@@ -72,7 +72,8 @@ export class PageLines {
     const [first, ...rest] = page;
     if (!first) return;
     const before = this.lines.at(-1);
-    const runsOn = before && Math.abs(this.x - first.x) < 2 && !FINISHED.test(before.text);
+    const runsOn =
+      before && Math.abs(this.x - first.x) < 2 && !FINISHED.test(before.text) && !beginsScene(before.text);
     if (runsOn) before.text += ` ${first.text}`;
     else rest.unshift(first);
     for (const { text, x } of rest) {
@@ -106,11 +107,36 @@ function rowsOf(pieces: Piece[]): Row[] {
 }
 
 /** Where the sound column begins, when the row is made of the columns' headings. */
-function splitOf({ pieces, size }: Row): number | undefined {
-  if (pieces.length > 6) return undefined;
-  const video = pieces.find(({ text }) => VIDEO.test(text.trim()));
-  const audio = pieces.find(({ text }) => AUDIO.test(text.trim()));
-  return video && audio && video.x < audio.x ? audio.x - 0.5 * size : undefined;
+function splitOf(row: Row, below: Row[] = []): number | undefined {
+  const cells = cellsOf(row);
+  if (cells.length > 6) return undefined;
+  const video = cells.find(({ pieces }) => VIDEO.test(join(pieces)));
+  const audio = cells.find(({ pieces }) => AUDIO.test(join(pieces)));
+  if (!video || !audio || video.x >= audio.x) return undefined;
+
+  // A heading can be centred over its column. Then more text runs on below it than begins where it does.
+  const text = below.flatMap(({ pieces }) => pieces);
+  const margin = 0.5 * row.size;
+  const beginning = text.filter(({ x }) => Math.abs(x - audio.x) <= margin);
+  const crossing = text.filter(
+    ({ x, width }) => x > video.end && x < audio.x - margin && x + width > audio.x,
+  );
+  if (crossing.length <= beginning.length) return audio.x - margin;
+  return crossing.reduce((least, { x }) => Math.min(least, x), audio.x) - margin;
+}
+
+/** A row's pieces, with those put together that stand as close as words: some programs place each word by itself. */
+function cellsOf({ pieces, size }: Row) {
+  const cells: { pieces: Piece[]; x: number; end: number }[] = [];
+  for (const piece of pieces) {
+    const end = piece.x + piece.width;
+    const last = cells.at(-1);
+    if (last && piece.x - last.end <= 0.8 * size) {
+      last.pieces.push(piece);
+      last.end = end;
+    } else cells.push({ pieces: [piece], x: piece.x, end });
+  }
+  return cells;
 }
 
 function join(pieces: Piece[]): string {

@@ -54,12 +54,14 @@ const PAREN = /^\([^\n\r]*\)$/;
 const NO_NAME = /^(?:CUT TO|FADE|DISSOLVE|SMASH CUT)/;
 const TRANSITION = /^(?:cut to|fade in|fade out|dissolve to|smash cut)/i;
 
+export const beginsScene = (text: string): boolean => HEADING.test(text);
+
 /** The light reading of a screenplay: a name in capitals is a cue, and what follows a cue is spoken. */
 function kindOf(line: ScriptLine, before: LineKind | undefined): LineKind {
   const { text } = line;
   if (line.dir) return 'para';
   if (line.kind) return line.kind;
-  if (line.heading || HEADING.test(text)) return 'heading';
+  if (line.heading || beginsScene(text)) return 'heading';
   if (text.length < 60 && PAREN.test(text)) return 'paren';
   if (isName(text)) return 'character';
   if (TRANSITION.test(text)) return 'transition';
