@@ -18,6 +18,7 @@ test('reads a script with its kinds and emphasis', async () => {
   <Paragraph Number="1" Type="Scene Heading">
    <SceneProperties Length="2/8" Page="1" Title="Opening">
     <Summary><Paragraph Alignment="Left"><Text>What the index card says</Text></Paragraph></Summary>
+    <SceneArcBeats><CharacterArcBeat Name="IDA"><Paragraph><Text>She gives in</Text></Paragraph></CharacterArcBeat></SceneArcBeats>
    </SceneProperties>
    <Text>INT. LIGHTHOUSE &amp; STAIRS - </Text><Text RevisionID="2">NIGHT</Text>
   </Paragraph>

@@ -61,8 +61,8 @@ class Draft implements XmlHandler {
       if (name !== 'Content' || this.script) return false;
       this.script = tag;
     }
-    // What an index card and a writer's private note say is no part of the script.
-    if (name === 'ScriptNote' || (name === 'Summary' && parent.name === 'SceneProperties')) return false;
+    // Index cards, what becomes of a character in a scene, and private notes are written about the script.
+    if (name === 'ScriptNote' || name === 'SceneProperties') return false;
     if (name === 'Paragraph') {
       const type = (attributes.get('Type') ?? 'general').toLowerCase();
       const paragraph = { type, text: '', marks: [] };
