@@ -18,7 +18,8 @@ const told = ({ text, heading, dir, kind, marks = [] }: ScriptLine) =>
     .filter(Boolean)
     .join('');
 
-const word = (body: string, space = 'http://schemas.openxmlformats.org/wordprocessingml/2006/main') =>
+const SPACE = 'http://schemas.openxmlformats.org/wordprocessingml/2006/main';
+const word = (body: string, space = SPACE) =>
   new Blob([
     makeZip([
       {
@@ -129,6 +130,18 @@ describe('text', () => {
     const body =
       p(run('All of it is bold, ', '<w:b/>') + run('some slanted', '<w:b/><w:i/>')) + p(run('Plain'));
     expect(await read(body)).toEqual(['All of it is bold, some slanted [i some slanted]', 'Plain']);
+  });
+
+  test('a document by another name is found', async () => {
+    const file = makeZip([
+      { name: '_rels/.rels', data: '<Relationship Target="/word/document2.xml" Id="rId1"/>' },
+      { name: 'word/document2.xml', data: `<w:p xmlns:w="${SPACE}"><w:r><w:t>Words</w:t></w:r></w:p>` },
+    ]);
+    expect((await docxToLines(new Blob([file]))).map(told)).toEqual(['Words']);
+    const other = new Blob([
+      makeZip([{ name: '_rels/.rels', data: '<Relationship Target="xl/workbook.xml"/>' }]),
+    ]);
+    await expect(docxToLines(other)).rejects.toThrow('No document text found in this file');
   });
 
   test('the Strict form of the format reads the same', async () => {

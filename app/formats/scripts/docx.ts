@@ -4,7 +4,7 @@ import { trimmed } from './marks';
 import type { ScriptLine } from './script';
 import { roleOf, SpokenTables, type Cell } from './spoken-tables';
 import { readXml, XmlError, type XmlHandler, type XmlTag } from '../xml';
-import { tooBig, zipEntry } from '../zip';
+import { tooBig, zipEntry, ZipError } from '../zip';
 
 const DOCX_MAX = 60_000_000;
 
@@ -29,8 +29,7 @@ export const kindOfStyle = (style = ''): LineKind | undefined =>
   STYLE.find(([pattern]) => pattern.test(style))?.[1];
 
 export async function docxToLines(file: Blob): Promise<ScriptLine[]> {
-  const bytes = new Uint8Array(await file.arrayBuffer());
-  const xml = await zipEntry(bytes, 'word/document.xml', { max: DOCX_MAX });
+  const xml = await documentOf(new Uint8Array(await file.arrayBuffer()));
   const document = new WordDocument();
   try {
     await readXml(xml, document);
@@ -42,6 +41,19 @@ export async function docxToLines(file: Blob): Promise<ScriptLine[]> {
   dropOverallEmphasis(lines);
   giveKinds(lines);
   return lines;
+}
+
+async function documentOf(bytes: Uint8Array): Promise<string> {
+  const part = (name: string) => zipEntry(bytes, name, { max: DOCX_MAX });
+  try {
+    return await part('word/document.xml');
+  } catch (failure) {
+    if (!(failure instanceof ZipError && failure.code === 'missing')) throw failure;
+    // Word on the web writes "document2.xml" at times. The file says so itself.
+    const [, other] = /"\/?(word\/[^"/]+\.xml)"/.exec(await part('_rels/.rels')) ?? [];
+    if (!other) throw failure;
+    return part(other);
+  }
 }
 
 interface Paragraph {
