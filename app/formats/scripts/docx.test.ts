@@ -102,6 +102,11 @@ describe('text', () => {
       ['Around it', 'head: the box'],
     ],
     [
+      'leaves out the readings of Japanese characters',
+      p(`<w:r><w:ruby><w:rt>${run('みなと')}</w:rt><w:rubyBase>${run('港')}</w:rubyBase></w:ruby></w:r>`),
+      ['港'],
+    ],
+    [
       'moves emphasis with trimming',
       p(run(' \u00a0 Now', '<w:b/>') + run(' or ') + run('never  ', '<w:u w:val="single"/><w:i/><w:b/>')),
       ['Now or never [b Now] [biu never]'],

@@ -84,9 +84,11 @@ class WordDocument implements XmlHandler {
         return this.tables.open(tag.name);
       case 'p':
         return this.begin();
-      // Text taken out or moved away with changes tracked, and the formatting from before a change.
+      // Text taken out or moved away with changes tracked, the formatting from before a change, and the readings over
+      // Japanese characters, which say the same once more.
       case 'del':
       case 'moveFrom':
+      case 'rt':
       case 'pPrChange':
       case 'rPrChange':
       case 'tabs':
