@@ -5,10 +5,11 @@ import { OUTSIDE, safeUrl, telUrl } from '../core/base/links';
 import { db } from '../core/store/database';
 import type { Policy } from '../core/store/model';
 import { inMoney, totalValue } from '../core/store/queries';
-import { empty, kv, pill, stats } from '../core/ui/blocks';
+import { iconButton, kv, pill, stats } from '../core/ui/blocks';
 import type { Field } from '../core/ui/form/field';
 import { openRecordForm } from '../core/ui/form/record-form';
 import type { Section } from '../core/ui/section';
+import { listHead, nothingYet } from './list-page';
 import { byRenewal, COVER_TYPES, equipmentCover, renewalOf, timeLeft, yearlyPremiums } from './policies';
 
 const FIELDS: Field<keyof Policy>[] = [
@@ -50,17 +51,7 @@ const policyCard = (policy: Policy, today: string): HTMLElement => {
         h('p', { class: 'muted small' }, [provider, number && `#${number}`].filter(Boolean).join(' · ')),
       ),
       left && pill(left.words, left.as),
-      h(
-        'button',
-        {
-          type: 'button',
-          class: 'btn ghost icon',
-          'aria-label': 'Edit policy',
-          'data-fk': `policy:${id}`,
-          onclick: () => editPolicy(policy),
-        },
-        '✎',
-      ),
+      iconButton('✎', 'Edit policy', () => editPolicy(policy), { 'data-fk': `edit:${id}` }),
     ),
     kv(
       ['Cover', inMoney(cover)],
@@ -82,17 +73,13 @@ const policyCard = (policy: Policy, today: string): HTMLElement => {
 function render(page: HTMLElement): void {
   const policies = db.insurance;
   const today = todayISO();
-  const addButton = (words: string, look: string): HTMLElement =>
-    h('button', { type: 'button', class: look, 'data-fk': 'add-policy', onclick: () => editPolicy() }, words);
-
-  page.append(
-    h('div', { class: 'page-head' }, h('h1', null, 'Insurance'), addButton('+ Add', 'btn primary')),
-  );
+  page.append(listHead('Insurance', editPolicy));
   if (!policies.length) {
     page.append(
-      empty(
+      nothingYet(
         'Keep policy numbers, claims lines and renewal dates in one place — handy when a client or venue asks for your certificate.',
-        addButton('Add a policy', 'btn'),
+        'Add a policy',
+        editPolicy,
       ),
     );
     return;

@@ -1,5 +1,5 @@
 /** The form that creates, changes and deletes a booking. */
-import { count } from '../../core/base/text';
+import { compare, count } from '../../core/base/text';
 import { byId, db } from '../../core/store/database';
 import { STATUSES, type Booking } from '../../core/store/model';
 import { qtyOf } from '../../core/store/queries';
@@ -38,7 +38,7 @@ const gearChecks = (): CheckOption[] =>
         hint: owned > 1 ? `(${owned} owned)` : undefined,
       };
     })
-    .sort((a, b) => a.group.localeCompare(b.group));
+    .sort((a, b) => compare(a.group, b.group));
 
 function fields(): Field<keyof Booking>[] {
   const breakMinutes = defaultBreak();

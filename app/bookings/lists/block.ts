@@ -2,6 +2,7 @@
 import { h, type Child } from '../../core/base/element';
 import { currency } from '../../core/store/queries';
 import type { Typed } from '../../core/store/model';
+import { iconButton } from '../../core/ui/blocks';
 
 /** The button under a list. */
 export const addButton = (words: string, onclick: () => void): HTMLElement =>
@@ -30,18 +31,9 @@ export const costText = (cost: Typed | undefined): string =>
 
 /** Takes its row away, and leaves the focus to the row before. */
 export const removeButton = (label: string, remove: () => void): HTMLElement => {
-  const button = h(
-    'button',
-    {
-      type: 'button',
-      class: 'btn ghost icon',
-      'aria-label': label,
-      onclick: () => {
-        button.parentElement?.previousElementSibling?.querySelector('input')?.focus();
-        remove();
-      },
-    },
-    '✕',
-  );
+  const button = iconButton('✕', label, () => {
+    button.parentElement?.previousElementSibling?.querySelector('input')?.focus();
+    remove();
+  });
   return button;
 };

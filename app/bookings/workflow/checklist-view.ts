@@ -1,6 +1,7 @@
 /** One stage's checklist on a booking's page. */
 import { h } from '../../core/base/element';
 import type { Booking } from '../../core/store/model';
+import { iconButton } from '../../core/ui/blocks';
 import { tickBox } from '../../core/ui/tick-box';
 import { addRow } from '../add-row';
 import { removeButton } from '../lists/block';
@@ -43,18 +44,7 @@ function itemRow(
     'div',
     { class: 'check-row' },
     h('label', { class: done ? 'check done' : 'check' }, box, h('span', null, text)),
-    open &&
-      h(
-        'button',
-        {
-          type: 'button',
-          class: 'btn ghost icon',
-          'aria-label': `Open: ${text}`,
-          title: 'Open what this line is about',
-          onclick: () => open(),
-        },
-        '→',
-      ),
+    open && iconButton('→', `Open: ${text}`, open, { title: 'Open what this line is about' }),
     custom && removeButton('Remove item', () => removeCustomItem(booking, id)),
   );
 }

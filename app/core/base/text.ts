@@ -36,6 +36,9 @@ export const by =
     return left < right ? -1 : left > right ? 1 : 0;
   };
 
+/** Sorts names as the device's language does. */
+export const { compare } = new Intl.Collator();
+
 /** A text as a value of a calendar file. */
 export const icsText = (text: string | null | undefined): string =>
   (text ?? '').replace(/\\/g, '\\\\').replace(/;/g, '\\;').replace(/,/g, '\\,').replace(/\r?\n/g, '\\n');

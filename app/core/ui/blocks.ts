@@ -11,6 +11,19 @@ export const backBtn = (label: string, onclick: () => void): HTMLButtonElement =
     ` ${label}`,
   );
 
+/** A mark to press, which has its name only for screen readers. */
+export const iconButton = (
+  mark: string,
+  label: string,
+  onclick: () => void,
+  more: Attributes = {},
+): HTMLButtonElement =>
+  h(
+    'button',
+    { type: 'button', class: 'btn ghost small icon', 'aria-label': label, onclick: () => onclick(), ...more },
+    mark,
+  );
+
 /** A word for a state. It has the colour of the booking status that is as urgent. */
 export const pill = (words: string, as: Status): HTMLElement =>
   h('span', { class: `pill st-${as.toLowerCase().replace(' ', '-')}` }, words);

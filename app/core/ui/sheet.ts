@@ -1,5 +1,6 @@
 /** The modal dialog that every form, panel and question of the app opens in. */
 import { h, type Child } from '../base/element';
+import { iconButton } from './blocks';
 import { covered, onTapBeside, settleApp, underCover } from './cover';
 import './hooks';
 
@@ -74,23 +75,8 @@ export function sheet(
       h(
         'div',
         { class: 'sheet-tools' },
-        help &&
-          h(
-            'button',
-            {
-              type: 'button',
-              class: 'btn ghost icon',
-              'aria-label': 'Tutorial for this',
-              title: 'Tutorial',
-              onclick: () => help(),
-            },
-            '?',
-          ),
-        h(
-          'button',
-          { type: 'button', class: 'btn ghost icon', 'aria-label': 'Close', onclick: () => close() },
-          '✕',
-        ),
+        help && iconButton('?', 'Tutorial for this', help, { title: 'Tutorial' }),
+        iconButton('✕', 'Close', () => close()),
       ),
     ),
     h('div', { class: 'sheet-body' }, body),

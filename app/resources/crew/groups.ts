@@ -1,4 +1,5 @@
 /** Whom the crew list shows, by kind of role, and in which order. */
+import { compare } from '../../core/base/text';
 import type { CrewPerson } from '../../core/store/model';
 import { fold, groupNames, groupOf, MY_ROLES } from './roles';
 
@@ -31,7 +32,7 @@ export function rolesIn(crew: CrewPerson[], group: string): [key: string, role: 
   if (group === NO_ROLE) return [];
   const people = crew.filter(person => bucket(person) === group);
   return [...new Map(people.map(person => [roleKey(person), roleOf(person)]))].sort(([, a], [, b]) =>
-    a.localeCompare(b),
+    compare(a, b),
   );
 }
 
@@ -49,7 +50,7 @@ export const crewShown = (crew: CrewPerson[], { role, only }: CrewFilter): CrewP
     .sort(
       (a, b) =>
         a.place - b.place ||
-        roleOf(a.person).localeCompare(roleOf(b.person)) ||
-        (a.person.name ?? '').localeCompare(b.person.name ?? ''),
+        compare(roleOf(a.person), roleOf(b.person)) ||
+        compare(a.person.name ?? '', b.person.name ?? ''),
     )
     .map(({ person }) => person);

@@ -1,5 +1,6 @@
 /** What crew roles are called: how names compare, which role a name means, and how a typed one is found. */
 
+import { compare } from '../../core/base/text';
 import { ROLE_GROUPS, type Role } from './role-catalogue';
 
 /** The group of the roles that the catalogue lacks. */
@@ -111,7 +112,7 @@ export function ownRoles({ myRoles, crew, bookings }: RoleSources): OwnRole[] {
   for (const { name } of myRoles) add(name, 'kept');
   for (const { role } of crew) add(role, 'used');
   for (const { hires } of bookings) if (Array.isArray(hires)) for (const { role } of hires) add(role, 'used');
-  return [...own.values()].sort((a, b) => a.name.localeCompare(b.name));
+  return [...own.values()].sort((a, b) => compare(a.name, b.name));
 }
 
 /** What a typed role becomes: the name it matches as that is written, or else the text itself, tidied. */

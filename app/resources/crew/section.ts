@@ -1,15 +1,16 @@
 /** The Crew section: the people to hire again, by what they do, with the ways to reach them. */
 import { fmtShort, todayISO } from '../../core/base/dates';
-import { h } from '../../core/base/element';
+import { h, type Child } from '../../core/base/element';
 import { mailUrl, OUTSIDE, safeUrl, smsUrl, telUrl } from '../../core/base/links';
 import { rateText } from '../../core/base/rates';
 import { db } from '../../core/store/database';
 import type { CrewPerson } from '../../core/store/model';
 import { crewUse, currency, endOf } from '../../core/store/queries';
-import { chipRow, empty } from '../../core/ui/blocks';
+import { iconButton } from '../../core/ui/blocks';
 import { searchList } from '../../core/ui/search-list';
 import type { Section } from '../../core/ui/section';
 import { cardList, keptCards } from '../cards';
+import { kindChips, listHead, nothingYet } from '../list-page';
 import { showCards } from '../show-cards';
 import { editCrew } from './form';
 import { crewShown, groupsIn, heldFilter, roleOf, rolesIn, type CrewFilter } from './groups';
@@ -33,17 +34,13 @@ export function showPerson(id: string): Promise<void> {
 
 function render(page: HTMLElement): void {
   const { crew } = db;
-  const addButton = (words: string, look: string): HTMLElement =>
-    h('button', { type: 'button', class: look, 'data-fk': 'add-crew', onclick: () => editCrew() }, words);
-
-  page.append(
-    h('div', { class: 'page-head' }, h('h1', null, 'Trusted crew'), addButton('+ Add', 'btn primary')),
-  );
+  page.append(listHead('Trusted crew', editCrew));
   if (!crew.length) {
     page.append(
-      empty(
+      nothingYet(
         'Add the freelancers you trust — sound, AC, gaffer, editor — with a link to their work.',
-        addButton('Add crew member', 'btn'),
+        'Add crew member',
+        editCrew,
       ),
     );
     return;
@@ -68,7 +65,7 @@ function render(page: HTMLElement): void {
   );
 }
 
-function filterChips(crew: CrewPerson[], redraw: () => void): (HTMLElement | false)[] {
+function filterChips(crew: CrewPerson[], redraw: () => void): Child[] {
   const { role, only } = filter;
   const pick = (next: CrewFilter): void => {
     filter = next;
@@ -78,16 +75,15 @@ function filterChips(crew: CrewPerson[], redraw: () => void): (HTMLElement | fal
   const roles = rolesIn(crew, role);
   return [
     groups.length > 1 &&
-      chipRow(
+      kindChips(
         'Show one kind of role',
-        [['', 'All'], ...groups.map(name => [name, name] as const)],
+        'All',
+        groups.map(name => [name, name]),
         role,
-        name => pick({ role: name === role ? '' : name, only: '' }),
+        name => pick({ role: name, only: '' }),
       ),
     roles.length > 1 &&
-      chipRow(`Show one role in ${role}`, [['', 'Whole group'], ...roles], only, key =>
-        pick({ role, only: key === only ? '' : key }),
-      ),
+      kindChips(`Show one role in ${role}`, 'Whole group', roles, only, key => pick({ role, only: key })),
   ];
 }
 
@@ -126,17 +122,7 @@ function personCard(person: CrewPerson, booked: string[]): HTMLElement {
           ),
         ),
       ),
-      h(
-        'button',
-        {
-          type: 'button',
-          class: 'btn ghost small icon',
-          'aria-label': `Edit ${name}`,
-          'data-fk': `crew:${id}`,
-          onclick: () => editCrew(person),
-        },
-        '✎',
-      ),
+      iconButton('✎', `Edit ${name}`, () => editCrew(person), { 'data-fk': `edit:${id}` }),
     ),
     (link || phone || email) &&
       h(

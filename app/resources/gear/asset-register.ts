@@ -6,7 +6,7 @@ import type { GearItem, Profile } from '../../core/store/model';
 import { qtyOf, totalValue, unitValue } from '../../core/store/queries';
 import { toast } from '../../core/ui/messages';
 import { saveOrShare } from '../../core/ui/save-or-share';
-import { compare } from './inventory';
+import { compare } from '../../core/base/text';
 import { lastService } from './service';
 
 const byCategory = (a: GearItem, b: GearItem): number =>

@@ -18,23 +18,3 @@ export const cardHead = (
     ),
     tools,
   );
-
-export const cardButton = (
-  mark: string,
-  what: string,
-  { id, name = '' }: { id: string; name?: string },
-  onclick: () => void,
-  title?: string,
-): HTMLElement =>
-  h(
-    'button',
-    {
-      type: 'button',
-      class: 'btn ghost icon',
-      'aria-label': `${what} ${name}`,
-      title,
-      'data-fk': `${what}:${id}`,
-      onclick,
-    },
-    mark,
-  );

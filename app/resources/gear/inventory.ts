@@ -1,4 +1,5 @@
 /** The equipment as its section lists it: what is shown, in which order, and what it comes to. */
+import { compare } from '../../core/base/text';
 import type { GearItem } from '../../core/store/model';
 import { catOf } from './categories';
 
@@ -7,9 +8,6 @@ export interface GearFilter {
   category: string;
   place: string;
 }
-
-/** How the device's language sorts names. */
-export const { compare } = new Intl.Collator();
 
 export const placeOf = ({ location }: GearItem): string => (location ?? '').trim();
 

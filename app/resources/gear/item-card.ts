@@ -4,8 +4,8 @@ import { h } from '../../core/base/element';
 import { count } from '../../core/base/text';
 import type { Booking, GearItem } from '../../core/store/model';
 import { endOf, inMoney, qtyOf, usedQty } from '../../core/store/queries';
-import { pill } from '../../core/ui/blocks';
-import { cardButton, cardHead } from './card-head';
+import { iconButton, pill } from '../../core/ui/blocks';
+import { cardHead } from './card-head';
 import { placeOf } from './inventory';
 import { editGear, moveItem } from './item-form';
 import { serviceState } from './service';
@@ -37,14 +37,14 @@ export function useOf({ id }: GearItem, bookings: Booking[], today: string): Ite
 }
 
 export function itemCard(item: GearItem, { ahead, past }: ItemUse): HTMLElement {
-  const { id, serial, notes } = item;
+  const { id, name = '', serial, notes } = item;
   const owned = qtyOf(item);
   const worth = inMoney(item.value);
   return h(
     'li',
     { class: 'card gear-card', 'data-id': id },
     cardHead(
-      item.name ?? '',
+      name,
       [
         owned > 1 && `${owned} owned`,
         serial && `S/N ${serial}`,
@@ -55,8 +55,11 @@ export function itemCard(item: GearItem, { ahead, past }: ItemUse): HTMLElement 
         'div',
         { class: 'gear-tools' },
         ahead.length ? pill(`${ahead.length} booked`, 'Confirmed') : pill('Free', 'Delivered'),
-        cardButton('🔧', 'Service log for', item, () => serviceSheet(item), 'Service log'),
-        cardButton('✎', 'Edit', item, () => editGear(item)),
+        iconButton('🔧', `Service log for ${name}`, () => serviceSheet(item), {
+          title: 'Service log',
+          'data-fk': `service:${id}`,
+        }),
+        iconButton('✎', `Edit ${name}`, () => editGear(item), { 'data-fk': `edit:${id}` }),
       ),
     ),
     serviceState(item).map(stateLine),

@@ -5,9 +5,11 @@ import { groupBy } from '../../core/base/text';
 import { db } from '../../core/store/database';
 import type { GearItem } from '../../core/store/model';
 import { endOf, gearUse, inMoney, qtyOf, totalValue } from '../../core/store/queries';
-import { chipRow, empty, stats } from '../../core/ui/blocks';
+import { empty, stats } from '../../core/ui/blocks';
+import { fill } from '../../core/ui/redraw';
 import { searchList } from '../../core/ui/search-list';
 import { keptCards, listCards, type Cards } from '../cards';
+import { kindChips, nothingYet } from '../list-page';
 import { catOf } from './categories';
 import { categoriesIn, heldFilter, inOrder, passes, placesIn, type GearFilter } from './inventory';
 import { itemCard, useOf } from './item-card';
@@ -34,24 +36,30 @@ export const unitsOwned = (): number => db.gear.reduce((sum, item) => sum + qtyO
 
 export function itemsView(): Child {
   const { gear } = db;
+  if (!gear.length)
+    return nothingYet(
+      'Log every camera, lens, light and mic you own. Then assign them to shoots on the Bookings page.',
+      'Add first item',
+      editGear,
+    );
   const today = todayISO();
   const bookings = gearUse();
   const cards = itemCards(gear, item => useOf(item, bookings.get(item.id) ?? [], today));
   filter = heldFilter(gear, filter);
   return [
     dueBanner(),
-    gear.length > 0 &&
-      stats(
-        [unitsOwned(), 'items'],
-        [inMoney(gear.reduce((sum, item) => sum + totalValue(item), 0)), 'total value'],
-        [gear.filter(({ id }) => bookings.get(id)?.some(its => endOf(its) >= today)).length, 'booked ahead'],
-      ),
+    stats(
+      [unitsOwned(), 'items'],
+      [inMoney(gear.reduce((sum, item) => sum + totalValue(item), 0)), 'total value'],
+      [gear.filter(({ id }) => bookings.get(id)?.some(its => endOf(its) >= today)).length, 'booked ahead'],
+    ),
     search.draw(gear.length, groupsOf(gear, cards)),
   ];
 }
 
 /** The chips and the groups under the search box. Typing draws them again at each letter. */
 function groupsOf(gear: GearItem[], cards: Cards): (redraw: () => void) => Child {
+  const all = h('div', { class: 'gear-groups' });
   const groups = [...groupBy(inOrder(gear), catOf)].map(([category, items]) => {
     const list = h('ul', { class: 'list cards' });
     return { items, list, block: h('section', null, h('h2', null, category), list) };
@@ -69,21 +77,13 @@ function groupsOf(gear: GearItem[], cards: Cards): (redraw: () => void) => Child
     const blocks = groups.flatMap(({ items, list, block }) => {
       const shown = items.filter(isShown);
       listCards(list, cards, shown);
+      block.classList.toggle('single', shown.length === 1);
       return shown.length ? block : [];
     });
-    return [chips, blocks.length ? blocks : gear.length ? empty('No matches.') : nothingYet()];
+    fill(all, blocks);
+    return [chips, blocks.length ? all : empty('No matches.')];
   };
 }
-
-const nothingYet = (): HTMLElement =>
-  empty(
-    'Log every camera, lens, light and mic you own. Then assign them to shoots on the Bookings page.',
-    h(
-      'button',
-      { type: 'button', class: 'btn', 'data-fk': 'add-first', onclick: () => editGear() },
-      'Add first item',
-    ),
-  );
 
 function dueBanner(): HTMLElement | false {
   const alerts = serviceAlerts();
@@ -108,18 +108,20 @@ function filterChips(gear: GearItem[], pick: (next: GearFilter) => void): Child 
   const places = placesIn(gear);
   return [
     categories.length > 1 &&
-      chipRow(
+      kindChips(
         'Filter by category',
-        [['', 'All'], ...categories.map(name => [name, name] as const)],
+        'All',
+        categories.map(name => [name, name]),
         category,
-        name => pick({ category: name === category ? '' : name, place }),
+        name => pick({ category: name, place }),
       ),
     places.length > 0 &&
-      chipRow(
+      kindChips(
         'Filter by place',
-        [['', 'Anywhere'], ...places.map(name => [name, `📍 ${name}`] as const)],
+        'Anywhere',
+        places.map(name => [name, `📍 ${name}`]),
         place,
-        name => pick({ category, place: name === place ? '' : name }),
+        name => pick({ category, place: name }),
       ),
   ];
 }

@@ -5,7 +5,7 @@ import { qtyOf } from '../../core/store/queries';
 import type { CheckOption } from '../../core/ui/form/field';
 import { openRecordForm } from '../../core/ui/form/record-form';
 import { catOf } from './categories';
-import { compare } from './inventory';
+import { compare } from '../../core/base/text';
 
 const allEquipment = (): CheckOption[] =>
   db.gear

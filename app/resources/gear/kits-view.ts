@@ -4,8 +4,9 @@ import { count, groupBy, uid } from '../../core/base/text';
 import { db, upsert } from '../../core/store/database';
 import type { GearItem, Kit } from '../../core/store/model';
 import { inMoney } from '../../core/store/queries';
-import { empty } from '../../core/ui/blocks';
-import { cardButton, cardHead } from './card-head';
+import { iconButton } from '../../core/ui/blocks';
+import { nothingYet } from '../list-page';
+import { cardHead } from './card-head';
 import { catOf } from './categories';
 import { editKit } from './kit-form';
 import { kitContents, kitQty } from './kits';
@@ -30,18 +31,12 @@ export function kitsView(): Child {
           { class: 'list cards' },
           db.kits.map(kit => kitCard(kit, gear)),
         )
-      : empty(
-          'No kits yet. Build one for each kind of job you take on.',
-          h(
-            'button',
-            { type: 'button', class: 'btn', 'data-fk': 'add-kit', onclick: () => editKit() },
-            'Create a kit',
-          ),
-        ),
+      : nothingYet('No kits yet. Build one for each kind of job you take on.', 'Create a kit', editKit),
   ];
 }
 
 function kitCard(kit: Kit, gear: Map<string, GearItem>): HTMLElement {
+  const { id, name = '' } = kit;
   const { items, units, value } = kitContents(kit, gear);
   const inKit = (item: GearItem): string => {
     const its = kitQty(kit, item);
@@ -49,15 +44,15 @@ function kitCard(kit: Kit, gear: Map<string, GearItem>): HTMLElement {
   };
   return h(
     'li',
-    { class: 'card kit-card', 'data-id': kit.id },
+    { class: 'card kit-card', 'data-id': id },
     cardHead(
-      kit.name ?? '',
+      name,
       [kit.description, count(units, 'item'), inMoney(value)],
       h(
         'div',
         { class: 'gear-tools' },
-        cardButton('⧉', 'Duplicate', kit, () => duplicate(kit)),
-        cardButton('✎', 'Edit', kit, () => editKit(kit)),
+        iconButton('⧉', `Duplicate ${name}`, () => duplicate(kit), { 'data-fk': `duplicate:${id}` }),
+        iconButton('✎', `Edit ${name}`, () => editKit(kit), { 'data-fk': `edit:${id}` }),
       ),
     ),
     [...groupBy(items, catOf)].map(([category, its]) =>

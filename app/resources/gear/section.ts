@@ -4,6 +4,7 @@ import { db } from '../../core/store/database';
 import { tabs } from '../../core/ui/blocks';
 import { selfDrawn } from '../../core/ui/redraw';
 import type { Section } from '../../core/ui/section';
+import { listHead } from '../list-page';
 import { showCards } from '../show-cards';
 import { exportAssetRegister } from './asset-register';
 import './gear.css';
@@ -33,21 +34,7 @@ const render = (page: HTMLElement): void => page.append(selfDrawn(h('div', { cla
 function contents(redraw: () => void): Child {
   const items = view === 'items';
   return [
-    h(
-      'div',
-      { class: 'page-head' },
-      h('h1', null, 'Equipment'),
-      h(
-        'button',
-        {
-          type: 'button',
-          class: 'btn primary',
-          'data-fk': 'add',
-          onclick: () => (items ? editGear() : editKit()),
-        },
-        items ? '+ Add' : '+ New kit',
-      ),
-    ),
+    items ? listHead('Equipment', editGear) : listHead('Equipment', editKit, '+ New kit'),
     h(
       'div',
       { class: 'subactions' },

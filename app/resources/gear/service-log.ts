@@ -6,6 +6,7 @@ import { same } from '../../core/store/compare';
 import { byId, changeRecord } from '../../core/store/database';
 import type { Amount, GearItem, ServiceEntry } from '../../core/store/model';
 import { inMoney } from '../../core/store/queries';
+import { iconButton } from '../../core/ui/blocks';
 import { openForm } from '../../core/ui/form/form';
 import { toast } from '../../core/ui/messages';
 import { redrawKeeping } from '../../core/ui/redraw';
@@ -100,11 +101,7 @@ const entryCard = ({ date, kind, cost, note }: ServiceEntry, remove: () => void)
           [date && fmtShort(date), inMoney(cost), note].filter(Boolean).join(' · '),
         ),
       ),
-      h(
-        'button',
-        { type: 'button', class: 'btn ghost icon', 'aria-label': 'Remove entry', onclick: remove },
-        '✕',
-      ),
+      iconButton('✕', 'Remove entry', remove),
     ),
   );
 

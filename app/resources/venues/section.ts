@@ -1,13 +1,13 @@
 /** The Venues section: the places to shoot at, each with its rules at a glance, and a page of its own. */
 import { h, nodes, type Child } from '../../core/base/element';
-import { typedLines } from '../../core/base/text';
+import { compare, typedLines } from '../../core/base/text';
 import { db } from '../../core/store/database';
 import type { Venue } from '../../core/store/model';
-import { empty } from '../../core/ui/blocks';
 import { mapButtons } from '../../core/ui/map';
 import { searchList } from '../../core/ui/search-list';
 import type { Section } from '../../core/ui/section';
 import { cardList, keptCards } from '../cards';
+import { listHead, nothingYet } from '../list-page';
 import { editVenue } from './form';
 import { drawnIn, openPage, show } from './navigation';
 import { detail } from './page';
@@ -18,19 +18,18 @@ import './venues.css';
 const search = searchList({ label: 'Search venues', placeholder: 'Search venues…', above: 4 });
 
 function list(): Child {
-  const addButton = (words: string, look: string): HTMLElement =>
-    h('button', { type: 'button', class: look, 'data-fk': 'add-venue', onclick: () => editVenue() }, words);
-  const byName = [...db.venues].sort((a, b) => (a.name ?? '').localeCompare(b.name ?? ''));
+  const byName = [...db.venues].sort((a, b) => compare(a.name ?? '', b.name ?? ''));
   const cards = cardList(venueCards(byName));
   return [
-    h('div', { class: 'page-head' }, h('h1', null, 'Venues'), addButton('+ Add', 'btn primary')),
+    listHead('Venues', editVenue),
     byName.length
       ? search.draw(byName.length, () =>
           cards(byName.filter(({ name, address, type }) => search.matches(name, address, type))),
         )
-      : empty(
+      : nothingYet(
           'Save the places you shoot with their rules, contacts and map pin, so you can check before you arrive.',
-          addButton('Add a venue', 'btn'),
+          'Add a venue',
+          editVenue,
         ),
   ];
 }

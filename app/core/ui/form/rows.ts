@@ -1,6 +1,7 @@
 /** A list of rows with a box for each column, and a list of questions with one answer each. */
 import { h } from '../../base/element';
 import { isObject } from '../../store/shape';
+import { iconButton } from '../blocks';
 import { textOf, type MakeControl, type Values } from './field';
 
 export const rows: MakeControl = ({ key, columns = [] }, id, values) => {
@@ -30,16 +31,7 @@ export const rows: MakeControl = ({ key, columns = [] }, id, values) => {
       row.remove();
       (next?.querySelector<HTMLElement>('input') ?? add).focus();
     };
-    const row = h(
-      'div',
-      { class: 'row-line' },
-      boxes,
-      h(
-        'button',
-        { type: 'button', class: 'btn ghost icon', 'aria-label': 'Remove row', onclick: remove },
-        '✕',
-      ),
-    );
+    const row = h('div', { class: 'row-line' }, boxes, iconButton('✕', 'Remove row', remove));
     return row;
   };
   const add = h(
