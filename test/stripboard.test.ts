@@ -151,6 +151,17 @@ test('the printed board has the colours of the strips, and cuts none in two', as
     expect(picture.includes(Buffer.from(colour.match(/\d+/g)!.map(Number))), colour).toBe(true);
 });
 
+test('a board that cannot be fetched says so, and is there at the next try', async () => {
+  const page = await openApp(await withBoard([scene('1'), end('x')]));
+  await page.route('**/stripboard-*.js', route => route.abort());
+  await page.getByRole('button', { name: /^Harbour film/ }).click();
+  await page.getByRole('button', { name: /^🎬 Stripboard & shot list/ }).click();
+  await page.getByText('The stripboard could not be loaded. Check the connection and try again.').waitFor();
+  await page.unroute('**/stripboard-*.js');
+  await page.getByRole('button', { name: 'Try again' }).click();
+  await handle(page, '1').waitFor();
+});
+
 test('a shot list from a spreadsheet fills the shots and the board', async () => {
   const date = new Date().toLocaleDateString('sv');
   const page = await openApp(

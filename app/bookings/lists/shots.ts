@@ -10,6 +10,7 @@ import { loadStripboard } from '../stripboard/open';
 import { removeButton } from './block';
 import { addLines, changeLine, removeLine } from './lines';
 import { groupShots } from './shot-groups';
+import './shots.css';
 
 export function shotsBlock(booking: Booking): HTMLElement {
   const { scenes } = boardPlan(booking);
@@ -20,7 +21,7 @@ export function shotsBlock(booking: Booking): HTMLElement {
     { class: 'card' },
     h(
       'div',
-      { class: 'card-head' },
+      { class: 'shots-head' },
       h('b', null, `Shot list · ${done}/${shots.length}`),
       h(
         'button',

@@ -30,13 +30,17 @@ export function editBanner(booking: Booking, banner?: Banner): void {
         : [{ key: 'day', label: 'Shooting day', type: 'select' as const, options: dayOptions(booking) }]),
     ],
     values: { text: banner?.text ?? '', ...(!banner && { day: '0' }) },
-    onSave({ text, day }) {
-      const saved: Banner = { id: banner?.id ?? uid(), type: 'banner', text };
-      focusNext(`b${saved.id}`);
+    onSave(values, lay) {
+      const id = banner?.id ?? uid();
+      focusNext(`b${id}`);
       saveBoard(booking, board => {
-        const at = board.list.findIndex(({ id }) => id === saved.id);
-        if (at >= 0) board.list[at] = saved;
-        else board.list = moveToDay([...board.list, saved], saved.id, Number(day ?? 0));
+        const stored = board.list.find((item): item is Banner => item.id === id && item.type === 'banner');
+        if (stored) stored.text = lay({ text: stored.text }).text;
+        // One removed while its form was open comes back.
+        else {
+          const added: Banner = { id, type: 'banner', text: values.text };
+          board.list = moveToDay([...board.list, added], id, Number(values.day ?? 0));
+        }
       });
     },
     onDelete:

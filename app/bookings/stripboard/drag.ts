@@ -73,17 +73,15 @@ export function drag(press: PointerEvent, id: string, onDrop: (order: string[]) 
     ghost.classList.add('sb-ghost');
     ghost.inert = true;
     ghost.style.cssText = `left:${left + INDENT}px;top:${top}px;width:${width - INDENT}px;height:${height}px`;
-    document.body.append(ghost);
-    document.body.classList.add('sb-dragging');
+    document.body.append(h('div', { class: 'sb-dragging' }, ghost));
     frame = requestAnimationFrame(scroll);
   };
 
   /** Takes every mark of the drag away. */
   const clear = (): void => {
     cancelAnimationFrame(frame);
-    ghost?.remove();
+    ghost?.parentElement?.remove();
     line.remove();
-    document.body.classList.remove('sb-dragging');
     for (const item of document.querySelectorAll('.sb-moving')) item.classList.remove('sb-moving');
   };
 

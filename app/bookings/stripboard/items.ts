@@ -83,10 +83,14 @@ function scene(strip: SceneStrip, cast: string[]): HTMLElement {
       'aria-label': `${label.filter(Boolean).join(', ')}. Edit`,
     },
     h('b', { class: 'sb-no' }, number || '—'),
-    h('span', { class: 'sb-when' }, `${ie || '—'} · ${time}`),
     h('b', { class: 'sb-set' }, set || '—'),
     desc && h('span', { class: 'sb-desc' }, desc),
-    h('span', { class: 'sb-people' }, numbers && `Cast ${numbers}`),
+    h(
+      'span',
+      { class: 'sb-meta' },
+      h('span', { class: 'sb-when' }, `${ie || '—'} · ${time}`),
+      h('span', { class: 'sb-people' }, numbers && `Cast ${numbers}`),
+    ),
     h('b', { class: 'sb-pages' }, fmtEighths(eighths)),
   );
 }

@@ -12,7 +12,7 @@ import { focusNext } from './focus';
 export function labelOf(item: Strip, list: Strip[]): string {
   if (isScene(item))
     return [`scene ${item.scene || 'without a number'}`, item.set].filter(Boolean).join(', ');
-  return isBreak(item) ? `end of day ${dayEndedBy(item, list)}` : `banner ${item.text}`;
+  return isBreak(item) ? `end of day ${dayEndedBy(item, list)}` : `banner ${item.text}`.trim();
 }
 
 /** The number of the day that a break ends. */
