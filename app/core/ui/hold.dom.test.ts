@@ -55,4 +55,12 @@ test('the tap that ends a hold is no tap, and the next one is', () => {
   expect(fire('contextmenu')).toBe(false);
   expect([wasHeld(card), wasHeld(card)]).toEqual([true, false]);
   expect(fire('contextmenu')).toBe(true);
+
+  // A finger that held leaves no click behind.
+  fire('pointerdown');
+  vi.advanceTimersByTime(500);
+  fire('pointerup');
+  fire('pointerdown');
+  fire('pointerup');
+  expect(wasHeld(card)).toBe(false);
 });

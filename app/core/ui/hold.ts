@@ -23,6 +23,8 @@ export function hold(
     const control = event.target instanceof Element ? event.target.closest(ignore) : null;
     if (timer || event.button !== 0 || (control && control !== element && element.contains(control))) return;
     from = { x: event.clientX, y: event.clientY };
+    // A finger that held leaves no click behind. This press is the next tap.
+    delete element.dataset.held;
     element.classList.add('holding');
     timer = window.setTimeout(() => {
       cancel();
