@@ -41,7 +41,8 @@ export const go: Go = patch => {
   const hadFocus = card.contains(document.activeElement);
   // Text half typed about one booking must not turn up in the same box of another.
   redrawKeeping(card, () => draw(card), { typed: samePage });
-  if (samePage) return;
+  // Another month, or the day after, comes in place: the button for the next one stays under the finger.
+  if (!patch.view) return;
   if (hadFocus && !card.contains(document.activeElement)) arrive(card);
   window.scrollTo({ top: 0, behavior: 'instant' });
 };

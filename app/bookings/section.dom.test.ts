@@ -123,6 +123,22 @@ test('the arrow keys go from day to day, and on into the next month', async () =
   expect(card.querySelectorAll('.day[tabindex="0"]')).toHaveLength(1);
 });
 
+test('a page is opened at its top, and the next day comes in place', () => {
+  book('Film');
+  document.body.append(h('div', { style: 'height: 3000px' }));
+  expect(openBooking('Film')).toBe(true);
+  window.scrollTo(0, 400);
+  go({});
+  expect(window.scrollY).toBe(400);
+  openBooking('Film');
+  expect(window.scrollY).toBe(0);
+
+  go({ view: 'day' });
+  window.scrollTo(0, 40);
+  go({ day: addDays(TODAY, 1) });
+  expect(window.scrollY).toBe(40);
+});
+
 test('looked at in the morning, the calendar has moved on', () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 2, 31, 23, 50) });
   go({ cursor: '2026-03-01' });

@@ -42,7 +42,7 @@ export function workflowBlock(booking: Booking, actions: Actions = {}): HTMLElem
             class: 'btn primary',
             onclick: () => {
               // The button goes with its stage. The focus waits on the stage that comes.
-              strip.querySelector<HTMLElement>(`[data-fk="stage:${next}"]`)?.focus();
+              strip.querySelector<HTMLElement>(`[data-fk="stage:${next}"]`)?.focus({ preventScroll: true });
               setStage(booking, next);
               offerArchive(booking);
             },
