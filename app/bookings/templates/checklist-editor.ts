@@ -43,7 +43,7 @@ function typeFold(type: string, label: string, done: () => void): HTMLElement {
       ownLists(type) ? 'customised' : 'default',
       h(
         'div',
-        { class: 'fields' },
+        { class: 'stack' },
         STAGES.map(({ name }) =>
           stageBox(
             type,
