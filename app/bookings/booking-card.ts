@@ -5,6 +5,7 @@ import { byId } from '../core/store/database';
 import type { Booking, ListName } from '../core/store/model';
 import { editDaysOf, endOf } from '../core/store/queries';
 import { wasHeld } from '../core/ui/hold';
+import './booking-card.css';
 import { asEditDay } from './calendar/calendar';
 import { holdToDelete } from './delete-booking';
 import { dateRange, pill, timesText } from './display';

@@ -22,7 +22,7 @@ export function dayView(go: Go): HTMLElement {
   };
   return h(
     'div',
-    { class: 'view' },
+    { class: 'view bk-day' },
     h(
       'div',
       { class: 'page-head' },

@@ -62,15 +62,19 @@ export function crewRow(booking: Booking, person: Person, { sub, onEdit }: CrewR
         'Call ',
         saveWhenLeft(call, time => setCall(booking, id, time)),
       ),
-      phone && way('text', '💬 Ask by text', askByText(booking, person), asked),
-      email && way('mail', '✉ Ask by email', askByMail(booking, person), asked),
-      phone && way('phone', '📞 Call', telUrl(phone)),
-      onEdit &&
-        h(
-          'button',
-          { type: 'button', class: 'btn ghost small', 'data-fk': `crew-edit:${id}`, onclick: onEdit },
-          '✎ Edit',
-        ),
+      h(
+        'div',
+        { class: 'actions quiet' },
+        phone && way('text', '💬 Ask by text', askByText(booking, person), asked),
+        email && way('mail', '✉ Ask by email', askByMail(booking, person), asked),
+        phone && way('phone', '📞 Call', telUrl(phone)),
+        onEdit &&
+          h(
+            'button',
+            { type: 'button', class: 'btn ghost small', 'data-fk': `crew-edit:${id}`, onclick: onEdit },
+            '✎ Edit',
+          ),
+      ),
     ),
   );
 }
