@@ -1,7 +1,7 @@
 /** Showing the person the records that were just added, where they now stand. */
 import { subscribe, touch } from '../core/store/database';
 import '../core/ui/hooks';
-import './show-cards.css';
+import './cards.css';
 
 /** The redraw comes at the end of the task, or of a press. */
 const DRAWN_AFTER = 60;

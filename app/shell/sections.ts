@@ -36,7 +36,7 @@ export const SECTIONS: SectionEntry[] = [
     id: 'insurance',
     label: 'Insurance',
     icon: '🛡️',
-    load: async () => (await import('../resources/insurance')).insurance,
+    load: async () => (await import('../resources/insurance/section')).insurance,
   },
   {
     id: 'field',

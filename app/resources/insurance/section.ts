@@ -1,15 +1,15 @@
 /** The Insurance section: policies by renewal date, with whom to call, and whether the equipment cover is enough. */
-import { fmtDate, todayISO } from '../core/base/dates';
-import { h } from '../core/base/element';
-import { OUTSIDE, safeUrl, telUrl } from '../core/base/links';
-import { db } from '../core/store/database';
-import type { Policy } from '../core/store/model';
-import { inMoney, totalValue } from '../core/store/queries';
-import { iconButton, kv, pill, stats } from '../core/ui/blocks';
-import type { Field } from '../core/ui/form/field';
-import { openRecordForm } from '../core/ui/form/record-form';
-import type { Section } from '../core/ui/section';
-import { listHead, nothingYet } from './list-page';
+import { fmtDate, todayISO } from '../../core/base/dates';
+import { h } from '../../core/base/element';
+import { OUTSIDE, safeUrl, telUrl } from '../../core/base/links';
+import { db } from '../../core/store/database';
+import type { Policy } from '../../core/store/model';
+import { inMoney, totalValue } from '../../core/store/queries';
+import { iconButton, kv, pill, stats } from '../../core/ui/blocks';
+import type { Field } from '../../core/ui/form/field';
+import { openRecordForm } from '../../core/ui/form/record-form';
+import type { Section } from '../../core/ui/section';
+import { listHead, nothingYet } from '../list-page';
 import { byRenewal, COVER_TYPES, equipmentCover, renewalOf, timeLeft, yearlyPremiums } from './policies';
 
 const FIELDS: Field<keyof Policy>[] = [

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { Policy } from '../core/store/model';
+import type { Policy } from '../../core/store/model';
 import { byRenewal, equipmentCover, timeLeft, yearlyPremiums } from './policies';
 
 const TODAY = '2026-03-28';

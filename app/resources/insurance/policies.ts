@@ -1,8 +1,8 @@
 /** What insurance policies come to, worked out from the records alone. Days are compared as "YYYY-MM-DD" text. */
-import { DAY_FORM, daysBetween } from '../core/base/dates';
-import { amountOf } from '../core/base/rates';
-import { by, count } from '../core/base/text';
-import type { Policy, Status } from '../core/store/model';
+import { DAY_FORM, daysBetween } from '../../core/base/dates';
+import { amountOf } from '../../core/base/rates';
+import { by, count } from '../../core/base/text';
+import type { Policy, Status } from '../../core/store/model';
 
 /** Suggestions: the type stays free text. */
 export const COVER_TYPES = [
