@@ -20,7 +20,7 @@ export const iconButton = (
 ): HTMLButtonElement =>
   h(
     'button',
-    { type: 'button', class: 'btn ghost small icon', 'aria-label': label, onclick: () => onclick(), ...more },
+    { type: 'button', class: 'btn ghost icon', 'aria-label': label, onclick: () => onclick(), ...more },
     mark,
   );
 

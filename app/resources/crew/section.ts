@@ -122,7 +122,11 @@ function personCard(person: CrewPerson, booked: string[]): HTMLElement {
           ),
         ),
       ),
-      iconButton('✎', `Edit ${name}`, () => editCrew(person), { 'data-fk': `edit:${id}` }),
+      iconButton('✎', `Edit ${name}`, () => editCrew(person), {
+        // The set-up walkthrough finds it by "icon-btn", and as the card's first small button.
+        class: 'btn ghost small icon icon-btn',
+        'data-fk': `edit:${id}`,
+      }),
     ),
     (link || phone || email) &&
       h(

@@ -80,7 +80,7 @@ export function venueWarnings(venue: Venue, items: GearItem[]): VenueWarning[] {
     if (rule && !first.has(rule.key))
       first.set(rule.key, {
         level: rule.level,
-        text: `${rule.label}: ${PERM_LABEL[rule.level].toLowerCase()} at ${venue.name} (your booking includes ${categoryOf(item)} gear)`,
+        text: `${rule.label}: ${PERM_LABEL[rule.level].toLowerCase()} at ${venue.name ?? ''} (your booking includes ${categoryOf(item)} gear)`,
       });
   }
   return [...first.values()];
