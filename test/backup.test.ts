@@ -132,3 +132,27 @@ test('a file that can’t be restored says why, and changes nothing', async () =
   );
   expect(await stored(page)).toEqual(before);
 });
+
+test('a backup that the device has no room for is never called imported', async () => {
+  const page = await openBackups(await device({ data: { bookings: [WEDDING] } }));
+  await page.evaluate(() => {
+    let filling = '';
+    for (let more = 2 ** 23; more >= 1; more /= 2)
+      try {
+        localStorage.setItem('another-page', filling + 'x'.repeat(more));
+        filling += 'x'.repeat(more);
+      } catch {
+        // Half of it may still fit.
+      }
+  });
+  for (const name of ['Camera', 'Tripod']) {
+    const asked = answer(page, true);
+    await choose(page, JSON.stringify({ gear: [{ ...CAMERA, name, notes: 'x'.repeat(5000) }] }));
+    await asked;
+    const toast = page.getByText('Not enough storage to save your last change');
+    await toast.waitFor();
+    expect(await page.getByText('Imported').count()).toBe(0);
+    await toast.evaluate(note => note.remove());
+  }
+  expect(await stored(page)).toEqual({ bookings: [WEDDING] });
+});

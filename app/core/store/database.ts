@@ -173,6 +173,17 @@ export function flush(): void {
   writeNow();
 }
 
+/**
+ * Writes at once what a restore put in place, which nobody may be told is done before it is stored.
+ * @returns whether the disk took it; when not, the person has been told
+ */
+export function storeNow(): boolean {
+  // However lately they were told of another change.
+  notSavedAt = 0;
+  if (writeQueued) writeNow();
+  return sealed || !dirty;
+}
+
 /** Reads the database from the disk again. What the disk has not taken yet is laid over it, not lost. */
 export function reload(): void {
   if (writeQueued) writeNow();

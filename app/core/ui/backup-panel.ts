@@ -3,7 +3,7 @@ import { h, nodes } from '../base/element';
 import { isApp } from '../native';
 import { backupTrouble, health } from '../store/backup-health';
 import { canLink, cloud } from '../store/cloud';
-import { subscribe } from '../store/database';
+import { storeNow, subscribe } from '../store/database';
 import { othersFollow } from '../store/restore-question';
 import { eraseAll } from '../store/windows';
 import { exportFile, importFile, importFromPicker } from './backup';
@@ -63,7 +63,7 @@ async function askForSample(): Promise<void> {
   const sample = await loadSampleData();
   if (!sample) return;
   sample.loadSample();
-  toast('Sample data loaded');
+  if (storeNow()) toast('Sample data loaded');
 }
 
 /** One button, which turns into a warning with the real one. */

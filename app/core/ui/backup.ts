@@ -10,7 +10,7 @@ import {
   isEncrypted,
   parsedFile,
 } from '../store/backup-file';
-import { exportJSON, touch } from '../store/database';
+import { exportJSON, storeNow, touch } from '../store/database';
 import { lsSet } from '../store/device';
 import { replaceAll } from '../store/restore';
 import { restoreQuestion } from '../store/restore-question';
@@ -44,7 +44,7 @@ export async function exportFile({ encrypted = false } = {}): Promise<void> {
 
 /** What a file holds, or nothing where its passphrase was not given. */
 async function read(file: File): Promise<object | null> {
-  const copy = await parsedFile(file);
+  const copy = await busy('Reading the file…', parsedFile(file));
   if (!isEncrypted(copy)) return asBackup(copy);
   const passphrase = await askSecret({ title: TITLE, numeric: false, minLength: 1 });
   return passphrase === null
@@ -58,7 +58,7 @@ export async function importData(file: File): Promise<void> {
     const backup = await read(file);
     if (!backup || !confirm(restoreQuestion(backup))) return;
     replaceAll(backup);
-    toast('Imported');
+    if (storeNow()) toast('Imported');
   } catch (failure) {
     toast(`Import failed: ${reason(failure)}.`);
   }

@@ -4,6 +4,7 @@ import { count, unstopped } from '../base/text';
 import { backupNames, isBackup, parsed } from '../store/backup-file';
 import { backupTrouble } from '../store/backup-health';
 import { cloud, setStatus } from '../store/cloud';
+import { storeNow } from '../store/database';
 import { replaceAll } from '../store/restore';
 import { cloudRestoreQuestion } from '../store/restore-question';
 import { time } from '../store/shape';
@@ -29,7 +30,7 @@ const card = ({ name, backup, bookings, savedAt }: Found, done: () => void): HTM
     if (!confirm(cloudRestoreQuestion(name, backup))) return;
     replaceAll(backup);
     done();
-    toast('Restored');
+    if (storeNow()) toast('Restored');
   };
   const saved = savedAt ? new Date(savedAt).toLocaleString() : 'unknown';
   return h(
