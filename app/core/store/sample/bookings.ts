@@ -11,6 +11,11 @@ const lines = <T extends object>(...list: T[]): (T & { id: string })[] => list.m
 const ticked = (...items: string[]): Record<string, number> =>
   Object.fromEntries(items.map(item => [item, 1]));
 
+const allConfirmed = (crew: string[]): Pick<Booking, 'crew' | 'crewStatus'> => ({
+  crew,
+  crewStatus: Object.fromEntries(crew.map(id => [id, 'confirmed'])),
+});
+
 const nell: Stakeholder = {
   name: 'Nell Tarrant',
   role: 'Owner',
@@ -185,7 +190,7 @@ export function bookingSet(
       start: '08:00',
       end: '17:00',
       status: 'Delivered',
-      crew: ids(gaffer),
+      ...allConfirmed(ids(gaffer)),
       gear: ids(camera, key, pocketLights),
       ...twoLights,
       breakMinutes: 45,
@@ -199,7 +204,7 @@ export function bookingSet(
       start: '11:00',
       end: '23:00',
       status: 'Delivered',
-      crew: ids(sound, focus),
+      ...allConfirmed(ids(sound, focus)),
       gear: ids(camera, zoom, drone),
       breakMinutes: 60,
     }),
@@ -223,7 +228,7 @@ export function bookingSet(
       start: '09:00',
       end: '15:00',
       status: 'In post',
-      crew: ids(gaffer),
+      ...allConfirmed(ids(gaffer)),
       gear: ids(camera, key),
       media: lines(
         { label: 'A001', d1: true, d2: true, off: true, ver: true, clr: true },

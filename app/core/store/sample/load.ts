@@ -14,7 +14,7 @@ import { crewSet, gearSet, JOB_TITLE, kitSet, PLACEHOLDERS, policySet, venueSet 
 type SampleSet = Pick<Database, 'bookings' | 'crew' | 'gear' | 'kits' | 'venues' | 'insurance' | 'shifts'>;
 
 function sampleSet(today: string): SampleSet {
-  const [gear, crew, venues] = [gearSet(), crewSet(), venueSet(today)];
+  const [gear, crew, venues] = [gearSet(today), crewSet(), venueSet(today)];
   const bookings = bookingSet(today, { gear, crew, venues });
   return {
     bookings: Object.values(bookings),

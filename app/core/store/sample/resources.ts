@@ -1,7 +1,7 @@
 /** The sample freelancer, and whom and what they work with. None of it belongs to anyone: the numbers and sites lead nowhere. */
 import { addDays } from '../../base/dates';
 import type { CrewPerson, GearItem, Kit, Policy, Profile, Venue } from '../model';
-import { named } from './ids';
+import { named, withId } from './ids';
 
 export const PLACEHOLDERS = {
   name: 'Rowan Tilsley',
@@ -21,9 +21,16 @@ const item = (
   more: Partial<GearItem> = {},
 ): Omit<GearItem, 'id'> => ({ name, category, value, serial: '', qty: 1, notes: '', location, ...more });
 
-export const gearSet = () =>
+export const gearSet = (today: string) =>
   named({
-    camera: item('Full-frame cinema camera', 'Camera', 4800, 'Camera case', { serial: 'CFB-0047193' }),
+    camera: item('Full-frame cinema camera', 'Camera', 4800, 'Camera case', {
+      serial: 'CFB-0047193',
+      serviceEvery: 6,
+      log: [
+        { date: addDays(today, -40), kind: 'clean', note: 'Two specks, only seen at f/16', cost: 45 },
+        { date: addDays(today, -95), kind: 'firmware', note: 'Steadier autofocus on faces' },
+      ].map(withId),
+    }),
     zoom: item('24–70 mm f/2.8 zoom', 'Lens', 1900, 'Camera case'),
     prime: item('35 mm f/1.4 prime', 'Lens', 1250, 'Camera case'),
     key: item('300 W daylight LED with softbox', 'Lighting', 820, 'Van'),
