@@ -91,9 +91,9 @@ test('a strip says all there is, in words too, and a day adds up what it holds',
     '3 scenes · 1 4/8 pages · 2 shooting days · 1 not scheduled yet',
   ]);
   expect(texts('.sb-open')).toEqual([
-    '4EXT · DUSKTAPROOMAna waitsCast 1, 23/8',
-    '5INT · DAYTAPROOM1',
-    '—— · DAY—1/8',
+    '4TAPROOMAna waitsEXT · DUSKCast 1, 23/8',
+    '5TAPROOMINT · DAY1',
+    '——— · DAY1/8',
     'Banner',
   ]);
   expect(control('b4').ariaLabel).toBe('Scene 4, EXT DUSK, TAPROOM, Ana waits, 3/8 pages, cast 1, 2. Edit');

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { h } from '../base/element';
-import { redrawKeeping } from './redraw';
+import { fill, redrawKeeping } from './redraw';
 
 const root = h('div');
 const elsewhere = h('button', { type: 'button' }, 'Elsewhere');
@@ -76,4 +76,23 @@ test('a focus elsewhere stays there', () => {
   elsewhere.focus();
   redrawKeeping(root, draw);
   expect(document.activeElement).toBe(elsewhere);
+});
+
+test.each([
+  ['down', 'bcda', 1],
+  ['up', 'dabc', 1],
+  ['out', 'abd', 1],
+  ['out, and another in', 'abde', 2],
+  ['all', 'dcba', 3],
+])('an item of a list that moves %s leaves the others where they are', (_, wanted, touched) => {
+  const items = new Map('abcde'.split('').map(name => [name, h('li', null, name)]));
+  const named = (names: string): HTMLElement[] => names.split('').flatMap(name => items.get(name) ?? []);
+  const list = h('ul', null, named('abcd'));
+  const watch = new MutationObserver(() => undefined);
+  watch.observe(list, { childList: true });
+  fill(list, named(wanted));
+  const changed = watch
+    .takeRecords()
+    .flatMap(({ addedNodes, removedNodes }) => [...addedNodes, ...removedNodes]);
+  expect([list.textContent, new Set(changed).size]).toEqual([wanted, touched]);
 });
