@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { page } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { byId, changeRecord, db, replace, upsert } from '../../core/store/database';
 import { blank, type Booking } from '../../core/store/model';
 import { openBookingForm } from './booking-form';
@@ -86,4 +86,14 @@ test('a stored booking keeps a type that is offered no more, and what came in me
     shots: [{ text: 'Wheels' }, { text: 'Badge' }],
   });
   expect(toasts()).toEqual([]);
+});
+
+test('what is picked tells where else it is booked, as the dates are typed', async () => {
+  upsert('bookings', { title: 'Harbour film', date: '2026-03-10', gear: ['camera'] });
+  openBookingForm(blankBooking('2026-03-09'), go);
+  const clash = form.getByText('⚠ also on: Harbour film');
+  await expect.element(clash).not.toBeInTheDocument();
+  await form.getByLabelText('End date').fill('2026-03-11');
+  await userEvent.tab();
+  await expect.element(clash).toBeVisible();
 });
