@@ -101,6 +101,10 @@ test.each([
     'No text found in this PDF. A scanned script has none: ask for the original file, or paste the words.',
     () => bare('', ''),
   ],
+  [
+    'No text found in this PDF. A scanned script has none: ask for the original file, or paste the words.',
+    () => bare('\\001\\002 \\003'),
+  ],
 ])('%s', async (message, file) => {
   await expect(pdfToLines(await file())).rejects.toThrow(message);
 });

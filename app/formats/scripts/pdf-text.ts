@@ -8,9 +8,11 @@ import type { ScriptLine } from './script';
 const MAX_BYTES = 60_000_000;
 const MAX_PAGES = 500;
 
-/** Far more than stand on any page, and far longer than opening a file or reading a page takes on a slow phone. */
+/** Far more than stand on any page. */
 const MOST_PIECES = 100_000;
-const PATIENCE = 10_000;
+/** Longer than opening a file or reading a page takes on a slow phone, and than reading its pages takes one by one. */
+const PATIENCE = 5000;
+const PATIENCE_PER_PAGE = 500;
 
 const UNREADABLE = 'Could not read this PDF';
 const NOT_FETCHED =
@@ -24,15 +26,23 @@ export async function pdfToLines(file: Blob): Promise<ScriptLine[]> {
   const pages = new PageLines();
   const tables = new CharacterTables();
   try {
-    const pdf = await inTime(openPdf(pdfjs, thread, await file.arrayBuffer(), tables));
-    for (let page = 1; page <= Math.min(pdf.numPages, MAX_PAGES); page++)
-      pages.add(await inTime(pdf.getPage(page).then(piecesOf)));
+    const pdf = await inTime(openPdf(pdfjs, thread, await file.arrayBuffer(), tables), PATIENCE);
+    let end = performance.now() + PATIENCE;
+    for (let page = 1; page <= Math.min(pdf.numPages, MAX_PAGES); page++) {
+      end += PATIENCE_PER_PAGE;
+      const patience = Math.min(PATIENCE, end - performance.now());
+      pages.add(await inTime(pdf.getPage(page).then(piecesOf), patience));
+    }
+  } catch (failure) {
+    if (!tables.missing) throw failure;
   } finally {
     // With its thread goes everything that the reader held of the file.
     thread.terminate();
   }
-  if (tables.missed) throw new Error(NOT_FETCHED);
-  if (!pages.lines.length) throw new Error(NO_TEXT);
+  if (tables.missing) throw new Error(NOT_FETCHED);
+  // Fonts that don't say what their letters are leave numbers in their place.
+  const legible = pages.lines.filter(({ text }) => !/\p{Cc}/u.test(text));
+  if (legible.length <= pages.lines.length / 2) throw new Error(NO_TEXT);
   return pages.lines;
 }
 
@@ -86,18 +96,16 @@ async function openPdf(pdfjs: Pdfjs, thread: Worker, data: ArrayBuffer, tables: 
 
 /** What the reader asks for beside the file. Fonts and picture decoders it does without. */
 class CharacterTables {
-  /** Some words may be missing, for want of a connection. */
-  missed = false;
+  /** Tables that were asked for and haven't come: without them, words are missing. */
+  missing = 0;
 
   async fetch({ kind, filename }: { kind: string; filename: string }): Promise<Uint8Array> {
     if (kind !== 'cMapUrl') throw new Error('Only the text is wanted');
-    try {
-      const { characterTable } = await import('./character-tables');
-      return await characterTable(filename);
-    } catch (failure) {
-      this.missed = true;
-      throw failure;
-    }
+    this.missing++;
+    const { characterTable } = await import('./character-tables');
+    const table = await characterTable(filename);
+    this.missing--;
+    return table;
   }
 }
 
@@ -121,10 +129,10 @@ function pieceOf({ str, transform, width, height }: TextItem): Piece {
 }
 
 /** Some files are made to keep a reader busy for ever. */
-async function inTime<T>(work: Promise<T>): Promise<T> {
+async function inTime<T>(work: Promise<T>, patience: number): Promise<T> {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const late = new Promise<never>((_, reject) => {
-    timer = setTimeout(() => reject(new Error(UNREADABLE)), PATIENCE);
+    timer = setTimeout(() => reject(new Error(UNREADABLE)), patience);
   });
   try {
     return await Promise.race([work, late]);
