@@ -50,7 +50,7 @@ test('a document of our own', async () => {
   ]);
 });
 
-/** The shortest file that a reader still takes, with these texts on its pages. */
+/** The shortest file that a reader still takes, with these texts on its pages. Its font doesn't say what 1 and 2 are. */
 function bare(...pages: string[]): Blob {
   const kids = pages.map((_, page) => `${page * 2 + 9} 0 R`).join(' ');
   const objects = pages.map((text, page) => {
@@ -61,7 +61,7 @@ ${page * 2 + 10} 0 obj<</Length ${content.length}>>stream\n${content}\nendstream
   return new Blob([
     `%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj
 2 0 obj<</Type/Pages/Count ${pages.length}/Kids[${kids}]/MediaBox[0 0 99 99]/Resources<</Font<</F 3 0 R>>>>>>endobj
-3 0 obj<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>endobj
+3 0 obj<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding<</Differences[1/g1/g2]>>>>endobj
 ${objects.join('\n')}\ntrailer<</Root 1 0 R>>`,
   ]);
 }
@@ -103,7 +103,7 @@ test.each([
   ],
   [
     'No text found in this PDF. A scanned script has none: ask for the original file, or paste the words.',
-    () => bare('\\001\\002 \\003'),
+    () => bare('\\001\\002'),
   ],
 ])('%s', async (message, file) => {
   await expect(pdfToLines(await file())).rejects.toThrow(message);
