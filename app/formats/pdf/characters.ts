@@ -99,8 +99,9 @@ function encChar(char: string): string {
   if (known !== undefined) return known;
   if (/\p{Z}/u.test(char)) return ' ';
   if (DROPPED.test(char)) return '';
-  const letter = char.normalize('NFD').charAt(0);
-  return letter !== char && letter < '\u0250' ? encChar(letter) : '?';
+  // "ő" is an "o" with an accent, and text copied out of a PDF writes "fi" as one character.
+  const plain = char.normalize('NFKD').replace(/\p{M}/gu, '');
+  return plain !== char && /^[\0-\u024f⁄]+$/.test(plain) ? enc(plain) : '?';
 }
 
 /**
