@@ -2,20 +2,17 @@
 import { compare, count } from '../../core/base/text';
 import { byId, db } from '../../core/store/database';
 import { STATUSES, type Booking } from '../../core/store/model';
-import { qtyOf } from '../../core/store/queries';
 import type { CheckOption, Field } from '../../core/ui/form/field';
 import { openRecordForm } from '../../core/ui/form/record-form';
 import { toast } from '../../core/ui/messages';
 import { monthOf } from '../calendar/calendar';
 import { defaultBreak } from '../hours/settings';
 import type { Go } from '../navigation';
+import { crewChecks, gearChecks } from './choices';
 import { pickNotes } from './pick-notes';
 import { tidyBooking } from './save-rules';
 import { applyTemplateExtras } from '../templates/apply';
 import { templateById, typeOptions } from '../workflow/job-types';
-
-const crewChecks = (): CheckOption[] =>
-  db.crew.map(({ id, name = '', role }) => ({ value: id, label: name, hint: role }));
 
 const kitChecks = (): CheckOption[] =>
   db.kits.map(({ id, name = '', gear = [], gearQty }) => ({
@@ -26,19 +23,10 @@ const kitChecks = (): CheckOption[] =>
     addsQty: gearQty,
   }));
 
-const gearChecks = (): CheckOption[] =>
-  db.gear
-    .map(item => {
-      const owned = qtyOf(item);
-      return {
-        value: item.id,
-        label: item.name ?? '',
-        group: item.category || 'Other',
-        qtyMax: owned,
-        hint: owned > 1 ? `(${owned} owned)` : undefined,
-      };
-    })
-    .sort((a, b) => compare(a.group, b.group));
+const ownedChecks = (): CheckOption[] =>
+  gearChecks()
+    .sort((a, b) => compare(a.group, b.group))
+    .map(item => ({ ...item, hint: item.qtyMax > 1 ? `(${item.qtyMax} owned)` : undefined }));
 
 function fields(): Field<keyof Booking>[] {
   const breakMinutes = defaultBreak();
@@ -115,7 +103,7 @@ function fields(): Field<keyof Booking>[] {
       key: 'gear',
       label: 'Equipment',
       type: 'checks',
-      checks: gearChecks(),
+      checks: ownedChecks(),
       qtyKey: 'gearQty',
       empty: 'Add kit on the Equipment page first.',
       hint: db.kits.length

@@ -15,9 +15,12 @@ export function tidyBooking(booking: Booking, before: Booking | undefined, venue
   if (editDays.length) booking.editDays = editDays;
   else delete booking.editDays;
   followVenue(booking, before, venues);
-  const { gear = [], gearQty = {} } = booking;
-  booking.gearQty = Object.fromEntries(Object.entries(gearQty).filter(([id]) => gear.includes(id)));
+  booking.gearQty = pickedQty(booking);
 }
+
+/** The quantities of what is still ticked. */
+export const pickedQty = ({ gear = [], gearQty = {} }: Pick<Booking, 'gear' | 'gearQty'>): typeof gearQty =>
+  Object.fromEntries(Object.entries(gearQty).filter(([id]) => gear.includes(id)));
 
 /**
  * The dated lines of the call sheet go with the shoot. On a shoot of one day they lose their dates: its call sheet shows

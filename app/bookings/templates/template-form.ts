@@ -1,10 +1,11 @@
 /** The form of a project template. */
 import { db } from '../../core/store/database';
 import type { Booking, ProjectTemplate } from '../../core/store/model';
-import { qtyOf } from '../../core/store/queries';
 import type { Field } from '../../core/ui/form/field';
 import { openRecordForm } from '../../core/ui/form/record-form';
 import { toast } from '../../core/ui/messages';
+import { crewChecks, gearChecks } from '../form/choices';
+import { pickedQty } from '../form/save-rules';
 import { TEMPLATE_ICON, templateById, TYPES } from '../workflow/job-types';
 import { removeTemplate, shortIcon, templateFromBooking, templateId } from './make';
 
@@ -25,9 +26,7 @@ export function editProjectTemplate(
       tidy(stored, before) {
         if (!before) stored.id = templateId();
         stored.icon = shortIcon(stored.icon);
-        stored.gearQty = Object.fromEntries(
-          Object.entries(stored.gearQty ?? {}).filter(([id]) => stored.gear?.includes(id)),
-        );
+        stored.gearQty = pickedQty(stored);
       },
       onSaved(id) {
         toast(isNew ? 'Template created' : 'Template saved');
@@ -84,19 +83,14 @@ const fields = (): Field<Extract<keyof ProjectTemplate, string>>[] => [
     label: 'Equipment',
     type: 'checks',
     qtyKey: 'gearQty',
-    checks: db.gear.map(item => ({
-      value: item.id,
-      label: item.name ?? '',
-      group: item.category || 'Other',
-      qtyMax: qtyOf(item),
-    })),
+    checks: gearChecks(),
     empty: 'Add items on the Equipment page first.',
   },
   {
     key: 'crew',
     label: 'Usual crew',
     type: 'checks',
-    checks: db.crew.map(({ id, name = '', role }) => ({ value: id, label: name, hint: role })),
+    checks: crewChecks(),
     empty: 'Add people on the Crew page first.',
   },
   {

@@ -1,0 +1,15 @@
+/** The crew and the equipment to tick in the form of a booking or of a project template. */
+import { db } from '../../core/store/database';
+import { qtyOf } from '../../core/store/queries';
+import type { CheckOption } from '../../core/ui/form/field';
+
+export const crewChecks = (): CheckOption[] =>
+  db.crew.map(({ id, name = '', role }) => ({ value: id, label: name, hint: role }));
+
+export const gearChecks = (): (CheckOption & { group: string; qtyMax: number })[] =>
+  db.gear.map(item => ({
+    value: item.id,
+    label: item.name ?? '',
+    group: item.category || 'Other',
+    qtyMax: qtyOf(item),
+  }));
