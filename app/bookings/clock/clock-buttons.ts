@@ -9,7 +9,7 @@ import { endBreak, startShift, stopShift } from '../hours/clocking';
 import { openHoursSheet } from '../hours/open';
 import { fmtHm, workedMs } from '../hours/shifts';
 import { timeIsUp, type ClockState } from './clock-state';
-import { hearSlowTouches, shieldFrom } from './cold-fingers';
+import { hearColdFingers } from './cold-fingers';
 import { chooseBreak } from './take-break';
 import { underPress } from './ticks';
 
@@ -58,9 +58,7 @@ export function clockButtons(place: string, hoursOf?: string): ClockButtons {
   write(hours, '📊');
   hours.ariaLabel = hours.title = 'Hours and statistics';
   const el = h('div', { class: 'clock-btns' }, main, pauses, hours);
-  hearSlowTouches(el);
-  // A key brings a click without detail, and moves nothing under a finger.
-  el.addEventListener('click', event => event.detail > 0 && shieldFrom(event));
+  hearColdFingers(el);
   // Held down, it would start and stop the clock again and again.
   el.addEventListener('keydown', event => {
     if (event.repeat && event.key === 'Enter') event.preventDefault();

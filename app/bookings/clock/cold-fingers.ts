@@ -6,15 +6,8 @@ const LONG = 400;
 /** The second half of a double tap comes within this time. */
 const AGAIN = 400;
 
-/** Keeps a second tap from pressing what the first one brought to its place. Beside it, everything can be pressed. */
-export function shieldFrom({ clientX, clientY }: MouseEvent): void {
-  const shield = h('div', { class: 'tap-shield', style: `left: ${clientX}px; top: ${clientY}px` });
-  document.body.append(shield);
-  setTimeout(() => shield.remove(), AGAIN);
-}
-
-/** Lets a slow touch on these buttons count. Where the phone does bring a click for it, that one meets the shield. */
-export function hearSlowTouches(buttons: HTMLElement): void {
+/** Makes each press on these buttons one press: a slow touch counts, and the second half of a double tap does not. */
+export function hearColdFingers(buttons: HTMLElement): void {
   let since = 0;
   buttons.addEventListener('pointerdown', ({ timeStamp }) => (since = timeStamp));
   buttons.addEventListener('pointerup', event => {
@@ -23,7 +16,28 @@ export function hearSlowTouches(buttons: HTMLElement): void {
     // Outside, it slid off: that is how a press is taken back.
     if (!button?.contains(document.elementFromPoint(event.clientX, event.clientY))) return;
     button.click();
+    // Where the phone brings a click for it all the same, that one meets the shield.
     shieldFrom(event);
   });
+  // A key's click has no detail, and there is no finger to shield from.
+  buttons.addEventListener('click', event => event.detail > 0 && shieldFrom(event));
   buttons.addEventListener('contextmenu', event => event.preventDefault());
+}
+
+/** Keeps a second tap from pressing what the first one brought to its place. Beside it, everything can be pressed. */
+function shieldFrom({ clientX, clientY }: MouseEvent): void {
+  let timer = 0;
+  const rest = (): void => void (timer = window.setTimeout(() => shield.remove(), AGAIN));
+  const shield = h('div', {
+    class: 'tap-shield',
+    style: `left: ${clientX}px; top: ${clientY}px`,
+    // A tap that began on it also ends on it, however slow.
+    onpointerdown: ({ pointerId }) => {
+      clearTimeout(timer);
+      shield.setPointerCapture(pointerId);
+    },
+    onlostpointercapture: rest,
+  });
+  document.body.append(shield);
+  rest();
 }

@@ -6,7 +6,7 @@ import { haptic } from '../../core/ui/prefs';
 import { sheet } from '../../core/ui/sheet';
 import { startBreak } from '../hours/clocking';
 import { BREAK_CHOICES, MINUTE } from '../hours/shifts';
-import { hearSlowTouches, shieldFrom } from './cold-fingers';
+import { hearColdFingers } from './cold-fingers';
 import { noticesOn, permission, requestPermission } from './notify';
 
 const WILL_TELL = '🔔 You’ll get a notification when the break is up.';
@@ -50,10 +50,8 @@ export function chooseBreak({ breakNote }: Booking, allowance: number, taken: nu
         {
           type: 'button',
           class: minutes <= left ? 'btn primary' : 'btn',
-          onclick: event => {
+          onclick: () => {
             close();
-            // Below the sheet can be the button that stops the day.
-            shieldFrom(event);
             if (!startBreak(minutes)) return;
             haptic(20);
             announce(`Break started, ${label}`);
@@ -64,7 +62,8 @@ export function chooseBreak({ breakNote }: Booking, allowance: number, taken: nu
       ),
     ),
   );
-  hearSlowTouches(choices);
+  // Below the sheet can be the button that stops the day.
+  hearColdFingers(choices);
   const { close } = sheet('Take a break', [
     h(
       'p',
