@@ -41,6 +41,30 @@ const card = ({ name, backup, bookings, savedAt }: Found, done: () => void): HTM
   );
 };
 
+/** What the sheet shows once the storage was asked for every backup. */
+function outcome(found: Found[], trouble: string, label: string, close: () => void): Child {
+  if (found.length) return found.toSorted((a, b) => b.savedAt - a.savedAt).map(backup => card(backup, close));
+  if (!trouble)
+    return h(
+      'p',
+      null,
+      'No automatic backups yet. They are written once a day after a change, next to the database in your storage. ',
+      backupTrouble(),
+    );
+  const again = (): void => {
+    close();
+    void restoreFromCloud();
+  };
+  return [
+    h(
+      'p',
+      { class: 'warn' },
+      `Zarn could not list the backups in ${label}: ${unstopped(trouble)}. Check the connection and try again.`,
+    ),
+    h('button', { type: 'button', class: 'btn', onclick: again }, 'Try again'),
+  ];
+}
+
 export async function restoreFromCloud(): Promise<void> {
   const storage = cloud.adapter;
   if (!storage?.readExtra) return toast('Link a cloud storage first, such as Google Drive or iCloud');
@@ -70,30 +94,9 @@ export async function restoreFromCloud(): Promise<void> {
     if (!open) return;
   }
 
-  const again = (): void => {
-    close();
-    void restoreFromCloud();
-  };
-  const result: Child = found.length
-    ? found.toSorted((a, b) => b.savedAt - a.savedAt).map(backup => card(backup, close))
-    : trouble
-      ? [
-          h(
-            'p',
-            { class: 'warn' },
-            `Zarn could not list the backups in ${label}: ${unstopped(trouble)}. Check the connection and try again.`,
-          ),
-          h('button', { type: 'button', class: 'btn', onclick: again }, 'Try again'),
-        ]
-      : h(
-          'p',
-          null,
-          'No automatic backups yet. They are written once a day after a change, next to the database in your storage. ',
-          backupTrouble(),
-        );
   list.replaceChildren(
     ...nodes(
-      result,
+      outcome(found, trouble, label, close),
       h(
         'p',
         { class: 'muted small' },
