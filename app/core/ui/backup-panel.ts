@@ -8,6 +8,7 @@ import { othersFollow } from '../store/restore-question';
 import { eraseAll } from '../store/windows';
 import { exportFile, importFile, importFromPicker } from './backup';
 import './backup-panel.css';
+import { button } from './blocks';
 import { onUse } from './load';
 import { toast } from './messages';
 
@@ -44,9 +45,6 @@ export const healthLine = (): HTMLElement =>
 const loadCloudBackups = onUse('the list of backups', () => import('./cloud-backups'));
 const loadSampleData = onUse('the sample data', () => import('../store/sample/load'));
 
-const button = (words: string, onclick: () => unknown, look = 'btn'): HTMLButtonElement =>
-  h('button', { type: 'button', class: look, onclick }, words);
-
 function importButton(): HTMLElement[] {
   if (isApp) return [button('Import backup…', importFromPicker)];
   const box = h('input', {
@@ -69,7 +67,7 @@ async function askForSample(): Promise<void> {
 /** One button, which turns into a warning with the real one. */
 function eraseArea(): HTMLElement {
   const area = h('div');
-  const ask = button('Erase all data on this device…', () => draw(true), 'btn danger');
+  const ask = button('Erase all data on this device…', () => draw(true), 'danger');
   const keep = button('Keep my data', () => draw(false));
 
   async function erase(): Promise<void> {
@@ -88,12 +86,7 @@ function eraseArea(): HTMLElement {
               null,
               'This removes every booking, contact, item, venue, policy and log from this device, unlinks any storage and removes the PIN. A linked cloud copy and any backup files are left as they are. There is no undo.',
             ),
-            h(
-              'div',
-              { class: 'actions' },
-              button('Yes, erase everything', erase, 'btn primary danger'),
-              keep,
-            ),
+            h('div', { class: 'actions' }, button('Yes, erase everything', erase, 'primary danger'), keep),
           )
         : ask,
     );
@@ -111,7 +104,7 @@ export const backupPanel = (): HTMLElement =>
     h(
       'div',
       { class: 'actions backup-files' },
-      button('Export backup', () => exportFile(), 'btn primary'),
+      button('Export backup', () => exportFile(), 'primary'),
       button('🔐 Encrypted backup…', () => exportFile({ encrypted: true })),
       importButton(),
     ),

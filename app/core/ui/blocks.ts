@@ -11,6 +11,22 @@ export const backBtn = (label: string, onclick: () => void): HTMLButtonElement =
     ` ${label}`,
   );
 
+/**
+ * Words to press.
+ * @param look more classes: "primary", "ghost small"
+ */
+export const button = (
+  words: Child,
+  onclick: () => unknown,
+  look = '',
+  more: Attributes = {},
+): HTMLButtonElement =>
+  h(
+    'button',
+    { type: 'button', class: look ? `btn ${look}` : 'btn', onclick: () => void onclick(), ...more },
+    words,
+  );
+
 /** A mark to press, which has its name only for screen readers. */
 export const iconButton = (
   mark: string,
