@@ -4,6 +4,7 @@ import { h } from '../core/base/element';
 import { byId } from '../core/store/database';
 import { remove } from '../core/store/delete';
 import type { Booking } from '../core/store/model';
+import { button } from '../core/ui/blocks';
 import { hold } from '../core/ui/hold';
 import { toast } from '../core/ui/messages';
 import { haptic } from '../core/ui/prefs';
@@ -22,6 +23,12 @@ export function holdToDelete<T extends HTMLElement>(element: T, booking: Booking
 
 export function deleteSheet(booking: Booking): void {
   const { id, title, client } = booking;
+  const erase = (): void => {
+    close();
+    remove('bookings', id);
+    toast('Booking deleted');
+    haptic(30);
+  };
   const { close } = sheet('Delete this booking?', [
     h(
       'div',
@@ -37,21 +44,8 @@ export function deleteSheet(booking: Booking): void {
     h(
       'div',
       { class: 'actions' },
-      h(
-        'button',
-        {
-          type: 'button',
-          class: 'btn primary danger',
-          onclick: () => {
-            close();
-            remove('bookings', id);
-            toast('Booking deleted');
-            haptic(30);
-          },
-        },
-        '🗑 Delete booking',
-      ),
-      h('button', { type: 'button', class: 'btn', onclick: () => close() }, 'Keep it'),
+      button('🗑 Delete booking', erase, 'primary danger'),
+      button('Keep it', () => close()),
     ),
   ]);
 }

@@ -1,5 +1,6 @@
 /** A long list shows its first items, and the rest when asked. */
-import { h, type Child } from '../core/base/element';
+import type { Child } from '../core/base/element';
+import { button } from '../core/ui/blocks';
 
 /** The lists shown in full, by their keys. A redraw leaves them open. */
 const SHOW = new Set<string>();
@@ -25,16 +26,9 @@ export function fold<T>(
   };
   return [
     draw(all ? items : items.slice(0, limit)),
-    h(
-      'button',
-      {
-        type: 'button',
-        class: 'btn ghost small',
-        'data-fk': key,
-        'aria-expanded': String(all),
-        onclick: turn,
-      },
-      all ? 'Show fewer' : `Show all (${items.length})`,
-    ),
+    button(all ? 'Show fewer' : `Show all (${items.length})`, turn, 'ghost small', {
+      'data-fk': key,
+      'aria-expanded': String(all),
+    }),
   ];
 }

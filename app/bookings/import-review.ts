@@ -3,6 +3,7 @@ import { h } from '../core/base/element';
 import { count } from '../core/base/text';
 import { changeRecord } from '../core/store/database';
 import type { Booking } from '../core/store/model';
+import { button } from '../core/ui/blocks';
 
 /** @param words what there is to check, for so many scenes of an import made then */
 export function importReview(
@@ -11,14 +12,14 @@ export function importReview(
 ): HTMLElement | null {
   if (!shotImportReview) return null;
   const { scenes, at } = shotImportReview;
-  const seen = (): void =>
-    void changeRecord('bookings', id, stored => {
+  const seen = (): boolean =>
+    changeRecord('bookings', id, stored => {
       delete stored.shotImportReview;
     });
   return h(
     'div',
     { class: 'warn' },
     h('p', null, words(count(scenes, 'scene'), at)),
-    h('button', { type: 'button', class: 'btn small', onclick: seen }, 'Checked'),
+    button('Checked', seen, 'small'),
   );
 }

@@ -4,6 +4,7 @@ import { h } from '../../core/base/element';
 import { count } from '../../core/base/text';
 import { db } from '../../core/store/database';
 import type { Booking } from '../../core/store/model';
+import { button } from '../../core/ui/blocks';
 import { announce } from '../../core/ui/messages';
 import { asEditDay, monthGrid, monthOf, type CalendarDay } from './calendar';
 import { calendarNav } from './calendar-nav';
@@ -18,11 +19,7 @@ export function calendarPanel(today: string, go: Go): HTMLElement {
     go({ cursor });
     announce(fmtMonth(cursor));
   };
-  const toToday = h(
-    'button',
-    { type: 'button', class: 'btn ghost', onclick: () => show(monthOf(today)) },
-    'Today',
-  );
+  const toToday = button('Today', () => show(monthOf(today)), 'ghost');
   const cells = days.map(day => dayCell(day, today, go));
   (cells[days.findIndex(({ day }) => day === here.day)] ?? cells[0])?.setAttribute('tabindex', '0');
   return h(

@@ -2,7 +2,7 @@
 import { addDays, fmtLong } from '../../core/base/dates';
 import { h } from '../../core/base/element';
 import { bookingsOn } from '../../core/store/queries';
-import { backBtn, empty } from '../../core/ui/blocks';
+import { backBtn, button, empty } from '../../core/ui/blocks';
 import { announce } from '../../core/ui/messages';
 import { bookingCard } from '../booking-card';
 import { monthOf } from './calendar';
@@ -41,11 +41,7 @@ export function dayView(go: Go): HTMLElement {
         )
       : empty(
           'No bookings on this day.',
-          h(
-            'button',
-            { type: 'button', class: 'btn', onclick: () => void editBooking(blankBooking(day), go) },
-            'Add one',
-          ),
+          button('Add one', () => editBooking(blankBooking(day), go)),
         ),
   );
 }

@@ -1,5 +1,6 @@
 /** The buttons that start a booking, at the head of the month and of a day. */
 import { h } from '../../core/base/element';
+import { button } from '../../core/ui/blocks';
 import { onUse } from '../../core/ui/load';
 import { blankBooking, editBooking } from './edit-booking';
 import type { Go } from '../navigation';
@@ -13,14 +14,6 @@ export const newBooking = (day: string, go: Go): HTMLElement =>
   h(
     'div',
     { class: 'actions' },
-    h(
-      'button',
-      { type: 'button', class: 'btn', onclick: () => void fromTemplate(day, go) },
-      '📐 From template',
-    ),
-    h(
-      'button',
-      { type: 'button', class: 'btn primary', onclick: () => void editBooking(blankBooking(day), go) },
-      '+ New',
-    ),
+    button('📐 From template', () => fromTemplate(day, go)),
+    button('+ New', () => editBooking(blankBooking(day), go), 'primary'),
   );

@@ -2,11 +2,11 @@
 import { h, type Child } from '../../core/base/element';
 import { currency } from '../../core/store/queries';
 import type { Typed } from '../../core/store/model';
-import { iconButton } from '../../core/ui/blocks';
+import { button, iconButton } from '../../core/ui/blocks';
 
 /** The button under a list. */
 export const addButton = (words: string, onclick: () => void): HTMLElement =>
-  h('button', { type: 'button', class: 'btn row-btn', 'data-fk': `add:${words}`, onclick }, words);
+  button(words, onclick, 'row-btn', { 'data-fk': `add:${words}` });
 
 /** A line that opens its form. */
 export const lineCard = (id: string, open: () => void, ...children: Child[]): HTMLElement =>
@@ -31,9 +31,9 @@ export const costText = (cost: Typed | undefined): string =>
 
 /** Takes its row away, and leaves the focus to the row before. */
 export const removeButton = (label: string, remove: () => void): HTMLElement => {
-  const button = iconButton('✕', label, () => {
-    button.parentElement?.previousElementSibling?.querySelector('input')?.focus();
+  const cross = iconButton('✕', label, () => {
+    cross.parentElement?.previousElementSibling?.querySelector('input')?.focus();
     remove();
   });
-  return button;
+  return cross;
 };

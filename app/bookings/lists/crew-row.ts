@@ -2,7 +2,7 @@
 import { h, type Child } from '../../core/base/element';
 import { telUrl } from '../../core/base/links';
 import type { Booking, CrewState } from '../../core/store/model';
-import { pill } from '../../core/ui/blocks';
+import { button, pill } from '../../core/ui/blocks';
 import { saveWhenLeft } from '../../core/ui/save-when-left';
 import {
   askByMail,
@@ -68,12 +68,7 @@ export function crewRow(booking: Booking, person: Person, { sub, onEdit }: CrewR
         phone && way('text', '💬 Ask by text', askByText(booking, person), asked),
         email && way('mail', '✉ Ask by email', askByMail(booking, person), asked),
         phone && way('phone', '📞 Call', telUrl(phone)),
-        onEdit &&
-          h(
-            'button',
-            { type: 'button', class: 'btn ghost small', 'data-fk': `crew-edit:${id}`, onclick: onEdit },
-            '✎ Edit',
-          ),
+        onEdit && button('✎ Edit', onEdit, 'ghost small', { 'data-fk': `crew-edit:${id}` }),
       ),
     ),
   );

@@ -2,6 +2,7 @@
 import { h } from '../../core/base/element';
 import { reason, typedLines } from '../../core/base/text';
 import type { Booking, Shot } from '../../core/store/model';
+import { button } from '../../core/ui/blocks';
 import { toast } from '../../core/ui/messages';
 import { tickBox } from '../../core/ui/tick-box';
 import { addRow } from '../add-row';
@@ -23,16 +24,7 @@ export function shotsBlock(booking: Booking): HTMLElement {
       'div',
       { class: 'shots-head' },
       h('b', null, `Shot list · ${done}/${shots.length}`),
-      h(
-        'button',
-        {
-          type: 'button',
-          class: 'btn ghost small',
-          'data-fk': 'shot-import',
-          onclick: () => importShots(booking),
-        },
-        '⬆ Import shot list…',
-      ),
+      button('⬆ Import shot list…', () => importShots(booking), 'ghost small', { 'data-fk': 'shot-import' }),
     ),
     groupShots(shots, scenes).map(group => [
       group.heading && h('h4', null, group.heading),

@@ -4,6 +4,7 @@ import { groupBy } from '../../core/base/text';
 import { byId } from '../../core/store/database';
 import type { Booking } from '../../core/store/model';
 import { currency } from '../../core/store/queries';
+import { button } from '../../core/ui/blocks';
 import '../../core/ui/hooks';
 import { onUse } from '../../core/ui/load';
 import { fold } from '../fold';
@@ -38,17 +39,8 @@ export function equipmentBlock(booking: Booking, redraw: () => void): HTMLElemen
     h(
       'div',
       { class: 'actions' },
-      h(
-        'button',
-        { type: 'button', class: 'btn small', onclick: () => void window.huvoGo?.('gear') },
-        'Open equipment list →',
-      ),
-      items.length > 0 &&
-        h(
-          'button',
-          { type: 'button', class: 'btn small', onclick: () => void saveAsKit(booking) },
-          '＋ Save as kit',
-        ),
+      button('Open equipment list →', () => window.huvoGo?.('gear'), 'small'),
+      items.length > 0 && button('＋ Save as kit', () => saveAsKit(booking), 'small'),
     ),
     rentalsBlock(booking),
   );

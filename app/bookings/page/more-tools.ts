@@ -2,6 +2,7 @@
 import { h } from '../../core/base/element';
 import { count } from '../../core/base/text';
 import type { Booking } from '../../core/store/model';
+import { button } from '../../core/ui/blocks';
 import { onUse } from '../../core/ui/load';
 import { toast } from '../../core/ui/messages';
 import { applyTemplateExtras } from '../templates/apply';
@@ -23,11 +24,7 @@ export function moreTools(booking: Booking): HTMLElement {
   return h(
     'div',
     { class: 'actions bk-tools-more' },
-    h(
-      'button',
-      { type: 'button', class: 'btn small', onclick: () => void saveAsTemplate(booking) },
-      '📐 Save as template',
-    ),
-    template && h('button', { type: 'button', class: 'btn small', onclick: apply }, '↻ Apply template items'),
+    button('📐 Save as template', () => saveAsTemplate(booking), 'small'),
+    template && button('↻ Apply template items', apply, 'small'),
   );
 }

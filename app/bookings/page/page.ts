@@ -4,7 +4,7 @@ import { h } from '../../core/base/element';
 import { count } from '../../core/base/text';
 import type { Booking } from '../../core/store/model';
 import { onDay } from '../../core/store/queries';
-import { backBtn } from '../../core/ui/blocks';
+import { backBtn, button } from '../../core/ui/blocks';
 import { openVenue } from '../../resources/venues/navigation';
 import { boardPlan } from '../board';
 import { editBooking } from '../form/edit-booking';
@@ -35,7 +35,7 @@ export function detail(booking: Booking, go: Go): HTMLElement {
       'div',
       { class: 'page-head' },
       backBtn(fmtShort(day), () => go({ view: 'day', day })),
-      h('button', { type: 'button', class: 'btn', onclick: () => void editBooking(booking, go) }, 'Edit'),
+      button('Edit', () => editBooking(booking, go)),
     ),
     h(
       'div',
@@ -75,10 +75,10 @@ function tools(booking: Booking, go: Go): HTMLElement {
   return h(
     'div',
     { class: 'actions bk-tools' },
-    h(
-      'button',
-      { type: 'button', class: 'btn sb-open', onclick: () => go({ view: 'strips' }) },
+    button(
       ['🎬 Stripboard & shot list', scenes && count(scenes, 'scene')].filter(Boolean).join(' · '),
+      () => go({ view: 'strips' }),
+      'sb-open',
     ),
   );
 }

@@ -1,6 +1,7 @@
 /** What is to be shot: the scenes on the board, and the shots. */
 import { h } from '../../core/base/element';
 import type { Booking } from '../../core/store/model';
+import { button } from '../../core/ui/blocks';
 import { boardPlan, boardTotals, inPages, type BoardPlan } from '../board';
 import { importReview } from '../import-review';
 import { shotsBlock } from '../lists/shots';
@@ -26,11 +27,7 @@ export const shotsSection = (booking: Booking, go: Go): HTMLElement =>
       h(
         'div',
         { class: 'actions' },
-        h(
-          'button',
-          { type: 'button', class: 'btn small sb-open2', onclick: () => go({ view: 'strips' }) },
-          'Open the board →',
-        ),
+        button('Open the board →', () => go({ view: 'strips' }), 'small sb-open2'),
       ),
     ),
     importReview(

@@ -2,6 +2,7 @@
 import { h } from '../../core/base/element';
 import { byId } from '../../core/store/database';
 import type { Booking } from '../../core/store/model';
+import { button } from '../../core/ui/blocks';
 import { mapButtons } from '../../core/ui/map';
 import { openVenue } from '../../resources/venues/navigation';
 import { chips } from '../../resources/venues/rule-chips';
@@ -26,11 +27,7 @@ export function venueBlock(booking: Booking): HTMLElement | null {
         'div',
         { class: 'card-head' },
         h('b', null, name),
-        h(
-          'button',
-          { type: 'button', class: 'btn ghost small', onclick: () => openVenue(venue.id) },
-          'Rules & details →',
-        ),
+        button('Rules & details →', () => openVenue(venue.id), 'ghost small'),
       ),
       venueWarnings(venue, items).map(({ text }) => h('p', { class: 'warn' }, `⚠ ${text}`)),
       chips(venue),

@@ -2,7 +2,7 @@
 import { h } from '../../core/base/element';
 import { typedLines } from '../../core/base/text';
 import { update } from '../../core/store/database';
-import { fold, keptOpen } from '../../core/ui/blocks';
+import { button, fold, keptOpen } from '../../core/ui/blocks';
 import { toast } from '../../core/ui/messages';
 import { selfDrawn } from '../../core/ui/redraw';
 import { saveWhenLeft } from '../../core/ui/save-when-left';
@@ -56,11 +56,7 @@ function typeFold(type: string, label: string, done: () => void): HTMLElement {
       h(
         'div',
         { class: 'actions' },
-        h(
-          'button',
-          { type: 'button', class: 'btn small', 'data-fk': `reset:${type}`, onclick: reset },
-          'Reset this type to defaults',
-        ),
+        button('Reset this type to defaults', reset, 'small', { 'data-fk': `reset:${type}` }),
       ),
     ),
     TPL_OPEN,

@@ -2,6 +2,7 @@
 import { h } from '../../core/base/element';
 import { count } from '../../core/base/text';
 import type { ProjectTemplate } from '../../core/store/model';
+import { button } from '../../core/ui/blocks';
 import { sheet } from '../../core/ui/sheet';
 import { timesText } from '../display';
 import { projectTemplates, templateTitle, typeLabel } from '../workflow/job-types';
@@ -48,6 +49,6 @@ export function pickTemplate(onPick: (template: ProjectTemplate) => void): void 
           { class: 'muted' },
           'No templates yet. Make one here, or open a booking that went well and tap “Save as template”.',
         ),
-    h('button', { type: 'button', class: 'btn row-btn', onclick: add }, '+ New template'),
+    button('+ New template', add, 'row-btn'),
   ]);
 }

@@ -1,6 +1,7 @@
 /** The person's own kinds of job, as Settings lists them. */
 import { h } from '../../core/base/element';
 import type { ProjectTemplate } from '../../core/store/model';
+import { button } from '../../core/ui/blocks';
 import { selfDrawn } from '../../core/ui/redraw';
 import { timesText } from '../display';
 import { projectTemplates, templateTitle, typeLabel } from '../workflow/job-types';
@@ -18,16 +19,9 @@ export const projectTemplatesPanel = (): HTMLElement =>
     h(
       'div',
       { class: 'actions' },
-      h(
-        'button',
-        {
-          type: 'button',
-          class: 'btn primary',
-          'data-fk': 'add-template',
-          onclick: () => editProjectTemplate(undefined, draw),
-        },
-        '+ New template',
-      ),
+      button('+ New template', () => editProjectTemplate(undefined, draw), 'primary', {
+        'data-fk': 'add-template',
+      }),
     ),
   ]);
 
@@ -39,8 +33,8 @@ function templateCard(template: ProjectTemplate, done: () => void): HTMLElement 
     crew.length && `${crew.length} crew`,
     deliverables.length && `${deliverables.length} deliverables`,
   ];
-  const button = (words: string, onclick: () => void): HTMLElement =>
-    h('button', { type: 'button', class: 'btn small', 'data-fk': `${words}:${id}`, onclick }, words);
+  const small = (words: string, onclick: () => void): HTMLElement =>
+    button(words, onclick, 'small', { 'data-fk': `${words}:${id}` });
   return h(
     'div',
     { class: 'card', 'data-id': id },
@@ -49,8 +43,8 @@ function templateCard(template: ProjectTemplate, done: () => void): HTMLElement 
     h(
       'div',
       { class: 'actions' },
-      button('Edit', () => editProjectTemplate(template, done)),
-      button('Duplicate', () => {
+      small('Edit', () => editProjectTemplate(template, done)),
+      small('Duplicate', () => {
         duplicateTemplate(template);
         done();
       }),

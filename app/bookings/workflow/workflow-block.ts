@@ -1,7 +1,7 @@
 /** Where a booking stands among the eight stages, and the way to move it on. */
 import { h } from '../../core/base/element';
 import type { Booking } from '../../core/store/model';
-import { keptOpen } from '../../core/ui/blocks';
+import { button, keptOpen } from '../../core/ui/blocks';
 import { offerArchive } from './archive-offer';
 import { checklist, type Actions } from './checklist-view';
 import { progress, wholeProgress, type Progress } from './checklists';
@@ -35,19 +35,15 @@ export function workflowBlock(booking: Booking, actions: Actions = {}): HTMLElem
       h('b', null, `${current} · ${inWords(here)}`),
       next &&
         isComplete(here) &&
-        h(
-          'button',
-          {
-            type: 'button',
-            class: 'btn primary',
-            onclick: () => {
-              // The button goes with its stage. The focus waits on the stage that comes.
-              strip.querySelector<HTMLElement>(`[data-fk="stage:${next}"]`)?.focus({ preventScroll: true });
-              setStage(booking, next);
-              offerArchive(booking);
-            },
-          },
+        button(
           `Next: ${next} →`,
+          () => {
+            // The button goes with its stage. The focus waits on the stage that comes.
+            strip.querySelector<HTMLElement>(`[data-fk="stage:${next}"]`)?.focus({ preventScroll: true });
+            setStage(booking, next);
+            offerArchive(booking);
+          },
+          'primary',
         ),
     ),
     checklist(booking, current, actions),
