@@ -13,9 +13,11 @@ test('gives the text of the entry asked for, stored or deflated', async () => {
     { name: 'a.xml', data: '\uFEFFÉtage 2' },
     { name: 'b.xml', data: await deflated('Größe '.repeat(9000)), method: 8 },
     { name: 'a.xml', data: 'a second entry of the same name' },
+    { name: 'c.xml', data: 'an entry as in a huge archive', long: true },
   ]);
   expect(await zipEntry(zip, 'a.xml')).toBe('Étage 2');
   expect(await zipEntry(zip, 'b.xml')).toBe('Größe '.repeat(9000));
+  expect(await zipEntry(zip, 'c.xml')).toBe('an entry as in a huge archive');
   // The bytes may be a window into a larger buffer.
   const larger = new Uint8Array(zip.length + 7);
   larger.set(zip, 7);

@@ -35,6 +35,8 @@ const LONGEST_COMMENT = 0xffff;
 const DIRECTORY_HEADER = 0x02014b50;
 const DIRECTORY_HEADER_SIZE = 46;
 const LOCAL_HEADER_SIZE = 30;
+const LONG_NUMBERS = 1;
+const IN_EXTRA = 0xffffffff;
 const STORED = 0;
 const DEFLATED = 8;
 
@@ -62,10 +64,14 @@ export async function zipEntry(
   return new TextDecoder().decode(unpacked.bytes);
 }
 
+interface Entry {
+  method: number;
+  data: Uint8Array;
+}
+
 /** Looks the name up in the archive's directory; of two entries with the same name the first one counts. */
-function findEntry(bytes: Uint8Array, wanted: string, kind: string): { method: number; data: Uint8Array } {
+function findEntry(bytes: Uint8Array, wanted: string, kind: string): Entry {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
-  const damaged = () => new ZipError(`Damaged ${kind} file`);
   const end = findEndRecord(view);
   if (end < 0) throw new ZipError(`Not a ${kind} file`);
 
@@ -74,22 +80,45 @@ function findEntry(bytes: Uint8Array, wanted: string, kind: string): { method: n
   let at = view.getUint32(end + 16, true);
   for (let entry = 0; entry < entries; entry++) {
     if (at + DIRECTORY_HEADER_SIZE > bytes.length || view.getUint32(at, true) !== DIRECTORY_HEADER)
-      throw damaged();
-    const nameStart = at + DIRECTORY_HEADER_SIZE;
+      throw new ZipError(`Damaged ${kind} file`);
+    const start = at + DIRECTORY_HEADER_SIZE;
     const nameLength = view.getUint16(at + 28, true);
-    if (nameLength === name.length && name.every((byte, i) => byte === bytes[nameStart + i])) {
-      const local = view.getUint32(at + 42, true);
-      if (local + LOCAL_HEADER_SIZE > bytes.length) throw damaged();
-      const start =
-        local + LOCAL_HEADER_SIZE + view.getUint16(local + 26, true) + view.getUint16(local + 28, true);
-      return {
-        method: view.getUint16(at + 10, true),
-        data: bytes.subarray(start, start + view.getUint32(at + 20, true)),
-      };
+    if (nameLength === name.length && name.every((byte, i) => byte === bytes[start + i])) {
+      const found = entryOf(bytes, view, at);
+      if (!found) throw new ZipError(`Damaged ${kind} file`);
+      return found;
     }
-    at = nameStart + nameLength + view.getUint16(at + 30, true) + view.getUint16(at + 32, true);
+    at = start + nameLength + view.getUint16(at + 30, true) + view.getUint16(at + 32, true);
   }
   throw new ZipError('No document text found in this file', 'missing');
+}
+
+/** What a header of the directory stands for; nothing where that would lie beyond the end of the file. */
+function entryOf(bytes: Uint8Array, view: DataView, header: number): Entry | undefined {
+  const extra = header + DIRECTORY_HEADER_SIZE + view.getUint16(header + 28, true);
+  const long = longNumbers(view, extra, Math.min(extra + view.getUint16(header + 30, true), bytes.length));
+  const [, packed = 0, at = 0] = [24, 20, 42].map(field => {
+    const number = view.getUint32(header + field, true);
+    return number === IN_EXTRA ? (long.shift() ?? number) : number;
+  });
+  if (at + LOCAL_HEADER_SIZE > bytes.length) return undefined;
+  const data = at + LOCAL_HEADER_SIZE + view.getUint16(at + 26, true) + view.getUint16(at + 28, true);
+  return { method: view.getUint16(header + 10, true), data: bytes.subarray(data, data + packed) };
+}
+
+/**
+ * The numbers of eight bytes that a header has beside its own of four: the entry's size, its packed size and its place,
+ * as far as the header refers to them. Only huge archives need them, but Java's programs write them into any workbook.
+ */
+function longNumbers(view: DataView, start: number, end: number): number[] {
+  const numbers: number[] = [];
+  for (let at = start; at + 4 <= end; at += 4 + view.getUint16(at + 2, true)) {
+    if (view.getUint16(at, true) !== LONG_NUMBERS) continue;
+    const last = Math.min(end, at + 4 + view.getUint16(at + 2, true)) - 8;
+    for (let number = at + 4; number <= last; number += 8)
+      numbers.push(Number(view.getBigUint64(number, true)));
+  }
+  return numbers;
 }
 
 /** The archive's last record, looked for from the end of the file backwards past a comment; -1 when there is none. */
