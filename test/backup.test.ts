@@ -149,7 +149,7 @@ test('a backup that the device has no room for is never called imported', async 
     const asked = answer(page, true);
     await choose(page, JSON.stringify({ gear: [{ ...CAMERA, name, notes: 'x'.repeat(5000) }] }));
     await asked;
-    const toast = page.getByText('Not enough storage to save your last change');
+    const toast = page.locator('.toast', { hasText: 'Not enough storage to save your last change' });
     await toast.waitFor();
     expect(await page.getByText('Imported').count()).toBe(0);
     await toast.evaluate(note => note.remove());

@@ -15,6 +15,8 @@ test.each([
       page.getByRole('link', { name: 'sections 13 to 16' }).click(),
     ]);
     await terms.getByRole('heading', { name: '13. No promises' }).waitFor();
+    // The text can be there before its stylesheet.
+    await terms.waitForLoadState();
     expect(await terms.evaluate(() => getComputedStyle(document.documentElement).fontSize)).toBe('22.08px');
     await terms.close();
 
