@@ -1,5 +1,6 @@
 /** Final Draft files: every paragraph says what it is, and every stretch of text how it is set. */
 import type { LineKind, Mark } from '../../core/store/model';
+import { decode } from '../decode';
 import { trimmed } from './marks';
 import type { ScriptLine } from './script';
 import { readXml, XmlError, type XmlHandler, type XmlTag } from '../xml';
@@ -24,7 +25,7 @@ export async function fdxToLines(file: Blob): Promise<ScriptLine[]> {
   if (file.size > MAX_BYTES) throw new Error(TOO_BIG);
   const draft = new Draft();
   try {
-    await readXml(await file.text(), draft);
+    await readXml(decode(new Uint8Array(await file.arrayBuffer())), draft);
   } catch (failure) {
     if (!(failure instanceof XmlError)) throw failure;
     throw new Error(failure.code === 'big' ? TOO_BIG : NOT_FINAL_DRAFT);

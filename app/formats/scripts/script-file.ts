@@ -37,7 +37,7 @@ async function textOf(file: File): Promise<string> {
   if (file.size > MAX_TEXT) throw new Error('This file is too big to be a script');
   const bytes = new Uint8Array(await file.arrayBuffer());
   const text = decode(bytes);
-  // Old Word files and pictures; rich text is text, but full of commands.
+  // Old Word files and pictures are no text. Rich text is, but full of commands.
   if (isBinary(bytes) || text.startsWith('{\\rtf'))
     throw new Error(
       'This is not a script that Zarn can read. Choose a Word (.docx), Final Draft, PDF or text file, or paste the text.',
