@@ -22,8 +22,10 @@ export const rows: MakeControl = ({ key, columns = [] }, id, values) => {
         value: textOf(line[column.key]),
         oninput: () => (line[column.key] = box.value),
       });
-      // These show no placeholder: two empty times would look alike.
-      return /^(date|time)$/.test(box.type) ? h('label', null, h('small', null, column.label), box) : box;
+      // Two empty times look alike, and a number alone says nothing.
+      return /^(date|time|number)$/.test(box.type)
+        ? h('label', null, h('small', null, column.label), box)
+        : box;
     });
     const remove = (): void => {
       lines = lines.filter(its => its !== line);
