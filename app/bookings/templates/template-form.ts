@@ -56,6 +56,7 @@ const fields = (): Field<Extract<keyof ProjectTemplate, string>>[] => [
   {
     key: 'base',
     label: 'Checklists start from',
+    wide: true,
     type: 'select',
     options: TYPES.map(([key, label]) => [key, label]),
     hint: 'The pre- and post-production checklists of this built-in type; edit them for this template under Workflow templates.',
@@ -117,7 +118,7 @@ const fields = (): Field<Extract<keyof ProjectTemplate, string>>[] => [
   { key: 'cs_lunch', label: 'Lunch', type: 'time' },
   { key: 'cs_wrap', label: 'Wrap', type: 'time' },
   { key: 'cs_dress', label: 'Dress code / bring' },
-  { key: 'cs_emergency', label: 'Emergency contact on the day' },
+  { key: 'cs_emergency', label: 'Emergency contact on the day', wide: true },
   { key: 'instructions', label: 'Call sheet instructions', type: 'textarea', rows: 2 },
   { key: 'notes', label: 'Booking notes', type: 'textarea', rows: 2 },
 ];
