@@ -1,4 +1,4 @@
-import { fullCircle, type SkyPosition } from './sky';
+import { fullCircle, shortWay, type SkyPosition } from './sky';
 
 /** How far to turn and tilt the phone until its camera points at a target in the sky. */
 
@@ -18,7 +18,7 @@ const GOOD = 3;
 /** `heading` is magnetic; the declination (east positive) makes it true. A pitch never read counts as level. */
 export function aimAt(target: SkyPosition, heading: number, pitch: number | null, declination: number): Aim {
   const trueHeading = fullCircle(heading + declination);
-  const turn = fullCircle(target.azimuth - trueHeading + 180) - 180;
+  const turn = shortWay(target.azimuth - trueHeading);
   const tilt = target.altitude - (pitch ?? 0);
   return { trueHeading, turn, tilt, onTarget: isGood(turn) && isGood(tilt) };
 }

@@ -1,4 +1,4 @@
-import { overPlace, RAD, toDays, type SkyPosition } from './sky';
+import { overPlace, RAD, siderealTime, toDays, type SkyPosition } from './sky';
 
 export interface PolarisPosition extends SkyPosition {
   /** The azimuth as a signed angle: east of true north positive, west of it negative. */
@@ -14,8 +14,7 @@ const ARCSECOND = RAD / 3600;
 export function polarisPosition(date: Date, lat: number, lon: number): PolarisPosition {
   const days = toDays(date);
   const { rightAscension, declination } = precessed(days / 36525);
-  const siderealTime = (280.46061837 + 360.98564736629 * days + lon) * RAD;
-  const position = overPlace(siderealTime - rightAscension, declination, lat * RAD);
+  const position = overPlace(siderealTime(lon, days) - rightAscension, declination, lat * RAD);
   const { azimuth } = position;
   return { ...position, offsetFromNorth: azimuth > 180 ? azimuth - 360 : azimuth };
 }

@@ -21,6 +21,13 @@ export const fromDays = (days: number): Date => new Date((days + J2000 + 0.5 - J
 /** Any angle in degrees, brought into 0 up to 360. */
 export const fullCircle = (degrees: number): number => ((degrees % 360) + 360) % 360;
 
+/** The same angle by the shorter way round: from -180 up to 180. */
+export const shortWay = (degrees: number): number => fullCircle(degrees + 180) - 180;
+
+/** How far the sky has turned over a place, in radians: the right ascension of what stands due south there. */
+export const siderealTime = (lon: number, days: number): number =>
+  (280.46061837 + 360.98564736629 * days + lon) * RAD;
+
 /** The three angles are in radians. The hour angle is how far the point has gone past due south. */
 export function overPlace(hourAngle: number, declination: number, latitude: number): SkyPosition {
   const fromSouth = Math.atan2(

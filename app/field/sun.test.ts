@@ -1,7 +1,7 @@
 import {
   Body,
-  Horizon,
   Equator,
+  Horizon,
   Observer,
   SearchAltitude,
   SearchHourAngle,
@@ -11,58 +11,45 @@ import { describe, expect, test } from 'vitest';
 import { RAD } from './sky';
 import { ANGLES, getPosition, getTimes } from './sun';
 
-/**
- * Place, latitude, longitude, its offset from UTC, and how many minutes sunrise and sunset may lie from an ephemeris.
- * Towards the polar circle the sun crosses the horizon ever more slantwise, and morning and evening differ more.
- */
-const PLACES: [string, number, number, number, number][] = [
-  ['Quito', -0.18, -78.47, -5, 0.2],
-  ['Honolulu', 21.31, -157.86, -10, 0.4],
-  ['Sydney', -33.87, 151.21, 10, 0.5],
-  ['Tokyo', 35.68, 139.69, 9, 0.5],
-  ['London', 51.51, -0.13, 0, 0.8],
-  ['Ushuaia', -54.8, -68.3, -3, 0.9],
-  ['Helsinki', 60.17, 24.94, 2, 1],
-  ['Reykjavik', 64.15, -21.94, 0, 1.5],
-  ['Oulu', 65.01, 25.47, 2, 1.7],
+/** Place, latitude, longitude and its offset from UTC. */
+const PLACES: [string, number, number, number][] = [
+  ['Quito', -0.18, -78.47, -5],
+  ['Honolulu', 21.31, -157.86, -10],
+  ['Sydney', -33.87, 151.21, 10],
+  ['Tokyo', 35.68, 139.69, 9],
+  ['London', 51.51, -0.13, 0],
+  ['Ushuaia', -54.8, -68.3, -3],
+  ['Helsinki', 60.17, 24.94, 2],
+  ['Reykjavik', 64.15, -21.94, 0],
+  ['Rovaniemi', 66.5, 25.73, 2],
 ];
 const HOUR = 3_600_000;
 const everyFifthDay = Array.from({ length: 73 }, (_, i) => Date.UTC(2026, 0, 1 + i * 5));
 
-const minutesApart = (a: Date, b: Date | undefined): number =>
-  b ? Math.abs(a.getTime() - b.getTime()) / 60_000 : Infinity;
+const minutesApart = (a: Date, b: Date): number => Math.abs(a.getTime() - b.getTime()) / 60_000;
 
 describe('against an ephemeris', () => {
-  test.each(PLACES)('%s: the times of each day', (_, lat, lon, offset, minutes) => {
+  test.each(PLACES)('%s: the times of each day, to the minute', (_, lat, lon, offset) => {
     const place = new Observer(lat, lon, 0);
     for (const midnightThere of everyFifthDay.map(day => day - offset * HOUR)) {
       const midnight = new Date(midnightThere);
-      const noon = new Date(midnightThere + 12 * HOUR);
-      const times = getTimes(noon, lat, lon);
-      const crossing = (way: 1 | -1, from: Date) => SearchRiseSet(Body.Sun, place, way, from, 1)?.date;
+      const times = getTimes(new Date(midnightThere + 12 * HOUR), lat, lon);
+      const noon = SearchHourAngle(Body.Sun, place, 0, midnight).time.date;
+      expect(minutesApart(times.solarNoon, noon)).toBeLessThan(0.1);
 
-      expect(
-        minutesApart(times.solarNoon, SearchHourAngle(Body.Sun, place, 0, midnight).time.date),
-      ).toBeLessThan(0.1);
-      expect(minutesApart(times.sunrise, crossing(1, midnight))).toBeLessThan(minutes);
-      expect(minutesApart(times.sunset, crossing(-1, noon))).toBeLessThan(minutes);
-    }
-  });
-
-  test('each angle is passed at its morning and its evening moment', () => {
-    const place = new Observer(40, 0, 0);
-    const noon = new Date('2026-03-20T12:00Z');
-    const times = getTimes(noon, 40, 0);
-    for (const [angle, morning, evening] of ANGLES) {
-      const rising = SearchAltitude(Body.Sun, place, 1, new Date('2026-03-20T00:00Z'), 1, angle)?.date;
-      const sinking = SearchAltitude(Body.Sun, place, -1, noon, 1, angle)?.date;
-      expect(minutesApart(times[morning], rising), morning).toBeLessThan(1);
-      expect(minutesApart(times[evening], sinking), evening).toBeLessThan(1);
-      const [before, after] = [
-        times.solarNoon.getTime() - times[morning].getTime(),
-        times[evening].getTime() - times.solarNoon.getTime(),
-      ];
-      expect(Math.abs(before - after)).toBeLessThan(10);
+      for (const [angle, morning, evening] of ANGLES) {
+        // Half a day back from noon, and half a day on.
+        const [rising, sinking] = ([1, -1] as const).map(way =>
+          morning === 'sunrise'
+            ? SearchRiseSet(Body.Sun, place, way, noon, -way / 2)
+            : SearchAltitude(Body.Sun, place, way, noon, -way / 2, angle),
+        );
+        const day = `${midnight.toISOString()} ${morning}`;
+        if (rising && sinking) {
+          expect(minutesApart(times[morning], rising.date), day).toBeLessThan(1);
+          expect(minutesApart(times[evening], sinking.date), day).toBeLessThan(1);
+        } else expect([times[morning], times[evening]].map(Number), day).toEqual([NaN, NaN]);
+      }
     }
   });
 
@@ -75,7 +62,7 @@ describe('against an ephemeris', () => {
       const shown = getPosition(when, lat, lon);
       const [a, b, between] = [shown.altitude, real.altitude, shown.azimuth - real.azimuth].map(x => x * RAD);
       const apart = Math.acos(Math.sin(a!) * Math.sin(b!) + Math.cos(a!) * Math.cos(b!) * Math.cos(between!));
-      expect(apart / RAD).toBeLessThan(0.5);
+      expect(apart / RAD).toBeLessThan(0.02);
     }
   });
 });

@@ -4,7 +4,7 @@ import { aimAt, aimText } from '../aiming';
 import { declination, saveDeclination } from '../defaults';
 import { watchOrientation } from '../motion';
 import { headingOf, pitchOf, type OrientationReading } from '../orientation';
-import { fullCircle, type SkyPosition } from '../sky';
+import { shortWay, type SkyPosition } from '../sky';
 import { degrees } from './readouts';
 
 export interface Finder {
@@ -45,7 +45,7 @@ export function finder(target: () => SkyPosition, label: string): Finder {
     if (heading === null) return;
     const aim = aimAt(target(), heading, pitch, east);
     // On from where it is, the short way: from 179° to -179° is no full turn back.
-    turned += fullCircle(aim.turn - turned + 180) - 180;
+    turned += shortWay(aim.turn - turned);
     if (arrow.hidden) {
       arrow.hidden = false;
       el.scrollIntoView({ block: 'nearest' });
