@@ -9,23 +9,23 @@ import {
   windText,
   type Forecast,
 } from './forecast';
-import { weatherUnits } from './defaults';
 import './forecast.css';
 import type { Place } from './location';
 
-const MINUTE = 60_000;
-/** Questions on their way, and for a minute those without an answer: pages draw their forecast again at every change. */
-const asked = new Map<string, Promise<Forecast | null>>();
+/**
+ * Why days had no forecast when they were last asked for. Pages are drawn again at every change, and ask again: until the
+ * answer comes they go on saying this, so that nothing flickers where there is no connection.
+ */
+const unknown = new Map<string, string>();
+const keyOf = ({ lat, lon }: Place, date: string): string => [lat, lon, date].join();
 
-function ask({ lat, lon }: Place, date: string): Promise<Forecast | null> {
-  const key = [lat, lon, date, weatherUnits()].join();
-  const known = asked.get(key);
-  if (known) return known;
-  const answer = forecast(lat, lon, date);
-  asked.set(key, answer);
-  const forget = (): unknown => asked.delete(key);
-  const forgetLater = (): unknown => setTimeout(forget, MINUTE);
-  answer.then(day => (day ? forget() : forgetLater()), forgetLater);
+/** The forecast, or the sentence that says why there is none. */
+async function ask(place: Place, date: string): Promise<Forecast | string> {
+  const answer =
+    (await forecast(place.lat, place.lon, date).catch(() => 'The forecast could not be fetched.')) ??
+    'No forecast for this day yet.';
+  if (typeof answer === 'string') unknown.set(keyOf(place, date), answer);
+  else unknown.delete(keyOf(place, date));
   return answer;
 }
 
@@ -47,8 +47,8 @@ export function forecastCard(
   const words = h('div', { class: 'wx-words' });
   const say = (...content: Child[]): void =>
     words.replaceChildren(...nodes(content, sun && h('p', { class: 'muted small' }, sun)));
-  const show = (day: Forecast | null): void => {
-    if (!day) return say(h('p', null, 'No forecast for this day yet.'));
+  const show = (day: Forecast | string): void => {
+    if (typeof day === 'string') return say(h('p', null, day));
     icon.textContent = day.emoji;
     const facts = [day.rain !== null && `🌧 ${day.rain}% chance of rain`, `💨 ${windText(day)}`];
     say(
@@ -60,9 +60,9 @@ export function forecastCard(
   const kept = known ? cachedForecast(place.lat, place.lon, date) : undefined;
   if (kept) show(kept);
   else if (known) {
-    say(h('p', null, 'Checking the forecast…'));
-    ask(place, date).then(show, () => say(h('p', null, 'The forecast could not be fetched.')));
-  } else say(h('p', null, `${when ? `${when}: ` : ''}the forecast comes within 16 days of the day.`));
+    show(unknown.get(keyOf(place, date)) ?? 'Checking the forecast…');
+    void ask(place, date).then(show);
+  } else show(`${when ? `${when}: ` : ''}the forecast comes within 16 days of the day.`);
   return h('div', { class: 'card wx-card', role: 'group', 'aria-label': 'Weather and sun' }, icon, words);
 }
 
@@ -79,16 +79,18 @@ export function forecastLine(
   { onUse, label = 'Add to call sheet' }: LineOptions = {},
 ): HTMLElement | null {
   if (!place || !canForecast(date)) return null;
-  const line = h('p', { class: 'wxline muted small' }, '🌤 Checking the forecast…');
-  ask(place, date).then(
-    day => {
-      const text = summary(day);
-      if (!text) return line.remove();
-      const use =
-        onUse && h('button', { type: 'button', class: 'btn small', onclick: () => onUse(text) }, label);
-      line.replaceChildren(...nodes(text, use && [' ', use]));
-    },
-    () => line.remove(),
+  const line = h(
+    'p',
+    { class: 'wxline muted small', hidden: unknown.has(keyOf(place, date)) },
+    '🌤 Checking the forecast…',
   );
+  void ask(place, date).then(day => {
+    if (typeof day === 'string') return line.remove();
+    const text = summary(day);
+    const use =
+      onUse && h('button', { type: 'button', class: 'btn small', onclick: () => onUse(text) }, label);
+    line.replaceChildren(...nodes(text, use && [' ', use]));
+    line.hidden = false;
+  });
   return line;
 }

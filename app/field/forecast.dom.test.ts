@@ -111,14 +111,17 @@ test('the card says what it knows, at once when it was told before', async () =>
   );
   const empty = card(addDays(TODAY, 3));
   await expect.poll(() => empty.textContent).toBe('🌤No forecast for this day yet.☀ Rise 06:00');
-  const refuse = vi.fn(async () => new Response('', { status: 502 }));
-  vi.stubGlobal('fetch', refuse);
-  const failed = card(addDays(TODAY, 4));
+
+  vi.stubGlobal('fetch', async () => new Response('', { status: 502 }));
+  const lost = addDays(TODAY, 4);
+  const failed = card(lost);
   await expect.poll(() => failed.textContent).toBe('🌤The forecast could not be fetched.☀ Rise 06:00');
-  const drawnAgain = card(addDays(TODAY, 4));
-  await Promise.resolve(); // before anything is shown
-  expect(drawnAgain.textContent).toBe(failed.textContent);
-  expect(refuse).toHaveBeenCalledOnce();
+  // Drawn again, it stays as it is until the service, asked again, knows more.
+  service.days[lost] = RAINY;
+  vi.stubGlobal('fetch', service.fetch);
+  const again = card(lost);
+  expect(again.textContent).toBe(failed.textContent);
+  await expect.poll(() => again.textContent).toContain('Rain 0–15°C');
   expect(forecastCard(null, TODAY)).toBeNull();
 });
 
