@@ -24,7 +24,7 @@ export async function arSupported(): Promise<boolean> {
   }
 }
 
-/** Settles once the view is open. Where that fails, nothing of it stays behind. */
+/** Settles once the view is open, or was closed before. Where it fails to open, nothing of it stays behind. */
 export async function startAR(units: LengthUnits, signal: AbortSignal): Promise<void> {
   const gl = h('canvas').getContext('webgl', { xrCompatible: true, alpha: true, antialias: true });
   if (!gl || !navigator.xr) throw new Error('WebGL unavailable');
@@ -32,8 +32,6 @@ export async function startAR(units: LengthUnits, signal: AbortSignal): Promise<
   let points: Point[] = [];
   let hit: XRPose | null = null;
   let session: XRSession | undefined;
-  // Ending fails only where it has ended.
-  const end = (): void => void session?.end().catch(() => {});
   const over = overlay({
     set() {
       if (!hit) return toast('No surface under the reticle yet', over.el);
@@ -41,8 +39,14 @@ export async function startAR(units: LengthUnits, signal: AbortSignal): Promise<
       haptic(12);
     },
     reset: () => (points = []),
-    done: end,
+    done: close,
   });
+  function close(): void {
+    over.remove();
+    // Ending fails only where it has ended.
+    session?.end().catch(() => {});
+  }
+  signal.addEventListener('abort', close);
 
   try {
     session = await navigator.xr.requestSession('immersive-ar', {
@@ -51,8 +55,9 @@ export async function startAR(units: LengthUnits, signal: AbortSignal): Promise<
       domOverlay: { root: over.el },
     });
     session.addEventListener('end', over.remove);
-    signal.addEventListener('abort', end);
-    signal.throwIfAborted();
+    // The phone asks the person first, who may have closed this meanwhile.
+    if (!over.el.isConnected) return close();
+    over.el.classList.add('open');
 
     await gl.makeXRCompatible();
     const layer = new XRWebGLLayer(session, gl);
@@ -85,8 +90,8 @@ export async function startAR(units: LengthUnits, signal: AbortSignal): Promise<
     };
     session.requestAnimationFrame(onFrame);
   } catch (failure) {
-    end();
-    over.remove();
-    throw failure;
+    const closed = !over.el.isConnected;
+    close();
+    if (!closed) throw failure;
   }
 }

@@ -59,9 +59,7 @@ function arCard(units: LengthUnits, signal: AbortSignal): HTMLElement {
       class: 'btn',
       hidden: true,
       onclick: () =>
-        void startAR(units, signal).catch((failure: unknown) => {
-          if (!signal.aborted) toast(`AR failed: ${reason(failure)}`);
-        }),
+        void startAR(units, signal).catch((failure: unknown) => toast(`AR failed: ${reason(failure)}`)),
     },
     '📐 Measure in AR',
   );
