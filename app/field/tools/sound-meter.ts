@@ -16,15 +16,16 @@ const MICROPHONE: MediaStreamConstraints = {
   audio: { echoCancellation: false, noiseSuppression: false, autoGainControl: false },
 };
 
-const inDecibels = (level: number): string => `${Math.round(level)} dB`;
+/** A dash until something was heard. */
+const shown = (decibels: number): string => (Number.isFinite(decibels) ? String(Math.round(decibels)) : '—');
 
 export function noise(body: HTMLElement): () => void {
-  const figures = new LevelFigures();
+  let figures = new LevelFigures();
   let offset = calibration();
 
-  const level = h('p', { class: 'big level' }, '— dB');
+  const level = h('p', { class: 'big level' });
   const bar = h('div', { class: 'level-bar', 'aria-hidden': true });
-  const meaning = h('p', { class: 'level-words' }, 'Tap start and keep the phone still, mic uncovered.');
+  const meaning = h('p', { class: 'level-words' });
   const totals = h('div');
   const line = svg('polyline', {});
 
@@ -41,11 +42,11 @@ export function noise(body: HTMLElement): () => void {
     words: 'Start metering',
     device: 'Microphone',
     run,
-    tell: problem => (meaning.textContent = problem),
+    tell: idle,
     next: reset,
   });
 
-  async function run(signal: AbortSignal): Promise<void> {
+  async function run(signal: AbortSignal): Promise<MediaStream> {
     const microphone = await openMedia(MICROPHONE, signal);
     const context = new AudioContext();
     // Closing fails only where it is closed already.
@@ -63,19 +64,32 @@ export function noise(body: HTMLElement): () => void {
       const loud = figures.add(samples, offset);
       if (now - painted >= PAINT_EVERY) {
         painted = now;
-        paint(loud);
+        figures.keep(loud);
+        paint(loud, dialogueNote(loud));
       }
       requestAnimationFrame(listen);
     };
     requestAnimationFrame(listen);
+    return microphone;
   }
 
-  function paint(loud: number): void {
-    figures.keep(loud);
-    level.textContent = inDecibels(loud);
-    bar.style.setProperty('--level', `${Math.min(100, loud / 1.2)}%`);
-    meaning.textContent = dialogueNote(loud);
-    showTotals();
+  /** Nothing is heard, and the next start counts anew. */
+  function idle(words: string): void {
+    figures = new LevelFigures();
+    paint(NaN, words);
+  }
+
+  function paint(loud: number, words: string): void {
+    level.textContent = `${shown(loud)} dB`;
+    bar.style.setProperty('--level', `${Math.min(100, (loud || 0) / 1.2)}%`);
+    meaning.textContent = words;
+    totals.replaceChildren(
+      readouts(
+        ['Avg (Leq)', `${shown(figures.leq)} dB`],
+        ['Min', shown(figures.min)],
+        ['Max', shown(figures.max)],
+      ),
+    );
     line.setAttribute(
       'points',
       figures.history
@@ -88,19 +102,7 @@ export function noise(body: HTMLElement): () => void {
     );
   }
 
-  /** A dash until something was heard. */
-  function showTotals(): void {
-    const shown = (value: number): string => (Number.isFinite(value) ? String(Math.round(value)) : '—');
-    totals.replaceChildren(
-      readouts(
-        ['Avg (Leq)', `${shown(figures.leq)} dB`],
-        ['Min', shown(figures.min)],
-        ['Max', shown(figures.max)],
-      ),
-    );
-  }
-
-  showTotals();
+  idle('Tap start and keep the phone still, mic uncovered.');
   body.append(
     h(
       'div',

@@ -11,9 +11,12 @@ interface Starter {
 interface Start {
   words: string;
   device: 'Camera' | 'Microphone';
-  /** Everything that it opens ends with the signal: when the tool is left, or when something fails half-way. */
-  run: (signal: AbortSignal) => Promise<void>;
-  /** Told why it did not start. It can be tried again. */
+  /**
+   * Gives what it opened. All of it ends with the signal: when the tool is left, when something fails half-way, or when
+   * the device is taken away.
+   */
+  run: (signal: AbortSignal) => Promise<MediaStream>;
+  /** Told why it does not run. It can be tried again. */
   tell: (problem: string) => void;
   /** Takes the focus from the button, which goes once the tool runs. */
   next: HTMLElement;
@@ -27,16 +30,21 @@ export function starter({ words, device, run, tell, next }: Start): Starter {
     const focused = document.activeElement === button;
     running = new AbortController();
     const { signal } = running;
-    button.disabled = true;
-    try {
-      await run(signal);
-      button.hidden = true;
-      if (focused) next.focus();
-    } catch (failure) {
+    const fail = (failure: unknown): void => {
       if (signal.aborted) return;
       running.abort();
       tell(`${device} unavailable: ${reason(failure)} (needs HTTPS and permission).`);
-      button.disabled = false;
+      button.hidden = button.disabled = false;
+    };
+    button.disabled = true;
+    try {
+      const stream = await run(signal);
+      // By a phone call, say, or in the browser's own settings. What it gives from then on would pass for a reading.
+      for (const track of stream.getTracks()) track.onended = () => fail('it was switched off');
+      button.hidden = true;
+      if (focused) next.focus();
+    } catch (failure) {
+      fail(failure);
     }
   }
 

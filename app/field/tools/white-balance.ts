@@ -46,11 +46,14 @@ export function wb(body: HTMLElement): () => void {
     words: 'Start camera',
     device: 'Camera',
     run,
-    tell: problem => words.replaceChildren(h('p', null, problem)),
+    tell(problem) {
+      picture.hidden = hold.disabled = true;
+      words.replaceChildren(h('p', null, problem));
+    },
     next: hold,
   });
 
-  async function run(signal: AbortSignal): Promise<void> {
+  async function run(signal: AbortSignal): Promise<MediaStream> {
     const camera = await openMedia(rearCamera(), signal);
     picture.srcObject = camera;
     picture.hidden = false;
@@ -72,6 +75,7 @@ export function wb(body: HTMLElement): () => void {
       requestAnimationFrame(look);
     };
     look();
+    return camera;
   }
 
   function paint(light: LightReading, exposure: string): void {
