@@ -103,6 +103,14 @@ test.each([
   await page.getByText('it marks true north').waitFor();
   await page.getByRole('button', { name: 'Aim with phone' }).click();
   await page.getByText(problem).waitFor();
+
+  await page.getByRole('tab', { name: 'Range' }).click();
+  const start = page.getByRole('button', { name: 'Start', exact: true });
+  await start.click();
+  await start.waitFor({ state: 'hidden' });
+  await page.getByText(problem.replace('compass', 'motion')).waitFor();
+  // "Then try again."
+  await start.click();
 });
 
 test.each([
@@ -137,6 +145,15 @@ test('the loudness of a tone, without the silence before it', async () => {
   await page.getByText('Quiet room — good for sync sound').waitFor();
   await page.getByRole('tab', { name: 'Sun' }).click();
   expect(await opened(page)).toEqual(['ended']);
+
+  // A microphone that is taken away gives silence, which must not pass for a quiet place.
+  await page.getByRole('tab', { name: 'Noise' }).click();
+  await page.getByRole('button', { name: 'Start metering' }).click();
+  await page.getByText('Quiet room — good for sync sound').waitFor();
+  await context.clearPermissions();
+  await page.getByText('Microphone unavailable: it was switched off').waitFor();
+  expect(await figures.textContent()).toBe('Avg (Leq) — dBMin —Max —');
+  await page.getByRole('button', { name: 'Start metering' }).waitFor();
 });
 
 test('an answer that comes once the tool was left opens nothing', async () => {
@@ -206,6 +223,10 @@ const AR_PHONE = `
 `;
 declare global {
   var phone: { look: (degrees: number) => void; activeSession?: XRSession };
+  interface Window {
+    answerAR?: () => void;
+    endedAR?: boolean;
+  }
 }
 
 test('lengths on a real surface, through the view of the camera', async () => {
@@ -247,4 +268,23 @@ test('lengths on a real surface, through the view of the camera', async () => {
   await page.getByText('AR failed: No depth here').waitFor();
   expect(await view.count()).toBe(0);
   expect(await isOpen()).toBe(false);
+
+  // Done while the phone still asks whether it may.
+  await page.evaluate(() => {
+    const system = navigator.xr!;
+    const open = system.requestSession.bind(system);
+    const answer = new Promise<void>(resolve => (window.answerAR = resolve));
+    system.requestSession = async (...wanted) => {
+      await answer;
+      const session = await open(...wanted);
+      session.addEventListener('end', () => (window.endedAR = true));
+      return session;
+    };
+  });
+  await measure.click();
+  await view.getByRole('button', { name: 'Done' }).click();
+  expect(await view.count()).toBe(0);
+  await page.evaluate(() => window.answerAR?.());
+  await page.waitForFunction(() => window.endedAR);
+  expect(await view.count()).toBe(0);
 });

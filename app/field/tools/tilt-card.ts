@@ -9,8 +9,7 @@ import { fmtLen, FOOT, lineOfSight, tiltDistance, tiltHeight, type LengthUnits }
 
 export function tiltCard(units: LengthUnits): { el: HTMLElement; stop: () => void } {
   const inMetres = units === 'ft' ? FOOT : 1;
-  const left = new AbortController();
-  const { signal } = left;
+  let running = new AbortController();
   let height = cameraHeight();
   /** How far below level the phone looks now, in degrees; nothing before the first reading. */
   let live: number | null = null;
@@ -74,16 +73,23 @@ export function tiltCard(units: LengthUnits): { el: HTMLElement; stop: () => voi
   async function start(): Promise<void> {
     const focused = document.activeElement === begin;
     begin.disabled = true;
+    running.abort();
+    running = new AbortController();
+    const { signal } = running;
     await watchOrientation({
       signal,
       hear(sensor) {
         const pitch = pitchOf(sensor);
         if (pitch === null) return false;
         live = -pitch;
+        begin.hidden = true;
         paint();
         return true;
       },
-      tell: problem => (angle.textContent = problem),
+      tell(problem) {
+        angle.textContent = problem;
+        begin.hidden = begin.disabled = false;
+      },
       missing: 'No motion sensor found on this device.',
     });
     if (signal.aborted) return;
@@ -124,8 +130,7 @@ export function tiltCard(units: LengthUnits): { el: HTMLElement; stop: () => voi
     ),
     view,
     distance,
-    angle,
-    subject,
+    h('div', { class: 'tilt-words' }, angle, subject),
     h('div', { class: 'actions' }, begin, freeze),
     h(
       'p',
@@ -133,5 +138,5 @@ export function tiltCard(units: LengthUnits): { el: HTMLElement; stop: () => voi
       'Works for subjects on the same level ground as you. Hold the phone upright in portrait; a 1° tilt error is roughly 2% of the distance.',
     ),
   );
-  return { el, stop: () => left.abort() };
+  return { el, stop: () => running.abort() };
 }
