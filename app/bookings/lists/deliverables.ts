@@ -38,7 +38,7 @@ export function progressOf({ due, status = 'Planned' }: Deliverable): { words: s
   return { words, as: status === 'Planned' ? 'Archived' : 'Enquiry' };
 }
 
-export const editDeliverable = (booking: Booking, deliverable?: Deliverable): Promise<void> =>
+const editDeliverable = (booking: Booking, deliverable?: Deliverable): Promise<void> =>
   openLineForm(booking, 'deliverables', deliverable ?? { status: 'Planned' }, {
     title: deliverable ? 'Edit deliverable' : 'Add deliverable',
     fields: FIELDS,

@@ -24,7 +24,7 @@ const fields = (hire?: Hire): Field<Extract<keyof Hire, string>>[] => [
   { key: 'notes', label: 'Notes', type: 'textarea', rows: 2 },
 ];
 
-export function editHire(booking: Booking, hire?: Hire): Promise<void> {
+function editHire(booking: Booking, hire?: Hire): Promise<void> {
   return openLineForm(
     booking,
     'hires',

@@ -18,7 +18,7 @@ const FIELDS: Field<Extract<keyof Licence, string>>[] = [
   { key: 'cost', label: 'Cost', type: 'number' },
 ];
 
-export const editLicence = (booking: Booking, licence?: Licence): Promise<void> =>
+const editLicence = (booking: Booking, licence?: Licence): Promise<void> =>
   openLineForm(booking, 'licences', licence ?? { kind: 'Music' }, {
     title: licence ? 'Edit licence' : 'Add licence',
     fields: FIELDS,

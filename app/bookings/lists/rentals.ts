@@ -28,7 +28,7 @@ const FIELDS: Field<Extract<keyof Rental, string>>[] = [
   },
 ];
 
-export const editRental = (booking: Booking, rental?: Rental): Promise<void> =>
+const editRental = (booking: Booking, rental?: Rental): Promise<void> =>
   openLineForm(booking, 'rentals', rental ?? { pickup: booking.date, booked: 'no' }, {
     title: rental ? 'Edit rented item' : 'Add rented item',
     fields: FIELDS,

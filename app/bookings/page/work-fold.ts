@@ -4,7 +4,7 @@ import type { Booking } from '../../core/store/model';
 import { fold, keptOpen } from '../../core/ui/blocks';
 import type { Actions } from '../workflow/checklist-view';
 import { progress } from '../workflow/checklists';
-import { isStage, stageIndex, STAGES } from '../workflow/stages';
+import { stageIndex, stageOf, STAGES } from '../workflow/stages';
 import { workflowBlock } from '../workflow/workflow-block';
 
 /** The bookings whose fold is open. */
@@ -12,7 +12,7 @@ const WORK_OPEN = new Set<string>();
 
 function stageLine(booking: Booking): string {
   if (booking.status === 'Cancelled') return 'Cancelled';
-  const stage = isStage(booking.status) ? booking.status : 'Enquiry';
+  const stage = stageOf(booking);
   const { done, total } = progress(booking, stage);
   return `${stage} ${done}/${total}`;
 }

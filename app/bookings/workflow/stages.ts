@@ -1,5 +1,5 @@
 /** The eight stages that a booking moves through, from the first enquiry to the archive. */
-import type { Status } from '../../core/store/model';
+import type { Booking, Status } from '../../core/store/model';
 
 export { STATUSES } from '../../core/store/model';
 
@@ -21,15 +21,16 @@ export const STAGES: readonly { name: Stage; slug: string }[] = [
 export const slugStatus = (status: string | null | undefined): string =>
   (status || 'Enquiry').toLowerCase().replace(/\s+/g, '-');
 
-export const isStage = (status: string | null | undefined): status is Stage =>
-  STAGES.some(({ name }) => name === status);
-
 /** Its place, counted from 0. What is no stage stands at the first. */
 export const stageIndex = (name: string | null | undefined): number =>
   Math.max(
     0,
     STAGES.findIndex(stage => stage.name === name),
   );
+
+/** The stage that a booking is shown at. */
+export const stageOf = ({ status }: Pick<Booking, 'status'>): Stage =>
+  STAGES[stageIndex(status)]?.name ?? 'Enquiry';
 
 export function PHASE(name: string | null | undefined): string {
   const at = stageIndex(name);

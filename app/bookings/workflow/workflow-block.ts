@@ -5,7 +5,7 @@ import { button, keptOpen } from '../../core/ui/blocks';
 import { offerArchive } from './archive-offer';
 import { checklist, type Actions } from './checklist-view';
 import { progress, wholeProgress, type Progress } from './checklists';
-import { isStage, PHASE, stageIndex, STAGES, type Stage } from './stages';
+import { PHASE, stageIndex, stageOf, STAGES, type Stage } from './stages';
 import { setStage } from './ticks';
 import './workflow-block.css';
 
@@ -18,7 +18,7 @@ const inWords = ({ done, total }: Progress): string => `${done}/${total}`;
 /** Nothing for a cancelled booking, which is at no stage. */
 export function workflowBlock(booking: Booking, actions: Actions = {}): HTMLElement | null {
   if (booking.status === 'Cancelled') return null;
-  const current = isStage(booking.status) ? booking.status : 'Enquiry';
+  const current = stageOf(booking);
   const here = progress(booking, current);
   const whole = wholeProgress(booking);
   const next = STAGES[stageIndex(current) + 1]?.name;
