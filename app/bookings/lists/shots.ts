@@ -27,7 +27,7 @@ export function shotsBlock(booking: Booking): HTMLElement {
       button('⬆ Import shot list…', () => importShots(booking), 'ghost small', { 'data-fk': 'shot-import' }),
     ),
     groupShots(shots, scenes).map(group => [
-      group.heading && h('h4', null, group.heading),
+      group.heading && h('h3', null, group.heading),
       group.shots.map(shot => shotRow(booking, shot)),
     ]),
     !shots.length &&

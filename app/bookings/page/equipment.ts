@@ -57,7 +57,7 @@ const gearCard = (items: BookedItem[]): Child =>
     'div',
     { class: 'card' },
     [...groupBy(items, ({ category }) => category)].map(([category, its]) => [
-      h('h4', null, category),
+      h('h3', null, category),
       h('ul', { class: 'gear-lines' }, its.map(gearLine)),
     ]),
   );
