@@ -113,6 +113,7 @@ export function noise(body: HTMLElement): () => void {
         level,
         bar,
         meaning,
+        h('div', { class: 'actions' }, button, reset),
         totals,
         svg(
           'svg',
@@ -124,7 +125,6 @@ export function noise(body: HTMLElement): () => void {
           },
           line,
         ),
-        h('div', { class: 'actions' }, button, reset),
       ),
       h(
         'div',

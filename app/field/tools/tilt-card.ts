@@ -99,7 +99,7 @@ export function tiltCard(units: LengthUnits): { el: HTMLElement; stop: () => voi
     try {
       picture.srcObject = await openMedia(rearCamera(), signal);
       view.hidden = false;
-      el.scrollIntoView();
+      view.scrollIntoView();
     } catch {
       // The picture only helps with aiming: the tilt alone tells the distance.
     }

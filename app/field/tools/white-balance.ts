@@ -53,10 +53,14 @@ export function wb(body: HTMLElement): () => void {
     next: hold,
   });
 
+  const view = h('div', { class: 'viewfinder' }, picture, h('i', { class: 'reticle' }), button);
+
   async function run(signal: AbortSignal): Promise<MediaStream> {
     const camera = await openMedia(rearCamera(), signal);
     picture.srcObject = camera;
     picture.hidden = false;
+    // On a phone, with the reading under it.
+    view.scrollIntoView();
     hold.disabled = false;
     const lockedAt = await lockWhiteBalance(camera.getVideoTracks()[0]);
     note.textContent = lockedAt
@@ -82,7 +86,7 @@ export function wb(body: HTMLElement): () => void {
     const rgb = [light.red, light.green, light.blue].map(Math.trunc).join(', ');
     swatch.style.background = `rgb(${rgb})`;
     words.replaceChildren(
-      h('p', { class: 'big' }, `${shownKelvin(light.kelvin)}K${exposure}`),
+      h('p', null, h('b', { class: 'big' }, `${shownKelvin(light.kelvin)}K`), exposure),
       h('p', null, `${lightKind(light.kelvin)} · ${tintText(light.tint)}`),
       h('p', { class: 'muted small' }, `RGB ${rgb}${held ? ' · held' : ''}`),
     );
@@ -92,7 +96,7 @@ export function wb(body: HTMLElement): () => void {
     h(
       'div',
       { class: 'two' },
-      h('div', { class: 'viewfinder' }, picture, h('i', { class: 'reticle' }), button),
+      view,
       h('div', { class: 'card' }, h('div', { class: 'wb-reading' }, swatch, words), hold, note),
     ),
   );
