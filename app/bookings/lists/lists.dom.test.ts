@@ -148,6 +148,8 @@ test('a card is cleared only once it is on two drives', async () => {
   const cleared = box('A001: Card cleared');
   await box('A001: Drive 1').click();
   await expect.element(cleared).toBeDisabled();
+  await cleared.click({ force: true });
+  await expect.element(page.getByRole('status')).toHaveTextContent('Two copies first');
   await box('A001: Drive 2').click();
   await cleared.click();
   await box('A001: Drive 1').click();

@@ -1,6 +1,7 @@
 /** The memory cards of a shoot, and the copies made of each. */
 import { h } from '../../core/base/element';
 import type { Booking, MediaCard } from '../../core/store/model';
+import { toast } from '../../core/ui/messages';
 import { tickBox } from '../../core/ui/tick-box';
 import { addRow } from '../add-row';
 import { removeButton } from './block';
@@ -54,17 +55,23 @@ function cardRow(booking: Booking, card: MediaCard): HTMLElement {
     { class: 'offload', role: 'group', 'aria-label': label },
     h('b', null, label, safe && h('span', { class: 'safe', title: 'On two drives' }, ' ✓')),
     MEDIA_STEPS.map(([step, words]) => {
-      const tooEarly = step === 'clr' && !safe;
+      // A finger sees no tooltip: it is told when it presses.
+      const tooEarly = step === 'clr' && !safe && 'Two copies first';
       const box = tickBox(
         {
           checked: !!card[step],
-          disabled: tooEarly,
+          disabled: !!tooEarly,
           'aria-label': `${label}: ${words}`,
           'data-fk': `media:${id}:${step}`,
         },
         ticked => changeLine(booking, 'media', id, { [step]: ticked }),
       );
-      return h('label', { title: tooEarly ? 'Two copies first' : null }, box, h('span', null, words));
+      return h(
+        'label',
+        { title: tooEarly, onclick: tooEarly && (() => toast(tooEarly)) },
+        box,
+        h('span', null, words),
+      );
     }),
     removeButton('Remove', () => removeLine(booking, 'media', id)),
   );
