@@ -287,4 +287,8 @@ test('lengths on a real surface, through the view of the camera', async () => {
   await page.evaluate(() => window.answerAR?.());
   await page.waitForFunction(() => window.endedAR);
   expect(await view.count()).toBe(0);
+
+  const sun = page.getByRole('tab', { name: 'Sun' });
+  await sun.press('Enter');
+  expect(await sun.evaluate(tab => tab === document.activeElement)).toBe(true);
 });

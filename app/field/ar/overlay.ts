@@ -41,6 +41,7 @@ export function overlay(press: { set: () => void; reset: () => void; done: () =>
       words.textContent = line;
     },
     remove() {
+      if (!el.isConnected) return;
       el.remove();
       settleApp();
       opener?.focus();

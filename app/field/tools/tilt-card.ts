@@ -48,26 +48,31 @@ export function tiltCard(units: LengthUnits): { el: HTMLElement; stop: () => voi
   );
 
   function paint(): void {
-    const below = frozen ?? live;
-    if (below === null) return;
+    if (frozen !== null) paintTop(frozen);
+    else if (live !== null) paintFoot(live);
+  }
+
+  function paintFoot(below: number): void {
     const away = tiltDistance(height, below);
-    if (away !== null) distance.textContent = fmtLen(away, units);
-    else if (frozen === null) distance.textContent = below <= 0.5 ? 'aim lower' : 'aim higher';
+    distance.textContent = away !== null ? fmtLen(away, units) : below <= 0.5 ? 'aim lower' : 'aim higher';
+    const sight = away !== null ? fmtLen(lineOfSight(height, below), units) : '—';
+    angle.textContent = `Tilt ${below.toFixed(1)}° below level · line of sight ${sight}`;
+    subject.textContent = '';
+  }
 
-    if (frozen === null) {
-      const sight = away === null ? '—' : fmtLen(lineOfSight(height, below), units);
-      angle.textContent = `Tilt ${below.toFixed(1)}° below level · line of sight ${sight}`;
-    } else
-      angle.textContent =
-        away === null
-          ? 'No reading to freeze'
-          : `Frozen at ${below.toFixed(1)}° · now aim at the top of the subject for its height`;
-
-    const top = frozen === null || away === null || live === null ? null : -live;
+  function paintTop(foot: number): void {
+    const away = tiltDistance(height, foot);
+    if (away === null) {
+      angle.textContent = 'No reading to freeze';
+      return;
+    }
+    distance.textContent = fmtLen(away, units);
+    angle.textContent = `Frozen at ${foot.toFixed(1)}° · now aim at the top of the subject for its height`;
+    const top = -(live ?? foot);
     subject.textContent =
-      top === null || away === null || top <= -89
-        ? ''
-        : `Subject height ≈ ${fmtLen(tiltHeight(height, away, top), units)} (top is ${Math.abs(top).toFixed(1)}° ${top >= 0 ? 'above' : 'below'} level)`;
+      top > -89
+        ? `Subject height ≈ ${fmtLen(tiltHeight(height, away, top), units)} (top is ${Math.abs(top).toFixed(1)}° ${top >= 0 ? 'above' : 'below'} level)`
+        : '';
   }
 
   async function start(): Promise<void> {
