@@ -66,7 +66,11 @@ export function locBar(onChange: () => void): HTMLElement {
   );
 
   async function locate(): Promise<void> {
-    if (!navigator.geolocation) return toast('Location is not available — enter coordinates.');
+    const askToType = (problem: string): void => {
+      toast(problem);
+      typed.hidden = false;
+    };
+    if (!navigator.geolocation) return askToType('Location is not available — enter coordinates.');
     try {
       const { coords } = await busy('Finding your location…', askPosition());
       set({ lat: coords.latitude, lon: coords.longitude });
@@ -74,8 +78,9 @@ export function locBar(onChange: () => void): HTMLElement {
       // Whoever left meanwhile has no use for it.
       if (!bar.isConnected) return;
       const refused = (failure as GeolocationPositionError).code === 1;
-      toast(refused ? 'Location permission denied — enter coordinates instead.' : 'Could not get location.');
-      typed.hidden = false;
+      askToType(
+        refused ? 'Location permission denied — enter coordinates instead.' : 'Could not get location.',
+      );
     }
   }
 
