@@ -78,7 +78,7 @@ function scene(strip: SceneStrip, cast: string[]): HTMLElement {
     'button',
     {
       type: 'button',
-      class: 'sb-open',
+      class: 'sb-edit',
       'data-fk': `b${id}`,
       'aria-label': `${label.filter(Boolean).join(', ')}. Edit`,
     },
@@ -96,7 +96,7 @@ function scene(strip: SceneStrip, cast: string[]): HTMLElement {
 }
 
 const banner = ({ id, text }: { id: string; text: string }): HTMLElement =>
-  h('button', { type: 'button', class: 'sb-open', 'data-fk': `b${id}` }, text || 'Banner');
+  h('button', { type: 'button', class: 'sb-edit', 'data-fk': `b${id}` }, text || 'Banner');
 
 const dayEnd = ({ n, of, date, eighths, scenes, breakId }: PlanDay, { unscheduled }: BoardPlan): Child => [
   h(

@@ -90,7 +90,7 @@ test('a strip says all there is, in words too, and a day adds up what it holds',
     'Harbour film · Acme',
     '3 scenes · 1 4/8 pages · 2 shooting days · 1 not scheduled yet',
   ]);
-  expect(texts('.sb-open')).toEqual([
+  expect(texts('.sb-edit')).toEqual([
     '4TAPROOMAna waitsEXT · DUSKCast 1, 23/8',
     '5TAPROOMINT · DAY1',
     '——— · DAY1/8',

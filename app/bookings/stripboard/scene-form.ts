@@ -92,6 +92,7 @@ function fields(booking: Booking, { scenes, cast }: BoardPlan): Field<keyof Type
     {
       key: 'cast',
       label: 'Cast in the scene',
+      wide: true,
       placeholder: 'Names, separated by commas',
       hint: cast.length
         ? `Cast numbers on the strip: ${numbers.join(', ')}${cast.length > 12 ? '…' : ''}`
