@@ -32,7 +32,8 @@ export function editBanner(booking: Booking, banner?: Banner): void {
     values: { text: banner?.text ?? '', ...(!banner && { day: '0' }) },
     onSave(values, lay) {
       const id = banner?.id ?? uid();
-      focusNext(`b${id}`);
+      // A new one is mostly moved on from the end of its day, which can be far from here.
+      focusNext(`b${id}`, { follow: !banner });
       saveBoard(booking, board => {
         const stored = board.list.find((item): item is Banner => item.id === id && item.type === 'banner');
         if (stored) stored.text = lay({ text: stored.text }).text;

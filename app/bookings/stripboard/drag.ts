@@ -86,16 +86,15 @@ export function drag(press: PointerEvent, id: string, onDrop: (order: string[]) 
   };
 
   const drop = (): void => {
-    const board = ghost && liveBoard();
-    const drawn = board ? itemsOf(board).map(item => item.dataset.id ?? '') : [];
-    const order = [...(board?.children ?? [])].flatMap(child => {
-      if (child === line) return id;
-      const its = (child as HTMLElement).dataset.id ?? id;
-      return its === id ? [] : its;
-    });
-    const landed = line.isConnected;
+    // The board may have been drawn again since the last frame, without the line.
+    place();
+    const rows = [...(liveBoard()?.children ?? [])] as HTMLElement[];
+    const drawn = rows.flatMap(({ dataset }) => dataset.id ?? []);
+    const order = rows.flatMap(row =>
+      row === line ? id : row.dataset.id === id ? [] : (row.dataset.id ?? []),
+    );
     clear();
-    if (landed && order.some((its, at) => its !== drawn[at])) onDrop(order);
+    if (order.some((its, at) => its !== drawn[at])) onDrop(order);
   };
 
   const ofPress =

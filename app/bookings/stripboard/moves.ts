@@ -43,8 +43,9 @@ function whereNow(booking: Booking, item: Strip, list: Strip[]): string {
 export function moveBy(booking: Booking, id: string, by: 1 | -1): void {
   const order = listOf(booking).map(item => item.id);
   const next = swapped(order, id, by);
+  if (next === order) return;
   focusNext(`h${id}`, { follow: true });
-  if (next !== order) reorder(booking, next, id, by < 0 ? 'moved up' : 'moved down');
+  reorder(booking, next, id, by < 0 ? 'moved up' : 'moved down');
 }
 
 export function moveMenu(booking: Booking, item: Strip): void {

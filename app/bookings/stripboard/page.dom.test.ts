@@ -156,7 +156,10 @@ test('the arrow keys move a strip, say where it went, and keep it in hand', asyn
   await said('end of day 1 moved down, end of day 1 now has 1 page');
   control('hn').focus();
   await userEvent.keyboard('{ArrowDown}');
-  expect(order()).toBe('5 x y 4 n');
+  // On the strips themselves, the keys go from one to the next.
+  control('b5').focus();
+  await userEvent.keyboard('{ArrowUp}{ArrowDown}{ArrowDown}{ArrowDown}');
+  expect([order(), focused()]).toEqual(['5 x y 4 n', 'b4']);
   document.removeEventListener('keydown', passed);
   expect(passed).not.toHaveBeenCalled();
 });
@@ -254,6 +257,13 @@ test('a drag goes on when the board is drawn again under it, and loses nothing t
   expect([order(), marks()]).toEqual(['5 x 4 6 y', 0]);
   await expect.poll(focused).toBe('h4');
   expect(strip('4')).toMatchObject({ desc: 'Changed' });
+
+  // Drawn again and let go before the next frame.
+  point('pointerdown', control('h5'), middle('5'));
+  point('pointermove', window, middle('y') + 2);
+  changeRecord('bookings', 'b', ({ board }) => void board!.list!.push(scene('7')));
+  point('pointerup', window, middle('y') + 2);
+  expect(order()).toBe('x 4 6 y 5 7');
 });
 
 test('a scene is added and changed in its form, and goes where its day says', async () => {

@@ -10,6 +10,13 @@ import { focusNext } from './focus';
 import { moveBy, moveMenu, reorder } from './moves';
 import { editScene } from './scene-form';
 
+/** From a strip to the one above or below it, without moving either. */
+function walk(from: Element, by: 1 | -1): void {
+  const item = from.closest('li');
+  const next = by < 0 ? item?.previousElementSibling : item?.nextElementSibling;
+  next?.querySelector<HTMLElement>('button:not(.sb-handle)')?.focus();
+}
+
 /** One listener for all strips, which outlives what they show. */
 export function stripList(booking: Booking): HTMLElement {
   const pressed = (event: Event): { item?: Strip; button?: Element | null } => {
@@ -35,12 +42,12 @@ export function stripList(booking: Booking): HTMLElement {
     onkeydown: event => {
       const by = event.key === 'ArrowUp' ? -1 : event.key === 'ArrowDown' ? 1 : 0;
       if (!by || event.altKey || event.ctrlKey || event.metaKey || event.shiftKey) return;
-      const item = onHandle(event);
-      if (!item) return;
       // The section drum would turn.
       event.preventDefault();
       event.stopPropagation();
-      moveBy(booking, item.id, by);
+      const item = onHandle(event);
+      if (item) moveBy(booking, item.id, by);
+      else walk(event.target as Element, by);
     },
     onclick: event => {
       const { item, button } = pressed(event);
