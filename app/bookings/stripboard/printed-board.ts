@@ -20,7 +20,7 @@ const COLUMNS = [
   ['Sc', '7%'],
   ['I/E', '6%'],
   ['Set', 'auto'],
-  ['Time', '14%'],
+  ['Time', '16%'],
   ['Cast', '13%'],
   ['Pages', '8%'],
 ] as const;
@@ -28,7 +28,7 @@ const COLUMNS = [
 export function boardDoc(booking: Booking): HTMLElement {
   const { days, pool, cast, scenes, eighths, unscheduled } = boardPlan(booking);
   const playing = new Set(scenes.flatMap(scene => scene.cast));
-  const people = cast.flatMap((name, at) => (playing.has(name) ? `${at + 1} ${name}` : []));
+  const people = cast.flatMap((name, at) => (playing.has(name) ? h('span', null, `${at + 1} ${name}`) : []));
   return h(
     'article',
     { class: 'cs-doc sb-doc' },
@@ -52,7 +52,15 @@ export function boardDoc(booking: Booking): HTMLElement {
       ),
     ),
     pool.length > 0 && part(`Not scheduled yet · ${count(unscheduled, 'scene')}`, table(pool, cast)),
-    people.length > 0 && part('Cast', h('p', null, people.join(' · '))),
+    people.length > 0 &&
+      part(
+        'Cast',
+        h(
+          'p',
+          null,
+          people.map((person, at) => [at > 0 && ' · ', person]),
+        ),
+      ),
     h('footer', { class: 'cs-foot' }, `Made with Zarn on ${new Date().toLocaleDateString()}`),
   );
 }

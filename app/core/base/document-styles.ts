@@ -31,6 +31,8 @@ const RULES: [selectors: string, declarations: string][] = [
   ['th', 'color:#6b655c;font-size:10px;font-weight:600;letter-spacing:.06em;text-transform:uppercase'],
   ['.cs-foot', 'margin-top:24px;padding-top:6px;border-top:1px solid #cfc9bf;color:#6b655c;font-size:11px'],
   ['.sb-doc table', 'table-layout:fixed;overflow-wrap:anywhere'],
+  // A cast number stays with its name.
+  ['.sb-doc p span', 'display:inline-block'],
   // A long shooting day may go on over the page.
   ['.sb-doc .cs-sec:has(tr:nth-child(15))', 'break-inside:auto'],
   // A strip is one piece, and its colour says what it is: printers leave backgrounds out unless told not to.

@@ -22,7 +22,8 @@ body.${PRINTING}{background:#fff!important}
 body.${PRINTING}>:not(#${HOLDER}){display:none!important}
 body.${PRINTING}>#${HOLDER}{display:block}
 ${docCss(`#${HOLDER} `)}
-#${HOLDER} .cs-doc{max-width:none;padding:0}
+#${HOLDER} .cs-doc{padding:0}
+#${HOLDER} :is(.cs-doc,p){max-width:none}
 #${HOLDER} .pay-btn::after{content:" " attr(href);font-size:11px;font-weight:400;overflow-wrap:anywhere}
 }`;
   document.head.append(h('style', { id: STYLES }, css));
