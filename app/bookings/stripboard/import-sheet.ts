@@ -79,12 +79,17 @@ export function openImportSheet({ title, intro, file, paste, actions, take }: Im
 }
 
 const MAX_TEXT = 20_000_000;
+/** PDF, rich text and XML, such as the files of screenwriting programs: text, but more commands than words. */
+const MARKED_UP = /^(?:%PDF|\{\\rtf|<\?xml)/;
 
 async function wordsOf(file: File): Promise<Words> {
   if (/\.docx$/i.test(file.name)) return docxToLines(file);
   if (file.size > MAX_TEXT) throw new Error('This file holds too much to open');
   const bytes = new Uint8Array(await file.arrayBuffer());
   const text = decode(bytes);
-  if (isBinary(bytes) || text.startsWith('%PDF')) throw new Error('This is neither a Word file nor text');
+  if (isBinary(bytes) || MARKED_UP.test(text))
+    throw new Error(
+      'This is neither a Word file (.docx) nor plain text. Save it as one of them, or paste the text below.',
+    );
   return text;
 }

@@ -85,7 +85,9 @@ test('what is no script is refused, and a sheet that was closed adds nothing', a
   await choose('Script file', 'scan.txt', new Uint8Array(100));
   await expect
     .element(status())
-    .toHaveTextContent('Could not read that file: This is neither a Word file nor text');
+    .toHaveTextContent('Could not read that file: This is neither a Word file (.docx) nor plain text.');
+  await choose('Script file', 'film.fdx', '<?xml version="1.0"?><FinalDraft>INT. BAR - DAY</FinalDraft>');
+  await expect.element(status()).toHaveTextContent('Save it as one of them, or paste the text below.');
   await choose('Script file', 'scan.DOCX', 'text');
   await expect.element(status()).toHaveTextContent('Could not read that file: Not a .docx file');
 

@@ -61,7 +61,7 @@ export const openImport = (booking: Booking): void =>
           'div',
           { class: 'actions' },
           h('button', { type: 'button', class: 'btn', onclick: replaceThem }, 'Replace them'),
-          h('button', { type: 'button', class: 'btn primary', onclick: () => add(false) }, 'Add to the end'),
+          h('button', { type: 'button', class: 'btn', onclick: () => add(false) }, 'Add to the end'),
         ),
       ];
     },
