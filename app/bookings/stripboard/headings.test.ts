@@ -28,6 +28,7 @@ test.each([
   ['EST. CITY SKYLINE - DUSK', '|EXT|CITY SKYLINE|DUSK'],
   ['INT. FRONT-YARD - DAY.', '|INT|FRONT-YARD|DAY'],
   ['INT - KITCHEN -', '|INT|KITCHEN|'],
+  ['INT. – NIGHT', '|INT||NIGHT'],
   ['Est. 1984', '|EXT|1984|'],
 ])('"%s" is read as %s', (line, parts) => {
   expect(isHeading(line)).toBe(true);

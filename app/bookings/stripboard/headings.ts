@@ -87,17 +87,20 @@ export function splitHeading(heading: string): Heading {
   return {
     num,
     ie: ie === 'EST' ? 'EXT' : ie.length > 3 ? 'I/E' : (ie as Heading['ie']),
-    set: set.join(' - ').replace(/[.\s]+$/, ''),
+    set: set
+      .filter(Boolean)
+      .join(' - ')
+      .replace(/[.\s]+$/, ''),
     tod: tod.trim().replace(/\.$/, '').toUpperCase(),
   };
 }
 
-/** At dashes between words: the hyphen of "FRONT-YARD" cuts nothing. */
+/** At dashes between words: the hyphen of "FRONT-YARD" cuts nothing. The first part is the set, if only an empty one. */
 const cut = (text: string): string[] =>
   ` ${text} `
     .split(/\s[–—-]+(?=\s)|[–—]/)
     .map(part => part.trim())
-    .filter(Boolean);
+    .filter((part, at) => part || !at);
 
 /** Where the time of day begins: the last part that names one, with those right before it that do too. */
 function timeFrom(parts: string[]): number {
