@@ -10,7 +10,8 @@ import { current, saveBoard } from './board-changes';
  * comes nearer to its even share than ending after it.
  */
 export function spreadEvenly(list: Strip[]): Strip[] {
-  const breaks = list.filter(isBreak);
+  const ahead = list.filter(isBreak);
+  const days = ahead.length;
   const scenes = list.filter(isScene);
   const pages = scenes.reduce((sum, { eighths }) => sum + eighths, 0);
   // Without any lengths, the scenes themselves are shared out.
@@ -19,10 +20,9 @@ export function spreadEvenly(list: Strip[]): Strip[] {
 
   const spread: Strip[] = [];
   let placed = 0;
-  let ended = 0;
   /** How much is placed by the end of the current day. The last day takes whatever is left. */
-  const share = (): number => (ended < breaks.length - 1 ? (total * (ended + 1)) / breaks.length : Infinity);
-  const endDay = (): void => void spread.push(...breaks.slice(ended, ++ended));
+  const share = (): number => (ahead.length > 1 ? (total * (days - ahead.length + 1)) / days : Infinity);
+  const endDay = (): void => void spread.push(...ahead.splice(0, 1));
 
   for (const item of list) {
     if (isBreak(item)) continue;
@@ -34,7 +34,7 @@ export function spreadEvenly(list: Strip[]): Strip[] {
     spread.push(item);
     while (isScene(item) && placed >= share()) endDay();
   }
-  return [...spread, ...breaks.slice(ended)];
+  return [...spread, ...ahead];
 }
 
 export function spread(booking: Booking): void {
