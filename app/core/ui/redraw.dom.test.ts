@@ -72,6 +72,21 @@ test('a box whose save draws the page again does not draw it for ever', async ()
   expect(draws).toBe(2);
 });
 
+test.each<[string, number, string[], string]>([
+  ['one of a list goes on to the next', 2, ['one', 'three'], 'Delete three'],
+  ['the last one goes back to the one before', 3, ['one', 'two'], 'Delete two'],
+  ['all goes on to what else is there', 1, [], 'Add'],
+])('deleting %s', (_, place, left, expected) => {
+  const drawDeletes = (): void =>
+    root.replaceChildren(
+      ...['Add', ...lines.map(line => `Delete ${line}`)].map(words => h('button', { type: 'button' }, words)),
+    );
+  drawDeletes();
+  root.querySelectorAll('button')[place]?.focus();
+  redrawKeeping(root, () => ((lines = left), drawDeletes()));
+  expect(document.activeElement?.textContent).toBe(expected);
+});
+
 test('a focus elsewhere stays there', () => {
   elsewhere.focus();
   redrawKeeping(root, draw);

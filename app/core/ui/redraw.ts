@@ -1,5 +1,6 @@
 /** Drawing a part of the page again without taking the person's place in it. */
 import { nodes, type Child } from '../base/element';
+import { groupBy } from '../base/text';
 
 const CONTROLS = 'button, input, select, textarea, a[href], summary, [tabindex]';
 const NOT_TYPED = /^(checkbox|radio|file|button|submit|range|color)$/;
@@ -18,8 +19,7 @@ function controlKey(element: Element): string {
   return [element.tagName, element.getAttribute('type') ?? '', name, words].join('|');
 }
 
-const twins = (root: HTMLElement, key: string): HTMLElement[] =>
-  [...root.querySelectorAll<HTMLElement>(CONTROLS)].filter(element => controlKey(element) === key);
+const controlsIn = (root: HTMLElement): HTMLElement[] => [...root.querySelectorAll<HTMLElement>(CONTROLS)];
 
 const isTyped = (element: Element): element is Box =>
   element instanceof HTMLTextAreaElement ||
@@ -64,14 +64,33 @@ function typingIn(from: Box): (box: Box) => void {
 }
 
 /**
+ * Goes on from the nearest control that is still there, first after the one that had the focus, then before it: where a
+ * card was deleted, that is the next one.
+ */
+function focusNear(root: HTMLElement, gone: HTMLElement, before: HTMLElement[]): void {
+  const drawn = groupBy(controlsIn(root), controlKey);
+  const at = before.indexOf(gone);
+  for (const old of [...before.slice(at + 1), ...before.slice(0, at).reverse()]) {
+    const [control, twin] = drawn.get(controlKey(old)) ?? [];
+    // Of several alike, nobody knows which was the near one.
+    if (!control || twin) continue;
+    control.focus({ preventScroll: true });
+    if (document.activeElement === control) return;
+  }
+}
+
+/**
  * Runs a draw and gives the focus back to the same control, with what was being typed in it. Where the number of like
  * controls changed, only the focus comes back, so that no text ends in another box.
+ * @param options.typed false where something else is drawn than before: nothing typed, and no place among the controls,
+ * is taken over
  */
 export function redrawKeeping(root: HTMLElement, draw: () => void, { typed = true } = {}): void {
   const focused = document.activeElement;
   const inside = focused && focused !== document.body && root.contains(focused) && focused !== root;
   const key = inside ? controlKey(focused) : null;
-  const before = key === null ? [] : twins(root, key);
+  const controls = key === null ? [] : controlsIn(root);
+  const before = controls.filter(control => controlKey(control) === key);
   const place = before.indexOf(focused as HTMLElement);
   const putBack = inside && typed && isTyped(focused) ? typingIn(focused) : null;
   drawing = true;
@@ -81,10 +100,10 @@ export function redrawKeeping(root: HTMLElement, draw: () => void, { typed = tru
     drawing = false;
   }
   if (key === null) return;
-  const after = twins(root, key);
+  const after = controlsIn(root).filter(control => controlKey(control) === key);
   const matched = after.length === before.length && place >= 0;
   const control = matched ? after[place] : after[0];
-  if (!control) return;
+  if (!control) return typed ? focusNear(root, focused as HTMLElement, controls) : undefined;
   control.focus({ preventScroll: true });
   if (matched && isTyped(control)) putBack?.(control);
 }
