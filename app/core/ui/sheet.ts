@@ -21,6 +21,11 @@ const sheetStack: HTMLElement[] = [];
 
 export const sheetOpen = (): boolean => sheetStack.length > 0;
 
+/** Only the newest is in reach. The sheets themselves are marked: their backdrops belong to the lock's covers. */
+function settleSheets(): void {
+  for (const back of sheetStack) (back.firstElementChild as HTMLElement).inert = back !== sheetStack.at(-1);
+}
+
 const FOCUSABLE = ':is(a[href], button, input, select, textarea, summary, [tabindex]):not(:disabled)';
 /** What a closed fold holds has a place on the page all the same. */
 const FOLDED = 'details:not([open]) > :not(summary)';
@@ -100,6 +105,7 @@ export function sheet(
     document.removeEventListener('keydown', onKey);
     const newest = sheetStack.at(-1) === back;
     sheetStack.splice(sheetStack.indexOf(back), 1);
+    settleSheets();
     settleApp();
     // From under another sheet, the focus would go to what that one covers.
     if (newest) giveBack(opener, key);
@@ -109,6 +115,7 @@ export function sheet(
   document.addEventListener('keydown', onKey);
   document.body.append(back);
   sheetStack.push(back);
+  settleSheets();
   settleApp();
   if (!back.inert) el.focus({ preventScroll: true });
   return { el, close };

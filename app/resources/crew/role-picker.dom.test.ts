@@ -97,7 +97,7 @@ test('Escape empties the search first, then closes the menu and no more', async 
 
 test('Up and Down reach what can be seen, and the form under the menu is out of reach', async () => {
   open();
-  const form = document.querySelector<HTMLElement>('.sheet-back');
+  const form = document.querySelector<HTMLElement>('.sheet');
   expect(form?.inert).toBe(true);
   await userEvent.keyboard('{ArrowDown}');
   expect(focused()).toMatch(/^💼Producing/);

@@ -66,16 +66,7 @@ export function pickRole({ current, onPick }: PickRole): void {
     typedRole(choice),
   );
 
-  const opener = document.activeElement instanceof HTMLElement ? document.activeElement : null;
-  const form = opener?.closest<HTMLElement>('.sheet-back');
-  const { close } = sheet('Choose a role', menu, {
-    onClose() {
-      stop();
-      if (form) form.inert = false;
-      opener?.focus({ preventScroll: true });
-    },
-  });
-  if (form) form.inert = true;
+  const { close } = sheet('Choose a role', menu, { onClose: stop });
   // Not the search box: a phone's keyboard would cover the list.
   (groups.querySelector<HTMLElement>('[aria-current]') ?? groups.querySelector('summary'))?.focus();
 }
