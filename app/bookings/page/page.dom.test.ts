@@ -131,7 +131,7 @@ test('the board is summed up, and what an import guessed stays marked until it w
   expect(byId('bookings', 'b')).not.toHaveProperty('shotImportReview');
 });
 
-test('the work fold stays open through a tick, and sums up what is done', async () => {
+test('the work fold stays open through a tick, sums up what is done, and goes with the stages', async () => {
   open({ status: 'Confirmed' });
   const work = block('bk-work');
   await work.getByText('Confirmed 0/6').click();
@@ -142,7 +142,7 @@ test('the work fold stays open through a tick, and sums up what is done', async 
   await page.getByRole('button', { name: 'Open: Crew asked and confirmed' }).click();
   expect(document.activeElement?.id).toBe('bk-crew');
   changeRecord('bookings', 'b', booking => void (booking.status = 'Cancelled'));
-  expect(texts('#bk-work .muted')).toEqual(['Cancelled']);
+  expect(document.getElementById('bk-work')).toBeNull();
 });
 
 test('the way back leads to the day that the page was opened from, while the booking is on it', async () => {

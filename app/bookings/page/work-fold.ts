@@ -11,29 +11,30 @@ import { workflowBlock } from '../workflow/workflow-block';
 const WORK_OPEN = new Set<string>();
 
 function stageLine(booking: Booking): string {
-  if (booking.status === 'Cancelled') return 'Cancelled';
   const stage = stageOf(booking);
   const { done, total } = progress(booking, stage);
   return `${stage} ${done}/${total}`;
 }
 
 /** A mark for each stage, up to the one that the job is at. */
-const stageMarks = ({ status }: Booking): HTMLElement | false =>
-  status !== 'Cancelled' &&
-  h(
+function stageMarks({ status }: Booking): HTMLElement {
+  const at = stageIndex(status);
+  return h(
     'span',
     { class: 'stage-marks', 'aria-hidden': true },
-    STAGES.map((_, place) =>
-      h('i', { class: place < stageIndex(status) ? 'past' : place === stageIndex(status) ? 'now' : null }),
-    ),
+    STAGES.map((_, place) => h('i', { class: place < at ? 'past' : place === at ? 'now' : null })),
   );
+}
 
-export function workFold(booking: Booking, actions: Actions): HTMLElement {
+/** Nothing where it would open on nothing: a cancelled booking is at no stage. */
+export function workFold(booking: Booking, actions: Actions): HTMLElement | null {
+  const stages = workflowBlock(booking, actions);
+  if (!stages) return null;
   const block = fold(
     'Workflow, budget, quote & invoice',
     '📋',
     [stageMarks(booking), stageLine(booking)],
-    workflowBlock(booking, actions),
+    stages,
   );
   block.id = 'bk-work';
   return keptOpen(block, WORK_OPEN, booking.id);
