@@ -1,5 +1,6 @@
 /** A box with a button that adds what is typed in it to a list. */
 import { h } from '../core/base/element';
+import { button } from '../core/ui/blocks';
 import './add-row.css';
 
 /** What was typed and not added yet: it outlives every redraw, and a look at another section. */
@@ -11,7 +12,8 @@ interface AddRowOptions {
   placeholder: string;
   /** What the box is for, in words. */
   label: string;
-  button?: string;
+  /** On the button. */
+  verb?: string;
   /** Whether several lines can be pasted at once. A box of one line would run them together. */
   lines?: boolean;
   /** Gets the typed text, trimmed and not blank. Where it answers false, the text stays in the box. */
@@ -22,7 +24,7 @@ export function addRow({
   key,
   placeholder,
   label,
-  button = 'Add',
+  verb = 'Add',
   lines = false,
   add,
 }: AddRowOptions): HTMLElement {
@@ -53,10 +55,5 @@ export function addRow({
     box.focus();
     if (text && !add(text)) put(text);
   };
-  return h(
-    'div',
-    { class: 'add-row' },
-    box,
-    h('button', { type: 'button', class: 'btn', 'data-fk': `add-button:${key}`, onclick: submit }, button),
-  );
+  return h('div', { class: 'add-row' }, box, button(verb, submit, '', { 'data-fk': `add-button:${key}` }));
 }

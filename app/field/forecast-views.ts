@@ -1,5 +1,6 @@
 /** The forecast as pages show it: a card with the day's sun, and a line that fills itself in. */
 import { h, nodes, type Child } from '../core/base/element';
+import { button } from '../core/ui/blocks';
 import {
   cachedForecast,
   canForecast,
@@ -87,8 +88,7 @@ export function forecastLine(
   void ask(place, date).then(day => {
     if (typeof day === 'string') return line.remove();
     const text = summary(day);
-    const use =
-      onUse && h('button', { type: 'button', class: 'btn small', onclick: () => onUse(text) }, label);
+    const use = onUse && button(label, () => onUse(text), 'small');
     line.replaceChildren(...nodes(text, use && [' ', use]));
     line.hidden = false;
   });

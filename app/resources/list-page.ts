@@ -1,17 +1,17 @@
 /** What the pages that list people, equipment, venues and policies have in common. */
 import { h, type Child } from '../core/base/element';
-import { chipRow, empty } from '../core/ui/blocks';
+import { button, chipRow, empty } from '../core/ui/blocks';
 
-const addButton = (words: string, add: () => void, look: string): HTMLElement =>
-  h('button', { type: 'button', class: look, 'data-fk': 'add', onclick: () => add() }, words);
+const addButton = (words: string, add: () => void, look = ''): HTMLElement =>
+  button(words, () => add(), look, { 'data-fk': 'add' });
 
 /** The page's name, with the way to add to its list. */
 export const listHead = (title: string, add: () => void, words = '+ Add'): HTMLElement =>
-  h('div', { class: 'page-head' }, h('h1', null, title), addButton(words, add, 'btn primary'));
+  h('div', { class: 'page-head' }, h('h1', null, title), addButton(words, add, 'primary'));
 
 /** What belongs into a list that is still empty, with the way to add the first. */
 export const nothingYet = (message: string, words: string, add: () => void): HTMLElement =>
-  empty(message, addButton(words, add, 'btn'));
+  empty(message, addButton(words, add));
 
 /** Chips that narrow a list to one kind of thing. The chosen one lets go when it is pressed again. */
 export const kindChips = (

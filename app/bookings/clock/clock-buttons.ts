@@ -3,6 +3,7 @@ import { ymd } from '../../core/base/dates';
 import { h } from '../../core/base/element';
 import type { Booking } from '../../core/store/model';
 import { covers } from '../../core/store/queries';
+import { button, iconButton } from '../../core/ui/blocks';
 import { announce, toast } from '../../core/ui/messages';
 import { haptic } from '../../core/ui/prefs';
 import { endBreak, startShift, stopShift } from '../hours/clocking';
@@ -50,13 +51,12 @@ export interface ClockButtons {
  */
 export function clockButtons(place: string, hoursOf?: string): ClockButtons {
   let press = { main: (): void => {}, pause: (): void => {} };
-  const button = (key: string, look: string, onclick: () => void): HTMLButtonElement =>
-    h('button', { type: 'button', class: `btn ${look}`, 'data-fk': `${place}:${key}`, onclick });
-  const main = button('main', 'primary', () => press.main());
-  const pauses = button('pause', '', () => press.pause());
-  const hours = button('hours', 'icon', () => void openHoursSheet(hoursOf));
-  write(hours, '📊');
-  hours.ariaLabel = hours.title = 'Hours and statistics';
+  const main = button('', () => press.main(), 'primary', { 'data-fk': `${place}:main` });
+  const pauses = button('', () => press.pause(), '', { 'data-fk': `${place}:pause` });
+  const hours = iconButton('📊', 'Hours and statistics', () => void openHoursSheet(hoursOf), {
+    title: 'Hours and statistics',
+    'data-fk': `${place}:hours`,
+  });
   const el = h('div', { class: 'clock-btns' }, main, pauses, hours);
   hearColdFingers(el);
   // Held down, it would start and stop the clock again and again.

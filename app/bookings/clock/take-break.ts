@@ -1,6 +1,7 @@
 /** The question how long a break will be. */
 import { h } from '../../core/base/element';
 import type { Booking } from '../../core/store/model';
+import { button } from '../../core/ui/blocks';
 import { announce } from '../../core/ui/messages';
 import { haptic } from '../../core/ui/prefs';
 import { sheet } from '../../core/ui/sheet';
@@ -20,18 +21,14 @@ function notifyLine(): HTMLElement | null {
   const ask = async (): Promise<void> => {
     const allowed = (await requestPermission()) === 'granted';
     const told = line(allowed ? WILL_TELL : '🔕 Notifications not allowed.');
-    const hadFocus = document.activeElement === button;
-    button.replaceWith(told);
+    const hadFocus = document.activeElement === question;
+    question.replaceWith(told);
     if (!hadFocus) return;
     told.tabIndex = -1;
     told.focus();
   };
-  const button = h(
-    'button',
-    { type: 'button', class: 'btn ghost', onclick: () => void ask() },
-    '🔔 Notify me when the break is up',
-  );
-  return button;
+  const question = button('🔔 Notify me when the break is up', ask, 'ghost');
+  return question;
 }
 
 /**
@@ -41,26 +38,24 @@ function notifyLine(): HTMLElement | null {
 export function chooseBreak({ breakNote }: Booking, allowance: number, taken: number): void {
   const left = Math.max(0, Math.round(allowance - taken / MINUTE));
   const note = breakNote ? ` · ${breakNote}` : '';
+  const take = (minutes: number, label: string): void => {
+    close();
+    if (!startBreak(minutes)) return;
+    haptic(20);
+    announce(`Break started, ${label}`);
+  };
   const choices = h(
     'div',
     { class: 'break-choices' },
-    BREAK_CHOICES.map(([minutes, label]) =>
-      h(
-        'button',
-        {
-          type: 'button',
-          class: minutes <= left ? 'btn primary' : 'btn',
-          onclick: () => {
-            close();
-            if (!startBreak(minutes)) return;
-            haptic(20);
-            announce(`Break started, ${label}`);
-          },
-        },
-        h('b', null, label),
-        h('small', null, minutes <= left ? 'within approved' : `${minutes - left} min over`),
-      ),
-    ),
+    BREAK_CHOICES.map(([minutes, label]) => {
+      const within = minutes <= left;
+      const words = within ? 'within approved' : `${minutes - left} min over`;
+      return button(
+        [h('b', null, label), h('small', null, words)],
+        () => take(minutes, label),
+        within ? 'primary' : '',
+      );
+    }),
   );
   // Below the sheet can be the button that stops the day.
   hearColdFingers(choices);

@@ -3,6 +3,7 @@ import { h } from '../../core/base/element';
 import { count } from '../../core/base/text';
 import { db } from '../../core/store/database';
 import type { Booking, Shift } from '../../core/store/model';
+import { button } from '../../core/ui/blocks';
 import { clockCard } from '../clock/clock-card';
 import './hours-block.css';
 import { editShift, openHoursSheet } from './open';
@@ -58,26 +59,8 @@ export function hoursBlock(booking: Booking): HTMLElement {
     h(
       'div',
       { class: 'actions' },
-      h(
-        'button',
-        {
-          type: 'button',
-          class: 'btn',
-          'data-fk': 'bk-hours:panel',
-          onclick: () => void openHoursSheet(booking.id),
-        },
-        '📊 Hours & statistics',
-      ),
-      h(
-        'button',
-        {
-          type: 'button',
-          class: 'btn',
-          'data-fk': 'bk-hours:add',
-          onclick: () => void editShift(null, booking.id),
-        },
-        '+ Add hours',
-      ),
+      button('📊 Hours & statistics', () => openHoursSheet(booking.id), '', { 'data-fk': 'bk-hours:panel' }),
+      button('+ Add hours', () => editShift(null, booking.id), '', { 'data-fk': 'bk-hours:add' }),
     ),
   );
 }

@@ -4,7 +4,7 @@ import { h, nodes, type Child } from '../../core/base/element';
 import { byId, db, subscribe } from '../../core/store/database';
 import { lsGet, lsSet } from '../../core/store/device';
 import type { Shift } from '../../core/store/model';
-import { chipRow } from '../../core/ui/blocks';
+import { button, chipRow } from '../../core/ui/blocks';
 import { redrawKeeping } from '../../core/ui/redraw';
 import { sheet } from '../../core/ui/sheet';
 import { running } from './clocking';
@@ -142,18 +142,8 @@ export function hoursPanel({ bookingId }: { bookingId?: string | null } = {}): P
           h(
             'div',
             { class: 'actions' },
-            h(
-              'button',
-              {
-                type: 'button',
-                class: 'btn',
-                'data-fk': 'add-hours',
-                onclick: () => editShift(null, bookingId),
-              },
-              '+ Add hours',
-            ),
-            shown.length > 0 &&
-              h('button', { type: 'button', class: 'btn', onclick: () => void exportCsv(shown) }, '⬇ CSV'),
+            button('+ Add hours', () => editShift(null, bookingId), '', { 'data-fk': 'add-hours' }),
+            shown.length > 0 && button('⬇ CSV', () => exportCsv(shown)),
           ),
         ),
         shown.length

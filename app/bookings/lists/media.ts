@@ -40,7 +40,7 @@ export function mediaBlock(booking: Booking): HTMLElement {
         key: `media:${booking.id}`,
         placeholder: 'Card or drive label, e.g. A001',
         label: 'New card',
-        button: 'Add card',
+        verb: 'Add card',
         add: label => addLines(booking, 'media', [{ label }]),
       }),
     ),

@@ -1,5 +1,6 @@
 /** What stands over the camera's picture while it measures. */
 import { h } from '../../core/base/element';
+import { button } from '../../core/ui/blocks';
 import { settleApp } from '../../core/ui/cover';
 import './ar.css';
 
@@ -12,21 +13,13 @@ export interface Overlay {
 export function overlay(press: { set: () => void; reset: () => void; done: () => void }): Overlay {
   const length = h('p', { class: 'big' }, '—');
   const words = h('p', null, 'Finding a surface…');
-  const button = (name: string, look: string, onclick: () => void): HTMLElement =>
-    h('button', { type: 'button', class: look, onclick }, name);
-  const set = button('Set point', 'btn primary', press.set);
+  const set = button('Set point', press.set, 'primary');
   const el = h(
     'div',
     { class: 'ar-view', role: 'dialog', 'aria-modal': true, 'aria-label': 'AR measure' },
     h('div', { class: 'ar-reading' }, length, words),
     h('span', { class: 'crosshair', 'aria-hidden': true }),
-    h(
-      'div',
-      { class: 'ar-buttons' },
-      set,
-      button('Reset', 'btn', press.reset),
-      button('Done', 'btn', press.done),
-    ),
+    h('div', { class: 'ar-buttons' }, set, button('Reset', press.reset), button('Done', press.done)),
   );
   // A tap on a button is no tap into the view.
   el.addEventListener('beforexrselect', event => event.preventDefault());

@@ -1,5 +1,6 @@
 /** Turns the phone into a pointer: held upright, it says how far to turn and tilt until its camera sees the target. */
 import { h } from '../../core/base/element';
+import { button } from '../../core/ui/blocks';
 import { aimAt, aimText } from '../aiming';
 import { declination, saveDeclination } from '../defaults';
 import { watchOrientation } from '../motion';
@@ -31,7 +32,7 @@ export function finder(target: () => SkyPosition, label: string): Finder {
   const arrow = h('span', { class: 'aim-arrow', 'aria-hidden': true, hidden: true }, '▲');
   const guidance = h('p', { class: 'aim-words' });
   const reading = h('p', { class: 'muted small' });
-  const button = h('button', { type: 'button', class: 'btn primary', onclick: () => toggle() });
+  const toggle = button('', () => (aiming ? stop() : start()), 'primary');
 
   /** Shows a sentence in place of guidance. */
   const say = (sentence: string): void => {
@@ -66,7 +67,7 @@ export function finder(target: () => SkyPosition, label: string): Finder {
 
   function start(): void {
     aiming = new AbortController();
-    button.textContent = 'Stop aiming';
+    toggle.textContent = 'Stop aiming';
     void watchOrientation({
       signal: aiming.signal,
       hear,
@@ -78,11 +79,9 @@ export function finder(target: () => SkyPosition, label: string): Finder {
   function stop(): void {
     aiming?.abort();
     aiming = heading = pitch = null;
-    button.textContent = 'Aim with phone';
+    toggle.textContent = 'Aim with phone';
     say(IDLE);
   }
-
-  const toggle = (): void => (aiming ? stop() : start());
 
   stop();
   const el = h(
@@ -92,7 +91,7 @@ export function finder(target: () => SkyPosition, label: string): Finder {
     h(
       'div',
       { class: 'aim-row' },
-      button,
+      toggle,
       h(
         'label',
         null,

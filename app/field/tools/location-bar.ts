@@ -1,7 +1,7 @@
 /** Where the sun and the pole star are reckoned for, and how to change it. */
 import { h } from '../../core/base/element';
 import type { Geo } from '../../core/store/model';
-import { empty } from '../../core/ui/blocks';
+import { button, empty } from '../../core/ui/blocks';
 import { busy, toast } from '../../core/ui/messages';
 import { savedPlace, savePlace } from '../defaults';
 
@@ -52,18 +52,10 @@ export function locBar(onChange: () => void): HTMLElement {
     h('button', { type: 'submit', class: 'btn' }, 'Set'),
   );
 
-  const enter = h(
-    'button',
-    {
-      type: 'button',
-      class: 'btn',
-      onclick: () => {
-        typed.hidden = !typed.hidden;
-        if (!typed.hidden) lat.focus();
-      },
-    },
-    'Enter',
-  );
+  const enter = button('Enter', () => {
+    typed.hidden = !typed.hidden;
+    if (!typed.hidden) lat.focus();
+  });
 
   async function locate(): Promise<void> {
     const askToType = (problem: string): void => {
@@ -89,12 +81,7 @@ export function locBar(onChange: () => void): HTMLElement {
     'div',
     { class: 'loc-bar' },
     label,
-    h(
-      'div',
-      { class: 'actions loc-actions' },
-      h('button', { type: 'button', class: 'btn', onclick: () => void locate() }, 'Use GPS'),
-      enter,
-    ),
+    h('div', { class: 'actions loc-actions' }, button('Use GPS', locate), enter),
     typed,
   );
   return bar;

@@ -2,7 +2,7 @@
 import { h } from '../../core/base/element';
 import { reason } from '../../core/base/text';
 import { isApp } from '../../core/native';
-import { choice } from '../../core/ui/blocks';
+import { button, choice } from '../../core/ui/blocks';
 import { toast } from '../../core/ui/messages';
 import { arSupported, startAR } from '../ar/measure';
 import { lengthUnits, saveLengthUnits } from '../defaults';
@@ -52,22 +52,14 @@ export function range(body: HTMLElement): () => void {
 
 function arCard(units: LengthUnits, signal: AbortSignal): HTMLElement {
   const note = h('p', { class: 'muted' }, 'Checking whether this phone can measure in AR…');
-  const button = h(
-    'button',
-    {
-      type: 'button',
-      class: 'btn',
-      hidden: true,
-      onclick: () =>
-        void startAR(units, signal).catch((failure: unknown) => toast(`AR failed: ${reason(failure)}`)),
-    },
-    '📐 Measure in AR',
-  );
+  const open = (): Promise<void> =>
+    startAR(units, signal).catch((failure: unknown) => toast(`AR failed: ${reason(failure)}`));
+  const start = button('📐 Measure in AR', open, '', { hidden: true });
   void arSupported().then(can => {
-    button.hidden = !can;
+    start.hidden = !can;
     note.textContent = can
       ? 'Point the phone at a surface: the reticle locks on and the distance from the camera is shown. Tap “Set point” twice to measure a length between two places.'
       : 'AR measuring is not available on this phone or browser. Use the tilt method below.';
   });
-  return h('div', { class: 'card' }, h('h2', null, 'AR measure'), note, button);
+  return h('div', { class: 'card' }, h('h2', null, 'AR measure'), note, start);
 }

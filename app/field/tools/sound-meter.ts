@@ -1,5 +1,6 @@
 /** How loud a location is, before anyone records sound there. */
 import { h, svg } from '../../core/base/element';
+import { button } from '../../core/ui/blocks';
 import { openMedia } from '../../core/ui/media';
 import { calibration, saveCalibration } from '../defaults';
 import { dialogueNote, HISTORY, LevelFigures } from '../sound-level';
@@ -29,16 +30,8 @@ export function noise(body: HTMLElement): () => void {
   const totals = h('div');
   const line = svg('polyline', {});
 
-  const reset = h(
-    'button',
-    {
-      type: 'button',
-      class: 'btn',
-      onclick: () => figures.reset(),
-    },
-    'Reset',
-  );
-  const { button, stop } = starter({
+  const reset = button('Reset', () => figures.reset());
+  const { button: start, stop } = starter({
     words: 'Start metering',
     device: 'Microphone',
     run,
@@ -113,7 +106,7 @@ export function noise(body: HTMLElement): () => void {
         level,
         bar,
         meaning,
-        h('div', { class: 'actions' }, button, reset),
+        h('div', { class: 'actions' }, start, reset),
         totals,
         svg(
           'svg',

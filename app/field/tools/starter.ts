@@ -1,6 +1,6 @@
 /** The button that starts a tool's camera or microphone. */
-import { h } from '../../core/base/element';
 import { reason } from '../../core/base/text';
+import { button } from '../../core/ui/blocks';
 
 interface Starter {
   button: HTMLButtonElement;
@@ -24,29 +24,29 @@ interface Start {
 
 export function starter({ words, device, run, tell, next }: Start): Starter {
   let running = new AbortController();
-  const button = h('button', { type: 'button', class: 'btn primary', onclick: () => void start() }, words);
+  const press = button(words, () => start(), 'primary');
 
   async function start(): Promise<void> {
-    const focused = document.activeElement === button;
+    const focused = document.activeElement === press;
     running = new AbortController();
     const { signal } = running;
     const fail = (failure: unknown): void => {
       if (signal.aborted) return;
       running.abort();
       tell(`${device} unavailable: ${reason(failure)} (needs HTTPS and permission).`);
-      button.hidden = button.disabled = false;
+      press.hidden = press.disabled = false;
     };
-    button.disabled = true;
+    press.disabled = true;
     try {
       const stream = await run(signal);
       // By a phone call, say, or in the browser's own settings. What it gives from then on would pass for a reading.
       for (const track of stream.getTracks()) track.onended = () => fail('it was switched off');
-      button.hidden = true;
+      press.hidden = true;
       if (focused) next.focus();
     } catch (failure) {
       fail(failure);
     }
   }
 
-  return { button, stop: () => running.abort() };
+  return { button: press, stop: () => running.abort() };
 }

@@ -2,7 +2,7 @@
 import { fmtTime, noonOf, parseISO, todayISO } from '../../core/base/dates';
 import { h, nodes } from '../../core/base/element';
 import type { Geo } from '../../core/store/model';
-import { kv } from '../../core/ui/blocks';
+import { button, kv } from '../../core/ui/blocks';
 import { dayLength, lightAt } from '../daylight';
 import { getPosition, getTimes, type SunTimes } from '../sun';
 import { arc } from './elevation-chart';
@@ -41,7 +41,6 @@ function planner(view: HTMLElement, place: Geo): () => void {
     onchange: () => choose(date.value),
     onblur: () => (date.value = day()),
   });
-  const now = h('button', { type: 'button', class: 'btn', onclick: () => choose('') }, 'Now');
 
   const day = (): string => chosen || todayISO();
   const isLive = (): boolean => scrub === null && day() === todayISO();
@@ -107,7 +106,7 @@ function planner(view: HTMLElement, place: Geo): () => void {
           'div',
           { class: 'date-row' },
           h('label', null, h('span', { class: 'field-label' }, 'Date'), date),
-          now,
+          button('Now', () => choose('')),
         ),
       ),
       h('div', { class: 'stack' }, times, aim.el),

@@ -1,5 +1,6 @@
 /** Distances and heights on level ground, from the tilt of a phone held at a known height. */
 import { h } from '../../core/base/element';
+import { button } from '../../core/ui/blocks';
 import { openMedia, rearCamera } from '../../core/ui/media';
 import { haptic } from '../../core/ui/prefs';
 import { cameraHeight, saveCameraHeight } from '../defaults';
@@ -30,22 +31,14 @@ export function tiltCard(units: LengthUnits): { el: HTMLElement; stop: () => voi
     'Tap Start, hold the phone upright and aim the crosshair at the point where your subject meets the ground.',
   );
   const subject = h('p', { class: 'tilt-subject' });
-  const begin = h('button', { type: 'button', class: 'btn primary', onclick: () => void start() }, 'Start');
-  const freeze = h(
-    'button',
-    {
-      type: 'button',
-      class: 'btn',
-      disabled: true,
-      onclick: () => {
-        frozen = frozen === null ? (live ?? NaN) : null;
-        freeze.textContent = frozen === null ? 'Freeze' : 'Unfreeze';
-        if (frozen !== null) haptic(12);
-        paint();
-      },
-    },
-    'Freeze',
-  );
+  const begin = button('Start', () => start(), 'primary');
+  const turn = (): void => {
+    frozen = frozen === null ? (live ?? NaN) : null;
+    freeze.textContent = frozen === null ? 'Freeze' : 'Unfreeze';
+    if (frozen !== null) haptic(12);
+    paint();
+  };
+  const freeze = button('Freeze', turn, '', { disabled: true });
 
   function paint(): void {
     if (frozen !== null) paintTop(frozen);

@@ -1,5 +1,6 @@
 /** The colour of a light, read off a grey card through the camera. */
 import { h } from '../../core/base/element';
+import { button } from '../../core/ui/blocks';
 import { openMedia, rearCamera } from '../../core/ui/media';
 import {
   averageColour,
@@ -29,20 +30,12 @@ export function wb(body: HTMLElement): () => void {
     h('p', null, 'Point the camera at a neutral grey or white card in the light you want to measure.'),
   );
   const note = h('p', { class: 'muted small' });
-  const hold = h(
-    'button',
-    {
-      type: 'button',
-      class: 'btn',
-      disabled: true,
-      onclick: () => {
-        held = held ? null : live;
-        hold.textContent = held ? 'Release' : 'Hold reading';
-      },
-    },
-    'Hold reading',
-  );
-  const { button, stop } = starter({
+  const turn = (): void => {
+    held = held ? null : live;
+    hold.textContent = held ? 'Release' : 'Hold reading';
+  };
+  const hold = button('Hold reading', turn, '', { disabled: true });
+  const { button: start, stop } = starter({
     words: 'Start camera',
     device: 'Camera',
     run,
@@ -53,7 +46,7 @@ export function wb(body: HTMLElement): () => void {
     next: hold,
   });
 
-  const view = h('div', { class: 'viewfinder' }, picture, h('i', { class: 'reticle' }), button);
+  const view = h('div', { class: 'viewfinder' }, picture, h('i', { class: 'reticle' }), start);
 
   async function run(signal: AbortSignal): Promise<MediaStream> {
     const camera = await openMedia(rearCamera(), signal);

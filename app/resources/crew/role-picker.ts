@@ -1,5 +1,6 @@
 /** The menu of crew roles: by department, by any of their names in a search, or one that the person types. */
 import { h } from '../../core/base/element';
+import { button } from '../../core/ui/blocks';
 import { findBox } from '../../core/ui/find-box';
 import { announce, toast } from '../../core/ui/messages';
 import { focusable, sheet } from '../../core/ui/sheet';
@@ -53,11 +54,7 @@ export function pickRole({ current, onPick }: PickRole): void {
           'div',
           { class: 'role-now' },
           h('p', null, 'Chosen: ', h('b', null, now)),
-          h(
-            'button',
-            { type: 'button', class: 'btn small', onclick: () => choice.choose('') },
-            'Clear the role',
-          ),
+          button('Clear the role', () => choice.choose(''), 'small'),
         ),
     ),
     hint,
@@ -114,11 +111,7 @@ function roleSearch(choice: RoleChoice, onSearch: (searching: boolean) => void):
     if (!hits.length)
       results.append(
         h('p', null, `No role like “${typed}” in the list.`),
-        h(
-          'button',
-          { type: 'button', class: 'btn', onclick: () => useTyped(choice, typed) },
-          `Use “${resolveRole(typed, myRoles())}” as the role`,
-        ),
+        button(`Use “${resolveRole(typed, myRoles())}” as the role`, () => useTyped(choice, typed)),
       );
     speaking = window.setTimeout(() => announce(found(hits.length, more)), SPOKEN_AFTER);
   }
@@ -158,12 +151,7 @@ function typedRole(choice: RoleChoice): HTMLElement {
     'div',
     { class: 'field' },
     h('label', { class: 'field-label', for: box.id }, 'Not in the list? Type another role'),
-    h(
-      'div',
-      { class: 'role-typed' },
-      box,
-      h('button', { type: 'button', class: 'btn', onclick: use }, 'Use this role'),
-    ),
+    h('div', { class: 'role-typed' }, box, button('Use this role', use)),
     h('p', { class: 'hint' }, 'It is kept under My roles for next time, once the form is saved.'),
   );
 }

@@ -1,7 +1,7 @@
 /** The Equipment section: the items owned, and the kits made of them. */
 import { h, type Child } from '../../core/base/element';
 import { db } from '../../core/store/database';
-import { tabs } from '../../core/ui/blocks';
+import { button, tabs } from '../../core/ui/blocks';
 import { selfDrawn } from '../../core/ui/redraw';
 import type { Section } from '../../core/ui/section';
 import { listHead } from '../list-page';
@@ -35,15 +35,7 @@ function contents(redraw: () => void): Child {
   const items = view === 'items';
   return [
     items ? listHead('Equipment', editGear) : listHead('Equipment', editKit, '+ New kit'),
-    h(
-      'div',
-      { class: 'subactions' },
-      h(
-        'button',
-        { type: 'button', class: 'btn small', onclick: () => void exportAssetRegister() },
-        '🧾 Asset register (CSV)',
-      ),
-    ),
+    h('div', { class: 'subactions' }, button('🧾 Asset register (CSV)', exportAssetRegister, 'small')),
     tabs(
       'Equipment',
       [

@@ -6,7 +6,7 @@ import { same } from '../../core/store/compare';
 import { byId, changeRecord } from '../../core/store/database';
 import type { Amount, GearItem, ServiceEntry } from '../../core/store/model';
 import { inMoney } from '../../core/store/queries';
-import { iconButton } from '../../core/ui/blocks';
+import { button, iconButton } from '../../core/ui/blocks';
 import { openForm } from '../../core/ui/form/form';
 import { toast } from '../../core/ui/messages';
 import { redrawKeeping } from '../../core/ui/redraw';
@@ -111,27 +111,16 @@ export function serviceSheet({ id, name = '' }: GearItem): void {
   const draw = (): void => {
     const item = byId('gear', id);
     if (!item) return close();
+    const edit = (): void => {
+      close();
+      const now = byId('gear', id);
+      if (now) editGear(now);
+    };
     const actions = h(
       'div',
       { class: 'actions' },
-      h(
-        'button',
-        { type: 'button', class: 'btn primary', onclick: () => addLogEntry(item, draw) },
-        '+ Log an entry',
-      ),
-      h(
-        'button',
-        {
-          type: 'button',
-          class: 'btn',
-          onclick: () => {
-            close();
-            const now = byId('gear', id);
-            if (now) editGear(now);
-          },
-        },
-        'Edit item (interval, warranty, firmware)',
-      ),
+      button('+ Log an entry', () => addLogEntry(item, draw), 'primary'),
+      button('Edit item (interval, warranty, firmware)', edit),
     );
     redrawKeeping(body, () =>
       body.replaceChildren(...nodes(whereItStands(item), actions, entriesOf(item, draw))),

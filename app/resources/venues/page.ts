@@ -4,7 +4,7 @@ import { h, type Child } from '../../core/base/element';
 import { mailUrl, telUrl } from '../../core/base/links';
 import type { Venue } from '../../core/store/model';
 import { activeBookings, byDate, endOf } from '../../core/store/queries';
-import { backBtn, kv } from '../../core/ui/blocks';
+import { backBtn, button, kv } from '../../core/ui/blocks';
 import { hasGeo, mapButtons, miniMap } from '../../core/ui/map';
 import { editVenue } from './form';
 import { show } from './navigation';
@@ -31,11 +31,7 @@ export function detail(venue: Venue): Child {
       'div',
       { class: 'page-head' },
       backBtn('Venues', () => show()),
-      h(
-        'button',
-        { type: 'button', class: 'btn', 'data-fk': 'edit-venue', onclick: () => editVenue(venue) },
-        'Edit',
-      ),
+      button('Edit', () => editVenue(venue), '', { 'data-fk': 'edit-venue' }),
     ),
     h(
       'div',
