@@ -41,7 +41,7 @@ test('a new booking takes its kit, its place and what its template adds, and ope
   await form.getByLabelText('Job type').selectOptions('📐 Car shoot');
   await form.getByLabelText('Venue').selectOptions('Pier 4');
   await form.getByLabelText('Run and gun').click();
-  const headings = [...document.querySelectorAll('.check-group h4')].map(({ textContent }) => textContent);
+  const headings = [...document.querySelectorAll('.check-group h3')].map(({ textContent }) => textContent);
   expect(headings).toEqual(['Cameras', 'Other', 'Power']);
   await save();
 

@@ -29,11 +29,10 @@ export const about = (...parts: (string | false | undefined)[]): HTMLElement | n
 export const costText = (cost: Typed | undefined): string =>
   cost == null || cost === '' ? '' : `${currency()}${cost}`;
 
-/** Takes its row away, and leaves the focus to the row before. */
-export const removeButton = (label: string, remove: () => void): HTMLElement => {
-  const cross = iconButton('✕', label, () => {
-    cross.parentElement?.previousElementSibling?.querySelector('input')?.focus();
-    remove();
-  });
-  return cross;
-};
+/** Takes a line away. What the line says tells the button from the others. */
+export const removeButton = (
+  label: string,
+  line: { id: string; text: string },
+  remove: () => void,
+): HTMLElement =>
+  iconButton('✕', label, remove, { 'data-fk': `remove:${line.id}`, 'aria-description': line.text });

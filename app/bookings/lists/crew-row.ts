@@ -1,5 +1,5 @@
 /** One person on a booking: whether they are coming, when they are called, and the ways to reach them. */
-import { h, type Child } from '../../core/base/element';
+import { h } from '../../core/base/element';
 import { telUrl } from '../../core/base/links';
 import type { Booking, CrewState } from '../../core/store/model';
 import { button, pill } from '../../core/ui/blocks';
@@ -44,8 +44,12 @@ export function crewRow(booking: Booking, person: Person, { sub, onEdit }: CrewR
     if (!state) setState(booking, id, 'asked');
   };
   const about = [role, sub].filter(Boolean).join(' · ');
-  const way = (key: string, words: Child, href: string, onclick?: () => void): HTMLElement =>
-    h('a', { class: 'btn ghost small', href, 'data-fk': `crew-${key}:${id}`, onclick }, words);
+  const way = (key: string, words: string, href: string, onclick?: () => void): HTMLElement =>
+    h(
+      'a',
+      { class: 'btn ghost small', href, 'data-fk': `crew-${key}:${id}`, onclick, 'aria-description': name },
+      words,
+    );
   return h(
     'li',
     { class: 'line crew-row' },
@@ -68,7 +72,11 @@ export function crewRow(booking: Booking, person: Person, { sub, onEdit }: CrewR
         phone && way('text', '💬 Ask by text', askByText(booking, person), asked),
         email && way('mail', '✉ Ask by email', askByMail(booking, person), asked),
         phone && way('phone', '📞 Call', telUrl(phone)),
-        onEdit && button('✎ Edit', onEdit, 'ghost small', { 'data-fk': `crew-edit:${id}` }),
+        onEdit &&
+          button('✎ Edit', onEdit, 'ghost small', {
+            'data-fk': `crew-edit:${id}`,
+            'aria-description': name,
+          }),
       ),
     ),
   );

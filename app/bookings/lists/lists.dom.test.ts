@@ -139,7 +139,7 @@ test('shots are added a line each, ticked and removed', async () => {
   await expect.element(page.getByText('Shot list · 1/3')).toBeVisible();
   await button('Remove shot').nth(1).click();
   expect(stored().shots?.map(({ text }) => text)).toEqual(['Pier', 'Gulls']);
-  await expect.element(box('Pier')).toHaveFocus();
+  await expect.element(box('Gulls')).toHaveFocus();
 });
 
 test('a card is cleared only once it is on two drives', async () => {

@@ -69,6 +69,8 @@ export function editCast(booking: Booking): void {
           class: label ? 'btn ghost icon' : 'btn ghost',
           'data-does': does,
           'aria-label': label,
+          // Its word is the same for everyone.
+          'aria-description': !label && name,
           disabled,
           onclick,
         },

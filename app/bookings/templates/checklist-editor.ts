@@ -56,7 +56,10 @@ function typeFold(type: string, label: string, done: () => void): HTMLElement {
       h(
         'div',
         { class: 'actions' },
-        button('Reset this type to defaults', reset, 'small', { 'data-fk': `reset:${type}` }),
+        button('Reset this type to defaults', reset, 'small', {
+          'data-fk': `reset:${type}`,
+          'aria-description': label,
+        }),
       ),
     ),
     TPL_OPEN,

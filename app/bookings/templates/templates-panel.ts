@@ -27,6 +27,7 @@ export const projectTemplatesPanel = (): HTMLElement =>
 
 function templateCard(template: ProjectTemplate, done: () => void): HTMLElement {
   const { id, base, crew = [], deliverables = [] } = template;
+  const title = templateTitle(template);
   const facts = [
     `checklists: ${typeLabel(base)}`,
     timesText(template),
@@ -34,11 +35,11 @@ function templateCard(template: ProjectTemplate, done: () => void): HTMLElement 
     deliverables.length && `${deliverables.length} deliverables`,
   ];
   const small = (words: string, onclick: () => void): HTMLElement =>
-    button(words, onclick, 'small', { 'data-fk': `${words}:${id}` });
+    button(words, onclick, 'small', { 'data-fk': `${words}:${id}`, 'aria-description': title });
   return h(
     'div',
     { class: 'card', 'data-id': id },
-    h('b', null, templateTitle(template)),
+    h('b', null, title),
     h('p', { class: 'muted' }, facts.filter(Boolean).join(' · ')),
     h(
       'div',

@@ -18,7 +18,7 @@ export function checklist(booking: Booking, stage: Stage, actions: Actions): HTM
   const items = itemsFor(booking, stage);
   return h(
     'div',
-    { class: 'checklist' },
+    { class: 'checklist', role: 'group', 'aria-label': stage },
     items.map(item => itemRow(booking, item, actions)),
     items.length > 0 && wholeStage(booking, stage, items),
     addRow({
@@ -45,7 +45,7 @@ function itemRow(
     { class: 'check-row' },
     h('label', { class: done ? 'check done' : 'check' }, box, h('span', null, text)),
     open && iconButton('→', `Open: ${text}`, open, { title: 'Open what this line is about' }),
-    custom && removeButton('Remove item', () => removeCustomItem(booking, id)),
+    custom && removeButton('Remove item', { id, text }, () => removeCustomItem(booking, id)),
   );
 }
 

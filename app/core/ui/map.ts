@@ -38,7 +38,11 @@ export function mapButtons(place: Place, { quiet = false } = {}): HTMLElement | 
   if (!dest(place)) return null;
   const saved = safeUrl(place.mapLink);
   const link = (words: string, href: string): HTMLElement =>
-    h('a', { class: quiet ? 'btn ghost small' : 'btn small', href, ...OUTSIDE }, words);
+    h(
+      'a',
+      { class: quiet ? 'btn ghost small' : 'btn small', href, ...OUTSIDE, 'aria-description': place.name },
+      words,
+    );
   return h(
     'div',
     { class: quiet ? 'actions quiet' : 'actions' },

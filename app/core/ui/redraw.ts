@@ -8,15 +8,16 @@ const NOT_TYPED = /^(checkbox|radio|file|button|submit|range|color)$/;
 type Box = HTMLInputElement | HTMLTextAreaElement;
 
 /**
- * What makes a control the same one after a redraw: its own focus key, or its kind, its name and the words beside it. A
- * control that every card of a list has needs the key: cards change places.
+ * What makes a control the same one after a redraw: its own focus key, or its kind, its name, the words beside it and what
+ * describes it. A control that every card of a list has needs the key, or a description: cards change places.
  */
 function controlKey(element: Element): string {
   const own = element.getAttribute('data-fk');
   if (own !== null) return own;
   const name = element.id || element.getAttribute('aria-label') || element.getAttribute('name') || '';
   const words = (element.closest('label') ?? element).textContent.trim().slice(0, 80);
-  return [element.tagName, element.getAttribute('type') ?? '', name, words].join('|');
+  const about = element.getAttribute('aria-description') ?? '';
+  return [element.tagName, element.getAttribute('type') ?? '', name, words, about].join('|');
 }
 
 const controlsIn = (root: HTMLElement): HTMLElement[] => [...root.querySelectorAll<HTMLElement>(CONTROLS)];

@@ -100,7 +100,7 @@ function personCard(person: CrewPerson, booked: string[]): HTMLElement {
   const { id, name = '', phone, email, notes } = person;
   const link = safeUrl(person.link);
   const way = (words: string, href: string, outside = {}): HTMLElement =>
-    h('a', { class: 'btn ghost small', href, ...outside }, words);
+    h('a', { class: 'btn ghost small', href, ...outside, 'aria-description': name }, words);
   return h(
     'li',
     { class: 'card crew-card', 'data-id': id },

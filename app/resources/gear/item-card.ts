@@ -77,6 +77,8 @@ function placeButton(item: GearItem): HTMLElement {
       type: 'button',
       class: place ? 'where' : 'where muted',
       'aria-label': `Where ${item.name ?? ''} is`,
+      // Its name leaves out where.
+      'aria-description': place,
       title: 'Change where it is',
       'data-fk': `where:${item.id}`,
       onclick: () => moveItem(item),

@@ -84,8 +84,9 @@ function whereItStands(item: GearItem): Child {
 
 const kindWords = new Map(LOG_KINDS);
 
-const entryCard = ({ date, kind, cost, note }: ServiceEntry, remove: () => void): HTMLElement =>
-  h(
+const entryCard = ({ id, date, kind, cost, note }: ServiceEntry, remove: () => void): HTMLElement => {
+  const what = kindWords.get(kind ?? '') ?? kindWords.get('other');
+  return h(
     'li',
     { class: 'card' },
     h(
@@ -94,16 +95,20 @@ const entryCard = ({ date, kind, cost, note }: ServiceEntry, remove: () => void)
       h(
         'div',
         null,
-        h('b', null, kindWords.get(kind ?? '') ?? kindWords.get('other')),
+        h('b', null, what),
         h(
           'p',
           { class: 'muted small as-typed' },
           [date && fmtShort(date), inMoney(cost), note].filter(Boolean).join(' · '),
         ),
       ),
-      iconButton('✕', 'Remove entry', remove),
+      iconButton('✕', 'Remove entry', remove, {
+        'data-fk': `entry:${id}`,
+        'aria-description': [what, date && fmtShort(date)].filter(Boolean).join(', '),
+      }),
     ),
   );
+};
 
 export function serviceSheet({ id, name = '' }: GearItem): void {
   const body = h('div', { class: 'stack' });

@@ -38,6 +38,9 @@ const policyCard = (policy: Policy, today: string): HTMLElement => {
   const renewal = renewalOf(policy);
   const left = renewal && timeLeft(renewal, today);
   const link = safeUrl(policy.link);
+  const which = [type, provider].filter(Boolean).join(', ');
+  const way = (words: string, href: string, outside = {}): HTMLElement =>
+    h('a', { class: 'btn small', href, ...outside, 'aria-description': which }, words);
   return h(
     'li',
     { class: 'card', 'data-id': id },
@@ -51,7 +54,10 @@ const policyCard = (policy: Policy, today: string): HTMLElement => {
         h('p', { class: 'muted small' }, [provider, number && `#${number}`].filter(Boolean).join(' · ')),
       ),
       left && pill(left.words, left.as),
-      iconButton('✎', 'Edit policy', () => editPolicy(policy), { 'data-fk': `edit:${id}` }),
+      iconButton('✎', 'Edit policy', () => editPolicy(policy), {
+        'data-fk': `edit:${id}`,
+        'aria-description': which,
+      }),
     ),
     kv(
       ['Cover', inMoney(cover)],
@@ -62,9 +68,9 @@ const policyCard = (policy: Policy, today: string): HTMLElement => {
       h(
         'div',
         { class: 'actions' },
-        phone && h('a', { class: 'btn small', href: telUrl(phone) }, '📞 Provider'),
-        claims && h('a', { class: 'btn small', href: telUrl(claims) }, '🚨 Claims'),
-        link && h('a', { class: 'btn small', href: link, ...OUTSIDE }, '📄 Document'),
+        phone && way('📞 Provider', telUrl(phone)),
+        claims && way('🚨 Claims', telUrl(claims)),
+        link && way('📄 Document', link, OUTSIDE),
       ),
     notes && h('p', { class: 'muted as-typed' }, notes),
   );

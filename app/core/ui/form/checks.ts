@@ -94,7 +94,7 @@ export const checks: MakeControl = (field, id, values, state) => {
   };
 
   const groups = [...groupBy(options, option => option.group ?? '')].map(([name, group]) =>
-    h('div', { class: 'check-group' }, name && h('h4', null, name), group.map(row)),
+    h('div', { class: 'check-group' }, name && h('h3', null, name), group.map(row)),
   );
   state.boxes.set(key, boxes);
   state.steppers.set(key, new Map([...steppers].map(([value, amount]) => [value, amount.raise])));
