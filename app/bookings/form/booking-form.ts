@@ -28,9 +28,9 @@ const ownedChecks = (): CheckOption[] =>
     .sort((a, b) => compare(a.group, b.group))
     .map(item => ({ ...item, hint: item.qtyMax > 1 ? `(${item.qtyMax} owned)` : undefined }));
 
-function fields(): Field<keyof Booking>[] {
+function fields(): (Field<keyof Booking> | false)[] {
   const breakMinutes = defaultBreak();
-  const all: (Field<keyof Booking> | false)[] = [
+  return [
     { key: 'title', label: 'Project', wide: true, required: true, placeholder: 'e.g. Brand film for…' },
     { key: 'client', label: 'Client' },
     {
@@ -121,7 +121,6 @@ function fields(): Field<keyof Booking>[] {
     { key: 'breakNote', label: 'Break terms', placeholder: 'e.g. 30 min lunch + 2 × 15 min' },
     { key: 'notes', label: 'Notes', type: 'textarea', rows: 3 },
   ];
-  return all.filter(field => field !== false);
 }
 
 export function openBookingForm(booking: Partial<Booking>, go: Go): void {

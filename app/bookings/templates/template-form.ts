@@ -45,7 +45,7 @@ export function editProjectTemplate(
 export const saveBookingAsTemplate = (booking: Booking, onDone?: OnDone): void =>
   editProjectTemplate(templateFromBooking(booking), onDone);
 
-const fields = (): Field<Extract<keyof ProjectTemplate, string>>[] => [
+const fields = (): (Field<Extract<keyof ProjectTemplate, string>> | false)[] => [
   {
     key: 'name',
     label: 'Template name',
@@ -65,20 +65,12 @@ const fields = (): Field<Extract<keyof ProjectTemplate, string>>[] => [
   { key: 'end', label: 'Usual finish', type: 'time' },
   { key: 'breakMinutes', label: 'Approved break per day (minutes)', type: 'number', min: 0 },
   { key: 'breakNote', label: 'Break terms' },
-  ...(db.kits.length
-    ? [
-        {
-          key: 'kits' as const,
-          label: 'Kits',
-          type: 'checks' as const,
-          checks: db.kits.map(({ id, name = '', description }) => ({
-            value: id,
-            label: name,
-            hint: description,
-          })),
-        },
-      ]
-    : []),
+  db.kits.length > 0 && {
+    key: 'kits',
+    label: 'Kits',
+    type: 'checks',
+    checks: db.kits.map(({ id, name = '', description }) => ({ value: id, label: name, hint: description })),
+  },
   {
     key: 'gear',
     label: 'Equipment',

@@ -17,7 +17,8 @@ export type { CheckOption, Column, Field, Notes } from './field';
 
 export interface FormOptions<T extends object> {
   title: string;
-  fields: Field[];
+  /** One that has nothing to ask is false. */
+  fields: (Field | false)[];
   /** The record being edited. The form never changes it. */
   values?: Partial<T>;
   /**
@@ -68,14 +69,16 @@ export function openForm<T extends object>(options: FormOptions<T>): void {
   const form = h('form', { class: 'form', autocomplete: 'off' });
   const state: FormState = { form, boxes: new Map(), steppers: new Map(), noted: new Map() };
   const controls: Control[] = [];
-  const blocks = fields.map((field, at) => {
-    const id = `f-${at}-${field.key}`;
-    const control = (KINDS[field.type ?? 'text'] ?? lineBox)(field, id, values, state);
-    controls.push(control);
-    const drawn = block(field, id, control);
-    state.noted.set(field.key, drawn);
-    return drawn;
-  });
+  const blocks = fields
+    .filter(field => field !== false)
+    .map((field, at) => {
+      const id = `f-${at}-${field.key}`;
+      const control = (KINDS[field.type ?? 'text'] ?? lineBox)(field, id, values, state);
+      controls.push(control);
+      const drawn = block(field, id, control);
+      state.noted.set(field.key, drawn);
+      return drawn;
+    });
   const read = (): Values => Object.assign({}, ...controls.map(control => control.read())) as Values;
 
   if (notes) {

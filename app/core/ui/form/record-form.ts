@@ -10,7 +10,7 @@ export interface RecordFormOptions<T extends object> extends Pick<
   FormOptions<T>,
   'title' | 'saveLabel' | 'validate' | 'notes'
 > {
-  fields: Field<Extract<keyof T, string>>[];
+  fields: (Field<Extract<keyof T, string>> | false)[];
   /**
    * Tidies the record about to be stored, in place. `before` is the stored one as it was, when there is one; `values` are
    * the form's, also where the person changed nothing.
