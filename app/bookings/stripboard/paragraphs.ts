@@ -113,11 +113,13 @@ const ENDED = /[.!?:;…”’)\]—"'-]$/;
 /** Joins lines that a program wrapped: one that ends in the middle of a sentence goes on in the next. */
 export function unwrap(paras: Paragraph[]): Paragraph[] {
   const joined: Paragraph[] = [];
+  let before = '';
   for (const { text, kind } of paras) {
     const last = joined.at(-1);
-    if (kind === 'para' && (last?.kind === 'dialogue' || last?.kind === 'para') && !ENDED.test(last.text))
+    if (kind === 'para' && (last?.kind === 'dialogue' || last?.kind === 'para') && !ENDED.test(before))
       last.text += ` ${text}`;
     else joined.push(para(kind, text));
+    before = text;
   }
   return joined;
 }

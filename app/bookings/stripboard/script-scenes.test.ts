@@ -230,3 +230,7 @@ I am alone.`),
 
   test('are none in a text without headings', () => expect(parseScenes('Dear Ana,\n\nHello.')).toEqual([]));
 });
+
+test('a long file that is no script holds nothing up', () => {
+  expect(parseScenes('"a\n'.repeat(100_000))).toEqual([]);
+}, 5_000);
