@@ -73,8 +73,8 @@ function focusNear(root: HTMLElement, gone: HTMLElement, before: HTMLElement[]):
   const at = before.indexOf(gone);
   for (const old of [...before.slice(at + 1), ...before.slice(0, at).reverse()]) {
     const [control, twin] = drawn.get(controlKey(old)) ?? [];
-    // Of several alike, nobody knows which was the near one.
-    if (!control || twin) continue;
+    // Of several alike, nobody knows which was the near one. And a box would bring up a phone's keyboard.
+    if (!control || twin || isTyped(control)) continue;
     control.focus({ preventScroll: true });
     if (document.activeElement === control) return;
   }
