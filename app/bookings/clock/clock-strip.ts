@@ -29,6 +29,9 @@ export function initClockBar(holder: HTMLElement): void {
 
   const paint = (now: number): void => {
     const shift = running();
+    // The strip goes with its buttons: whoever pressed one goes on at the top of the page.
+    if (!shift && holder.contains(document.activeElement))
+      document.getElementById('page')?.focus({ preventScroll: true });
     holder.hidden = !shift;
     if (!shift) return silence();
     const booking = byId('bookings', shift.bookingId);
