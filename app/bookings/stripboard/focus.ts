@@ -48,6 +48,8 @@ export function restoreFocus(page: HTMLElement): void {
     const control = key && page.querySelector<HTMLElement>(`[data-fk="${CSS.escape(key)}"]`);
     if (!control) return;
     control.focus({ preventScroll: true });
-    if (follow) control.closest('li')?.scrollIntoView({ block: 'nearest' });
+    // By keyboard, nobody is to look for it. A finger that adds scenes one after another stays at the button for the next.
+    if (follow || (moved && control.matches(':focus-visible')))
+      control.closest('li')?.scrollIntoView({ block: 'nearest' });
   });
 }
