@@ -7,8 +7,7 @@ import { announce } from '../../core/ui/messages';
 import { bookingCard } from '../booking-card';
 import { monthOf } from './calendar';
 import { calendarNav } from './calendar-nav';
-import { newBooking } from '../form/new-booking';
-import { blankBooking, editBooking } from '../form/edit-booking';
+import { blankBooking, editBooking, newBooking } from '../form/open';
 import { here, type Go } from '../navigation';
 import { sunLine } from '../sun-line';
 

@@ -8,9 +8,9 @@ import { onUse } from '../../core/ui/load';
 import { bookingCard } from '../booking-card';
 import { nextUp } from './calendar';
 import { calendarPanel } from './calendar-panel';
+import { newBooking } from '../form/open';
 import { openHoursSheet } from '../hours/open';
 import type { Go } from '../navigation';
-import { newBooking } from '../form/new-booking';
 
 const pipeline = onUse('the pipeline', () => import('../workflow/pipeline'));
 

@@ -3,7 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import { byId, changeRecord, db, replace, upsert } from '../../core/store/database';
 import { blank, type Booking } from '../../core/store/model';
 import { openBookingForm } from './booking-form';
-import { blankBooking } from './edit-booking';
+import { blankBooking } from './open';
 
 const go = vi.fn();
 const form = page.getByRole('dialog');

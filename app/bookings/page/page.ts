@@ -7,7 +7,7 @@ import { onDay } from '../../core/store/queries';
 import { backBtn, button } from '../../core/ui/blocks';
 import { openVenue } from '../../resources/venues/navigation';
 import { boardPlan } from '../board';
-import { editBooking } from '../form/edit-booking';
+import { editBooking } from '../form/open';
 import { hoursBlock } from '../hours/hours-block';
 import { openHoursSheet } from '../hours/open';
 import { deliverablesBlock } from '../lists/deliverables';

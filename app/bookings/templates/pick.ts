@@ -1,12 +1,19 @@
-/** Picks the project template that a new booking starts from. */
+/** A new booking that starts from one of the person's templates. */
 import { h } from '../../core/base/element';
 import { count } from '../../core/base/text';
 import type { ProjectTemplate } from '../../core/store/model';
 import { button } from '../../core/ui/blocks';
 import { sheet } from '../../core/ui/sheet';
 import { timesText } from '../display';
+import { openBookingForm } from '../form/booking-form';
+import { blankBooking } from '../form/open';
+import type { Go } from '../navigation';
 import { projectTemplates, templateTitle, typeLabel } from '../workflow/job-types';
+import { applyTemplateDefaults } from './apply';
 import { editProjectTemplate } from './template-form';
+
+export const bookFromTemplate = (day: string, go: Go): void =>
+  pickTemplate(template => openBookingForm(applyTemplateDefaults(blankBooking(day), template), go));
 
 function summary(template: ProjectTemplate): string {
   const { base, kits = [], gear = [], crew = [], deliverables = [] } = template;
