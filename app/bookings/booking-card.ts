@@ -9,7 +9,7 @@ import './booking-card.css';
 import { asEditDay } from './calendar/calendar';
 import { holdToDelete } from './delete-booking';
 import { dateRange, pill, timesText } from './display';
-import { hiredPeople } from './lists/hired';
+import { hiredPeople } from './lists/lines';
 
 interface CardOptions {
   /** Says when the booking is. On the list of one day, only a booking of several days does. */

@@ -13,28 +13,21 @@ export interface Person {
   email?: string;
 }
 
-export const CREW_STATES: readonly (readonly [state: CrewState, words: string])[] = [
-  ['', 'Not asked'],
-  ['asked', 'Asked'],
-  ['confirmed', 'Confirmed'],
-  ['declined', 'Declined'],
-];
-
-/** The booking status whose colour says how far it is. */
-const COLOURS: Record<CrewState, Status> = {
-  '': 'Archived',
-  asked: 'Enquiry',
-  confirmed: 'Confirmed',
-  declined: 'Cancelled',
-};
+/** Each with the booking status whose colour says how far it is. */
+export const CREW_STATES = [
+  ['', 'Not asked', 'Archived'],
+  ['asked', 'Asked', 'Enquiry'],
+  ['confirmed', 'Confirmed', 'Confirmed'],
+  ['declined', 'Declined', 'Cancelled'],
+] as const satisfies [state: CrewState, words: string, as: Status][];
 
 const answerOf = <T>(answers: Record<string, T> | undefined, id: string): T | undefined =>
   answers && Object.hasOwn(answers, id) ? answers[id] : undefined;
 
 export function stateOf(booking: Booking, id: string): { state: CrewState; words: string; as: Status } {
   const stored = answerOf(booking.crewStatus, id);
-  const [state, words] = CREW_STATES.find(([its]) => its === stored) ?? (['', 'Not asked'] as const);
-  return { state, words, as: COLOURS[state] };
+  const [state, words, as] = CREW_STATES.find(([its]) => its === stored) ?? CREW_STATES[0];
+  return { state, words, as };
 }
 
 /** Empty for the call of the whole crew. */

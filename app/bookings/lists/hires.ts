@@ -8,8 +8,7 @@ import type { Field } from '../../core/ui/form/field';
 import { rateFields } from '../../core/ui/form/rate';
 import { addButton } from './block';
 import { crewRow } from './crew-row';
-import { hiredPeople } from './hired';
-import { openLineForm } from './lines';
+import { hiredPeople, openLineForm } from './lines';
 
 const fields = (hire?: Hire): Field<Extract<keyof Hire, string>>[] => [
   { key: 'name', label: 'Name', required: true },

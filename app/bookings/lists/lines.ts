@@ -1,8 +1,8 @@
 /** The lines that a booking carries: people hired, equipment rented, shots. Each is changed as it is stored now. */
 import { uid } from '../../core/base/text';
 import { changeRecord } from '../../core/store/database';
-import type { Booking } from '../../core/store/model';
-import { splitHires } from '../../core/store/shape';
+import type { Booking, Hire, Rental } from '../../core/store/model';
+import { migrateBooking, splitHires } from '../../core/store/shape';
 import { onUse } from '../../core/ui/load';
 import type { LineFormOptions } from './line-form';
 
@@ -14,6 +14,10 @@ export type Which = Pick<Booking, 'id'>;
 
 export const linesIn = <Name extends ListName>(booking: Booking, list: Name): LineOf<Name>[] =>
   ((booking as Record<ListName, unknown[] | undefined>)[list] ??= []) as LineOf<Name>[];
+
+// Older copies, and the people who share a booking from them, kept rented equipment among the people.
+export const hiredPeople = (booking: Booking): Hire[] => migrateBooking(booking).hires ?? [];
+export const rentalsOf = (booking: Booking): Rental[] => migrateBooking(booking).rentals ?? [];
 
 /** @returns false when the booking has gone: the person has been told */
 export const addLines = <Name extends ListName>(

@@ -7,7 +7,15 @@ import { addRow } from '../add-row';
 import { removeButton } from './block';
 import { addLines, changeLine, removeLine } from './lines';
 import './media.css';
-import { isSafe, MEDIA_STEPS } from './offload';
+
+/** The way of a memory card from the camera to its next use. */
+const MEDIA_STEPS = [
+  ['d1', 'Drive 1'],
+  ['d2', 'Drive 2'],
+  ['off', 'Offsite / cloud'],
+  ['ver', 'Verified'],
+  ['clr', 'Card cleared'],
+] as const satisfies [keyof MediaCard, string][];
 
 export function mediaBlock(booking: Booking): HTMLElement {
   const { media = [] } = booking;
@@ -49,7 +57,7 @@ export function mediaBlock(booking: Booking): HTMLElement {
 
 function cardRow(booking: Booking, card: MediaCard): HTMLElement {
   const { id, label } = card;
-  const safe = isSafe(card);
+  const safe = !!card.d1 && !!card.d2;
   return h(
     'div',
     { class: 'offload', role: 'group', 'aria-label': label },

@@ -5,8 +5,7 @@ import type { Booking, Rental, Status } from '../../core/store/model';
 import { pill } from '../../core/ui/blocks';
 import type { Field } from '../../core/ui/form/field';
 import { about, addButton, costText, lineCard, lineList } from './block';
-import { rentalsOf } from './hired';
-import { openLineForm } from './lines';
+import { openLineForm, rentalsOf } from './lines';
 
 const BOOKED = [
   ['no', 'Not yet', 'Enquiry'],

@@ -4,7 +4,7 @@ import type { Booking, Hire, Shot } from '../../core/store/model';
 import { shootDaysOf } from '../../core/store/queries';
 import { askByMail, askByText, stateOf } from './confirmation';
 import { progressOf } from './deliverables';
-import { hiredPeople, rentalsOf } from './hired';
+import { hiredPeople, rentalsOf } from './lines';
 import { groupShots } from './shot-groups';
 
 const booking = (fields: Partial<Booking> = {}): Booking => ({ id: 'b', date: '2026-03-30', ...fields });

@@ -1,14 +1,14 @@
 /** Asks whether a project whose every stage is complete may be archived. */
 import { byId, changeRecord } from '../../core/store/database';
-import type { Booking } from '../../core/store/model';
 import { toast } from '../../core/ui/messages';
+import type { Which } from '../lists/lines';
 import { allComplete } from './checklists';
 import { setStage } from './ticks';
 
 /** The question stops the page, so the tick that completed the project is drawn first. */
 const DRAWN = 60;
 
-export function offerArchive({ id }: Pick<Booking, 'id'>): void {
+export function offerArchive({ id }: Which): void {
   setTimeout(() => {
     const booking = byId('bookings', id);
     if (!booking || booking.status === 'Archived' || booking.archiveAsked || !allComplete(booking)) return;

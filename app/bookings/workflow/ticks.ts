@@ -2,11 +2,9 @@
 import { uid } from '../../core/base/text';
 import { changeRecord } from '../../core/store/database';
 import type { Booking } from '../../core/store/model';
+import type { Which } from '../lists/lines';
 import { hasCarriedTick, linesOf } from './checklists';
 import type { Stage } from './stages';
-
-/** Any copy of the booking: only the stored one is changed. */
-type Which = Pick<Booking, 'id'>;
 
 /** Gives each line a tick of its own, where it shared one with another line until now. */
 function ownTicks(booking: Booking): Record<string, number> {
