@@ -1,8 +1,7 @@
 /** The standard working day and the approved break, as Settings has them changed. */
 import { h } from '../../core/base/element';
-import { lsSet } from '../../core/store/device';
 import { numberSetting } from '../../core/ui/number-setting';
-import { DEFAULT_BREAK, defaultBreak, STANDARD_DAY, standardDay } from './settings';
+import { defaultBreak, saveDefaultBreak, saveStandardDay, standardDay } from './settings';
 
 export const dayPanel = (): HTMLElement =>
   h(
@@ -14,14 +13,14 @@ export const dayPanel = (): HTMLElement =>
       min: 1,
       max: 24,
       read: standardDay,
-      save: hours => lsSet(STANDARD_DAY, String(hours)),
+      save: saveStandardDay,
     }),
     numberSetting({
       label: 'Approved break a day (minutes)',
       hint: 'For a booking that sets none of its own.',
       min: 1,
       read: defaultBreak,
-      save: minutes => lsSet(DEFAULT_BREAK, String(minutes)),
+      save: saveDefaultBreak,
     }),
   );
 
