@@ -4,7 +4,7 @@ import { h, nodes, type Child } from '../../core/base/element';
 import { byId, db, subscribe } from '../../core/store/database';
 import { lsGet, lsSet } from '../../core/store/device';
 import type { Shift } from '../../core/store/model';
-import { button, chipRow } from '../../core/ui/blocks';
+import { button, chipRow, stats } from '../../core/ui/blocks';
 import { redrawKeeping } from '../../core/ui/redraw';
 import { sheet } from '../../core/ui/sheet';
 import { running } from './clocking';
@@ -12,7 +12,7 @@ import { exportCsv } from './hours-csv';
 import './hours.css';
 import { standardDay } from './settings';
 import { editShift } from './shift-form';
-import { breakMs, fmtHm, inRange, kindOf, onBreak, RANGES, stats, workedMs } from './shifts';
+import { breakMs, fmtHm, inRange, kindOf, onBreak, RANGES, stats as statsOf, workedMs } from './shifts';
 import { byProject } from './summaries';
 import { weeklyChart } from './weekly-chart';
 
@@ -31,20 +31,15 @@ export const projectName = (shift: Shift): string =>
 
 // ---- Its parts ----
 
-const tile = (figure: string | number, name: string, small?: string): HTMLElement =>
-  h('div', { class: 'tile' }, h('b', null, figure), h('span', null, name), small && h('small', null, small));
-
-function tiles(shown: Shift[]): HTMLElement {
-  const { worked, days, avg, breaks, overtime, longest } = stats(shown);
-  return h(
-    'div',
-    { class: 'stats hours-stats' },
-    tile(fmtHm(worked), 'hours'),
-    tile(days, 'days'),
-    tile(fmtHm(avg), 'avg day'),
-    tile(fmtHm(breaks), 'breaks'),
-    tile(fmtHm(overtime), 'overtime', `over ${standardDay()}h days`),
-    tile(fmtHm(longest), 'longest day'),
+function figures(shown: Shift[]): HTMLElement {
+  const { worked, days, avg, breaks, overtime, longest } = statsOf(shown);
+  return stats(
+    [fmtHm(worked), 'hours'],
+    [days, 'days'],
+    [fmtHm(avg), 'avg day'],
+    [fmtHm(breaks), 'breaks'],
+    [fmtHm(overtime), 'overtime', `over ${standardDay()}h days`],
+    [fmtHm(longest), 'longest day'],
   );
 }
 
@@ -128,7 +123,7 @@ export function hoursPanel({ bookingId }: { bookingId?: string | null } = {}): P
           kind = value;
           draw();
         }),
-      tiles(shown),
+      figures(shown),
       runningNote(),
       h('section', null, h('h2', null, 'Hours per week'), weeklyChart(ofKind, folds)),
       all && shown.length > 0 && h('section', null, h('h2', null, 'By project'), projectBars(shown)),

@@ -44,13 +44,20 @@ export const iconButton = (
 export const pill = (words: string, as: Status): HTMLElement =>
   h('span', { class: `pill st-${as.toLowerCase().replace(' ', '-')}` }, words);
 
-/** A few figures at a glance, each over its name. */
-export const stats = (...figures: [figure: string | number, name: string][]): HTMLElement =>
+/** A few figures at a glance, each over its name, and what else there is to say of it. */
+export const stats = (...figures: [figure: string | number, name: string, more?: string][]): HTMLElement =>
   h(
     'div',
     { class: 'stats' },
-    figures.map(([figure, name]) =>
-      h('div', { class: 'tile' }, h('b', null, figure), ' ', h('span', null, name)),
+    figures.map(([figure, name, more]) =>
+      h(
+        'div',
+        { class: 'tile' },
+        h('b', null, figure),
+        ' ',
+        h('span', null, name),
+        more && h('small', null, more),
+      ),
     ),
   );
 
