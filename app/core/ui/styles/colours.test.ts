@@ -38,7 +38,7 @@ test.each(PALETTES.flatMap(({ id }) => [[id, 'dark'] as const, [id, 'light'] as 
       for (const words of ['text', 'muted', 'accent-text', 'ok', 'danger', 'blue', 'edit'])
         pairs.push([words, ground]);
     const faint = pairs.filter(([words, ground]) => !(contrast(colour[words]!, colour[ground]!) >= 4.5));
-    const tinted = ['accent-text', 'ok', 'danger', 'blue', 'edit'].flatMap(words =>
+    const tinted = ['muted', 'accent-text', 'ok', 'danger', 'blue', 'edit'].flatMap(words =>
       ['bg', 'bg2', 'card']
         .filter(ground => {
           const [own, under] = [colour[words]!, colour[ground]!];

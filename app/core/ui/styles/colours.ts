@@ -57,14 +57,14 @@ function readable(colour: string, scheme: Scheme, reads: (colour: string) => boo
 function tokens(palette: Palette, scheme: Scheme): Record<string, string> {
   const colours = palette[scheme];
   const grounds = [colours.bg, colours.bg2, colours.card];
-  const asWords = (colour: keyof Colours, tint: number): string =>
+  const asWords = (colour: keyof Colours): string =>
     readable(colours[colour], scheme, found =>
-      grounds.every(ground => contrast(found, mix(found, tint, ground)) >= READABLE),
+      grounds.every(ground => contrast(found, mix(found, TINT, ground)) >= READABLE),
     );
   return {
     ...colours,
-    muted: asWords('muted', 0),
-    'accent-text': asWords('accent', TINT),
+    muted: asWords('muted'),
+    'accent-text': asWords('accent'),
     'accent-fill': readable(
       colours.accent,
       scheme,
