@@ -8,7 +8,7 @@ export const rows: MakeControl = ({ key, columns = [] }, id, values) => {
   const stored = Array.isArray(values[key]) ? (values[key] as unknown[]).filter(isObject) : [];
   // A row keeps every key it carried, such as its id.
   let lines: Values[] = stored.map(row => ({ ...row }));
-  const list = h('div', { class: 'rows-list' });
+  const list = h('ul', { class: 'rows-list' });
 
   const draw = (line: Values): HTMLElement => {
     const boxes = columns.map(column => {
@@ -33,7 +33,7 @@ export const rows: MakeControl = ({ key, columns = [] }, id, values) => {
       row.remove();
       (next?.querySelector<HTMLElement>('input') ?? add).focus();
     };
-    const row = h('div', { class: 'row-line' }, boxes, iconButton('✕', 'Remove row', remove));
+    const row = h('li', { class: 'row-line' }, boxes, iconButton('✕', 'Remove row', remove));
     return row;
   };
   const add = h(
