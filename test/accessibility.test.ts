@@ -1,0 +1,86 @@
+import axe from 'axe-core';
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import { db, replace, setSealed } from '../app/core/store/database';
+import { blank } from '../app/core/store/model';
+import { loadSample } from '../app/core/store/sample/load';
+import { DESK, device, goTo, openApp, PHONE } from './app';
+
+type Press = [control: string | RegExp, heading: string | RegExp];
+
+/** The sections, and what is pressed in each, one after another. All of it is known by the heading that it brings up. */
+const WALK: [section: string, heading: string, ...Press[]][] = [
+  [
+    'bookings',
+    'Bookings',
+    ['Pipeline', 'Pipeline'],
+    ['Hours & statistics', 'Hours per week'],
+    ['+ New', 'New booking'],
+    [/^Bakehouse brand film/, 'Equipment (7)'],
+    ['+ Hire someone', 'Hire someone for this job'],
+    ['Role: none chosen', 'Choose a role'],
+    [/^[●✂] Start/, 'Hours'],
+    ['☕ Break', 'Take a break'],
+    [/^🎬 Stripboard/, 'Not scheduled yet · 1 scene'],
+    ['＋ Scene', 'Add a scene'],
+    [/^Move scene 2/, 'Move scene 2, BAKERY'],
+    [/^👥 Cast/, 'Cast list'],
+  ],
+  ['crew', 'Trusted crew'],
+  ['gear', 'Equipment', [/^Service log/, /^Service log/], [/^Kits/, 'Equipment'], ['+ New kit', 'New kit']],
+  ['venues', 'Venues', [/^Oakum/, 'Equipment rules'], ['Edit', 'Edit venue']],
+  ['insurance', 'Insurance'],
+  ['field', 'Field tools', [/Noise$/, 'Field tools'], [/WB$/, 'Field tools'], [/Range$/, 'Range finder']],
+  ['settings', 'Settings', ['Menu', 'Menu'], [/^Storage/, 'Storage, sync & backups']],
+];
+
+/** Their names are settled, and tell more than the words that they show: "Crew, section 2 of 7" shows "Crew 02". */
+const NAMED = '.tab, .day, .role-btn, .minimap, .where, .sb-edit';
+
+async function findings(page: Page): Promise<string[]> {
+  const { violations } = await page.evaluate(async named => {
+    // Nothing hides in a fold.
+    for (const fold of document.querySelectorAll('details')) fold.open = true;
+    const { axe: checker } = globalThis as unknown as { axe: typeof axe };
+    checker.configure({ rules: [{ id: 'label-content-name-mismatch', selector: `:not(${named})` }] });
+    return checker.run({ resultTypes: ['violations'] });
+  }, NAMED);
+  return violations
+    .filter(({ impact }) => impact === 'serious' || impact === 'critical')
+    .flatMap(({ help, nodes }) => nodes.map(({ target }) => `${help}: ${target.join(' ')}`));
+}
+
+async function closeSheets(page: Page): Promise<void> {
+  while (await page.getByRole('dialog').count()) await page.keyboard.press('Escape');
+}
+
+test.concurrent.each([
+  ['a phone, in the dark', PHONE, 'dark'],
+  ['a desk, in the light', DESK, 'light'],
+] as const)('on %s, nothing keeps anyone out', async (_, viewport, colorScheme) => {
+  setSealed(true);
+  replace(blank());
+  loadSample();
+  const page = await openApp(await device({ viewport, colorScheme, data: db }));
+  await page.evaluate(axe.source);
+  const found = new Set<string>();
+  const look = async (heading: string | RegExp): Promise<void> => {
+    await page.getByRole('heading', { name: heading, exact: true }).first().waitFor();
+    for (const finding of await findings(page)) found.add(finding);
+  };
+  for (const [section, title, ...presses] of WALK) {
+    await goTo(page, section);
+    await look(title);
+    for (const [name, heading] of presses) {
+      const control = page
+        .getByRole('button', { name, exact: true })
+        .or(page.getByRole('tab', { name }))
+        .and(page.locator(':not([inert] *)'));
+      if (!(await control.count())) await closeSheets(page);
+      await control.first().click();
+      await look(heading);
+    }
+    await closeSheets(page);
+  }
+  expect([...found]).toEqual([]);
+});
