@@ -1,6 +1,6 @@
 /**
  * Every key that the app keeps on the device: whose it is, whether "Erase everything" keeps it, and whether the lock
- * takes it off the disk while the app is closed. A key that is not listed is erased, and never sealed.
+ * takes it off the disk while the app is closed. `lsGet` and `lsSet` take no others. Whatever else begins with "huvo-" is erased.
  */
 
 interface DeviceKey {
@@ -28,35 +28,35 @@ export const CLOUD_BACKUP = 'huvo-backup-cloud';
 export const BACKUP_SAVED_AT = 'huvo-backup-export';
 export const BACKUP_NUDGED_AT = 'huvo-backup-nudge';
 
-export const KEYS: Record<string, DeviceKey> = {
+const KEYS = {
   [DATABASE]: { owner: 'core', sealed: true },
   [DAMAGED]: { owner: 'core', sealed: true },
   [ERASING]: { owner: 'core' },
-  [TERMS]: { owner: 'core', kept: true },
   [PREFS]: { owner: 'core', kept: true },
-  [TAB]: { owner: 'core', kept: true },
-  'huvo-provider': { owner: 'core' },
   [SYNCED_AT]: { owner: 'core' },
-  'huvo-feed-url': { owner: 'core', sealed: true },
   [CLOUD_BACKUP]: { owner: 'core' },
   [BACKUP_SAVED_AT]: { owner: 'core' },
   [BACKUP_NUDGED_AT]: { owner: 'core' },
+  [TERMS]: { owner: 'shell', kept: true },
+  [TAB]: { owner: 'shell', kept: true },
   'huvo-stdday': { owner: 'bookings', kept: true },
   'huvo-breakdefault': { owner: 'bookings', kept: true },
-  'huvo-wx-units': { owner: 'field', kept: true },
   'huvo-hours-range': { owner: 'bookings', kept: true },
   'huvo-notify': { owner: 'bookings', kept: true },
-  'huvo-me-code': { owner: 'resources' },
   'huvo-service-nudge': { owner: 'resources' },
-  'huvo-import-room': { owner: 'resources' },
   'huvo-loc': { owner: 'field', sealed: true },
   'huvo-wx': { owner: 'field', sealed: true },
+  'huvo-wx-units': { owner: 'field', kept: true },
   'huvo-units': { owner: 'field', kept: true },
   'huvo-decl': { owner: 'field', kept: true },
   'huvo-eyeh': { owner: 'field', kept: true },
   'huvo-cal': { owner: 'field' },
+  // Older versions wrote them: whoever took the tour is not asked again.
   'huvo-tour': { owner: 'help', kept: true },
   'huvo-tour-at': { owner: 'help', kept: true },
-};
+} satisfies Record<string, DeviceKey>;
 
-export const keptByErase = (key: string): boolean => Object.hasOwn(KEYS, key) && KEYS[key]?.kept === true;
+export type Key = keyof typeof KEYS;
+
+const RULES = new Map<string, DeviceKey>(Object.entries(KEYS));
+export const keptByErase = (key: string): boolean => RULES.get(key)?.kept === true;

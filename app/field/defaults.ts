@@ -1,4 +1,5 @@
 /** What the field tools and the forecast remember on this device. Settings changes it too. */
+import type { Key } from '../core/keys';
 import { lsGet, lsJson, lsSet } from '../core/store/device';
 import type { Geo } from '../core/store/model';
 import { hasGeo } from '../core/ui/map';
@@ -7,8 +8,8 @@ import type { LengthUnits } from './range';
 /** °C and km/h, or °F and mph. */
 export type WeatherUnits = 'c' | 'f';
 
-const storedNumber = (key: string): number => Number(lsGet(key)) || 0;
-const storeNumber = (key: string, value: number): void => lsSet(key, String(value));
+const storedNumber = (key: Key): number => Number(lsGet(key)) || 0;
+const storeNumber = (key: Key, value: number): void => lsSet(key, String(value));
 
 /** Where the sun, the pole star and the forecast are reckoned for, unless a venue says better. */
 export function savedPlace(): Geo | null {

@@ -1,10 +1,11 @@
 /** The device's own stores. None of them can be relied on: a browser may refuse any of them, or be full. */
+import type { Key } from '../keys';
 
 const DATABASE_NAME = 'huvo';
 const OBJECTS = 'kv';
 
 /** Reads the text under a key, or nothing, also where the browser refuses. */
-export function lsGet(key: string): string | null {
+export function lsGet(key: Key): string | null {
   try {
     return localStorage.getItem(key);
   } catch {
@@ -13,7 +14,7 @@ export function lsGet(key: string): string | null {
 }
 
 /** Keeps a text under a key, or removes it. A refusal is ignored: for preferences and marks that nobody loses work by. */
-export function lsSet(key: string, value: string | null): void {
+export function lsSet(key: Key, value: string | null): void {
   try {
     if (value === null) localStorage.removeItem(key);
     else localStorage.setItem(key, value);
@@ -23,7 +24,7 @@ export function lsSet(key: string, value: string | null): void {
 }
 
 /** The value under a key read as JSON, or nothing where there is none or it can't be read. */
-export function lsJson(key: string): unknown {
+export function lsJson(key: Key): unknown {
   try {
     return JSON.parse(lsGet(key) ?? 'null');
   } catch {
