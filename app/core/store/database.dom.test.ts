@@ -17,9 +17,9 @@ import {
   subscribe,
   touch,
   upsert,
-  wasUnreadable,
 } from './database';
 import { kv, lsGet } from './device';
+import { wasUnreadable } from './disk';
 import { blank, type Database } from './model';
 
 const stored = (): Database => JSON.parse(lsGet(DATABASE) ?? 'null') as Database;

@@ -4,13 +4,14 @@
  * restore or a reload, so nobody keeps a reference to it or to a record across a change.
  */
 import { uid } from '../base/text';
-import { DAMAGED, DATABASE } from '../keys';
-import { announce, toast } from '../ui/messages';
+import { DATABASE } from '../keys';
+import { toast } from '../ui/messages';
 import { same } from './compare';
-import { lsGet, lsSet } from './device';
+import { lsGet } from './device';
+import { readCopy, readDisk, tellNextRefusal, writeDisk } from './disk';
 import { mergeDb, sameCopy } from './merge';
 import { blank, type Database, type ListName, type RecordOf } from './model';
-import { isObject, normalise, time, youngMarks } from './shape';
+import { time, youngMarks } from './shape';
 import { newestIn, newestOf, outrank, stamps, valueOf } from './stamps';
 
 /**
@@ -39,8 +40,6 @@ let dirty = false;
 let pendingSync = false;
 let rev = 0;
 let writeQueued = false;
-let notSavedAt = 0;
-let unreadable = false;
 /** Another window erased this device: nothing is taken in or written any more. */
 let letGo = false;
 let engine: SyncEngine | null = null;
@@ -79,79 +78,11 @@ export function emit(reason: Reason = 'data'): void {
 
 // ---- The disk ----
 
-/** The database that a stored text holds, or nothing where it can't be read. */
-export const readCopy = (text: string | null): Database | null => {
-  try {
-    const copy: unknown = JSON.parse(text ?? 'null');
-    return isObject(copy) ? normalise(copy) : null;
-  } catch {
-    return null;
-  }
-};
-
-/** Keeps an unreadable database where no change writes over it. Moved, where the disk has no room for two. */
-function putAside(text: string): void {
-  unreadable = true;
-  try {
-    localStorage.setItem(DAMAGED, text);
-  } catch {
-    lsSet(DATABASE, null);
-    lsSet(DAMAGED, text);
-    if (lsGet(DAMAGED) !== text) lsSet(DATABASE, text);
-  }
-}
-
-function load(): Database {
-  const text = lsGet(DATABASE);
-  const copy = readCopy(text);
-  if (copy) return copy;
-  if (text) putAside(text);
-  return blank();
-}
-
-/** Whether a stored database could not be read since this was last asked. Its text waits under `DAMAGED`. */
-export function wasUnreadable(): boolean {
-  const was = unreadable;
-  unreadable = false;
-  return was;
-}
-
-const MINUTE = 60_000;
-const isFull = (failure: unknown): boolean => {
-  const { name, code } = (failure ?? {}) as { name?: string; code?: number };
-  return (
-    name === 'QuotaExceededError' || name === 'NS_ERROR_DOM_QUOTA_REACHED' || code === 22 || code === 1014
-  );
-};
-
-function notSaved(failure: unknown): void {
-  console.warn('The database could not be saved', failure);
-  if (Date.now() - notSavedAt < MINUTE) return;
-  notSavedAt = Date.now();
-  const message = isFull(failure)
-    ? 'Not enough storage to save your last change: free some space, or erase old logs and bookings. Until then, changes may be gone when Zarn is closed.'
-    : 'This browser is not letting Zarn store anything, so your last change is not saved. Changes may be gone when Zarn is closed.';
-  toast(message);
-  announce(message);
-}
-
 function writeNow(): void {
   writeQueued = false;
   if (letGo) return;
-  dirty = true;
-  if (sealed) return;
-  try {
-    localStorage.setItem(DATABASE, serialize());
-    dirty = false;
-  } catch (failure) {
-    if (isFull(failure) && lsGet(DAMAGED)) {
-      // The person was offered the damaged copy as a file. It gives way to what they do now.
-      lsSet(DAMAGED, null);
-      writeNow();
-    }
-    // The change stays in memory, and the next one writes the whole database again.
-    else notSaved(failure);
-  }
+  // A change that is refused stays in memory, and the next one writes the whole database again.
+  dirty = sealed || !writeDisk(serialize());
 }
 
 /** Asks for a write at the end of the task: a burst of changes is written once. */
@@ -178,8 +109,7 @@ export function flush(): void {
  * @returns whether the disk took it; when not, the person has been told
  */
 export function storeNow(): boolean {
-  // However lately they were told of another change.
-  notSavedAt = 0;
+  tellNextRefusal();
   if (writeQueued) writeNow();
   return sealed || !dirty;
 }
@@ -187,7 +117,7 @@ export function storeNow(): boolean {
 /** Reads the database from the disk again. What the disk has not taken yet is laid over it, not lost. */
 export function reload(): void {
   if (writeQueued) writeNow();
-  const copy = load();
+  const copy = readDisk();
   replace(dirty ? mergeDb(db, copy) : copy);
 }
 
@@ -341,4 +271,4 @@ export function setSealed(on: boolean, fresh = false): void {
   }
 }
 
-db = load();
+db = readDisk();

@@ -6,7 +6,6 @@ import {
   isSealed,
   letGoOfCopy,
   persistLocal,
-  readCopy,
   reload,
   replace,
   syncEngine,
@@ -14,6 +13,7 @@ import {
   unsealForErase,
 } from './database';
 import { deleteObjects, lsSet, page, tabSet } from './device';
+import { readCopy } from './disk';
 import { blank } from './model';
 
 const ERASED = 'Everything on this device was erased.';
