@@ -1,5 +1,6 @@
 /** The section drum: the sections stand as cards around a drum, the open one in front, and turn by tap, swipe, wheel and key. */
 import { h } from '../core/base/element';
+import { iconButton } from '../core/ui/blocks';
 import { announce } from '../core/ui/messages';
 import { haptic } from '../core/ui/prefs';
 import { arrowsTurn } from './arrow-keys';
@@ -63,18 +64,8 @@ export function createRolodex(
   );
   const ring = h('div', { class: 'ring' }, cards);
   const drum = h('div', { class: 'drum', role: 'tablist', 'aria-label': 'Sections' }, ring);
-  const button = (way: 'up' | 'down', label: string, mark: string, by: number): HTMLElement =>
-    h(
-      'button',
-      {
-        type: 'button',
-        class: `btn ghost drum-btn ${way}`,
-        'aria-label': label,
-        title: label,
-        onclick: () => go(index + by),
-      },
-      mark,
-    );
+  const button = (mark: string, label: string, by: number): HTMLElement =>
+    iconButton(mark, label, () => go(index + by), { title: label });
 
   function paint(): void {
     ring.style.transform = `translateZ(${-radius}px) rotateX(${steps * angle}deg)`;
@@ -108,7 +99,7 @@ export function createRolodex(
       'div',
       { class: 'binder' },
       drum,
-      n > 1 && [button('up', 'Previous section', '▲', -1), button('down', 'Next section', '▼', 1)],
+      n > 1 && [button('▲', 'Previous section', -1), button('▼', 'Next section', 1)],
     ),
   );
   const turn = (by: number): void => go(index + by);

@@ -10,13 +10,10 @@ import '../core/ui/hooks';
 import { notLoaded, once } from '../core/ui/load';
 import { redrawKeeping } from '../core/ui/redraw';
 import type { Section } from '../core/ui/section';
-import { sheetOpen } from '../core/ui/sheet';
+import { calmRedraws } from './calm-redraws';
 import { createRolodex } from './drum';
+import { tuckOnScroll } from './section-bar';
 import type { SectionEntry } from './sections';
-
-/** A page drawn again between a press and its release takes the pressed control away, and its click never comes. */
-const PRESS = 700;
-const NAV_HELD = 600;
 
 interface HostOptions {
   /** The element that holds the open section. */
@@ -95,41 +92,8 @@ export function startHost({ page, bar, sections, onNotice }: HostOptions): void 
 
   // ---- Drawing again ----
 
-  let redrawQueued = false;
   let asStored = false;
-  let downAt = 0;
-  let heldBack = false;
-  let heldTimer = 0;
-  /** The box that an input method is putting a word together in: drawn away, it would lose the word. */
-  let composing: EventTarget | null = null;
-
-  function queueRedraw(): void {
-    if (redrawQueued) return;
-    redrawQueued = true;
-    queueMicrotask(redraw);
-  }
-
-  function release(): void {
-    downAt = 0;
-    clearTimeout(heldTimer);
-    if (!heldBack) return;
-    heldBack = false;
-    // On a fresh task: the click that the release brings comes first.
-    setTimeout(queueRedraw);
-  }
-
-  function redraw(): void {
-    redrawQueued = false;
-    if (composing && composing === document.activeElement) {
-      heldBack = true;
-      return;
-    }
-    const pressed = downAt ? Date.now() - downAt : PRESS;
-    if (pressed < PRESS) {
-      if (!heldBack) heldTimer = window.setTimeout(release, PRESS - pressed);
-      heldBack = true;
-      return;
-    }
+  const queueRedraw = calmRedraws(() => {
     const typed = !asStored;
     asStored = false;
     const card = page.querySelector<HTMLElement>(':scope > .page-card');
@@ -146,20 +110,7 @@ export function startHost({ page, bar, sections, onNotice }: HostOptions): void 
       },
       { typed },
     );
-  }
-
-  document.addEventListener('pointerdown', () => (downAt = Date.now()), true);
-  document.addEventListener('pointerup', release, true);
-  document.addEventListener('pointercancel', release, true);
-  document.addEventListener('compositionstart', event => (composing = event.target), true);
-  document.addEventListener(
-    'compositionend',
-    () => {
-      composing = null;
-      release();
-    },
-    true,
-  );
+  });
 
   subscribe((reason: Reason) => {
     onNotice();
@@ -169,38 +120,9 @@ export function startHost({ page, bar, sections, onNotice }: HostOptions): void 
     queueRedraw();
   });
 
-  // ---- The section bar ----
+  // ---- Turning to another one ----
 
-  let navHeldUntil = 0;
-  const showNav = (hold?: boolean): void => {
-    bar.classList.remove('tucked');
-    if (hold === true) navHeldUntil = performance.now() + NAV_HELD;
-  };
-  let lastY = window.scrollY;
-  let frameAsked = false;
-  const onScroll = (): void => {
-    frameAsked = false;
-    const y = window.scrollY;
-    const moved = y - lastY;
-    lastY = y;
-    if (y <= bar.offsetHeight || moved < -6) showNav();
-    else if (moved > 6 && performance.now() > navHeldUntil && !sheetOpen()) bar.classList.add('tucked');
-  };
-  addEventListener(
-    'scroll',
-    () => {
-      if (frameAsked) return;
-      frameAsked = true;
-      requestAnimationFrame(onScroll);
-    },
-    { passive: true },
-  );
-  bar.addEventListener('focusin', () => showNav());
-  // Whatever is scrolled into view lands below the bar, not under it.
-  new ResizeObserver(() => {
-    document.documentElement.style.scrollPaddingTop = `${bar.offsetHeight + 12}px`;
-  }).observe(bar);
-
+  const showNav = tuckOnScroll(bar);
   const last = sections.length - 1;
   const stored = Number.parseInt(lsGet(TAB) ?? '', 10) || 0;
   const start = Math.min(last, Math.max(0, stored));

@@ -1,5 +1,6 @@
 import { h } from '../core/base/element';
 import { fmtLong } from '../core/base/dates';
+import { button } from '../core/ui/blocks';
 import type { SettingsPanel } from '../core/ui/settings-section';
 import { BUILT, VERSION } from '../core/version';
 import { install, installState } from './install';
@@ -29,11 +30,7 @@ const installation = (): HTMLElement | null =>
         'div',
         { class: 'stack' },
         h('p', { class: 'muted' }, 'An icon on your home screen or desktop, and the whole screen for Zarn.'),
-        h(
-          'div',
-          null,
-          h('button', { type: 'button', class: 'btn', onclick: () => void install() }, 'Install Zarn…'),
-        ),
+        h('div', null, button('Install Zarn…', install)),
       );
 
 export const panels: SettingsPanel[] = [

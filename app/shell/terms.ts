@@ -2,6 +2,7 @@
 import { h } from '../core/base/element';
 import { TERMS, WIPED } from '../core/keys';
 import { lsJson, lsSet, tabTake } from '../core/store/device';
+import { button } from '../core/ui/blocks';
 import { settleApp } from '../core/ui/cover';
 
 /** The day of the terms in force; a second change on one day adds a count. Raising it asks everyone again: change terms.html with it. */
@@ -153,6 +154,6 @@ function backupLine(saveBackup: () => unknown): HTMLElement {
     'p',
     { class: 'terms-backup' },
     'Want your information first? ',
-    h('button', { type: 'button', class: 'btn', onclick: save }, 'Save a backup file'),
+    button('Save a backup file', save),
   );
 }

@@ -2,6 +2,7 @@
 import { h } from '../core/base/element';
 import { DAMAGED } from '../core/keys';
 import { lsGet } from '../core/store/device';
+import { button } from '../core/ui/blocks';
 import { saveOrShare } from '../core/ui/save-or-share';
 import { sheet } from '../core/ui/sheet';
 
@@ -17,7 +18,7 @@ export function tellUnreadable(): void {
         'What Zarn had stored on this device is damaged, so it starts empty. Nothing was thrown away: the damaged copy was put aside on this device. Save it as a file before you go on, and keep it safe.',
       ),
       h('p', null, 'If you have a backup file, restoring it brings your work back.'),
-      h('button', { type: 'button', class: 'btn primary', onclick: save }, 'Save the damaged copy'),
+      button('Save the damaged copy', save, 'primary'),
     ],
     { dismissOnBackdrop: false },
   );

@@ -1,5 +1,6 @@
 /** The sheet that asks for a PIN or a passphrase, once, or twice for a new one. */
 import { h } from '../base/element';
+import { button } from './blocks';
 import { PIN_RULE, pinField, pinProblem } from './pin';
 import { sheet } from './sheet';
 
@@ -69,7 +70,7 @@ export function askSecret({
         'div',
         { class: 'actions' },
         h('button', { type: 'submit', class: 'btn primary' }, confirm ? 'Save' : 'Continue'),
-        h('button', { type: 'button', class: 'btn', onclick: () => close() }, 'Cancel'),
+        button('Cancel', () => close()),
       ),
     );
     const { close } = sheet(title, form, { dismissOnBackdrop: false, onClose: () => resolve(answer) });

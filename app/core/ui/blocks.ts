@@ -2,15 +2,6 @@
 import { h, type Attributes, type Child } from '../base/element';
 import type { Status } from '../store/model';
 
-/** The button that goes back up a level. */
-export const backBtn = (label: string, onclick: () => void): HTMLButtonElement =>
-  h(
-    'button',
-    { type: 'button', class: 'btn ghost small back-btn', onclick },
-    h('span', { class: 'back-arrow' }, '‹'),
-    ` ${label}`,
-  );
-
 /**
  * Words to press.
  * @param look more classes: "primary", "ghost small"
@@ -26,6 +17,10 @@ export const button = (
     { type: 'button', class: look ? `btn ${look}` : 'btn', onclick: () => void onclick(), ...more },
     words,
   );
+
+/** The button that goes back up a level. */
+export const backBtn = (label: string, onclick: () => void): HTMLButtonElement =>
+  button([h('span', { class: 'back-arrow' }, '‹'), ` ${label}`], onclick, 'ghost small back-btn');
 
 /** A mark to press, which has its name only for screen readers. */
 export const iconButton = (

@@ -8,6 +8,7 @@ import { storeNow } from '../store/database';
 import { replaceAll } from '../store/restore';
 import { cloudRestoreQuestion } from '../store/restore-question';
 import { time } from '../store/shape';
+import { button } from './blocks';
 import { toast } from './messages';
 import { sheet } from './sheet';
 
@@ -61,7 +62,7 @@ function outcome(found: Found[], trouble: string, label: string, close: () => vo
       { class: 'warn' },
       `Zarn could not list the backups in ${label}: ${unstopped(trouble)}. Check the connection and try again.`,
     ),
-    h('button', { type: 'button', class: 'btn', onclick: again }, 'Try again'),
+    button('Try again', again),
   ];
 }
 

@@ -1,10 +1,11 @@
 /** "Display & accessibility": where the person chooses how the app looks and feels on this device. */
-import { h, nodes, type Child } from '../base/element';
-import { choice, fold, keptOpen } from './blocks';
-import type { Palette } from './palettes';
-import { currentPrefs, PALETTES, resolvedScheme, setPref, themeSummary, type Prefs } from './prefs';
-import { sheet } from './sheet';
+import { h, type Child } from '../base/element';
+import { button, choice, fold, keptOpen } from './blocks';
 import './display-panel.css';
+import { PALETTES, type Palette } from './palettes';
+import { currentPrefs, resolvedScheme, setPref, themeSummary, type Prefs } from './prefs';
+import { selfDrawn } from './redraw';
+import { sheet } from './sheet';
 
 /** A preference, its label, and its values with theirs. */
 type Group = {
@@ -19,7 +20,7 @@ type Group = {
 const SCHEMES: Group = ['scheme', 'Appearance', [['system', 'Follow device'], ['light', 'Light'], ['dark', 'Dark']]];
 
 // prettier-ignore
-export const GROUPS: readonly Group[] = [
+const GROUPS: readonly Group[] = [
   ['text', 'Text size', [['normal', 'Standard'], ['large', 'Large'], ['xlarge', 'Extra large']]],
   ['targets', 'Button size', [['normal', 'Standard'], ['large', 'Extra large']]],
   ['contrast', 'Contrast', [['normal', 'Standard'], ['high', 'High']]],
@@ -41,17 +42,14 @@ const NOTE =
 
 type Pick = <Key extends keyof Prefs>(key: Key, value: Prefs[Key]) => void;
 
-/** Draws into an element, and again after each choice made in it, which keeps the focus. */
-function drawn(into: HTMLElement, content: (pick: Pick) => Child): HTMLElement {
-  const draw = (): void => into.replaceChildren(...nodes(content(pick)));
-  const pick: Pick = (key, value) => {
-    setPref(key, value);
-    draw();
-    into.querySelector<HTMLElement>(`[data-fk="${key}:${value}"]`)?.focus({ preventScroll: true });
-  };
-  draw();
-  return into;
-}
+/** Drawn again after each choice made in it. */
+const choices = (content: (pick: Pick) => Child): HTMLElement =>
+  selfDrawn(h('div', { class: 'prefs' }), draw =>
+    content((key, value) => {
+      setPref(key, value);
+      draw();
+    }),
+  );
 
 const buttons = ([key, label, values]: Group, pick: Pick): HTMLElement =>
   choice<string | boolean>(label, key, values, currentPrefs()[key], value => pick(key, value as never));
@@ -106,46 +104,36 @@ function themes(pick: Pick): HTMLElement {
 /** The list of themes stays open while Settings, which shows the panel too, draws itself again. */
 const FOLDS = new Set<string>();
 
-export function displayPanel({ onTour }: { onTour?: () => void } = {}): {
-  el: HTMLElement;
-  destroy: () => void;
-} {
+export function displayPanel({ onTour }: { onTour?: () => void } = {}): HTMLElement {
   const summary = h('span');
-  const theme = drawn(h('div', { class: 'prefs' }), pick => {
+  const theme = choices(pick => {
     summary.textContent = themeSummary();
     return [buttons(SCHEMES, pick), themes(pick)];
   });
-  const el = h(
+  return h(
     'div',
     { class: 'prefs' },
     keptOpen(fold('Colour theme', '🎨', summary, theme), FOLDS, 'themes'),
-    drawn(h('div', { class: 'prefs' }), pick => GROUPS.map(group => buttons(group, pick))),
+    choices(pick => GROUPS.map(group => buttons(group, pick))),
     onTour &&
       h(
         'div',
         { class: 'field', role: 'group', 'aria-label': 'Help' },
         h('span', { class: 'field-label', 'aria-hidden': true }, 'Help'),
-        h(
-          'div',
-          null,
-          h('button', { type: 'button', class: 'btn', onclick: onTour }, '🧭 Take the tour again'),
-        ),
+        h('div', null, button('🧭 Take the tour again', onTour)),
       ),
     h('p', { class: 'hint' }, NOTE),
   );
-  return { el, destroy: () => {} };
 }
 
 /** @param startTour the set-up walkthrough, where there is one to take again */
 export function openDisplaySettings(startTour?: () => void): void {
   FOLDS.clear();
-  const { el, destroy } = displayPanel({
-    onTour:
-      startTour &&
-      (() => {
-        close();
-        setTimeout(startTour, 150);
-      }),
-  });
-  const { close } = sheet('Display & accessibility', el, { onClose: destroy });
+  const onTour =
+    startTour &&
+    (() => {
+      close();
+      setTimeout(startTour, 150);
+    });
+  const { close } = sheet('Display & accessibility', displayPanel({ onTour }));
 }

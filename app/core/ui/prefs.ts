@@ -4,8 +4,6 @@ import { lsJson, lsSet } from '../store/device';
 import { isObject } from '../store/shape';
 import { PALETTES, type Palette } from './palettes';
 
-export { PALETTES };
-
 export interface Prefs {
   text: 'normal' | 'large' | 'xlarge';
   targets: 'normal' | 'large';

@@ -2,6 +2,7 @@
 import { h } from '../../base/element';
 import { groupBy } from '../../base/text';
 import { isObject } from '../../store/shape';
+import { iconButton } from '../blocks';
 import type { CheckOption, MakeControl } from './field';
 import { longChecks, type CheckRow } from './long-checks';
 
@@ -34,8 +35,8 @@ function stepper({ label, qtyMax = 1 }: CheckOption, start: number, tick: () => 
     box.value = String(clamp(clamp(box.value) + step));
     box.dispatchEvent(new Event('change', { bubbles: true }));
   };
-  const button = (text: string, words: string, onclick: () => void): HTMLElement =>
-    h('button', { type: 'button', class: 'btn icon', 'aria-label': `${words} ${label}`, onclick }, text);
+  const button = (mark: string, words: string, onclick: () => void): HTMLElement =>
+    iconButton(mark, `${words} ${label}`, onclick, { class: 'btn icon' });
   return {
     el: h(
       'span',

@@ -4,6 +4,7 @@
  */
 import { h } from '../../base/element';
 import { layOver } from '../../store/overlay';
+import { button } from '../blocks';
 import { toast } from '../messages';
 import { sheet } from '../sheet';
 import { dropDown, lineBox, textArea } from './boxes';
@@ -113,21 +114,17 @@ export function openForm<T extends object>(options: FormOptions<T>): void {
       'div',
       { class: 'form-actions' },
       onDelete &&
-        h(
-          'button',
-          {
-            type: 'button',
-            class: 'btn ghost danger',
-            onclick: () => {
-              if (!confirm('Delete this permanently?')) return;
-              close();
-              onDelete();
-            },
-          },
+        button(
           'Delete',
+          () => {
+            if (!confirm('Delete this permanently?')) return;
+            close();
+            onDelete();
+          },
+          'ghost danger',
         ),
       h('span', { class: 'gap' }),
-      h('button', { type: 'button', class: 'btn ghost', onclick: () => close() }, 'Cancel'),
+      button('Cancel', () => close(), 'ghost'),
       save,
     ),
   );

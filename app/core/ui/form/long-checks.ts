@@ -1,5 +1,6 @@
 /** More tick boxes than anyone scrolls through: those that are ticked, and the way to the others. */
 import { h } from '../../base/element';
+import { button } from '../blocks';
 import { findBox } from '../find-box';
 
 export interface CheckRow {
@@ -20,18 +21,14 @@ export function longChecks(rows: CheckRow[], form: HTMLFormElement): HTMLElement
     showAll.hidden = all || !!typed;
   };
   const none = h('p', { class: 'muted small' }, 'No matches.');
-  const showAll = h(
-    'button',
-    {
-      type: 'button',
-      class: 'btn small',
-      onclick: () => {
-        all = true;
-        draw();
-        find.focus();
-      },
-    },
+  const showAll = button(
     `Show all ${rows.length}`,
+    () => {
+      all = true;
+      draw();
+      find.focus();
+    },
+    'small',
   );
   const find = findBox(`Find among ${rows.length}`, text => {
     typed = text.trim().toLowerCase();

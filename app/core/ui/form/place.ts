@@ -2,6 +2,7 @@
 import { h } from '../../base/element';
 import type { Geo } from '../../store/model';
 import { isObject } from '../../store/shape';
+import { button } from '../blocks';
 import { geocode, parseMapLink, round } from '../map';
 import { toast } from '../messages';
 import { textOf, type MakeControl } from './field';
@@ -56,11 +57,7 @@ export const place: MakeControl = ({ key }, id, values, { form }) => {
     onpaste: () => setTimeout(readLink),
   });
 
-  const find = h(
-    'button',
-    { type: 'button', class: 'btn small', onclick: () => void findAddress() },
-    '🔎 Find from address',
-  );
+  const find = button('🔎 Find from address', findAddress, 'small');
   async function findAddress(): Promise<void> {
     const address = form.querySelector<HTMLTextAreaElement>('[data-key="address"]')?.value.trim();
     if (!address) return tell('Enter the address first');
@@ -92,12 +89,7 @@ export const place: MakeControl = ({ key }, id, values, { form }) => {
       lat,
       lon,
       link,
-      h(
-        'div',
-        { class: 'place-actions' },
-        find,
-        h('button', { type: 'button', class: 'btn small', onclick: here }, '📡 I’m here now'),
-      ),
+      h('div', { class: 'place-actions' }, find, button('📡 I’m here now', here, 'small')),
     ),
     wide: true,
     read: () => ({

@@ -1,7 +1,7 @@
 /** A list of rows with a box for each column, and a list of questions with one answer each. */
 import { h } from '../../base/element';
 import { isObject } from '../../store/shape';
-import { iconButton } from '../blocks';
+import { button, iconButton } from '../blocks';
 import { textOf, type MakeControl, type Values } from './field';
 
 export const rows: MakeControl = ({ key, columns = [] }, id, values) => {
@@ -36,20 +36,16 @@ export const rows: MakeControl = ({ key, columns = [] }, id, values) => {
     const row = h('li', { class: 'row-line' }, boxes, iconButton('✕', 'Remove row', remove));
     return row;
   };
-  const add = h(
-    'button',
-    {
-      type: 'button',
-      class: 'btn small',
-      onclick: () => {
-        const line = {};
-        lines.push(line);
-        const row = draw(line);
-        list.append(row);
-        row.querySelector('input')?.focus();
-      },
-    },
+  const add = button(
     '+ Add',
+    () => {
+      const line = {};
+      lines.push(line);
+      const row = draw(line);
+      list.append(row);
+      row.querySelector('input')?.focus();
+    },
+    'small',
   );
   list.append(...lines.map(draw));
   const filled = (line: Values): boolean => columns.some(column => textOf(line[column.key]).trim());
