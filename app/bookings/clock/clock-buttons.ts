@@ -39,6 +39,11 @@ export function write(element: HTMLElement, words: string): void {
   element.hidden = !words;
 }
 
+/** The same for what a button says beside its words. */
+function say(button: HTMLButtonElement, how: 'title' | 'ariaPressed', words: string): void {
+  if (button[how] !== words) button[how] = words;
+}
+
 export interface ClockButtons {
   el: HTMLElement;
   paint: (booking: Booking, state: ClockState) => void;
@@ -74,9 +79,9 @@ export function clockButtons(place: string, hoursOf?: string): ClockButtons {
     };
     write(main, mine ? '■ Stop work' : kind === 'edit' ? '✂ Start edit session' : '● Start work');
     main.disabled = !mine && !!live;
-    main.title = main.disabled ? 'The clock is already running on another booking' : '';
+    say(main, 'title', main.disabled ? 'The clock is already running on another booking' : '');
     write(pauses, !mine ? '' : breaking ? '▶ Back to work' : '☕ Break');
-    pauses.ariaPressed = String(breaking);
+    say(pauses, 'ariaPressed', String(breaking));
     pauses.classList.toggle('due', over >= 0 || timeIsUp(state));
   };
   return { el, paint };
