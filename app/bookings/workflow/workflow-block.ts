@@ -26,7 +26,7 @@ export function workflowBlock(booking: Booking, actions: Actions = {}): HTMLElem
   return h(
     'section',
     { class: 'workflow' },
-    h('h3', null, `Workflow · ${PHASE(current)}`),
+    h('h3', { 'aria-level': 2 }, `Workflow · ${PHASE(current)}`),
     strip,
     h('progress', { 'aria-label': 'Whole project', max: whole.total, value: whole.done }),
     h(

@@ -34,7 +34,8 @@ const OPEN = new Set(GROUPS.map(({ title }) => title));
 const titled = (title: string, look: string, heading: Child, body: HTMLElement): HTMLDetailsElement =>
   keptOpen(h('details', { class: look, 'data-s': title }, h('summary', null, heading), body), OPEN, title);
 
-function section(title: SettingsTitle, ends: (() => void)[]): HTMLElement | null {
+/** @param level of its heading: a group's sections stand below the group's own */
+function section(title: SettingsTitle, ends: (() => void)[], level: 2 | 3): HTMLElement | null {
   const panels = panelsOf(title);
   if (!panels) return null;
   ends.push(panels.destroy);
@@ -42,7 +43,12 @@ function section(title: SettingsTitle, ends: (() => void)[]): HTMLElement | null
   const fold = titled(
     title,
     'settings-section fold',
-    h('span', { class: 'fold-words' }, h('b', { class: 'ss-title' }, title), state),
+    h(
+      'span',
+      { class: 'fold-words' },
+      h('b', { class: 'ss-title', role: 'heading', 'aria-level': level }, title),
+      state,
+    ),
     h('div', { class: 'ss-body fold-body' }, panels.content),
   );
   // What is kept on this device alone changes without the page being drawn again.
@@ -53,7 +59,8 @@ function section(title: SettingsTitle, ends: (() => void)[]): HTMLElement | null
 
 function render(page: HTMLElement): () => void {
   const ends: (() => void)[] = [];
-  const sections = (titles: SettingsTitle[]): Child => titles.map(title => section(title, ends));
+  const sections = (titles: SettingsTitle[], level: 2 | 3): Child =>
+    titles.map(title => section(title, ends, level));
   page.append(
     h('div', { class: 'page-head' }, h('h1', null, 'Settings')),
     h(
@@ -67,11 +74,11 @@ function render(page: HTMLElement): () => void {
             group.title,
             'settings-group twirl',
             h('h2', { class: 'ss-title' }, group.title),
-            h('div', { class: 'sg-body list' }, sections(group.sections)),
+            h('div', { class: 'sg-body list' }, sections(group.sections, 3)),
           ),
         ),
       ),
-      h('div', { class: 'list' }, sections(UNGROUPED)),
+      h('div', { class: 'list' }, sections(UNGROUPED, 2)),
     ),
   );
   return () => {
