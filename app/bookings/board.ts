@@ -3,7 +3,7 @@
  * their colours and lengths. It is changed through `stripboard/board-changes.ts`.
  */
 import { addDays, DAY_FORM } from '../core/base/dates';
-import { count } from '../core/base/text';
+import { count, dotted } from '../core/base/text';
 import type { Booking, SceneStrip, Strip } from '../core/store/model';
 import { shootDaysOf } from '../core/store/queries';
 import { isObject, time } from '../core/store/shape';
@@ -186,14 +186,12 @@ export const boardTotals = (
   { scenes, eighths, days, unscheduled }: BoardPlan,
   pages = inPages(eighths),
 ): string =>
-  [
+  dotted(
     count(scenes.length, 'scene'),
     pages,
     count(days.length, 'shooting day'),
     unscheduled > 0 && `${unscheduled} not scheduled yet`,
-  ]
-    .filter(Boolean)
-    .join(' · ');
+  );
 
 /** A length as people write it ("1 3/8 pages", "11/8", "1.5") in eighths, or null where it can't be read. */
 export function parseEighths(typed: string): number | null {

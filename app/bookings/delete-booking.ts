@@ -1,6 +1,7 @@
 /** Deleting a booking by holding it. The keyboard's way is the booking form's Delete. */
 import { fmtShort } from '../core/base/dates';
 import { h } from '../core/base/element';
+import { dotted } from '../core/base/text';
 import { byId } from '../core/store/database';
 import { remove } from '../core/store/delete';
 import type { Booking } from '../core/store/model';
@@ -34,7 +35,7 @@ export function deleteSheet(booking: Booking): void {
       'div',
       null,
       h('b', null, title),
-      h('p', { class: 'muted' }, [dateRange(booking, fmtShort), client].filter(Boolean).join(' · ')),
+      h('p', { class: 'muted' }, dotted(dateRange(booking, fmtShort), client)),
     ),
     h(
       'p',

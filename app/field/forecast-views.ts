@@ -1,5 +1,6 @@
 /** The forecast as pages show it: a card with the day's sun, and a line that fills itself in. */
 import { h, nodes, type Child } from '../core/base/element';
+import { dotted } from '../core/base/text';
 import { button } from '../core/ui/blocks';
 import {
   cachedForecast,
@@ -51,10 +52,10 @@ export function forecastCard(
   const show = (day: Forecast | string): void => {
     if (typeof day === 'string') return say(h('p', null, day));
     icon.textContent = day.emoji;
-    const facts = [day.rain !== null && `🌧 ${day.rain}% chance of rain`, `💨 ${windText(day)}`];
+    const facts = dotted(day.rain !== null && `🌧 ${day.rain}% chance of rain`, `💨 ${windText(day)}`);
     say(
       h('p', { class: 'wx-head' }, h('b', null, day.text), ' ', temperatures(day)),
-      h('p', { class: 'small' }, facts.filter(Boolean).join(' · ')),
+      h('p', { class: 'small' }, facts),
     );
   };
 

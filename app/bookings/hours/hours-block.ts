@@ -1,6 +1,6 @@
 /** A booking's hours on its page, with the clock that writes them. */
 import { h } from '../../core/base/element';
-import { count } from '../../core/base/text';
+import { count, dotted } from '../../core/base/text';
 import { db } from '../../core/store/database';
 import type { Booking, Shift } from '../../core/store/model';
 import { button } from '../../core/ui/blocks';
@@ -21,17 +21,17 @@ function split(shifts: Shift[]): string {
 
 function totals(shifts: Shift[]): HTMLElement {
   const { worked, days, breaks, overtime } = stats(shifts);
-  const line = [
+  const line = dotted(
     count(days, 'day'),
     `breaks ${fmtHm(breaks)}`,
     overtime > 0 && `overtime ${fmtHm(overtime)}`,
     split(shifts),
-  ];
+  );
   return h(
     'div',
     null,
     h('b', { class: 'hours-total' }, fmtHm(worked)),
-    h('p', { class: 'muted small' }, line.filter(Boolean).join(' · ')),
+    h('p', { class: 'muted small' }, line),
   );
 }
 

@@ -1,6 +1,7 @@
 /** The hours of one booking, or of everything: what they come to, week by week, and every shift. */
 import { fmtShort, fmtTime } from '../../core/base/dates';
 import { h, nodes, type Child } from '../../core/base/element';
+import { dotted } from '../../core/base/text';
 import { byId, db, subscribe } from '../../core/store/database';
 import { lsGet, lsSet } from '../../core/store/device';
 import type { Shift } from '../../core/store/model';
@@ -84,11 +85,7 @@ const shiftCard = (shift: Shift, withProject: boolean): HTMLElement => {
       ? h('span', { class: 'pill recording' }, 'running')
       : h('span', { class: 'pill' }, fmtHm(workedMs(shift))),
     withProject && h('span', null, projectName(shift)),
-    h(
-      'span',
-      { class: 'muted' },
-      [times, `breaks ${fmtHm(breakMs(shift))}`, note].filter(Boolean).join(' · '),
-    ),
+    h('span', { class: 'muted' }, dotted(times, `breaks ${fmtHm(breakMs(shift))}`, note)),
   );
 };
 

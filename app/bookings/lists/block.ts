@@ -1,5 +1,6 @@
 /** What the lists of a booking look alike in: a heading with their number, the lines, and the way to add one. */
 import { h, type Child } from '../../core/base/element';
+import { dotted } from '../../core/base/text';
 import { currency } from '../../core/store/queries';
 import type { Typed } from '../../core/store/model';
 import { button, iconButton } from '../../core/ui/blocks';
@@ -21,7 +22,7 @@ export const lineList = (lines: HTMLElement[]): HTMLElement | null =>
 
 /** The parts that there are, in one muted line. */
 export const about = (...parts: (string | false | undefined)[]): HTMLElement | null => {
-  const words = parts.filter(Boolean).join(' · ');
+  const words = dotted(...parts);
   return words ? h('span', { class: 'muted' }, words) : null;
 };
 

@@ -1,6 +1,7 @@
 /** One person on a booking: whether they are coming, when they are called, and the ways to reach them. */
 import { h } from '../../core/base/element';
 import { telUrl } from '../../core/base/links';
+import { dotted } from '../../core/base/text';
 import type { Booking, CrewState } from '../../core/store/model';
 import { button, pill } from '../../core/ui/blocks';
 import { saveWhenLeft } from '../../core/ui/save-when-left';
@@ -43,7 +44,7 @@ export function crewRow(booking: Booking, person: Person, { sub, onEdit }: CrewR
   const asked = (): void => {
     if (!state) setState(booking, id, 'asked');
   };
-  const about = [role, sub].filter(Boolean).join(' · ');
+  const about = dotted(role, sub);
   const way = (key: string, words: string, href: string, onclick?: () => void): HTMLElement =>
     h(
       'a',

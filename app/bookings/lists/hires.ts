@@ -1,7 +1,7 @@
 /** The people hired in for one job, beside the person's own crew. */
 import { h } from '../../core/base/element';
 import { hasUnit, keepTypedRate, rateText, rateValues } from '../../core/base/rates';
-import { count } from '../../core/base/text';
+import { count, dotted } from '../../core/base/text';
 import type { Booking, Hire } from '../../core/store/model';
 import { currency, shootDaysOf } from '../../core/store/queries';
 import type { Field } from '../../core/ui/form/field';
@@ -52,7 +52,7 @@ export function hiresBlock(booking: Booking): HTMLElement {
           { class: 'card people' },
           people.map(hire =>
             crewRow(booking, hire, {
-              sub: [rateText(hire, currency()), daysText(hire.days)].filter(Boolean).join(' · '),
+              sub: dotted(rateText(hire, currency()), daysText(hire.days)),
               onEdit: () => void editHire(booking, hire),
             }),
           ),

@@ -1,6 +1,6 @@
 /** The equipment on a booking's page: the person's own, and what is rented in. */
 import { h, type Child } from '../../core/base/element';
-import { groupBy } from '../../core/base/text';
+import { dotted, groupBy } from '../../core/base/text';
 import { byId } from '../../core/store/database';
 import type { Booking } from '../../core/store/model';
 import { currency } from '../../core/store/queries';
@@ -73,9 +73,5 @@ const gearLine = ({ item, units, clashes }: BookedItem): HTMLElement =>
       units > 1 && ` ×${units}`,
       clashes.length > 0 && ` ⚠ also on: ${clashes.map(({ title }) => title).join(', ')}`,
     ),
-    h(
-      'span',
-      { class: 'muted small' },
-      [item.location && `📍 ${item.location}`, item.serial].filter(Boolean).join(' · '),
-    ),
+    h('span', { class: 'muted small' }, dotted(item.location && `📍 ${item.location}`, item.serial)),
   );

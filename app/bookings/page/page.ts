@@ -1,7 +1,7 @@
 /** A booking's own page: everything about one job. */
 import { fmtShort } from '../../core/base/dates';
 import { h } from '../../core/base/element';
-import { count } from '../../core/base/text';
+import { count, dotted } from '../../core/base/text';
 import type { Booking } from '../../core/store/model';
 import { onDay } from '../../core/store/queries';
 import { backBtn, button } from '../../core/ui/blocks';
@@ -76,7 +76,7 @@ function tools(booking: Booking, go: Go): HTMLElement {
     'div',
     { class: 'actions bk-tools' },
     button(
-      ['🎬 Stripboard & shot list', scenes && count(scenes, 'scene')].filter(Boolean).join(' · '),
+      dotted('🎬 Stripboard & shot list', scenes && count(scenes, 'scene')),
       () => go({ view: 'strips' }),
       'sb-open',
     ),

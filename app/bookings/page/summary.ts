@@ -2,7 +2,7 @@
 import { fmtLong } from '../../core/base/dates';
 import { h } from '../../core/base/element';
 import { mapsUrl, OUTSIDE } from '../../core/base/links';
-import { typedLines } from '../../core/base/text';
+import { dotted, typedLines } from '../../core/base/text';
 import type { Booking } from '../../core/store/model';
 import { editDaysOf } from '../../core/store/queries';
 import { holdToDelete } from '../delete-booking';
@@ -31,7 +31,7 @@ export function summaryCard(booking: Booking): HTMLElement {
     { class: 'card hero', title: 'Press and hold to delete this booking' },
     h('h1', null, title),
     pill(status),
-    h('p', null, [dateRange(booking, fmtLong), times, typeLabel(type)].filter(Boolean).join(' · ')),
+    h('p', null, dotted(dateRange(booking, fmtLong), times, typeLabel(type))),
     editDays && h('p', { class: 'st-edit' }, `✂ Edit days: ${editDays}`),
     from && h('p', { class: 'muted' }, from),
     mails && h('p', { class: 'muted' }, `✉ ${mails}`),

@@ -1,6 +1,6 @@
 /** A new booking that starts from one of the person's templates. */
 import { h } from '../../core/base/element';
-import { count } from '../../core/base/text';
+import { count, dotted } from '../../core/base/text';
 import type { ProjectTemplate } from '../../core/store/model';
 import { button } from '../../core/ui/blocks';
 import { sheet } from '../../core/ui/sheet';
@@ -17,14 +17,14 @@ export const bookFromTemplate = (day: string, go: Go): void =>
 
 function summary(template: ProjectTemplate): string {
   const { base, kits = [], gear = [], crew = [], deliverables = [] } = template;
-  const parts = [
+  const facts = dotted(
     timesText(template),
     kits.length && count(kits.length, 'kit'),
     gear.length && `${gear.length} items`,
     crew.length && `${crew.length} crew`,
     deliverables.length && `${deliverables.length} deliverables`,
-  ].filter(Boolean);
-  return parts.join(' · ') || typeLabel(base);
+  );
+  return facts || typeLabel(base);
 }
 
 export function pickTemplate(onPick: (template: ProjectTemplate) => void): void {

@@ -1,5 +1,6 @@
 /** The person's own kinds of job, as Settings lists them. */
 import { h } from '../../core/base/element';
+import { dotted } from '../../core/base/text';
 import type { ProjectTemplate } from '../../core/store/model';
 import { button } from '../../core/ui/blocks';
 import { selfDrawn } from '../../core/ui/redraw';
@@ -28,19 +29,19 @@ export const projectTemplatesPanel = (): HTMLElement =>
 function templateCard(template: ProjectTemplate, done: () => void): HTMLElement {
   const { id, base, crew = [], deliverables = [] } = template;
   const title = templateTitle(template);
-  const facts = [
+  const facts = dotted(
     `checklists: ${typeLabel(base)}`,
     timesText(template),
     crew.length && `${crew.length} crew`,
     deliverables.length && `${deliverables.length} deliverables`,
-  ];
+  );
   const small = (words: string, onclick: () => void): HTMLElement =>
     button(words, onclick, 'small', { 'data-fk': `${words}:${id}`, 'aria-description': title });
   return h(
     'div',
     { class: 'card', 'data-id': id },
     h('b', null, title),
-    h('p', { class: 'muted' }, facts.filter(Boolean).join(' · ')),
+    h('p', { class: 'muted' }, facts),
     h(
       'div',
       { class: 'actions' },

@@ -1,7 +1,7 @@
 /** Every project by its stage, with how far it is and what is due next. */
 import { daysUntil, fmtShort } from '../../core/base/dates';
 import { h, nodes } from '../../core/base/element';
-import { by, groupBy } from '../../core/base/text';
+import { by, dotted, groupBy } from '../../core/base/text';
 import { db, subscribe } from '../../core/store/database';
 import type { Booking, Deliverable } from '../../core/store/model';
 import { byDate } from '../../core/store/queries';
@@ -71,7 +71,7 @@ function projectCard(booking: Booking, open: (booking: Booking) => void): HTMLEl
     { type: 'button', class: 'card', 'data-fk': `project:${booking.id}`, onclick: () => open(booking) },
     h('b', null, booking.title),
     h('span', { class: 'pill' }, `${done}/${total}`),
-    h('span', { class: 'muted' }, [fmtShort(booking.date), booking.client].filter(Boolean).join(' · ')),
+    h('span', { class: 'muted' }, dotted(fmtShort(booking.date), booking.client)),
     next &&
       h('span', { class: daysUntil(due) < 0 ? 'due late' : 'due' }, `Due ${fmtShort(due)}: ${next.name}`),
   );

@@ -66,6 +66,10 @@ export function icsFold(line: string): string {
 export const count = (amount: number, one: string, many = `${one}s`): string =>
   `${amount} ${amount === 1 ? one : many}`;
 
+/** The parts that there are, in one line: "2 days · breaks 1h 00m". */
+export const dotted = (...parts: (string | number | false | null | undefined)[]): string =>
+  parts.filter(Boolean).join(' · ');
+
 export const capital = (text: string): string => text.charAt(0).toUpperCase() + text.slice(1);
 
 /** Why something failed, in the failure's own words. */

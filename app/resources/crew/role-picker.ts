@@ -1,5 +1,6 @@
 /** The menu of crew roles: by department, by any of their names in a search, or one that the person types. */
 import { h } from '../../core/base/element';
+import { dotted } from '../../core/base/text';
 import { button } from '../../core/ui/blocks';
 import { findBox } from '../../core/ui/find-box';
 import { announce, toast } from '../../core/ui/messages';
@@ -119,7 +120,7 @@ function roleSearch(choice: RoleChoice, onSearch: (searching: boolean) => void):
 }
 
 const aboutHit = ({ same, group, aka }: RoleHit): string =>
-  same ? `Same as ${same} · ${group}` : [group, aka.join(', ')].filter(Boolean).join(' · ');
+  same ? `Same as ${same} · ${group}` : dotted(group, aka.join(', '));
 
 function found(hits: number, more: boolean): string {
   if (!hits) return 'No role found';

@@ -3,6 +3,7 @@ import { fmtShort, todayISO } from '../../core/base/dates';
 import { h, type Child } from '../../core/base/element';
 import { mailUrl, OUTSIDE, safeUrl, smsUrl, telUrl } from '../../core/base/links';
 import { rateText } from '../../core/base/rates';
+import { dotted } from '../../core/base/text';
 import { db } from '../../core/store/database';
 import type { CrewPerson } from '../../core/store/model';
 import { crewUse, currency, endOf } from '../../core/store/queries';
@@ -115,11 +116,7 @@ function personCard(person: CrewPerson, booked: string[]): HTMLElement {
           'div',
           null,
           h('b', null, name),
-          h(
-            'p',
-            { class: 'muted small' },
-            [roleOf(person), rateText(person, currency())].filter(Boolean).join(' · '),
-          ),
+          h('p', { class: 'muted small' }, dotted(roleOf(person), rateText(person, currency()))),
         ),
       ),
       iconButton('✎', `Edit ${name}`, () => editCrew(person), {

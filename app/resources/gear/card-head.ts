@@ -1,5 +1,6 @@
 /** The top of an item's or a kit's card. */
 import { h, type Child } from '../../core/base/element';
+import { dotted } from '../../core/base/text';
 
 /** The name over what there is to say about it, and what can be done with it. */
 export const cardHead = (
@@ -10,11 +11,6 @@ export const cardHead = (
   h(
     'div',
     { class: 'gear-head' },
-    h(
-      'div',
-      { class: 'gear-words' },
-      h('b', null, name),
-      h('p', { class: 'muted small' }, about.filter(Boolean).join(' · ')),
-    ),
+    h('div', { class: 'gear-words' }, h('b', null, name), h('p', { class: 'muted small' }, dotted(...about))),
     tools,
   );

@@ -1,7 +1,7 @@
 /** The service log of an item: what was done to it and when, with the way to add to it. */
 import { fmtShort, todayISO } from '../../core/base/dates';
 import { h, nodes, type Child } from '../../core/base/element';
-import { by, groupBy, uid } from '../../core/base/text';
+import { by, dotted, groupBy, uid } from '../../core/base/text';
 import { same } from '../../core/store/compare';
 import { byId, changeRecord } from '../../core/store/database';
 import type { Amount, GearItem, ServiceEntry } from '../../core/store/model';
@@ -72,13 +72,11 @@ function whereItStands(item: GearItem): Child {
   return h(
     'p',
     { class: 'muted' },
-    [
+    dotted(
       nextService(item),
       warranty && `warranty until ${fmtShort(warranty)}`,
       firmware && `firmware ${firmware}`,
-    ]
-      .filter(Boolean)
-      .join(' · '),
+    ),
   );
 }
 
@@ -96,11 +94,7 @@ const entryCard = ({ id, date, kind, cost, note }: ServiceEntry, remove: () => v
         'div',
         null,
         h('b', null, what),
-        h(
-          'p',
-          { class: 'muted small as-typed' },
-          [date && fmtShort(date), inMoney(cost), note].filter(Boolean).join(' · '),
-        ),
+        h('p', { class: 'muted small as-typed' }, dotted(date && fmtShort(date), inMoney(cost), note)),
       ),
       iconButton('✕', 'Remove entry', remove, {
         'data-fk': `entry:${id}`,

@@ -2,6 +2,7 @@
 import { fmtDate, todayISO } from '../../core/base/dates';
 import { h } from '../../core/base/element';
 import { OUTSIDE, safeUrl, telUrl } from '../../core/base/links';
+import { dotted } from '../../core/base/text';
 import { db } from '../../core/store/database';
 import type { Policy } from '../../core/store/model';
 import { inMoney, totalValue } from '../../core/store/queries';
@@ -51,7 +52,7 @@ const policyCard = (policy: Policy, today: string): HTMLElement => {
         'div',
         null,
         h('b', null, type),
-        h('p', { class: 'muted small' }, [provider, number && `#${number}`].filter(Boolean).join(' · ')),
+        h('p', { class: 'muted small' }, dotted(provider, number && `#${number}`)),
       ),
       left && pill(left.words, left.as),
       iconButton('✎', 'Edit policy', () => editPolicy(policy), {

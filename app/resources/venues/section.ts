@@ -1,6 +1,6 @@
 /** The Venues section: the places to shoot at, each with its rules at a glance, and a page of its own. */
 import { h, nodes, type Child } from '../../core/base/element';
-import { compare, typedLines } from '../../core/base/text';
+import { compare, dotted, typedLines } from '../../core/base/text';
 import { db } from '../../core/store/database';
 import type { Venue } from '../../core/store/model';
 import { mapButtons } from '../../core/ui/map';
@@ -36,7 +36,7 @@ function list(): Child {
 
 const venueCard = (venue: Venue): HTMLElement => {
   const { id, name, type, address } = venue;
-  const about = [type, typedLines(address)[0]].filter(Boolean).join(' · ');
+  const about = dotted(type, typedLines(address)[0]);
   return h(
     'li',
     { class: 'card venue-card', 'data-id': id },
