@@ -8,8 +8,7 @@ import { backBtn, button, kv } from '../../core/ui/blocks';
 import { hasGeo, mapButtons, miniMap } from '../../core/ui/map';
 import { editVenue } from './form';
 import { show } from './navigation';
-import { chips } from './rule-chips';
-import { staleNote } from './stale-note';
+import { chips, staleNote } from './rule-chips';
 
 const asTyped = (text: string): HTMLElement => h('p', { class: 'as-typed' }, text);
 

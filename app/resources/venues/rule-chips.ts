@@ -1,8 +1,9 @@
-/** A venue's rules at a glance, wherever the venue is shown. */
+/** A venue's rules at a glance, wherever the venue is shown, and whether they may have changed since. */
+import { fmtDate } from '../../core/base/dates';
 import { h } from '../../core/base/element';
 import type { Permission, Status, Venue } from '../../core/store/model';
 import { pill } from '../../core/ui/blocks';
-import { PERM_LABEL, rulesOf } from './rules';
+import { isStale, PERM_LABEL, rulesOf } from './rules';
 import './rule-chips.css';
 
 export const PERM_ICON: Record<Permission, string> = { allowed: '✓', ask: '?', no: '✕' };
@@ -25,3 +26,14 @@ export function chips(venue: Venue): HTMLElement | null {
     }),
   );
 }
+
+/** When the rules were last confirmed, where that is known. */
+export const staleNote = ({ checked }: Venue): HTMLElement | null =>
+  checked
+    ? h(
+        'span',
+        { class: isStale(checked) ? 'rules-date stale' : 'rules-date' },
+        `Rules confirmed ${fmtDate(checked)}`,
+        isStale(checked) && ' · worth re-checking',
+      )
+    : null;

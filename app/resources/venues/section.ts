@@ -11,8 +11,7 @@ import { listHead, nothingYet } from '../list-page';
 import { editVenue } from './form';
 import { drawnIn, openPage, show } from './navigation';
 import { detail } from './page';
-import { chips } from './rule-chips';
-import { staleNote } from './stale-note';
+import { chips, staleNote } from './rule-chips';
 import './venues.css';
 
 const search = searchList({ label: 'Search venues', placeholder: 'Search venues…', above: 4 });
