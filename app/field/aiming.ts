@@ -1,6 +1,5 @@
-import { fullCircle, shortWay, type SkyPosition } from './sky';
-
 /** How far to turn and tilt the phone until its camera points at a target in the sky. */
+import { fullCircle, shortWay, type SkyPosition } from './sky';
 
 export interface Aim {
   /** Degrees clockwise from true north. */

@@ -16,14 +16,10 @@ import {
   weatherUnits,
   type WeatherUnits,
 } from './defaults';
-import { FOOT, type LengthUnits } from './range';
+import { FOOT, LENGTH_UNITS } from './range';
 import { locBar } from './tools/location-bar';
 import './tools/tools.css';
 
-const LENGTHS: [LengthUnits, string][] = [
-  ['m', 'Metres'],
-  ['ft', 'Feet'],
-];
 const WEATHER: [WeatherUnits, string][] = [
   ['c', '°C, km/h'],
   ['f', '°F, mph'],
@@ -43,7 +39,7 @@ export const defaultsPanel = (): HTMLElement =>
       h(
         'div',
         { class: 'fields' },
-        choice('Lengths', 'units', LENGTHS, units, picked => {
+        choice('Lengths', 'units', LENGTH_UNITS, units, picked => {
           saveLengthUnits(picked);
           draw();
         }),
@@ -77,8 +73,8 @@ export const defaultsPanel = (): HTMLElement =>
     ];
   });
 
-const words = <T>(options: [T, string][], chosen: T): string =>
+const words = <T>(options: readonly (readonly [T, string])[], chosen: T): string =>
   options.find(([value]) => value === chosen)?.[1] ?? '';
 
 export const defaultsState = (): string =>
-  `${words(LENGTHS, lengthUnits())} · ${words(WEATHER, weatherUnits())}`;
+  `${words(LENGTH_UNITS, lengthUnits())} · ${words(WEATHER, weatherUnits())}`;

@@ -1,9 +1,8 @@
-import { fullCircle, RAD } from './sky';
-
 /**
  * Where the phone's back camera points, from what its orientation sensor tells. All three angles count: a phone held
  * upright with a slight roll reports them far from those of one without, though it looks the same way.
  */
+import { fullCircle, RAD } from './sky';
 
 /** What is read of a `DeviceOrientationEvent`. Some phones add a compass heading of their own. */
 export interface OrientationReading {

@@ -1,3 +1,4 @@
+/** Where the pole star stands over a place. */
 import { overPlace, RAD, siderealTime, toDays, type SkyPosition } from './sky';
 
 export interface PolarisPosition extends SkyPosition {

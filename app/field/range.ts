@@ -1,7 +1,13 @@
 /** Distances by the tilt of a phone held at a known height, and lengths in words. */
+import { RAD } from './sky';
+
+export const LENGTH_UNITS = [
+  ['m', 'Metres'],
+  ['ft', 'Feet'],
+] as const;
 
 /** Metres, or feet and inches. */
-export type LengthUnits = 'm' | 'ft';
+export type LengthUnits = (typeof LENGTH_UNITS)[number][0];
 
 const INCH = 0.0254;
 export const FOOT = 12 * INCH;
@@ -16,7 +22,7 @@ export function fmtLen(metres: number, units: LengthUnits): string {
   return `${inches < 0 ? '-' : ''}${Math.floor(size / 12)}′ ${size % 12}″`;
 }
 
-const slope = (degrees: number): number => Math.tan((degrees * Math.PI) / 180);
+const slope = (degrees: number): number => Math.tan(degrees * RAD);
 
 /**
  * How far the point on the ground is that a camera at `height` metres sees `below` degrees under level; null where
@@ -26,8 +32,7 @@ export const tiltDistance = (height: number, below: number): number | null =>
   below > 0.5 && below < 89.5 ? height / slope(below) : null;
 
 /** From the camera itself to that point. */
-export const lineOfSight = (height: number, below: number): number =>
-  height / Math.sin((below * Math.PI) / 180);
+export const lineOfSight = (height: number, below: number): number => height / Math.sin(below * RAD);
 
 /** How tall a subject is that stands `distance` metres away and whose top is seen at `elevation` degrees. */
 export const tiltHeight = (height: number, distance: number, elevation: number): number =>

@@ -1,6 +1,5 @@
-import { fmtTime } from '../core/base/dates';
-
 /** Sun times are shown on the device's own clock. Far from home that clock is named, so that nobody misreads it. */
+import { fmtTime } from '../core/base/dates';
 
 export interface SunClock {
   /** Whether the place is plainly on another clock than this device. */

@@ -1,6 +1,5 @@
-import { fromDays, overPlace, RAD, shortWay, siderealTime, toDays, type SkyPosition } from './sky';
-
 /** The sun's place in the sky, good to a fiftieth of a degree in this century and the last, and the times of its day. */
+import { fromDays, overPlace, RAD, shortWay, siderealTime, toDays, type SkyPosition } from './sky';
 
 /** Each angle of the sun's centre, with the moments at which it rises and sinks through it. */
 export const ANGLES = [

@@ -19,6 +19,25 @@ export const hasGeo = (geo: Geo | null | undefined): geo is Geo =>
     value => value != null && (value as unknown) !== '' && Number.isFinite(Number(value)),
   );
 
+/** The boxes that coordinates are typed in. */
+export function coordinateBoxes(
+  stored: { lat?: unknown; lon?: unknown } = {},
+): [lat: HTMLInputElement, lon: HTMLInputElement] {
+  const box = (label: string, value: unknown, limit: number): HTMLInputElement =>
+    h('input', {
+      // No decimal keypad: some have no minus, and half the world lies west.
+      type: 'number',
+      step: 'any',
+      min: -limit,
+      max: limit,
+      placeholder: label,
+      'aria-label': label,
+      autocomplete: 'off',
+      value,
+    });
+  return [box('Latitude', stored.lat, 90), box('Longitude', stored.lon, 180)];
+}
+
 /** What a map app is asked for. */
 export const dest = (place: Place): string =>
   hasGeo(place.geo) ? `${place.geo.lat},${place.geo.lon}` : oneLine(place.address);

@@ -1,4 +1,5 @@
 /** The sun's height through a day, as a curve over the horizon. */
+import { pad } from '../../core/base/dates';
 import { svg } from '../../core/base/element';
 import type { Geo } from '../../core/store/model';
 import { getPosition, type SunTimes } from '../sun';
@@ -23,7 +24,7 @@ export function arc({ lat, lon }: Geo, midnight: Date, times: SunTimes, shown: D
   });
   const ticks = [times.sunrise, times.sunset].map(minuteOf).filter(minute => !Number.isNaN(minute));
   const hour = (at: number, anchor: string): SVGElement =>
-    svg('text', { x: x(at * 60), y: 144, 'text-anchor': anchor }, String(at).padStart(2, '0'));
+    svg('text', { x: x(at * 60), y: 144, 'text-anchor': anchor }, pad(at));
   return svg(
     'svg',
     {
@@ -39,9 +40,7 @@ export function arc({ lat, lon }: Geo, midnight: Date, times: SunTimes, shown: D
     ),
     svg('path', { class: 'curve', d: curve.join('') }),
     hour(0, 'start'),
-    hour(6, 'middle'),
-    hour(12, 'middle'),
-    hour(18, 'middle'),
+    [6, 12, 18].map(at => hour(at, 'middle')),
     hour(24, 'end'),
     svg('circle', {
       class: 'sun',

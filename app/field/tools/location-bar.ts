@@ -2,6 +2,7 @@
 import { h } from '../../core/base/element';
 import type { Geo } from '../../core/store/model';
 import { button, empty } from '../../core/ui/blocks';
+import { coordinateBoxes } from '../../core/ui/map';
 import { busy, toast } from '../../core/ui/messages';
 import { savedPlace, savePlace } from '../defaults';
 
@@ -20,18 +21,7 @@ export function locBar(onChange: () => void): HTMLElement {
     onChange();
   };
 
-  const box = (name: string, limit: number): HTMLInputElement =>
-    h('input', {
-      // No decimal keypad: some have no minus, and half the world lies west.
-      type: 'number',
-      step: 'any',
-      min: -limit,
-      max: limit,
-      placeholder: name,
-      'aria-label': name,
-      autocomplete: 'off',
-    });
-  const [lat, lon] = [box('Latitude', 90), box('Longitude', 180)];
+  const [lat, lon] = coordinateBoxes();
   const typed = h(
     'form',
     {

@@ -6,7 +6,7 @@ import { button, choice } from '../../core/ui/blocks';
 import { toast } from '../../core/ui/messages';
 import { arSupported, startAR } from '../ar/measure';
 import { lengthUnits, saveLengthUnits } from '../defaults';
-import type { LengthUnits } from '../range';
+import { LENGTH_UNITS, type LengthUnits } from '../range';
 import { tiltCard } from './tilt-card';
 
 const ESTIMATE =
@@ -14,11 +14,6 @@ const ESTIMATE =
 const WARNING = isApp
   ? `⚠ Measuring by camera (AR) is not available here yet. ${ESTIMATE}`
   : `⚠ Not every phone can measure distance. AR measuring needs an Android phone with ARCore, in Chrome. iPhones can’t do it in a browser yet. ${ESTIMATE}`;
-
-const UNITS = [
-  ['m', 'Metres'],
-  ['ft', 'Feet'],
-] as const;
 
 export function range(body: HTMLElement): () => void {
   let stop = (): void => {};
@@ -36,7 +31,7 @@ export function range(body: HTMLElement): () => void {
         'div',
         { class: 'range-head' },
         h('h2', null, 'Range finder'),
-        choice('Units', 'units', UNITS, units, picked => {
+        choice('Units', 'units', LENGTH_UNITS, units, picked => {
           saveLengthUnits(picked);
           draw(picked);
           body.querySelector<HTMLElement>(`[data-fk="units:${picked}"]`)?.focus();

@@ -3,26 +3,13 @@ import { h } from '../../base/element';
 import type { Geo } from '../../store/model';
 import { isObject } from '../../store/shape';
 import { button } from '../blocks';
-import { geocode, parseMapLink, round } from '../map';
+import { coordinateBoxes, geocode, parseMapLink, round } from '../map';
 import { toast } from '../messages';
-import { textOf, type MakeControl } from './field';
+import type { MakeControl } from './field';
 
 export const place: MakeControl = ({ key }, id, values, { form }) => {
   const stored = isObject(values[key]) ? values[key] : {};
-  const box = (label: string, value: unknown, limit: number): HTMLInputElement =>
-    h('input', {
-      // No decimal keypad: some have no minus, and half the world lies west.
-      type: 'number',
-      step: 'any',
-      min: -limit,
-      max: limit,
-      placeholder: label,
-      'aria-label': label,
-      autocomplete: 'off',
-      value: textOf(value),
-    });
-  const lat = box('Latitude', stored.lat, 90);
-  const lon = box('Longitude', stored.lon, 180);
+  const [lat, lon] = coordinateBoxes(stored);
   /** An answer that comes once the form is closed has nobody to tell. */
   const tell = (message: string): void => {
     if (form.isConnected) toast(message);
