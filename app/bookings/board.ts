@@ -16,7 +16,7 @@ export interface ReadBoard {
   updatedAt: number;
 }
 
-export type Break = Extract<Strip, { type: 'break' }>;
+type Break = Extract<Strip, { type: 'break' }>;
 export type Banner = Extract<Strip, { type: 'banner' }>;
 
 export interface PlanDay {

@@ -22,7 +22,7 @@ export function holdToDelete<T extends HTMLElement>(element: T, booking: Booking
   return element;
 }
 
-export function deleteSheet(booking: Booking): void {
+function deleteSheet(booking: Booking): void {
   const { id, title, client } = booking;
   const erase = (): void => {
     close();

@@ -6,7 +6,7 @@ import { monthOf } from './calendar/calendar';
 
 export type View = 'month' | 'day' | 'booking' | 'callsheet' | 'money' | 'strips';
 
-export interface ViewState {
+interface ViewState {
   view: View;
   /** The first day of the month that the calendar shows. */
   cursor: string;

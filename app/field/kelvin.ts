@@ -1,7 +1,7 @@
 /** The colour temperature of a light, from the pixels of a neutral card that it falls on. */
 
 /** Channels from 0 to 255, not rounded. */
-export interface Colour {
+interface Colour {
   red: number;
   green: number;
   blue: number;
@@ -41,7 +41,7 @@ export function averageColour(pixels: ArrayLike<number>): Colour {
  * down to a certain blue and then turns back towards warm: past that point the answer is Infinity. Some magentas
  * would come out below nothing, and are 0.
  */
-export function cctFromRGB(red: number, green: number, blue: number): number | null {
+function cctFromRGB(red: number, green: number, blue: number): number | null {
   const [r, g, b] = [linear(red), linear(green), linear(blue)];
   const X = 0.4124 * r + 0.3576 * g + 0.1805 * b;
   const Y = 0.2126 * r + 0.7152 * g + 0.0722 * b;

@@ -1,7 +1,7 @@
 /** Where the pole star stands over a place. */
 import { overPlace, RAD, siderealTime, toDays, type SkyPosition } from './sky';
 
-export interface PolarisPosition extends SkyPosition {
+interface PolarisPosition extends SkyPosition {
   /** The azimuth as a signed angle: east of true north positive, west of it negative. */
   offsetFromNorth: number;
 }

@@ -1,7 +1,7 @@
 /** Sun times are shown on the device's own clock. Far from home that clock is named, so that nobody misreads it. */
 import { fmtTime } from '../core/base/dates';
 
-export interface SunClock {
+interface SunClock {
   /** Whether the place is plainly on another clock than this device. */
   far: boolean;
   /** The device's zone, as in "CET"; empty unless the place is far. */

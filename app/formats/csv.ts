@@ -1,7 +1,7 @@
 import { LIMITS, type ReadOptions, type Row } from './table';
 import { pauser } from './turns';
 
-export interface Separated {
+interface Separated {
   rows: Row[];
   /** Rows past the limit were left unread. */
   truncated: boolean;

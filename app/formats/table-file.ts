@@ -80,7 +80,7 @@ export async function readTableText(
 }
 
 /** Text with more than one column is a table, and any other a list. */
-export async function textSheets(
+async function textSheets(
   text: string,
   name: string,
   options: ReadOptions = {},

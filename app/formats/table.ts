@@ -45,7 +45,7 @@ export const LIMITS = {
   cell: 2_000,
 };
 
-export type ReadFailureCode = 'empty' | 'big' | 'xls' | 'kind' | 'binary' | 'damaged' | 'abandoned';
+type ReadFailureCode = 'empty' | 'big' | 'xls' | 'kind' | 'binary' | 'damaged' | 'abandoned';
 
 /** Its message is the finished sentence to show. */
 export class ReadFailure extends Error {

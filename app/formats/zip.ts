@@ -1,11 +1,11 @@
 import { canInflate, inflate } from '../core/base/inflate';
 
 /** What all the entries that one caller reads from one file may still unpack into, in bytes. */
-export interface Budget {
+interface Budget {
   left: number;
 }
 
-export interface ZipOptions {
+interface ZipOptions {
   /** The word that names the kind of file inside the messages. */
   kind?: string;
   /** The most bytes the entry may unpack into; 0 for no limit of its own. */
@@ -14,7 +14,7 @@ export interface ZipOptions {
 }
 
 /** `big`: it unpacks into more than the limit. `missing`: the archive has no such entry. */
-export type ZipErrorCode = 'big' | 'missing';
+type ZipErrorCode = 'big' | 'missing';
 
 export class ZipError extends Error {
   readonly code?: ZipErrorCode;

@@ -16,7 +16,7 @@ export interface CalendarDay {
   bookings: Booking[];
 }
 
-export interface CalendarMonth {
+interface CalendarMonth {
   /** Weekdays before the 1st. Weeks begin on Monday. */
   blanks: number;
   days: CalendarDay[];
@@ -47,7 +47,7 @@ export function monthGrid(bookings: Booking[], cursor: string): CalendarMonth {
 export const asEditDay = (booking: Booking, day: string): boolean =>
   !covers(booking, day) && editDaysOf(booking).some(({ date }) => date === day);
 
-export interface Upcoming {
+interface Upcoming {
   booking: Booking;
   /** The shoot's first day until it is over, then the next edit day. */
   day: string;

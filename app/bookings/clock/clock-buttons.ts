@@ -44,7 +44,7 @@ function say(button: HTMLButtonElement, how: 'title' | 'ariaPressed', words: str
   if (button[how] !== words) button[how] = words;
 }
 
-export interface ClockButtons {
+interface ClockButtons {
   el: HTMLElement;
   paint: (booking: Booking, state: ClockState) => void;
 }

@@ -26,7 +26,7 @@ interface Notice {
   urgent?: boolean;
 }
 
-export type Permission = 'granted' | 'denied' | 'default' | 'unsupported';
+type Permission = 'granted' | 'denied' | 'default' | 'unsupported';
 
 const KEY = 'huvo-notify';
 const BREAK = 'huvo-break';

@@ -27,7 +27,7 @@ const KINDS = [
 
 const titleOf = (shift: Shift): string | undefined => byId('bookings', shift.bookingId)?.title;
 
-export const projectName = (shift: Shift): string =>
+const projectName = (shift: Shift): string =>
   titleOf(shift) ?? (shift.bookingId ? 'Deleted booking' : 'No project');
 
 // ---- Its parts ----

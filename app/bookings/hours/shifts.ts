@@ -51,7 +51,7 @@ export const onBreak = (shift: Shift | null | undefined): boolean => !!shift && 
 
 // ---- Many shifts ----
 
-export interface HourStats {
+interface HourStats {
   worked: number;
   breaks: number;
   /** Distinct dates. */
@@ -86,7 +86,7 @@ export function stats(shifts: Shift[], now = Date.now()): HourStats {
 export const weekStart = (day: Date): Date =>
   new Date(day.getFullYear(), day.getMonth(), day.getDate() - ((day.getDay() + 6) % 7));
 
-export const monthStart = (day: Date): Date => new Date(day.getFullYear(), day.getMonth(), 1);
+const monthStart = (day: Date): Date => new Date(day.getFullYear(), day.getMonth(), 1);
 
 /** Whether a shift is inside a period that ends today. Days ahead are inside every period. */
 export function inRange({ date }: Shift, range: string, now = new Date()): boolean {

@@ -36,7 +36,7 @@ export function scaleOf(weeks: Week[]): { top: number; step: number } {
   return { top: Math.ceil(most / step) * step, step };
 }
 
-export interface ProjectHours {
+interface ProjectHours {
   name: string;
   worked: number;
 }

@@ -2,7 +2,7 @@
 import { groupBy } from '../../core/base/text';
 import type { SceneStrip, Shot } from '../../core/store/model';
 
-export interface ShotGroup {
+interface ShotGroup {
   /** Nothing where no shot belongs to a scene. */
   heading?: string;
   shots: Shot[];

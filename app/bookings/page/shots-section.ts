@@ -7,7 +7,7 @@ import { importReview } from '../import-review';
 import { shotsBlock } from '../lists/shots';
 import type { Go } from '../navigation';
 
-export const fmtPages = (eighths: number): string => (eighths > 0 ? inPages(eighths) : '0 pages');
+const fmtPages = (eighths: number): string => (eighths > 0 ? inPages(eighths) : '0 pages');
 
 const inShort = (plan: BoardPlan): string =>
   plan.scenes.length

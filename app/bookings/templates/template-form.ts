@@ -10,7 +10,7 @@ import { TEMPLATE_ICON, templateById, TYPES } from '../workflow/job-types';
 import { removeTemplate, shortIcon, templateFromBooking, templateId } from './make';
 
 /** Gets the template as it is stored, or nothing after a delete. */
-export type OnDone = (template?: ProjectTemplate) => void;
+type OnDone = (template?: ProjectTemplate) => void;
 
 export function editProjectTemplate(
   template: Partial<ProjectTemplate> = {},

@@ -11,12 +11,12 @@ import { baseType, type JobType } from './job-types';
 import { slugStatus, STAGES, type Stage } from './stages';
 
 /** A line of a job type's checklist. */
-export interface ChecklistLine {
+interface ChecklistLine {
   text: string;
   action?: Action;
 }
 
-export interface NamedLine extends ChecklistLine {
+interface NamedLine extends ChecklistLine {
   /** Its tick is stored under this. */
   id: string;
   /** The id that its words alone give. Two lines can share it. */
@@ -117,7 +117,7 @@ export function linesOf(type: string | null | undefined): Named {
 
 // ---- A booking's items ----
 
-export const isTicked = (booking: Booking, id: string): boolean =>
+const isTicked = (booking: Booking, id: string): boolean =>
   !!booking.checks && Object.hasOwn(booking.checks, id) && !!booking.checks[id];
 
 /**

@@ -4,7 +4,7 @@ import { button } from '../../core/ui/blocks';
 import { settleApp } from '../../core/ui/cover';
 import './ar.css';
 
-export interface Overlay {
+interface Overlay {
   el: HTMLElement;
   show: (length: string, words: string) => void;
   remove: () => void;

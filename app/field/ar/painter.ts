@@ -17,7 +17,7 @@ void main() {
   gl_FragColor = colour;
 }`;
 
-export interface Painter {
+interface Painter {
   /** Starts a frame: transparent, so that the camera's picture is seen. */
   clear: (layer: XRWebGLLayer) => void;
   /** Looks through one eye of the device. */

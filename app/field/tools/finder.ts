@@ -8,7 +8,7 @@ import { headingOf, pitchOf, type OrientationReading } from '../orientation';
 import { shortWay, type SkyPosition } from '../sky';
 import { degrees } from './readouts';
 
-export interface Finder {
+interface Finder {
   el: HTMLElement;
   /** Switches aiming off and releases the sensor. */
   stop: () => void;

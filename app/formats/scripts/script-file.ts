@@ -10,7 +10,7 @@ export const SCRIPT_ACCEPT =
 
 const MAX_TEXT = 20_000_000;
 
-export type ScriptKind = 'docx' | 'pdf' | 'fdx' | 'text';
+type ScriptKind = 'docx' | 'pdf' | 'fdx' | 'text';
 
 export function scriptKind({ name, type }: Pick<File, 'name' | 'type'>): ScriptKind {
   const ending = /\.\w+$/.exec(name.toLowerCase())?.[0];

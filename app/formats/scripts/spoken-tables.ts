@@ -2,7 +2,7 @@
  * Scripts laid out as a table with a picture column and a sound column, common for corporate and documentary work.
  * What the sound column holds is spoken, what the picture column holds is staging, and the other columns are neither.
  */
-export type Role = 'audio' | 'video' | 'skip';
+type Role = 'audio' | 'video' | 'skip';
 
 export interface Cell {
   table: Table;

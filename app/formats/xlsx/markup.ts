@@ -4,7 +4,7 @@ import { LIMITS } from '../table';
  * Finds elements in the XML of a workbook by searching forward for their tags. Markup that is damaged, or built to be
  * slow, makes the answer shorter but never takes more than a walk through the text.
  */
-export interface Tag {
+interface Tag {
   attributes: string;
   /** What stands between the opening and the closing tag; empty for an element without one. */
   inner: string;

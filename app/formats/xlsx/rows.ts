@@ -3,7 +3,7 @@ import { attr, find, innerOf, type Named, named, prefixOf, tags, textOf, unxml }
 import { colIndex, serialToISO, type Style, tidyNumber } from './values';
 
 /** What the cells of every sheet refer to. */
-export interface Shared {
+interface Shared {
   string: (place: number) => string;
   styles: Style[];
   date1904: boolean;

@@ -3,7 +3,7 @@ import { compare } from '../../core/base/text';
 import type { CrewPerson } from '../../core/store/model';
 import { fold, groupNames, groupOf, MY_ROLES } from './roles';
 
-export const NO_ROLE = 'No role';
+const NO_ROLE = 'No role';
 
 export interface CrewFilter {
   /** The group shown: a department, "My roles" or "No role". Empty for everyone. */
@@ -17,9 +17,9 @@ const ORDER = new Map([...groupNames(), MY_ROLES, NO_ROLE].map((name, place) => 
 export const roleOf = ({ role }: CrewPerson): string => (role ?? '').trim();
 
 /** What makes "gaffer" and "Gaffer" one role. */
-export const roleKey = (person: CrewPerson): string => fold(roleOf(person));
+const roleKey = (person: CrewPerson): string => fold(roleOf(person));
 
-export const bucket = (person: CrewPerson): string => groupOf(roleOf(person)) || NO_ROLE;
+const bucket = (person: CrewPerson): string => groupOf(roleOf(person)) || NO_ROLE;
 
 /** The groups that hold someone. */
 export function groupsIn(crew: CrewPerson[]): string[] {

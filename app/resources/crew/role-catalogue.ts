@@ -13,7 +13,7 @@ export interface Role {
   aka: readonly string[];
 }
 
-export interface Department {
+interface Department {
   name: string;
   icon: string;
   roles: readonly Role[];

@@ -43,7 +43,7 @@ export interface RoleHit {
 }
 
 /** Where roles are written: the database, or as much of it as matters here. */
-export interface RoleSources {
+interface RoleSources {
   myRoles: readonly { name: string }[];
   crew: readonly { role?: string }[];
   bookings: readonly { hires?: readonly { role?: string }[] }[];

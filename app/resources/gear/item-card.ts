@@ -15,7 +15,7 @@ import { serviceSheet, stateLine } from './service-log';
 const TOLD = 5;
 
 /** What an item is booked for. */
-export interface ItemUse {
+interface ItemUse {
   ahead: { first: string; last: string; units: number; title: string; client?: string }[];
   /** How many shoots it was on. */
   past: number;

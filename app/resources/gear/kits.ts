@@ -5,7 +5,7 @@ import { qtyOf, unitValue, usedQty } from '../../core/store/queries';
 /** Units of an item in a kit: no more than are owned. */
 export const kitQty = (kit: Kit, item: GearItem): number => Math.min(usedQty(kit, item.id), qtyOf(item));
 
-export interface KitContents {
+interface KitContents {
   items: GearItem[];
   units: number;
   value: number;

@@ -22,7 +22,7 @@ interface TypedEntry {
   firmware: string;
 }
 
-export const addLogEntry = (item: GearItem, onDone?: () => void): void =>
+const addLogEntry = (item: GearItem, onDone?: () => void): void =>
   openForm<TypedEntry>({
     title: `Log entry: ${item.name ?? ''}`,
     values: { date: todayISO(), kind: 'service', note: '', cost: '', firmware: '' },

@@ -31,7 +31,7 @@ const FIELDS: Field<keyof Policy>[] = [
   { key: 'notes', label: 'Notes / exclusions', type: 'textarea' },
 ];
 
-export const editPolicy = (policy: Partial<Policy> = {}): void =>
+const editPolicy = (policy: Partial<Policy> = {}): void =>
   openRecordForm('insurance', policy, { title: policy.id ? 'Edit policy' : 'Add policy', fields: FIELDS });
 
 const policyCard = (policy: Policy, today: string): HTMLElement => {

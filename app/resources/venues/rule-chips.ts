@@ -6,7 +6,7 @@ import { pill } from '../../core/ui/blocks';
 import { isStale, PERM_LABEL, rulesOf } from './rules';
 import './rule-chips.css';
 
-export const PERM_ICON: Record<Permission, string> = { allowed: '✓', ask: '?', no: '✕' };
+const PERM_ICON: Record<Permission, string> = { allowed: '✓', ask: '?', no: '✕' };
 
 /** The booking status whose colour says the same. */
 const AS: Record<Permission, Status> = { allowed: 'Confirmed', ask: 'Enquiry', no: 'Cancelled' };

@@ -14,7 +14,7 @@ export const PERMS = [
   ['pyro', 'Open flame / pyro'],
 ] as const;
 
-export type Rule = (typeof PERMS)[number][0];
+type Rule = (typeof PERMS)[number][0];
 
 export const PERM_LABEL: Record<Permission, string> = {
   allowed: 'Allowed',
@@ -47,7 +47,7 @@ const categoryOf = ({ category }: GearItem): string => (category ?? '').trim().t
 
 const permFor = (category: string): Rule | undefined => CATEGORY_PERM.get(category.replace(/s$/, ''));
 
-export interface VenueRule {
+interface VenueRule {
   key: Rule;
   label: string;
   level: Permission;
@@ -67,7 +67,7 @@ export function restrictionOn(item: GearItem, venue: Venue): VenueRule | undefin
   return rule && rule.level !== 'allowed' ? rule : undefined;
 }
 
-export interface VenueWarning {
+interface VenueWarning {
   level: Permission;
   text: string;
 }
