@@ -44,12 +44,12 @@ function typeFold(type: string, label: string, done: () => void): HTMLElement {
       h(
         'div',
         { class: 'stack' },
-        STAGES.map(({ name }) =>
+        STAGES.map(stage =>
           stageBox(
             type,
-            name,
+            stage,
             label,
-            lines[name].map(({ text }) => text),
+            lines[stage].map(({ text }) => text),
           ),
         ),
       ),

@@ -34,7 +34,6 @@ test('a stage has its place, its phase and the class that colours it', () => {
     'enquiry',
     'enquiry',
   ]);
-  expect(STAGES.every(({ name, slug }) => slugStatus(name) === slug)).toBe(true);
 });
 
 test.each([
@@ -54,7 +53,7 @@ test.each([
   ['a template deleted elsewhere', 42],
   ['constructor', 42],
 ])('a job of type %s starts with %i lines, each with an id of its own', (type, lines) => {
-  const items = STAGES.flatMap(({ name }) => itemsFor(booking({ type }), name));
+  const items = STAGES.flatMap(stage => itemsFor(booking({ type }), stage));
   expect(items).toHaveLength(lines);
   expect(new Set(items.map(({ id }) => id)).size).toBe(lines);
   expect(items.every(({ id }) => !id.includes('~'))).toBe(true);
@@ -121,7 +120,7 @@ test("a booking's own line stands after the others, with a tick of its own", () 
 });
 
 test('a project is complete once every stage with lines is, unless it has none or is cancelled', () => {
-  const nothing = Object.fromEntries(STAGES.map(({ name }) => [name, []]));
+  const nothing = Object.fromEntries(STAGES.map(stage => [stage, []]));
   booking();
   update(copy => (copy.templates.other = nothing));
   expect(allComplete(stored())).toBe(false);

@@ -69,7 +69,7 @@ function resolve(type: string | null | undefined, stage: Stage): ChecklistLine[]
 
 /** The lines of a job type, stage by stage: the person's lists where there are any. */
 export const templateFor = (type: string | null | undefined): Record<Stage, ChecklistLine[]> =>
-  Object.fromEntries(STAGES.map(({ name }) => [name, resolve(type, name)])) as Record<Stage, ChecklistLine[]>;
+  Object.fromEntries(STAGES.map(stage => [stage, resolve(type, stage)])) as Record<Stage, ChecklistLine[]>;
 
 // ---- Their ids ----
 
@@ -109,7 +109,7 @@ export function linesOf(type: string | null | undefined): Named {
   let lines = known.get(key);
   if (!lines) {
     const template = templateFor(key);
-    lines = Object.fromEntries(STAGES.map(({ name }) => [name, nameLines(name, template[name])])) as Named;
+    lines = Object.fromEntries(STAGES.map(stage => [stage, nameLines(stage, template[stage])])) as Named;
     known.set(key, lines);
   }
   return lines;
@@ -162,8 +162,8 @@ export function progress(booking: Booking, stage: Stage): Progress {
 /** Over all eight stages. */
 export function wholeProgress(booking: Booking): Progress {
   const whole = { done: 0, total: 0 };
-  for (const { name } of STAGES) {
-    const { done, total } = progress(booking, name);
+  for (const stage of STAGES) {
+    const { done, total } = progress(booking, stage);
     whole.done += done;
     whole.total += total;
   }

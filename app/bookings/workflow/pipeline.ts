@@ -19,7 +19,7 @@ export function openPipeline(onOpen: (booking: Booking) => void): void {
     onOpen(booking);
   };
   // The columns themselves stay through a redraw, and with them the heights that the scroll position rests on.
-  const columns = STAGES.map(({ name }) => ({ name, column: h('section') }));
+  const columns = STAGES.map(stage => ({ stage, column: h('section') }));
   const none = empty('No projects yet.');
   const body = h(
     'div',
@@ -30,7 +30,8 @@ export function openPipeline(onOpen: (booking: Booking) => void): void {
   const draw = (): void =>
     redrawKeeping(body, () => {
       const at = groupBy(db.bookings, ({ status }) => status);
-      for (const { name, column } of columns) fill(column, name, at.get(name)?.sort(byDate) ?? [], open);
+      for (const { stage, column } of columns)
+        fillColumn(column, stage, at.get(stage)?.sort(byDate) ?? [], open);
       none.hidden = columns.some(({ column }) => !column.hidden);
     });
   draw();
@@ -38,7 +39,7 @@ export function openPipeline(onOpen: (booking: Booking) => void): void {
   const { close } = sheet('Pipeline', body, { onClose: stop });
 }
 
-function fill(
+function fillColumn(
   column: HTMLElement,
   stage: Stage,
   bookings: Booking[],

@@ -1,21 +1,10 @@
 /** The eight stages that a booking moves through, from the first enquiry to the archive. */
-import type { Booking, Status } from '../../core/store/model';
-
-export { STATUSES } from '../../core/store/model';
+import { STATUSES, type Booking, type Status } from '../../core/store/model';
 
 /** A cancelled booking is at no stage. */
 export type Stage = Exclude<Status, 'Cancelled'>;
 
-export const STAGES: readonly { name: Stage; slug: string }[] = [
-  { name: 'Enquiry', slug: 'enquiry' },
-  { name: 'Quoted', slug: 'quoted' },
-  { name: 'Confirmed', slug: 'confirmed' },
-  { name: 'Prepped', slug: 'prepped' },
-  { name: 'Shot', slug: 'shot' },
-  { name: 'In post', slug: 'in-post' },
-  { name: 'Delivered', slug: 'delivered' },
-  { name: 'Archived', slug: 'archived' },
-];
+export const STAGES: readonly Stage[] = STATUSES.filter(status => status !== 'Cancelled');
 
 /** A status as part of a checklist line's id, and of the class `st-…` that colours it. */
 export const slugStatus = (status: string | null | undefined): string =>
@@ -25,12 +14,12 @@ export const slugStatus = (status: string | null | undefined): string =>
 export const stageIndex = (name: string | null | undefined): number =>
   Math.max(
     0,
-    STAGES.findIndex(stage => stage.name === name),
+    STAGES.findIndex(stage => stage === name),
   );
 
 /** The stage that a booking is shown at. */
 export const stageOf = ({ status }: Pick<Booking, 'status'>): Stage =>
-  STAGES[stageIndex(status)]?.name ?? 'Enquiry';
+  STAGES[stageIndex(status)] ?? 'Enquiry';
 
 export function PHASE(name: string | null | undefined): string {
   const at = stageIndex(name);

@@ -97,7 +97,7 @@ test('the open folds stay open through every change', async () => {
 });
 
 test('a complete project is offered to the archive once, and again after a change of stage', async () => {
-  for (const { name } of STAGES) if (name !== 'Shot') tick(name);
+  for (const stage of STAGES) if (stage !== 'Shot') tick(stage);
   ask.mockReturnValue(false);
   await box('Tick every item in Shot').click();
   await expect.poll(() => stored().archiveAsked).toBeGreaterThan(0);

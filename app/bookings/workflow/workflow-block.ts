@@ -21,7 +21,7 @@ export function workflowBlock(booking: Booking, actions: Actions = {}): HTMLElem
   const current = stageOf(booking);
   const here = progress(booking, current);
   const whole = wholeProgress(booking);
-  const next = STAGES[stageIndex(current) + 1]?.name;
+  const next = STAGES[stageIndex(current) + 1];
   const strip = stageStrip(booking, current);
   return h(
     'section',
@@ -56,7 +56,7 @@ function stageStrip(booking: Booking, current: Stage): HTMLElement {
   return h(
     'div',
     { class: 'stage-strip', role: 'tablist', 'aria-label': 'Stage' },
-    STAGES.map(({ name }, place) =>
+    STAGES.map((stage, place) =>
       h(
         'button',
         {
@@ -64,13 +64,13 @@ function stageStrip(booking: Booking, current: Stage): HTMLElement {
           role: 'tab',
           class: place < at ? 'past' : null,
           'aria-selected': String(place === at),
-          title: `${name}: ${inWords(progress(booking, name))}`,
-          'data-fk': `stage:${name}`,
-          onclick: () => setStage(booking, name),
+          title: `${stage}: ${inWords(progress(booking, stage))}`,
+          'data-fk': `stage:${stage}`,
+          onclick: () => setStage(booking, stage),
         },
         h('span', { class: 'badge' }, place < at ? '✓' : place + 1),
         ' ',
-        name,
+        stage,
       ),
     ),
   );
@@ -101,7 +101,7 @@ function otherStages(booking: Booking, current: Stage, actions: Actions): HTMLEl
       'details',
       { class: 'all-stages twirl' },
       h('summary', null, 'All stages'),
-      STAGES.filter(({ name }) => name !== current).map(({ name }) => stageFold(name)),
+      STAGES.filter(stage => stage !== current).map(stageFold),
     ),
     ALL_OPEN,
     booking.id,
