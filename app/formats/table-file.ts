@@ -57,7 +57,7 @@ export async function readTableFile(
       'is not a list Zarn can read: it is not text and not an Excel .xlsx file.',
       'Choose a CSV or .xlsx file, or paste the rows instead.',
     );
-  const { sheets } = await textSheets(decode(bytes), name, options);
+  const sheets = await textSheets(decode(bytes), name, options);
   if (isEmpty(sheets)) throw refuse('empty', 'has no rows in it.');
   return { name, kind: 'text', sheets };
 }
@@ -74,20 +74,16 @@ export async function readTableText(
       'big',
       `That is more text than Zarn will read in one go. ${NOT_READ} Paste it in parts, or save it as a file and choose that.`,
     );
-  const { sheets } = await textSheets(text, name, options);
+  const sheets = await textSheets(text, name, options);
   if (isEmpty(sheets)) throw new ReadFailure('empty', 'No rows were found in the pasted text.');
   return { name, kind: 'text', sheets };
 }
 
 /** Text with more than one column is a table, and any other a list. */
-async function textSheets(
-  text: string,
-  name: string,
-  options: ReadOptions = {},
-): Promise<{ sep: string; sheets: Sheet[] }> {
-  const { rows, truncated, sep } = await parseSeparated(text, undefined, options);
+async function textSheets(text: string, name: string, options: ReadOptions): Promise<Sheet[]> {
+  const { rows, truncated } = await parseSeparated(text, undefined, options);
   const list = rows.every(row => row.cells.length <= 1);
-  return { sep, sheets: [{ name, rows: list ? await listLines(rows, options) : rows, truncated, list }] };
+  return [{ name, rows: list ? await listLines(rows, options) : rows, truncated, list }];
 }
 
 /** The list reader puts a heading row in front of nothing too. */

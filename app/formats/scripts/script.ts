@@ -1,5 +1,5 @@
 /** The one shape every script reader gives, and the script that a log keeps, built from it. */
-import { uid } from '../../core/base/text';
+import { typedLines, uid } from '../../core/base/text';
 import type { LineKind, Mark, Script, ScriptPara } from '../../core/store/model';
 
 export interface ScriptLine {
@@ -31,11 +31,7 @@ CUT TO:`;
 
 /** Every line as typed: nothing in the text is taken for an instruction. */
 export const textToLines = (text: string | null | undefined): ScriptLine[] =>
-  (text ?? '')
-    .split(/\r\n?|\n/)
-    .map(line => line.trim())
-    .filter(Boolean)
-    .map(line => ({ text: line, heading: false }));
+  typedLines(text).map(line => ({ text: line, heading: false }));
 
 export function buildScript(name: string, lines: ScriptLine[]): Script {
   let before: LineKind | undefined;
