@@ -103,6 +103,9 @@ test('a complete project is offered to the archive once, and again after a chang
   await expect.poll(() => stored().archiveAsked).toBeGreaterThan(0);
   await box('Hours logged').click();
   await box('Hours logged').click();
+  await expect.poll(() => itemsFor(stored(), 'Shot').every(({ done }) => done)).toBe(true);
+  // An offer would come once the tick is drawn, and by then must not meet the next stage.
+  await new Promise(drawn => setTimeout(drawn, 100));
 
   ask.mockReturnValue(true);
   await tab('Delivered').click();
