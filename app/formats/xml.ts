@@ -23,6 +23,7 @@ export interface XmlHandler {
 }
 
 interface OpenTag extends XmlTag {
+  parent?: OpenTag;
   written: string;
   /** What the prefixes declared here stood for outside. */
   outer?: [prefix: string, space: string | undefined][];
@@ -197,7 +198,7 @@ class XmlReader {
     for (const [prefix, space] of tag.outer ?? [])
       if (space === undefined) this.spaces.delete(prefix);
       else this.spaces.set(prefix, space);
-    this.current = tag.parent as OpenTag | undefined;
+    this.current = tag.parent;
     this.depth--;
     this.done = !this.current;
   }

@@ -1,11 +1,11 @@
 /** The people hired in for one job, beside the person's own crew. */
 import { h } from '../../core/base/element';
-import { hasUnit, keepTypedRate, rateText, rateValues } from '../../core/base/rates';
+import { rateText, rateValues } from '../../core/base/rates';
 import { count, dotted } from '../../core/base/text';
 import type { Booking, Hire } from '../../core/store/model';
 import { currency, shootDaysOf } from '../../core/store/queries';
 import type { Field } from '../../core/ui/form/field';
-import { rateFields } from '../../core/ui/form/rate';
+import { rateFields, tidyRate } from '../../core/ui/form/rate';
 import { addButton } from './block';
 import { crewRow } from './crew-row';
 import { hiredPeople, openLineForm } from './lines';
@@ -31,9 +31,7 @@ function editHire(booking: Booking, hire?: Hire): Promise<void> {
     {
       title: hire ? 'Edit hired person' : 'Hire someone for this job',
       fields: fields(hire),
-      // A rate that was typed before rates had a unit counts as read from now on.
-      tidy: (line, { rate, rateUnit }, before) =>
-        before && !hasUnit(before) ? keepTypedRate(before, { ...line, rate, rateUnit }) : line,
+      tidy: tidyRate,
     },
   );
 }

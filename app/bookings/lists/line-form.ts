@@ -9,8 +9,8 @@ import { linesIn, removeLine, type LineOf, type ListName, type Which } from './l
 export interface LineFormOptions<Line> {
   title: string;
   fields: Field<Extract<keyof Line, string>>[];
-  /** The line to store, where that is more than the form's values. `before` is the stored one, when there is one. */
-  tidy?: (line: Line, values: Line, before?: Line) => Line;
+  /** Tidies the line about to be stored, in place. `before` is the stored one, when there is one. */
+  tidy?: (line: Line, before: Line | undefined, values: Line) => void;
 }
 
 /** Opens it for a stored line, or a new one. A line deleted while its form was open is added again. */
@@ -18,7 +18,7 @@ export function lineForm<Name extends ListName>(
   booking: Which,
   list: Name,
   line: Partial<LineOf<Name>>,
-  { title, fields, tidy = its => its }: LineFormOptions<LineOf<Name>>,
+  { title, fields, tidy }: LineFormOptions<LineOf<Name>>,
 ): void {
   const { id } = line;
   openForm<LineOf<Name>>({
@@ -31,8 +31,10 @@ export function lineForm<Name extends ListName>(
         const lines = linesIn(stored, list);
         const at = lines.findIndex(its => its.id === id);
         const before = lines[at];
-        if (before) lines[at] = tidy(lay({ ...before }), values, before);
-        else lines.push({ ...tidy(values, values), id: uid() });
+        const saved = before ? lay({ ...before }) : { ...values, id: uid() };
+        tidy?.(saved, before, values);
+        if (before) lines[at] = saved;
+        else lines.push(saved);
       }),
     onDelete: id ? () => removeLine(booking, list, id) : undefined,
   });

@@ -8,7 +8,7 @@ import type { Booking, ExtraCheck } from '../../core/store/model';
 import { isObject } from '../../core/store/shape';
 import { BASE, EXTRA, type Action } from './default-lines';
 import { baseType, type JobType } from './job-types';
-import { slugStatus, STAGES, type Stage } from './stages';
+import { ofStages, slugStatus, STAGES, type Stage } from './stages';
 
 /** A line of a job type's checklist. */
 interface ChecklistLine {
@@ -69,7 +69,7 @@ function resolve(type: string | null | undefined, stage: Stage): ChecklistLine[]
 
 /** The lines of a job type, stage by stage: the person's lists where there are any. */
 export const templateFor = (type: string | null | undefined): Record<Stage, ChecklistLine[]> =>
-  Object.fromEntries(STAGES.map(stage => [stage, resolve(type, stage)])) as Record<Stage, ChecklistLine[]>;
+  ofStages(stage => resolve(type, stage));
 
 // ---- Their ids ----
 
@@ -109,7 +109,7 @@ export function linesOf(type: string | null | undefined): Named {
   let lines = known.get(key);
   if (!lines) {
     const template = templateFor(key);
-    lines = Object.fromEntries(STAGES.map(stage => [stage, nameLines(stage, template[stage])])) as Named;
+    lines = ofStages(stage => nameLines(stage, template[stage]));
     known.set(key, lines);
   }
   return lines;

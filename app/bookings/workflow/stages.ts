@@ -6,6 +6,10 @@ export type Stage = Exclude<Status, 'Cancelled'>;
 
 export const STAGES: readonly Stage[] = STATUSES.filter(status => status !== 'Cancelled');
 
+/** Something of each stage, by its name. */
+export const ofStages = <T>(make: (stage: Stage) => T): Record<Stage, T> =>
+  Object.fromEntries(STAGES.map(stage => [stage, make(stage)])) as Record<Stage, T>;
+
 /** A status as part of a checklist line's id, and of the class `st-…` that colours it. */
 export const slugStatus = (status: string | null | undefined): string =>
   (status || 'Enquiry').toLowerCase().replace(/\s+/g, '-');

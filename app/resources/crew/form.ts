@@ -1,7 +1,7 @@
 /** The form of a person on the crew list. */
-import { hasUnit, keepTypedRate, rateValues } from '../../core/base/rates';
+import { rateValues } from '../../core/base/rates';
 import type { CrewPerson } from '../../core/store/model';
-import { rateFields } from '../../core/ui/form/rate';
+import { rateFields, tidyRate } from '../../core/ui/form/rate';
 import { openRecordForm } from '../../core/ui/form/record-form';
 
 export const editCrew = (person: Partial<CrewPerson> = {}): void =>
@@ -27,11 +27,6 @@ export const editCrew = (person: Partial<CrewPerson> = {}): void =>
         },
         { key: 'notes', label: 'Notes', type: 'textarea' },
       ],
-      tidy(record, before = person as CrewPerson, { rate, rateUnit }) {
-        if (hasUnit(before)) return;
-        // A rate that was typed before rates had a unit counts as read from now on.
-        delete record.rateUnit;
-        Object.assign(record, keepTypedRate(before, { ...record, rate, rateUnit }));
-      },
+      tidy: (record, before, values) => tidyRate(record, before ?? person, values),
     },
   );

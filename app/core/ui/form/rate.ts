@@ -1,5 +1,5 @@
 /** What a person charges, in a form: an amount, and what it is for. */
-import { typedRateHint, type Rated } from '../../base/rates';
+import { hasUnit, keepTypedRate, typedRateHint, type Rated } from '../../base/rates';
 import type { Field } from './field';
 
 /**
@@ -25,3 +25,14 @@ export const rateFields = (record: Rated | undefined, hint: string): Field<'rate
     ],
   },
 ];
+
+/**
+ * Goes with those fields: a rate that was typed before rates had a unit counts as it was read from now on.
+ * @param before the record as it was
+ * @param values the form's
+ */
+export function tidyRate(record: Rated, before: Rated = {}, { rate, rateUnit }: Rated): void {
+  if (hasUnit(before)) return;
+  delete record.rateUnit;
+  Object.assign(record, keepTypedRate(before, { ...record, rate, rateUnit }));
+}
