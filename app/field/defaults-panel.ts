@@ -16,7 +16,7 @@ import {
   weatherUnits,
   type WeatherUnits,
 } from './defaults';
-import { FOOT, LENGTH_UNITS } from './range';
+import { asTyped, LENGTH_UNITS, metresIn } from './range';
 import { locBar } from './tools/location-bar';
 import './tools/tools.css';
 
@@ -28,7 +28,6 @@ const WEATHER: [WeatherUnits, string][] = [
 export const defaultsPanel = (): HTMLElement =>
   selfDrawn(h('div', { class: 'stack' }), draw => {
     const units = lengthUnits();
-    const metres = units === 'ft' ? FOOT : 1;
     return [
       h(
         'p',
@@ -51,8 +50,8 @@ export const defaultsPanel = (): HTMLElement =>
           label: `Camera height (${units})`,
           hint: 'Above the ground, for the range finder.',
           min: 0.1,
-          read: () => Math.round((cameraHeight() / metres) * 100) / 100,
-          save: height => saveCameraHeight(height * metres),
+          read: () => asTyped(cameraHeight(), units),
+          save: height => saveCameraHeight(height * metresIn(units)),
         }),
         numberSetting({
           label: 'Compass declination (°)',

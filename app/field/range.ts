@@ -12,6 +12,13 @@ export type LengthUnits = (typeof LENGTH_UNITS)[number][0];
 const INCH = 0.0254;
 export const FOOT = 12 * INCH;
 
+/** Metres in one of the units that a length is typed in. */
+export const metresIn = (units: LengthUnits): number => (units === 'ft' ? FOOT : 1);
+
+/** A length as it is typed, to a hundredth. */
+export const asTyped = (metres: number, units: LengthUnits): number =>
+  Math.round((metres / metresIn(units)) * 100) / 100;
+
 export function fmtLen(metres: number, units: LengthUnits): string {
   if (!Number.isFinite(metres)) return '—';
   if (units === 'm') {

@@ -6,6 +6,7 @@ import { declination, saveDeclination } from '../defaults';
 import { watchOrientation } from '../motion';
 import { headingOf, pitchOf, type OrientationReading } from '../orientation';
 import { shortWay, type SkyPosition } from '../sky';
+import { numberBox } from './number-box';
 import { degrees } from './readouts';
 
 interface Finder {
@@ -96,16 +97,10 @@ export function finder(target: () => SkyPosition, label: string): Finder {
         'label',
         null,
         h('span', { class: 'field-label' }, 'Declination° (E+) '),
-        h('input', {
-          type: 'number',
-          step: 'any',
-          'aria-label': 'Magnetic declination in degrees',
-          value: String(east),
-          oninput: event => {
-            east = Number((event.target as HTMLInputElement).value);
-            saveDeclination(east);
-            repaint();
-          },
+        numberBox('Magnetic declination in degrees', east, degreesEast => {
+          east = degreesEast;
+          saveDeclination(east);
+          repaint();
         }),
       ),
     ),

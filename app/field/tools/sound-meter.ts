@@ -4,6 +4,7 @@ import { button } from '../../core/ui/blocks';
 import { openMedia } from '../../core/ui/media';
 import { calibration, saveCalibration } from '../defaults';
 import { dialogueNote, HISTORY, LevelFigures } from '../sound-level';
+import { numberBox } from './number-box';
 import { readouts } from './readouts';
 import { starter } from './starter';
 
@@ -126,16 +127,15 @@ export function noise(body: HTMLElement): () => void {
           'label',
           { class: 'field' },
           h('span', { class: 'field-label' }, 'Calibration offset (dB) '),
-          h('input', {
-            type: 'number',
-            step: 1,
-            'aria-label': 'Calibration offset',
-            value: String(offset),
-            oninput: event => {
-              offset = Number((event.target as HTMLInputElement).value);
+          numberBox(
+            'Calibration offset',
+            offset,
+            decibels => {
+              offset = decibels;
               saveCalibration(offset);
             },
-          }),
+            { step: 1 },
+          ),
         ),
         h(
           'p',

@@ -6,10 +6,10 @@ import { haptic } from '../../core/ui/prefs';
 import { cameraHeight, saveCameraHeight } from '../defaults';
 import { watchOrientation } from '../motion';
 import { pitchOf } from '../orientation';
-import { fmtLen, FOOT, lineOfSight, tiltDistance, tiltHeight, type LengthUnits } from '../range';
+import { asTyped, fmtLen, type LengthUnits, lineOfSight, metresIn, tiltDistance, tiltHeight } from '../range';
+import { numberBox } from './number-box';
 
 export function tiltCard(units: LengthUnits): { el: HTMLElement; stop: () => void } {
-  const inMetres = units === 'ft' ? FOOT : 1;
   let running = new AbortController();
   let height = cameraHeight();
   /** How far below level the phone looks now, in degrees; nothing before the first reading. */
@@ -111,20 +111,17 @@ export function tiltCard(units: LengthUnits): { el: HTMLElement; stop: () => voi
       'label',
       { class: 'height-row' },
       `Camera height (${units})`,
-      h('input', {
-        type: 'number',
-        step: 'any',
-        min: 0.1,
-        'aria-label': 'Camera height above the ground',
-        value: String(Math.round((height / inMetres) * 100) / 100),
-        oninput: event => {
-          const typed = Number((event.target as HTMLInputElement).value) * inMetres;
+      numberBox(
+        'Camera height above the ground',
+        asTyped(height, units),
+        typed => {
           if (!(typed > 0)) return;
-          height = typed;
+          height = typed * metresIn(units);
           saveCameraHeight(height);
           paint();
         },
-      }),
+        { min: 0.1 },
+      ),
     ),
     view,
     distance,
