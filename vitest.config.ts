@@ -17,19 +17,30 @@ const browser = () => ({
 
 const css = { postcss: { plugins: [palettes] } };
 
+/** A busy machine makes a test slow, not wrong: only what never comes may fail it. */
+const patient = { testTimeout: 60_000, hookTimeout: 60_000, expect: { poll: { timeout: 20_000 } } };
+
 export default defineConfig({
   test: {
     projects: [
       {
         test: {
+          ...patient,
           name: 'unit',
           include: ['app/**/*.test.ts', 'desktop/**/*.test.ts'],
           exclude: ['**/*.dom.test.ts'],
-          // Random histories take their time on a busy machine.
-          testTimeout: 30_000,
         },
       },
-      { css, test: { name: 'dom', include: ['app/**/*.dom.test.ts'], browser: browser() } },
+      {
+        css,
+        test: {
+          ...patient,
+          name: 'dom',
+          include: ['app/**/*.dom.test.ts'],
+          setupFiles: ['test/new-device.ts'],
+          browser: browser(),
+        },
+      },
       {
         test: {
           name: 'bench',
@@ -40,11 +51,10 @@ export default defineConfig({
       },
       {
         test: {
+          ...patient,
           name: 'journeys',
           include: ['test/**/*.test.ts'],
           globalSetup: ['test/serve.ts'],
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
         },
       },
     ],

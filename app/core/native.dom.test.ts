@@ -112,7 +112,7 @@ test('a press made before anyone listens reaches the first who does, once', asyn
 test('notices are timed by the phone, with the buttons of a break registered once', async () => {
   const { notifications, phone } = await onPhone();
   const { register, schedule, permission } = phone.services.Notifications;
-  await vi.waitFor(() => expect(notifications.permission()).toBe('granted'));
+  await expect.poll(() => notifications.permission()).toBe('granted');
   permission.mockRejectedValueOnce(new Error('Busy'));
   expect(await notifications.refresh()).toBe('granted');
 

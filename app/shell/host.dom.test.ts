@@ -122,7 +122,7 @@ describe('showing a section', () => {
     expect(log).toHaveLength(5);
 
     bar.querySelector<HTMLElement>('[aria-selected=true]')?.click();
-    await vi.waitFor(() => expect(shown()).toBe('crew'));
+    await expect.poll(() => shown()).toBe('crew');
     expect(error).toHaveBeenCalledOnce();
   });
 

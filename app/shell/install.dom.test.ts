@@ -27,7 +27,7 @@ test('the prompt offered before the gates is held for the row, which goes once i
   initInstall(row);
   expect(row.hidden).toBe(false);
   row.click();
-  await vi.waitFor(() => expect(row.hidden).toBe(true));
+  await expect.poll(() => row.hidden).toBe(true);
   expect(event.prompt).toHaveBeenCalledOnce();
   expect(installState().canPrompt).toBe(false);
 });
@@ -37,10 +37,10 @@ test('a prompt can be shown once: after a no, the row opens the steps', async ()
   const event = offer('dismissed');
   window.dispatchEvent(event);
   row.click();
-  await vi.waitFor(() => expect(event.prompt).toHaveBeenCalled());
+  await expect.poll(() => event.prompt).toHaveBeenCalled();
   expect(row.hidden).toBe(false);
   row.click();
-  await vi.waitFor(() => expect(title()).toBe('Install Zarn'));
+  await expect.poll(() => title()).toBe('Install Zarn');
   expect(document.querySelector('.install-steps')?.textContent).toContain('Firefox');
 });
 
@@ -55,7 +55,7 @@ test('an iPhone gets its own steps', async () => {
   expect(installState().ios).toBe(true);
   initInstall(row);
   row.click();
-  await vi.waitFor(() => expect(title()).toBe('Install Zarn'));
+  await expect.poll(() => title()).toBe('Install Zarn');
   expect(document.querySelector('.install-steps')?.textContent).toContain('Add to Home Screen');
 });
 

@@ -153,7 +153,7 @@ test('a slow press that brings no click counts, and one that slid off does not',
   };
   await press(left - 20);
   await press(left + 5);
-  await vi.waitFor(() => expect(running()).toBeNull());
+  await expect.poll(() => running()).toBeNull();
   expect(toasts()).toEqual(['Logged 0h 00m on the booking']);
 });
 

@@ -106,8 +106,8 @@ test.each([
   open();
   press('CSV');
   const toast = (): string | undefined => document.querySelector('.toast')?.textContent;
-  await vi.waitFor(() => expect(sharing.mock.calls.length + saved.mock.calls.length).toBe(1));
-  await vi.waitFor(() => expect(toast()).toBe(told));
+  await expect.poll(() => sharing.mock.calls.length + saved.mock.calls.length).toBe(1);
+  await expect.poll(() => toast()).toBe(told);
   if (share)
     expect(sharing).toHaveBeenCalledWith({
       title: 'Zarn hours',

@@ -56,39 +56,39 @@ test('a save shows in the other window, and is not written back', async () => {
   const told = vi.fn();
   there.store.subscribe(told);
   put(here, 'a');
-  await vi.waitFor(() => expect(crew(there.store.db)).toBe('a'));
+  await expect.poll(() => crew(there.store.db)).toBe('a');
   expect(told.mock.calls).toEqual([['data']]);
   put(there, 'b');
-  await vi.waitFor(() => expect(crew(here.store.db)).toBe('a b'));
+  await expect.poll(() => crew(here.store.db)).toBe('a b');
   expect(saves).toBe(2);
 });
 
 test('what both did at once ends in both and on the disk', async () => {
   put(here, 'a');
   put(there, 'b');
-  await vi.waitFor(() => {
-    for (const copy of [here.store.db, there.store.db, stored()]) expect(copy.crew).toHaveLength(2);
-  });
+  await expect
+    .poll(() => [here.store.db, there.store.db, stored()].map(copy => copy.crew.length))
+    .toEqual([2, 2, 2]);
 });
 
 test('a sealed window hears nothing, and catches up when it is unsealed', async () => {
   there.store.setSealed(true);
   put(here, 'a');
-  await vi.waitFor(() => expect(saves).toBe(1));
+  await expect.poll(() => saves).toBe(1);
   put(there, 'b');
   expect(crew(there.store.db)).toBe('b');
   there.store.setSealed(false);
   expect(crew(there.store.db)).toBe('b a');
-  await vi.waitFor(() => expect(crew(here.store.db)).toBe('a b'));
+  await expect.poll(() => crew(here.store.db)).toBe('a b');
 });
 
 test('a save that can’t be read changes nothing, and a removal is no save', async () => {
   put(here, 'a');
-  await vi.waitFor(() => expect(crew(there.store.db)).toBe('a'));
+  await expect.poll(() => crew(there.store.db)).toBe('a');
   localStorage.setItem(DATABASE, '{"crew":[');
   localStorage.removeItem(DATABASE);
   put(here, 'b');
-  await vi.waitFor(() => expect(crew(there.store.db)).toBe('a b'));
+  await expect.poll(() => crew(there.store.db)).toBe('a b');
 });
 
 test('a page that the browser kept aside reads the disk when it is shown again', () => {
@@ -99,7 +99,7 @@ test('a page that the browser kept aside reads the disk when it is shown again',
 
 test('an erase empties the device and every window, and nothing comes back', async () => {
   put(here, 'a');
-  await vi.waitFor(() => expect(crew(there.store.db)).toBe('a'));
+  await expect.poll(() => crew(there.store.db)).toBe('a');
   const kept = { [TERMS]: '3', [TAB]: 'crew', 'other-app': 'theirs' };
   const gone = { [DAMAGED]: 'x', 'huvo-vault': 'x', 'huvo-new': 'x', 'msal.token': 'x' };
   for (const [key, value] of Object.entries({ ...kept, ...gone })) localStorage.setItem(key, value);
@@ -110,7 +110,7 @@ test('an erase empties the device and every window, and nothing comes back', asy
   here.store.setSealed(true);
 
   await here.windows.eraseAll();
-  await vi.waitFor(() => expect(there.reload).toHaveBeenCalledExactlyOnceWith(700));
+  await expect.poll(() => there.reload).toHaveBeenCalledExactlyOnceWith(700);
   expect(here.reload).toHaveBeenCalledExactlyOnceWith(600);
   expect([erasedHere, erasedThere].map(heard => heard.mock.calls.length)).toEqual([1, 1]);
   expect(crew(there.store.db)).toBe('');
@@ -119,7 +119,7 @@ test('an erase empties the device and every window, and nothing comes back', asy
   put(there, 'late');
   there.store.flush();
   localStorage.setItem(DATABASE, JSON.stringify({ ...blank(), crew: [{ id: 'a' }] }));
-  await vi.waitFor(() => expect(crew(stored())).toBe(''));
+  await expect.poll(() => crew(stored())).toBe('');
   expect(Object.fromEntries(Object.entries(localStorage))).toEqual({
     ...kept,
     [DATABASE]: expect.any(String),

@@ -14,7 +14,7 @@ const { picker } = await vi.hoisted(async () => {
 const press = (words: string): void =>
   [...document.querySelectorAll('button')].find(({ textContent }) => textContent === words)?.click();
 const toast = (words: string): Promise<void> =>
-  vi.waitFor(() => expect(document.querySelector('.toast:last-child')?.textContent).toBe(words));
+  expect.poll(() => document.querySelector('.toast:last-child')?.textContent).toBe(words);
 
 afterEach(() => document.body.replaceChildren());
 

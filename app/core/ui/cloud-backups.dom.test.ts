@@ -70,7 +70,7 @@ test('a storage that does not answer says why, and can be asked again', async ()
   files = {};
   cloud.backupError = 'It is full.';
   document.querySelector<HTMLButtonElement>('.sheet-body button')?.click();
-  await vi.waitFor(() => expect(sheetText()).toContain('No automatic backups yet.'));
+  await expect.poll(() => sheetText()).toContain('No automatic backups yet.');
   expect(sheetText()).toContain('could not be written to Dropbox: It is full. Zarn tries again');
 });
 

@@ -47,5 +47,5 @@ test('the tour starts once the sheet is gone', async () => {
   await userEvent.click(
     [...document.querySelectorAll('.sheet button')].find(its => its.textContent.includes('tour'))!,
   );
-  await vi.waitFor(() => expect(tour).toHaveReturnedWith(null));
+  await expect.poll(() => tour).toHaveReturnedWith(null);
 });

@@ -70,7 +70,7 @@ test('the page follows the device while no scheme is chosen', async () => {
   expect([marks.scheme, bar.content]).toEqual(['dark', ocean.dark.bg]);
 
   await device('light', 'reduce');
-  await vi.waitFor(() => expect(marks.scheme).toBe('light'));
+  await expect.poll(() => marks.scheme).toBe('light');
   expect(bar.content).toBe(ocean.light.bg);
   expect(marks.motion).toBe('off');
 

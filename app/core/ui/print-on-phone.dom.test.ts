@@ -13,8 +13,7 @@ const { picker } = await vi.hoisted(async () => {
 test('on the phone, its own print sheet opens: closed, it leaves the page as it was, and a failure is told', async () => {
   const toasts = (): (string | null)[] =>
     [...document.querySelectorAll('.toast')].map(({ textContent }) => textContent);
-  const done = (): Promise<void> =>
-    vi.waitFor(() => expect(document.getElementById('print-root')).toBeNull());
+  const done = (): Promise<void> => expect.poll(() => document.getElementById('print-root')).toBeNull();
   picker.print.mockResolvedValueOnce({ printed: false });
   printElement(h('p', null, 'Call sheet'));
   await done();

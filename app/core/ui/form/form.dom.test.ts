@@ -322,7 +322,7 @@ test('a pasted map link fills the position at once', async () => {
   const text = 'https://www.google.com/maps/@51.945,1.288,15z';
   link.value = text;
   link.dispatchEvent(new ClipboardEvent('paste', { bubbles: true }));
-  await vi.waitFor(() => expect(position()).toBe('51.945 1.288'));
+  await expect.poll(() => position()).toBe('51.945 1.288');
   type('Map link to read coordinates from', text);
   type('Map link to read coordinates from', 'https://maps.app.goo.gl/x');
   expect(toasts()).toEqual([
@@ -342,13 +342,13 @@ test('the address is looked up, and the button has the focus again', async () =>
     .mockResolvedValue(Response.json([{ lat: '51.94512345', lon: '1.2' }]));
   type('Address', 'Pier 4\nHarwich');
   await userEvent.click(find);
-  await vi.waitFor(() => expect(position()).toBe('51.945123 1.2'));
+  await expect.poll(() => position()).toBe('51.945123 1.2');
   await expect.element(find).toHaveFocus();
 
   answer.mockRejectedValue(new TypeError('Failed to fetch'));
   click(find);
   expect(find.element()).toBeDisabled();
-  await vi.waitFor(() => expect(toasts().at(-1)).toBe('Lookup failed. Are you online?'));
+  await expect.poll(() => toasts().at(-1)).toBe('Lookup failed. Are you online?');
   expect(find.element()).toBeEnabled();
 });
 
@@ -378,7 +378,7 @@ test('a role is picked, and remembered once it is saved', async () => {
   const { saved } = open([{ key: 'role', label: 'Role', type: 'role' }]);
   const button = page.getByRole('button', { name: 'Role: none chosen' });
   click(button);
-  await vi.waitFor(() => expect(toasts()).toEqual(['Could not open the roles: No connection.']));
+  await expect.poll(() => toasts()).toEqual(['Could not open the roles: No connection.']);
   click(button);
   await expect.element(page.getByRole('button', { name: 'Role: Gaffer' })).toHaveFocus();
   expect(rememberRole).not.toHaveBeenCalled();
@@ -404,7 +404,7 @@ test('the first box gets the focus, unless someone is typing already', async () 
     { key: 'b', label: 'B' },
   ];
   open(fields);
-  await vi.waitFor(() => expect(document.activeElement).toBe(box('A')));
+  await expect.poll(() => document.activeElement).toBe(box('A'));
   press('Cancel');
 
   vi.useFakeTimers();

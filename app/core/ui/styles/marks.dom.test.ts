@@ -1,4 +1,5 @@
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, beforeAll, expect, test } from 'vitest';
+import { cdp } from 'vitest/browser';
 import '../../../styles.css';
 import { h } from '../../base/element';
 
@@ -12,6 +13,12 @@ const ring = h('div', { class: 'ring', style: 'transition: transform 1s' });
 const bar = h('nav', { id: 'rolodex' }, ring, h('button', { class: 'btn' }, '▲'));
 document.body.append(button, back, box, bar);
 
+// The tests' browser asks for less motion.
+beforeAll(() =>
+  cdp().send('Emulation.setEmulatedMedia', {
+    features: [{ name: 'prefers-reduced-motion', value: 'no-preference' }],
+  }),
+);
 afterEach(() => {
   for (const mark of Object.keys(root.dataset)) delete root.dataset[mark];
 });
