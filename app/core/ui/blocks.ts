@@ -153,7 +153,17 @@ export function chipRow(
 ): HTMLElement {
   const row: HTMLElement = h(
     'div',
-    { class: 'chips', role: 'group', 'aria-label': label, onscroll: () => MOVED.set(label, row.scrollLeft) },
+    {
+      class: 'chips',
+      role: 'group',
+      'aria-label': label,
+      onscroll: () => MOVED.set(label, row.scrollLeft),
+      // A browser leaves a chip that the keyboard comes to half out of sight.
+      onfocusin: ({ target }) => {
+        const chip = target as HTMLElement;
+        if (chip.matches(':focus-visible')) chip.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+      },
+    },
     optionButtons(label, options, chosen, onPick, 'aria-pressed', { class: 'chip' }),
   );
   // Once it has its place on the page.
