@@ -60,6 +60,8 @@ test('refuses what the browser refuses', async () => {
       const wanted = theBrowsers(changed);
       // Chromium refuses "<" in a value as the standard says, yet lets "</" pass.
       fc.pre(!/="(?:[^"\\]|\\.)*<\//.test(wanted));
+      // Some versions want an address as the name of a space, others take any.
+      fc.pre(!/xmlns(:w)?="(?!u:\d")[^"<&]*"/.test(changed));
       expect(await ours(changed)).toBe(wanted);
     }),
     { numRuns: 2000, seed: 7 },

@@ -2,9 +2,6 @@ import { expect, test, vi } from 'vitest';
 import { makePdf } from '../pdf/make';
 import { pdfToLines } from './pdf-text';
 
-// The first PDF waits for the reader to be fetched.
-vi.setConfig({ testTimeout: 30_000 });
-
 const files = import.meta.glob<string>('./fixtures/*.pdf', { query: '?url', import: 'default', eager: true });
 const fixture = async (name: string) => (await fetch(files[`./fixtures/${name}`] ?? '')).blob();
 const read = async (file: Blob) =>
@@ -33,6 +30,8 @@ test('a script in columns, headed on its first page', async () => {
 });
 
 test('Japanese that the file only refers to', async () => {
+  // Unbuilt, the tables are some hundred and seventy files, which takes longer than the reader waits for a page.
+  await import('./character-tables');
   expect(await read(await fixture('reportlab-japanese.pdf'))).toEqual(['港の朝。']);
 });
 

@@ -125,14 +125,18 @@ test('a role of the person’s own is forgotten only where nobody has it', async
   expect(focused()).toMatch(/^⭐My roles.*1 role$/);
 });
 
-test('the count is spoken once the typing pauses', async () => {
-  const said: string[] = [];
-  const heard = new MutationObserver(() => said.push(spoken() ?? ''));
-  heard.observe(document.body, { childList: true, subtree: true, characterData: true });
+test('the count is spoken once the typing pauses', () => {
   open();
-  await userEvent.keyboard('steadicam operato');
-  await userEvent.keyboard('r');
-  await expect.poll(spoken).toBe('1 role found');
-  heard.disconnect();
-  expect(new Set(said.filter(words => words.endsWith('found')))).toEqual(new Set(['1 role found']));
+  const box = page.getByLabelText('Search roles').element() as HTMLInputElement;
+  vi.useFakeTimers();
+  const early: boolean[] = [];
+  for (const typed of ['steadicam operato', 'steadicam operator']) {
+    box.value = typed;
+    box.dispatchEvent(new Event('input'));
+    vi.advanceTimersByTime(499);
+    early.push(!!spoken()?.endsWith('found'));
+  }
+  vi.runAllTimers();
+  vi.useRealTimers();
+  expect([...early, spoken()]).toEqual([false, false, '1 role found']);
 });
