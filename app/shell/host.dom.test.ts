@@ -51,7 +51,7 @@ beforeEach(() => {
   log = [];
   onNotice = vi.fn();
   localStorage.removeItem(TAB);
-  page = h('main');
+  page = h('main', { tabIndex: -1 });
   bar = h('nav', { style: 'position: sticky; top: 0; height: 50px; overflow: clip' });
   document.body.replaceChildren(bar, page);
   window.scrollTo(0, 0);
@@ -124,6 +124,13 @@ describe('showing a section', () => {
     bar.querySelector<HTMLElement>('[aria-selected=true]')?.click();
     await expect.poll(() => shown()).toBe('crew');
     expect(error).toHaveBeenCalledOnce();
+  });
+
+  test('one opened by a button of another takes the keyboard along', async () => {
+    await start(['bookings', 'crew'].map(its => entry(its)));
+    page.querySelector('button')?.focus();
+    await go('crew');
+    expect(document.activeElement).toBe(page);
   });
 
   test('a section opened from deep in another one starts at its top', async () => {

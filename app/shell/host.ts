@@ -60,9 +60,12 @@ export function startHost({ page, bar, sections, onNotice }: HostOptions): void 
         class: dir ? 'page-card fade-in' : 'page-card',
         'aria-label': section.label,
       });
+      const pressed = page.contains(document.activeElement);
       page.replaceChildren(card);
       onScreen = section;
       draw(section, card);
+      // Whatever was pressed to come here went with the section before.
+      if (pressed && !page.contains(document.activeElement)) page.focus({ preventScroll: true });
       // Turned to from deep in another one, a section starts at its top, right below the bar.
       if (dir && page.getBoundingClientRect().top < bar.offsetHeight)
         page.scrollIntoView({ behavior: 'instant' });
