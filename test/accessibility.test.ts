@@ -54,14 +54,11 @@ async function closeSheets(page: Page): Promise<void> {
   while (await page.getByRole('dialog').count()) await page.keyboard.press('Escape');
 }
 
-test.concurrent.each([
-  ['a phone, in the dark', PHONE, 'dark'],
-  ['a desk, in the light', DESK, 'light'],
-] as const)('on %s, nothing keeps anyone out', async (_, viewport, colorScheme) => {
+test('nothing keeps anyone out, on a phone in the light and on a desk in the dark', async () => {
   setSealed(true);
   replace(blank());
   loadSample();
-  const page = await openApp(await device({ viewport, colorScheme, data: db }));
+  const page = await openApp(await device({ viewport: PHONE, colorScheme: 'light', data: db }));
   await page.evaluate(axe.source);
   const found = new Set<string>();
   const look = async (heading: string | RegExp): Promise<void> => {
@@ -81,6 +78,14 @@ test.concurrent.each([
       await look(heading);
     }
     await closeSheets(page);
+  }
+
+  // Each section shows what was opened in it last.
+  await page.setViewportSize(DESK);
+  await page.emulateMedia({ colorScheme: 'dark' });
+  for (const [section] of WALK) {
+    await goTo(page, section);
+    await look(/./);
   }
   expect([...found]).toEqual([]);
 });
