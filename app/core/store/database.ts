@@ -191,11 +191,11 @@ export function changeRecord<Name extends ListName>(
   id: string | null | undefined,
   change: (record: RecordOf<Name>, db: Database) => void | boolean,
 ): boolean {
+  const record = byId(list, id);
   let changed = false;
-  if (byId(list, id))
+  if (record)
     update(db => {
-      const record = (db[list] as RecordOf<Name>[]).find(({ id: its }) => its === id);
-      if (!record || change(record, db) === false) return;
+      if (change(record, db) === false) return;
       record.updatedAt = Date.now();
       changed = true;
     });

@@ -186,7 +186,7 @@ function withFields<T extends object>(record: T, fields: Partial<T>): T {
 /** Takes ids that were deleted, and are on no list any more, off the records that name them. No time changes. */
 function dropReferences(merged: Database): void {
   const goneFrom = (list: ListName): IsGone => {
-    const there = new Set((merged[list] as Stored[]).map(record => record.id));
+    const there = new Set(merged[list].map(record => record.id));
     return id => Object.hasOwn(merged.deleted, id) && !there.has(id);
   };
   const [gear, crew, kits] = [goneFrom('gear'), goneFrom('crew'), goneFrom('kits')];

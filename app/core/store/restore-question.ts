@@ -35,7 +35,7 @@ function whatGoes(backup: object): string {
       kept.push(many);
       continue;
     }
-    const there = new Set((after[list] as Stored[]).map(({ id }) => id));
+    const there = new Set(after[list].map(({ id }) => id));
     const gone = here.filter(({ id }) => !there.has(id)).length;
     if (gone) lost.push(count(gone, one, many));
   }

@@ -3,7 +3,7 @@
  * deleted, so that after the next syncs every device ends with what the backup holds.
  */
 import { db, replace, persistLocal, schedulePush } from './database';
-import { ALL_LISTS, RECORD_LISTS, type Booking, type Database, type Stored, type TimecodeLog } from './model';
+import { ALL_LISTS, RECORD_LISTS, type Booking, type Database, type TimecodeLog } from './model';
 import { isObject, isRecord, normalise, time } from './shape';
 import { newestIn, newestOf, outrank } from './stamps';
 
@@ -21,7 +21,7 @@ export function carries(copy: unknown, key: string): boolean {
 /** Marks in the copy after what the copy before held and it lacks. */
 export function markGone(before: Database, after: Database, at: number): void {
   for (const list of ALL_LISTS) {
-    const there = new Set((after[list] as Stored[]).map(record => record.id));
+    const there = new Set(after[list].map(record => record.id));
     for (const record of before[list])
       if (isRecord(record) && !there.has(record.id)) after.deleted[record.id] = at;
   }

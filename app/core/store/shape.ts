@@ -70,7 +70,9 @@ export const youngMarks = (marks: unknown): Record<string, number> => {
   if (!isObject(marks)) return {};
   const oldest = Date.now() - MARKS_KEPT;
   return Object.fromEntries(
-    Object.entries(marks as Record<string, number>).filter(([, at]) => typeof at === 'number' && at > oldest),
+    Object.entries(marks).filter(
+      (mark): mark is [string, number] => typeof mark[1] === 'number' && mark[1] > oldest,
+    ),
   );
 };
 

@@ -21,7 +21,7 @@ const shown = (): string[] => [...page.querySelectorAll('p')].map(line => line.t
 
 beforeEach(() => {
   names = ['Sony FX6', 'Rode NTG5', '三脚'];
-  search = searchList({ label: 'Search kit', placeholder: 'Search kit…', above: 2 });
+  search = searchList({ label: 'Search kit', above: 2 });
   document.body.replaceChildren(page);
   render();
 });

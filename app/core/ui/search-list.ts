@@ -1,11 +1,12 @@
 /** A page's own search box, and the list under it. */
 import { h, type Child } from '../base/element';
 import { selfDrawn } from './redraw';
+import { searchBox } from './search-box';
 
 export interface SearchListOptions {
-  /** What a screen reader calls the box. */
+  /** "Search crew": what the box is called, and shows while it is empty unless there is more to say. */
   label: string;
-  placeholder: string;
+  placeholder?: string;
   /** A list of up to so many records has no box. */
   above: number;
 }
@@ -42,21 +43,12 @@ export function searchList({ label, placeholder, above }: SearchListOptions): Se
         return list(draw);
       });
       if (records <= above) return [results];
-      const typedIn: HTMLInputElement = h('input', {
-        type: 'search',
-        class: 'search',
-        'aria-label': label,
-        placeholder,
-        autocomplete: 'off',
-        enterKeyHint: 'search',
-        value: text,
-        oninput: () => {
-          text = typedIn.value;
-          redraw();
-        },
-      });
-      box = typedIn;
-      return [typedIn, results];
+      const search = (typed: string): void => {
+        text = typed;
+        redraw();
+      };
+      box = searchBox(label, search, { placeholder, value: text });
+      return [box, results];
     },
   };
 }

@@ -2,12 +2,12 @@
 import { h } from '../../core/base/element';
 import { dotted } from '../../core/base/text';
 import { button } from '../../core/ui/blocks';
-import { findBox } from '../../core/ui/find-box';
 import { announce, toast } from '../../core/ui/messages';
 import { focusable, sheet } from '../../core/ui/sheet';
 import { myRoles } from './my-roles';
 import { roleOption, type RoleChoice } from './role-choice';
 import { roleGroups } from './role-groups';
+import { searchBox } from '../../core/ui/search-box';
 import './role-picker.css';
 import { findRole, fold, MAX_ROLE, resolveRole, searchRoles, type RoleHit } from './roles';
 
@@ -88,10 +88,12 @@ interface RoleSearch {
 
 function roleSearch(choice: RoleChoice, onSearch: (searching: boolean) => void): RoleSearch {
   const results = h('div', { class: 'role-results', hidden: true });
-  const box = findBox('Search roles', draw, () => {
-    const first = results.querySelector<HTMLElement>('.role-option');
-    if (first) first.click();
-    else useTyped(choice, box.value);
+  const box = searchBox('Search roles', draw, {
+    onEnter() {
+      const first = results.querySelector<HTMLElement>('.role-option');
+      if (first) first.click();
+      else useTyped(choice, box.value);
+    },
   });
 
   let speaking = 0;

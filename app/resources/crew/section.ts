@@ -18,7 +18,7 @@ import { crewShown, groupsIn, heldFilter, roleOf, rolesIn, type CrewFilter } fro
 import './crew.css';
 import { roleWords } from './roles';
 
-const search = searchList({ label: 'Search crew', placeholder: 'Search crew…', above: 3 });
+const search = searchList({ label: 'Search crew', above: 3 });
 let filter: CrewFilter = { role: '', only: '' };
 
 /** Lists everyone the next time that the section is drawn. */

@@ -14,7 +14,7 @@ import { detail } from './page';
 import { chips, staleNote } from './rule-chips';
 import './venues.css';
 
-const search = searchList({ label: 'Search venues', placeholder: 'Search venues…', above: 4 });
+const search = searchList({ label: 'Search venues', above: 4 });
 
 function list(): Child {
   const byName = [...db.venues].sort((a, b) => compare(a.name ?? '', b.name ?? ''));

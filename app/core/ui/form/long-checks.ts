@@ -1,7 +1,7 @@
 /** More tick boxes than anyone scrolls through: those that are ticked, and the way to the others. */
 import { h } from '../../base/element';
 import { button } from '../blocks';
-import { findBox } from '../find-box';
+import { searchBox } from '../search-box';
 
 export interface CheckRow {
   el: HTMLElement;
@@ -30,7 +30,7 @@ export function longChecks(rows: CheckRow[], form: HTMLFormElement): HTMLElement
     },
     'small',
   );
-  const find = findBox(`Find among ${rows.length}`, text => {
+  const find = searchBox(`Find among ${rows.length}`, text => {
     typed = text.trim().toLowerCase();
     draw();
   });

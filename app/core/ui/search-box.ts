@@ -1,0 +1,38 @@
+/** A box to search with, on a page or in a sheet. */
+import { h } from '../base/element';
+
+interface SearchBoxOptions {
+  placeholder?: string;
+  value?: string;
+  /** Enter was pressed. */
+  onEnter?: () => void;
+}
+
+/** Escape empties it before it closes the sheet around it, and Enter saves no form. */
+export function searchBox(
+  label: string,
+  onSearch: (typed: string) => void,
+  { placeholder = `${label}…`, value = '', onEnter }: SearchBoxOptions = {},
+): HTMLInputElement {
+  const box: HTMLInputElement = h('input', {
+    type: 'search',
+    placeholder,
+    'aria-label': label,
+    autocomplete: 'off',
+    enterKeyHint: 'search',
+    value,
+    oninput: () => onSearch(box.value),
+    onkeydown(event) {
+      if (event.isComposing) return;
+      if (event.key === 'Escape' && box.value) {
+        event.preventDefault();
+        box.value = '';
+        onSearch('');
+      } else if (event.key === 'Enter') {
+        event.preventDefault();
+        onEnter?.();
+      }
+    },
+  });
+  return box;
+}
