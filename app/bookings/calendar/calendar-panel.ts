@@ -55,7 +55,7 @@ function dayCell({ day, bookings }: CalendarDay, today: string, go: Go): HTMLEle
       class: marks.filter(Boolean).join(' '),
       tabIndex: -1,
       'aria-label': `${fmtLong(day)}, ${count(bookings.length, 'booking')}${edits ? ', edit day' : ''}`,
-      'aria-description': bookings.map(({ title }) => title).join(', '),
+      'aria-description': bookings.map(({ title }) => title).join(', ') || null,
       'aria-current': day === today && 'date',
       'data-fk': `day:${day}`,
       onclick: () => go({ view: 'day', day }),
