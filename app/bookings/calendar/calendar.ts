@@ -2,7 +2,7 @@
 import { parseISO, ymd } from '../../core/base/dates';
 import { by } from '../../core/base/text';
 import type { Booking } from '../../core/store/model';
-import { byStart, covers, editDaysOf, endOf, onDay } from '../../core/store/queries';
+import { byStart, covers, editDaysOf, endOf, isEditDay, onDay } from '../../core/store/queries';
 
 /** The first day of the month that a day is in, or of one so many months later. */
 export function monthOf(day: string, later = 0): string {
@@ -45,7 +45,7 @@ export function monthGrid(bookings: Booking[], cursor: string): CalendarMonth {
 
 /** Whether a booking is on a day for its post-production only. */
 export const asEditDay = (booking: Booking, day: string): boolean =>
-  !covers(booking, day) && editDaysOf(booking).some(({ date }) => date === day);
+  !covers(booking, day) && isEditDay(booking, day);
 
 interface Upcoming {
   booking: Booking;

@@ -34,13 +34,13 @@ export function initClockBar(holder: HTMLElement): void {
       document.getElementById('page')?.focus({ preventScroll: true });
     holder.hidden = !shift;
     if (!shift) return silence();
-    const booking = byId('bookings', shift.bookingId);
-    const state = stateFor(booking ?? noBooking(shift), db.shifts, now);
+    const booking = byId('bookings', shift.bookingId) ?? noBooking(shift);
+    const state = stateFor(booking, db.shifts, now);
     sound(state);
     holder.dataset.clock = state.breaking ? 'break' : 'work';
-    write(title, `${kindOf(shift) === 'edit' ? '✂ ' : ''}${booking?.title ?? 'Deleted booking'}`);
+    write(title, `${kindOf(shift) === 'edit' ? '✂ ' : ''}${booking.title ?? 'Deleted booking'}`);
     write(time, subLine(state));
-    buttons.paint(booking ?? noBooking(shift), state);
+    buttons.paint(booking, state);
   };
   onAction(pressed);
   paint(Date.now());

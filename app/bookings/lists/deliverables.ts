@@ -9,7 +9,7 @@ import { openLineForm } from './lines';
 
 export const DELIV_STATUS = ['Planned', 'In progress', 'Sent for review', 'Approved', 'Delivered'];
 
-const FIELDS: Field<Extract<keyof Deliverable, string>>[] = [
+const FIELDS: Field<keyof Deliverable>[] = [
   {
     key: 'name',
     label: 'Deliverable',

@@ -10,7 +10,7 @@ import { addButton } from './block';
 import { crewRow } from './crew-row';
 import { hiredPeople, openLineForm } from './lines';
 
-const fields = (hire?: Hire): Field<Extract<keyof Hire, string>>[] => [
+const fields = (hire?: Hire): Field<keyof Hire>[] => [
   { key: 'name', label: 'Name', required: true },
   { key: 'role', label: 'Role', type: 'role' },
   ...rateFields(

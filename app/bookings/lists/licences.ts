@@ -5,7 +5,7 @@ import type { Field } from '../../core/ui/form/field';
 import { about, addButton, costText, lineCard, lineList } from './block';
 import { openLineForm } from './lines';
 
-const FIELDS: Field<Extract<keyof Licence, string>>[] = [
+const FIELDS: Field<keyof Licence>[] = [
   {
     key: 'kind',
     label: 'Kind',

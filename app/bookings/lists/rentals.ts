@@ -13,7 +13,7 @@ const BOOKED = [
   ['back', 'Returned', 'Archived'],
 ] as const satisfies [value: Rental['booked'], words: string, as: Status][];
 
-const FIELDS: Field<Extract<keyof Rental, string>>[] = [
+const FIELDS: Field<keyof Rental>[] = [
   { key: 'item', label: 'Item', required: true },
   { key: 'from', label: 'Rental house / owner' },
   { key: 'cost', label: 'Cost', type: 'number' },

@@ -45,7 +45,7 @@ export function editProjectTemplate(
 export const saveBookingAsTemplate = (booking: Booking, onDone?: OnDone): void =>
   editProjectTemplate(templateFromBooking(booking), onDone);
 
-const fields = (): (Field<Extract<keyof ProjectTemplate, string>> | false)[] => [
+const fields = (): (Field<keyof ProjectTemplate> | false)[] => [
   {
     key: 'name',
     label: 'Template name',
