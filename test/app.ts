@@ -2,6 +2,7 @@
 import { chromium, type Browser, type BrowserContext, type Locator, type Page } from 'playwright';
 import { afterAll, inject } from 'vitest';
 import { chromiumPath } from '../scripts/chromium.mjs';
+import type { Database } from '../app/core/store/model';
 import '../app/core/ui/hooks';
 import { TERMS_VERSION } from '../app/shell/terms';
 
@@ -102,6 +103,6 @@ export async function tabTo(page: Page, control: Locator): Promise<void> {
   throw new Error(`Tab does not reach ${control.toString()}`);
 }
 
-/** What is stored on the device now. */
-export const stored = (page: Page): Promise<Record<string, unknown>> =>
-  page.evaluate(() => JSON.parse(localStorage.getItem('huvo-db-v1') ?? '{}') as Record<string, unknown>);
+/** What is stored on the device now. Until the first save, that is what the test put there. */
+export const stored = (page: Page): Promise<Partial<Database>> =>
+  page.evaluate(() => JSON.parse(localStorage.getItem('huvo-db-v1') ?? '{}') as Partial<Database>);

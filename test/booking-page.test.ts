@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
-import type { Booking } from '../app/core/store/model';
+import { todayISO } from '../app/core/base/dates';
 import { device, openApp, PHONE, stored } from './app';
 
 test('a shoot day runs on a phone, while another window changes the same booking', async () => {
-  const today = new Date().toLocaleDateString('sv');
+  const today = todayISO();
   const context = await device({
     viewport: PHONE,
     data: {
@@ -46,9 +46,8 @@ test('a shoot day runs on a phone, while another window changes the same booking
   await page.getByLabel('Wide of the pier').tap();
   await page.getByLabel('Ana Ruiz call time').fill('06:30');
   await other.getByText('Shot list · 1/1').waitFor({ state: 'attached' });
-  await expect.poll(async () => ((await stored(page)).bookings as Booking[])[0]?.crewCall).toBeTruthy();
-  const { bookings } = (await stored(page)) as { bookings: Booking[] };
-  expect(bookings).toMatchObject([
+  await expect.poll(async () => (await stored(page)).bookings?.[0]?.crewCall).toBeTruthy();
+  expect((await stored(page)).bookings).toMatchObject([
     {
       crewStatus: { ana: 'confirmed' },
       crewCall: { ana: '06:30' },

@@ -1,26 +1,12 @@
 import { execFileSync } from 'node:child_process';
 import type { Locator, Page } from 'playwright';
 import { expect, test } from 'vitest';
-import type { Booking, SceneStrip, Strip } from '../app/core/store/model';
+import { end, taproom as scene } from '../app/bookings/fixtures/strips';
+import { todayISO } from '../app/core/base/dates';
+import type { Booking, Strip } from '../app/core/store/model';
 import { DESK, device, openApp, PHONE, stored, tabTo } from './app';
 
-const date = new Date().toLocaleDateString('sv');
-
-const scene = (id: string, strip: Partial<SceneStrip> = {}): SceneStrip => ({
-  id,
-  type: 'scene',
-  scene: id,
-  ie: 'INT',
-  set: 'TAPROOM',
-  tod: 'DAY',
-  dn: '',
-  desc: '',
-  cast: [],
-  eighths: 8,
-  notes: '',
-  ...strip,
-});
-const end = (id: string): Strip => ({ id, type: 'break' });
+const date = todayISO();
 
 const withBoard = (list: Strip[], viewport = DESK) =>
   device({
@@ -35,8 +21,8 @@ async function openBoard(page: Page): Promise<void> {
 }
 
 const order = async (page: Page): Promise<string> => {
-  const { bookings } = (await stored(page)) as { bookings: Booking[] };
-  return (bookings[0]?.board?.list ?? []).map(({ id, type }) => (type === 'break' ? '|' : id)).join(' ');
+  const { bookings } = await stored(page);
+  return (bookings?.[0]?.board?.list ?? []).map(({ id, type }) => (type === 'break' ? '|' : id)).join(' ');
 };
 const handle = (page: Page, id: string): Locator => page.locator(`[data-id="${id}"] .sb-handle`);
 const middle = async (of: Locator): Promise<{ x: number; y: number }> => {
@@ -163,7 +149,6 @@ test('a board that cannot be fetched says so, and is there at the next try', asy
 });
 
 test('a shot list from a spreadsheet fills the shots and the board', async () => {
-  const date = new Date().toLocaleDateString('sv');
   const page = await openApp(
     await device({ data: { bookings: [{ id: 'b', title: 'Harbour film', date }] } }),
   );

@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
+import { todayISO } from '../app/core/base/dates';
 import { device, openApp, PHONE, stored } from './app';
 
 test('a job tells what its venue restricts, and takes over the corrected address', async () => {
-  const date = new Date().toLocaleDateString('sv');
+  const date = todayISO();
   const address = '12 Dock Street';
   const page = await openApp(
     await device({

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import type { Board, Booking, SceneStrip, Strip } from '../core/store/model';
+import type { Board, Booking, Strip } from '../core/store/model';
 import {
   boardOf,
   boardPlan,
@@ -12,22 +12,8 @@ import {
   shootDayCount,
   stripClass,
 } from './board';
+import { end, scene } from './fixtures/strips';
 
-const scene = (id: string, parts: Partial<SceneStrip> = {}): SceneStrip => ({
-  id,
-  type: 'scene',
-  scene: '',
-  ie: '',
-  set: '',
-  tod: '',
-  dn: '',
-  desc: '',
-  cast: [],
-  eighths: 0,
-  notes: '',
-  ...parts,
-});
-const end = (id: string): Strip => ({ id, type: 'break' });
 const booking = (parts: object = {}): Booking => ({ id: 'b', date: '2026-03-28', ...parts });
 
 test.each([

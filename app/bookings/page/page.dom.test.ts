@@ -6,6 +6,7 @@ import { byId, changeRecord, replace, subscribe, upsert } from '../../core/store
 import { blank, type Booking, type SceneStrip } from '../../core/store/model';
 import { redrawKeeping } from '../../core/ui/redraw';
 import '../../styles.css';
+import { end, scene } from '../fixtures/strips';
 import { go, openBooking } from '../navigation';
 import { bookings } from '../section';
 
@@ -103,21 +104,9 @@ test('equipment is counted in units, priced, and warned about where another job 
 });
 
 test('the board is summed up, and what an import guessed stays marked until it was checked', async () => {
-  const scene = (id: string): SceneStrip => ({
-    id,
-    type: 'scene',
-    scene: id,
-    ie: 'INT',
-    set: 'DECK',
-    tod: '',
-    dn: '',
-    desc: '',
-    cast: [],
-    eighths: 4,
-    notes: '',
-  });
+  const deck = (id: string): SceneStrip => scene(id, { scene: id, ie: 'INT', set: 'DECK', eighths: 4 });
   open({
-    board: { list: [scene('1'), { id: 'x', type: 'break' }, scene('2')] },
+    board: { list: [deck('1'), end('x'), deck('2')] },
     shots: [{ id: 's', text: 'Ropes', scene: '2' }],
     shotImportReview: { at: 1_770_000_000_000, scenes: 2 },
   });

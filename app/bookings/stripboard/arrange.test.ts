@@ -1,22 +1,8 @@
 import { expect, test } from 'vitest';
-import type { SceneStrip, Strip } from '../../core/store/model';
+import type { Strip } from '../../core/store/model';
+import { end, scene } from '../fixtures/strips';
 import { groupUnscheduled, spreadEvenly } from './arrange';
 
-const scene = (id: string, strip: Partial<SceneStrip>): SceneStrip => ({
-  id,
-  type: 'scene',
-  scene: '',
-  ie: 'INT',
-  set: '',
-  tod: '',
-  dn: '',
-  desc: '',
-  cast: [],
-  eighths: 0,
-  notes: '',
-  ...strip,
-});
-const end = (id: string): Strip => ({ id, type: 'break' });
 const banner = (id: string): Strip => ({ id, type: 'banner', text: '' });
 
 test.each([
@@ -52,11 +38,11 @@ test('scenes that wait are grouped by set, then place, light and number, and the
     end('x'),
     banner('lunch'),
     scene('f', { set: 'STAGE 10' }),
-    scene('e', { set: 'stage 2', scene: '10' }),
-    scene('d', { set: 'STAGE 2', scene: '9' }),
+    scene('e', { set: 'stage 2', ie: 'INT', scene: '10' }),
+    scene('d', { set: 'STAGE 2', ie: 'INT', scene: '9' }),
     scene('c', { set: 'STAGE 2', ie: 'EXT', tod: 'NIGHT' }),
     scene('b', { set: 'STAGE 2', ie: 'EXT' }),
-    scene('a', { set: 'STAGE 2', ie: '' }),
+    scene('a', { set: 'STAGE 2' }),
   ];
   const grouped = groupUnscheduled(list).map(({ id }) => id);
   expect(grouped.join(' ')).toBe('day x a b c d e f lunch');

@@ -6,6 +6,7 @@ import { byId, changeRecord, replace, subscribe, upsert } from '../../core/store
 import { blank, type Booking, type SceneStrip, type Strip } from '../../core/store/model';
 import { redrawKeeping } from '../../core/ui/redraw';
 import '../../styles.css';
+import { end, taproom as scene } from '../fixtures/strips';
 import { go, openBooking } from '../navigation';
 import { bookings } from '../section';
 import { loadStripboard } from './open';
@@ -29,21 +30,6 @@ afterEach(() => {
   document.body.replaceChildren();
 });
 
-const scene = (id: string, strip: Partial<SceneStrip> = {}): SceneStrip => ({
-  id,
-  type: 'scene',
-  scene: id,
-  ie: 'INT',
-  set: 'TAPROOM',
-  tod: 'DAY',
-  dn: '',
-  desc: '',
-  cast: [],
-  eighths: 8,
-  notes: '',
-  ...strip,
-});
-const end = (id: string): Strip => ({ id, type: 'break' });
 const banner = (id: string, text: string): Strip => ({ id, type: 'banner', text });
 
 const open = (list?: Strip[], fields: Partial<Booking> = {}, cast: string[] = []): void => {

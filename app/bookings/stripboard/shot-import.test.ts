@@ -3,25 +3,14 @@ import { beforeEach, expect, test } from 'vitest';
 import { byId, replace, setSealed } from '../../core/store/database';
 import { blank, type Booking, type SceneStrip } from '../../core/store/model';
 import { boardPlan } from '../board';
+import { scene } from '../fixtures/strips';
 import { applyShotImport } from './shot-import';
 import { parseShotList } from './shot-list';
 
 beforeEach(() => setSealed(true));
 
-const strip = (scene: string, parts: Partial<SceneStrip> = {}): SceneStrip => ({
-  id: `s${scene}`,
-  type: 'scene',
-  scene,
-  ie: 'INT',
-  set: 'KITCHEN',
-  tod: '',
-  dn: '',
-  desc: '',
-  cast: [],
-  eighths: 9,
-  notes: '',
-  ...parts,
-});
+const strip = (number: string, parts: Partial<SceneStrip> = {}): SceneStrip =>
+  scene(`s${number}`, { scene: number, ie: 'INT', set: 'KITCHEN', eighths: 9, ...parts });
 
 const have = (...strips: SceneStrip[]): void =>
   replace({
