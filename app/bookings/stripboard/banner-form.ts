@@ -25,9 +25,7 @@ export function editBanner(booking: Booking, banner?: Banner): void {
         wide: true,
         placeholder: 'e.g. Company move to the harbour · Lunch · Night shoot',
       },
-      ...(banner
-        ? []
-        : [{ key: 'day', label: 'Shooting day', type: 'select' as const, options: dayOptions(booking) }]),
+      !banner && { key: 'day', label: 'Shooting day', type: 'select', options: dayOptions(booking) },
     ],
     values: { text: banner?.text ?? '', ...(!banner && { day: '0' }) },
     onSave(values, lay) {

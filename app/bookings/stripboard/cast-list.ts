@@ -2,6 +2,7 @@
 import { h } from '../../core/base/element';
 import { count } from '../../core/base/text';
 import type { Booking } from '../../core/store/model';
+import { button, iconButton } from '../../core/ui/blocks';
 import { openForm } from '../../core/ui/form/form';
 import { sheet } from '../../core/ui/sheet';
 import { boardOf, isScene, type ReadBoard } from '../board';
@@ -27,7 +28,7 @@ export function editCast(booking: Booking): void {
   const read = (): ReadBoard => boardOf(current(booking));
 
   /** Draws the list as stored, and goes on from a person's button of the same kind. */
-  const draw = (name?: string, button = ''): void => {
+  const draw = (name?: string, does = ''): void => {
     const { cast, list } = read();
     const scenes = list.filter(isScene);
     const inList = (its: string): string =>
@@ -46,7 +47,7 @@ export function editCast(booking: Booking): void {
           ),
     );
     const its = rows.querySelectorAll('li')[cast.indexOf(name ?? '')];
-    const wanted = its?.querySelector<HTMLButtonElement>(`[data-does="${button}"]:enabled`);
+    const wanted = its?.querySelector<HTMLButtonElement>(`[data-does="${does}"]:enabled`);
     (wanted ?? its?.querySelector<HTMLButtonElement>('button:enabled'))?.focus();
   };
 
@@ -55,42 +56,25 @@ export function editCast(booking: Booking): void {
       saveBoard(booking, board => void (board.cast = swapped(board.cast, name, by)));
       draw(name, by < 0 ? 'up' : 'down');
     };
-    const button = (
-      does: string,
-      words: string,
-      label: string | null,
-      onclick: () => void,
-      disabled = false,
-    ) =>
-      h(
-        'button',
-        {
-          type: 'button',
-          class: label ? 'btn ghost icon' : 'btn ghost',
-          'data-does': does,
-          'aria-label': label,
-          // Its word is the same for everyone.
-          'aria-description': !label && name,
-          disabled,
-          onclick,
-        },
-        words,
-      );
+    const takeOff = (): void => {
+      if (!confirm(`Take ${name} off the cast list and out of every scene?`)) return;
+      saveBoard(booking, board => {
+        board.cast = board.cast.filter(its => its !== name);
+        inScenes(board, name);
+      });
+      draw(cast[at + 1] ?? cast[at - 1], 'off');
+    };
     return h(
       'li',
       null,
       h('p', null, h('b', null, `${at + 1}  ${name}`), h('span', { class: 'muted' }, ` · ${scenes}`)),
-      button('up', '↑', `Move ${name} up`, () => move(-1), at === 0),
-      button('down', '↓', `Move ${name} down`, () => move(1), at === cast.length - 1),
-      button('rename', 'Rename', null, () => askName(name)),
-      button('off', '✕', `Take ${name} off the cast list`, () => {
-        if (!confirm(`Take ${name} off the cast list and out of every scene?`)) return;
-        saveBoard(booking, board => {
-          board.cast = board.cast.filter(its => its !== name);
-          inScenes(board, name);
-        });
-        draw(cast[at + 1] ?? cast[at - 1], 'off');
+      iconButton('↑', `Move ${name} up`, () => move(-1), { 'data-does': 'up', disabled: at === 0 }),
+      iconButton('↓', `Move ${name} down`, () => move(1), {
+        'data-does': 'down',
+        disabled: at === cast.length - 1,
       }),
+      button('Rename', () => askName(name), 'ghost', { 'data-does': 'rename', 'aria-description': name }),
+      iconButton('✕', `Take ${name} off the cast list`, takeOff, { 'data-does': 'off' }),
     );
   };
 

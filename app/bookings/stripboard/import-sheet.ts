@@ -1,6 +1,7 @@
 /** The sheet that takes a script or a shot list, as a file or as pasted text, and says below what came of it. */
 import { h, nodes, type Child } from '../../core/base/element';
 import { reason } from '../../core/base/text';
+import { button } from '../../core/ui/blocks';
 import { sheet } from '../../core/ui/sheet';
 import { decode, isBinary } from '../../formats/decode';
 import { docxToLines } from '../../formats/scripts/docx';
@@ -68,7 +69,7 @@ export function openImportSheet({ title, intro, file, paste, actions, take }: Im
     title,
     [
       intro,
-      h('button', { type: 'button', class: 'btn', onclick: () => chooser.click() }, file.button),
+      button(file.button, () => chooser.click()),
       chooser,
       box,
       h('div', { class: 'actions' }, actions(usePasted, use)),

@@ -2,6 +2,7 @@
 import { fmtShort } from '../../core/base/dates';
 import { h, type Child } from '../../core/base/element';
 import type { Booking, Strip } from '../../core/store/model';
+import { button } from '../../core/ui/blocks';
 import { announce } from '../../core/ui/messages';
 import { sheet } from '../../core/ui/sheet';
 import { boardOf, boardPlan, inPages, isBreak, isScene } from '../board';
@@ -50,19 +51,11 @@ export function moveBy(booking: Booking, id: string, by: 1 | -1): void {
 
 export function moveMenu(booking: Booking, item: Strip): void {
   const label = labelOf(item, listOf(booking));
-  const button = (words: Child, move: () => void): HTMLElement =>
-    h(
-      'button',
-      {
-        type: 'button',
-        class: 'btn',
-        onclick: () => {
-          close();
-          move();
-        },
-      },
-      words,
-    );
+  const way = (words: Child, move: () => void): HTMLElement =>
+    button(words, () => {
+      close();
+      move();
+    });
   const toDay = (day: number, where: string) => (): void => {
     focusNext(`h${item.id}`);
     if (saveBoard(booking, board => void (board.list = moveToDay(board.list, item.id, day))))
@@ -72,8 +65,8 @@ export function moveMenu(booking: Booking, item: Strip): void {
     h(
       'div',
       { class: 'sb-moves' },
-      button('↑ Up one', () => moveBy(booking, item.id, -1)),
-      button('↓ Down one', () => moveBy(booking, item.id, 1)),
+      way('↑ Up one', () => moveBy(booking, item.id, -1)),
+      way('↓ Down one', () => moveBy(booking, item.id, 1)),
     ),
     !isBreak(item) && [
       h('p', { class: 'muted' }, 'Or move it to the end of a day:'),
@@ -81,12 +74,12 @@ export function moveMenu(booking: Booking, item: Strip): void {
         'div',
         { class: 'sb-moves' },
         boardPlan(current(booking)).days.map(({ n, date }) =>
-          button(
+          way(
             h('span', null, `End of day ${n}`, date && [' · ', h('span', null, fmtShort(date))]),
             toDay(n, `the end of day ${n}`),
           ),
         ),
-        button('Not scheduled yet', toDay(0, 'Not scheduled yet')),
+        way('Not scheduled yet', toDay(0, 'Not scheduled yet')),
       ),
     ],
   ]);

@@ -3,7 +3,7 @@ import { h } from '../../core/base/element';
 import { reason } from '../../core/base/text';
 import { byId } from '../../core/store/database';
 import type { Booking } from '../../core/store/model';
-import { backBtn } from '../../core/ui/blocks';
+import { backBtn, button } from '../../core/ui/blocks';
 import { once } from '../../core/ui/load';
 import { redrawKeeping } from '../../core/ui/redraw';
 import type { Go } from '../navigation';
@@ -41,7 +41,7 @@ export function stripsView(booking: Booking, go: Go): HTMLElement {
           { class: 'warn' },
           `The stripboard could not be loaded. Check the connection and try again. ${reason(failure)}`,
         ),
-        h('button', { type: 'button', class: 'btn', onclick: () => go({}) }, 'Try again'),
+        button('Try again', () => go({})),
       );
     },
   );

@@ -1,8 +1,8 @@
 /** The stripboard of a booking: its scenes as coloured strips, laid out over the shooting days, and its shots. */
 import { h, nodes, type Child } from '../../core/base/element';
-import { count } from '../../core/base/text';
+import { count, dotted } from '../../core/base/text';
 import type { Booking } from '../../core/store/model';
-import { backBtn } from '../../core/ui/blocks';
+import { backBtn, button } from '../../core/ui/blocks';
 import { printElement } from '../../core/ui/print';
 import { fill } from '../../core/ui/redraw';
 import { boardPlan, boardTotals, shootDayCount, type BoardPlan } from '../board';
@@ -68,7 +68,7 @@ function headOf(booking: Booking, plan: BoardPlan, go: Go): Child {
       'div',
       { class: 'sb-title' },
       h('h1', null, 'Stripboard & shot list'),
-      h('p', { class: 'muted' }, [title, client].filter(Boolean).join(' · ')),
+      h('p', { class: 'muted' }, dotted(title, client)),
     ),
     importReview(
       booking,
@@ -106,7 +106,7 @@ function headOf(booking: Booking, plan: BoardPlan, go: Go): Child {
 }
 
 const tool = (key: string, words: string, onclick: () => void, main = false): HTMLElement =>
-  h('button', { type: 'button', class: main ? 'btn primary' : 'btn', 'data-fk': key, onclick }, words);
+  button(words, onclick, main ? 'primary' : '', { 'data-fk': key });
 
 /** How to begin, and where the days of the board and of the booking are not the same. */
 function notes(booking: Booking, { scenes, days }: BoardPlan): Child {

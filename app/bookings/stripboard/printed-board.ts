@@ -1,7 +1,7 @@
 /** The board on paper: a line for each scene, in the colours of its strips, day by day. */
 import { fmtLong } from '../../core/base/dates';
 import { h } from '../../core/base/element';
-import { count } from '../../core/base/text';
+import { count, dotted } from '../../core/base/text';
 import type { Booking } from '../../core/store/model';
 import {
   boardPlan,
@@ -45,9 +45,7 @@ export function boardDoc(booking: Booking): HTMLElement {
     ),
     days.map(day =>
       part(
-        [`Day ${day.n} of ${day.of}`, day.date && fmtLong(day.date), inPages(day.eighths)]
-          .filter(Boolean)
-          .join(' · '),
+        dotted(`Day ${day.n} of ${day.of}`, day.date && fmtLong(day.date), inPages(day.eighths)),
         day.items.length ? table(day.items, cast) : h('p', null, 'Nothing scheduled.'),
       ),
     ),

@@ -1,6 +1,6 @@
 /** The form of a scene strip. Saving it changes the strip as it is stored by then, in what the person changed. */
 import { fmtShort } from '../../core/base/dates';
-import { uid } from '../../core/base/text';
+import { dotted, uid } from '../../core/base/text';
 import type { Booking, SceneStrip } from '../../core/store/model';
 import type { Field } from '../../core/ui/form/field';
 import { openForm } from '../../core/ui/form/form';
@@ -45,7 +45,7 @@ const asTyped = (strip: SceneStrip, plan: BoardPlan): Typed => ({
 export const dayOptions = (booking: Booking): [value: string, label: string][] => [
   ...boardPlan(current(booking)).days.map(({ n, date }): [string, string] => [
     String(n),
-    [`Day ${n}`, date && fmtShort(date)].filter(Boolean).join(' · '),
+    dotted(`Day ${n}`, date && fmtShort(date)),
   ]),
   ['0', 'Not scheduled yet'],
 ];

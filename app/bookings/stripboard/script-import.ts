@@ -2,6 +2,7 @@
 import { h } from '../../core/base/element';
 import { count } from '../../core/base/text';
 import type { Booking } from '../../core/store/model';
+import { button } from '../../core/ui/blocks';
 import { toast } from '../../core/ui/messages';
 import { SAMPLE_SCRIPT } from '../../formats/scripts/script';
 import { boardPlan } from '../board';
@@ -24,12 +25,8 @@ export const openImport = (booking: Booking): void =>
     },
     paste: { label: 'Pasted script text', placeholder: 'Or paste the script text here', rows: 5 },
     actions: (usePasted, use) => [
-      h('button', { type: 'button', class: 'btn', onclick: usePasted }, 'Use the pasted text'),
-      h(
-        'button',
-        { type: 'button', class: 'btn ghost', onclick: () => use(SAMPLE_SCRIPT, 'the sample script') },
-        'Try a sample script',
-      ),
+      button('Use the pasted text', usePasted),
+      button('Try a sample script', () => use(SAMPLE_SCRIPT, 'the sample script'), 'ghost'),
     ],
     take(script, name, close) {
       const strips = parseScenes(script);
@@ -60,8 +57,8 @@ export const openImport = (booking: Booking): void =>
         h(
           'div',
           { class: 'actions' },
-          h('button', { type: 'button', class: 'btn', onclick: replaceThem }, 'Replace them'),
-          h('button', { type: 'button', class: 'btn', onclick: () => add(false) }, 'Add to the end'),
+          button('Replace them', replaceThem),
+          button('Add to the end', () => add(false)),
         ),
       ];
     },

@@ -3,6 +3,7 @@ import { h } from '../../core/base/element';
 import { count } from '../../core/base/text';
 import { byId } from '../../core/store/database';
 import type { Booking } from '../../core/store/model';
+import { button } from '../../core/ui/blocks';
 import { toast } from '../../core/ui/messages';
 import { openImportSheet } from './import-sheet';
 import { applyShotImport } from './shot-import';
@@ -36,8 +37,7 @@ export const openShotImport = (booking: Booking): void =>
       accept: '.docx,.txt,.csv,.md,.fountain,.text,text/plain,text/csv',
     },
     paste: { label: 'Pasted shot list', placeholder: EXAMPLE, rows: 7 },
-    actions: usePasted =>
-      h('button', { type: 'button', class: 'btn primary', onclick: usePasted }, 'Add these shots'),
+    actions: usePasted => button('Add these shots', usePasted, 'primary'),
     take(words, name, close) {
       const list = parseShotList(
         typeof words === 'string' ? words : words.map(({ text }) => text).join('\n'),
