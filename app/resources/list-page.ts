@@ -3,7 +3,7 @@ import { h, type Child } from '../core/base/element';
 import { button, chipRow, empty } from '../core/ui/blocks';
 
 const addButton = (words: string, add: () => void, look = ''): HTMLElement =>
-  button(words, () => add(), look, { 'data-fk': 'add' });
+  button(words, add, look, { 'data-fk': 'add' });
 
 /** The page's name, with the way to add to its list. */
 export const listHead = (title: string, add: () => void, words = '+ Add'): HTMLElement =>

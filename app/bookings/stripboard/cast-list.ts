@@ -16,7 +16,7 @@ function inScenes({ list }: ReadBoard, name: string, now?: string): void {
 }
 
 /** A name that is on the list already takes the other one in. */
-export function rename(board: ReadBoard, name: string, now: string): void {
+function rename(board: ReadBoard, name: string, now: string): void {
   board.cast = board.cast.includes(now)
     ? board.cast.filter(its => its !== name)
     : board.cast.map(its => (its === name ? now : its));

@@ -8,7 +8,7 @@ import { docxToLines } from '../../formats/scripts/docx';
 import type { ScriptLine } from '../../formats/scripts/script';
 
 /** The lines of a Word file, or any other text. */
-export type Words = string | ScriptLine[];
+type Words = string | ScriptLine[];
 
 interface ImportOptions {
   title: string;

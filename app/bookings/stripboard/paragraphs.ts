@@ -19,7 +19,7 @@ export const paragraphsOf = (script: string | ScriptLine[]): Paragraph[] =>
 // ---- Text with blank lines between its paragraphs ----
 
 /** Reads between blank lines, so that a wrapped speech stays one. Gives null for a text with too few of them. */
-export function textParas(text: string): Paragraph[] | null {
+function textParas(text: string): Paragraph[] | null {
   const lines = cleanScript(text)
     .trim()
     .split('\n')
@@ -74,7 +74,7 @@ function isCue(line: string): boolean {
 
 // ---- Lines: Word's paragraphs, or a text without blank lines ----
 
-export function lineParas(script: ScriptLine[]): Paragraph[] {
+function lineParas(script: ScriptLine[]): Paragraph[] {
   const lines = script.flatMap(atSoftBreaks);
   const kinds = lines.map(({ style }) => kindOfStyle(style));
   if (kinds.filter(Boolean).length > lines.length / 3)
@@ -111,7 +111,7 @@ function atSoftBreaks(line: ScriptLine): ScriptLine[] {
 const ENDED = /[.!?:;…”’)\]—"'-]$/;
 
 /** Joins lines that a program wrapped: one that ends in the middle of a sentence goes on in the next. */
-export function unwrap(paras: Paragraph[]): Paragraph[] {
+function unwrap(paras: Paragraph[]): Paragraph[] {
   const joined: Paragraph[] = [];
   let before = '';
   for (const { text, kind } of paras) {

@@ -99,7 +99,7 @@ const sceneCell = (cell: string): Heading =>
     : { num: cell.replace(/^(?:scene|sc\.?)(?=[\s\d])\s*/i, ''), ie: '', set: '', tod: '' };
 
 /** The cells of one line, cut at commas outside double quotes. */
-export function csvRow(line: string): string[] {
+function csvRow(line: string): string[] {
   const cells: string[] = [];
   let cell = '';
   let quoted = false;

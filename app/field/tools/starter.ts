@@ -24,7 +24,7 @@ interface Start {
 
 export function starter({ words, device, run, tell, next }: Start): Starter {
   let running = new AbortController();
-  const press = button(words, () => start(), 'primary');
+  const press = button(words, start, 'primary');
 
   async function start(): Promise<void> {
     const focused = document.activeElement === press;

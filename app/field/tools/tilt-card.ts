@@ -31,7 +31,7 @@ export function tiltCard(units: LengthUnits): { el: HTMLElement; stop: () => voi
     'Tap Start, hold the phone upright and aim the crosshair at the point where your subject meets the ground.',
   );
   const subject = h('p', { class: 'tilt-subject' });
-  const begin = button('Start', () => start(), 'primary');
+  const begin = button('Start', start, 'primary');
   const turn = (): void => {
     frozen = frozen === null ? (live ?? NaN) : null;
     freeze.textContent = frozen === null ? 'Freeze' : 'Unfreeze';
