@@ -1,6 +1,6 @@
 // `npm test`: installs what the tests need and runs them all. Its last line counts them.
 import { spawnSync } from 'node:child_process';
-import { mkdirSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, readFileSync, rmSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { installBrowser, installPackages, installPrograms, root, run } from './setup.mjs';
 
@@ -11,8 +11,7 @@ installPrograms({ qpdf: 'qpdf', pdftotext: 'poppler-utils' });
 run('npx', ['tsc', '--noEmit']);
 run('npx', ['oxlint', '--type-aware', '--deny-warnings']);
 
-const results = resolve(root, 'test/.results/all.json');
-mkdirSync(resolve(results, '..'), { recursive: true });
+const results = resolve(root, '.cache/tests.json');
 rmSync(results, { force: true });
 const projects = ['unit', 'dom', 'journeys'].flatMap(name => ['--project', name]);
 const { status } = spawnSync(
@@ -29,6 +28,8 @@ const { status } = spawnSync(
   { cwd: root, stdio: 'inherit', shell: process.platform === 'win32' },
 );
 
+// It could not even start, and has said why.
+if (!existsSync(results)) process.exit(status || 1);
 /** @type {{ numPassedTests: number, numFailedTests: number, testResults: { status: string, assertionResults: unknown[] }[] }} */
 const report = JSON.parse(readFileSync(results, 'utf8'));
 // A file that could not even be loaded has no tests to count, and is a failure all the same.

@@ -13,12 +13,15 @@ declare module 'vitest' {
 const root = resolve(import.meta.dirname, '..');
 const configFile = resolve(root, 'vite.config.ts');
 const base = '/apps/zarn/';
+/** Apart from what `npm start` builds and may be serving. */
+const outDir = resolve(root, '.cache/journeys');
 
 export default async function serve(project: TestProject): Promise<() => Promise<void>> {
-  await build({ configFile, logLevel: 'warn' });
+  await build({ configFile, build: { outDir }, logLevel: 'warn' });
   const server = await preview({
     configFile,
     base,
+    build: { outDir },
     logLevel: 'warn',
     preview: { port: 0, host: '127.0.0.1' },
   });

@@ -13,7 +13,7 @@ export const APPLE_MAPS = 'https://maps.apple.com';
 export const GEOCODER = 'https://nominatim.openstreetmap.org';
 export const MAP_TILES = 'https://tile.openstreetmap.org';
 /** Hosts whose pictures the page may show. */
-export const MAP_TILE_HOSTS = ['https://tile.openstreetmap.org', 'https://*.tile.openstreetmap.org'];
+export const MAP_TILE_HOSTS = [MAP_TILES, 'https://*.tile.openstreetmap.org'];
 export const FORECAST = 'https://api.open-meteo.com';
 
 export const GOOGLE_SIGN_IN = 'https://accounts.google.com';

@@ -2,7 +2,7 @@
 import { byId, db } from '../../core/store/database';
 import type { Booking, GearItem } from '../../core/store/model';
 import { crewUse, gearClash, gearUse, overlaps } from '../../core/store/queries';
-import type { Notes } from '../../core/ui/form/form';
+import type { Notes } from '../../core/ui/form/field';
 import { PERM_LABEL, restrictionOn, venueWarnings } from '../../resources/venues/rules';
 
 const alsoOn = (others: Booking[]): string | false =>

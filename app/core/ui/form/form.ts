@@ -14,8 +14,6 @@ import { place } from './place';
 import { role } from './role';
 import { matrix, rows } from './rows';
 
-export type { CheckOption, Column, Field, Notes } from './field';
-
 export interface FormOptions<T extends object> {
   title: string;
   /** One that has nothing to ask is false. */
