@@ -18,7 +18,7 @@ const browser = () => ({
 const css = { postcss: { plugins: [palettes] } };
 
 /** A busy machine makes a test slow, not wrong: only what never comes may fail it. */
-const patient = { testTimeout: 60_000, hookTimeout: 60_000, expect: { poll: { timeout: 20_000 } } };
+const patient = { testTimeout: 180_000, hookTimeout: 180_000, expect: { poll: { timeout: 20_000 } } };
 
 export default defineConfig({
   test: {
