@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { effort } from '../../test/effort';
 import { listLines } from './list';
 import type { Row } from './table';
 
@@ -57,9 +58,8 @@ test.each([' ', '-', ': ', '1', 'sn', 's/n 1 ', 'x2 (2', ',;', '[ ]'])(
   'lines made of "%s" are read in time proportional to their length',
   async piece => {
     const line = piece.repeat(100_000);
-    const start = performance.now();
-    await listLines(rows(line, `a${line}b`));
-    expect(performance.now() - start).toBeLessThan(2000); // squared, it would take minutes
+    // Squared, it would take minutes.
+    expect(await effort(() => listLines(rows(line, `a${line}b`)))).toBeLessThan(2000);
   },
 );
 

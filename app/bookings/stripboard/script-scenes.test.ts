@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import { effort } from '../../../test/effort';
 import { SAMPLE_SCRIPT, type ScriptLine } from '../../formats/scripts/script';
 import { stripClass } from '../board';
 import { cleanScript } from './clean-script';
@@ -231,6 +232,7 @@ I am alone.`),
   test('are none in a text without headings', () => expect(parseScenes('Dear Ana,\n\nHello.')).toEqual([]));
 });
 
-test('a long file that is no script holds nothing up', () => {
-  expect(parseScenes('"a\n'.repeat(100_000))).toEqual([]);
-}, 5_000);
+test('a long file that is no script holds nothing up', async () => {
+  const text = '"a\n'.repeat(100_000);
+  expect(await effort(() => expect(parseScenes(text)).toEqual([]))).toBeLessThan(5000);
+});

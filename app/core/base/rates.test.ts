@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import { effort } from '../../../test/effort';
 import {
   hasUnit,
   keepTypedRate,
@@ -49,10 +50,8 @@ describe('a rate typed as free text', () => {
     expect(parseRate(text)).toEqual({ amount: '', hourly: false }),
   );
 
-  test('a long text is read at once', () => {
-    const start = performance.now();
-    for (const piece of ['1 ', '1,000', '9', '1k ', ' per ']) parseRate(piece.repeat(20_000));
-    expect(performance.now() - start).toBeLessThan(2000);
+  test.each(['1 ', '1,000', '9', '1k ', ' per '])('"%s" over and over is read at once', async piece => {
+    expect(await effort(() => parseRate(piece.repeat(20_000)))).toBeLessThan(1000);
   });
 });
 

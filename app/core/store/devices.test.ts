@@ -11,7 +11,7 @@ const HOUR = 3_600_000;
 // The same lives every time. RUNS=20000 looks further, at others.
 const { RUNS } = process.env;
 fc.configureGlobal(RUNS ? { numRuns: Number(RUNS) } : { numRuns: 150, seed: 1 });
-vi.setConfig({ testTimeout: RUNS ? 3_600_000 : 30_000 });
+if (RUNS) vi.setConfig({ testTimeout: 3_600_000 });
 
 /** The store of one running app, sealed, so that everything happens in memory. */
 async function start(seat: number) {

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { effort } from '../../../test/effort';
 import { textWidth, wrap } from './measure';
 
 test('text is measured by the widths of its letters', () => {
@@ -16,8 +17,8 @@ test.each([
   ['nothing is one empty line', undefined, 100, ['']],
 ])('%s', (_, text, width, lines) => expect(wrap(text, 10, false, width)).toEqual(lines));
 
-test('a very long word is cut in time proportional to its length', () => {
-  const start = performance.now();
-  expect(wrap('x'.repeat(1_000_000), 10, false, 500).join('')).toHaveLength(1_000_000);
-  expect(performance.now() - start).toBeLessThan(1000);
+test('a very long word is cut in time proportional to its length', async () => {
+  let lines: string[] = [];
+  expect(await effort(() => (lines = wrap('x'.repeat(1_000_000), 10, false, 500)))).toBeLessThan(1000);
+  expect(lines.join('')).toHaveLength(1_000_000);
 });

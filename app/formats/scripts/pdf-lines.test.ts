@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import { effort } from '../../../test/effort';
 import { PageLines, type Piece } from './pdf-lines';
 
 /** A piece in letters 10 high and 6 wide. */
@@ -116,8 +117,7 @@ describe('a picture and a sound column', () => {
   });
 });
 
-test('a page of a hundred thousand pieces takes no time to speak of', () => {
-  const start = performance.now();
-  read(Array.from({ length: 100_000 }, (_, place) => at(place, 700, 'x ')));
-  expect(performance.now() - start).toBeLessThan(2000);
+test('a page of a hundred thousand pieces takes no time to speak of', async () => {
+  const pieces = Array.from({ length: 100_000 }, (_, place) => at(place, 700, 'x '));
+  expect(await effort(() => read(pieces))).toBeLessThan(2000);
 });
