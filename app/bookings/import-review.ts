@@ -18,7 +18,7 @@ export function importReview(
     });
   return h(
     'div',
-    { class: 'warn' },
+    { class: 'warn mild' },
     h('p', null, words(count(scenes, 'scene'), at)),
     button('Checked', seen, 'small'),
   );

@@ -50,7 +50,7 @@ function runningNote(): HTMLElement | null {
     live &&
     h(
       'p',
-      { class: 'warn' },
+      { class: 'warn mild' },
       `Clock running on “${titleOf(live) ?? 'a booking'}” since ${fmtTime(live.start)}${onBreak(live) ? ' (on break)' : ''}.`,
     )
   );

@@ -27,7 +27,7 @@ export const openShotImport = (booking: Booking): void =>
       ),
       h(
         'p',
-        { class: 'warn' },
+        { class: 'warn mild' },
         '⚠ Scenes made this way need a check afterwards: a shot list has no page counts (they are set to 1/8), and the time of day, interior or exterior are guessed where the heading leaves them out.',
       ),
     ],

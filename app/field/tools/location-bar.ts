@@ -14,6 +14,7 @@ export function locBar(onChange: () => void): HTMLElement {
     label.textContent = place
       ? `📍 ${place.lat.toFixed(4)}°, ${place.lon.toFixed(4)}°`
       : '📍 No location set';
+    gps.classList.toggle('primary', !place);
   };
   const set = (place: Geo): void => {
     savePlace(place);
@@ -66,12 +67,13 @@ export function locBar(onChange: () => void): HTMLElement {
     }
   }
 
+  const gps = button('Use GPS', locate);
   paint();
   const bar = h(
     'div',
     { class: 'loc-bar' },
     label,
-    h('div', { class: 'actions loc-actions' }, button('Use GPS', locate), enter),
+    h('div', { class: 'actions loc-actions' }, gps, enter),
     typed,
   );
   return bar;

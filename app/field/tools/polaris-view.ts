@@ -29,7 +29,7 @@ function draw(view: HTMLElement, { lat, lon }: Geo): () => void {
         )
       : h(
           'p',
-          { class: 'warn' },
+          { class: 'warn mild' },
           'Polaris is below the horizon from this latitude — it is only visible in the northern hemisphere.',
         ),
     h(

@@ -26,7 +26,7 @@ export function range(body: HTMLElement): () => void {
       tilt.stop();
     };
     body.replaceChildren(
-      h('p', { class: 'warn' }, WARNING),
+      h('p', { class: 'warn mild' }, WARNING),
       h(
         'div',
         { class: 'range-head' },
