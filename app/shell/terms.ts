@@ -68,8 +68,8 @@ function card(changed: boolean, agreed: () => void, saveBackup: GateOptions['sav
     h(
       'form',
       { class: 'terms-card', onsubmit: submit },
-      h('img', { src: 'icons/icon.svg', alt: '', width: 56, height: 56 }),
       wiped && h('p', { class: 'card', role: 'status' }, wiped),
+      h('img', { src: 'icons/icon.svg', alt: '', width: 48, height: 48 }),
       h('h1', { id: 'terms-title' }, changed ? 'The terms have changed' : 'Before you start'),
       h(
         'p',
