@@ -51,7 +51,10 @@ function kitCard(kit: Kit, gear: Map<string, GearItem>): HTMLElement {
       h(
         'div',
         { class: 'gear-tools' },
-        iconButton('⧉', `Duplicate ${name}`, () => duplicate(kit), { 'data-fk': `duplicate:${id}` }),
+        iconButton('⧉', `Duplicate ${name}`, () => duplicate(kit), {
+          class: 'btn ghost icon copy',
+          'data-fk': `duplicate:${id}`,
+        }),
         iconButton('✎', `Edit ${name}`, () => editKit(kit), { 'data-fk': `edit:${id}` }),
       ),
     ),

@@ -35,18 +35,26 @@ function contents(redraw: () => void): Child {
   const items = view === 'items';
   return [
     items ? listHead('Equipment', editGear) : listHead('Equipment', editKit, '+ New kit'),
-    h('div', { class: 'subactions' }, button('🧾 Asset register (CSV)', exportAssetRegister, 'small')),
-    tabs(
-      'Equipment',
-      [
-        ['items', `Items (${unitsOwned()})`],
-        ['kits', `Kits (${db.kits.length})`],
-      ],
-      view,
-      picked => {
-        view = picked;
-        redraw();
-      },
+    h(
+      'div',
+      { class: 'gear-bar' },
+      h(
+        'div',
+        { class: 'subactions' },
+        button('🧾 Asset register (CSV)', exportAssetRegister, 'ghost small'),
+      ),
+      tabs(
+        'Equipment',
+        [
+          ['items', `Items (${unitsOwned()})`],
+          ['kits', `Kits (${db.kits.length})`],
+        ],
+        view,
+        picked => {
+          view = picked;
+          redraw();
+        },
+      ),
     ),
     items ? itemsView() : kitsView(),
   ];
