@@ -23,8 +23,8 @@ export function moreTools(booking: Booking): HTMLElement {
   };
   return h(
     'div',
-    { class: 'actions quiet bk-tools-more' },
-    button('📐 Save as template', () => saveAsTemplate(booking), 'ghost small'),
-    template && button('↻ Apply template items', apply, 'ghost small'),
+    { class: 'actions bk-tools-more' },
+    button('📐 Save as template', () => saveAsTemplate(booking), 'row-btn'),
+    template && button('↻ Apply template items', apply, 'row-btn'),
   );
 }

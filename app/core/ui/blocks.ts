@@ -138,6 +138,8 @@ export const tabs = <T extends string>(
     optionButtons(label, options, shown, onPick, 'aria-selected', { role: 'tab' }),
   );
 
+/** What a row of chips leaves free at its end, in pixels. */
+const EDGE = 16;
 /** How far rows of chips were moved sideways, by their labels. */
 const MOVED = new Map<string, number>();
 
@@ -166,8 +168,13 @@ export function chipRow(
     },
     optionButtons(label, options, chosen, onPick, 'aria-pressed', { class: 'chip' }),
   );
-  // Once it has its place on the page.
-  queueMicrotask(() => (row.scrollLeft = MOVED.get(label) ?? 0));
+  // Once it has its place on the page. At first, only as far as the chosen one needs to be in sight.
+  queueMicrotask(() => {
+    const its = row.querySelector<HTMLElement>('[aria-pressed="true"]:not(:first-child)');
+    row.scrollLeft =
+      MOVED.get(label) ??
+      (its ? its.offsetLeft + its.offsetWidth - row.offsetLeft - row.clientWidth + EDGE : 0);
+  });
   return row;
 }
 
