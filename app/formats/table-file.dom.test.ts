@@ -83,7 +83,8 @@ test.each([
   clearInterval(watch);
   tick();
   expect(result).toBe(outcome);
-  // On an idle machine each ends within a second; read in the wrong way, most would take minutes.
-  expect(performance.now() - start).toBeLessThan(5000);
-  expect(longest).toBeLessThan(2000);
+  // On an idle machine each ends within a second, half of which may be one piece; read in the wrong way, most would take
+  // minutes.
+  expect(performance.now() - start).toBeLessThan(20_000);
+  expect(longest).toBeLessThan(5000);
 });

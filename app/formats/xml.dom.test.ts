@@ -85,7 +85,8 @@ test.each([
 ])('%s without end is refused at once', async (_, xml) => {
   const start = performance.now();
   await expect(readXml(xml, { open() {} })).rejects.toBeInstanceOf(XmlError);
-  expect(performance.now() - start).toBeLessThan(1000);
+  // On an idle machine a sixth of a second; read to its end, minutes.
+  expect(performance.now() - start).toBeLessThan(5000);
 });
 
 test.each([

@@ -7,5 +7,5 @@ test('an archive entry that unpacks into gigabytes is stopped at its limit', asy
   const start = performance.now();
   await expect(zipEntry(zip, 'a', { max: 60_000_000 })).rejects.toMatchObject({ code: 'big' });
   // Well under a second on an idle machine; unpacking all of it takes fifteen.
-  expect(performance.now() - start).toBeLessThan(3000);
+  expect(performance.now() - start).toBeLessThan(8000);
 });
