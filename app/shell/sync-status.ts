@@ -11,7 +11,7 @@ interface Row {
 
 const SAFE = 'Your changes are safe on this device.';
 
-export const SYNC = {
+const SYNC = {
   off: {
     word: 'Local',
     headline: () => 'Kept on this device only',

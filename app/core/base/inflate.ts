@@ -2,7 +2,7 @@
  * Unpacks raw deflate (RFC 1951) with a limit that counts while the bytes arrive: a few kilobytes from outside
  * can expand to gigabytes.
  */
-export interface Inflated {
+interface Inflated {
   /** What came out; absent when it passed the limit. */
   bytes?: Uint8Array<ArrayBuffer>;
   /** How many bytes came out, up to the moment the limit stopped it. */

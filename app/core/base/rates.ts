@@ -1,6 +1,6 @@
 /** Money in lists and summaries, and what a person charges, also where it was typed as free text. */
 
-export interface RateReading {
+interface RateReading {
   amount: number | '';
   hourly: boolean;
 }

@@ -11,7 +11,7 @@ const DAY = 86_400_000;
 const STALE_DAYS = 7;
 const REMIND_EVERY = 3 * DAY;
 
-export interface Health {
+interface Health {
   /** "warn" when the newest copy is old, "none" when there is none, "empty" when there is nothing to copy yet. */
   level: 'ok' | 'warn' | 'none' | 'empty';
   /** Whole days since the newest copy. */

@@ -139,7 +139,7 @@ export function replace(copy: Database): void {
 
 // ---- Changing ----
 
-export interface UpdateOptions {
+interface UpdateOptions {
   /** The change brings in what another device made, with that device's times. */
   keepTimes?: boolean;
 }

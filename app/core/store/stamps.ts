@@ -5,7 +5,7 @@
 import { ALL_LISTS, type Database } from './model';
 import { isObject, isRecord, noteTime, time } from './shape';
 
-export interface Stamp {
+interface Stamp {
   /** The same before and after a change. */
   name: string;
   holder: Record<string, unknown>;

@@ -122,7 +122,7 @@ export async function geocode(address: string): Promise<Geo> {
   return { lat: round(match.lat), lon: round(match.lon) };
 }
 
-export const ZOOM = 16;
+const ZOOM = 16;
 const TILE = 256;
 const ACROSS = 2 ** ZOOM;
 

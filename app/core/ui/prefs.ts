@@ -14,7 +14,7 @@ export interface Prefs {
   scheme: 'system' | 'light' | 'dark';
 }
 
-export const DEFAULTS: Readonly<Prefs> = {
+const DEFAULTS: Readonly<Prefs> = {
   text: 'normal',
   targets: 'normal',
   contrast: 'normal',

@@ -3,7 +3,7 @@ import { h, type Child } from '../base/element';
 import { selfDrawn } from './redraw';
 import { searchBox } from './search-box';
 
-export interface SearchListOptions {
+interface SearchListOptions {
   /** "Search crew": what the box is called, and shows while it is empty unless there is more to say. */
   label: string;
   placeholder?: string;
@@ -11,7 +11,7 @@ export interface SearchListOptions {
   above: number;
 }
 
-export interface SearchList {
+interface SearchList {
   /** Whether one of these texts, or several one after another, hold what is typed. */
   matches: (...texts: (string | null | undefined)[]) => boolean;
   /** Shows every record again. An open page has to be drawn again for it. */

@@ -31,7 +31,7 @@ export interface CheckOption {
   addsQty?: Record<string, number>;
 }
 
-export interface Column {
+interface Column {
   key: string;
   label: string;
   type?: string;

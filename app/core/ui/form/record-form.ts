@@ -6,7 +6,7 @@ import type { ListName, RecordOf } from '../../store/model';
 import type { Field } from './field';
 import { openForm, type FormOptions } from './form';
 
-export interface RecordFormOptions<T extends object> extends Pick<
+interface RecordFormOptions<T extends object> extends Pick<
   FormOptions<T>,
   'title' | 'saveLabel' | 'validate' | 'notes'
 > {
