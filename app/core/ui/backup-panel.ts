@@ -13,7 +13,7 @@ import { onUse } from './load';
 import { toast } from './messages';
 
 /** Keeps an element up to date for as long as it is on the page, without the page around it being drawn. */
-function kept<T extends HTMLElement>(element: T, draw: (element: T) => void): T {
+function live<T extends HTMLElement>(element: T, draw: (element: T) => void): T {
   // It may not be on the page yet when it first hears of a change.
   let placed = false;
   const stop = subscribe(() => {
@@ -26,7 +26,7 @@ function kept<T extends HTMLElement>(element: T, draw: (element: T) => void): T 
 }
 
 export const healthLine = (): HTMLElement =>
-  kept(h('div', { class: 'stack' }), line => {
+  live(h('div', { class: 'stack' }), line => {
     const { level, text } = health();
     const link = !cloud.adapter && canLink() && ' Link a cloud storage for a daily automatic backup.';
     const trouble = backupTrouble();
@@ -108,7 +108,7 @@ export const backupPanel = (): HTMLElement =>
       button('🔐 Encrypted backup…', () => exportFile({ encrypted: true })),
       importButton(),
     ),
-    kept(
+    live(
       button('☁ Restore an automatic cloud backup…', async () =>
         (await loadCloudBackups())?.restoreFromCloud(),
       ),
