@@ -1,5 +1,6 @@
 /** The sync status in its three places: the menu's status block, its storage row, and the dot on the menu button. */
 import { h } from '../core/base/element';
+import { dotted } from '../core/base/text';
 import { canLink, cloud } from '../core/store/cloud';
 
 interface Row {
@@ -39,7 +40,7 @@ const SYNC = {
     word: 'Sync error',
     dot: 'red',
     headline: name => `Could not sync with ${name}`,
-    line: () => [cloud.error, SAFE].filter(Boolean).join(' · '),
+    line: () => dotted(cloud.error, SAFE),
   },
   'file-permission': {
     word: 'Allow access',

@@ -1,4 +1,5 @@
 /** How the app looks and feels on this device, and the short vibration that answers a press. */
+import { dotted } from '../base/text';
 import { PREFS } from '../keys';
 import { lsJson, lsSet } from '../store/device';
 import { isObject } from '../store/shape';
@@ -99,13 +100,13 @@ export const themeSummary = (): string =>
 /** What differs from the defaults, for a problem report. */
 export function prefsSummary(): string {
   const changed = (key: keyof Prefs): boolean => prefs[key] !== DEFAULTS[key];
-  const words = [
+  const words = dotted(
     changed('palette') && chosenPalette()?.name,
     changed('scheme') && prefs.scheme,
     changed('text') && `${prefs.text === 'large' ? 'large' : 'extra large'} text`,
     changed('targets') && 'big buttons',
     changed('contrast') && 'high contrast',
     changed('motion') && (prefs.motion === 'off' ? 'no animation' : 'Rolodex only'),
-  ];
-  return words.filter(Boolean).join(' · ') || 'standard';
+  );
+  return words || 'standard';
 }

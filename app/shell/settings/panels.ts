@@ -1,5 +1,6 @@
 /** The panels that the folders of the app add to Settings. */
 import { h, type Child } from '../../core/base/element';
+import { dotted } from '../../core/base/text';
 import type { SettingsPanel, SettingsTitle } from '../../core/ui/settings-section';
 
 /** By folder, in the order of their names: this is also the order of the panels in one section. */
@@ -28,10 +29,6 @@ export function panelsOf(title: SettingsTitle): DrawnPanels | null {
     destroy: () => {
       for (const { destroy } of drawn) destroy?.();
     },
-    state: () =>
-      drawn
-        .map(({ panel }) => panel.state?.())
-        .filter(Boolean)
-        .join(' · '),
+    state: () => dotted(...drawn.map(({ panel }) => panel.state?.())),
   };
 }

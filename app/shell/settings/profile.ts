@@ -1,5 +1,6 @@
 /** The person's own details. Each box saves when it is left. */
 import { h } from '../../core/base/element';
+import { dotted } from '../../core/base/text';
 import { db, update } from '../../core/store/database';
 import type { Profile } from '../../core/store/model';
 import { labelled } from '../../core/ui/blocks';
@@ -49,5 +50,4 @@ export const profilePanel = (): HTMLElement =>
     ),
   );
 
-export const profileState = (): string =>
-  [db.profile.name, db.profile.business].filter(Boolean).join(' · ') || 'Not filled in yet';
+export const profileState = (): string => dotted(db.profile.name, db.profile.business) || 'Not filled in yet';
