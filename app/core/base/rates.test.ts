@@ -44,10 +44,13 @@ describe('a rate typed as free text', () => {
     ['£55 an hour', 55],
     ['$60/hr', 60],
     ['60 hourly', 60],
+    ['55 €/hour', 55],
+    ['1 200 kr per hour', 1200],
   ])('%s', (text, amount) => expect(parseRate(text)).toEqual({ amount, hourly: true }));
 
-  test.each(['', 'ask', '10hr day', '1,200 per week', '5 days', '9'.repeat(400)])('%s says no amount', text =>
-    expect(parseRate(text)).toEqual({ amount: '', hourly: false }),
+  test.each(['', 'ask', '10hr day', '1,200 per week', '1,200 € per week', '5 days', '9'.repeat(400)])(
+    '%s says no amount',
+    text => expect(parseRate(text)).toEqual({ amount: '', hourly: false }),
   );
 
   test.each(['1 ', '1,000', '9', '1k ', ' per '])('"%s" over and over is read at once', async piece => {

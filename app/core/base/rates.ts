@@ -28,6 +28,8 @@ export function amountOf(value: unknown): number {
 
 const NUMBER = /\d{1,3}(?:[.,\s]\d{3})+(?:[.,]\d{1,2})?(?!\d)|\d+(?:[.,]\d{1,2})?(?!\d)/g;
 const THOUSAND = /^k(?![a-z\d])/i;
+/** Many write the currency after the number: its unit then follows that. */
+const CURRENCY = /^\s*(?:\p{Sc}|(?:kr|eur|usd|gbp|aud|cad|nzd|chf|sek|nok|dkk)(?![a-z\d]))/iu;
 const RATE_UNIT =
   /^\s*(?:(?:\/|\b(?:per|an|a|each)\b)\s*(hours?|hrs?|h|days?|d|weeks?|wk)(?![a-z\d])|(hourly|daily|weekly)(?![a-z\d]))/i;
 const COUNT = /^\s*(?:hours?|hrs?|h|days?|d|weeks?|wk|people|persons?|crew)(?![a-z\d])/i;
@@ -49,7 +51,7 @@ export function parseRate(text: string): RateReading {
       value *= 1000;
       after = after.slice(1);
     }
-    const unit = RATE_UNIT.exec(after);
+    const unit = RATE_UNIT.exec(after.replace(CURRENCY, ''));
     // "2 days at 450": a number that counts days or people is no price.
     if (!unit && COUNT.test(after)) continue;
     const per = unit ? (unit[1] ?? unit[2] ?? '').charAt(0).toLowerCase() : 'none';
