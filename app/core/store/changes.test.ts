@@ -63,6 +63,16 @@ test('listeners are told in their order, see the change, and can come and go mea
   expect(told).toHaveLength(6);
 });
 
+test.each([
+  ['only here', { later: 1 }, {}, true],
+  ['only in the other copy', {}, { later: 1 }, false],
+  ['in both, each with its own', { later: 1, version: 2 }, { later: 2 }, false],
+])('a key of a newer version %s: windows don’t write by turns', (_, mine, other, write) => {
+  replace({ ...blank(), ...mine });
+  expect(takeIn({ ...blank(), ...other })).toBe(write);
+  expect(db).toEqual({ ...blank(), ...mine });
+});
+
 test('a deletion mark that grew too old while the app was open asks for no write', () => {
   have({ deleted: { old: NOW - MARKS_KEPT + 1, young: NOW } });
   const saved = JSON.stringify(db);

@@ -9,7 +9,7 @@ import { toast } from '../ui/messages';
 import { same } from './compare';
 import { lsGet } from './device';
 import { readCopy, readDisk, tellNextRefusal, writeDisk } from './disk';
-import { mergeDb, sameCopy } from './merge';
+import { holdsMore, mergeDb } from './merge';
 import { blank, type Database, type ListName, type RecordOf } from './model';
 import { time, youngMarks } from './shape';
 import { newestIn, newestOf, outrank, stamps, valueOf } from './stamps';
@@ -224,7 +224,7 @@ export function takeIn(copy: Database): boolean {
   // Marks that grew too old since the app was opened would make this copy differ from every shaped one.
   const merged = mergeDb({ ...db, deleted: youngMarks(db.deleted) }, copy);
   if (!same(merged, db)) replace(merged);
-  return !sameCopy(merged, copy);
+  return holdsMore(merged, copy);
 }
 
 /** Takes in the plain copy on the disk: another window may have saved work there, and nothing else may hold it. */

@@ -8,6 +8,7 @@ import { by } from '../base/text';
 import { canon, same } from './compare';
 import {
   ALL_LISTS,
+  blank,
   RECORD_LISTS,
   type Booking,
   type CalendarEntry,
@@ -236,4 +237,21 @@ export function sameCopy(a: Database, b: Database): boolean {
     logs: byId(copy.logs).map(ordered),
   });
   return same(comparable(a), comparable(b));
+}
+
+/**
+ * Whether a merged copy holds something that one of the two it came from lacks. What a merge doesn't settle (the version,
+ * and keys that only a newer version of the app knows) stays as each copy has it: it must not make two of them write by
+ * turns for ever.
+ */
+export function holdsMore(merged: Database, copy: Database): boolean {
+  const settled = blank() as object;
+  const own = Object.entries(merged).filter(
+    ([key]) => Object.hasOwn(copy, key) && (key === 'version' || !Object.hasOwn(settled, key)),
+  );
+  const theirs = Object.entries(copy).filter(([key]) => Object.hasOwn(merged, key));
+  return !sameCopy(merged, {
+    ...Object.fromEntries(theirs),
+    ...Object.fromEntries(own),
+  } as unknown as Database);
 }
