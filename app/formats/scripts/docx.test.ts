@@ -34,6 +34,7 @@ const p = (inner: string, style = '') =>
   `<w:p>${style && `<w:pPr><w:pStyle w:val="${style}"/></w:pPr>`}${inner.startsWith('<') ? inner : run(inner)}</w:p>`;
 const table = (...rows: string[][]) =>
   `<w:tbl>${rows.map(cells => `<w:tr>${cells.map(cell => `<w:tc>${cell.startsWith('<') ? cell : p(cell)}</w:tc>`).join('')}</w:tr>`).join('')}</w:tbl>`;
+const merged = (cells: number, text: string) => `<w:tcPr><w:gridSpan w:val="${cells}"/></w:tcPr>${p(text)}`;
 
 describe('files from other programs', () => {
   test.each([
@@ -186,6 +187,15 @@ describe('a table with a picture and a sound column', () => {
       'takes a heading of several paragraphs',
       table([p('VIDEO') + p('as shot'), p('AUDIO') + p('as read')], ['a', 'b']),
       ['dir: a', 'b'],
+    ],
+    [
+      'counts merged cells for the columns they stand in',
+      table(
+        [merged(2, 'VIDEO'), 'AUDIO', 'Notes'],
+        ['Wide', 'Close', 'We build.', 'x'],
+        [merged(2, 'Sea'), 'Now.', 'x'],
+      ),
+      ['dir: Wide', 'dir: Close', 'We build.', 'dir: Sea', 'Now.'],
     ],
     [
       'holds for tables inside its cells, unless they have such columns themselves',

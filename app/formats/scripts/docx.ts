@@ -82,6 +82,9 @@ class WordDocument implements XmlHandler {
       case 'tr':
       case 'tc':
         return this.tables.open(tag.name);
+      case 'gridSpan':
+        if (tag.parent?.parent?.name === 'tc') this.tables.merged(Number(value(tag)));
+        return;
       case 'p':
         return this.begin();
       // Text taken out or moved away with changes tracked, the formatting from before a change, and the readings over

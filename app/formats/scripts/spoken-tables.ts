@@ -16,8 +16,9 @@ export interface Cell {
 
 interface Table {
   rows: number;
-  /** Cells of the row being read. */
+  /** Columns that the cells of the row being read take up. */
   cells: number;
+  /** The heading over each column. */
   header: Cell[];
   /** Once it has been read to its end, and only where it is such a script. */
   columns?: Role[];
@@ -59,6 +60,16 @@ export class SpokenTables {
       const { label, outer } = this.cell;
       this.cell = outer;
       this.text(label);
+    }
+  }
+
+  /** The cell being read is merged from this many: what follows in its row stands further to the right. */
+  merged(columns: number): void {
+    const { table, cell } = this;
+    if (!table || !cell) return;
+    for (let more = 1; more < columns && table.cells < MOST_COLUMNS; more++) {
+      table.cells++;
+      if (table.rows === 1) table.header.push(cell);
     }
   }
 
