@@ -47,7 +47,7 @@ describe('rows and paragraphs', () => {
 
 test('what belongs to the page gives no line', () => {
   const furniture =
-    "7|12.|Page 3|page 3 of 10|more|(MORE|Continued|(CONTINUED)|continued):|12 CONTINUED: (2)|CONTINUED:|CONT'D|contd".split(
+    "7|12.|Page 3|page 3 of 10|more|(MORE|Continued|(CONTINUED)|continued):|12 CONTINUED: (2)|13A CONTINUED: 13A|CONTINUED:|CONT'D|contd".split(
       '|',
     );
   const words = ['1234', 'Page', 'More tea', 'To be continued', '12 years continued'];

@@ -36,7 +36,8 @@ const FURNITURE = new RegExp(
     'page \\d+(?: of \\d+)?',
     '\\(?more\\)?',
     '\\(?continued\\)?:?',
-    '\\d* ?continued:? ?(?:\\(\\d+\\))?',
+    // With the scene's number in one margin or in both.
+    '(?:\\d+[a-z]{0,2})? ?continued:?(?: ?\\(\\d+\\))?(?: \\d+[a-z]{0,2})?',
     "cont['’]?d",
   ].join('|')})$`,
   'i',
