@@ -39,10 +39,10 @@ test('a script keeps what its lines knew', () => {
 });
 
 test.each([
-  ['heading', ['int. sea', 'EXT/INT - SEA', 'INT./EXT. CAR', 'I/E CAR', 'Est. 1984', 'Scene 4', 'act\t2']],
+  ['heading', ['int. sea', '7A EXT. SEA 7A', 'INT./EXT. CAR', 'I/E CAR', 'Est. 1984', 'Scene 4', 'act\t2']],
   [
     'para',
-    ['Interior', 'Scene four', 'FADE TO BLACK', 'Extra', `(${'x'.repeat(58)})`, 'Hm (yes)', '12', 'ALL GO!'],
+    ['2 extras', 'Scene four', 'FADE TO BLACK', 'Extra', `(${'x'.repeat(58)})`, 'Hm (yes)', '12', 'ALL GO!'],
   ],
   ['character', ['IDA', "IDA (CONT'D)", 'ÉMILE 2', '.FORCED SCENE', 'X'.repeat(40)]],
   ['paren', ['(softly)', `(${'x'.repeat(57)})`]],

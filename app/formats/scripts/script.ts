@@ -45,7 +45,9 @@ export function buildScript(name: string, lines: ScriptLine[]): Script {
   return { name, paras, imported: new Date().toISOString() };
 }
 
-const HEADING = /^(?:(?:int\.?\/ext|int|ext|i\/e|est)[.\s/-]|(?:scene|act)\s+\d)/i;
+/** A shooting script writes the scene's number in front of it: "13A EXT. JETTY - DAY". */
+const HEADING =
+  /^(?:(?:(?:[a-z]?\d+[a-z]{0,2}[.)]?\s+)?(?:int\.?\/ext|int|ext|i\/e)|est)[.\s/-]|(?:scene|act)\s+\d)/i;
 const PAREN = /^\([^\n\r]*\)$/;
 const NO_NAME = /^(?:CUT TO|FADE|DISSOLVE|SMASH CUT)/;
 const TRANSITION = /^(?:cut to|fade in|fade out|dissolve to|smash cut)/i;
