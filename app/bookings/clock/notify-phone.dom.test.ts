@@ -15,12 +15,13 @@ afterEach(() => {
 
 test('on the phone, the phone keeps the times, and its buttons wait for the clock', async () => {
   const phone = standInPhone();
+  // The app starts during a break before the phone has said whether notices are allowed.
+  phone.services.Notifications.permission.mockReturnValueOnce(new Promise(() => {}));
   Object.assign(globalThis, { zarnPhone: phone.shell });
   localStorage.setItem('huvo-notify', JSON.stringify({ enabled: true }));
   const { scheduleBreak, closedToo } = await import('./notify');
   const { onAction } = await import('./presses');
   const { schedule, cancel } = phone.services.Notifications;
-  await pass(0);
   scheduleBreak(pause(30), '30 min', () => {});
   await pass(0);
   expect(closedToo()).toBe(true);

@@ -168,7 +168,7 @@ export function scheduleBreak(pause: Break | null, label: string, onEnd: (told: 
   if (key === asked) return;
   cancelBreak();
   asked = key;
-  if (end === null || !noticesOn()) return;
+  if (end === null || !prefs.enabled) return;
 
   const over: Notice = {
     tag: BREAK,
@@ -183,17 +183,28 @@ export function scheduleBreak(pause: Break | null, label: string, onEnd: (told: 
     title: '2 minutes left',
     body: `Your ${label} break ends soon.`,
   };
-  const now = Date.now();
-  const early = prefs.early && (pause.planned ?? 0) >= 10 && end - EARLY > now;
+  const wantsEarly = prefs.early && (pause.planned ?? 0) >= 10;
   if (phone) {
-    const notices = [onPhone(over, Math.max(end, now + 1000)), early && onPhone(soon, end - EARLY)];
+    const schedule = async (): Promise<void> => {
+      // When the app starts during a break, the phone has not answered yet whether notices are allowed.
+      await phone.refresh();
+      if (asked !== key || !noticesOn()) return;
+      const now = Date.now();
+      const early = wantsEarly && end - EARLY > now;
+      await phone.schedule([
+        onPhone(over, Math.max(end, now + 1000)),
+        ...(early ? [onPhone(soon, end - EARLY)] : []),
+      ]);
+    };
     // Without them, the clock's own countdown speaks.
-    phone.schedule(notices.filter(notice => notice !== false)).catch(() => {});
+    schedule().catch(() => {});
     return;
   }
+  if (!noticesOn()) return;
+  const now = Date.now();
   const at = (moment: number, run: () => void): void =>
     void timers.push(window.setTimeout(run, moment - now));
-  if (early) at(end - EARLY, () => void (inBackground() && show(soon)));
+  if (wantsEarly && end - EARLY > now) at(end - EARLY, () => void (inBackground() && show(soon)));
   at(end, () => {
     onEnd(true);
     void show(over).then(shown => !shown && onEnd(false));
