@@ -126,6 +126,7 @@ describe('the map', () => {
     ],
     ['there is no map of a pole', { lat: -90, lon: 0 }, 0, []],
     ['nor of the other', { lat: 90, lon: 0 }, 0, []],
+    ['nor of what lies beyond the world', { lat: 0, lon: 1e300 }, 0, []],
   ])('%s', (_, at, count, columns) => {
     const tiles = tilesAround(at);
     expect(tiles).toHaveLength(count);

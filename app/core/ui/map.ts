@@ -131,8 +131,8 @@ export function tilesAround({ lat, lon }: Geo): { path: string; left: number; to
   const phi = (Number(lat) * Math.PI) / 180;
   const x = ((Number(lon) + 180) / 360) * ACROSS;
   const y = ((1 - Math.log(Math.tan(phi) + 1 / Math.cos(phi)) / Math.PI) / 2) * ACROSS;
-  // The projection has no end at the poles.
-  if (!Number.isFinite(y)) return [];
+  // The projection has no end at the poles. And far beyond the date line, which only a damaged copy names, counting ends.
+  if (!Number.isFinite(y) || Math.abs(Number(lon)) > 180) return [];
   const tiles = [];
   for (let column = Math.floor(x) - 2; column <= Math.floor(x) + 2; column++)
     for (let row = Math.floor(y) - 1; row <= Math.floor(y) + 1; row++) {
