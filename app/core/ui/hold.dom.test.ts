@@ -64,3 +64,25 @@ test('the tap that ends a hold is no tap, and the next one is', () => {
   fire('pointerup');
   expect(wasHeld(card)).toBe(false);
 });
+
+test('the click that ends a hold presses nothing that came under the finger, and the next one does', () => {
+  const erase = vi.fn();
+  const opened = h('button', { type: 'button', onclick: erase }, 'Delete');
+  held.mockImplementationOnce(() => card.append(opened));
+  const click = (): boolean => opened.dispatchEvent(new MouseEvent('click', { detail: 1, bubbles: true }));
+  fire('pointerdown');
+  vi.advanceTimersByTime(500);
+  fire('pointerup');
+  click();
+  expect(erase).not.toHaveBeenCalled();
+  click();
+  expect(erase).toHaveBeenCalledOnce();
+
+  // Most leave no click behind.
+  fire('pointerdown');
+  vi.advanceTimersByTime(500);
+  fire('pointerup');
+  fire('pointerdown', 0, { on: opened });
+  click();
+  expect(erase).toHaveBeenCalledTimes(2);
+});

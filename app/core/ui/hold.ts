@@ -32,6 +32,7 @@ export function hold(
       if (!element.isConnected) return;
       element.dataset.held = '1';
       setTimeout(() => delete element.dataset.held, HELD_FOR);
+      swallowClick();
       operation(event);
     }, ms);
   });
@@ -44,6 +45,28 @@ export function hold(
     // The browser's own long-press menu would end the hold early.
     if (timer || element.dataset.held) event.preventDefault();
   });
+}
+
+/**
+ * Some browsers make a click of a finger that held and is lifted. It lands on whatever the hold has opened under it, where
+ * a button must not take it for a press.
+ */
+function swallowClick(): void {
+  const over = new AbortController();
+  const options = { capture: true, signal: over.signal };
+  addEventListener(
+    'click',
+    event => {
+      over.abort();
+      // One without a pointer is a key's, or a screen reader's.
+      if (!event.detail) return;
+      event.preventDefault();
+      event.stopImmediatePropagation();
+    },
+    options,
+  );
+  // The next press makes its own.
+  addEventListener('pointerdown', () => over.abort(), options);
 }
 
 /** True once after a hold fired: the tap that ends a hold is no tap. */
