@@ -1,4 +1,5 @@
 /** The forecast as pages show it: a card with the day's sun, and a line that fills itself in. */
+import { todayISO } from '../core/base/dates';
 import { h, nodes, type Child } from '../core/base/element';
 import { dotted } from '../core/base/text';
 import { button } from '../core/ui/blocks';
@@ -64,6 +65,9 @@ export function forecastCard(
   else if (known) {
     show(unknown.get(keyOf(place, date)) ?? 'Checking the forecast…');
     void ask(place, date).then(show);
+  } else if (date < todayISO()) {
+    // No forecast will come for a day that is over.
+    say(when && h('p', null, when));
   } else show(`${when ? `${when}: ` : ''}the forecast comes within 16 days of the day.`);
   return h('div', { class: 'card wx-card', role: 'group', 'aria-label': 'Weather and sun' }, icon, words);
 }

@@ -109,6 +109,7 @@ test('the card says what it knows, at once when it was told before', async () =>
   expect(card(addDays(TODAY, 30)).textContent).toBe(
     '☀That day: the forecast comes within 16 days of the day.☀ Rise 06:00',
   );
+  expect(card(addDays(TODAY, -1)).textContent).toBe('☀That day☀ Rise 06:00');
   const empty = card(addDays(TODAY, 3));
   await expect.poll(() => empty.textContent).toBe('🌤No forecast for this day yet.☀ Rise 06:00');
 
