@@ -15,6 +15,8 @@ const month = format({ month: 'long', year: 'numeric' });
 const clock = format({ hour: '2-digit', minute: '2-digit' });
 
 export const DAY_FORM = /^\d{4}-\d{2}-\d{2}$/;
+/** What a box for a date takes. Without them, a slip of the finger is the year 20266, and "26" the year 26. */
+export const DAY_LIMITS = { min: '1900-01-01', max: '9999-12-31' } as const;
 
 export const pad = (value: number): string => String(value).padStart(2, '0');
 

@@ -1,5 +1,5 @@
 /** The day's light: when it comes and goes, and where the sun stands at any minute of it. */
-import { fmtTime, noonOf, parseISO, todayISO } from '../../core/base/dates';
+import { DAY_LIMITS, fmtTime, noonOf, parseISO, todayISO } from '../../core/base/dates';
 import { h, nodes } from '../../core/base/element';
 import type { Geo } from '../../core/store/model';
 import { button, kv } from '../../core/ui/blocks';
@@ -38,6 +38,7 @@ function planner(view: HTMLElement, place: Geo): () => void {
   // Kept while the rest is drawn again: a date is typed part by part, and each part is a change.
   const date: HTMLInputElement = h('input', {
     type: 'date',
+    ...DAY_LIMITS,
     onchange: () => choose(date.value),
     onblur: () => (date.value = day()),
   });

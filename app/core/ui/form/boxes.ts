@@ -1,4 +1,5 @@
 /** One-line boxes, text areas and drop-downs. */
+import { DAY_LIMITS } from '../../base/dates';
 import { h } from '../../base/element';
 import { textOf, type MakeControl } from './field';
 
@@ -20,6 +21,7 @@ export const lineBox: MakeControl = (field, id, values) => {
     list: listId,
     min: numeric ? min : null,
     step: numeric ? (step ?? (min === undefined ? 'any' : 1)) : null,
+    ...(type === 'date' && DAY_LIMITS),
     value: textOf(values[key]),
   });
   return {

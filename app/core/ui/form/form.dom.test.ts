@@ -90,6 +90,8 @@ test.each<[string, Field[], Values, refused: string, message: unknown]>([
     'A',
     NATIVE,
   ],
+  ['a year of two digits', [{ key: 'a', label: 'A', type: 'date' }], { A: '0026-03-03' }, 'A', NATIVE],
+  ['a year of five digits', [{ key: 'a', label: 'A', type: 'date' }], { A: '20266-03-03' }, 'A', NATIVE],
   [
     'a latitude beyond the pole',
     [{ key: 'a', label: 'A', type: 'place' }],

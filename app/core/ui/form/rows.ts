@@ -1,4 +1,5 @@
 /** A list of rows with a box for each column, and a list of questions with one answer each. */
+import { DAY_LIMITS } from '../../base/dates';
 import { h } from '../../base/element';
 import { isObject } from '../../store/shape';
 import { button, iconButton } from '../blocks';
@@ -16,6 +17,7 @@ export const rows: MakeControl = ({ key, columns = [] }, id, values) => {
         type: column.type ?? 'text',
         inputMode: column.type === 'number' ? 'decimal' : null,
         step: column.type === 'number' ? (column.step ?? 'any') : null,
+        ...(column.type === 'date' && DAY_LIMITS),
         placeholder: column.label,
         'aria-label': column.label,
         autocomplete: 'off',
