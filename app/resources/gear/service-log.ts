@@ -12,7 +12,15 @@ import { toast } from '../../core/ui/messages';
 import { redrawKeeping } from '../../core/ui/redraw';
 import { sheet } from '../../core/ui/sheet';
 import { editGear } from './item-form';
-import { LOG_KINDS, logOf, serviceDue, serviceInterval, serviceState, type ServiceState } from './service';
+import {
+  dayOfYears,
+  LOG_KINDS,
+  logOf,
+  serviceDue,
+  serviceInterval,
+  serviceState,
+  type ServiceState,
+} from './service';
 
 interface TypedEntry {
   date: string;
@@ -59,7 +67,7 @@ export const stateLine = ({ level, text }: ServiceState): HTMLElement =>
 
 function nextService(item: GearItem): string {
   const due = serviceDue(item);
-  if (due) return `Next service due ${fmtShort(due)}`;
+  if (due) return `Next service due ${dayOfYears(due)}`;
   return serviceInterval(item)
     ? 'Log a service or enter when it was purchased to see when the next one is due'
     : 'No service interval set';
@@ -74,7 +82,7 @@ function whereItStands(item: GearItem): Child {
     { class: 'muted' },
     dotted(
       nextService(item),
-      warranty && `warranty until ${fmtShort(warranty)}`,
+      warranty && `warranty until ${dayOfYears(warranty)}`,
       firmware && `firmware ${firmware}`,
     ),
   );

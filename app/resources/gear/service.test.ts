@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { fmtShort } from '../../core/base/dates';
+import { fmtDate, fmtShort } from '../../core/base/dates';
 import type { GearItem } from '../../core/store/model';
 import { lastService, monthsLater, serviceDue, serviceState } from './service';
 
@@ -64,4 +64,9 @@ test.each<[Partial<GearItem>, string[]]>([
 ])('on 28 March, %o wants: %o', (fields, wanted) => {
   const words = wanted.map(state => state.replace(/\d{4}-\d{2}-\d{2}/, day => fmtShort(day)));
   expect(serviceState(item(fields)).map(({ level, text }) => `${level}: ${text}`)).toEqual(words);
+});
+
+test('a service that was due in another year says in which', () => {
+  const [overdue] = serviceState(item(monthly('2024-05-12')));
+  expect(overdue?.text).toBe(`Service overdue (was due ${fmtDate('2024-06-12')})`);
 });

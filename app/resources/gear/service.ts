@@ -1,5 +1,5 @@
 /** When an item was last looked after, and what about it wants attention. Worked out afresh at every question. */
-import { DAY_FORM, daysUntil, fmtShort, parseISO, ymd } from '../../core/base/dates';
+import { DAY_FORM, daysUntil, fmtDate, fmtShort, parseISO, todayISO, ymd } from '../../core/base/dates';
 import { db } from '../../core/store/database';
 import type { GearItem, ServiceEntry } from '../../core/store/model';
 
@@ -59,12 +59,16 @@ export function serviceDue(item: GearItem): string {
   return interval && start ? dayOr(monthsLater(start, interval)) : '';
 }
 
+/** Services and warranties lie years apart: a day of another year says which. */
+export const dayOfYears = (day: string): string =>
+  day.slice(0, 4) === todayISO().slice(0, 4) ? fmtShort(day) : fmtDate(day);
+
 /** What wants attention, the service first. */
 export function serviceState(item: GearItem): ServiceState[] {
   const states: ServiceState[] = [];
   const due = serviceDue(item);
   if (due && daysUntil(due) <= 0)
-    states.push({ level: 'due', text: `Service overdue (was due ${fmtShort(due)})` });
+    states.push({ level: 'due', text: `Service overdue (was due ${dayOfYears(due)})` });
   else if (due && daysUntil(due) <= SERVICE_SOON)
     states.push({ level: 'soon', text: `Service due ${fmtShort(due)}` });
 
