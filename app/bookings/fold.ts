@@ -23,6 +23,8 @@ export function fold<T>(
     if (all) SHOW.delete(key);
     else SHOW.add(key);
     redraw();
+    // Where many lines went, the page has moved on below the list.
+    if (all) document.querySelector(`[data-fk="${CSS.escape(key)}"]`)?.scrollIntoView({ block: 'nearest' });
   };
   return [
     draw(all ? items : items.slice(0, limit)),
