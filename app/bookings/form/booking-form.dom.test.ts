@@ -72,11 +72,14 @@ test('a stored booking keeps a type that is offered no more, and what came in me
   });
   openBookingForm(stored() ?? {}, go);
   await expect.element(form.getByLabelText('Job type')).toHaveTextContent('Other (its template was deleted)');
-  await form.getByLabelText('End date').fill('2026-03-09');
-  await save();
-  expect(document.querySelector<HTMLInputElement>('[data-key=endDate]')?.validationMessage).toBe(
-    'The end date is before the start date',
-  );
+  for (const [end, message] of [
+    ['2026-03-09', 'The end date is before the start date'],
+    ['2206-03-11', 'The end date is more than ten years after the start date'],
+  ] as const) {
+    await form.getByLabelText('End date').fill(end);
+    await save();
+    expect(document.querySelector<HTMLInputElement>('[data-key=endDate]')?.validationMessage).toBe(message);
+  }
   await form.getByLabelText('End date').fill('2026-03-11');
   changeRecord('bookings', 'b', booking => void booking.shots?.push({ id: 't', text: 'Badge' }));
   await save();

@@ -1,4 +1,5 @@
 /** The form that creates, changes and deletes a booking. */
+import { daysBetween } from '../../core/base/dates';
 import { compare, count } from '../../core/base/text';
 import { byId, db } from '../../core/store/database';
 import { STATUSES, type Booking } from '../../core/store/model';
@@ -123,6 +124,15 @@ function fields(): (Field<keyof Booking> | false)[] {
   ];
 }
 
+/** A slip in the year makes a shoot of centuries, and its stripboard has a line for each day. */
+const LONGEST = 3660;
+
+function endRefused({ date, endDate }: Pick<Booking, 'date' | 'endDate'>): string | false {
+  if (!endDate) return false;
+  if (endDate < date) return 'The end date is before the start date';
+  return daysBetween(date, endDate) > LONGEST && 'The end date is more than ten years after the start date';
+}
+
 export function openBookingForm(booking: Partial<Booking>, go: Go): void {
   const isNew = !byId('bookings', booking.id);
   // A booking that came without a type is of type "Other": the form must not show, and store, the first one it offers.
@@ -130,8 +140,10 @@ export function openBookingForm(booking: Partial<Booking>, go: Go): void {
   openRecordForm('bookings', values, {
     title: isNew ? 'New booking' : 'Edit booking',
     fields: fields(),
-    validate: ({ date, endDate }) =>
-      !!endDate && endDate < date && { key: 'endDate', message: 'The end date is before the start date' },
+    validate: booking => {
+      const message = endRefused(booking);
+      return !!message && { key: 'endDate', message };
+    },
     notes: pickNotes,
     tidy: (record, before) => tidyBooking(record, before, db.venues),
     onSaved: id => {
