@@ -3,6 +3,7 @@ import { h } from '../../core/base/element';
 import { reason, typedLines } from '../../core/base/text';
 import type { Booking, Shot } from '../../core/store/model';
 import { button } from '../../core/ui/blocks';
+import { oneAtATime } from '../../core/ui/load';
 import { toast } from '../../core/ui/messages';
 import { tickBox } from '../../core/ui/tick-box';
 import { addRow } from '../add-row';
@@ -51,14 +52,14 @@ export function shotsBlock(booking: Booking): HTMLElement {
   );
 }
 
-async function importShots(booking: Booking): Promise<void> {
+const importShots = oneAtATime(async (booking: Booking): Promise<void> => {
   try {
     const { openShotImport } = await loadStripboard();
     openShotImport(booking);
   } catch (failure) {
     toast(`Could not open the import: ${reason(failure)}`);
   }
-}
+});
 
 function shotRow(booking: Booking, { id, text, done }: Shot): HTMLElement {
   const box = tickBox({ checked: !!done, 'data-fk': `shot:${id}` }, ticked =>

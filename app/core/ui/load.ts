@@ -25,13 +25,30 @@ export function once<T>(fetch: () => Promise<T>): () => Promise<T> {
     }));
 }
 
-/** The same for something a tap opens: a failure is told, and gives nothing. */
+/** Whoever taps again because nothing has come yet wants one form, not two: until it came, a further call gives nothing. */
+export function oneAtATime<Args extends unknown[], T>(
+  open: (...args: Args) => Promise<T>,
+): (...args: Args) => Promise<T | undefined> {
+  let opening = false;
+  return async (...args) => {
+    if (opening) return undefined;
+    opening = true;
+    try {
+      return await open(...args);
+    } finally {
+      opening = false;
+    }
+  };
+}
+
+/** Fetches once what a tap opens: a failure is told, and gives nothing. */
 export function onUse<T>(what: string, fetch: () => Promise<T>): () => Promise<T | undefined> {
   const get = once(fetch);
-  return () =>
+  return oneAtATime(() =>
     get().catch((failure: unknown) => {
       console.error(failure);
       notLoaded(what);
       return undefined;
-    });
+    }),
+  );
 }
