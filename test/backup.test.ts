@@ -54,6 +54,8 @@ async function choose(page: Page, text: string): Promise<void> {
 
 async function typePassphrase(page: Page, passphrase: string): Promise<void> {
   const sheet = page.getByRole('dialog', { name: 'Passphrase for this backup' });
+  // It opens once the file is read, and a list of boxes waits for none.
+  await sheet.waitFor();
   for (const box of await sheet.getByRole('textbox').all()) await box.fill(passphrase);
   await page.keyboard.press('Enter');
 }
