@@ -48,13 +48,16 @@ function tellWhenLeft(box: Box): void {
   );
 }
 
+/** What is stored of the boxes that save by themselves. One that still shows it has the focus, but nothing typed in it. */
+export const storedText = new WeakMap<Element, string>();
+
 /** Remembers what is being typed, and where. Gives the way to put it back into another box. */
 function typingIn(from: Box): (box: Box) => void {
   const { value, selectionStart, selectionEnd, scrollTop, validity } = from;
   // Half a date or a time can't be put back: it reads as none.
-  const { badInput } = validity;
+  const typed = !validity.badInput && storedText.get(from) !== value;
   return box => {
-    if (box.value !== value && !badInput) {
+    if (typed && box.value !== value) {
       box.value = value;
       tellWhenLeft(box);
     }

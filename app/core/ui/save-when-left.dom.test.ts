@@ -64,3 +64,13 @@ test('what is typed is saved when the app is closed, or left for another one', a
   expect(times.Ana).toBe('08:15');
   await expect.element(box('Ana')).toHaveFocus();
 });
+
+test('a box that nothing was typed in takes what another window stored, and does not put the old back', async () => {
+  times.Ana = '09:00';
+  draw();
+  await expect.element(box('Ana')).toHaveFocus();
+  await expect.element(box('Ana')).toHaveValue('09:00');
+  await userEvent.click(box('Sam'));
+  await userEvent.click(box('Ana'));
+  expect(save).not.toHaveBeenCalled();
+});

@@ -1,5 +1,5 @@
 /** Boxes outside a form, which save by themselves. */
-import { isDrawing } from './redraw';
+import { isDrawing, storedText } from './redraw';
 
 type Box = HTMLInputElement | HTMLTextAreaElement;
 
@@ -21,13 +21,15 @@ addEventListener('visibilitychange', () => {
  * what was there. The save waits until the next control has the focus: the redraw that follows leaves it there.
  */
 export function saveWhenLeft<T extends Box>(box: T, save: (value: string) => void): T {
-  let saved = box.value;
+  storedText.set(box, box.value);
   const settle = (): void => {
+    const stored = storedText.get(box) ?? '';
     // Half a date reads as none, which would take away the one that is stored.
-    if (box.validity.badInput) box.value = saved;
-    if (box.value === saved) return;
-    saved = box.value;
-    save(saved);
+    if (box.validity.badInput) box.value = stored;
+    const { value } = box;
+    if (value === stored) return;
+    storedText.set(box, value);
+    save(value);
   };
   savers.set(box, settle);
   box.addEventListener('blur', () => {
