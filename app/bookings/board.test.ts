@@ -8,6 +8,7 @@ import {
   fmtEighths,
   hasScheduled,
   ieOf,
+  LONGEST_SHOOT,
   parseEighths,
   shootDayCount,
   stripClass,
@@ -31,6 +32,10 @@ describe('a board', () => {
     expect(plan).toMatchObject({ pool: [], scenes: [], eighths: 0, unscheduled: 0 });
     expect(boardPlan(booking({ board: { list: [] } })).days).toEqual([]);
     expect(boardOf(undefined)).toEqual({ list: [end('day-1')], cast: [], updatedAt: 0 });
+  });
+
+  test('has no line for each day of centuries, as a slip in the year would make', () => {
+    expect(boardOf(booking({ endDate: '2206-03-30' })).list).toHaveLength(LONGEST_SHOOT);
   });
 
   test('is safe to draw whatever was stored', () => {

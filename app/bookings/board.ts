@@ -50,6 +50,9 @@ export interface BoardPlan {
 export const isScene = (strip: Strip): strip is SceneStrip => strip.type === 'scene';
 export const isBreak = (strip: Strip): strip is Break => strip.type === 'break';
 
+/** In days. A slip in the year makes a shoot of centuries, and a board has a line for each day. */
+export const LONGEST_SHOOT = 3660;
+
 export const shootDayCount = (booking: Booking | null | undefined): number =>
   booking ? shootDaysOf(booking) : 1;
 
@@ -57,7 +60,9 @@ export const shootDayCount = (booking: Booking | null | undefined): number =>
 export function boardOf(booking: Booking | null | undefined): ReadBoard {
   const stored: Record<string, unknown> = isObject(booking?.board) ? booking.board : {};
   return {
-    list: Array.isArray(stored.list) ? strips(stored.list) : emptyDays(shootDayCount(booking)),
+    list: Array.isArray(stored.list)
+      ? strips(stored.list)
+      : emptyDays(Math.min(shootDayCount(booking), LONGEST_SHOOT)),
     cast: [...new Set(texts(stored.cast))],
     updatedAt: time(stored.updatedAt),
   };

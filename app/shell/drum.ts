@@ -65,7 +65,10 @@ export function createRolodex(
   const ring = h('div', { class: 'ring' }, cards);
   const drum = h('div', { class: 'drum', role: 'tablist', 'aria-label': 'Sections' }, ring);
   const button = (mark: string, label: string, by: number): HTMLElement =>
-    iconButton(mark, label, () => go(index + by), { title: label });
+    iconButton(mark, label, () => go(index + by), {
+      class: `btn ghost icon drum-btn ${by < 0 ? 'up' : 'down'}`,
+      title: label,
+    });
 
   function paint(): void {
     ring.style.transform = `translateZ(${-radius}px) rotateX(${steps * angle}deg)`;

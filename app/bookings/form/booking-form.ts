@@ -6,6 +6,7 @@ import { STATUSES, type Booking } from '../../core/store/model';
 import type { CheckOption, Field } from '../../core/ui/form/field';
 import { openRecordForm } from '../../core/ui/form/record-form';
 import { toast } from '../../core/ui/messages';
+import { LONGEST_SHOOT } from '../board';
 import { monthOf } from '../calendar/calendar';
 import { defaultBreak } from '../hours/settings';
 import type { Go } from '../navigation';
@@ -124,13 +125,12 @@ function fields(): (Field<keyof Booking> | false)[] {
   ];
 }
 
-/** A slip in the year makes a shoot of centuries, and its stripboard has a line for each day. */
-const LONGEST = 3660;
-
 function endRefused({ date, endDate }: Pick<Booking, 'date' | 'endDate'>): string | false {
   if (!endDate) return false;
   if (endDate < date) return 'The end date is before the start date';
-  return daysBetween(date, endDate) > LONGEST && 'The end date is more than ten years after the start date';
+  return (
+    daysBetween(date, endDate) > LONGEST_SHOOT && 'The end date is more than ten years after the start date'
+  );
 }
 
 export function openBookingForm(booking: Partial<Booking>, go: Go): void {
