@@ -74,6 +74,21 @@ test('Tab goes round inside the newest sheet, past what can’t be reached', asy
   expect(round).toEqual(['✕', 'First', 'Last', 'Fold', '✕', 'Fold']);
 });
 
+test('the second click of a double click presses nothing under the sheet that the first one closed', () => {
+  const under = vi.fn();
+  const below = button('Under', { onclick: under });
+  app.append(below);
+  const click = (detail: number): boolean =>
+    below.dispatchEvent(new MouseEvent('click', { detail, bubbles: true }));
+  open('Form').close();
+  click(2);
+  expect(under).not.toHaveBeenCalled();
+  open('Form').close();
+  click(1);
+  click(2);
+  expect(under).toHaveBeenCalledTimes(2);
+});
+
 test('a redrawn opener gets the focus by its key', () => {
   const { close } = open('Form');
   app.replaceChildren(button('Open it', { 'data-fk': 'open' }));

@@ -59,6 +59,18 @@ function giveBack(opener: HTMLElement | null, key: string | undefined): void {
   (opener?.isConnected ? opener : twin)?.focus({ preventScroll: true });
 }
 
+/** The second click of a double click on a sheet's button is not meant for what lay under the sheet. */
+const dropDoubleClick = (): void =>
+  addEventListener(
+    'click',
+    event => {
+      if (event.detail < 2) return;
+      event.preventDefault();
+      event.stopImmediatePropagation();
+    },
+    { capture: true, once: true },
+  );
+
 export function sheet(
   title: string,
   body: Child,
@@ -102,6 +114,7 @@ export function sheet(
   function close(): void {
     if (!back.isConnected) return;
     back.remove();
+    dropDoubleClick();
     document.removeEventListener('keydown', onKey);
     const newest = sheetStack.at(-1) === back;
     sheetStack.splice(sheetStack.indexOf(back), 1);
