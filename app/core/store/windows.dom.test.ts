@@ -82,6 +82,23 @@ test('a sealed window hears nothing, and catches up when it is unsealed', async 
   await expect.poll(() => crew(here.store.db)).toBe('a b');
 });
 
+test('an old save that is heard late is not answered while the disk holds what it lacks', async () => {
+  put(here, 'a');
+  await expect.poll(() => crew(there.store.db)).toBe('a');
+  const old = localStorage.getItem(DATABASE);
+  put(here, 'b');
+  await expect.poll(() => crew(there.store.db)).toBe('a b');
+  const before = there.store.revision();
+  const hearAgain = (): boolean =>
+    there.page.dispatchEvent(new StorageEvent('storage', { key: DATABASE, newValue: old }));
+  hearAgain();
+  expect(there.store.revision()).toBe(before);
+
+  localStorage.setItem(DATABASE, old ?? '');
+  hearAgain();
+  await expect.poll(() => crew(stored())).toBe('a b');
+});
+
 test('a save that can’t be read changes nothing, and a removal is no save', async () => {
   put(here, 'a');
   await expect.poll(() => crew(there.store.db)).toBe('a');

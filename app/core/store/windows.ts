@@ -12,7 +12,7 @@ import {
   takeIn,
   unsealForErase,
 } from './database';
-import { deleteObjects, lsSet, page, tabSet } from './device';
+import { deleteObjects, lsGet, lsSet, page, tabSet } from './device';
 import { readCopy } from './disk';
 import { blank } from './model';
 
@@ -70,7 +70,17 @@ function heard({ key, newValue }: StorageEvent): void {
   // A window saved once more before it heard of the erase.
   if (erasing) return flush();
   const copy = readCopy(newValue);
-  if (copy && takeIn(copy)) persistLocal();
+  if (copy && takeIn(copy) && diskLacks(newValue)) persistLocal();
+}
+
+/**
+ * Whether the disk still lacks something of this window's copy, which holds more than a save just heard of. Windows that
+ * are behind with their hearing would else answer every old save with one more, and drown in them.
+ */
+function diskLacks(heardOf: string): boolean {
+  const text = lsGet(DATABASE);
+  const copy = text === heardOf ? null : readCopy(text);
+  return !copy || takeIn(copy);
 }
 
 /** Starts listening to the other windows. */
