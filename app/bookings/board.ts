@@ -6,7 +6,8 @@ import { addDays, DAY_FORM } from '../core/base/dates';
 import { count, dotted } from '../core/base/text';
 import type { Booking, SceneStrip, Strip } from '../core/store/model';
 import { shootDaysOf } from '../core/store/queries';
-import { isObject, time } from '../core/store/shape';
+import { isObject } from '../core/base/value';
+import { time } from '../core/store/shape';
 
 export interface ReadBoard {
   /** Strips in shooting order. What follows the last break is not scheduled yet. */

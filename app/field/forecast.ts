@@ -2,7 +2,7 @@
 import { parseISO, todayISO } from '../core/base/dates';
 import { FORECAST } from '../core/settings';
 import { lsJson, lsSet } from '../core/store/device';
-import { isObject } from '../core/store/shape';
+import { isObject } from '../core/base/value';
 import { weatherUnits, type WeatherUnits } from './defaults';
 
 export interface Forecast {

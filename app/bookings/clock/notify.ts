@@ -3,7 +3,7 @@ import { notifications, type Notice as PhoneNotice } from '../../core/native';
 import { inDesktopShell } from '../../core/platform';
 import { lsJson, lsSet } from '../../core/store/device';
 import type { Break } from '../../core/store/model';
-import { isObject } from '../../core/store/shape';
+import { isObject } from '../../core/base/value';
 import { breakEnds, MINUTE } from '../hours/shifts';
 
 export interface NotifyPrefs {

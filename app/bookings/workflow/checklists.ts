@@ -5,7 +5,7 @@
 import { shortHash } from '../../core/base/text';
 import { db, revision } from '../../core/store/database';
 import type { Booking, ExtraCheck } from '../../core/store/model';
-import { isObject } from '../../core/store/shape';
+import { isObject } from '../../core/base/value';
 import { BASE, EXTRA, type Action } from './default-lines';
 import { baseType, type JobType } from './job-types';
 import { ofStages, slugStatus, STAGES, type Stage } from './stages';

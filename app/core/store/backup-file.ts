@@ -3,7 +3,7 @@ import { fromB64, toB64 } from '../base/base64';
 import { bytes, decryptText, encrypt, PBKDF2_ITERATIONS, pbkdf2Key, type Box } from '../base/crypto';
 import { pad, ymd } from '../base/dates';
 import { carries } from './restore';
-import { isObject } from './shape';
+import { isObject } from '../base/value';
 
 const MARK = 'encrypted-backup';
 

@@ -5,7 +5,8 @@ import { toast } from '../ui/messages';
 import { cloud } from './cloud';
 import { db } from './database';
 import { lsGet, lsJson, lsSet } from './device';
-import { isObject, time } from './shape';
+import { isObject } from '../base/value';
+import { time } from './shape';
 
 const DAY = 86_400_000;
 const STALE_DAYS = 7;

@@ -52,6 +52,7 @@ function make({ store }: Device, pick: number, text: string): void {
   const { db } = store;
   const ids = (list: ListName): string[] => db[list].map(record => record.id);
   const id = `${text} ${pick}`;
+  const list = pickOf(ALL_LISTS, pick);
   made.add(id);
   const record = {
     id,
@@ -63,11 +64,11 @@ function make({ store }: Device, pick: number, text: string): void {
     gearQty: Object.fromEntries(ids('gear').map(item => [item, 2])),
     venueId: pickOf(ids('venues'), pick),
     bookingId: pickOf(ids('bookings'), pick),
-    notes: [],
+    notes: list === 'logs' ? [] : text,
     scriptAt: 0,
     breaks: [],
   };
-  store.upsert(pickOf(ALL_LISTS, pick), record);
+  store.upsert(list, record);
 }
 
 /** Some parts are saved with the booking's own time, others with only theirs. */

@@ -3,7 +3,8 @@ import { DAMAGED, DATABASE } from '../keys';
 import { announce, toast } from '../ui/messages';
 import { lsGet, lsSet } from './device';
 import { blank, type Database } from './model';
-import { isObject, normalise } from './shape';
+import { isObject } from '../base/value';
+import { normalise } from './shape';
 
 /** The database that a stored text holds, or nothing where it can't be read. */
 export const readCopy = (text: string | null): Database | null => {

@@ -3,7 +3,7 @@
  * another device or a sync may have changed the record since, and that work must stay.
  */
 import { same } from './compare';
-import { isObject } from './shape';
+import { isObject } from '../base/value';
 
 const has = (list: unknown[], entry: unknown): boolean => list.some(its => same(its, entry));
 const idOf = (entry: unknown): unknown => (isObject(entry) ? entry.id : undefined);

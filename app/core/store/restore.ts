@@ -4,7 +4,8 @@
  */
 import { db, replace, persistLocal, schedulePush } from './database';
 import { ALL_LISTS, RECORD_LISTS, type Booking, type Database, type TimecodeLog } from './model';
-import { isObject, isRecord, normalise, time } from './shape';
+import { isObject } from '../base/value';
+import { isRecord, normalise, time } from './shape';
 import { newestIn, newestOf, outrank } from './stamps';
 
 const SETTINGS = ['profile', 'billing', 'priceList', 'templates'] as const;

@@ -9,9 +9,11 @@ afterEach(() => void vi.useRealTimers());
 const JUNK = [5, 'text', null, [], [{ id: 'in a list' }], {}, { id: '' }, { id: 7 }];
 
 test('lists keep only records', () => {
-  const record = { id: 'a', name: 'A', date: '2026-03-02', breaks: [], notes: [], scriptAt: 0 };
-  const shaped = normalise(Object.fromEntries(ALL_LISTS.map(list => [list, [...JUNK, record]])));
-  for (const list of ALL_LISTS) expect(shaped[list].filter(each => each.id)).toEqual([record]);
+  const record = { id: 'a', name: 'A', date: '2026-03-02', breaks: [] };
+  const log = { ...record, notes: [], scriptAt: 0 };
+  const of = (list: string): object => (list === 'logs' ? log : record);
+  const shaped = normalise(Object.fromEntries(ALL_LISTS.map(list => [list, [...JUNK, of(list)]])));
+  for (const list of ALL_LISTS) expect(shaped[list].filter(each => each.id)).toEqual([of(list)]);
   for (const list of ALL_LISTS) expect(normalise({ [list]: { a: 1 } })[list]).toEqual([]);
 });
 

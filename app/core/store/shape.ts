@@ -1,10 +1,14 @@
 /** Turns whatever enters the store into a database whose lists hold only records, so that no damaged entry can stop a page or a merge. */
+import { isObject } from '../base/value';
+import { readable } from './fields';
 import {
   blank,
   type Booking,
   type Database,
   type Hire,
+  type ListName,
   type LogNote,
+  type RecordOf,
   type Rental,
   type Stored,
   type TimecodeLog,
@@ -14,9 +18,6 @@ import {
 export const MARKS_KEPT = 3 * 365 * 86_400_000;
 
 type Loose = Record<string, unknown>;
-
-export const isObject = (value: unknown): value is Loose =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 
 export const isRecord = (value: unknown): value is Stored =>
   isObject(value) && typeof value.id === 'string' && value.id !== '';
@@ -76,6 +77,9 @@ export const youngMarks = (marks: unknown): Record<string, number> => {
   );
 };
 
+const readableRecords = <Name extends ListName>(list: Name, value: unknown): RecordOf<Name>[] =>
+  records<RecordOf<Name>>(value).map(record => readable(list, record));
+
 /** A copy laid over the blank database. Keys that the blank doesn't know stay as they are; no time stamp changes. */
 export function normalise(copy: object): Database {
   const base = blank();
@@ -91,14 +95,14 @@ export function normalise(copy: object): Database {
     profile: { ...base.profile, ...orBlank(from.profile, {}) },
     bookings: records<Booking>(from.bookings)
       .filter(booking => typeof booking.date === 'string')
-      .map(migrateBooking),
-    crew: records(from.crew),
-    gear: records(from.gear),
-    insurance: records(from.insurance),
-    kits: records(from.kits),
-    venues: records(from.venues),
+      .map(booking => migrateBooking(readable('bookings', booking))),
+    crew: readableRecords('crew', from.crew),
+    gear: readableRecords('gear', from.gear),
+    insurance: readableRecords('insurance', from.insurance),
+    kits: readableRecords('kits', from.kits),
+    venues: readableRecords('venues', from.venues),
     logs: records<TimecodeLog>(from.logs).map(shapeLog),
-    shifts: records<Database['shifts'][number]>(from.shifts).map(shift =>
+    shifts: readableRecords('shifts', from.shifts).map(shift =>
       Array.isArray(shift.breaks) ? shift : { ...shift, breaks: [] },
     ),
     deleted: youngMarks(from.deleted),
@@ -108,7 +112,7 @@ export function normalise(copy: object): Database {
       events: Object.fromEntries(events.filter(([, entry]) => isObject(entry))),
     },
     templates: orBlank(from.templates, base.templates),
-    projectTemplates: records(from.projectTemplates),
+    projectTemplates: readableRecords('projectTemplates', from.projectTemplates),
     billing: orBlank(from.billing, base.billing),
     priceList: orBlank(from.priceList, base.priceList),
     myRoles: (Array.isArray(from.myRoles) ? from.myRoles : []).filter(

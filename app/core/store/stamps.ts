@@ -3,7 +3,8 @@
  * that runs ahead: what is changed is stamped past the newest time the copy already holds for the same thing.
  */
 import { ALL_LISTS, type Database } from './model';
-import { isObject, isRecord, noteTime, time } from './shape';
+import { isObject } from '../base/value';
+import { isRecord, noteTime, time } from './shape';
 
 interface Stamp {
   /** The same before and after a change. */

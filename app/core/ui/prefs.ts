@@ -2,7 +2,7 @@
 import { dotted } from '../base/text';
 import { PREFS } from '../keys';
 import { lsJson, lsSet } from '../store/device';
-import { isObject } from '../store/shape';
+import { isObject } from '../base/value';
 import { PALETTES, type Palette } from './palettes';
 
 export interface Prefs {

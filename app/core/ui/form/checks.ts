@@ -1,7 +1,7 @@
 /** Tick boxes under group headings, with a quantity where several units are owned. */
 import { h } from '../../base/element';
 import { groupBy } from '../../base/text';
-import { isObject } from '../../store/shape';
+import { isObject } from '../../base/value';
 import { iconButton } from '../blocks';
 import type { CheckOption, MakeControl } from './field';
 import { longChecks, type CheckRow } from './long-checks';

@@ -1,7 +1,7 @@
 /** Where a place is: its coordinates, read from a map link, found by its address, or taken from the device. */
 import { h } from '../../base/element';
 import type { Geo } from '../../store/model';
-import { isObject } from '../../store/shape';
+import { isObject } from '../../base/value';
 import { button } from '../blocks';
 import { coordinateBoxes, geocode, parseMapLink, round } from '../map';
 import { toast } from '../messages';

@@ -1,7 +1,7 @@
 /** A list of rows with a box for each column, and a list of questions with one answer each. */
 import { DAY_LIMITS } from '../../base/dates';
 import { h } from '../../base/element';
-import { isObject } from '../../store/shape';
+import { isObject } from '../../base/value';
 import { button, iconButton } from '../blocks';
 import { textOf, type MakeControl, type Values } from './field';
 

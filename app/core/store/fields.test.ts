@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest';
+import { readable } from './fields';
+
+test('a record that pages can draw stays the very same', () => {
+  const person = { id: 'a', name: 'Ana', rate: 450, phone: '', unknown: null };
+  expect(readable('crew', person)).toBe(person);
+});
+
+test.each([
+  ['text that is a number', { address: 12 }, { address: '12' }],
+  ['text that is nothing', { address: null, status: null, notes: ['x'] }, {}],
+  ['ids that are no list', { crew: 'ana', gear: null, kits: { a: 1 } }, {}],
+  ['ids among other things', { crew: ['ana', null, 7] }, { crew: ['ana'] }],
+  [
+    'lines that are no lines',
+    { shots: [null, 'x', { id: 's', text: 'Wide', scene: null }] },
+    { shots: [{ id: 's', text: 'Wide' }] },
+  ],
+  ['a map that is a list', { gearQty: [1], checks: 'x' }, {}],
+])('%s is read as what it can stand for, or left out', (_, fields, read) => {
+  const booking = { id: 'b', date: '2026-03-03', later: 'kept' };
+  expect(readable('bookings', { ...booking, ...fields } as never)).toEqual({ ...booking, ...read });
+});

@@ -1,0 +1,130 @@
+/**
+ * What a record's fields have to be for a page to draw them. A copy can come from another program, or be altered by
+ * hand: an address that is `null`, or a phone number that is a number, must not keep a whole section from opening.
+ */
+import { isObject } from '../base/value';
+import type { ListName, RecordOf } from './model';
+
+type Loose = Record<string, unknown>;
+
+/** A list with only the entries that pass, or itself where all do. */
+const only = (value: unknown, passes: (entry: unknown) => boolean): unknown => {
+  if (!Array.isArray(value)) return undefined;
+  return value.every(passes) ? value : value.filter(passes);
+};
+
+/** A line without the fields that hold nothing. */
+const withoutNulls = (line: Loose): Loose =>
+  Object.values(line).includes(null)
+    ? Object.fromEntries(Object.entries(line).filter(([, value]) => value !== null))
+    : line;
+
+/** Each gives the value as it is where it is right, a value that can stand for it, or nothing. */
+const KINDS = {
+  text: (value: unknown) =>
+    typeof value === 'string' ? value : typeof value === 'number' ? String(value) : undefined,
+  amount: (value: unknown) => (typeof value === 'string' || typeof value === 'number' ? value : undefined),
+  ids: (value: unknown) => only(value, entry => typeof entry === 'string'),
+  lines: (value: unknown) => {
+    const lines = only(value, isObject) as Loose[] | undefined;
+    return lines?.some(line => withoutNulls(line) !== line) ? lines.map(withoutNulls) : lines;
+  },
+  object: (value: unknown) => (isObject(value) ? value : undefined),
+};
+type Kind = keyof typeof KINDS;
+
+const FIELDS: { [Name in ListName]?: { [Of in Kind]?: (keyof RecordOf<Name>)[] } } = {
+  bookings: {
+    text: [
+      'title',
+      'client',
+      'type',
+      'endDate',
+      'status',
+      'start',
+      'end',
+      'venueId',
+      'address',
+      'breakNote',
+      'notes',
+    ],
+    amount: ['breakMinutes'],
+    ids: ['crew', 'kits', 'gear'],
+    lines: [
+      'editDays',
+      'stakeholders',
+      'extraChecks',
+      'hires',
+      'rentals',
+      'shots',
+      'media',
+      'deliverables',
+      'licences',
+    ],
+    object: ['gearQty', 'checks', 'crewStatus', 'crewCall', 'shotImportReview', 'shared'],
+  },
+  crew: {
+    text: ['name', 'role', 'phone', 'email', 'rateUnit', 'link', 'notes'],
+    amount: ['rate'],
+  },
+  gear: {
+    text: ['name', 'category', 'serial', 'location', 'purchased', 'warranty', 'firmware', 'notes'],
+    amount: ['qty', 'value', 'serviceEvery'],
+    lines: ['log'],
+  },
+  insurance: {
+    text: ['type', 'provider', 'policy', 'renewal', 'phone', 'claims', 'link', 'notes'],
+    amount: ['cover', 'premium'],
+  },
+  kits: {
+    text: ['name', 'description', 'notes'],
+    ids: ['gear'],
+    object: ['gearQty'],
+  },
+  venues: {
+    text: [
+      'name',
+      'type',
+      'address',
+      'mapLink',
+      'contact',
+      'phone',
+      'email',
+      'rules',
+      'permit',
+      'permitNotes',
+      'access',
+      'parking',
+      'hospital',
+      'power',
+      'checked',
+      'notes',
+    ],
+    object: ['perms'],
+  },
+  shifts: {
+    text: ['date', 'kind', 'note'],
+    lines: ['breaks'],
+  },
+  projectTemplates: {
+    text: ['name', 'icon', 'base', 'start', 'end', 'breakNote', 'notes', 'instructions'],
+    amount: ['breakMinutes'],
+    ids: ['kits', 'gear', 'crew'],
+    lines: ['deliverables', 'schedule'],
+    object: ['gearQty'],
+  },
+};
+
+/** The record as it is, or a copy without what no page could draw. */
+export function readable<Name extends ListName>(list: Name, record: RecordOf<Name>): RecordOf<Name> {
+  const wrong: Loose = {};
+  for (const [kind, keys] of Object.entries(FIELDS[list] ?? {}) as [Kind, (keyof RecordOf<Name>)[]][])
+    for (const key of keys) {
+      const value = record[key];
+      const read = value === undefined ? value : KINDS[kind](value);
+      if (read !== value) wrong[key as string] = read;
+    }
+  if (!Object.keys(wrong).length) return record;
+  const fields = Object.entries({ ...record, ...wrong }).filter(([, value]) => value !== undefined);
+  return Object.fromEntries(fields) as unknown as RecordOf<Name>;
+}
