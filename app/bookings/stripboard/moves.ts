@@ -58,8 +58,12 @@ export function moveMenu(booking: Booking, item: Strip): void {
     });
   const toDay = (day: number, where: string) => (): void => {
     focusNext(`h${item.id}`);
-    if (saveBoard(booking, board => void (board.list = moveToDay(board.list, item.id, day))))
-      announce(`${label} moved to ${where}`);
+    const saved = saveBoard(booking, board => {
+      // It was removed elsewhere while the menu was open.
+      if (!board.list.some(({ id }) => id === item.id)) return false;
+      board.list = moveToDay(board.list, item.id, day);
+    });
+    if (saved) announce(`${label} moved to ${where}`);
   };
   const { close } = sheet(`Move ${label}`, [
     h(

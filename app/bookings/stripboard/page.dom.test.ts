@@ -167,6 +167,11 @@ test('the handle opens a menu that moves a strip to any day', async () => {
   expect(texts('.sheet .btn').length).toBe(0);
   await press('↓ Down one');
   expect(order()).toBe('y x 4');
+
+  control('h4').click();
+  changeRecord('bookings', 'b', ({ board }) => void (board!.list = [end('y'), end('x')]));
+  await choose('End of day 2');
+  await told('That was deleted meanwhile, so the change was not saved.');
 });
 
 /** As a pointer does it, to the pixel. */
@@ -299,6 +304,20 @@ test('what the form only shows stays as it is stored', async () => {
   await choose('Save');
   expect(strip('1')).toEqual({ ...strange, ie: 'INT' });
   expect(stored().board?.cast).toEqual(['SMITH, JR.', 'Ana']);
+});
+
+test('a name typed into the cast of a scene keeps what changed there meanwhile', async () => {
+  open([scene('1', { cast: ['ANA', 'TOM'] }), end('x')], {}, ['ANA', 'TOM']);
+  control('b1').click();
+  await page.getByLabelText('Cast in the scene').fill('ANA, TOM, ZED');
+  // Elsewhere, Tom was renamed and Ben added.
+  changeRecord('bookings', 'b', ({ board }) => {
+    board!.list = [scene('1', { cast: ['ANA', 'THOMAS', 'BEN'] }), end('x')];
+    board!.cast = ['ANA', 'THOMAS', 'BEN'];
+  });
+  await choose('Save');
+  expect(strip('1')).toMatchObject({ cast: ['ANA', 'ZED', 'THOMAS', 'BEN'] });
+  expect(stored().board?.cast).toEqual(['ANA', 'THOMAS', 'BEN', 'ZED']);
 });
 
 test('a banner goes to the end of its day', async () => {

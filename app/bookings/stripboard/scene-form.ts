@@ -2,6 +2,7 @@
 import { fmtShort } from '../../core/base/dates';
 import { dotted, uid } from '../../core/base/text';
 import type { Booking, SceneStrip } from '../../core/store/model';
+import { layOver } from '../../core/store/overlay';
 import type { Field } from '../../core/ui/form/field';
 import { openForm } from '../../core/ui/form/form';
 import { toast } from '../../core/ui/messages';
@@ -128,6 +129,10 @@ const castOf = (typed: string): string[] => [
   ),
 ];
 
+/** The names as typed, with what changed elsewhere while the form was open: the box is one text, the cast a list. */
+const castNow = (stored: SceneStrip | undefined, opened: SceneStrip | undefined, typed: string[]): string[] =>
+  layOver({ cast: stored?.cast ?? [] }, { cast: opened?.cast ?? [] }, { cast: typed }).cast;
+
 export function editScene(booking: Booking, strip?: SceneStrip): void {
   const plan = boardPlan(current(booking));
   openForm<Typed>({
@@ -163,7 +168,7 @@ function save(
     dn: typed.dn,
     desc: typed.desc,
     // A name can hold a comma itself: only a box that was changed is read.
-    cast: before && typed.cast === shown?.cast ? before.cast : castOf(typed.cast),
+    cast: before && typed.cast === shown?.cast ? before.cast : castNow(before, opened, castOf(typed.cast)),
     eighths: eighths ?? before?.eighths ?? 1,
     notes: typed.notes,
   };
