@@ -10,7 +10,7 @@ export interface LineFormOptions<Line> {
   title: string;
   fields: Field<Extract<keyof Line, string>>[];
   /** Tidies the line about to be stored, in place. `before` is the stored one, when there is one. */
-  tidy?: (line: Line, before: Line | undefined, values: Line) => void;
+  tidy?: (line: Line, before: Line | undefined) => void;
 }
 
 /** Opens it for a stored line, or a new one. A line deleted while its form was open is added again. */
@@ -32,7 +32,7 @@ export function lineForm<Name extends ListName>(
         const at = lines.findIndex(its => its.id === id);
         const before = lines[at];
         const saved = before ? lay({ ...before }) : { ...values, id: uid() };
-        tidy?.(saved, before, values);
+        tidy?.(saved, before);
         if (before) lines[at] = saved;
         else lines.push(saved);
       }),

@@ -27,6 +27,6 @@ export const editCrew = (person: Partial<CrewPerson> = {}): void =>
         },
         { key: 'notes', label: 'Notes', type: 'textarea' },
       ],
-      tidy: (record, before, values) => tidyRate(record, before ?? person, values),
+      tidy: (record, before) => tidyRate(record, before ?? person),
     },
   );

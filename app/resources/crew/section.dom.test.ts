@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { addDays, fmtShort, todayISO } from '../../core/base/dates';
 import { h } from '../../core/base/element';
-import { db, replace, subscribe } from '../../core/store/database';
+import { changeRecord, db, replace, subscribe } from '../../core/store/database';
 import { blank, type CrewPerson } from '../../core/store/model';
 import { crew, showAll, showPerson } from './section';
 
@@ -96,4 +96,13 @@ test('saving an older record reads its typed rate, and keeps what more it said',
   await page.getByLabelText('Per').selectOptions('Hour');
   await page.getByRole('button', { name: 'Save' }).click();
   expect(db.crew).toMatchObject([{ rate: 500, rateUnit: 'hour' }]);
+});
+
+test('a rate that another window cleared meanwhile stays cleared when something else is saved', async () => {
+  start([{ name: 'Tom', rate: 450, rateUnit: 'day' }]);
+  await page.getByRole('button', { name: 'Edit Tom' }).click();
+  changeRecord('crew', 'Tom', now => void (now.rate = ''));
+  await page.getByLabelText('Phone').fill('123');
+  await page.getByRole('button', { name: 'Save' }).click();
+  expect(db.crew).toMatchObject([{ phone: '123', rate: '', rateUnit: 'day' }]);
 });

@@ -11,11 +11,8 @@ interface RecordFormOptions<T extends object> extends Pick<
   'title' | 'saveLabel' | 'validate' | 'notes'
 > {
   fields: (Field<Extract<keyof T, string>> | false)[];
-  /**
-   * Tidies the record about to be stored, in place. `before` is the stored one as it was, when there is one; `values` are
-   * the form's, also where the person changed nothing.
-   */
-  tidy?: (record: T, before: T | undefined, values: T) => void;
+  /** Tidies the record about to be stored, in place. `before` is the stored one as it was, when there is one. */
+  tidy?: (record: T, before: T | undefined) => void;
   /** Once it is stored. */
   onSaved?: (id: string) => void;
   /** False for a form of a part of the record, which has no Delete button. */
@@ -47,7 +44,7 @@ export function openRecordForm<Name extends ListName>(
         const saved = changeRecord(list, id, now => {
           const before = { ...now };
           lay(now);
-          tidy?.(now, before, values);
+          tidy?.(now, before);
         });
         if (saved) onSaved?.(id);
         // It was deleted while the form was open. What was typed is not thrown away with it.
@@ -55,7 +52,7 @@ export function openRecordForm<Name extends ListName>(
         return;
       }
       const added = { ...values, id: id || uid() };
-      tidy?.(added, undefined, values);
+      tidy?.(added, undefined);
       upsert(list, added);
       onSaved?.(added.id);
     },
