@@ -21,3 +21,15 @@ test.each([
   const booking = { id: 'b', date: '2026-03-03', later: 'kept' };
   expect(readable('bookings', { ...booking, ...fields } as never)).toEqual({ ...booking, ...read });
 });
+
+test('lines without an id get one each, the same on every device', () => {
+  const read = () =>
+    readable('bookings', {
+      id: 'b',
+      date: '2026-03-03',
+      deliverables: [{ name: 'Film' }, { id: 'd', name: 'Cut' }, { name: 'Film' }],
+    } as never).deliverables;
+  expect(read()).toMatchObject([{ name: 'Film' }, { id: 'd', name: 'Cut' }, { name: 'Film' }]);
+  expect(new Set(read()?.map(({ id }) => id)).size).toBe(3);
+  expect(read()).toEqual(read());
+});

@@ -2,7 +2,9 @@
  * What a record's fields have to be for a page to draw them. A copy can come from another program, or be altered by
  * hand: an address that is `null`, or a phone number that is a number, must not keep a whole section from opening.
  */
+import { shortHash } from '../base/text';
 import { isObject } from '../base/value';
+import { canon } from './compare';
 import type { ListName, RecordOf } from './model';
 
 type Loose = Record<string, unknown>;
@@ -19,15 +21,27 @@ const withoutNulls = (line: Loose): Loose =>
     ? Object.fromEntries(Object.entries(line).filter(([, value]) => value !== null))
     : line;
 
+const linesOf = (value: unknown): Loose[] | undefined => {
+  const lines = only(value, isObject) as Loose[] | undefined;
+  return lines?.some(line => withoutNulls(line) !== line) ? lines.map(withoutNulls) : lines;
+};
+
 /** Each gives the value as it is where it is right, a value that can stand for it, or nothing. */
 const KINDS = {
   text: (value: unknown) =>
     typeof value === 'string' ? value : typeof value === 'number' ? String(value) : undefined,
   amount: (value: unknown) => (typeof value === 'string' || typeof value === 'number' ? value : undefined),
   ids: (value: unknown) => only(value, entry => typeof entry === 'string'),
-  lines: (value: unknown) => {
-    const lines = only(value, isObject) as Loose[] | undefined;
-    return lines?.some(line => withoutNulls(line) !== line) ? lines.map(withoutNulls) : lines;
+  lines: linesOf,
+  /**
+   * Lines that are found again by their id. Without one, a new line would take the place of the first such line. Every
+   * device has to give the same.
+   */
+  named: (value: unknown) => {
+    const lines = linesOf(value);
+    return lines?.every(({ id }) => id)
+      ? lines
+      : lines?.map((line, at) => (line.id ? line : { ...line, id: `line-${at}-${shortHash(canon(line))}` }));
   },
   object: (value: unknown) => (isObject(value) ? value : undefined),
 };
@@ -50,17 +64,8 @@ const FIELDS: { [Name in ListName]?: { [Of in Kind]?: (keyof RecordOf<Name>)[] }
     ],
     amount: ['breakMinutes'],
     ids: ['crew', 'kits', 'gear'],
-    lines: [
-      'editDays',
-      'stakeholders',
-      'extraChecks',
-      'hires',
-      'rentals',
-      'shots',
-      'media',
-      'deliverables',
-      'licences',
-    ],
+    lines: ['editDays', 'stakeholders'],
+    named: ['extraChecks', 'hires', 'rentals', 'shots', 'media', 'deliverables', 'licences'],
     object: ['gearQty', 'checks', 'crewStatus', 'crewCall', 'shotImportReview', 'shared'],
   },
   crew: {
@@ -70,7 +75,7 @@ const FIELDS: { [Name in ListName]?: { [Of in Kind]?: (keyof RecordOf<Name>)[] }
   gear: {
     text: ['name', 'category', 'serial', 'location', 'purchased', 'warranty', 'firmware', 'notes'],
     amount: ['qty', 'value', 'serviceEvery'],
-    lines: ['log'],
+    named: ['log'],
   },
   insurance: {
     text: ['type', 'provider', 'policy', 'renewal', 'phone', 'claims', 'link', 'notes'],
