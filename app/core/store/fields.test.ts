@@ -4,6 +4,8 @@ import { readable } from './fields';
 test('a record that pages can draw stays the very same', () => {
   const person = { id: 'a', name: 'Ana', rate: 450, phone: '', unknown: null };
   expect(readable('crew', person)).toBe(person);
+  const onBreak = { id: 's', start: 1, end: null, breaks: [{ start: 2, end: null, planned: 30 }] };
+  expect(readable('shifts', onBreak)).toBe(onBreak);
 });
 
 test.each([

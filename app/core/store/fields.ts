@@ -32,6 +32,8 @@ const KINDS = {
     typeof value === 'string' ? value : typeof value === 'number' ? String(value) : undefined,
   amount: (value: unknown) => (typeof value === 'string' || typeof value === 'number' ? value : undefined),
   ids: (value: unknown) => only(value, entry => typeof entry === 'string'),
+  /** Where nothing says something: a break without an end is on. */
+  spans: (value: unknown) => only(value, isObject),
   lines: linesOf,
   /**
    * Lines that are found again by their id. Without one, a new line would take the place of the first such line. Every
@@ -109,7 +111,7 @@ const FIELDS: { [Name in ListName]?: { [Of in Kind]?: (keyof RecordOf<Name>)[] }
   },
   shifts: {
     text: ['date', 'kind', 'note'],
-    lines: ['breaks'],
+    spans: ['breaks'],
   },
   projectTemplates: {
     text: ['name', 'icon', 'base', 'start', 'end', 'breakNote', 'notes', 'instructions'],
