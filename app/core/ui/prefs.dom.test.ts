@@ -79,10 +79,12 @@ test('the page follows the device while no scheme is chosen', async () => {
   bar.remove();
 });
 
-test('a choice is kept, also where the store refuses it for the next start', async () => {
+test('a choice is kept beside those of another window, also where the store refuses it for the next start', async () => {
   const { setPref } = await opened({ palette: 'plum' });
+  const elsewhere = { palette: 'noir', targets: 'large' };
+  localStorage.setItem(PREFS, JSON.stringify(elsewhere));
   setPref('text', 'xlarge');
-  expect(JSON.parse(localStorage.getItem(PREFS)!)).toMatchObject({ palette: 'plum', text: 'xlarge' });
+  expect(JSON.parse(localStorage.getItem(PREFS)!)).toMatchObject({ ...elsewhere, text: 'xlarge' });
 
   const refuse = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
     throw new DOMException('full', 'QuotaExceededError');

@@ -73,7 +73,8 @@ export function applyPrefs(): void {
 /** Changes one preference, keeps it, and shows it at once. */
 export function setPref<Key extends keyof Prefs>(key: Key, value: Prefs[Key]): void {
   prefs[key] = value;
-  lsSet(PREFS, JSON.stringify(prefs));
+  // Another window may have kept a choice of its own since this one read them.
+  lsSet(PREFS, JSON.stringify({ ...load(), [key]: value }));
   applyPrefs();
   // Last, so that switching vibration off gives no tick, and switching it on gives one.
   haptic();
