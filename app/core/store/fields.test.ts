@@ -18,7 +18,7 @@ test.each([
     { shots: [null, 'x', { id: 's', text: 'Wide', scene: null }] },
     { shots: [{ id: 's', text: 'Wide' }] },
   ],
-  ['a map that is a list', { gearQty: [1], checks: 'x' }, {}],
+  ['a map that is a list', { gearQty: [1], checks: 'x', callSheet: null }, {}],
 ])('%s is read as what it can stand for, or left out', (_, fields, read) => {
   const booking = { id: 'b', date: '2026-03-03', later: 'kept' };
   expect(readable('bookings', { ...booking, ...fields } as never)).toEqual({ ...booking, ...read });

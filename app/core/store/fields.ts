@@ -1,6 +1,9 @@
 /**
  * What a record's fields have to be for a page to draw them. A copy can come from another program, or be altered by
  * hand: an address that is `null`, or a phone number that is a number, must not keep a whole section from opening.
+ *
+ * What is left out here is gone at the next save. So a field never changes its kind from one version of the app to the next:
+ * devices that are behind would take it away. What needs another kind gets another name.
  */
 import { shortHash } from '../base/text';
 import { isObject } from '../base/value';
@@ -68,7 +71,7 @@ const FIELDS: { [Name in ListName]?: { [Of in Kind]?: (keyof RecordOf<Name>)[] }
     ids: ['crew', 'kits', 'gear'],
     lines: ['editDays', 'stakeholders'],
     named: ['extraChecks', 'hires', 'rentals', 'shots', 'media', 'deliverables', 'licences'],
-    object: ['gearQty', 'checks', 'crewStatus', 'crewCall', 'shotImportReview', 'shared'],
+    object: ['gearQty', 'checks', 'crewStatus', 'crewCall', 'shotImportReview', 'callSheet', 'shared'],
   },
   crew: {
     text: ['name', 'role', 'phone', 'email', 'rateUnit', 'link', 'notes'],
@@ -114,7 +117,22 @@ const FIELDS: { [Name in ListName]?: { [Of in Kind]?: (keyof RecordOf<Name>)[] }
     spans: ['breaks'],
   },
   projectTemplates: {
-    text: ['name', 'icon', 'base', 'start', 'end', 'breakNote', 'notes', 'instructions'],
+    text: [
+      'name',
+      'icon',
+      'base',
+      'start',
+      'end',
+      'breakNote',
+      'notes',
+      'shots',
+      'cs_generalCall',
+      'cs_lunch',
+      'cs_wrap',
+      'cs_dress',
+      'cs_emergency',
+      'instructions',
+    ],
     amount: ['breakMinutes'],
     ids: ['kits', 'gear', 'crew'],
     lines: ['deliverables', 'schedule'],
