@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { addDays, todayISO } from '../app/core/base/dates';
+import { STAGES } from '../app/bookings/workflow/stages';
 import { device, openApp, PHONE, stored, tabTo } from './app';
 
 const TODAY = todayISO();
@@ -73,4 +74,30 @@ test('moving a booking keeps what another window did to it meanwhile', async () 
   expect((await stored(page)).bookings).toMatchObject([
     { client: 'Acme', date: TOMORROW, endDate: NEXT_DAY, callSheet: callSheet(TOMORROW) },
   ]);
+});
+
+test('archiving a finished project keeps what another window did while the question stood', async () => {
+  const context = await device({
+    data: {
+      templates: { other: { ...Object.fromEntries(STAGES.map(stage => [stage, []])), Enquiry: ['Brief'] } },
+      bookings: [{ id: 'b', title: 'Film', type: 'other', status: 'Enquiry', date: TODAY }],
+    },
+  });
+  const page = await openApp(context);
+  await page.getByRole('button', { name: 'Film' }).last().click();
+  await page.getByText('Workflow, budget, quote & invoice').click();
+  const other = await openApp(context);
+  await other.getByRole('button', { name: 'Film' }).last().click();
+  await other.getByRole('button', { name: 'Edit', exact: true }).click();
+  const theirs = other.getByRole('dialog');
+  await theirs.getByLabel('Client').fill('Acme');
+
+  const asked = page.waitForEvent('dialog');
+  await page.getByRole('checkbox', { name: 'Brief', exact: true }).click();
+  const question = await asked;
+  await theirs.getByRole('button', { name: 'Save' }).click();
+  await theirs.waitFor({ state: 'detached' });
+  await question.accept();
+  await page.getByText('Project archived', { exact: true }).waitFor();
+  expect((await stored(page)).bookings).toMatchObject([{ client: 'Acme', status: 'Archived' }]);
 });

@@ -1,6 +1,7 @@
 /** Asks whether a project whose every stage is complete may be archived. */
 import { byId, changeRecord } from '../../core/store/database';
-import { toast } from '../../core/ui/messages';
+import { oneAtATime } from '../../core/ui/load';
+import { ask, toast } from '../../core/ui/messages';
 import type { Which } from '../lists/lines';
 import { allComplete } from './checklists';
 import { setStage } from './ticks';
@@ -8,12 +9,12 @@ import { setStage } from './ticks';
 /** The question stops the page, so the tick that completed the project is drawn first. */
 const DRAWN = 60;
 
-export function offerArchive({ id }: Which): void {
-  setTimeout(() => {
-    const booking = byId('bookings', id);
-    if (!booking || booking.status === 'Archived' || booking.archiveAsked || !allComplete(booking)) return;
-    if (confirm('Every stage of this project is complete. Mark this project archived?')) {
-      if (setStage(booking, 'Archived')) toast('Project archived');
-    } else changeRecord('bookings', id, stored => void (stored.archiveAsked = Date.now()));
-  }, DRAWN);
-}
+export const offerArchive = ({ id }: Which): void => void setTimeout(() => void offer(id), DRAWN);
+
+const offer = oneAtATime(async (id: string): Promise<void> => {
+  const booking = byId('bookings', id);
+  if (!booking || booking.status === 'Archived' || booking.archiveAsked || !allComplete(booking)) return;
+  if (await ask('Every stage of this project is complete. Mark this project archived?')) {
+    if (setStage({ id }, 'Archived')) toast('Project archived');
+  } else changeRecord('bookings', id, stored => void (stored.archiveAsked = Date.now()));
+});

@@ -24,6 +24,19 @@ export function announce(message: string): void {
   setTimeout(() => (live.textContent = message), 50);
 }
 
+/** Long enough for what waited to be heard. */
+const HEARD = 50;
+
+/**
+ * Asks a yes-or-no question, which stops the page. What other windows saved meanwhile is heard before the answer comes: a
+ * record changed at once would be the old one, and newer than theirs.
+ */
+export async function ask(question: string): Promise<boolean> {
+  const yes = confirm(question);
+  await new Promise(heard => setTimeout(heard, HEARD));
+  return yes;
+}
+
 /** Says what the app is doing for as long as it does it, once it has taken half a second. */
 export async function busy<T>(message: string, work: Promise<T>): Promise<T> {
   const note = h('div', { class: 'toast', role: 'status' }, message);
