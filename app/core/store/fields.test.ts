@@ -18,6 +18,11 @@ test.each([
     { shots: [null, 'x', { id: 's', text: 'Wide', scene: null }] },
     { shots: [{ id: 's', text: 'Wide' }] },
   ],
+  [
+    'a phone number in a line that is a number',
+    { hires: [{ id: 'h', phone: 123, email: {}, rate: 400 }] },
+    { hires: [{ id: 'h', phone: '123', rate: 400 }] },
+  ],
   ['a map that is a list', { gearQty: [1], checks: 'x', callSheet: null }, {}],
 ])('%s is read as what it can stand for, or left out', (_, fields, read) => {
   const booking = { id: 'b', date: '2026-03-03', later: 'kept' };

@@ -18,21 +18,44 @@ const only = (value: unknown, passes: (entry: unknown) => boolean): unknown => {
   return value.every(passes) ? value : value.filter(passes);
 };
 
-/** A line without the fields that hold nothing. */
-const withoutNulls = (line: Loose): Loose =>
-  Object.values(line).includes(null)
-    ? Object.fromEntries(Object.entries(line).filter(([, value]) => value !== null))
-    : line;
+const text = (value: unknown): string | undefined =>
+  typeof value === 'string' ? value : typeof value === 'number' ? String(value) : undefined;
+
+/** What pages take for texts in any line, whatever list it stands in. */
+const TEXTS = new Set([
+  'name',
+  'role',
+  'phone',
+  'email',
+  'text',
+  'scene',
+  'item',
+  'label',
+  'stage',
+  'date',
+  'due',
+]);
+
+const inLine = (key: string, value: unknown): unknown =>
+  value === null ? undefined : TEXTS.has(key) ? text(value) : value;
+
+/** A line with its texts as texts and without the fields that hold nothing, or itself where all is right. */
+function readLine(line: Loose): Loose {
+  const fields = Object.entries(line);
+  if (fields.every(([key, value]) => inLine(key, value) === value)) return line;
+  const read = fields.map(([key, value]) => [key, inLine(key, value)] as const);
+  return Object.fromEntries(read.filter(([, value]) => value !== undefined));
+}
 
 const linesOf = (value: unknown): Loose[] | undefined => {
   const lines = only(value, isObject) as Loose[] | undefined;
-  return lines?.some(line => withoutNulls(line) !== line) ? lines.map(withoutNulls) : lines;
+  const read = lines?.map(readLine);
+  return read?.every((line, at) => line === lines?.[at]) ? lines : read;
 };
 
 /** Each gives the value as it is where it is right, a value that can stand for it, or nothing. */
 const KINDS = {
-  text: (value: unknown) =>
-    typeof value === 'string' ? value : typeof value === 'number' ? String(value) : undefined,
+  text,
   amount: (value: unknown) => (typeof value === 'string' || typeof value === 'number' ? value : undefined),
   ids: (value: unknown) => only(value, entry => typeof entry === 'string'),
   /** Where nothing says something: a break without an end is on. */
