@@ -81,7 +81,7 @@ test('someone is hired for every shoot day, and leaves nothing behind when they 
   window.confirm = () => true;
   await button('Delete').click();
   expect(id).toBeTruthy();
-  expect(stored()).toMatchObject({ hires: [], crewStatus: {} });
+  await expect.poll(stored).toMatchObject({ hires: [], crewStatus: {} });
 });
 
 test('a rate typed before rates had a unit is read, and what more it said is kept', async () => {

@@ -115,7 +115,7 @@ test('templates are copied, changed and deleted in Settings', async () => {
   vi.spyOn(window, 'confirm').mockReturnValue(true);
   await button('Edit').first().click();
   await button('Delete').click();
-  expect(db.projectTemplates).toHaveLength(1);
+  await expect.poll(() => db.projectTemplates).toHaveLength(1);
   expect(db.bookings[0]?.type).toBe('doc');
   expect(page.getByText('📐 Car shoot', { exact: true }).query()).toBeNull();
 });

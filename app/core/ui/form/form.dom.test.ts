@@ -389,13 +389,14 @@ test('a role is picked, and remembered once it is saved', async () => {
   expect(rememberRole).toHaveBeenCalledWith('Gaffer');
 });
 
-test('Delete asks first', () => {
+test('Delete asks first', async () => {
   const onDelete = vi.fn(() => expect(isOpen()).toBe(false));
   const ask = vi.spyOn(window, 'confirm').mockReturnValueOnce(false).mockReturnValue(true);
   open([], {}, { onDelete });
   press('Delete');
-  expect([isOpen(), onDelete.mock.calls.length]).toEqual([true, 0]);
   press('Delete');
+  expect([isOpen(), onDelete.mock.calls.length]).toEqual([true, 0]);
+  await expect.poll(isOpen).toBe(false);
   expect(onDelete).toHaveBeenCalledOnce();
   expect(ask).toHaveBeenCalledWith('Delete this permanently?');
 });

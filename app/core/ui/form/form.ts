@@ -5,7 +5,7 @@
 import { h } from '../../base/element';
 import { layOver } from '../../store/overlay';
 import { button } from '../blocks';
-import { toast } from '../messages';
+import { ask, toast } from '../messages';
 import { sheet } from '../sheet';
 import { dropDown, lineBox, textArea } from './boxes';
 import { checks } from './checks';
@@ -114,8 +114,8 @@ export function openForm<T extends object>(options: FormOptions<T>): void {
       onDelete &&
         button(
           'Delete',
-          () => {
-            if (!confirm('Delete this permanently?')) return;
+          async () => {
+            if (!(await ask('Delete this permanently?'))) return;
             close();
             onDelete();
           },

@@ -85,12 +85,12 @@ test('a new record is added with what it was opened with, and tidied first', () 
   expect(onSaved).toHaveBeenCalledWith(db.venues[1]?.id);
 });
 
-test('Delete leaves the mark that keeps it deleted everywhere', () => {
+test('Delete leaves the mark that keeps it deleted everywhere', async () => {
   vi.spyOn(window, 'confirm').mockReturnValueOnce(true);
   const onDeleted = vi.fn();
   openRecordForm('venues', PIER, { title: 'Venue', fields: FIELDS, onDeleted });
   press('Delete');
-  expect(db.venues).toEqual([]);
+  await expect.poll(() => db.venues).toEqual([]);
   expect(db.deleted).toHaveProperty('pier');
   expect(onDeleted).toHaveBeenCalledOnce();
 });
