@@ -101,3 +101,27 @@ test('archiving a finished project keeps what another window did while the quest
   await page.getByText('Project archived', { exact: true }).waitFor();
   expect((await stored(page)).bookings).toMatchObject([{ client: 'Acme', status: 'Archived' }]);
 });
+
+test('deleting a line of a booking keeps what another window did while the question stood', async () => {
+  const context = await device({
+    data: { bookings: [{ id: 'b', title: 'Film', date: TODAY, hires: [{ id: 'h', name: 'Ren' }] }] },
+  });
+  const page = await openApp(context);
+  await page.getByRole('button', { name: 'Film' }).last().click();
+  await page.getByRole('button', { name: '✎ Edit' }).click();
+  const other = await openApp(context);
+  await other.getByRole('button', { name: 'Film' }).last().click();
+  await other.getByRole('button', { name: 'Edit', exact: true }).click();
+  const theirs = other.getByRole('dialog');
+  await theirs.getByLabel('Client').fill('Acme');
+
+  const asked = page.waitForEvent('dialog');
+  const pressed = page.getByRole('button', { name: 'Delete' }).click();
+  const question = await asked;
+  await theirs.getByRole('button', { name: 'Save' }).click();
+  await theirs.waitFor({ state: 'detached' });
+  await question.accept();
+  await pressed;
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+  expect((await stored(page)).bookings).toMatchObject([{ client: 'Acme', hires: [] }]);
+});

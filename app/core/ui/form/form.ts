@@ -115,7 +115,8 @@ export function openForm<T extends object>(options: FormOptions<T>): void {
         button(
           'Delete',
           async () => {
-            if (!(await ask('Delete this permanently?'))) return;
+            // A second press may have been answered first.
+            if (!(await ask('Delete this permanently?')) || !form.isConnected) return;
             close();
             onDelete();
           },
