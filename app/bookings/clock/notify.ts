@@ -32,8 +32,11 @@ const KEY = 'huvo-notify';
 const BREAK = 'huvo-break';
 const EARLY = 2 * MINUTE;
 
-const stored = lsJson(KEY);
-const prefs: NotifyPrefs = { enabled: false, early: true, wake: false, ...(isObject(stored) ? stored : {}) };
+function loadPrefs(): NotifyPrefs {
+  const stored = lsJson(KEY);
+  return { enabled: false, early: true, wake: false, ...(isObject(stored) ? stored : {}) };
+}
+const prefs = loadPrefs();
 /** The phone keeps the times itself: its notices also come with the app closed. */
 const phone = notifications.available() ? notifications : null;
 
@@ -43,7 +46,8 @@ export const notifyPrefs = (): NotifyPrefs => ({ ...prefs });
 
 export function setNotifyPrefs(patch: Partial<NotifyPrefs>): void {
   Object.assign(prefs, patch);
-  lsSet(KEY, JSON.stringify(prefs));
+  // Another window may have kept a choice of its own since this one read them.
+  lsSet(KEY, JSON.stringify({ ...loadPrefs(), ...patch }));
 }
 
 export const supported = (): boolean => !!phone || 'Notification' in globalThis;

@@ -1,7 +1,7 @@
 /** Arranging a whole board at once: its scenes spread evenly over the days, or those that wait grouped by location. */
 import { count } from '../../core/base/text';
 import type { Booking, SceneStrip, Strip } from '../../core/store/model';
-import { toast } from '../../core/ui/messages';
+import { ask, toast } from '../../core/ui/messages';
 import { boardPlan, dnOf, ieOf, inPages, isBreak, isScene } from '../board';
 import { current, saveBoard } from './board-changes';
 
@@ -37,16 +37,16 @@ export function spreadEvenly(list: Strip[]): Strip[] {
   return [...spread, ...ahead];
 }
 
-export function spread(booking: Booking): void {
+export async function spread(booking: Booking): Promise<void> {
   const { scenes, days, eighths } = boardPlan(current(booking));
   if (!scenes.length) return toast('Add scenes first');
   if (!days.length) return toast('Add a shooting day first');
   const over = count(days.length, 'shooting day');
   if (
     days.some(day => day.scenes) &&
-    !confirm(
+    !(await ask(
       `Spread all ${count(scenes.length, 'scene')} over the ${over}, keeping their order, so each day has about the same number of pages?`,
-    )
+    ))
   )
     return;
   if (saveBoard(booking, board => void (board.list = spreadEvenly(board.list))))

@@ -5,6 +5,7 @@ import type { Booking } from '../../core/store/model';
 import { button, iconButton } from '../../core/ui/blocks';
 import { openForm } from '../../core/ui/form/form';
 import { sheet } from '../../core/ui/sheet';
+import { ask } from '../../core/ui/messages';
 import { boardOf, isScene, type ReadBoard } from '../board';
 import { current, saveBoard, swapped } from './board-changes';
 
@@ -56,8 +57,8 @@ export function editCast(booking: Booking): void {
       saveBoard(booking, board => void (board.cast = swapped(board.cast, name, by)));
       draw(name, by < 0 ? 'up' : 'down');
     };
-    const takeOff = (): void => {
-      if (!confirm(`Take ${name} off the cast list and out of every scene?`)) return;
+    const takeOff = async (): Promise<void> => {
+      if (!(await ask(`Take ${name} off the cast list and out of every scene?`))) return;
       saveBoard(booking, board => {
         board.cast = board.cast.filter(its => its !== name);
         inScenes(board, name);

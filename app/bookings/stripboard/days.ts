@@ -1,7 +1,7 @@
 /** The shooting days of a board: each is ended by a break. */
 import { count, uid } from '../../core/base/text';
 import type { Booking, Strip } from '../../core/store/model';
-import { toast } from '../../core/ui/messages';
+import { ask, toast } from '../../core/ui/messages';
 import { boardPlan, isBreak } from '../board';
 import { current, saveBoard } from './board-changes';
 import { focusNeighbour } from './focus';
@@ -23,11 +23,11 @@ export function addMissingDays(booking: Booking, missing: number): void {
     toast(`${count(missing, 'shooting day')} added`);
 }
 
-export function removeBreak(booking: Booking, id: string): void {
+export async function removeBreak(booking: Booking, id: string): Promise<void> {
   const day = boardPlan(current(booking)).days.find(({ breakId }) => breakId === id);
   if (!day) return;
   const scenes = day.n === day.of ? 'go back to Not scheduled yet' : 'join the next day';
-  if (!confirm(`Remove day ${day.n}? Its scenes ${scenes}.`)) return;
+  if (!(await ask(`Remove day ${day.n}? Its scenes ${scenes}.`))) return;
   focusNeighbour(booking, id);
   saveBoard(booking, board => void (board.list = board.list.filter(item => item.id !== id)));
 }

@@ -75,9 +75,9 @@ test('a script fills the board, and the next one is added or takes its place', a
   expect(board()).toHaveLength(8);
   ask.mockReturnValue(true);
   await press('Replace them');
+  await closed();
   expect(board()).toEqual(['break', 'break', '1 BOATHOUSE', '2 JETTY']);
   expect(stored().board?.cast).toEqual(['MARA', 'THEO']);
-  await closed();
 });
 
 test('what is no script is refused, and a sheet that was closed adds nothing', async () => {

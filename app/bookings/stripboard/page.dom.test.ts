@@ -104,7 +104,7 @@ test('an empty board says how to begin, and whose days are missing', async () =>
   control('xday-1').focus();
   await press('Remove day 1');
   expect(ask).toHaveBeenLastCalledWith('Remove day 1? Its scenes join the next day.');
-  expect(focused()).toBe('hday-2');
+  await expect.poll(focused).toBe('hday-2');
   await press('Remove day 2');
   expect(ask).toHaveBeenLastCalledWith('Remove day 2? Its scenes go back to Not scheduled yet.');
   await told('The booking has 3 days but the board has 1.');
@@ -354,6 +354,7 @@ test('the cast list renumbers, renames, joins and takes out', async () => {
 
   vi.spyOn(window, 'confirm').mockReturnValue(true);
   await press('Take DOOR off the cast list');
+  await expect.poll(rows).toHaveLength(1);
   expect([rows(), strip('2')]).toEqual([['1  ANA · 2 scenes'], expect.objectContaining({ cast: ['ANA'] })]);
   await expect.element(button('Take ANA off the cast list')).toHaveFocus();
 });

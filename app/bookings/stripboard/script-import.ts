@@ -3,7 +3,7 @@ import { h } from '../../core/base/element';
 import { count } from '../../core/base/text';
 import type { Booking } from '../../core/store/model';
 import { button } from '../../core/ui/blocks';
-import { toast } from '../../core/ui/messages';
+import { ask, toast } from '../../core/ui/messages';
 import { SAMPLE_SCRIPT } from '../../formats/scripts/script';
 import { boardPlan } from '../board';
 import { current, saveBoard } from './board-changes';
@@ -38,9 +38,9 @@ export const openImport = (booking: Booking): void =>
         close();
         toast(`${scenes} added from ${name}, waiting under Not scheduled yet`);
       };
-      const replaceThem = (): void => {
+      const replaceThem = async (): Promise<void> => {
         if (
-          confirm(
+          await ask(
             'Replace every scene on the board with the ones from this script? Banners and scheduling of the old scenes are lost.',
           )
         )

@@ -54,7 +54,7 @@ export function stripList(booking: Booking): HTMLElement {
       if (!item) return;
       if (button?.matches('.sb-handle')) moveMenu(booking, item);
       else if (isScene(item)) editScene(booking, item);
-      else if (isBreak(item)) removeBreak(booking, item.id);
+      else if (isBreak(item)) void removeBreak(booking, item.id);
       else editBanner(booking, item);
     },
   });

@@ -8,7 +8,7 @@ import type { Amount, GearItem, ServiceEntry } from '../../core/store/model';
 import { inMoney } from '../../core/store/queries';
 import { button, iconButton } from '../../core/ui/blocks';
 import { openForm } from '../../core/ui/form/form';
-import { toast } from '../../core/ui/messages';
+import { ask, toast } from '../../core/ui/messages';
 import { redrawKeeping } from '../../core/ui/redraw';
 import { sheet } from '../../core/ui/sheet';
 import { editGear } from './item-form';
@@ -147,8 +147,8 @@ function entriesOf(item: GearItem, redraw: () => void): Child {
       { class: 'muted' },
       'Nothing logged yet. Services, sensor cleans, repairs, firmware updates and calibrations go here, so you know when each item was last looked after.',
     );
-  const remove = (entry: ServiceEntry): void => {
-    if (!confirm('Remove this entry?')) return;
+  const remove = async (entry: ServiceEntry): Promise<void> => {
+    if (!(await ask('Remove this entry?'))) return;
     changeRecord('gear', item.id, now => {
       const before = logOf(now);
       now.log = before.filter(its => !same(its, entry));
