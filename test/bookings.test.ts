@@ -93,11 +93,13 @@ test('archiving a finished project keeps what another window did while the quest
   await theirs.getByLabel('Client').fill('Acme');
 
   const asked = page.waitForEvent('dialog');
-  await page.getByRole('checkbox', { name: 'Brief', exact: true }).click();
+  // The question can come before the click is over, which then waits for the answer.
+  const ticked = page.getByRole('checkbox', { name: 'Brief', exact: true }).click();
   const question = await asked;
   await theirs.getByRole('button', { name: 'Save' }).click();
   await theirs.waitFor({ state: 'detached' });
   await question.accept();
+  await ticked;
   await page.getByText('Project archived', { exact: true }).waitFor();
   expect((await stored(page)).bookings).toMatchObject([{ client: 'Acme', status: 'Archived' }]);
 });
