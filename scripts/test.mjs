@@ -9,7 +9,7 @@ installBrowser();
 installPrograms({ qpdf: 'qpdf', pdftotext: 'poppler-utils' });
 
 run('npx', ['tsc', '--noEmit']);
-run('npx', ['oxlint', '--type-aware', '--deny-warnings']);
+run('node', ['scripts/lint.mjs']);
 
 const results = resolve(root, '.cache/tests.json');
 rmSync(results, { force: true });
