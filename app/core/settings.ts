@@ -17,6 +17,61 @@ export const MAP_TILE_HOSTS = [MAP_TILES, 'https://*.tile.openstreetmap.org'];
 export const FORECAST = 'https://api.open-meteo.com';
 
 export const GOOGLE_SIGN_IN = 'https://accounts.google.com';
+/** Serves the script of Google's file picker. */
 export const GOOGLE_API = 'https://apis.google.com';
+/** Serves the frame of Google's file picker. */
 export const GOOGLE_DOCS = 'https://docs.google.com';
+/** The REST APIs of Google Drive and Google Calendar. */
+export const GOOGLE_REST = 'https://www.googleapis.com';
+export const GOOGLE_DRIVE_WEB = 'https://drive.google.com';
+
 export const DROPBOX_WEB = 'https://www.dropbox.com';
+export const DROPBOX_API = 'https://api.dropboxapi.com';
+export const DROPBOX_CONTENT = 'https://content.dropboxapi.com';
+
+export const CLOUDKIT_API = 'https://api.apple-cloudkit.com';
+
+export const MICROSOFT_SIGN_IN = 'https://login.microsoftonline.com';
+export const MICROSOFT_GRAPH = 'https://graph.microsoft.com';
+
+/** The app's registrations with each service. They are public identifiers. An empty one turns its service off. */
+export interface CloudApps {
+  icloud: {
+    /** The CloudKit container identifier. */
+    container: string;
+    /** The API token whose sign-in redirects to the web app. */
+    apiToken: string;
+    /** The API token whose sign-in answers by postMessage, for the desktop shell. */
+    desktopToken: string;
+    /** "development" selects CloudKit's development environment. Anything else selects production. */
+    environment?: string;
+  };
+  /** The Dropbox app key. */
+  dropbox: string;
+  /** The Google OAuth client id. */
+  google: string;
+  /** The Microsoft application (client) id. */
+  microsoft: string;
+  /** False withholds Google Calendar from the built-in Google registration. */
+  googleCalendar: boolean;
+  /** The API key of Google's file picker. */
+  googlePickerKey: string;
+}
+
+// Vite's own configuration imports this file in Node, where `import.meta.env` is undefined.
+const env: Record<string, string | undefined> = import.meta.env ?? {};
+
+/** Set by environment variables at build time: see docs/turn-on-sign-in.md. */
+export const CLOUD_APPS: CloudApps = {
+  icloud: {
+    container: env.VITE_ICLOUD_CONTAINER ?? '',
+    apiToken: env.VITE_ICLOUD_API_TOKEN ?? '',
+    desktopToken: env.VITE_ICLOUD_DESKTOP_TOKEN ?? '',
+    environment: env.VITE_ICLOUD_ENVIRONMENT ?? '',
+  },
+  dropbox: env.VITE_DROPBOX_APP_KEY ?? '',
+  google: env.VITE_GOOGLE_CLIENT_ID ?? '',
+  microsoft: env.VITE_MICROSOFT_CLIENT_ID ?? '',
+  googleCalendar: env.VITE_GOOGLE_CALENDAR !== 'false',
+  googlePickerKey: env.VITE_GOOGLE_PICKER_KEY ?? '',
+};

@@ -1,0 +1,59 @@
+/**
+ * The bridge that the desktop shell puts on the page as `zarnDesktop`, before any script runs. The shell runs every
+ * sign-in in the user's own web browser, because the services refuse or distrust embedded browsers.
+ */
+
+/** The port of the shell's local server. The stored data and the services' redirect URIs belong to this origin. */
+export const DESKTOP_PORT = 47831;
+
+export interface GoogleSignInRequest {
+  /** The OAuth client id. */
+  client: string;
+  /** Scope identifiers, separated by spaces. */
+  scope: string;
+  /** The account's email address, or an empty string. */
+  hint: string;
+}
+
+/** What Google's token client returns. */
+export interface GoogleSignInResponse {
+  access_token?: string;
+  /** The token's lifetime in seconds. */
+  expires_in?: number | string;
+  /** The granted scopes, separated by spaces. */
+  scope?: string;
+  /** Google's error code, or the shell's: "refused", "address_taken", "replaced", "timed_out" or "unreadable". */
+  error?: string;
+  error_description?: string;
+}
+
+export interface IcloudSignInRequest {
+  container: string;
+  apiToken: string;
+  /** "development", or an empty string for production. */
+  environment: string;
+}
+
+export interface IcloudSignInResponse {
+  ckSession?: string;
+  /** "refused", "address_taken", "replaced", "timed_out" or "failed". */
+  error?: string;
+}
+
+/** Every method is optional, because an older shell may lack it. */
+export interface DesktopShell {
+  /**
+   * Opens a Dropbox or Microsoft sign-in page in the web browser, and returns false if the shell refuses to. When the
+   * service redirects back, the shell reloads the app's window with the response in its query.
+   */
+  openSignIn?(url: string): Promise<boolean>;
+  /** Runs Google's token client on a one-time page in the web browser, and waits for its response. */
+  googleSignIn?(request: GoogleSignInRequest): Promise<GoogleSignInResponse | null | undefined>;
+  /** Runs Apple's sign-in on a one-time page in the web browser, and waits for its response. */
+  icloudSignIn?(request: IcloudSignInRequest): Promise<IcloudSignInResponse | null | undefined>;
+}
+
+declare global {
+  /** Defined only inside the desktop shell. Read it as `globalThis.zarnDesktop`. */
+  var zarnDesktop: DesktopShell | undefined;
+}
