@@ -60,3 +60,9 @@ export type Key = keyof typeof KEYS;
 
 const RULES = new Map<string, DeviceKey>(Object.entries(KEYS));
 export const keptByErase = (key: string): boolean => RULES.get(key)?.kept === true;
+
+/** The keys whose values the lock keeps in the vault beside the database, in the order of the table. */
+export const SEALED = [...RULES].filter(([key, rule]) => rule.sealed && key !== DATABASE).map(([key]) => key);
+
+/** Older versions used Microsoft's sign-in library, which left its tokens under "msal." keys. */
+export const isSealedKey = (key: string): boolean => SEALED.includes(key) || key.startsWith('msal.');

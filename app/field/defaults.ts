@@ -9,17 +9,17 @@ import type { LengthUnits } from './range';
 export type WeatherUnits = 'c' | 'f';
 
 const storedNumber = (key: Key): number => Number(lsGet(key)) || 0;
-const storeNumber = (key: Key, value: number): void => lsSet(key, String(value));
+const storeNumber = (key: Key, value: number): void => void lsSet(key, String(value));
 
 /** Where the sun, the pole star and the forecast are reckoned for, unless a venue says better. */
 export function savedPlace(): Geo | null {
   const place = lsJson('huvo-loc') as Geo | null;
   return hasGeo(place) ? { lat: Number(place.lat), lon: Number(place.lon) } : null;
 }
-export const savePlace = ({ lat, lon }: Geo): void => lsSet('huvo-loc', JSON.stringify({ lat, lon }));
+export const savePlace = ({ lat, lon }: Geo): void => void lsSet('huvo-loc', JSON.stringify({ lat, lon }));
 
 export const lengthUnits = (): LengthUnits => (lsGet('huvo-units') === 'ft' ? 'ft' : 'm');
-export const saveLengthUnits = (units: LengthUnits): void => lsSet('huvo-units', units);
+export const saveLengthUnits = (units: LengthUnits): void => void lsSet('huvo-units', units);
 
 /** As chosen; until then they follow the units of length. */
 export function weatherUnits(): WeatherUnits {
@@ -27,7 +27,7 @@ export function weatherUnits(): WeatherUnits {
   if (chosen === 'c' || chosen === 'f') return chosen;
   return lengthUnits() === 'ft' ? 'f' : 'c';
 }
-export const saveWeatherUnits = (units: WeatherUnits): void => lsSet('huvo-wx-units', units);
+export const saveWeatherUnits = (units: WeatherUnits): void => void lsSet('huvo-wx-units', units);
 
 /** Of the camera above the ground, in metres, for the range finder. */
 export function cameraHeight(): number {

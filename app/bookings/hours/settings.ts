@@ -10,11 +10,11 @@ export function standardDay(): number {
   const hours = Number(lsGet(STANDARD_DAY));
   return hours >= 1 && hours <= 24 ? hours : 10;
 }
-export const saveStandardDay = (hours: number): void => lsSet(STANDARD_DAY, String(hours));
+export const saveStandardDay = (hours: number): void => void lsSet(STANDARD_DAY, String(hours));
 
 /** Minutes of approved break a day, for a booking that sets none. */
 export const defaultBreak = (): number => Number(lsGet(DEFAULT_BREAK)) || 30;
-export const saveDefaultBreak = (minutes: number): void => lsSet(DEFAULT_BREAK, String(minutes));
+export const saveDefaultBreak = (minutes: number): void => void lsSet(DEFAULT_BREAK, String(minutes));
 
 /** Minutes of approved break for a day of this booking. None at all is an allowance, too. */
 export const allowanceFor = (booking?: Pick<Booking, 'breakMinutes'> | null): number => {

@@ -240,6 +240,14 @@ describe('a stored database that can’t be read', () => {
   });
 });
 
+test('a reload keeps memory when another window has sealed the plain copy away', async () => {
+  put('a');
+  await endOfTask();
+  localStorage.removeItem(DATABASE);
+  reload();
+  expect(crew(db)).toBe('a');
+});
+
 test('the object store keeps what is no text, and tells a failure', async () => {
   const key = await crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, false, ['encrypt']);
   await kv('readwrite', store => store.put(key, 'key'));

@@ -13,6 +13,7 @@ import { holdsMore, mergeDb } from './merge';
 import { blank, type Database, type ListName, type RecordOf } from './model';
 import { time, youngMarks } from './shape';
 import { newestIn, newestOf, outrank, stamps, valueOf } from './stamps';
+import { unsealed } from './unsealed';
 
 /**
  * Why subscribers are told: "data" after a change, a load or a merge; "status" when only the sync status changed;
@@ -117,6 +118,8 @@ export function storeNow(): boolean {
 /** Reads the database from the disk again. What the disk has not taken yet is laid over it, not lost. */
 export function reload(): void {
   if (writeQueued) writeNow();
+  // Another window removes the plain copy when it seals. That must not empty this one.
+  if (lsGet(DATABASE) === null) return;
   const copy = readDisk();
   replace(dirty ? mergeDb(db, copy) : copy);
 }
@@ -269,6 +272,7 @@ export function setSealed(on: boolean, fresh = false): void {
     pendingSync = false;
     engine?.sync();
   }
+  if (was && !fresh) unsealed.emit();
 }
 
 db = readDisk();

@@ -1,29 +1,58 @@
-/** The device's own stores. None of them can be relied on: a browser may refuse any of them, or be full. */
-import type { Key } from '../keys';
+/** Browser storage. Any of it may be blocked or full, so reads fall back to null and writes report failure. */
+import { isSealedKey, type Key } from '../keys';
 
 const DATABASE_NAME = 'huvo';
 const OBJECTS = 'kv';
 
-/** Reads the text under a key, or nothing, also where the browser refuses. */
-export function lsGet(key: Key): string | null {
+export interface KeyAccess {
+  get(key: string): string | null;
+  /** Null removes the key. Returns false if the write was refused. */
+  set(key: string, value: string | null): boolean;
+}
+
+/** Direct access to localStorage. Only the lock needs it: everyone else uses `lsGet` and `lsSet`. */
+export const plainStorage: KeyAccess = {
+  get(key) {
+    try {
+      return localStorage.getItem(key);
+    } catch {
+      return null;
+    }
+  },
+  set(key, value) {
+    try {
+      if (value === null) localStorage.removeItem(key);
+      else localStorage.setItem(key, value);
+      return true;
+    } catch {
+      return false;
+    }
+  },
+};
+
+let sealedAccess = plainStorage;
+
+/** Lets the lock handle the keys marked `sealed`, which live only in the vault while the app is hidden or locked. */
+export const plugSealedKeys = (access: KeyAccess): void => void (sealedAccess = access);
+
+const accessFor = (key: Key): KeyAccess => (isSealedKey(key) ? sealedAccess : plainStorage);
+
+/** Returns null if the key is absent or storage is blocked. */
+export const lsGet = (key: Key): string | null => accessFor(key).get(key);
+
+/** Stores a value, or removes the key for null. Returns false if storage is full or blocked. */
+export const lsSet = (key: Key, value: string | null): boolean => accessFor(key).set(key, value);
+
+/** Lists every key in localStorage, or none if it is blocked. */
+export function storedKeys(): string[] {
   try {
-    return localStorage.getItem(key);
+    return Object.keys(localStorage);
   } catch {
-    return null;
+    return [];
   }
 }
 
-/** Keeps a text under a key, or removes it. A refusal is ignored: for preferences and marks that nobody loses work by. */
-export function lsSet(key: Key, value: string | null): void {
-  try {
-    if (value === null) localStorage.removeItem(key);
-    else localStorage.setItem(key, value);
-  } catch {
-    // The choice still holds for this page.
-  }
-}
-
-/** The value under a key read as JSON, or nothing where there is none or it can't be read. */
+/** Parses the stored value as JSON. Returns null if it is absent or malformed. */
 export function lsJson(key: Key): unknown {
   try {
     return JSON.parse(lsGet(key) ?? 'null');
@@ -32,7 +61,7 @@ export function lsJson(key: Key): unknown {
   }
 }
 
-/** The tab's own store, which outlives a reload or a sign-in that leaves the page. */
+/** Reads sessionStorage, which survives a reload or a sign-in redirect. */
 export function tabGet(key: string): string | null {
   try {
     return sessionStorage.getItem(key);
@@ -41,7 +70,7 @@ export function tabGet(key: string): string | null {
   }
 }
 
-/** Gives whether the tab's store took it. */
+/** Returns false if sessionStorage refused the write. */
 export function tabSet(key: string, value: string | null): boolean {
   try {
     if (value === null) sessionStorage.removeItem(key);
@@ -52,7 +81,7 @@ export function tabSet(key: string, value: string | null): boolean {
   }
 }
 
-/** A text of the tab's store, read once: it is removed as it is read. */
+/** Reads a sessionStorage value and removes it. */
 export function tabTake(key: string): string | null {
   const value = tabGet(key);
   if (value !== null) tabSet(key, null);
@@ -68,7 +97,7 @@ function openObjects(): Promise<IDBDatabase> {
   });
 }
 
-/** One action on the store for values that are not text: file handles and the lock's device key. */
+/** Runs one IndexedDB transaction. IndexedDB holds what isn't text: file handles and the lock's device key. */
 export async function kv<T = unknown>(
   mode: 'readonly' | 'readwrite',
   action: (store: IDBObjectStore) => IDBRequest<T> | void,
@@ -88,7 +117,7 @@ export async function kv<T = unknown>(
   }
 }
 
-/** Deletes that store. Settles when it is gone, can't be deleted, or another window still holds it open. */
+/** Deletes the IndexedDB database. Also resolves if that fails or another window blocks it. */
 export const deleteObjects = (): Promise<void> =>
   new Promise(resolve => {
     try {
@@ -99,7 +128,7 @@ export const deleteObjects = (): Promise<void> =>
     }
   });
 
-/** The page itself, as an object so that a test can stand in for it. */
+/** Page navigation, wrapped in an object so that tests can replace it. */
 export const page = {
   reloadIn(ms: number): void {
     setTimeout(() => location.reload(), ms);

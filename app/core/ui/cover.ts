@@ -1,13 +1,28 @@
-/** What lies over the page, and keeping the page under it out of reach. */
+/** Tracks the overlays on the page, and keeps the page below them inert. */
+import { signal } from '../base/signal';
 
-/** The lock's full-screen covers, and the terms, stand directly in the body. */
+/** The lock's full screens are direct children of the body, like the terms. */
 const LOCK = ':scope > .lock';
 const COVERS = `.sheet-back, .tour, .prompter, .ar-view, ${LOCK}, :scope > .terms-gate`;
 
 /** Whether one of the lock's full-screen covers is up. */
 export const covered = (): boolean => !!document.body.querySelector(LOCK);
 
-/** Makes the page reachable or not, from what is over it now. Whatever covers the page calls it as it comes and goes. */
+/** Fires when the last of the lock's full screens has gone. */
+export const uncovered = signal();
+
+/** Resolves as soon as no lock screen is up. Toasts render above the lock, so any that show data must wait for this. */
+export async function whenUncovered(): Promise<void> {
+  while (covered())
+    await new Promise<void>(resolve => {
+      const stop = uncovered.on(() => {
+        stop();
+        resolve();
+      });
+    });
+}
+
+/** Makes the page inert while an overlay is open. Every overlay calls this when it opens and closes. */
 export function settleApp(): void {
   const app = document.getElementById('app');
   if (!app) return;
@@ -21,7 +36,7 @@ export function settleApp(): void {
   if (skip) skip.inert = inert;
 }
 
-/** Something put up while a full-screen cover is on the page starts out of reach; the cover's way out gives it back. */
+/** Makes an overlay start inert and hidden if a lock screen is up. The lock restores it when that screen goes. */
 export function underCover<T extends HTMLElement>(element: T): T {
   if (covered()) {
     element.inert = true;
@@ -30,7 +45,7 @@ export function underCover<T extends HTMLElement>(element: T): T {
   return element;
 }
 
-/** Runs when a whole tap, its press and its release, is beside what a backdrop holds: a text selected out of it is no tap. */
+/** Runs when both press and release hit the backdrop itself, so that dragging a text selection out doesn't count. */
 export function onTapBeside(back: HTMLElement, operation: () => void): void {
   let beside = false;
   back.addEventListener('pointerdown', event => (beside = event.target === back));

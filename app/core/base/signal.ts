@@ -1,0 +1,19 @@
+/** An event without a payload. */
+export interface Signal {
+  /** Adds a listener, and returns a function that removes it. */
+  on: (listener: () => void) => () => void;
+  emit: () => void;
+}
+
+export function signal(): Signal {
+  // EventTarget reports a listener that throws and still calls the others.
+  const target = new EventTarget();
+  return {
+    on(listener) {
+      const call = (): void => listener();
+      target.addEventListener('signal', call);
+      return () => target.removeEventListener('signal', call);
+    },
+    emit: () => void target.dispatchEvent(new Event('signal')),
+  };
+}
