@@ -1,5 +1,6 @@
-import { expect, test } from 'vitest';
-import { mailUrl, mapsUrl, safeUrl, smsUrl, telUrl } from './links';
+import { expect, test, onTestFinished, vi } from 'vitest';
+import { mailUrl, mapsUrl, safeUrl, smsUrl, telUrl, siteBase } from './links';
+import { SITE } from '../settings';
 
 test.each([
   ['zarn.example/work?a=1', 'https://zarn.example/work?a=1'],
@@ -36,4 +37,16 @@ test('what was typed can’t add to a link', () => {
     'mailto:a@b.example,c@d.example?subject=Call%20%26%20time',
   );
   expect(smsUrl('020 7946', 'See you at 6')).toBe('sms:0207946?&body=See%20you%20at%206');
+});
+
+test.each([
+  ['https://example.com/apps/zarn/index.html?share=1#add=x', false, 'https://example.com/apps/zarn/'],
+  ['http://127.0.0.1:47831/', true, SITE],
+  ['capacitor://localhost/index.html', false, SITE],
+  ['file:///apps/zarn/index.html', false, SITE],
+])('links made at %s (desktop shell: %s) start with %s', (address, desktop, base) => {
+  onTestFinished(() => void vi.unstubAllGlobals());
+  vi.stubGlobal('location', new URL(address));
+  if (desktop) vi.stubGlobal('zarnDesktop', {});
+  expect(siteBase()).toBe(base);
 });

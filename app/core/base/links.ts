@@ -1,5 +1,5 @@
 /** Links that leave the app. Whatever a person or another device typed is encoded or refused here. */
-import { GOOGLE_MAPS } from '../settings';
+import { GOOGLE_MAPS, SITE } from '../settings';
 
 export const mapsUrl = (address: string): string =>
   `${GOOGLE_MAPS}/maps/search/?api=1&query=${encodeURIComponent(address)}`;
@@ -36,3 +36,12 @@ export const smsUrl = (phone: string, body = ''): string =>
 
 /** What every link to another site carries, so that the page opened learns nothing of this one. */
 export const OUTSIDE = { target: '_blank', rel: 'noopener noreferrer' } as const;
+
+/**
+ * The base address of shared links, ending in "/". On the web it is this copy's own folder. The shells serve the app
+ * from addresses that a recipient can't reach, so they use the public site.
+ */
+export const siteBase = (): string =>
+  'zarnDesktop' in globalThis || !/^https?:$/.test(location.protocol)
+    ? SITE
+    : new URL('./', location.href).href;
