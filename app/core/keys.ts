@@ -25,6 +25,8 @@ export const TAB = 'huvo-tab';
 export const SYNCED_AT = 'huvo-sync-at';
 /** The last automatic backup in the linked storage. */
 export const CLOUD_BACKUP = 'huvo-backup-cloud';
+/** The kind of storage that is linked. Absent for a local file. */
+export const PROVIDER = 'huvo-provider';
 export const BACKUP_SAVED_AT = 'huvo-backup-export';
 export const BACKUP_NUDGED_AT = 'huvo-backup-nudge';
 
@@ -39,6 +41,33 @@ const KEYS = {
   [BACKUP_NUDGED_AT]: { owner: 'core' },
   [TERMS]: { owner: 'shell', kept: true },
   [TAB]: { owner: 'shell', kept: true },
+  [PROVIDER]: { owner: 'cloudsync' },
+  'huvo-cloud-who': { owner: 'cloudsync', sealed: true },
+  'huvo-feed-url': { owner: 'cloudsync', sealed: true },
+  'huvo-webdav': { owner: 'cloudsync', sealed: true },
+  'huvo-own-dropbox': { owner: 'cloudsync' },
+  'huvo-own-google': { owner: 'cloudsync' },
+  'huvo-own-microsoft': { owner: 'cloudsync' },
+  'huvo-dbx-token': { owner: 'cloudsync', sealed: true },
+  'huvo-dbx-client': { owner: 'cloudsync' },
+  'huvo-dbx-state': { owner: 'cloudsync' },
+  'huvo-dbx-verifier': { owner: 'cloudsync' },
+  'huvo-dbx-redirect': { owner: 'cloudsync' },
+  'huvo-google-tokens': { owner: 'cloudsync', sealed: true },
+  'huvo-google-email': { owner: 'cloudsync', sealed: true },
+  'huvo-google-scopes': { owner: 'cloudsync' },
+  'huvo-gdrive-on': { owner: 'cloudsync' },
+  'huvo-gdrive-file': { owner: 'cloudsync' },
+  'huvo-gdrive-feed': { owner: 'cloudsync' },
+  'huvo-feed-drive': { owner: 'cloudsync' },
+  'huvo-icloud-session': { owner: 'cloudsync', sealed: true },
+  'huvo-icloud-pending': { owner: 'cloudsync' },
+  'huvo-ms-token': { owner: 'cloudsync', sealed: true },
+  'huvo-ms-pkce': { owner: 'cloudsync' },
+  // Older versions stored a developer's own registrations here.
+  'huvo-dropbox-key': { owner: 'cloudsync' },
+  'huvo-gdrive-id': { owner: 'cloudsync' },
+  'huvo-ms-id': { owner: 'cloudsync' },
   'huvo-stdday': { owner: 'bookings', kept: true },
   'huvo-breakdefault': { owner: 'bookings', kept: true },
   'huvo-hours-range': { owner: 'bookings', kept: true },

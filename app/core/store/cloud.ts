@@ -11,6 +11,13 @@ export interface LinkedStorage {
   readExtra?(name: string): Promise<string | null | undefined>;
 }
 
+/** The calendar feed, as the calendars folder makes it. */
+export interface FeedFile {
+  name: string;
+  text: string;
+  type: string;
+}
+
 export const cloud: {
   adapter: LinkedStorage | null;
   status: SyncStatus;
