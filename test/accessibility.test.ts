@@ -4,12 +4,13 @@ import { expect, test } from 'vitest';
 import { db, replace, setSealed } from '../app/core/store/database';
 import { blank } from '../app/core/store/model';
 import { loadSample } from '../app/core/store/sample/load';
+import type { SectionId } from '../app/core/ui/section';
 import { DESK, device, goTo, openApp, PHONE } from './app';
 
 type Press = [control: string | RegExp, heading: string | RegExp];
 
 /** The sections, and what is pressed in each, one after another. All of it is known by the heading that it brings up. */
-const WALK: [section: string, heading: string, ...Press[]][] = [
+const WALK: [section: SectionId, heading: string, ...Press[]][] = [
   [
     'bookings',
     'Bookings',

@@ -4,6 +4,7 @@ import { afterAll, inject } from 'vitest';
 import { chromiumPath } from '../scripts/chromium.mjs';
 import type { Database } from '../app/core/store/model';
 import '../app/core/ui/hooks';
+import type { SectionId } from '../app/core/ui/section';
 import { TERMS_VERSION } from '../app/shell/terms';
 
 export const PHONE = { width: 390, height: 844 };
@@ -88,7 +89,7 @@ export async function openApp(context: BrowserContext, path = ''): Promise<Page>
 }
 
 /** Moves a window to a section by its id, and settles once it is drawn. */
-export async function goTo(page: Page, section: string): Promise<void> {
+export async function goTo(page: Page, section: SectionId): Promise<void> {
   await page.waitForFunction(() => window.huvoGo);
   await page.evaluate(id => window.huvoGo?.(id), section);
 }

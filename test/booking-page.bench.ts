@@ -1,5 +1,6 @@
 /** What a person waits for on a booking's page, with years of bookings behind it. */
 import { expect, test } from 'vitest';
+import '../app/bookings/fixtures/plugged';
 import { openBooking } from '../app/bookings/navigation';
 import { h } from '../app/core/base/element';
 import { bigCopy } from '../app/core/store/fixtures/big-copy';

@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest';
 import { openBooking } from '../app/bookings/navigation';
 import { bookings } from '../app/bookings/section';
-import { loadStripboard } from '../app/bookings/stripboard/open';
+import '../app/bookings/fixtures/plugged';
 import { h } from '../app/core/base/element';
 import { replace } from '../app/core/store/database';
 import { blank, type Database, type Strip } from '../app/core/store/model';
@@ -42,7 +42,6 @@ test('a move', async () => {
   const film = (): Database => copyWith(300, 40);
   const short = (): Database => copyWith(30, 4);
   replace(film());
-  await loadStripboard();
   startHost({ page, bar, sections: [{ ...bookings, load: () => bookings }], onNotice: () => undefined });
   await window.huvoGo?.('bookings');
   openBooking('b', { view: 'strips' });

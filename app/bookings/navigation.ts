@@ -3,6 +3,7 @@ import { todayISO } from '../core/base/dates';
 import { byId } from '../core/store/database';
 import { redrawKeeping } from '../core/ui/redraw';
 import { monthOf } from './calendar/calendar';
+import { beforeLeaving } from './slots';
 
 export type View = 'month' | 'day' | 'booking' | 'callsheet' | 'money' | 'strips';
 
@@ -32,8 +33,13 @@ export function drawnIn(card: HTMLElement, drawing: (holder: HTMLElement) => voi
   draw(card);
 }
 
+export function announceLeaving(next: { view: View; id?: string } | null): void {
+  for (const listener of beforeLeaving.entries()) listener(next);
+}
+
 export const go: Go = patch => {
   const samePage = (patch.view ?? here.view) === here.view && (patch.id ?? here.id) === here.id;
+  if (!samePage) announceLeaving({ view: patch.view ?? here.view, id: patch.id ?? here.id });
   Object.assign(here, patch);
   const card = holder;
   // Whoever turned to another section meanwhile finds the page when they come back.

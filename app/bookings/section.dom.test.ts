@@ -9,6 +9,7 @@ import { redrawKeeping } from '../core/ui/redraw';
 import '../styles.css';
 import { monthOf } from './calendar/calendar';
 import { fold } from './fold';
+import './fixtures/plugged';
 import { go, here, openBooking, showMonth } from './navigation';
 import { bookings } from './section';
 

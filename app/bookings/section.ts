@@ -1,27 +1,20 @@
 /** The Bookings section: the month, a day, a booking's page and its tools, one at a time. */
 import { todayISO } from '../core/base/dates';
 import { byId } from '../core/store/database';
-import type { Booking } from '../core/store/model';
 import type { Section } from '../core/ui/section';
 import { monthOf } from './calendar/calendar';
 import { dayView } from './calendar/day';
 import { monthView } from './calendar/month';
-import { drawnIn, go, here, type Go, type View } from './navigation';
-import { detail } from './page/page';
-import { stripsView } from './stripboard/open';
-
-/** What is about one booking. */
-const PAGES: Partial<Record<View, (booking: Booking, go: Go) => HTMLElement>> = {
-  booking: detail,
-  strips: stripsView,
-};
+import { announceLeaving, drawnIn, go, here } from './navigation';
+import { views } from './slots';
 
 function page(): HTMLElement {
-  const ofBooking = PAGES[here.view];
+  const ofBooking = views.entries().find(({ id }) => id === here.view);
   if (ofBooking) {
     const booking = byId('bookings', here.id);
-    if (booking) return ofBooking(booking, go);
+    if (booking) return ofBooking.render(booking, go);
     // It was deleted: on its page, in another window or on another device.
+    announceLeaving({ view: 'day' });
     here.view = 'day';
   }
   return here.view === 'day' ? dayView(go) : monthView(go);
@@ -60,6 +53,12 @@ export const bookings: Section = {
     const left = new AbortController();
     document.addEventListener('visibilitychange', onReturn, { signal: left.signal });
     addEventListener('focus', onReturn, { signal: left.signal });
-    return () => left.abort();
+    return () => {
+      left.abort();
+      // The cleanup also runs before each re-render. Only a move to another section removes the card.
+      queueMicrotask(() => {
+        if (!card.isConnected) announceLeaving(null);
+      });
+    };
   },
 };

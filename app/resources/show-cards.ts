@@ -1,6 +1,7 @@
 /** Showing the person the records that were just added, where they now stand. */
 import { subscribe, touch } from '../core/store/database';
 import '../core/ui/hooks';
+import type { SectionId } from '../core/ui/section';
 import './cards.css';
 
 /** The redraw comes at the end of the task, or of a press. */
@@ -11,7 +12,7 @@ const DRAWN_AFTER = 60;
  * @param drawn the records changed in this same task: a section that is open already is being drawn again for them
  */
 export async function showCards(
-  section: string,
+  section: SectionId,
   ids: string[],
   { drawn = false }: { drawn?: boolean } = {},
 ): Promise<void> {

@@ -9,14 +9,15 @@ import { nudgeIfStale } from '../core/store/backup-health';
 import { tabTake } from '../core/store/device';
 import { wasUnreadable } from '../core/store/disk';
 import { hearOtherWindows } from '../core/store/windows';
-import { plugRolePicker } from '../core/ui/form/role';
 import '../core/ui/hooks';
 import { onUse } from '../core/ui/load';
 import { toast } from '../core/ui/messages';
 import { applyPrefs, plugHaptic } from '../core/ui/prefs';
+import { settingsPanels } from '../core/ui/settings-section';
 import { watchErrors } from './errors';
 import { startHost } from './host';
 import { initInstall } from './install';
+import { plugFolders, startFolders } from './plugs';
 import { SECTIONS } from './sections';
 import { paintCloud } from './sync-status';
 import { termsGate } from './terms';
@@ -54,7 +55,10 @@ function wireDisplaySettings(): void {
 }
 
 function wireStorage(): void {
-  const get = onUse('the backups', () => import('./storage'));
+  const get = onUse(
+    'the backups',
+    async () => (await Promise.all([import('./storage'), settingsPanels.load()]))[0],
+  );
   const open = (): void => void get().then(storage => storage?.openStorage());
   element('cloudBtn').addEventListener('click', open);
   // The status block is made anew whenever it becomes a button, or stops being one.
@@ -66,21 +70,11 @@ function wireStorage(): void {
 /** A plain backup file, for whoever wants their work before they agree to changed terms. */
 const saveBackup = async (): Promise<void> => (await import('../core/ui/backup')).exportFile();
 
-/** For what can wait until the first screen stands. */
-function whenIdle(run: () => void): void {
-  if ('requestIdleCallback' in window) requestIdleCallback(run, { timeout: 2500 });
-  else setTimeout(run, 1200);
-}
-
-/** One that can't be fetched now comes at another start. */
-const remind = (): Promise<void> =>
-  import('../resources/gear/service-nudge').then(({ serviceNudge }) => serviceNudge(), console.warn);
-
 async function start(): Promise<void> {
   watchErrors();
   applyPrefs();
   plugHaptic(haptic);
-  plugRolePicker(() => import('../resources/crew/role-picker'));
+  plugFolders();
   hearOtherWindows();
   leaveNumbersAlone();
   await termsGate({ saveBackup });
@@ -96,7 +90,7 @@ async function start(): Promise<void> {
   paintCloud();
   if (wasUnreadable()) tellUnreadable();
   nudgeIfStale();
-  whenIdle(() => void remind());
+  startFolders();
 }
 
 void start();

@@ -3,7 +3,7 @@ import { cdp, userEvent } from 'vitest/browser';
 import { h } from '../core/base/element';
 import { TAB } from '../core/keys';
 import { emit, redraw, touch, update, type Reason } from '../core/store/database';
-import type { Section } from '../core/ui/section';
+import type { Section, SectionId } from '../core/ui/section';
 import { startHost } from './host';
 import type { SectionEntry } from './sections';
 
@@ -14,7 +14,7 @@ let bar: HTMLElement;
 let onNotice: () => void;
 
 const section = (id: string, more: Partial<Section> = {}): Section => ({
-  id,
+  id: id as SectionId,
   label: id,
   icon: '',
   render: card => {
@@ -29,7 +29,7 @@ const section = (id: string, more: Partial<Section> = {}): Section => ({
   ...more,
 });
 const entry = (id: string, load: SectionEntry['load'] = () => section(id)): SectionEntry => ({
-  id,
+  id: id as SectionId,
   label: id,
   icon: '',
   load,
@@ -40,7 +40,7 @@ async function start(sections: SectionEntry[]): Promise<void> {
   startHost({ page, bar, sections, onNotice });
   await window.huvoGo?.(window.huvoPage?.() ?? 0);
 }
-const go = (target: string | number): Promise<void> | undefined => window.huvoGo?.(target);
+const go = (target: string | number): Promise<void> | undefined => window.huvoGo?.(target as SectionId);
 const shown = (): string | null | undefined => page.querySelector('section')?.getAttribute('aria-label');
 /** Whatever is queued for the end of the task is done by the next one. */
 const settled = (): Promise<void> => new Promise(resolve => setTimeout(resolve));

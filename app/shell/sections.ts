@@ -3,10 +3,11 @@
  * A section is added here in its place: nothing relies on how many there are.
  */
 import { bookings } from '../bookings/section';
-import type { Section } from '../core/ui/section';
+import type { Section, SectionId } from '../core/ui/section';
+import { settingsPanels } from '../core/ui/settings-section';
 
 export interface SectionEntry {
-  id: string;
+  id: SectionId;
   label: string;
   icon: string;
   load: () => Section | Promise<Section>;
@@ -48,6 +49,6 @@ export const SECTIONS: SectionEntry[] = [
     id: 'settings',
     label: 'Settings',
     icon: '⚙️',
-    load: async () => (await import('./settings/section')).settings,
+    load: async () => (await Promise.all([import('./settings/section'), settingsPanels.load()]))[0].settings,
   },
 ];

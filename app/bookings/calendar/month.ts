@@ -4,39 +4,28 @@ import { h } from '../../core/base/element';
 import { db } from '../../core/store/database';
 import { endOf } from '../../core/store/queries';
 import { empty } from '../../core/ui/blocks';
-import { onUse } from '../../core/ui/load';
+import { actionButtons } from '../../core/ui/secondary-action';
 import { bookingCard } from '../booking-card';
 import { nextUp } from './calendar';
 import { calendarPanel } from './calendar-panel';
 import { newBooking } from '../form/open';
-import { openHoursSheet } from '../hours/open';
 import type { Go } from '../navigation';
+import { monthActions, tiles } from '../slots';
 
-const pipeline = onUse('the pipeline', () => import('../workflow/pipeline'));
-
-async function openPipeline(go: Go): Promise<void> {
-  const part = await pipeline();
-  part?.openPipeline(({ id, date }) => go({ view: 'booking', id, day: date }));
-}
-
-/** The tools over all bookings, in their order. */
-const TILES: readonly (readonly [icon: string, label: string, open: (go: Go) => unknown])[] = [
-  ['🗂', 'Pipeline', openPipeline],
-  ['📊', 'Hours & statistics', () => openHoursSheet()],
-];
-
-const tiles = (go: Go): HTMLElement =>
+const tileGrid = (go: Go): HTMLElement =>
   h(
     'div',
     { class: 'subactions tiles bk-tiles' },
-    TILES.map(([icon, label, open]) =>
-      h(
-        'button',
-        { type: 'button', class: 'tile', onclick: () => open(go) },
-        h('span', { 'aria-hidden': true }, icon),
-        h('span', null, label),
+    tiles
+      .entries()
+      .map(({ icon, label, open }) =>
+        h(
+          'button',
+          { type: 'button', class: 'tile', onclick: () => open(go) },
+          h('span', { 'aria-hidden': true }, icon),
+          h('span', null, label),
+        ),
       ),
-    ),
   );
 
 function upcoming(today: string, go: Go): HTMLElement {
@@ -58,11 +47,13 @@ function upcoming(today: string, go: Go): HTMLElement {
 
 export function monthView(go: Go): HTMLElement {
   const today = todayISO();
+  const actions = actionButtons(monthActions.entries());
   return h(
     'div',
     { class: 'view bk-month' },
     h('div', { class: 'page-head' }, h('h1', null, 'Bookings'), newBooking(today, go)),
-    tiles(go),
+    tileGrid(go),
+    actions.length > 0 && h('div', { class: 'subactions' }, actions),
     h('div', { class: 'two' }, calendarPanel(today, go), upcoming(today, go)),
   );
 }

@@ -6,6 +6,7 @@ import { byId, changeRecord, replace, subscribe, upsert } from '../../core/store
 import { blank, type Booking, type SceneStrip } from '../../core/store/model';
 import { redrawKeeping } from '../../core/ui/redraw';
 import '../../styles.css';
+import '../fixtures/plugged';
 import { end, scene } from '../fixtures/strips';
 import { go, openBooking } from '../navigation';
 import { bookings } from '../section';

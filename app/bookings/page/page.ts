@@ -1,12 +1,10 @@
 /** A booking's own page: everything about one job. */
 import { fmtShort } from '../../core/base/dates';
 import { h } from '../../core/base/element';
-import { count, dotted } from '../../core/base/text';
 import type { Booking } from '../../core/store/model';
 import { onDay } from '../../core/store/queries';
 import { backBtn, button } from '../../core/ui/blocks';
 import { openVenue } from '../../resources/venues/navigation';
-import { boardPlan } from '../board';
 import { editBooking } from '../form/open';
 import { hoursBlock } from '../hours/hours-block';
 import { openHoursSheet } from '../hours/open';
@@ -14,6 +12,7 @@ import { deliverablesBlock } from '../lists/deliverables';
 import { licencesBlock } from '../lists/licences';
 import { mediaBlock } from '../lists/media';
 import { here, type Go } from '../navigation';
+import { checklistArrows, tools } from '../slots';
 import { dayCard } from '../sun-line';
 import type { Actions } from '../workflow/checklist-view';
 import { equipmentBlock } from './equipment';
@@ -40,14 +39,14 @@ export function detail(booking: Booking, go: Go): HTMLElement {
     h(
       'div',
       { class: 'bk-job' },
-      h('div', null, summaryCard(booking), tools(booking, go)),
+      h('div', null, summaryCard(booking), toolsRow(booking, go)),
       h(
         'div',
         { class: 'bk-side' },
         hoursBlock(booking),
         moreTools(booking),
         dayCard(booking),
-        workFold(booking, actionsOf(booking)),
+        workFold(booking, go, actionsOf(booking, go)),
         venueBlock(booking),
       ),
       h('div', null, peopleBlock(booking, redraw)),
@@ -69,19 +68,12 @@ export function detail(booking: Booking, go: Go): HTMLElement {
   );
 }
 
-/** What a shoot is prepared with. */
-function tools(booking: Booking, go: Go): HTMLElement {
-  const scenes = boardPlan(booking).scenes.length;
-  return h(
+const toolsRow = (booking: Booking, go: Go): HTMLElement =>
+  h(
     'div',
     { class: 'actions bk-tools' },
-    button(
-      dotted('🎬 Stripboard & shot list', scenes && count(scenes, 'scene')),
-      () => go({ view: 'strips' }),
-      'sb-open',
-    ),
+    tools.entries().map(tool => tool(booking, go)),
   );
-}
 
 /** Brings a block of the page into view, and lets the keyboard go on from there. */
 const show = (id: string) => (): void => {
@@ -93,16 +85,19 @@ const show = (id: string) => (): void => {
 };
 
 /** What the lines of its checklists open. */
-const actionsOf = ({ id, venueId = '' }: Booking): Actions => ({
+const actionsOf = (booking: Booking, go: Go): Actions => ({
+  ...Object.fromEntries(
+    checklistArrows.entries().map(({ action, open }) => [action, () => open(booking, go)]),
+  ),
   crew: show('bk-crew'),
-  venue: () => openVenue(venueId),
+  venue: () => openVenue(booking.venueId ?? ''),
   insurance: () => void window.huvoGo?.('insurance'),
   hires: show('bk-hires'),
   shots: show('bk-shots'),
   kit: show('bk-kit'),
   field: () => void window.huvoGo?.('field'),
   media: show('bk-media'),
-  hours: () => void openHoursSheet(id),
+  hours: () => void openHoursSheet(booking.id),
   licences: show('bk-licences'),
   deliverables: show('bk-deliverables'),
 });

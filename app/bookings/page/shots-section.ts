@@ -1,5 +1,6 @@
 /** What is to be shot: the scenes on the board, and the shots. */
 import { h } from '../../core/base/element';
+import { count, dotted } from '../../core/base/text';
 import type { Booking } from '../../core/store/model';
 import { button } from '../../core/ui/blocks';
 import { boardPlan, boardTotals, inPages, type BoardPlan } from '../board';
@@ -37,3 +38,13 @@ export const shotsSection = (booking: Booking, go: Go): HTMLElement =>
     ),
     shotsBlock(booking),
   );
+
+/** The stripboard's button in the booking's row of tools. */
+export function stripboardTool(booking: Booking, go: Go): HTMLElement {
+  const scenes = boardPlan(booking).scenes.length;
+  return button(
+    dotted('🎬 Stripboard & shot list', scenes && count(scenes, 'scene')),
+    () => go({ view: 'strips' }),
+    'sb-open',
+  );
+}

@@ -7,6 +7,7 @@ import type { Booking } from '../../core/store/model';
 import { editDaysOf } from '../../core/store/queries';
 import { holdToDelete } from '../delete-booking';
 import { dateRange, editDayText, pill } from '../display';
+import { summaryActions } from '../slots';
 import { typeLabel } from '../workflow/job-types';
 
 const dateOf = (when: number): string => new Date(when).toLocaleDateString();
@@ -26,6 +27,7 @@ export function summaryCard(booking: Booking): HTMLElement {
   const mails = stakeholders.flatMap(({ email }) => email || []).join(', ');
   const address = typedLines(booking.address).join(', ');
   const from = origin(booking);
+  const actions = summaryActions.entries().flatMap(render => render(booking));
   const card = h(
     'div',
     { class: 'card hero', title: 'Press and hold to delete this booking' },
@@ -37,6 +39,7 @@ export function summaryCard(booking: Booking): HTMLElement {
     mails && h('p', { class: 'muted' }, `✉ ${mails}`),
     client && h('p', { class: 'muted' }, `🏢 ${client}`),
     address && h('p', { class: 'muted' }, '📍 ', h('a', { href: mapsUrl(address), ...OUTSIDE }, address)),
+    actions.length > 0 && h('div', { class: 'actions' }, actions),
   );
   return holdToDelete(card, booking);
 }

@@ -1,7 +1,10 @@
 /** Where the job stands, in one line, and all that moves it on inside. */
 import { h } from '../../core/base/element';
+import { dotted } from '../../core/base/text';
 import type { Booking } from '../../core/store/model';
 import { fold, keptOpen } from '../../core/ui/blocks';
+import type { Go } from '../navigation';
+import { workBlocks } from '../slots';
 import type { Actions } from '../workflow/checklist-view';
 import { progress } from '../workflow/checklists';
 import { stageIndex, stageOf, STAGES } from '../workflow/stages';
@@ -11,6 +14,7 @@ import { workflowBlock } from '../workflow/workflow-block';
 const WORK_OPEN = new Set<string>();
 
 function stageLine(booking: Booking): string {
+  if (booking.status === 'Cancelled') return 'Cancelled';
   const stage = stageOf(booking);
   const { done, total } = progress(booking, stage);
   return `${stage} ${done}/${total}`;
@@ -26,15 +30,20 @@ function stageMarks({ status }: Booking): HTMLElement {
   );
 }
 
-/** Nothing where it would open on nothing: a cancelled booking is at no stage. */
-export function workFold(booking: Booking, actions: Actions): HTMLElement | null {
+/** Returns null if the fold would be empty: a cancelled booking has no workflow. */
+export function workFold(booking: Booking, go: Go, actions: Actions): HTMLElement | null {
   const stages = workflowBlock(booking, actions);
-  if (!stages) return null;
+  const blocks = workBlocks.entries();
+  if (!stages && !blocks.length) return null;
   const block = fold(
     'Workflow, budget, quote & invoice',
     '📋',
-    [stageMarks(booking), stageLine(booking)],
+    [
+      stages && stageMarks(booking),
+      dotted(...blocks.flatMap(({ summary }) => summary(booking)), stageLine(booking)),
+    ],
     stages,
+    blocks.map(({ render }) => render(booking, go)),
   );
   block.id = 'bk-work';
   return keptOpen(block, WORK_OPEN, booking.id);

@@ -9,7 +9,7 @@ import '../../styles.css';
 import { end, taproom as scene } from '../fixtures/strips';
 import { go, openBooking } from '../navigation';
 import { bookings } from '../section';
-import { loadStripboard } from './open';
+import '../fixtures/plugged';
 
 let card: HTMLElement;
 let stop: () => void;
@@ -17,7 +17,6 @@ const draw = (): void => void bookings.render(card);
 
 beforeEach(async () => {
   await page.viewport(1280, 800);
-  await loadStripboard();
   replace(blank());
   card = h('section', { class: 'page-card' });
   document.body.replaceChildren(card);

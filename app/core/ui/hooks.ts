@@ -1,4 +1,5 @@
 /** What the page frame puts on the window for every part of the app. Each is there only once the gates are passed. */
+import type { SectionId } from './section';
 
 export interface MenuHook {
   open(options?: { show?: boolean }): Promise<void>;
@@ -15,9 +16,9 @@ export interface SearchHook {
 declare global {
   interface Window {
     /** Moves to a section by its id, or its place in the section order, and settles once it is drawn. */
-    huvoGo?: (target: string | number) => Promise<void>;
+    huvoGo?: (target: SectionId | number) => Promise<void>;
     /** The open section's id. */
-    huvoPage?: () => string | undefined;
+    huvoPage?: () => SectionId | undefined;
     /** Brings the section bar back; with `hold`, it also stays through a scroll that the app makes itself. */
     huvoShowNav?: (hold?: boolean) => void;
     huvoMenu?: MenuHook;

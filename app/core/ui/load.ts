@@ -52,3 +52,9 @@ export function onUse<T>(what: string, fetch: () => Promise<T>): () => Promise<T
     }),
   );
 }
+
+/** Runs work that can wait until the first screen is shown. Safari has no `requestIdleCallback`. */
+export function whenIdle(run: () => void): void {
+  if ('requestIdleCallback' in window) requestIdleCallback(run, { timeout: 2500 });
+  else setTimeout(run, 1200);
+}

@@ -1,6 +1,8 @@
+export type SectionId = 'bookings' | 'crew' | 'gear' | 'venues' | 'insurance' | 'me' | 'field' | 'settings';
+
 /** One of the app's sections, as the shell hosts it. */
 export interface Section {
-  id: string;
+  id: SectionId;
   label: string;
   icon: string;
   /** Keeps a live state of its own: never drawn again because data changed. */

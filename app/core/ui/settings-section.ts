@@ -1,7 +1,5 @@
-/**
- * What Settings and the rest of the app know of each other. A folder adds to Settings by a file `settings-panels.ts` of its
- * own, which exports its panels as `panels`: the section finds them there, and loads them when it is first shown.
- */
+/** The slot for Settings panels, and the way to open one of its sections from elsewhere in the app. */
+import { lazySlot } from '../base/slot';
 import './hooks';
 
 export type SettingsTitle =
@@ -34,6 +32,9 @@ export interface SettingsPanel {
   /** Drawn anew after every change of the data. Gives nothing where this device has no use for it. */
   draw: () => HTMLElement | LivePanel | null;
 }
+
+/** Each folder adds its panels. The order counts only among panels with the same title; the default is 20. */
+export const settingsPanels = lazySlot<SettingsPanel[]>();
 
 /** Opens a section, or a group, of the Settings page that is drawn already, with the group around it. */
 export function reveal(title: string): HTMLDetailsElement | null {

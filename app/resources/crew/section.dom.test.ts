@@ -4,7 +4,8 @@ import { addDays, fmtShort, todayISO } from '../../core/base/dates';
 import { h } from '../../core/base/element';
 import { changeRecord, db, replace, subscribe } from '../../core/store/database';
 import { blank, type CrewPerson } from '../../core/store/model';
-import { crew, showAll, showPerson } from './section';
+import { showAll, showPerson } from './navigation';
+import { crew } from './section';
 
 const holder = h('main', { id: 'page' });
 const draw = (): void => {

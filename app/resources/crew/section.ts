@@ -8,34 +8,22 @@ import { db } from '../../core/store/database';
 import type { CrewPerson } from '../../core/store/model';
 import { crewUse, currency, endOf } from '../../core/store/queries';
 import { iconButton } from '../../core/ui/blocks';
-import { searchList } from '../../core/ui/search-list';
+import { actionButtons } from '../../core/ui/secondary-action';
 import type { Section } from '../../core/ui/section';
 import { cardList, keptCards } from '../cards';
 import { kindChips, listHead, nothingYet } from '../list-page';
-import { showCards } from '../show-cards';
+import { crewActions } from '../slots';
 import { editCrew } from './form';
 import { crewShown, groupsIn, heldFilter, roleOf, rolesIn, type CrewFilter } from './groups';
 import './crew.css';
+import { search, shown } from './navigation';
 import { roleWords } from './roles';
-
-const search = searchList({ label: 'Search crew', above: 3 });
-let filter: CrewFilter = { role: '', only: '' };
-
-/** Lists everyone the next time that the section is drawn. */
-export function showAll(): void {
-  search.clear();
-  filter = { role: '', only: '' };
-}
-
-/** Shows one person in the list, whatever it was narrowed to. */
-export function showPerson(id: string): Promise<void> {
-  showAll();
-  return showCards('crew', [id]);
-}
 
 function render(page: HTMLElement): void {
   const { crew } = db;
   page.append(listHead('Trusted crew', editCrew));
+  const actions = actionButtons(crewActions.entries());
+  if (actions.length) page.append(h('div', { class: 'subactions' }, actions));
   if (!crew.length) {
     page.append(
       nothingYet(
@@ -57,19 +45,19 @@ function render(page: HTMLElement): void {
   const list = cardList(cards);
   page.append(
     ...search.draw(crew.length, redraw => {
-      filter = heldFilter(crew, filter);
-      const shown = crewShown(crew, filter).filter(({ name, role, notes }) =>
+      shown.filter = heldFilter(crew, shown.filter);
+      const people = crewShown(crew, shown.filter).filter(({ name, role, notes }) =>
         search.matches(name, role, notes, roleWords(role)),
       );
-      return [filterChips(crew, redraw), list(shown)];
+      return [filterChips(crew, redraw), list(people)];
     }),
   );
 }
 
 function filterChips(crew: CrewPerson[], redraw: () => void): Child[] {
-  const { role, only } = filter;
+  const { role, only } = shown.filter;
   const pick = (next: CrewFilter): void => {
-    filter = next;
+    shown.filter = next;
     redraw();
   };
   const groups = groupsIn(crew);

@@ -7,30 +7,16 @@ import type { GearItem } from '../../core/store/model';
 import { endOf, gearUse, inMoney, qtyOf, totalValue } from '../../core/store/queries';
 import { empty, stats } from '../../core/ui/blocks';
 import { fill } from '../../core/ui/redraw';
-import { searchList } from '../../core/ui/search-list';
 import { keptCards, listCards, type Cards } from '../cards';
 import { kindChips, nothingYet } from '../list-page';
 import { catOf } from './categories';
 import { categoriesIn, heldFilter, inOrder, passes, placesIn, type GearFilter } from './inventory';
 import { itemCard, useOf } from './item-card';
 import { editGear } from './item-form';
+import { search, shown } from './navigation';
 import { serviceAlerts } from './service';
 
-const EVERYTHING: GearFilter = { category: '', place: '' };
-
-const search = searchList({
-  label: 'Search equipment',
-  placeholder: 'Search kit, serial or place…',
-  above: 5,
-});
-let filter = EVERYTHING;
 const itemCards = keptCards(itemCard);
-
-/** Lists every item the next time that the section is drawn. */
-export function showEvery(): void {
-  search.clear();
-  filter = EVERYTHING;
-}
 
 export const unitsOwned = (): number => db.gear.reduce((sum, item) => sum + qtyOf(item), 0);
 
@@ -45,7 +31,7 @@ export function itemsView(): Child {
   const today = todayISO();
   const bookings = gearUse();
   const cards = itemCards(gear, item => useOf(item, bookings.get(item.id) ?? [], today));
-  filter = heldFilter(gear, filter);
+  shown.filter = heldFilter(gear, shown.filter);
   return [
     dueBanner(),
     stats(
@@ -65,20 +51,20 @@ function groupsOf(gear: GearItem[], cards: Cards): (redraw: () => void) => Child
     return { items, list, block: h('section', null, h('h2', null, category), list) };
   });
   const isShown = (item: GearItem): boolean =>
-    passes(item, filter) && search.matches(item.name, item.serial, item.notes, item.location);
+    passes(item, shown.filter) && search.matches(item.name, item.serial, item.notes, item.location);
 
   let chips: Child = null;
   return redraw => {
     chips ??= filterChips(gear, next => {
-      filter = next;
+      shown.filter = next;
       chips = null;
       redraw();
     });
     const blocks = groups.flatMap(({ items, list, block }) => {
-      const shown = items.filter(isShown);
-      listCards(list, cards, shown);
-      block.classList.toggle('single', shown.length === 1);
-      return shown.length ? block : [];
+      const visible = items.filter(isShown);
+      listCards(list, cards, visible);
+      block.classList.toggle('single', visible.length === 1);
+      return visible.length ? block : [];
     });
     fill(all, blocks);
     return [chips, blocks.length ? all : empty('No matches.')];
@@ -103,7 +89,7 @@ function dueBanner(): HTMLElement | false {
 }
 
 function filterChips(gear: GearItem[], pick: (next: GearFilter) => void): Child {
-  const { category, place } = filter;
+  const { category, place } = shown.filter;
   const categories = categoriesIn(gear);
   const places = placesIn(gear);
   return [

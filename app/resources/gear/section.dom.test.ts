@@ -7,7 +7,8 @@ import { remove } from '../../core/store/delete';
 import { blank, type Booking, type Database, type GearItem } from '../../core/store/model';
 import '../../styles.css';
 import { editKit } from './kit-form';
-import { gear, showAll } from './section';
+import { showAll } from './navigation';
+import { gear } from './section';
 import { serviceNudge } from './service-nudge';
 
 const TODAY = todayISO();

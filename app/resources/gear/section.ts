@@ -3,36 +3,22 @@ import { h, type Child } from '../../core/base/element';
 import { db } from '../../core/store/database';
 import { button, tabs } from '../../core/ui/blocks';
 import { selfDrawn } from '../../core/ui/redraw';
+import { actionButtons } from '../../core/ui/secondary-action';
 import type { Section } from '../../core/ui/section';
 import { listHead } from '../list-page';
-import { showCards } from '../show-cards';
+import { gearActions } from '../slots';
 import { exportAssetRegister } from './asset-register';
 import './gear.css';
 import { editGear } from './item-form';
-import { itemsView, showEvery, unitsOwned } from './items-view';
+import { itemsView, unitsOwned } from './items-view';
 import { editKit } from './kit-form';
 import { kitsView } from './kits-view';
-
-type View = 'items' | 'kits';
-
-let view: View = 'items';
-
-/** Has every card of a view there the next time that the section is drawn. */
-export function showAll(which: View = 'items'): void {
-  showEvery();
-  view = which;
-}
-
-/** Shows these items in the list, whatever it was narrowed to. `drawn` as in `showCards`. */
-export function showItems(ids: string[] = [], options?: { drawn?: boolean }): Promise<void> {
-  showAll();
-  return showCards(gear.id, ids, options);
-}
+import { shown } from './navigation';
 
 const render = (page: HTMLElement): void => page.append(selfDrawn(h('div', { class: 'view' }), contents));
 
 function contents(redraw: () => void): Child {
-  const items = view === 'items';
+  const items = shown.view === 'items';
   return [
     items ? listHead('Equipment', editGear) : listHead('Equipment', editKit, '+ New kit'),
     h(
@@ -42,6 +28,7 @@ function contents(redraw: () => void): Child {
         'div',
         { class: 'subactions' },
         button('🧾 Asset register (CSV)', exportAssetRegister, 'ghost small'),
+        actionButtons(gearActions.entries()),
       ),
       tabs(
         'Equipment',
@@ -49,9 +36,9 @@ function contents(redraw: () => void): Child {
           ['items', `Items (${unitsOwned()})`],
           ['kits', `Kits (${db.kits.length})`],
         ],
-        view,
+        shown.view,
         picked => {
-          view = picked;
+          shown.view = picked;
           redraw();
         },
       ),

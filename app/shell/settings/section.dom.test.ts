@@ -1,8 +1,12 @@
 import { beforeEach, expect, test } from 'vitest';
 import { replace, upsert } from '../../core/store/database';
 import { blank } from '../../core/store/model';
-import { openSettingsSection, reveal, templateCard } from '../../core/ui/settings-section';
+import { openSettingsSection, reveal, settingsPanels, templateCard } from '../../core/ui/settings-section';
+import { plugFolders } from '../plugs';
 import { settings } from './section';
+
+plugFolders();
+await settingsPanels.load();
 
 let end: (() => void) | null;
 

@@ -1,0 +1,29 @@
+/** A button in a page's row of secondary actions that opens a lazily loaded sheet. */
+import { reason } from '../base/text';
+import { button } from './blocks';
+import { oneAtATime } from './load';
+import { toast } from './messages';
+
+export interface SecondaryAction {
+  label: string;
+  /** The tooltip. */
+  title?: string;
+  className?: string;
+  /** Always shown if omitted. */
+  shown?: () => boolean;
+  /** Loads the sheet's module and opens the sheet. */
+  open: () => Promise<unknown>;
+  /** The start of the toast shown when `open` rejects, such as "Could not open the import". */
+  failure: string;
+}
+
+/** Wraps a lazy opener: taps made while it loads are ignored, and a failure is toasted with its reason. */
+export const opener = (failure: string, open: () => Promise<unknown>): (() => Promise<unknown>) =>
+  oneAtATime(() => open().catch((error: unknown) => toast(`${failure}: ${reason(error)}`)));
+
+export const actionButtons = (actions: SecondaryAction[]): HTMLButtonElement[] =>
+  actions
+    .filter(({ shown }) => shown?.() ?? true)
+    .map(({ label, title, className = '', open, failure }) =>
+      button(label, opener(failure, open), `ghost small ${className}`.trim(), { title }),
+    );
