@@ -1,12 +1,9 @@
 /** Shifts as a spreadsheet file, and its way to the person. */
 import { fmtTime } from '../../core/base/dates';
 import { csvText } from '../../core/base/csv';
-import { reason } from '../../core/base/text';
-import { files } from '../../core/native';
 import { byId } from '../../core/store/database';
 import type { Booking, Shift } from '../../core/store/model';
-import { toast } from '../../core/ui/messages';
-import { download } from '../../core/ui/save-or-share';
+import { shareOrDownload } from '../../core/ui/save-or-share';
 import { breakMs, hrs, kindOf, MINUTE, workedMs } from './shifts';
 
 const HEADER = 'Date,Project,Client,Kind,Start,Finish,Breaks (min),Worked (h),Note';
@@ -38,17 +35,8 @@ export function hoursCsv(
 /** The phone's share sheet, the browser's, or a download. */
 export async function exportCsv(shifts: Shift[]): Promise<void> {
   const text = hoursCsv(shifts, ({ bookingId }) => byId('bookings', bookingId));
-  const title = 'Zarn hours';
-  const file = new File([text], 'zarn-hours.csv', { type: 'text/csv' });
-  try {
-    if (files.canShareFiles()) await files.share(file.name, file, file.type, { title });
-    else if (navigator.canShare?.({ files: [file] })) await navigator.share({ files: [file], title });
-    else {
-      download(file);
-      toast('CSV saved');
-    }
-  } catch (failure) {
-    // Closing the sheet is an answer.
-    if ((failure as Error).name !== 'AbortError') toast(`Could not share: ${reason(failure)}`);
-  }
+  await shareOrDownload(new File([text], 'zarn-hours.csv', { type: 'text/csv' }), {
+    title: 'Zarn hours',
+    saved: 'CSV saved',
+  });
 }

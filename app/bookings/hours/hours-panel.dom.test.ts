@@ -94,7 +94,7 @@ test.each([
   ['downloaded where nothing shares files', undefined, 'CSV saved'],
   ['shared', (): Promise<void> => Promise.resolve(), undefined],
   ['not shared after all', () => Promise.reject(new DOMException('', 'AbortError')), undefined],
-  ['refused', () => Promise.reject(new Error('No app takes it')), 'Could not share: No app takes it'],
+  ['downloaded when sharing is refused', () => Promise.reject(new Error('No app takes it')), 'CSV saved'],
 ])('the spreadsheet is %s', async (_, share, told) => {
   const sharing = vi.fn(share);
   Object.defineProperties(navigator, {
@@ -106,7 +106,9 @@ test.each([
   open();
   press('CSV');
   const toast = (): string | undefined => document.querySelector('.toast')?.textContent;
-  await expect.poll(() => sharing.mock.calls.length + saved.mock.calls.length).toBe(1);
+  await expect
+    .poll(() => [sharing.mock.calls.length, saved.mock.calls.length])
+    .toEqual([share ? 1 : 0, told ? 1 : 0]);
   await expect.poll(() => toast()).toBe(told);
   if (share)
     expect(sharing).toHaveBeenCalledWith({

@@ -15,12 +15,12 @@ test('on the phone, its own print sheet opens: closed, it leaves the page as it 
     [...document.querySelectorAll('.toast')].map(({ textContent }) => textContent);
   const done = (): Promise<void> => expect.poll(() => document.getElementById('print-root')).toBeNull();
   picker.print.mockResolvedValueOnce({ printed: false });
-  printElement(h('p', null, 'Call sheet'));
+  expect(await printElement(h('p', null, 'Call sheet'))).toBe(true);
   await done();
   expect([picker.print.mock.calls.length, toasts()]).toEqual([1, []]);
 
   picker.print.mockRejectedValueOnce(new Error('No printer'));
-  printElement(h('p', null, 'Call sheet'));
+  expect(await printElement(h('p', null, 'Call sheet'))).toBe(false);
   await done();
   expect(toasts()).toEqual(['Printing is not available here; use Save PDF']);
 });

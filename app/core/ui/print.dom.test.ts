@@ -14,23 +14,24 @@ const printing = (): [boolean, string | undefined] => [
   document.getElementById('print-root')?.textContent,
 ];
 
-test('one element is printed alone, and the page is back once that ended, or 90 seconds later', () => {
+test('one element is printed alone, and the page is back once that ended, or 90 seconds later', async () => {
   vi.useFakeTimers();
   const print = vi.spyOn(window, 'print').mockReturnValue();
-  printElement(h('p', null, 'Call sheet'));
+  const opened = printElement(h('p', null, 'Call sheet'));
   expect(print).not.toHaveBeenCalled();
-  vi.advanceTimersByTime(60);
+  await vi.advanceTimersByTimeAsync(60);
   expect(print).toHaveBeenCalledOnce();
+  expect(await opened).toBe(true);
   expect(printing()).toEqual([true, 'Call sheet']);
   dispatchEvent(new Event('afterprint'));
   expect(printing()).toEqual([false, undefined]);
 
-  printElement(h('p', null, 'Call sheet'));
-  vi.advanceTimersByTime(60);
-  printElement(h('p', null, 'Invoice'));
-  vi.advanceTimersByTime(89_999);
+  void printElement(h('p', null, 'Call sheet'));
+  await vi.advanceTimersByTimeAsync(60);
+  void printElement(h('p', null, 'Invoice'));
+  await vi.advanceTimersByTimeAsync(89_999);
   expect([printing(), document.querySelectorAll('#print-root').length]).toEqual([[true, 'Invoice'], 1]);
-  vi.advanceTimersByTime(1);
+  await vi.advanceTimersByTimeAsync(1);
   expect(printing()).toEqual([false, undefined]);
   expect(document.querySelectorAll('#cs-print-css')).toHaveLength(1);
 });
@@ -39,7 +40,7 @@ test('where nothing can be printed, the person is told', async () => {
   vi.spyOn(window, 'print').mockImplementation(() => {
     throw new Error('No printing in here');
   });
-  printElement(h('p', null, 'Call sheet'));
+  expect(await printElement(h('p', null, 'Call sheet'))).toBe(false);
   await expect.element(page.getByText('Printing is not available here; use Save PDF')).toBeVisible();
   expect(printing()).toEqual([false, undefined]);
 });

@@ -1,7 +1,7 @@
 /** Prints one element alone, from the page as it runs: no window opens, so it works the same in a tab and in a shell. */
-import { docCss } from '../base/document-styles';
+import { docCss, docPrintCss } from '../base/document-styles';
 import { h } from '../base/element';
-import { files, isApp } from '../native';
+import { files, has, isApp } from '../native';
 import { toast } from './messages';
 
 const STYLES = 'cs-print-css';
@@ -15,23 +15,22 @@ const LAID_OUT = 60;
 function ensurePrintCss(): void {
   if (document.getElementById(STYLES)) return;
   const css = `#${HOLDER}{display:none}
+${docPrintCss}
 @media print{
-@page{margin:14mm}
 :root:has(>.${PRINTING}){color-scheme:light}
 body.${PRINTING}{background:#fff!important}
 body.${PRINTING}>:not(#${HOLDER}){display:none!important}
 body.${PRINTING}>#${HOLDER}{display:block}
 ${docCss(`#${HOLDER} `)}
-#${HOLDER} .cs-doc{padding:0}
 #${HOLDER} :is(.cs-doc,p){max-width:none}
-#${HOLDER} .pay-btn::after{content:" " attr(href);font-size:11px;font-weight:400;overflow-wrap:anywhere}
 }`;
   document.head.append(h('style', { id: STYLES }, css));
 }
 
 let finishLast = (): void => {};
 
-export function printElement(element: HTMLElement): void {
+/** Resolves to true if the print dialog opened, whatever the user then did in it. A failure shows a toast. */
+export async function printElement(element: HTMLElement): Promise<boolean> {
   finishLast();
   ensurePrintCss();
   const holder = h('div', { id: HOLDER }, element);
@@ -46,22 +45,23 @@ export function printElement(element: HTMLElement): void {
     holder.remove();
     document.body.classList.remove(PRINTING);
   };
-  const failed = (): void => {
-    finish();
-    toast('Printing is not available here; use Save PDF');
-  };
   addEventListener('afterprint', finish, { signal: over.signal });
   const late = setTimeout(finish, OVER_BY);
   finishLast = finish;
 
-  setTimeout(() => {
-    if (over.signal.aborted) return;
-    if (isApp) void files.print().then(finish, failed);
-    else
-      try {
-        window.print();
-      } catch {
-        failed();
-      }
-  }, LAID_OUT);
+  await new Promise(resolve => setTimeout(resolve, LAID_OUT));
+  // A newer print has replaced this one.
+  if (over.signal.aborted) return false;
+  try {
+    if (isApp) {
+      if (!has('DocumentPicker')) throw new Error('The phone shell has no print service');
+      await files.print();
+      finish();
+    } else window.print();
+    return true;
+  } catch {
+    finish();
+    toast('Printing is not available here; use Save PDF');
+    return false;
+  }
 }

@@ -4,6 +4,9 @@ import { reason } from '../base/text';
 import { files, isApp, type FileData } from '../native';
 import { toast } from './messages';
 
+/** "stopped" means that the user closed the share sheet, or was shown why sharing failed. */
+export type Delivery = 'shared' | 'downloaded' | 'stopped';
+
 /** The browser reads a download some time after it was asked for. */
 const READ_BY = 60_000;
 
@@ -22,15 +25,39 @@ export async function saveOrShare(data: FileData, name: string, type: string): P
       toast(`Could not save: ${reason(failure)}`);
       return false;
     }
-  const file = new File([data], name, { type });
+  return (await shareInBrowser(new File([data], name, { type }), { title: name })) !== 'stopped';
+}
+
+/**
+ * Offers a file to the share sheet, and downloads it where there is none. Unlike `saveOrShare`, it uses the share sheet in
+ * the phone shell too: it is for files that are meant for another app or person.
+ * @param saved the toast after a download, which is otherwise easy to miss
+ */
+export async function shareOrDownload(
+  file: File,
+  { title = file.name, text, saved }: { title?: string; text?: string; saved?: string } = {},
+): Promise<Delivery> {
+  if (files.canShareFiles())
+    try {
+      return (await files.share(file.name, file, file.type, { title, text })) ? 'shared' : 'stopped';
+    } catch (failure) {
+      toast(`Could not share: ${reason(failure)}`);
+      return 'stopped';
+    }
+  const delivery = await shareInBrowser(file, { title, ...(text && { text }) });
+  if (delivery === 'downloaded' && saved) toast(saved);
+  return delivery;
+}
+
+async function shareInBrowser(file: File, details: ShareData): Promise<Delivery> {
   if (navigator.canShare?.({ files: [file] }))
     try {
-      await navigator.share({ files: [file], title: name });
-      return true;
+      await navigator.share({ files: [file], ...details });
+      return 'shared';
     } catch (failure) {
-      if ((failure as Error).name === 'AbortError') return false;
-      // Offered and refused all the same, as for a kind of file that no app here takes.
+      if ((failure as Error).name === 'AbortError') return 'stopped';
+      // `canShare` can say yes to a file type that `share` then refuses, so fall back to a download.
     }
   download(file);
-  return true;
+  return 'downloaded';
 }

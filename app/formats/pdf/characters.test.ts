@@ -6,6 +6,7 @@ test.each([
   ['typographic signs have bytes of their own', '“Ž” – €5 … ™', '\x93\x8e\x94 \x96 \x805 \x85 \x99'],
   ['letters the fonts lack lose their marks', 'Łódź, Ağrı, őęčǽ, Việt', 'Lódz, Agri, oecæ, Viet'],
   ['signs made of several characters are taken apart', 'of\ufb01ce №5 CO₂ ⅓', 'office No5 CO2 1/3'],
+  ['a fraction stays apart from its whole number', '2⅜ pages, 1½, ⅛', '2 3/8 pages, 1½, 1/8'],
   ['decomposed letters are composed first', 'Mu\u0308ller Z\u030c', 'Müller \x8e'],
   ['accents without a letter of their own are dropped', 'm\u0303 1\ufe0f\u20e3', 'm 1'],
   ['invisible characters are dropped', '\u202a+49 170 123\u202c\u200b\ufeff', '+49 170 123'],

@@ -82,14 +82,20 @@ const PLAIN = new Map(
 /** Emoji, arrows, dingbats and their kin, invisible marks that steer text, and accents with no letter to stand on. */
 const DROPPED = /[\u{10000}-\u{10ffff}\u2190-\u2bff\p{Cf}\p{M}]/u;
 
+/** A fraction that the fonts lack is written out, and needs a space after a digit: "2⅜" must not become "23/8". */
+const MIXED_NUMBER = /(\d)([\u2150-\u215f\u2189])/g;
+
 /** `text` as the fonts can show it, one character per byte. Text that was mapped before comes out as it went in. */
 export function enc(text: string): string {
   // oxlint-disable-next-line no-control-regex
   if (/^[\x20-\x7e]*$/.test(text)) return text;
   let mapped = '';
-  for (const char of text.normalize('NFC')) mapped += encChar(char);
+  for (const char of text.normalize('NFC').replace(MIXED_NUMBER, '$1 $2')) mapped += encChar(char);
   return mapped;
 }
+
+/** Whether `enc` writes "?" for any character of the text. */
+export const hasUnsupported = (text: string): boolean => enc(text.replaceAll('?', '')).includes('?');
 
 function encChar(char: string): string {
   const code = char.codePointAt(0) ?? 0;

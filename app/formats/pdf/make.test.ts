@@ -3,7 +3,7 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
-import { makePdf, type PdfBlock, type PdfDocument } from './make';
+import { lacksCharacters, makePdf, type PdfBlock, type PdfDocument } from './make';
 
 const folder = mkdtempSync(join(tmpdir(), 'zarn-pdf-'));
 afterAll(() => rmSync(folder, { recursive: true }));
@@ -154,3 +154,13 @@ test('a line too wide for its place is wrapped or set smaller, and stays on the 
   });
   expect(words(page)).toEqual([...words(long.toUpperCase()), 'PHOTOGRAPHER', 'B', ...words(long), '1/1']);
 });
+
+test.each<[string, PdfDocument, boolean]>([
+  ['real question marks, accents and emoji', { blocks: [{ type: 'text', text: 'Łódź? 🎬 ₹5' }] }, false],
+  ['a paragraph', { blocks: [{ type: 'text', text: 'Москва' }] }, true],
+  ['a table cell', { blocks: [{ type: 'table', head: ['Name'], rows: [[1], ['佐藤']] }] }, true],
+  ['a time box', { blocks: [{ type: 'times', items: [false, ['Call', '٠٧:٣٠']] }] }, true],
+  ['the footer', { footer: 'Γιώργος' }, true],
+])('characters written as "?" are reported: %s', (_, document, lacks) =>
+  expect(lacksCharacters(document)).toBe(lacks),
+);

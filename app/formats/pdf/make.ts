@@ -1,4 +1,4 @@
-import { enc } from './characters';
+import { enc, hasUnsupported } from './characters';
 import { pdfFile } from './file';
 import { textWidth, wrap } from './measure';
 import { BOTTOM, LEFT, Paper, TEXT_WIDTH, TOP, type Type } from './paper';
@@ -32,6 +32,15 @@ export function makePdf({ title = '', blocks = [], footer = '' }: PdfDocument): 
   for (const block of blocks) draw(paper, block);
   return pdfFile(paper.finish(footer), title);
 }
+
+/** Whether `makePdf` has to write "?" for some characters, such as Greek or Japanese. Show `PDF_LACKS_CHARACTERS` if so. */
+export const lacksCharacters = ({ blocks = [], footer = '' }: PdfDocument): boolean =>
+  [footer, ...blocks.flatMap(block => Object.values(block).flat(2))].some(
+    value => typeof value === 'string' && hasUnsupported(value),
+  );
+
+export const PDF_LACKS_CHARACTERS =
+  'The PDF can’t show some characters of this document and writes “?” for them. Print can save a PDF with all of them.';
 
 function draw(paper: Paper, block: PdfBlock): void {
   switch (block.type) {

@@ -1,11 +1,16 @@
 import { expect, test } from 'vitest';
 import { effort } from '../../../test/effort';
+import { enc } from './characters';
 import { textWidth, wrap } from './measure';
 
 test('text is measured by the widths of its letters', () => {
   expect(textWidth('Wi~', 10)).toBeCloseTo(17.5);
   expect(textWidth('Wi~', 10, true)).toBeCloseTo(18.9);
-  expect(textWidth('é—', 1000)).toBe(1112);
+  expect(
+    enc('éÖÆ—…í')
+      .split('')
+      .map(char => textWidth(char, 1000)),
+  ).toEqual([556, 778, 1000, 1000, 1000, 278]);
 });
 
 test.each([
