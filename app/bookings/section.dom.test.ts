@@ -1,3 +1,4 @@
+import { foldList } from '../core/ui/fold-list';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { addDays, fmtLong, fmtShort, todayISO } from '../core/base/dates';
@@ -8,7 +9,6 @@ import { blank, type Booking } from '../core/store/model';
 import { redrawKeeping } from '../core/ui/redraw';
 import '../styles.css';
 import { monthOf } from './calendar/calendar';
-import { fold } from './fold';
 import './fixtures/plugged';
 import { go, here, openBooking, showMonth } from './navigation';
 import { bookings } from './section';
@@ -201,7 +201,7 @@ test('a long list shows all when asked, and stays so', () => {
       h(
         'div',
         null,
-        fold('film:crew', seven, shown => shown.join(' '), list),
+        foldList('film:crew', seven, shown => shown.join(' '), list),
       ),
     );
   list();

@@ -2,7 +2,8 @@
 import { fmtShort } from '../../core/base/dates';
 import { mailUrl, smsUrl } from '../../core/base/links';
 import { changeRecord } from '../../core/store/database';
-import type { Booking, CrewState, Status } from '../../core/store/model';
+import type { Booking, CrewState } from '../../core/store/model';
+import type { Tone } from '../../core/ui/blocks';
 
 /** One of the crew, or a person hired for the job. */
 export interface Person {
@@ -13,21 +14,20 @@ export interface Person {
   email?: string;
 }
 
-/** Each with the booking status whose colour says how far it is. */
 export const CREW_STATES = [
-  ['', 'Not asked', 'Archived'],
-  ['asked', 'Asked', 'Enquiry'],
-  ['confirmed', 'Confirmed', 'Confirmed'],
-  ['declined', 'Declined', 'Cancelled'],
-] as const satisfies [state: CrewState, words: string, as: Status][];
+  ['', 'Not asked', 'neutral'],
+  ['asked', 'Asked', 'pending'],
+  ['confirmed', 'Confirmed', 'ok'],
+  ['declined', 'Declined', 'danger'],
+] as const satisfies [state: CrewState, words: string, tone: Tone][];
 
 const answerOf = <T>(answers: Record<string, T> | undefined, id: string): T | undefined =>
   answers && Object.hasOwn(answers, id) ? answers[id] : undefined;
 
-export function stateOf(booking: Booking, id: string): { state: CrewState; words: string; as: Status } {
+export function stateOf(booking: Booking, id: string): { state: CrewState; words: string; tone: Tone } {
   const stored = answerOf(booking.crewStatus, id);
-  const [state, words, as] = CREW_STATES.find(([its]) => its === stored) ?? CREW_STATES[0];
-  return { state, words, as };
+  const [state, words, tone] = CREW_STATES.find(([its]) => its === stored) ?? CREW_STATES[0];
+  return { state, words, tone };
 }
 
 /** Empty for the call of the whole crew. */

@@ -25,7 +25,7 @@ interface CrewRowOptions {
 
 export function crewRow(booking: Booking, person: Person, { sub, onEdit }: CrewRowOptions = {}): HTMLElement {
   const { id, name = '', role, phone, email } = person;
-  const { state, words, as } = stateOf(booking, id);
+  const { state, words, tone } = stateOf(booking, id);
   const status = h(
     'select',
     {
@@ -56,7 +56,7 @@ export function crewRow(booking: Booking, person: Person, { sub, onEdit }: CrewR
     { class: 'line crew-row' },
     h('b', null, name),
     // The choice lies over the word that tells it.
-    h('span', { class: 'state' }, status, pill(words, as)),
+    h('span', { class: 'state' }, status, pill(words, tone)),
     about && h('span', { class: 'muted' }, about),
     h(
       'div',

@@ -1,8 +1,8 @@
 /** What the client gets, in which form and by when. */
 import { daysUntil, fmtShort } from '../../core/base/dates';
 import { h } from '../../core/base/element';
-import type { Booking, Deliverable, Status } from '../../core/store/model';
-import { pill } from '../../core/ui/blocks';
+import type { Booking, Deliverable } from '../../core/store/model';
+import { pill, type Tone } from '../../core/ui/blocks';
 import type { Field } from '../../core/ui/form/field';
 import { about, addButton, lineCard, lineList } from './block';
 import { openLineForm } from './lines';
@@ -29,13 +29,13 @@ const FIELDS: Field<keyof Deliverable>[] = [
 ];
 
 /** Its state in a word, and the booking status whose colour says how far it is. */
-export function progressOf({ due, status = 'Planned' }: Deliverable): { words: string; as: Status } {
+export function progressOf({ due, status = 'Planned' }: Deliverable): { words: string; tone: Tone } {
   const late = !!due && status !== 'Delivered' && daysUntil(due) < 0;
   const words = late ? 'Overdue' : status;
   // The client has what matters once it is approved, even past its date.
-  if (status === 'Delivered' || status === 'Approved') return { words, as: 'Confirmed' };
-  if (late) return { words, as: 'Cancelled' };
-  return { words, as: status === 'Planned' ? 'Archived' : 'Enquiry' };
+  if (status === 'Delivered' || status === 'Approved') return { words, tone: 'ok' };
+  if (late) return { words, tone: 'danger' };
+  return { words, tone: status === 'Planned' ? 'neutral' : 'pending' };
 }
 
 const editDeliverable = (booking: Booking, deliverable?: Deliverable): Promise<void> =>
@@ -53,12 +53,12 @@ export function deliverablesBlock(booking: Booking): HTMLElement {
     lineList(
       deliverables.map(deliverable => {
         const { id, name, duration, due, delivered } = deliverable;
-        const { words, as } = progressOf(deliverable);
+        const { words, tone } = progressOf(deliverable);
         return lineCard(
           id,
           () => void editDeliverable(booking, deliverable),
           h('b', null, name),
-          pill(words, as),
+          pill(words, tone),
           about(
             duration,
             due && `due ${fmtShort(due)}`,

@@ -1,9 +1,9 @@
 /** The memory cards of a shoot, and the copies made of each. */
 import { h } from '../../core/base/element';
 import type { Booking, MediaCard } from '../../core/store/model';
+import { addRow } from '../../core/ui/add-row';
 import { toast } from '../../core/ui/messages';
 import { tickBox } from '../../core/ui/tick-box';
-import { addRow } from '../add-row';
 import { removeButton } from './block';
 import { addLines, changeLine, removeLine } from './lines';
 import './media.css';

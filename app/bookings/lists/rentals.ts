@@ -1,17 +1,17 @@
 /** The equipment rented in for one job. */
 import { fmtShort } from '../../core/base/dates';
 import { h } from '../../core/base/element';
-import type { Booking, Rental, Status } from '../../core/store/model';
-import { pill } from '../../core/ui/blocks';
+import type { Booking, Rental } from '../../core/store/model';
+import { pill, type Tone } from '../../core/ui/blocks';
 import type { Field } from '../../core/ui/form/field';
 import { about, addButton, costText, lineCard, lineList } from './block';
 import { openLineForm, rentalsOf } from './lines';
 
 const BOOKED = [
-  ['no', 'Not yet', 'Enquiry'],
-  ['yes', 'Booked', 'Confirmed'],
-  ['back', 'Returned', 'Archived'],
-] as const satisfies [value: Rental['booked'], words: string, as: Status][];
+  ['no', 'Not yet', 'pending'],
+  ['yes', 'Booked', 'ok'],
+  ['back', 'Returned', 'neutral'],
+] as const satisfies [value: Rental['booked'], words: string, tone: Tone][];
 
 const FIELDS: Field<keyof Rental>[] = [
   { key: 'item', label: 'Item', required: true },
@@ -42,12 +42,12 @@ export function rentalsBlock(booking: Booking): HTMLElement {
     lineList(
       rentals.map(rental => {
         const { id, item, from, pickup, return: back, cost } = rental;
-        const [, words, as] = BOOKED.find(([booked]) => booked === rental.booked) ?? BOOKED[0];
+        const [, words, tone] = BOOKED.find(([booked]) => booked === rental.booked) ?? BOOKED[0];
         return lineCard(
           id,
           () => void editRental(booking, rental),
           h('b', null, item),
-          pill(words, as),
+          pill(words, tone),
           about(
             from,
             pickup && `pick up ${fmtShort(pickup)}`,

@@ -43,13 +43,13 @@ test('an id is no name of the language', () => {
 
 const [yesterday, today] = [addDays(todayISO(), -1), todayISO()];
 test.each([
-  ['Planned', today, 'Planned', 'Archived'],
-  ['In progress', '', 'In progress', 'Enquiry'],
-  ['In progress', yesterday, 'Overdue', 'Cancelled'],
-  ['Approved', yesterday, 'Overdue', 'Confirmed'],
-  ['Delivered', yesterday, 'Delivered', 'Confirmed'],
-])('a deliverable that is %j and due on %j reads %j, in the colour of %s', (status, due, words, as) =>
-  expect(progressOf({ id: 'd', name: 'Film', status, due })).toEqual({ words, as }),
+  ['Planned', today, 'Planned', 'neutral'],
+  ['In progress', '', 'In progress', 'pending'],
+  ['In progress', yesterday, 'Overdue', 'danger'],
+  ['Approved', yesterday, 'Overdue', 'ok'],
+  ['Delivered', yesterday, 'Delivered', 'ok'],
+])('a deliverable that is %j and due on %j reads %j, with the tone %s', (status, due, words, tone) =>
+  expect(progressOf({ id: 'd', name: 'Film', status, due })).toEqual({ words, tone }),
 );
 
 test('shots stand by the scenes of the board, then by those that only shots name', () => {

@@ -2,11 +2,11 @@
 import { h } from '../../core/base/element';
 import { reason, typedLines } from '../../core/base/text';
 import type { Booking, Shot } from '../../core/store/model';
+import { addRow } from '../../core/ui/add-row';
 import { button } from '../../core/ui/blocks';
 import { oneAtATime } from '../../core/ui/load';
 import { toast } from '../../core/ui/messages';
 import { tickBox } from '../../core/ui/tick-box';
-import { addRow } from '../add-row';
 import { boardPlan } from '../board';
 import { loadStripboard } from '../stripboard/open';
 import { removeButton } from './block';

@@ -6,8 +6,8 @@ import type { Booking } from '../../core/store/model';
 import { currency } from '../../core/store/queries';
 import { button } from '../../core/ui/blocks';
 import '../../core/ui/hooks';
+import { foldList } from '../../core/ui/fold-list';
 import { onUse } from '../../core/ui/load';
-import { fold } from '../fold';
 import { rentalsBlock } from '../lists/rentals';
 import { bookedGear, unitsOf, valueOf, type BookedItem } from './booked-gear';
 
@@ -28,7 +28,7 @@ export function equipmentBlock(booking: Booking, redraw: () => void): HTMLElemen
     clashing > 0 && h('p', { class: 'warn' }, clashWarning(clashing)),
     items.length
       ? [
-          fold(`${booking.id}:gear`, items, gearCard, redraw),
+          foldList(`${booking.id}:gear`, items, gearCard, redraw),
           h(
             'p',
             { class: 'muted small' },

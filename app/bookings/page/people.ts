@@ -3,7 +3,7 @@ import { h, type Child } from '../../core/base/element';
 import { telUrl } from '../../core/base/links';
 import { byId } from '../../core/store/database';
 import type { Booking, CrewPerson, Stakeholder } from '../../core/store/model';
-import { fold } from '../fold';
+import { foldList } from '../../core/ui/fold-list';
 import { crewRow } from '../lists/crew-row';
 import { hiresBlock } from '../lists/hires';
 
@@ -37,7 +37,7 @@ export function peopleBlock(booking: Booking, redraw: () => void): HTMLElement {
       { id: 'bk-crew' },
       h('h3', null, `Crew (${crew.length})`),
       crew.length
-        ? fold(`${booking.id}:crew`, crew, rows, redraw)
+        ? foldList(`${booking.id}:crew`, crew, rows, redraw)
         : h(
             'p',
             { class: 'muted small' },

@@ -1,9 +1,9 @@
 /** One stage's checklist on a booking's page. */
 import { h } from '../../core/base/element';
 import type { Booking } from '../../core/store/model';
+import { addRow } from '../../core/ui/add-row';
 import { iconButton } from '../../core/ui/blocks';
 import { tickBox } from '../../core/ui/tick-box';
-import { addRow } from '../add-row';
 import { removeButton } from '../lists/block';
 import { offerArchive } from './archive-offer';
 import { itemsFor, type ChecklistItem } from './checklists';

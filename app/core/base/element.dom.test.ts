@@ -3,7 +3,7 @@ import { h, nodes, type Attributes, type Child } from './element';
 
 const html = (attributes: Attributes): string => h('button', attributes).outerHTML;
 
-test.each<[string, Attributes, string]>([
+test.each<[string, Attributes<'button'> & { itemscope?: true }, string]>([
   ['absent, none and false are skipped', { title: undefined, id: null, 'aria-pressed': false }, ''],
   [
     '0 and the empty text are not',

@@ -6,8 +6,39 @@ type Handlers = {
   [Name in keyof HTMLElementEventMap as `on${Name}`]?:
     ((event: HTMLElementEventMap[Name]) => unknown) | null | false;
 };
-/** Names to values. Absent, null and false are skipped; "on…" attaches a handler; "html" takes only markup the program made. */
-export type Attributes = Handlers & { [name: string]: unknown };
+/** Absent, null and false values are skipped. */
+type Optional<T> = T | null | false;
+
+/** The element's own text, number and boolean properties. A text property also takes a number. */
+type Properties<El> = {
+  // A form has an index signature for its controls, which would let every name through.
+  [
+    Name in keyof El as string extends Name
+      ? never
+      : Name extends 'autocomplete'
+        ? never
+        : El[Name] extends string | number | boolean | null
+          ? Name
+          : never
+  ]?: Optional<string extends El[Name] ? string | number : El[Name]>;
+};
+
+interface Markup {
+  class?: Optional<string>;
+  for?: Optional<string>;
+  list?: Optional<string>;
+  /** The DOM's own type lacks valid tokens such as "url". */
+  autocomplete?: Optional<string>;
+  style?: Optional<string>;
+  /** Parsed as markup, so it must never contain outside text. */
+  html?: Optional<string>;
+  [name: `aria-${string}` | `data-${string}`]: Optional<string | number | true> | undefined;
+}
+
+/** What `h` accepts for a tag. Properties use their DOM spelling: `tabIndex`, `colSpan`, `inputMode`. */
+export type Attributes<Tag extends keyof HTMLElementTagNameMap = 'div'> = Handlers &
+  Markup &
+  Properties<HTMLElementTagNameMap[Tag]>;
 
 const asAttribute = (name: string): boolean => /^(style|list|aria-.*|data-.*)$/.test(name);
 
@@ -30,7 +61,7 @@ function* flat(children: Child[]): Generator<Node | string> {
 
 export function h<Tag extends keyof HTMLElementTagNameMap>(
   tag: Tag,
-  attributes?: Attributes | null,
+  attributes?: NoInfer<Attributes<Tag>> | null,
   ...children: Child[]
 ): HTMLElementTagNameMap[Tag] {
   const element = document.createElement(tag);

@@ -2,7 +2,7 @@
 import { h } from '../base/element';
 import { button } from './blocks';
 import { PIN_RULE, pinField, pinProblem } from './pin';
-import { sheet } from './sheet';
+import { sheet, sheetFoot } from './sheet';
 
 interface Question {
   title: string;
@@ -66,9 +66,7 @@ export function askSecret({
       first,
       second,
       alert,
-      h(
-        'div',
-        { class: 'actions' },
+      sheetFoot(
         h('button', { type: 'submit', class: 'btn primary' }, confirm ? 'Save' : 'Continue'),
         button('Cancel', () => close()),
       ),

@@ -1,45 +1,53 @@
 /** Small ready-made blocks. */
 import { h, type Attributes, type Child } from '../base/element';
-import type { Status } from '../store/model';
+import { equalColumns, sidewaysRow } from './control-rows';
+import { withMarks } from './marks';
 
 /**
- * Words to press.
- * @param look more classes: "primary", "ghost small"
+ * @param look extra classes. The three looks are "primary" (filled, at most one on a page), none (outlined) and "ghost"
+ * (bare). Each can be combined with "danger" and "small".
  */
 export const button = (
   words: Child,
   onclick: () => unknown,
   look = '',
-  more: Attributes = {},
+  more: Attributes<'button'> = {},
 ): HTMLButtonElement =>
   h(
     'button',
     { type: 'button', class: look ? `btn ${look}` : 'btn', onclick: () => void onclick(), ...more },
-    words,
+    withMarks(words),
   );
 
 /** The button that goes back up a level. */
 export const backBtn = (label: string, onclick: () => void): HTMLButtonElement =>
-  button([h('span', { class: 'back-arrow' }, '‹'), ` ${label}`], onclick, 'ghost small back-btn');
+  button([h('span', { class: 'back-arrow' }, withMarks('‹')), ` ${label}`], onclick, 'ghost small back-btn');
 
-/** A mark to press, which has its name only for screen readers. */
+/** A bare button that shows only an icon. Screen readers get the label. */
 export const iconButton = (
   mark: string,
   label: string,
   onclick: () => void,
-  more: Attributes = {},
-): HTMLButtonElement =>
-  h(
-    'button',
-    { type: 'button', class: 'btn ghost icon', 'aria-label': label, onclick: () => onclick(), ...more },
-    mark,
-  );
+  more: Attributes<'button'> = {},
+): HTMLButtonElement => button(mark, onclick, 'ghost icon', { 'aria-label': label, ...more });
 
-/** A word for a state. It has the colour of the booking status that is as urgent. */
-export const pill = (words: string, as: Status): HTMLElement =>
-  h('span', { class: `pill st-${as.toLowerCase().replace(' ', '-')}` }, words);
+/** The stylesheet names its state colours after the booking stages that have them. */
+const TONES = {
+  neutral: 'st-archived',
+  /** Waiting for someone, or due soon. Drawn as a dashed outline. */
+  pending: 'st-enquiry',
+  ok: 'st-confirmed',
+  info: 'st-shot',
+  danger: 'st-cancelled',
+  edit: 'st-edit',
+};
+export type Tone = keyof typeof TONES;
 
-/** A few figures at a glance, each over its name, and what else there is to say of it. */
+/** A short label for a state. */
+export const pill = (words: string, tone: Tone = 'neutral'): HTMLElement =>
+  h('span', { class: `pill ${TONES[tone]}` }, words);
+
+/** Figures as tiles, for a screen whose content they are. Above a list, use `figures` instead. */
 export const stats = (...figures: [figure: string | number, name: string, more?: string][]): HTMLElement =>
   h(
     'div',
@@ -94,7 +102,7 @@ const optionButtons = <T extends string | number | boolean>(
   chosen: T,
   onPick: (value: T) => void,
   state = 'aria-pressed',
-  attributes: Attributes = {},
+  attributes: Attributes<'button'> = {},
 ): HTMLElement[] =>
   options.map(([value, words]) =>
     h(
@@ -122,7 +130,11 @@ export const choice = <T extends string | number | boolean>(
     'div',
     { class: 'field', role: 'group', 'aria-label': label },
     h('span', { class: 'field-label', 'aria-hidden': true }, label),
-    h('div', { class: 'seg' }, optionButtons(name, options, chosen, onPick)),
+    equalColumns(
+      h('div', { class: 'seg' }, optionButtons(name, options, chosen, onPick)),
+      // A label may wrap, so only its longest word has to fit.
+      Math.max(...options.flatMap(([, words]) => words.split(' ').map(word => word.length))),
+    ),
   );
 
 /** The views of a page, of which one is shown under them. */
@@ -138,45 +150,18 @@ export const tabs = <T extends string>(
     optionButtons(label, options, shown, onPick, 'aria-selected', { role: 'tab' }),
   );
 
-/** What a row of chips leaves free at its end, in pixels. */
-const EDGE = 16;
-/** How far rows of chips were moved sideways, by their labels. */
-const MOVED = new Map<string, number>();
-
-/**
- * A row of chips of which one is chosen, such as what a list is narrowed to. On a phone it moves sideways, and stays where
- * it was moved to when it is drawn again.
- */
-export function chipRow(
+/** A row of filter chips, one of them chosen. */
+export const chipRow = (
   label: string,
   options: Options<string>,
   chosen: string,
   onPick: (value: string) => void,
-): HTMLElement {
-  const row: HTMLElement = h(
-    'div',
-    {
-      class: 'chips',
-      role: 'group',
-      'aria-label': label,
-      onscroll: () => MOVED.set(label, row.scrollLeft),
-      // A browser leaves a chip that the keyboard comes to half out of sight.
-      onfocusin: ({ target }) => {
-        const chip = target as HTMLElement;
-        if (chip.matches(':focus-visible')) chip.scrollIntoView({ block: 'nearest', inline: 'nearest' });
-      },
-    },
+): HTMLElement =>
+  sidewaysRow(
+    'chips',
+    label,
     optionButtons(label, options, chosen, onPick, 'aria-pressed', { class: 'chip' }),
   );
-  // Once it has its place on the page. At first, only as far as the chosen one needs to be in sight.
-  queueMicrotask(() => {
-    const its = row.querySelector<HTMLElement>('[aria-pressed="true"]:not(:first-child)');
-    row.scrollLeft =
-      MOVED.get(label) ??
-      (its ? its.offsetLeft + its.offsetWidth - row.offsetLeft - row.clientWidth + EDGE : 0);
-  });
-  return row;
-}
 
 /** A heading that opens, with a line under it that sums up what is inside. */
 export const fold = (title: string, icon: string, summary: Child, ...body: Child[]): HTMLDetailsElement =>

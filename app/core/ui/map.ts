@@ -3,6 +3,7 @@ import { h } from '../base/element';
 import { mapsUrl, OUTSIDE, safeUrl } from '../base/links';
 import { APPLE_MAPS, GEOCODER, GOOGLE_MAPS, MAP_TILES } from '../settings';
 import type { Geo } from '../store/model';
+import { textOf } from './form/field';
 import './map.css';
 
 export interface Place {
@@ -33,7 +34,7 @@ export function coordinateBoxes(
       placeholder: label,
       'aria-label': label,
       autocomplete: 'off',
-      value,
+      value: textOf(value),
     });
   return [box('Latitude', stored.lat, 90), box('Longitude', stored.lon, 180)];
 }

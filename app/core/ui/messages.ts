@@ -5,8 +5,20 @@ import { h } from '../base/element';
 export function toast(message: string, over: HTMLElement = document.body): void {
   const note = h('div', { class: 'toast', role: 'status' }, message);
   over.append(note);
+  keepToastsClear();
   setTimeout(() => note.classList.add('out'), 2200);
   setTimeout(() => note.remove(), 2700);
+}
+
+/** Lifts the toasts above the foot of the frontmost sheet, so that they never hide its buttons. */
+export function keepToastsClear(): void {
+  const toasts = document.querySelectorAll<HTMLElement>('.toast');
+  if (!toasts.length) return;
+  const foot = document.querySelector<HTMLElement>('.sheet:not([inert]) .sheet-foot');
+  const sheet = foot?.closest<HTMLElement>('.sheet');
+  // Offsets ignore the transform of a sheet that is still sliding in.
+  const top = foot && sheet ? sheet.offsetTop + sheet.offsetHeight - foot.offsetHeight : null;
+  for (const note of toasts) note.style.bottom = top === null ? '' : `calc(100% - ${top}px + var(--s3))`;
 }
 
 const region = (): HTMLElement => {
@@ -40,7 +52,10 @@ export async function ask(question: string): Promise<boolean> {
 /** Says what the app is doing for as long as it does it, once it has taken half a second. */
 export async function busy<T>(message: string, work: Promise<T>): Promise<T> {
   const note = h('div', { class: 'toast', role: 'status' }, message);
-  const late = setTimeout(() => document.body.append(note), 500);
+  const late = setTimeout(() => {
+    document.body.append(note);
+    keepToastsClear();
+  }, 500);
   try {
     return await work;
   } finally {

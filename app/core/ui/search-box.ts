@@ -16,6 +16,7 @@ export function searchBox(
 ): HTMLInputElement {
   const box: HTMLInputElement = h('input', {
     type: 'search',
+    class: 'search',
     placeholder,
     'aria-label': label,
     autocomplete: 'off',

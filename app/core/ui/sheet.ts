@@ -2,6 +2,7 @@
 import { h, type Child } from '../base/element';
 import { iconButton } from './blocks';
 import { covered, onTapBeside, settleApp, underCover } from './cover';
+import { keepToastsClear } from './messages';
 import './hooks';
 
 export interface Sheet {
@@ -71,6 +72,12 @@ const dropDoubleClick = (): void =>
     { capture: true, once: true },
   );
 
+/**
+ * The buttons that end a sheet, at most one of them filled. Put it last in the sheet's body, or last in the form that is
+ * the body. It stays in view while the body scrolls, and toasts appear above it.
+ */
+export const sheetFoot = (...buttons: Child[]): HTMLElement => h('div', { class: 'sheet-foot' }, buttons);
+
 export function sheet(
   title: string,
   body: Child,
@@ -114,17 +121,21 @@ export function sheet(
   function close(): void {
     if (!back.isConnected) return;
     back.remove();
+    resized.disconnect();
     dropDoubleClick();
     document.removeEventListener('keydown', onKey);
     const newest = sheetStack.at(-1) === back;
     sheetStack.splice(sheetStack.indexOf(back), 1);
     settleSheets();
     settleApp();
+    keepToastsClear();
     // From under another sheet, the focus would go to what that one covers.
     if (newest) giveBack(opener, key);
     onClose?.();
   }
 
+  const resized = new ResizeObserver(keepToastsClear);
+  resized.observe(el);
   document.addEventListener('keydown', onKey);
   document.body.append(back);
   sheetStack.push(back);

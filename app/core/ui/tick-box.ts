@@ -24,7 +24,10 @@ function onceShown(change: () => void): void {
 addEventListener('pagehide', runAll);
 
 /** A check box that hands over its new state. */
-export function tickBox(attributes: Attributes, onTick: (checked: boolean) => void): HTMLInputElement {
+export function tickBox(
+  attributes: Attributes<'input'>,
+  onTick: (checked: boolean) => void,
+): HTMLInputElement {
   const box = h('input', {
     ...attributes,
     type: 'checkbox',

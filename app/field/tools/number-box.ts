@@ -5,7 +5,7 @@ export function numberBox(
   label: string,
   value: number,
   onType: (value: number) => void,
-  more: Attributes = {},
+  more: Attributes<'input'> = {},
 ): HTMLInputElement {
   const box: HTMLInputElement = h('input', {
     type: 'number',

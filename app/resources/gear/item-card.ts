@@ -54,7 +54,7 @@ export function itemCard(item: GearItem, { ahead, past }: ItemUse): HTMLElement 
       h(
         'div',
         { class: 'gear-tools' },
-        ahead.length ? pill(`${ahead.length} booked`, 'Confirmed') : pill('Free', 'Delivered'),
+        ahead.length ? pill(`${ahead.length} booked`, 'ok') : pill('Free'),
         iconButton('🔧', `Service log for ${name}`, () => serviceSheet(item), {
           title: 'Service log',
           'data-fk': `service:${id}`,

@@ -24,12 +24,12 @@ test('premiums add up, whatever was left empty', () => {
 });
 
 test.each([
-  ['2026-03-25', 'Expired 3d ago', 'Cancelled'],
-  ['2026-03-28', 'Expires today', 'Enquiry'],
-  ['2026-03-29', '1 day left', 'Enquiry'],
-  ['2026-04-27', '30 days left', 'Enquiry'],
-  ['2026-04-28', '31 days left', 'Confirmed'],
-])('a policy to %s: %s', (renewal, words, as) => expect(timeLeft(renewal, TODAY)).toEqual({ words, as }));
+  ['2026-03-25', 'Expired 3d ago', 'danger'],
+  ['2026-03-28', 'Expires today', 'pending'],
+  ['2026-03-29', '1 day left', 'pending'],
+  ['2026-04-27', '30 days left', 'pending'],
+  ['2026-04-28', '31 days left', 'ok'],
+])('a policy to %s: %s', (renewal, words, tone) => expect(timeLeft(renewal, TODAY)).toEqual({ words, tone }));
 
 test('the next to renew comes first, and those without a date keep their order at the end', () => {
   const renewals = ['', '2027-01-01', undefined, '2026-04-01', 'spring'];

@@ -2,7 +2,8 @@
 import { DAY_FORM, daysBetween } from '../../core/base/dates';
 import { amountOf } from '../../core/base/rates';
 import { by, count } from '../../core/base/text';
-import type { Policy, Status } from '../../core/store/model';
+import type { Policy } from '../../core/store/model';
+import type { Tone } from '../../core/ui/blocks';
 
 /** Suggestions: the type stays free text. */
 export const COVER_TYPES = [
@@ -39,10 +40,10 @@ export const yearlyPremiums = (policies: Policy[]): number =>
 export const byRenewal = (policies: Policy[]): Policy[] =>
   [...policies].sort(by(policy => renewalOf(policy) || '9999-99-99'));
 
-/** How long a policy still runs, and the booking status whose colour says how urgent that is. */
-export function timeLeft(renewal: string, today: string): { words: string; as: Status } {
+/** How long a policy still runs, and how urgent its renewal is. */
+export function timeLeft(renewal: string, today: string): { words: string; tone: Tone } {
   const days = daysBetween(today, renewal);
-  if (days < 0) return { words: `Expired ${-days}d ago`, as: 'Cancelled' };
-  if (days === 0) return { words: 'Expires today', as: 'Enquiry' };
-  return { words: `${count(days, 'day')} left`, as: days <= SOON ? 'Enquiry' : 'Confirmed' };
+  if (days < 0) return { words: `Expired ${-days}d ago`, tone: 'danger' };
+  if (days === 0) return { words: 'Expires today', tone: 'pending' };
+  return { words: `${count(days, 'day')} left`, tone: days <= SOON ? 'pending' : 'ok' };
 }

@@ -54,7 +54,7 @@ const policyCard = (policy: Policy, today: string): HTMLElement => {
         h('b', null, type),
         h('p', { class: 'muted small' }, dotted(provider, number && `#${number}`)),
       ),
-      left && pill(left.words, left.as),
+      left && pill(left.words, left.tone),
       iconButton('✎', 'Edit policy', () => editPolicy(policy), {
         'data-fk': `edit:${id}`,
         'aria-description': which,

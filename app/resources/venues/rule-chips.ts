@@ -1,15 +1,14 @@
 /** A venue's rules at a glance, wherever the venue is shown, and whether they may have changed since. */
 import { fmtDate } from '../../core/base/dates';
 import { h } from '../../core/base/element';
-import type { Permission, Status, Venue } from '../../core/store/model';
-import { pill } from '../../core/ui/blocks';
+import type { Permission, Venue } from '../../core/store/model';
+import { pill, type Tone } from '../../core/ui/blocks';
 import { isStale, PERM_LABEL, rulesOf } from './rules';
 import './rule-chips.css';
 
 const PERM_ICON: Record<Permission, string> = { allowed: '✓', ask: '?', no: '✕' };
 
-/** The booking status whose colour says the same. */
-const AS: Record<Permission, Status> = { allowed: 'Confirmed', ask: 'Enquiry', no: 'Cancelled' };
+const TONE: Record<Permission, Tone> = { allowed: 'ok', ask: 'pending', no: 'danger' };
 
 /** Nothing for a venue without rules. */
 export function chips(venue: Venue): HTMLElement | null {
@@ -19,7 +18,7 @@ export function chips(venue: Venue): HTMLElement | null {
     'span',
     { class: 'perm-chips' },
     rules.map(({ label, level }) => {
-      const chip = pill(`${PERM_ICON[level]} ${label}`, AS[level]);
+      const chip = pill(`${PERM_ICON[level]} ${label}`, TONE[level]);
       chip.title = PERM_LABEL[level];
       chip.append(h('span', { class: 'sr-only' }, `: ${PERM_LABEL[level]}`));
       return chip;

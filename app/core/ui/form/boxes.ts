@@ -5,8 +5,9 @@ import { textOf, type MakeControl } from './field';
 
 const KEYPADS: Record<string, string> = { url: 'url', number: 'decimal' };
 
-export const lineBox: MakeControl = (field, id, values) => {
-  const { key, type = 'text', list, min, step } = field;
+export const lineBox: MakeControl<'line' | 'number'> = (field, id, values) => {
+  const { key, type = 'text', list } = field;
+  const { min, step } = field.type === 'number' ? field : {};
   const listId = list?.length ? `${id}-list` : null;
   const numeric = type === 'number';
   const box = h('input', {
@@ -38,12 +39,12 @@ export const lineBox: MakeControl = (field, id, values) => {
   };
 };
 
-export const textArea: MakeControl = ({ key, placeholder, rows = 3 }, id, values) => {
+export const textArea: MakeControl<'textarea'> = ({ key, placeholder, rows = 3 }, id, values) => {
   const box = h('textarea', { id, 'data-key': key, rows, placeholder, value: textOf(values[key]) });
   return { el: box, read: () => ({ [key]: box.value.trim() }) };
 };
 
-export const dropDown: MakeControl = ({ key, options = [], missing }, id, values) => {
+export const dropDown: MakeControl<'select'> = ({ key, options, missing }, id, values) => {
   const pairs = options.map(option => (typeof option === 'string' ? ([option, option] as const) : option));
   const stored = textOf(values[key]);
   const known = pairs.some(([value]) => value === stored);

@@ -53,8 +53,8 @@ function stepper({ label, qtyMax = 1 }: CheckOption, start: number, tick: () => 
   };
 }
 
-export const checks: MakeControl = (field, id, values, state) => {
-  const { key, qtyKey, checks: options = [] } = field;
+export const checks: MakeControl<'checks'> = (field, id, values, state) => {
+  const { key, qtyKey, checks: options } = field;
   const stored = Array.isArray(values[key]) ? (values[key] as string[]) : [];
   const amounts = qtyKey && isObject(values[qtyKey]) ? values[qtyKey] : {};
   const boxes = new Map<string, HTMLInputElement>();

@@ -1,22 +1,6 @@
 /** How a form is described, and what each kind of field gives the form. */
 import type { Child } from '../../base/element';
 
-export type FieldType =
-  | 'text'
-  | 'tel'
-  | 'email'
-  | 'url'
-  | 'number'
-  | 'date'
-  | 'time'
-  | 'textarea'
-  | 'select'
-  | 'checks'
-  | 'rows'
-  | 'matrix'
-  | 'place'
-  | 'role';
-
 export interface CheckOption {
   value: string;
   label: string;
@@ -38,37 +22,51 @@ interface Column {
   step?: number | 'any';
 }
 
-/** `Field<keyof Policy>` lets no key through that the record doesn't have. */
-export interface Field<Key extends string = string> {
+interface BaseField<Key extends string> {
   /** The value's name in the record. */
   key: Key;
   label: string;
-  type?: FieldType;
-  /** For a drop-down: values, or [value, label]. */
-  options?: (string | [value: string, label: string])[];
-  /** For tick boxes. */
-  checks?: CheckOption[];
-  required?: boolean;
-  /** Takes the whole width, where others stand two in a row. */
-  wide?: boolean;
-  placeholder?: string;
-  /** Suggestions under a one-line box. */
-  list?: string[];
-  /** Lines of a text area. */
-  rows?: number;
-  columns?: Column[];
-  /** What tick boxes say when there is nothing to pick. */
-  empty?: string;
   hint?: Child;
-  /** The label of a stored value that a drop-down offers no more. */
-  missing?: string;
-  /** Where the quantities of ticked items go. */
-  qtyKey?: string;
-  step?: number | 'any';
-  min?: number;
-  /** For a matrix: [key, label]. */
-  items?: (readonly [key: string, label: string])[];
+  required?: boolean;
+  /** Spans both columns on a desk. */
+  wide?: boolean;
+  /** Keeps to one of two columns on a phone too. For short pairs, such as a start and a finish. */
+  half?: boolean;
 }
+
+/** The options of each kind of field. */
+interface Kinds {
+  line: {
+    type?: 'text' | 'tel' | 'email' | 'url' | 'date' | 'time';
+    placeholder?: string;
+    /** Suggestions offered while typing. */
+    list?: string[];
+  };
+  number: { type: 'number'; placeholder?: string; list?: string[]; step?: number | 'any'; min?: number };
+  textarea: { type: 'textarea'; placeholder?: string; rows?: number };
+  select: {
+    type: 'select';
+    options: readonly (string | readonly [value: string, label: string])[];
+    /** The label for a stored value that is no longer among the options. */
+    missing?: string;
+  };
+  checks: {
+    type: 'checks';
+    checks: CheckOption[];
+    /** Shown when there is nothing to pick. */
+    empty?: string;
+    /** The record's key for the quantities of ticked items. */
+    qtyKey?: string;
+  };
+  rows: { type: 'rows'; columns: Column[] };
+  matrix: { type: 'matrix'; items: readonly (readonly [key: string, label: string])[] };
+  place: { type: 'place' };
+  role: { type: 'role'; placeholder?: string };
+}
+
+/** A union by `type`. `Field<keyof Policy>` also rejects keys that the record doesn't have. */
+export type Field<Key extends string = string, Kind extends keyof Kinds = keyof Kinds> = BaseField<Key> &
+  Kinds[Kind];
 
 /** What to know of a field, or of one thing to tick, before it is saved. By field key ("venueId"), or "field key:value". */
 export type Notes = ReadonlyMap<string, string>;
@@ -101,7 +99,12 @@ export interface Control {
   saved?: () => void;
 }
 
-export type MakeControl = (field: Field, id: string, values: Values, state: FormState) => Control;
+export type MakeControl<Kind extends keyof Kinds> = (
+  field: Field<string, Kind>,
+  id: string,
+  values: Values,
+  state: FormState,
+) => Control;
 
 export const textOf = (value: unknown): string =>
   typeof value === 'string' || typeof value === 'number' ? String(value) : '';

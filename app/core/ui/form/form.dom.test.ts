@@ -35,7 +35,9 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-test.each<[string, Omit<Field, 'key' | 'label'>, stored: unknown, typed: string | null, given: unknown]>([
+type Unnamed<F> = F extends unknown ? Omit<F, 'key' | 'label'> : never;
+
+test.each<[string, Unnamed<Field>, stored: unknown, typed: string | null, given: unknown]>([
   ['text is trimmed', {}, undefined, '  Harbour film ', 'Harbour film'],
   ['a web address needs no scheme', { type: 'url' }, '', 'acme.example/a', 'acme.example/a'],
   ['a number is one', { type: 'number' }, '350', '1200.5', 1200.5],

@@ -6,10 +6,10 @@ import { h } from '../../base/element';
 import { layOver } from '../../store/overlay';
 import { button } from '../blocks';
 import { ask, toast } from '../messages';
-import { sheet } from '../sheet';
+import { sheet, sheetFoot } from '../sheet';
 import { dropDown, lineBox, textArea } from './boxes';
 import { checks } from './checks';
-import type { Box, Control, Field, FieldType, FormState, MakeControl, Notes, Values } from './field';
+import type { Box, Control, Field, FormState, Notes, Values } from './field';
 import { place } from './place';
 import { role } from './role';
 import { matrix, rows } from './rows';
@@ -32,15 +32,26 @@ export interface FormOptions<T extends object> {
   notes?: (values: T) => Notes;
 }
 
-const KINDS: Partial<Record<FieldType, MakeControl>> = {
-  textarea: textArea,
-  select: dropDown,
-  checks,
-  rows,
-  matrix,
-  place,
-  role,
-};
+function makeControl(field: Field, id: string, values: Values, state: FormState): Control {
+  switch (field.type) {
+    case 'textarea':
+      return textArea(field, id, values, state);
+    case 'select':
+      return dropDown(field, id, values, state);
+    case 'checks':
+      return checks(field, id, values, state);
+    case 'rows':
+      return rows(field, id, values, state);
+    case 'matrix':
+      return matrix(field, id, values, state);
+    case 'place':
+      return place(field, id, values, state);
+    case 'role':
+      return role(field, id, values, state);
+    default:
+      return lineBox(field, id, values, state);
+  }
+}
 
 const block = (field: Field, id: string, control: Control): HTMLElement => {
   const star = field.required && h('span', { 'aria-hidden': true }, ' *');
@@ -52,13 +63,16 @@ const block = (field: Field, id: string, control: Control): HTMLElement => {
     control.el.setAttribute('aria-labelledby', label.id);
   }
   if (field.hint) control.el.setAttribute('aria-describedby', `${id}-hint`);
+  const hint = field.hint && h('p', { class: 'hint', id: `${id}-hint` }, field.hint);
+  // A list can be longer than the screen, so its hint comes first.
+  if (control.wide) return h('div', { class: 'field wide field-group' }, label, hint, control.el);
   return h(
     'div',
-    { class: control.wide || field.wide || field.type === 'textarea' ? 'field wide' : 'field' },
+    { class: field.wide || field.type === 'textarea' ? 'field wide' : field.half ? 'field half' : 'field' },
     label,
     control.el,
     control.suggestions,
-    field.hint && h('p', { class: 'hint', id: `${id}-hint` }, field.hint),
+    hint,
   );
 };
 
@@ -72,7 +86,7 @@ export function openForm<T extends object>(options: FormOptions<T>): void {
     .filter(field => field !== false)
     .map((field, at) => {
       const id = `f-${at}-${field.key}`;
-      const control = (KINDS[field.type ?? 'text'] ?? lineBox)(field, id, values, state);
+      const control = makeControl(field, id, values, state);
       controls.push(control);
       const drawn = block(field, id, control);
       state.noted.set(field.key, drawn);
@@ -108,9 +122,7 @@ export function openForm<T extends object>(options: FormOptions<T>): void {
   const save = h('button', { type: 'submit', class: 'btn primary', onclick: clearRefused }, saveLabel);
   form.append(
     h('div', { class: 'fields' }, blocks),
-    h(
-      'div',
-      { class: 'form-actions' },
+    sheetFoot(
       onDelete &&
         button(
           'Delete',
@@ -122,8 +134,7 @@ export function openForm<T extends object>(options: FormOptions<T>): void {
           },
           'ghost danger',
         ),
-      h('span', { class: 'gap' }),
-      button('Cancel', () => close(), 'ghost'),
+      button('Cancel', () => close()),
       save,
     ),
   );

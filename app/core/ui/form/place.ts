@@ -7,7 +7,7 @@ import { coordinateBoxes, geocode, parseMapLink, round } from '../map';
 import { toast } from '../messages';
 import type { MakeControl } from './field';
 
-export const place: MakeControl = ({ key }, id, values, { form }) => {
+export const place: MakeControl<'place'> = ({ key }, id, values, { form }) => {
   const stored = isObject(values[key]) ? values[key] : {};
   const [lat, lon] = coordinateBoxes(stored);
   /** An answer that comes once the form is closed has nobody to tell. */

@@ -3,7 +3,7 @@ import { hasUnit, keepTypedRate, rateValues, typedRateHint, type Rated } from '.
 import type { Field } from './field';
 
 /**
- * @param hint what the rate is used for, told under the amount
+ * @param hint what the rate is used for, shown under the pair
  */
 export const rateFields = (record: Rated | undefined, hint: string): Field<'rate' | 'rateUnit'>[] => [
   {
@@ -13,16 +13,18 @@ export const rateFields = (record: Rated | undefined, hint: string): Field<'rate
     min: 0,
     step: 'any',
     placeholder: 'e.g. 450',
-    hint: typedRateHint(record) + hint,
+    half: true,
   },
   {
     key: 'rateUnit',
     label: 'Per',
     type: 'select',
+    half: true,
     options: [
       ['day', 'Day'],
       ['hour', 'Hour'],
     ],
+    hint: typedRateHint(record) + hint,
   },
 ];
 

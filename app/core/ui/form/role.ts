@@ -1,6 +1,7 @@
 /** A crew role, picked from the catalogue of roles. */
 import { h } from '../../base/element';
 import { reason } from '../../base/text';
+import { withMarks } from '../marks';
 import { toast } from '../messages';
 import { textOf, type MakeControl } from './field';
 
@@ -13,7 +14,7 @@ export interface RolePicker {
 let loadPicker: (() => Promise<RolePicker>) | null = null;
 export const plugRolePicker = (load: () => Promise<RolePicker>): void => void (loadPicker = load);
 
-export const role: MakeControl = ({ key, label, placeholder = 'Choose a role' }, id, values) => {
+export const role: MakeControl<'role'> = ({ key, label, placeholder = 'Choose a role' }, id, values) => {
   let chosen = textOf(values[key]).trim();
   let picker: RolePicker | null = null;
   const words = h('span');
@@ -21,7 +22,7 @@ export const role: MakeControl = ({ key, label, placeholder = 'Choose a role' },
     'button',
     { id, type: 'button', class: 'role-btn', 'data-key': key, 'aria-haspopup': 'dialog' },
     words,
-    ' ▾',
+    withMarks(' ▾'),
   );
 
   const draw = (): void => {

@@ -5,7 +5,7 @@ import { isObject } from '../../base/value';
 import { button, iconButton } from '../blocks';
 import { textOf, type MakeControl, type Values } from './field';
 
-export const rows: MakeControl = ({ key, columns = [] }, id, values) => {
+export const rows: MakeControl<'rows'> = ({ key, columns }, id, values) => {
   const stored = Array.isArray(values[key]) ? (values[key] as unknown[]).filter(isObject) : [];
   // A row keeps every key it carried, such as its id.
   let lines: Values[] = stored.map(row => ({ ...row }));
@@ -65,7 +65,7 @@ const ANSWERS = [
   ['no', '✕ Not allowed'],
 ] as const;
 
-export const matrix: MakeControl = ({ key, items = [] }, id, values) => {
+export const matrix: MakeControl<'matrix'> = ({ key, items }, id, values) => {
   const stored = isObject(values[key]) ? values[key] : {};
   const boxes = items.map(([item, label]) => {
     const box = h(

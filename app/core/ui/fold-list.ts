@@ -1,6 +1,6 @@
 /** A long list shows its first items, and the rest when asked. */
-import type { Child } from '../core/base/element';
-import { button } from '../core/ui/blocks';
+import type { Child } from '../base/element';
+import { button } from './blocks';
 
 /** The lists shown in full, by their keys. A redraw leaves them open. */
 const SHOW = new Set<string>();
@@ -10,7 +10,7 @@ const SHOW = new Set<string>();
  * @param draw draws the items to show
  * @param redraw draws the page again in place
  */
-export function fold<T>(
+export function foldList<T>(
   key: string,
   items: T[],
   draw: (items: T[]) => Child,
@@ -28,7 +28,7 @@ export function fold<T>(
   };
   return [
     draw(all ? items : items.slice(0, limit)),
-    button(all ? 'Show fewer' : `Show all (${items.length})`, turn, 'ghost small', {
+    button(all ? 'Show fewer' : `Show all (${items.length})`, turn, 'ghost small show-all', {
       'data-fk': key,
       'aria-expanded': String(all),
     }),

@@ -1,6 +1,6 @@
 /** A box with a button that adds what is typed in it to a list. */
-import { h } from '../core/base/element';
-import { button } from '../core/ui/blocks';
+import { h } from '../base/element';
+import { button } from './blocks';
 import './add-row.css';
 
 /** What was typed and not added yet: it outlives every redraw, and a look at another section. */

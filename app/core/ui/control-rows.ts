@@ -1,0 +1,59 @@
+/** Rows of buttons: a row that scrolls sideways, and a row of equal widths. */
+import { h, type Child } from '../base/element';
+
+/** Space left after a control that was scrolled into view, in px. */
+const EDGE = 16;
+/** Scroll positions by row label, so that a re-render doesn't move a row. */
+const scrolled = new Map<string, number>();
+
+/** A labelled group that scrolls sideways on a phone and wraps on a desk. */
+export function sidewaysRow(className: string, label: string, controls: Child): HTMLElement {
+  const row: HTMLElement = h(
+    'div',
+    {
+      class: `${className} sideways`,
+      role: 'group',
+      'aria-label': label,
+      onscroll: () => scrolled.set(label, row.scrollLeft),
+      // Browsers don't scroll to a focused control that is already partly visible.
+      onfocusin: ({ target }) => {
+        const control = target as HTMLElement;
+        if (control.matches(':focus-visible'))
+          control.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+      },
+    },
+    controls,
+  );
+  // The row can only scroll once it is in the document. The first time, reveal the chosen control.
+  queueMicrotask(() => {
+    const chosen = row.querySelector<HTMLElement>('[aria-pressed="true"]:not(:first-child)');
+    const left =
+      scrolled.get(label) ?? (chosen ? chosen.offsetLeft + chosen.offsetWidth - row.clientWidth + EDGE : 0);
+    // Setting scrollLeft forces a layout, even to 0.
+    if (left > 0) row.scrollLeft = left;
+  });
+  return row;
+}
+
+/**
+ * A page's secondary tools, as one row of low buttons.
+ * @param label names the group for screen readers
+ */
+export const toolsRow = (label: string, ...tools: Child[]): HTMLElement =>
+  sidewaysRow('tools-row', label, tools);
+
+/**
+ * Tells the stylesheet how much room equal columns need. With less, they all stack (see `.equal` in controls.css).
+ * @param longest the number of characters that each column must fit on one line
+ */
+export function equalColumns(row: HTMLElement, longest: number): HTMLElement {
+  row.classList.add('equal');
+  row.style.setProperty('--needs', `${row.childElementCount * (longest * 0.5 + 1.75)}em`);
+  return row;
+}
+
+/** Buttons that share one width, side by side or all stacked. */
+export function buttonRow(...buttons: Child[]): HTMLElement {
+  const row = h('div', { class: 'actions' }, buttons);
+  return equalColumns(row, Math.max(0, ...[...row.children].map(child => child.textContent.length)));
+}

@@ -1,0 +1,26 @@
+/** Lines of short facts joined by " · ". They wrap between facts, never inside "07:30 – 17:00". */
+import { h, type Child } from '../base/element';
+
+/**
+ * Returns the content of a line: `h('p', null, facts(day, times))`. Empty facts are skipped, and text that is already
+ * joined with " · " is split. A fact wider than the whole line still wraps.
+ */
+export function facts(...parts: Child[]): Child[] {
+  const all = parts
+    .flatMap<Child>(part => (typeof part === 'string' ? part.split(' · ') : [part]))
+    .filter(Boolean);
+  return all.map((fact, at) => [
+    at > 0 && ' ',
+    h('span', { class: 'fact' }, fact, at < all.length - 1 && ' ·'),
+  ]);
+}
+
+/** Summary figures as one unboxed line: "13 items · $13,370 total value". */
+export const figures = (
+  ...entries: ([figure: string | number, name: string] | false | null | undefined)[]
+): HTMLElement =>
+  h(
+    'p',
+    { class: 'figures' },
+    facts(...entries.map(entry => entry && [h('b', null, entry[0]), ` ${entry[1]}`])),
+  );
