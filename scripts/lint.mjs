@@ -46,6 +46,22 @@ function forbiddenIn(folder) {
   ];
 }
 
+/** Code that brings in data with its own timestamps may call `update`. Paths are relative to app/. */
+const MAY_CALL_UPDATE = [
+  'core/store/**',
+  'backups/**',
+  'cloudsync/**',
+  'calendars/**',
+  'resources/gear/import/**',
+  'sharing/apply/**',
+  ...FOLDERS.map(folder => `${folder}/**/*.{test,bench}.ts`),
+];
+const NO_BARE_UPDATE = {
+  group: ['**/store/database'],
+  importNames: ['update'],
+  message: 'Use changeRecord, changeRecords, changePart or changeSetting: they set the timestamps that sync needs.',
+};
+
 /**
  * @param {string[]} files
  * @param {object[]} patterns
@@ -77,7 +93,15 @@ const config = {
   },
   // Overrides don't add up: of those that match a file, only the last one applies.
   overrides: [
-    ...FOLDERS.map(folder => restrict([`app/${folder}/**`], forbiddenIn(folder))),
+    ...FOLDERS.map(folder => restrict([`app/${folder}/**`], [...forbiddenIn(folder), NO_BARE_UPDATE])),
+    ...MAY_CALL_UPDATE.map(path => restrict([`app/${path}`], forbiddenIn(path.split('/')[0] ?? ''))),
+    restrict(
+      ['app/core/store/**'],
+      [
+        ...forbiddenIn('core'),
+        { group: ['../ui/**'], message: 'The store has no UI: call reportFailure, and the shell shows it.' },
+      ],
+    ),
     restrict(
       ['app/formats/**'],
       [

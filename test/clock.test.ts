@@ -8,7 +8,7 @@ const HOUR = 3_600_000;
 const booking = (id: string, title: string): object => ({ id, title, date: todayISO(), status: 'Confirmed' });
 const strip = (page: Page) => page.locator('#clockbar');
 const card = (page: Page) => page.locator('.clock');
-const shifts = async (page: Page): Promise<Shift[]> => (await stored(page)).shifts ?? [];
+const shifts = async (page: Page): Promise<readonly Shift[]> => (await stored(page)).shifts ?? [];
 
 test.each(['strip', 'card'])('a press on Stop held over two ticks stops the clock: %s', async place => {
   const shift = {

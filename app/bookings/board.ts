@@ -150,7 +150,7 @@ export const hasScheduled = (booking: Booking): boolean =>
   boardPlan(booking).days.some(day => day.scenes > 0);
 
 /** The numbers of these people on the strips. Who is not on the cast list has none. */
-export const castNumbers = (names: string[], cast: string[]): number[] =>
+export const castNumbers = (names: readonly string[], cast: readonly string[]): number[] =>
   cast.flatMap((name, at) => (names.includes(name) ? [at + 1] : []));
 
 // ---- Colours ----

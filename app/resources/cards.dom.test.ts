@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { h } from '../core/base/element';
-import { db } from '../core/store/database';
+import { changeSetting } from '../core/store/database';
 import { inMoney } from '../core/store/queries';
 import { keptCards } from './cards';
 
@@ -26,6 +26,6 @@ test('a card stays until something it shows changes', () => {
   expect(draw()).toEqual(['light']);
   booked = 2;
   expect(draw()).toEqual(['cam']);
-  db.profile.currency = '£';
+  changeSetting('profile', profile => (profile.currency = '£'));
   expect(draw()).toEqual(['cam', 'light']);
 });

@@ -19,7 +19,7 @@ export type Cards = ReadonlyMap<string, HTMLElement>;
  */
 export function keptCards<T extends Stored, More = undefined>(
   make: (record: T, more: More) => HTMLElement,
-): (records: T[], more?: (record: T) => More) => Cards {
+): (records: readonly T[], more?: (record: T) => More) => Cards {
   let kept = new Map<string, { shows: string; card: HTMLElement }>();
   return (records, more) => {
     const around = [todayISO(), currency()];

@@ -14,6 +14,7 @@ import { onUse } from '../core/ui/load';
 import { toast } from '../core/ui/messages';
 import { applyPrefs, plugHaptic } from '../core/ui/prefs';
 import { settingsPanels } from '../core/ui/settings-section';
+import { showStoreFailures } from '../core/ui/store-failures';
 import { watchErrors } from './errors';
 import { startHost } from './host';
 import { initInstall } from './install';
@@ -72,6 +73,7 @@ const saveBackup = async (): Promise<void> => (await import('../core/ui/backup')
 
 async function start(): Promise<void> {
   watchErrors();
+  showStoreFailures();
   applyPrefs();
   plugHaptic(haptic);
   plugFolders();

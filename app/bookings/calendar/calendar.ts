@@ -22,7 +22,7 @@ interface CalendarMonth {
   days: CalendarDay[];
 }
 
-export function monthGrid(bookings: Booking[], cursor: string): CalendarMonth {
+export function monthGrid(bookings: readonly Booking[], cursor: string): CalendarMonth {
   const first = parseISO(cursor);
   const length = new Date(first.getFullYear(), first.getMonth() + 1, 0).getDate();
   const days = Array.from({ length }, (_, at) =>
@@ -54,7 +54,7 @@ interface Upcoming {
 }
 
 /** What is still ahead, the next first. */
-export function nextUp(bookings: Booking[], today: string, most = 4): Upcoming[] {
+export function nextUp(bookings: readonly Booking[], today: string, most = 4): Upcoming[] {
   const ahead: Upcoming[] = [];
   for (const booking of bookings) {
     if (booking.status === 'Cancelled') continue;

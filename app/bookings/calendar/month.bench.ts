@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { compare, report } from '../../../test/bench';
 import { addDays, todayISO } from '../../core/base/dates';
 import { db, replace } from '../../core/store/database';
-import { blank, STATUSES, type Booking, type Database } from '../../core/store/model';
+import { blank, STATUSES, type Booking, type Database, type Draft } from '../../core/store/model';
 import '../../styles.css';
 import { bookings } from '../section';
 
@@ -16,7 +16,7 @@ function copyWith(count: number): Database {
   const copy = blank();
   copy.gear = ids('gear', 200).map(id => ({ id }));
   copy.crew = ids('crew', 50).map(id => ({ id }));
-  copy.bookings = ids('booking', count).map((id, at): Booking => {
+  copy.bookings = ids('booking', count).map((id, at): Draft<Booking> => {
     const date = addDays(TODAY, at < 20 ? at - 8 : -at);
     return {
       id,

@@ -37,7 +37,7 @@ export interface ClockState {
 /** What stands in for the booking of a shift that has none, or whose booking has gone. */
 export const noBooking = (shift: Shift): Booking => ({ id: shift.bookingId ?? '', date: '' });
 
-export function stateFor(booking: Booking, shifts: Shift[], now = Date.now()): ClockState {
+export function stateFor(booking: Booking, shifts: readonly Shift[], now = Date.now()): ClockState {
   const ours = shifts.filter(({ bookingId }) => (bookingId ?? '') === booking.id);
   const today = ours.filter(({ date }) => date === ymd(now));
   const total = (of: typeof workedMs): number => today.reduce((sum, shift) => sum + of(shift, now), 0);

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { Booking, EditDay } from '../../core/store/model';
+import { draftOf, type Booking, type EditDay } from '../../core/store/model';
 import { tidyBooking } from './save-rules';
 
 const VENUES = [
@@ -8,7 +8,7 @@ const VENUES = [
   { id: 'field' },
 ];
 const tidied = (fields: Partial<Booking>, before?: Partial<Booking>): Booking => {
-  const booking = { id: 'b', date: '2026-03-10', ...fields };
+  const booking = draftOf<Booking>({ id: 'b', date: '2026-03-10', ...fields });
   tidyBooking(booking, before && { id: 'b', date: '2026-03-10', ...before }, VENUES);
   return booking;
 };

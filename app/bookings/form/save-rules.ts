@@ -1,13 +1,13 @@
 /** What saving the booking form makes of a booking, beyond what was typed. */
 import { addDays, DAY_FORM, daysBetween } from '../../core/base/dates';
 import { by, groupBy } from '../../core/base/text';
-import type { Booking, EditDay, Venue } from '../../core/store/model';
+import type { Booking, Draft, EditDay, Venue } from '../../core/store/model';
 
 /**
  * Tidies a booking about to be stored, in place.
  * @param before the booking as it was stored until now, when it was
  */
-export function tidyBooking(booking: Booking, before: Booking | undefined, venues: Venue[]): void {
+export function tidyBooking(booking: Draft<Booking>, before: Booking | undefined, venues: readonly Venue[]): void {
   if (booking.breakMinutes === '' || booking.breakMinutes == null) delete booking.breakMinutes;
   if (!booking.endDate || booking.endDate <= booking.date) delete booking.endDate;
   if (before) moveSchedule(booking, before);
@@ -26,7 +26,7 @@ export const pickedQty = ({ gear = [], gearQty = {} }: Pick<Booking, 'gear' | 'g
  * The dated lines of the call sheet go with the shoot. On a shoot of one day they lose their dates: its call sheet shows
  * no box to put one right.
  */
-function moveSchedule(booking: Booking, before: Booking): void {
+function moveSchedule(booking: Draft<Booking>, before: Booking): void {
   const { callSheet, date, endDate } = booking;
   const lines = callSheet?.schedule;
   if (!Array.isArray(lines) || !lines.some(line => line.date)) return;
@@ -40,7 +40,7 @@ function moveSchedule(booking: Booking, before: Booking): void {
 }
 
 /** One for each date, in order: the calendar knows an edit day by its date. One with times says more than one without. */
-function tidyEditDays(rows: Partial<EditDay>[] = []): EditDay[] {
+function tidyEditDays(rows: readonly Partial<EditDay>[] = []): EditDay[] {
   const days = rows
     .filter((row): row is EditDay => DAY_FORM.test(row.date ?? ''))
     .map(({ date, start, end }) => ({ date, ...(start && { start }), ...(end && { end }) }));
@@ -50,7 +50,7 @@ function tidyEditDays(rows: Partial<EditDay>[] = []): EditDay[] {
 }
 
 /** The venue fills in the address, until the person typed one of their own. */
-function followVenue(booking: Booking, before: Booking | undefined, venues: Venue[]): void {
+function followVenue(booking: Draft<Booking>, before: Booking | undefined, venues: readonly Venue[]): void {
   const { venueId, address } = booking;
   if (!venueId) {
     delete booking.venueId;

@@ -2,13 +2,13 @@
 import { ymd } from '../../core/base/dates';
 import { byId, changeRecord, db, upsert } from '../../core/store/database';
 import { remove } from '../../core/store/delete';
-import type { Shift } from '../../core/store/model';
+import type { Break, Draft, Shift } from '../../core/store/model';
 import { currentBreak, MINUTE, onBreak } from './shifts';
 
 /** The shift that the clock runs on. Two devices can each have started one before they met: it is the first then. */
 export const running = (): Shift | null => db.shifts.find(({ end }) => end == null) ?? null;
 
-function closeBreaks(shift: Shift, at: number): void {
+function closeBreaks(shift: Draft<Shift>, at: number): void {
   for (const pause of shift.breaks) pause.end ??= at;
 }
 
@@ -55,7 +55,7 @@ export function extendBreak(minutes: number): boolean {
   const shift = running();
   if (!shift || !onBreak(shift)) return false;
   return changeRecord('shifts', shift.id, its => {
-    const pause = currentBreak(its);
+    const pause: Draft<Break> | null | undefined = currentBreak(its);
     if (!pause) return;
     const sofar = (Date.now() - pause.start) / MINUTE;
     const longer = (pause.planned ?? 0) + minutes;

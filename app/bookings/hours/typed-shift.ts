@@ -55,7 +55,7 @@ function finishAfter(start: number, { date, end }: TypedShift, stored?: number |
 }
 
 /** The minutes of break that were typed, as one from the start, and after it any that is still on. */
-function breaksOf(typed: TypedShift, start: number, stored?: Shift): Break[] {
+function breaksOf(typed: TypedShift, start: number, stored?: Shift): readonly Break[] {
   if (stored && typed.breakMin === asTyped(stored).breakMin) return stored.breaks;
   const open = stored?.breaks.filter(({ end }) => end == null) ?? [];
   const length = Math.max(0, Number(typed.breakMin) || 0) * MINUTE;

@@ -1,7 +1,7 @@
 /** The lines that a booking carries: people hired, equipment rented, shots. Each is changed as it is stored now. */
 import { uid } from '../../core/base/text';
 import { changeRecord } from '../../core/store/database';
-import type { Booking, Hire, Rental } from '../../core/store/model';
+import type { Booking, Draft, Hire, Rental } from '../../core/store/model';
 import { migrateBooking, splitHires } from '../../core/store/shape';
 import { onUse } from '../../core/ui/load';
 import type { LineFormOptions } from './line-form';
@@ -12,12 +12,12 @@ export type LineOf<Name extends ListName> = NonNullable<Booking[Name]>[number];
 /** Any copy of the booking: only the stored one is changed. */
 export type Which = Pick<Booking, 'id'>;
 
-export const linesIn = <Name extends ListName>(booking: Booking, list: Name): LineOf<Name>[] =>
+export const linesIn = <Name extends ListName>(booking: Draft<Booking>, list: Name): LineOf<Name>[] =>
   ((booking as Record<ListName, unknown[] | undefined>)[list] ??= []) as LineOf<Name>[];
 
 // Older copies, and the people who share a booking from them, kept rented equipment among the people.
-export const hiredPeople = (booking: Booking): Hire[] => migrateBooking(booking).hires ?? [];
-export const rentalsOf = (booking: Booking): Rental[] => migrateBooking(booking).rentals ?? [];
+export const hiredPeople = (booking: Booking): readonly Hire[] => migrateBooking(booking).hires ?? [];
+export const rentalsOf = (booking: Booking): readonly Rental[] => migrateBooking(booking).rentals ?? [];
 
 /** @returns false when the booking has gone: the person has been told */
 export const addLines = <Name extends ListName>(

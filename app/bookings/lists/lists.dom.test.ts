@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { h } from '../../core/base/element';
 import { byId, changeRecord, replace, subscribe, upsert } from '../../core/store/database';
-import { blank, type Booking } from '../../core/store/model';
+import { blank, type Booking, type Draft } from '../../core/store/model';
 import { redrawKeeping } from '../../core/ui/redraw';
 import { crewRow } from './crew-row';
 import { deliverablesBlock } from './deliverables';
@@ -100,7 +100,7 @@ test('a line saved while others changed it keeps their change, and one they dele
   changeRecord('bookings', 'b', booking => {
     booking.deliverables = [{ id: 'd', name: 'Film', status: 'Planned', shared: true }];
   });
-  const rename = async (name: string, meanwhile: (booking: Booking) => void): Promise<void> => {
+  const rename = async (name: string, meanwhile: (booking: Draft<Booking>) => void): Promise<void> => {
     await button(/Film/).click();
     await field('Deliverable').fill(name);
     changeRecord('bookings', 'b', meanwhile);

@@ -5,11 +5,11 @@ import type { SceneStrip, Shot } from '../../core/store/model';
 interface ShotGroup {
   /** Nothing where no shot belongs to a scene. */
   heading?: string;
-  shots: Shot[];
+  shots: readonly Shot[];
 }
 
 /** @param scenes the board's, in its order */
-export function groupShots(shots: Shot[], scenes: Pick<SceneStrip, 'scene' | 'set'>[]): ShotGroup[] {
+export function groupShots(shots: readonly Shot[], scenes: Pick<SceneStrip, 'scene' | 'set'>[]): ShotGroup[] {
   const groups = groupBy(shots, ({ scene }) => scene || '');
   const unsorted = groups.get('') ?? [];
   groups.delete('');

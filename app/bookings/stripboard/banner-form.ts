@@ -34,7 +34,7 @@ export function editBanner(booking: Booking, banner?: Banner): void {
       focusNext(`b${id}`, { follow: !banner });
       saveBoard(booking, board => {
         const stored = board.list.find((item): item is Banner => item.id === id && item.type === 'banner');
-        if (stored) stored.text = lay({ text: stored.text }).text;
+        if (stored) Object.assign(stored, lay({ text: stored.text }));
         // One removed while its form was open comes back.
         else {
           const added: Banner = { id, type: 'banner', text: values.text };

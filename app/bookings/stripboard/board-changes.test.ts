@@ -34,7 +34,7 @@ test('a change is laid over the board as it is stored now', () => {
   });
   expect(stored.updatedAt).toBe(NOW);
 
-  stored.board = { ...stored.board, editedAt: 5 };
+  Object.assign(stored, { board: { ...stored.board, editedAt: 5 } });
   saveBoard(drawn, () => {});
   expect(byId('bookings', 'b')?.board).not.toHaveProperty('editedAt');
 });

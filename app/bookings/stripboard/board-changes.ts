@@ -1,5 +1,5 @@
 /** How every change of a stripboard is written: over the board as it is stored now, whatever a page drew earlier. */
-import { byId, changeRecord } from '../../core/store/database';
+import { byId, changePart } from '../../core/store/database';
 import type { Booking, Strip } from '../../core/store/model';
 import { boardOf, isBreak, type BoardPlan, type ReadBoard } from '../board';
 
@@ -12,11 +12,9 @@ export const current = (booking: Booking): Booking => byId('bookings', booking.i
  * @returns whether it was saved; when not, the person has been told
  */
 export const saveBoard = (booking: Booking, change: (board: ReadBoard) => void | false): boolean =>
-  changeRecord('bookings', booking.id, stored => {
+  changePart(booking.id, 'board', (_, stored) => {
     const board = boardOf(stored);
-    if (change(board) === false) return false;
-    stored.board = { list: board.list, cast: board.cast, updatedAt: Date.now() };
-    return true;
+    return change(board) !== false && { list: board.list, cast: board.cast };
   });
 
 /** The strips in the order of these ids. Those it doesn't name (added meanwhile elsewhere) follow, in their own order. */

@@ -131,7 +131,7 @@ const castOf = (typed: string): string[] => [
 
 /** The names as typed, with what changed elsewhere while the form was open: the box is one text, the cast a list. */
 const castNow = (stored: SceneStrip | undefined, opened: SceneStrip | undefined, typed: string[]): string[] =>
-  layOver({ cast: stored?.cast ?? [] }, { cast: opened?.cast ?? [] }, { cast: typed }).cast;
+  layOver({ cast: [...(stored?.cast ?? [])] }, { cast: [...(opened?.cast ?? [])] }, { cast: typed }).cast;
 
 export function editScene(booking: Booking, strip?: SceneStrip): void {
   const plan = boardPlan(current(booking));

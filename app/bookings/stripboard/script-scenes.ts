@@ -1,13 +1,13 @@
 /** Turns a screenplay into scene strips, and puts them on a board. */
 import { uid } from '../../core/base/text';
-import type { LineKind, SceneStrip } from '../../core/store/model';
+import type { Draft, LineKind, SceneStrip } from '../../core/store/model';
 import type { ScriptLine } from '../../formats/scripts/script';
 import { dnOf, isBreak, isScene, type ReadBoard } from '../board';
 import { goesByBefore, lastNumber, splitHeading } from './headings';
 import { paragraphsOf, type Paragraph } from './paragraphs';
 
 /** @param script a text, or the lines of a Word document */
-export function parseScenes(script: string | ScriptLine[]): SceneStrip[] {
+export function parseScenes(script: string | ScriptLine[]): Draft<SceneStrip>[] {
   const scenes: Scene[] = [];
   const paras = paragraphsOf(script);
   for (const [at, para] of paras.entries()) {
@@ -23,14 +23,14 @@ export function parseScenes(script: string | ScriptLine[]): SceneStrip[] {
 }
 
 /** Who is in more scenes comes first; among equals, who appears first. */
-export function castOrder(strips: SceneStrip[]): string[] {
+export function castOrder(strips: Draft<SceneStrip>[]): string[] {
   const scenes = new Map<string, number>();
   for (const { cast } of strips) for (const name of cast) scenes.set(name, (scenes.get(name) ?? 0) + 1);
   return [...scenes].sort(([, a], [, b]) => b - a).map(([name]) => name);
 }
 
 /** Puts scenes at the end of a board, not scheduled yet; with `replace`, of its old list only the days stay. */
-export function addScenes(board: ReadBoard, strips: SceneStrip[], replace: boolean): void {
+export function addScenes(board: ReadBoard, strips: Draft<SceneStrip>[], replace: boolean): void {
   const list = replace ? board.list.filter(isBreak) : board.list;
   let last = lastNumber([...list.filter(isScene), ...strips]);
   board.list = [...list, ...strips.map(strip => (strip.scene ? strip : { ...strip, scene: String(++last) }))];
@@ -38,7 +38,7 @@ export function addScenes(board: ReadBoard, strips: SceneStrip[], replace: boole
 }
 
 interface Scene {
-  strip: SceneStrip;
+  strip: Draft<SceneStrip>;
   action: string[];
   /** The lines it takes on a page. */
   lines: number;

@@ -1,7 +1,7 @@
 /** Sealed, so that the store works in memory only. */
 import { beforeEach, expect, test } from 'vitest';
 import { byId, replace, setSealed } from '../../core/store/database';
-import { blank, type Booking, type SceneStrip } from '../../core/store/model';
+import { blank, type Booking, type Draft, type SceneStrip } from '../../core/store/model';
 import { boardPlan } from '../board';
 import { scene } from '../fixtures/strips';
 import { applyShotImport } from './shot-import';
@@ -9,7 +9,7 @@ import { parseShotList } from './shot-list';
 
 beforeEach(() => setSealed(true));
 
-const strip = (number: string, parts: Partial<SceneStrip> = {}): SceneStrip =>
+const strip = (number: string, parts: Partial<Draft<SceneStrip>> = {}): SceneStrip =>
   scene(`s${number}`, { scene: number, ie: 'INT', set: 'KITCHEN', eighths: 9, ...parts });
 
 const have = (...strips: SceneStrip[]): void =>

@@ -1,7 +1,7 @@
 /** Puts a shot list on a booking, and the scenes that its board lacks on the board. */
 import { uid } from '../../core/base/text';
-import { changeRecord } from '../../core/store/database';
-import type { Booking, SceneStrip } from '../../core/store/model';
+import { changePart, changeRecord } from '../../core/store/database';
+import type { Board, Booking, Draft, SceneStrip } from '../../core/store/model';
 import { boardOf, ieOf, isScene } from '../board';
 import { linesIn } from '../lists/lines';
 import { lastNumber } from './headings';
@@ -16,9 +16,10 @@ interface Added {
 /** Adds nothing where the booking has gone: the person has been told. */
 export function applyShotImport(booking: Pick<Booking, 'id'>, { scenes, loose }: ShotList): Added {
   const added: Added = { shots: 0, scenes: 0 };
+  let changedBoard: Board | undefined;
   changeRecord('bookings', booking.id, stored => {
     const { list, cast } = boardOf(stored);
-    const strips = list.filter(isScene);
+    const strips = list.filter(isScene) as Draft<SceneStrip>[];
     const free = freeNumbers(
       strips,
       scenes.map(({ num }) => num.trim()),
@@ -46,11 +47,12 @@ export function applyShotImport(booking: Pick<Booking, 'id'>, { scenes, loose }:
     shots.push(...loose.map(text => ({ id: uid(), text, done: false })));
     added.shots += loose.length;
 
-    const now = Date.now();
-    if (changed) stored.board = { list, cast, updatedAt: now };
+    if (changed) changedBoard = { list, cast };
     if (added.scenes)
-      stored.shotImportReview = { at: now, scenes: (stored.shotImportReview?.scenes ?? 0) + added.scenes };
+      stored.shotImportReview = { at: Date.now(), scenes: (stored.shotImportReview?.scenes ?? 0) + added.scenes };
   });
+  const board = changedBoard;
+  if (board) changePart(booking.id, 'board', () => board);
   return added;
 }
 
@@ -75,7 +77,7 @@ function isSame(strip: SceneStrip, { ie, set, tod }: ShotScene): boolean {
   );
 }
 
-const stripOf = ({ ie, set, tod, shots }: ShotScene, scene: string): SceneStrip => ({
+const stripOf = ({ ie, set, tod, shots }: ShotScene, scene: string): Draft<SceneStrip> => ({
   id: uid(),
   type: 'scene',
   scene,

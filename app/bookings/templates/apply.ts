@@ -2,14 +2,7 @@
 import { addDays, DAY_FORM } from '../../core/base/dates';
 import { typedLines, uid } from '../../core/base/text';
 import { changeRecord } from '../../core/store/database';
-import type {
-  Booking,
-  Deliverable,
-  ProjectTemplate,
-  ScheduleLine,
-  Shot,
-  TemplateDeliverable,
-} from '../../core/store/model';
+import type { Booking, Deliverable, Draft, ProjectTemplate, ScheduleLine, Shot, TemplateDeliverable } from '../../core/store/model';
 import { endOf } from '../../core/store/queries';
 
 /** The values of a new booking with the template's laid over them. Nothing is stored. */
@@ -107,7 +100,7 @@ const SHEET_FIELDS = [
   ['notes', 'instructions'],
 ] as const;
 
-function fillCallSheet(booking: Booking, template: ProjectTemplate, schedule: ScheduleLine[]): void {
+function fillCallSheet(booking: Draft<Booking>, template: ProjectTemplate, schedule: ScheduleLine[]): void {
   const sheet = { ...booking.callSheet };
   const fields = SHEET_FIELDS.filter(([field, from]) => template[from] && !sheet[field]);
   if (!fields.length && !schedule.length) return;

@@ -1,7 +1,7 @@
 /** Where the person rewrites the checklist lines of every job type, stage by stage. */
 import { h } from '../../core/base/element';
 import { typedLines } from '../../core/base/text';
-import { update } from '../../core/store/database';
+import { changeSetting } from '../../core/store/database';
 import { button, fold, keptOpen } from '../../core/ui/blocks';
 import { toast } from '../../core/ui/messages';
 import { selfDrawn } from '../../core/ui/redraw';
@@ -29,10 +29,7 @@ export const templatesPanel = (): HTMLElement =>
 function typeFold(type: string, label: string, done: () => void): HTMLElement {
   const lines = templateFor(type);
   const reset = (): void => {
-    update(({ templates }) => {
-      delete templates[type];
-      templates.updatedAt = Date.now();
-    });
+    changeSetting('templates', templates => delete templates[type]);
     toast('Reset to defaults');
     done();
   };
@@ -83,7 +80,6 @@ const stageBox = (type: string, stage: Stage, label: string, lines: string[]): H
   );
 
 const saveLines = (type: string, stage: Stage, text: string): true =>
-  update(({ templates }) => {
+  changeSetting('templates', templates => {
     templates[type] = { ...ownLists(type), [stage]: typedLines(text) };
-    templates.updatedAt = Date.now();
   });

@@ -1,7 +1,7 @@
 /** Making project templates out of what is there, and letting go of one. */
 import { daysBetween, DAY_FORM } from '../../core/base/dates';
 import { uid } from '../../core/base/text';
-import { update, upsert } from '../../core/store/database';
+import { changeRecords, upsert } from '../../core/store/database';
 import { remove } from '../../core/store/delete';
 import type { Booking, ProjectTemplate } from '../../core/store/model';
 import { endOf } from '../../core/store/queries';
@@ -62,9 +62,6 @@ export const duplicateTemplate = (template: ProjectTemplate): true =>
 export function removeTemplate(id: string): void {
   const base = templateById(id)?.base;
   const type = TYPES.some(([key]) => key === base) ? base : 'other';
-  update(db => {
-    for (const booking of db.bookings)
-      if (booking.type === id) Object.assign(booking, { type, updatedAt: Date.now() });
-  });
+  changeRecords('bookings', booking => booking.type === id, booking => (booking.type = type));
   remove('projectTemplates', id);
 }

@@ -21,7 +21,7 @@ export const TYPES = [
 
 export type JobType = (typeof TYPES)[number][0];
 
-export const projectTemplates = (): ProjectTemplate[] => db.projectTemplates;
+export const projectTemplates = (): readonly ProjectTemplate[] => db.projectTemplates;
 
 export const templateById = (id: string | null | undefined): ProjectTemplate | undefined =>
   byId('projectTemplates', id);

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { replace, upsert } from '../../core/store/database';
-import { blank, type Booking } from '../../core/store/model';
+import { blank, type Booking, type Draft } from '../../core/store/model';
 import { openPipeline } from './pipeline';
 
 afterEach(() => document.body.replaceChildren());
@@ -11,7 +11,7 @@ const texts = (selector: string): (string | null)[] =>
 
 test('projects stand by stage and date, each with what is due first', async () => {
   const data = blank();
-  const booking = (id: string, fields: Partial<Booking>): void =>
+  const booking = (id: string, fields: Partial<Draft<Booking>>): void =>
     void data.bookings.push({ id, title: id, date: '2026-05-04', status: 'Shot', type: 'other', ...fields });
   booking('late', { date: '2026-06-01' });
   booking('early', {

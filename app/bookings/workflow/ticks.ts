@@ -1,13 +1,13 @@
 /** Moving a booking on: its ticks, its own checklist lines and its stage. */
 import { uid } from '../../core/base/text';
 import { changeRecord } from '../../core/store/database';
-import type { Booking } from '../../core/store/model';
+import type { Booking, Draft } from '../../core/store/model';
 import type { Which } from '../lists/lines';
 import { hasCarriedTick, linesOf } from './checklists';
 import type { Stage } from './stages';
 
 /** Gives each line a tick of its own, where it shared one with another line until now. */
-function ownTicks(booking: Booking): Record<string, number> {
+function ownTicks(booking: Draft<Booking>): Record<string, number> {
   const checks = (booking.checks ??= {});
   if (booking.ticksOwn) return checks;
   const carried = Object.values(linesOf(booking.type))

@@ -1,6 +1,6 @@
 /** Changing, deleting and restoring. Sealed, so that the store works in memory only. */
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import { byId, changeRecord, db, replace, setSealed, subscribe, takeIn, update, upsert } from './database';
+import { byId, changePart, changeRecord, changeRecords, changeSetting, db, replace, setSealed, subscribe, takeIn, update, upsert } from './database';
 import { remove } from './delete';
 import { mergeDb } from './merge';
 import { blank, type Booking, type Database } from './model';
@@ -40,6 +40,52 @@ test('a record is changed as it is stored now', () => {
   have({ crew: [{ id: 'a', name: 'Ann', notes: 'From another window', updatedAt: 1 }] });
   expect(changeRecord('crew', 'a', person => void (person.name = 'Anna'))).toBe(true);
   expect(byId('crew', 'a')).toEqual({ id: 'a', name: 'Anna', notes: 'From another window', updatedAt: NOW });
+});
+
+test('changeRecords timestamps the matching records only, and is no change when none match', () => {
+  have({ bookings: [booking({ id: 'a', type: 'x' }), booking({ type: 'y' })] });
+  const retype = (): boolean =>
+    changeRecords('bookings', ({ type }) => type === 'x', stored => (stored.type = 'z'));
+  expect(retype()).toBe(true);
+  expect(db.bookings).toMatchObject([{ type: 'z', updatedAt: NOW }, { type: 'y', updatedAt: 100 }]);
+  vi.setSystemTime(NOW + 1);
+  expect(retype()).toBe(false);
+  expect(db.updatedAt).toBe(NOW);
+});
+
+describe('an edit survives the merge with a copy made before it', () => {
+  const edits: [string, () => boolean, object][] = [
+    ['a setting', () => changeSetting('profile', own => (own.name = 'Ann')), { profile: { name: 'Ann' } }],
+    [
+      'a new budget',
+      () => changePart('b', 'budget', (budget = { skip: ['crew:1'] }) => budget),
+      { bookings: [{ budget: { skip: ['crew:1'] } }] },
+    ],
+    [
+      'a quote that was deleted earlier',
+      () => changePart('b', 'quote', () => ({ number: 'Q-1' })),
+      { bookings: [expect.not.objectContaining({ quoteGoneAt: 90 })] },
+    ],
+    [
+      'an edited invoice',
+      () => changePart('b', 'invoice', invoice => ({ ...invoice, notes: 'New' })),
+      { bookings: [{ invoice: { number: 'INV-1', notes: 'New' } }] },
+    ],
+    [
+      'a deleted invoice',
+      () => changePart('b', 'invoice', () => null),
+      { bookings: [expect.not.objectContaining({ invoice: expect.anything() })] },
+    ],
+  ];
+  test.each(edits)('%s', (_, edit, expected) => {
+    const old = booking({ quoteGoneAt: 90, invoice: { number: 'INV-1', updatedAt: 90 } });
+    have({ bookings: [structuredClone(old)] });
+    expect(edit()).toBe(true);
+    // The other device edited the rest of the booking later, so only a part's own timestamp can save it.
+    const other = { ...blank(), bookings: [{ ...old, updatedAt: NOW + 1 }] };
+    other.profile = { ...other.profile, name: 'Old', updatedAt: 90 };
+    expect(mergeDb(other, db)).toMatchObject(expected);
+  });
 });
 
 test('listeners are told in their order, see the change, and can come and go meanwhile', () => {

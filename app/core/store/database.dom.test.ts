@@ -20,9 +20,9 @@ import {
 } from './database';
 import { kv, lsGet } from './device';
 import { wasUnreadable } from './disk';
-import { blank, type Database } from './model';
+import { blank, type Database, type Draft } from './model';
 
-const stored = (): Database => JSON.parse(lsGet(DATABASE) ?? 'null') as Database;
+const stored = (): Draft<Database> => JSON.parse(lsGet(DATABASE) ?? 'null') as Draft<Database>;
 const crew = (copy: Database): string => copy.crew.map(({ id }) => id).join(' ');
 const put = (...ids: string[]): void => ids.forEach(id => void upsert('crew', { id, name: id }));
 const endOfTask = (): Promise<void> => Promise.resolve();

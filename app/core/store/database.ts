@@ -5,12 +5,12 @@
  */
 import { uid } from '../base/text';
 import { DATABASE } from '../keys';
-import { toast } from '../ui/messages';
 import { same } from './compare';
 import { lsGet } from './device';
 import { readCopy, readDisk, tellNextRefusal, writeDisk } from './disk';
+import { reportFailure } from './failures';
 import { holdsMore, mergeDb } from './merge';
-import { blank, type Database, type ListName, type RecordOf } from './model';
+import { blank, type Booking, type Database, type Draft, type ListName, type RecordOf } from './model';
 import { time, youngMarks } from './shape';
 import { newestIn, newestOf, outrank, stamps, valueOf } from './stamps';
 import { unsealed } from './unsealed';
@@ -58,7 +58,7 @@ export const exportJSON = (): string => JSON.stringify(db, null, 2);
 export const byId = <Name extends ListName>(
   list: Name,
   id: string | null | undefined,
-): RecordOf<Name> | undefined => (db[list] as RecordOf<Name>[]).find(record => record.id === id);
+): RecordOf<Name> | undefined => (db[list] as readonly RecordOf<Name>[]).find(record => record.id === id);
 
 /** @returns the way to stop listening */
 export function subscribe(listener: (reason: Reason) => void): () => void {
@@ -148,17 +148,19 @@ interface UpdateOptions {
 }
 
 /**
- * The one way to change data. The change edits the database it is given and stamps `updatedAt` on what it changes
- * (`changeRecord` does that by itself).
+ * Runs a change, then saves, notifies subscribers and schedules a sync. The caller must set `updatedAt` on whatever it
+ * changes, or the next merge undoes the edit. The linter therefore reserves this for the store, imports and sync:
+ * features use the functions below.
  */
-export function update(change: (db: Database) => void, { keepTimes = false }: UpdateOptions = {}): true {
+export function update(change: (db: Draft<Database>) => void, { keepTimes = false }: UpdateOptions = {}): true {
   const ahead = !keepTimes && time(db.updatedAt) > Date.now();
-  const before = ahead ? new Map([...stamps(db)].map(stamp => [stamp.name, valueOf(stamp)])) : null;
+  const before = ahead ? new Map([...stamps(db)].map(held => [held.name, valueOf(held)])) : null;
   const held = ahead ? newestOf(db) : null;
-  change(db);
+  const draft = db as Draft<Database>;
+  change(draft);
   const now = Date.now();
   const high = before && held ? outrank(db, held, (name, value) => before.get(name) !== value, now) : 0;
-  db.updatedAt = Math.max(now, time(db.updatedAt), high, keepTimes ? newestIn(db) : 0);
+  draft.updatedAt = Math.max(now, time(db.updatedAt), high, keepTimes ? newestIn(db) : 0);
   persistLocal();
   emit();
   schedulePush();
@@ -184,27 +186,99 @@ export function upsert<Name extends ListName>(
 
 export const GONE = 'That was deleted meanwhile, so the change was not saved.';
 
+function reportGone(): false {
+  reportFailure({ code: 'gone', message: GONE });
+  return false;
+}
+
 /**
- * Changes one stored record as it is now, whatever a form or a sheet read when it opened. The change may answer false
- * when the line it was about has gone: nothing is stamped then.
- * @returns whether there was something to change; when not, the person has been told
+ * Edits a record as it is stored now, and timestamps it. The callback returns false if the line it was going to edit no
+ * longer exists.
+ * @returns false if nothing was stored; the user has then been told
  */
 export function changeRecord<Name extends ListName>(
   list: Name,
   id: string | null | undefined,
-  change: (record: RecordOf<Name>, db: Database) => void | boolean,
+  change: (record: Draft<RecordOf<Name>>) => void | boolean,
 ): boolean {
   const record = byId(list, id);
   let changed = false;
   if (record)
-    update(db => {
-      if (change(record, db) === false) return;
-      record.updatedAt = Date.now();
-      changed = true;
+    update(() => {
+      changed = change(record as Draft<RecordOf<Name>>) !== false;
+      if (changed) stamp(record);
     });
-  if (!changed) toast(GONE);
-  return changed;
+  return changed || reportGone();
 }
+
+/**
+ * Edits and timestamps every record that matches, in one change.
+ * @returns false if none matched, which is not reported as a failure
+ */
+export function changeRecords<Name extends ListName>(
+  list: Name,
+  where: (record: RecordOf<Name>) => boolean,
+  change: (record: Draft<RecordOf<Name>>) => void,
+): boolean {
+  const matches = (db[list] as readonly RecordOf<Name>[]).filter(where);
+  if (!matches.length) return false;
+  return update(() => {
+    for (const record of matches) {
+      change(record as Draft<RecordOf<Name>>);
+      stamp(record);
+    }
+  });
+}
+
+/** The parts of a booking that merge by their own timestamp. */
+export type PartName = 'quote' | 'invoice' | 'budget' | 'board';
+type PartOf<Name extends PartName> = NonNullable<Booking[Name]>;
+/** Only documents have a deletion mark. A removed budget or board would come back at the next merge. */
+type Deletion<Name extends PartName> = Name extends 'quote' | 'invoice' ? null : never;
+
+/**
+ * Creates, edits or deletes a part of a booking, and timestamps the part and the booking. The callback receives the
+ * stored part (undefined if there is none) and the booking, and may edit both. It returns the part to store, null to
+ * delete a quote or invoice, or false if the line it was going to edit no longer exists.
+ * @returns false if nothing was stored; the user has then been told
+ */
+export function changePart<Name extends PartName>(
+  bookingId: string,
+  name: Name,
+  change: (
+    part: Draft<PartOf<Name>> | undefined,
+    booking: Draft<Booking>,
+  ) => PartOf<Name> | Deletion<Name> | false,
+): boolean {
+  return changeRecord('bookings', bookingId, booking => {
+    const part = change(booking[name] as Draft<PartOf<Name>> | undefined, booking);
+    if (part === false) return false;
+    const mark = name === 'quote' ? 'quoteGoneAt' : name === 'invoice' ? 'invoiceGoneAt' : null;
+    if (part) {
+      Object.assign(booking, { [name]: { ...part, updatedAt: Date.now() } });
+      if (mark) delete booking[mark];
+    } else if (mark) {
+      delete booking[name];
+      booking[mark] = Date.now();
+    }
+    return true;
+  });
+}
+
+/** The settings that are synced with the data. Each merges as a whole. */
+export type SettingName = 'profile' | 'templates' | 'billing' | 'priceList' | 'calSync';
+
+/** Edits a synced setting and timestamps it. Always stores, because a setting can't be deleted. */
+export const changeSetting = <Name extends SettingName>(
+  name: Name,
+  change: (setting: Draft<Database>[Name]) => void,
+): true =>
+  update(db => {
+    change(db[name]);
+    stamp(db[name]);
+  });
+
+const stamp = (target: { updatedAt?: number }): void => void (target.updatedAt = Date.now());
 
 // ---- The lock and the linked storage ----
 

@@ -1,9 +1,9 @@
 /** Deleting a record: a mark stays, so that no other copy brings it back, and whoever names it lets go of it. */
 import { update } from './database';
-import type { Database, ListName, Stored } from './model';
+import type { Database, Draft, ListName, Stored } from './model';
 import { time } from './shape';
 
-type Naming = Stored & {
+type Naming = Draft<Stored> & {
   gear?: string[];
   gearQty?: Record<string, number>;
   kits?: string[];
@@ -14,7 +14,7 @@ type Naming = Stored & {
  * One past its own time: later than the copy another device still holds, so that the device takes it, and earlier than
  * any real change made to it there meanwhile, which wins.
  */
-const stampPast = (record: Stored): void => void (record.updatedAt = time(record.updatedAt) + 1);
+const stampPast = (record: Draft<Stored>): void => void (record.updatedAt = time(record.updatedAt) + 1);
 
 function takeOff(records: Naming[], key: 'gear' | 'kits' | 'crew', id: string): void {
   for (const record of records) {
@@ -26,7 +26,7 @@ function takeOff(records: Naming[], key: 'gear' | 'kits' | 'crew', id: string): 
   }
 }
 
-function letGoOf(db: Database, list: ListName, id: string): void {
+function letGoOf(db: Draft<Database>, list: ListName, id: string): void {
   if (list === 'gear') {
     takeOff(db.bookings, 'gear', id);
     takeOff(db.kits, 'gear', id);

@@ -1,7 +1,7 @@
 /** The database as it lies on the device: written whole, and put aside where it can't be read. */
 import { DAMAGED, DATABASE } from '../keys';
-import { announce, toast } from '../ui/messages';
 import { lsGet, lsSet } from './device';
+import { reportFailure } from './failures';
 import { blank, type Database } from './model';
 import { isObject } from '../base/value';
 import { normalise } from './shape';
@@ -64,8 +64,7 @@ function tellRefusal(failure: unknown): void {
   const message = isFull(failure)
     ? 'Not enough storage to save your last change: free some space, or erase old logs and bookings. Until then, changes may be gone when Zarn is closed.'
     : 'This browser is not letting Zarn store anything, so your last change is not saved. Changes may be gone when Zarn is closed.';
-  toast(message);
-  announce(message);
+  reportFailure({ code: 'unsaved', message });
 }
 
 /** Gives whether the disk took it. When not, the person is told, at most once a minute. */

@@ -22,6 +22,8 @@ import {
 import { noteTime, time } from './shape';
 
 type Marks = Record<string, number>;
+/** A merged copy while it is being assembled. Its records are shared with the inputs, so they stay read-only. */
+type Merged = { -readonly [Key in keyof Database]: Database[Key] };
 type Timed = { updatedAt?: number };
 
 const ts = (record: Timed | null | undefined): number => time(record?.updatedAt);
@@ -46,8 +48,8 @@ const markOf = (marks: Marks | undefined, id: string): number =>
   marks && Object.hasOwn(marks, id) ? time(marks[id]) : 0;
 
 function mergeList<T extends Stored>(
-  local: T[],
-  remote: T[],
+  local: readonly T[],
+  remote: readonly T[],
   markedAt: (id: string) => number,
   merge: (x: T, y: T) => T,
   at: (record: T) => number = ts,
@@ -111,13 +113,13 @@ export function mergeBooking(x: Booking, y: Booking): Booking {
   return same(merged, base) ? base : merged;
 }
 
-const listOf = (value: string[] | undefined): string[] => (Array.isArray(value) ? value : []);
+const listOf = (value: readonly string[] | undefined): readonly string[] => (Array.isArray(value) ? value : []);
 
 // ---- Timecode logs ----
 
 const mergeNote = (x: LogNote, y: LogNote): LogNote => (later(x, y, noteTime(x), noteTime(y)) ? y : x);
 
-const byId = <T extends { id: string }>(list: T[] | undefined): T[] =>
+const byId = <T extends { id: string }>(list: readonly T[] | undefined): T[] =>
   [...(list ?? [])].sort(by(record => record.id));
 
 /** The order of notes means nothing. */
@@ -162,7 +164,7 @@ function mergeCalendar(a: CalendarLink, b: CalendarLink): CalendarLink {
 
 type IsGone = (id: string) => boolean;
 
-const without = (ids: string[] | undefined, gone: IsGone): string[] | undefined =>
+const without = (ids: readonly string[] | undefined, gone: IsGone): typeof ids =>
   Array.isArray(ids) && ids.some(gone) ? ids.filter(id => !gone(id)) : ids;
 
 const withoutKeys = (map: Record<string, number> | undefined, gone: IsGone): typeof map =>
@@ -185,7 +187,7 @@ function withFields<T extends object>(record: T, fields: Partial<T>): T {
 }
 
 /** Takes ids that were deleted, and are on no list any more, off the records that name them. No time changes. */
-function dropReferences(merged: Database): void {
+function dropReferences(merged: Merged): void {
   const goneFrom = (list: ListName): IsGone => {
     const there = new Set(merged[list].map(record => record.id));
     return id => Object.hasOwn(merged.deleted, id) && !there.has(id);
@@ -213,7 +215,7 @@ function dropReferences(merged: Database): void {
 export function mergeDb(local: Database, remote: Database): Database {
   const deleted = joinMaps(local.deleted, remote.deleted, laterMark);
   const markedAt = (id: string): number => markOf(deleted, id);
-  const merged: Database = { ...local, deleted };
+  const merged: Merged = { ...local, deleted };
   const lists = merged as unknown as Record<string, Stored[]>;
   for (const list of RECORD_LISTS)
     lists[list] = mergeList<Stored>(local[list], remote[list], markedAt, newer);

@@ -1,7 +1,16 @@
 /**
  * Every record that a person's copy can hold, typed once. Optional means that stored files can lack it.
  * Dates are "YYYY-MM-DD", times of day "HH:MM", moments milliseconds, references the ids of other records.
+ *
+ * Every field and array here is `readonly`, because assigning to a stored record saves nothing. The callbacks of
+ * `changeRecord` and its siblings receive a writable `Draft`.
  */
+
+/** The writable form of a model type: a record inside a change, or one that is still being built. */
+export type Draft<T> = T extends object ? { -readonly [Key in keyof T]: Draft<T[Key]> } : T;
+
+/** Returns a writable deep copy. */
+export const draftOf = <T>(value: T): Draft<T> => structuredClone(value) as Draft<T>;
 
 /** A number, or the empty text of a box left empty. */
 export type Amount = number | '';
@@ -9,27 +18,27 @@ export type Amount = number | '';
 export type Typed = number | string;
 
 export interface Stored {
-  id: string;
-  updatedAt?: number;
+  readonly id: string;
+  readonly updatedAt?: number;
 }
 
 export interface Geo {
-  lat: number;
-  lon: number;
+  readonly lat: number;
+  readonly lon: number;
 }
 
 export interface Profile {
-  name: string;
-  business: string;
-  title: string;
-  phone: string;
-  email: string;
-  website: string;
-  location: string;
+  readonly name: string;
+  readonly business: string;
+  readonly title: string;
+  readonly phone: string;
+  readonly email: string;
+  readonly website: string;
+  readonly location: string;
   /** The sign shown before every amount. */
-  currency: string;
-  bio: string;
-  updatedAt?: number;
+  readonly currency: string;
+  readonly bio: string;
+  readonly updatedAt?: number;
 }
 
 // ---- Bookings ----
@@ -48,381 +57,381 @@ export const STATUSES = [
 export type Status = (typeof STATUSES)[number];
 
 export interface Stakeholder {
-  name?: string;
-  role?: string;
-  phone?: string;
-  email?: string;
+  readonly name?: string;
+  readonly role?: string;
+  readonly phone?: string;
+  readonly email?: string;
 }
 
 export interface EditDay {
-  date: string;
-  start?: string;
-  end?: string;
+  readonly date: string;
+  readonly start?: string;
+  readonly end?: string;
 }
 
 /** A line inside a booking that a shared link made says so, and keeps changing with the link while untouched here. */
 interface Line {
-  id: string;
-  shared?: true;
+  readonly id: string;
+  readonly shared?: true;
 }
 
 export interface Hire extends Line {
-  name?: string;
-  role?: string;
-  rate?: Typed;
-  rateUnit?: string;
-  days?: Typed;
-  phone?: string;
-  email?: string;
-  notes?: string;
+  readonly name?: string;
+  readonly role?: string;
+  readonly rate?: Typed;
+  readonly rateUnit?: string;
+  readonly days?: Typed;
+  readonly phone?: string;
+  readonly email?: string;
+  readonly notes?: string;
 }
 
 export interface Rental extends Line {
-  item?: string;
-  from?: string;
-  cost?: Typed;
-  pickup?: string;
-  return?: string;
-  booked?: 'no' | 'yes' | 'back';
+  readonly item?: string;
+  readonly from?: string;
+  readonly cost?: Typed;
+  readonly pickup?: string;
+  readonly return?: string;
+  readonly booked?: 'no' | 'yes' | 'back';
 }
 
 export interface Shot extends Line {
-  text: string;
-  done?: boolean;
-  scene?: string;
+  readonly text: string;
+  readonly done?: boolean;
+  readonly scene?: string;
 }
 
 /** A memory card: copied to two drives, off the card, checked, and cleared for reuse. */
 export interface MediaCard {
-  id: string;
-  label: string;
-  d1?: boolean;
-  d2?: boolean;
-  off?: boolean;
-  ver?: boolean;
-  clr?: boolean;
+  readonly id: string;
+  readonly label: string;
+  readonly d1?: boolean;
+  readonly d2?: boolean;
+  readonly off?: boolean;
+  readonly ver?: boolean;
+  readonly clr?: boolean;
 }
 
 export interface Deliverable extends Line {
-  name: string;
-  duration?: string;
-  due?: string;
-  status?: string;
-  link?: string;
-  delivered?: string | number;
+  readonly name: string;
+  readonly duration?: string;
+  readonly due?: string;
+  readonly status?: string;
+  readonly link?: string;
+  readonly delivered?: string | number;
 }
 
 export interface Licence {
-  id: string;
-  kind?: string;
-  title?: string;
-  licence?: string;
-  source?: string;
-  cost?: Typed;
+  readonly id: string;
+  readonly kind?: string;
+  readonly title?: string;
+  readonly licence?: string;
+  readonly source?: string;
+  readonly cost?: Typed;
 }
 
 export interface ExtraCheck {
-  id: string;
-  stage: string;
-  text: string;
+  readonly id: string;
+  readonly stage: string;
+  readonly text: string;
 }
 
 export type CrewState = '' | 'asked' | 'confirmed' | 'declined';
 
 export interface SceneStrip {
-  id: string;
-  type: 'scene';
+  readonly id: string;
+  readonly type: 'scene';
   /** The number as written: "12", "12A", "A12". */
-  scene: string;
-  ie: string;
-  set: string;
-  tod: string;
+  readonly scene: string;
+  readonly ie: string;
+  readonly set: string;
+  readonly tod: string;
   /** The strip's colour where it was chosen: day or night. */
-  dn: 'D' | 'N' | '';
-  desc: string;
-  cast: string[];
+  readonly dn: 'D' | 'N' | '';
+  readonly desc: string;
+  readonly cast: readonly string[];
   /** Length in eighths of a page. */
-  eighths: number;
-  notes: string;
+  readonly eighths: number;
+  readonly notes: string;
 }
 
 /** A strip of the stripboard: a scene, a line across the board, or the break that ends a shooting day. */
-export type Strip = SceneStrip | { id: string; type: 'banner'; text: string } | { id: string; type: 'break' };
+export type Strip = SceneStrip | { readonly id: string; readonly type: 'banner'; readonly text: string } | { readonly id: string; readonly type: 'break' };
 
 export interface Board {
-  list?: Strip[];
-  cast?: string[];
-  updatedAt?: number;
+  readonly list?: readonly Strip[];
+  readonly cast?: readonly string[];
+  readonly updatedAt?: number;
   /** After a restore: when its scenes were last changed. */
-  editedAt?: number;
+  readonly editedAt?: number;
 }
 
 export interface ScheduleLine extends Line {
-  date?: string;
-  time?: string;
-  item?: string;
+  readonly date?: string;
+  readonly time?: string;
+  readonly item?: string;
 }
 
 export interface CallSheet {
-  generalCall?: string;
-  lunch?: string;
-  wrap?: string;
-  schedule?: ScheduleLine[];
-  attendees?: string;
-  weather?: string;
-  dress?: string;
-  emergency?: string;
-  notes?: string;
-  version?: number;
-  editedAt?: number;
-  sentAt?: number;
-  sentBoard?: number;
-  sentEdited?: number;
-  sentHash?: string;
-  include?: Partial<Record<'kit' | 'rules' | 'sun' | 'contacts' | 'notes' | 'scenes', boolean>>;
+  readonly generalCall?: string;
+  readonly lunch?: string;
+  readonly wrap?: string;
+  readonly schedule?: readonly ScheduleLine[];
+  readonly attendees?: string;
+  readonly weather?: string;
+  readonly dress?: string;
+  readonly emergency?: string;
+  readonly notes?: string;
+  readonly version?: number;
+  readonly editedAt?: number;
+  readonly sentAt?: number;
+  readonly sentBoard?: number;
+  readonly sentEdited?: number;
+  readonly sentHash?: string;
+  readonly include?: Readonly<Partial<Record<'kit' | 'rules' | 'sun' | 'contacts' | 'notes' | 'scenes', boolean>>>;
 }
 
 export interface MoneyLine {
-  id: string;
-  desc?: string;
-  qty?: Typed;
-  unit?: string;
-  price?: Typed;
-  src?: string;
-  sq?: Typed;
+  readonly id: string;
+  readonly desc?: string;
+  readonly qty?: Typed;
+  readonly unit?: string;
+  readonly price?: Typed;
+  readonly src?: string;
+  readonly sq?: Typed;
 }
 
 export interface Payment {
-  id: string;
-  date?: string;
-  amount?: Typed;
-  method?: string;
-  note?: string;
+  readonly id: string;
+  readonly date?: string;
+  readonly amount?: Typed;
+  readonly method?: string;
+  readonly note?: string;
 }
 
 export interface MoneyDocument {
-  number?: string;
-  date?: string;
-  until?: string;
-  due?: string;
-  lines?: MoneyLine[];
-  taxRate?: Typed;
-  taxLabel?: string;
-  notes?: string;
-  status?: string;
-  deposit?: Typed;
-  payments?: Payment[];
-  calc?: unknown;
-  sentAt?: number;
-  acceptedAt?: number;
-  paidAt?: number;
-  updatedAt?: number;
+  readonly number?: string;
+  readonly date?: string;
+  readonly until?: string;
+  readonly due?: string;
+  readonly lines?: readonly MoneyLine[];
+  readonly taxRate?: Typed;
+  readonly taxLabel?: string;
+  readonly notes?: string;
+  readonly status?: string;
+  readonly deposit?: Typed;
+  readonly payments?: readonly Payment[];
+  readonly calc?: unknown;
+  readonly sentAt?: number;
+  readonly acceptedAt?: number;
+  readonly paidAt?: number;
+  readonly updatedAt?: number;
 }
 
 export interface BudgetLine {
-  id: string;
-  cat?: string;
-  desc?: string;
-  qty?: Typed;
-  unit?: string;
-  rate?: Typed;
-  actual?: Typed;
-  supplier?: string;
-  src?: string;
+  readonly id: string;
+  readonly cat?: string;
+  readonly desc?: string;
+  readonly qty?: Typed;
+  readonly unit?: string;
+  readonly rate?: Typed;
+  readonly actual?: Typed;
+  readonly supplier?: string;
+  readonly src?: string;
 }
 
 /** The private cost plan of a job. */
 export interface Budget {
-  lines?: BudgetLine[];
-  skip?: string[];
-  updatedAt?: number;
+  readonly lines?: readonly BudgetLine[];
+  readonly skip?: readonly string[];
+  readonly updatedAt?: number;
 }
 
 /** What a shared link made or changed, and how it left things. */
 export interface BookingShared {
-  ref?: string;
-  by?: string;
-  at?: number;
-  updated?: number;
-  made?: boolean;
-  note?: string;
-  kitNote?: string;
-  contacts?: unknown;
-  producer?: unknown;
-  sent?: unknown;
-  rows?: { strips?: string[]; [list: string]: unknown };
+  readonly ref?: string;
+  readonly by?: string;
+  readonly at?: number;
+  readonly updated?: number;
+  readonly made?: boolean;
+  readonly note?: string;
+  readonly kitNote?: string;
+  readonly contacts?: unknown;
+  readonly producer?: unknown;
+  readonly sent?: unknown;
+  readonly rows?: { readonly strips?: readonly string[]; readonly [list: string]: unknown };
 }
 
 export interface Booking extends Stored {
-  title?: string;
-  client?: string;
+  readonly title?: string;
+  readonly client?: string;
   /** The key of a built-in job type, or the id of a project template. */
-  type?: string;
-  date: string;
+  readonly type?: string;
+  readonly date: string;
   /** Only when later than `date`. */
-  endDate?: string;
-  editDays?: EditDay[];
-  status?: Status;
-  start?: string;
-  end?: string;
-  venueId?: string;
-  address?: string;
-  stakeholders?: Stakeholder[];
-  crew?: string[];
-  kits?: string[];
-  gear?: string[];
+  readonly endDate?: string;
+  readonly editDays?: readonly EditDay[];
+  readonly status?: Status;
+  readonly start?: string;
+  readonly end?: string;
+  readonly venueId?: string;
+  readonly address?: string;
+  readonly stakeholders?: readonly Stakeholder[];
+  readonly crew?: readonly string[];
+  readonly kits?: readonly string[];
+  readonly gear?: readonly string[];
   /** Units of an item, only where more than one. */
-  gearQty?: Record<string, number>;
-  breakMinutes?: Amount;
-  breakNote?: string;
-  notes?: string;
+  readonly gearQty?: Readonly<Record<string, number>>;
+  readonly breakMinutes?: Amount;
+  readonly breakNote?: string;
+  readonly notes?: string;
   /** Ticked checklist lines, and when. */
-  checks?: Record<string, number>;
-  extraChecks?: ExtraCheck[];
+  readonly checks?: Readonly<Record<string, number>>;
+  readonly extraChecks?: readonly ExtraCheck[];
   /** Set once ticks under older line ids were carried over. */
-  ticksOwn?: 1;
-  archiveAsked?: number;
-  hires?: Hire[];
-  rentals?: Rental[];
-  shots?: Shot[];
-  media?: MediaCard[];
-  deliverables?: Deliverable[];
-  licences?: Licence[];
-  crewStatus?: Record<string, CrewState>;
-  crewCall?: Record<string, string>;
-  board?: Board;
-  shotImportReview?: { at: number; scenes: number };
-  callSheet?: CallSheet;
-  quote?: MoneyDocument;
-  invoice?: MoneyDocument;
-  quoteGoneAt?: number;
-  invoiceGoneAt?: number;
-  budget?: Budget;
-  shared?: BookingShared;
-  practice?: true;
+  readonly ticksOwn?: 1;
+  readonly archiveAsked?: number;
+  readonly hires?: readonly Hire[];
+  readonly rentals?: readonly Rental[];
+  readonly shots?: readonly Shot[];
+  readonly media?: readonly MediaCard[];
+  readonly deliverables?: readonly Deliverable[];
+  readonly licences?: readonly Licence[];
+  readonly crewStatus?: Readonly<Record<string, CrewState>>;
+  readonly crewCall?: Readonly<Record<string, string>>;
+  readonly board?: Board;
+  readonly shotImportReview?: { readonly at: number; readonly scenes: number };
+  readonly callSheet?: CallSheet;
+  readonly quote?: MoneyDocument;
+  readonly invoice?: MoneyDocument;
+  readonly quoteGoneAt?: number;
+  readonly invoiceGoneAt?: number;
+  readonly budget?: Budget;
+  readonly shared?: BookingShared;
+  readonly practice?: true;
 }
 
 // ---- Crew, equipment, venues, insurance ----
 
 /** The mark of what came from a shared link. */
 export interface SharedMark {
-  by?: string;
-  at?: number;
-  ref?: string;
-  sent?: unknown;
+  readonly by?: string;
+  readonly at?: number;
+  readonly ref?: string;
+  readonly sent?: unknown;
 }
 
 export interface CrewPerson extends Stored {
-  name?: string;
-  role?: string;
-  phone?: string;
-  email?: string;
-  rate?: Typed;
-  rateUnit?: string;
-  link?: string;
-  notes?: string;
-  shared?: SharedMark;
+  readonly name?: string;
+  readonly role?: string;
+  readonly phone?: string;
+  readonly email?: string;
+  readonly rate?: Typed;
+  readonly rateUnit?: string;
+  readonly link?: string;
+  readonly notes?: string;
+  readonly shared?: SharedMark;
   /** One of the set-up walkthrough's sample people. */
-  sample?: boolean;
+  readonly sample?: boolean;
 }
 
 export interface ServiceEntry {
-  id: string;
-  date?: string;
-  kind?: string;
-  note?: string;
-  cost?: Typed;
+  readonly id: string;
+  readonly date?: string;
+  readonly kind?: string;
+  readonly note?: string;
+  readonly cost?: Typed;
 }
 
 export interface GearItem extends Stored {
-  name?: string;
-  category?: string;
-  serial?: string;
-  location?: string;
-  qty?: Typed;
+  readonly name?: string;
+  readonly category?: string;
+  readonly serial?: string;
+  readonly location?: string;
+  readonly qty?: Typed;
   /** Of one unit. */
-  value?: Typed;
-  purchased?: string;
-  warranty?: string;
+  readonly value?: Typed;
+  readonly purchased?: string;
+  readonly warranty?: string;
   /** Months between services; empty or 0 for none. */
-  serviceEvery?: Typed;
-  firmware?: string;
-  notes?: string;
-  log?: ServiceEntry[];
-  shared?: SharedMark;
+  readonly serviceEvery?: Typed;
+  readonly firmware?: string;
+  readonly notes?: string;
+  readonly log?: readonly ServiceEntry[];
+  readonly shared?: SharedMark;
 }
 
 export interface Kit extends Stored {
-  name?: string;
-  description?: string;
-  gear?: string[];
-  gearQty?: Record<string, number>;
-  notes?: string;
-  shared?: SharedMark;
+  readonly name?: string;
+  readonly description?: string;
+  readonly gear?: readonly string[];
+  readonly gearQty?: Readonly<Record<string, number>>;
+  readonly notes?: string;
+  readonly shared?: SharedMark;
 }
 
 export interface Policy extends Stored {
-  type?: string;
-  provider?: string;
-  policy?: string;
-  cover?: Typed;
-  premium?: Typed;
-  renewal?: string;
-  phone?: string;
-  claims?: string;
-  link?: string;
-  notes?: string;
+  readonly type?: string;
+  readonly provider?: string;
+  readonly policy?: string;
+  readonly cover?: Typed;
+  readonly premium?: Typed;
+  readonly renewal?: string;
+  readonly phone?: string;
+  readonly claims?: string;
+  readonly link?: string;
+  readonly notes?: string;
 }
 
 export type Permission = 'allowed' | 'ask' | 'no';
 
 export interface Venue extends Stored {
-  name?: string;
-  type?: string;
-  address?: string;
-  geo?: Geo | null;
-  mapLink?: string;
-  contact?: string;
-  phone?: string;
-  email?: string;
-  perms?: Record<string, Permission>;
-  rules?: string;
-  permit?: string;
-  permitNotes?: string;
-  access?: string;
-  parking?: string;
-  hospital?: string;
-  power?: string;
+  readonly name?: string;
+  readonly type?: string;
+  readonly address?: string;
+  readonly geo?: Geo | null;
+  readonly mapLink?: string;
+  readonly contact?: string;
+  readonly phone?: string;
+  readonly email?: string;
+  readonly perms?: Readonly<Record<string, Permission>>;
+  readonly rules?: string;
+  readonly permit?: string;
+  readonly permitNotes?: string;
+  readonly access?: string;
+  readonly parking?: string;
+  readonly hospital?: string;
+  readonly power?: string;
   /** The day the rules were last confirmed. */
-  checked?: string;
-  notes?: string;
-  shared?: SharedMark;
+  readonly checked?: string;
+  readonly notes?: string;
+  readonly shared?: SharedMark;
 }
 
 /** A crew role the person typed. Its id is made from its folded name, so one role typed on two devices is one record. */
 export interface MyRole extends Stored {
-  name: string;
+  readonly name: string;
 }
 
 // ---- Hours ----
 
 /** No `end` while it lasts. */
 export interface Break {
-  start: number;
-  end?: number | null;
+  readonly start: number;
+  readonly end?: number | null;
   /** The length it was taken for, in minutes. */
-  planned?: number;
+  readonly planned?: number;
 }
 
 /** Worked time. No `end` while the clock runs. */
 export interface Shift extends Stored {
-  bookingId?: string | null;
-  kind?: 'shoot' | 'edit';
-  date?: string;
-  start: number;
-  end?: number | null;
-  breaks: Break[];
-  note?: string;
+  readonly bookingId?: string | null;
+  readonly kind?: 'shoot' | 'edit';
+  readonly date?: string;
+  readonly start: number;
+  readonly end?: number | null;
+  readonly breaks: readonly Break[];
+  readonly note?: string;
 }
 
 // ---- Timecode logs and scripts ----
@@ -430,175 +439,175 @@ export interface Shift extends Stored {
 export type LineKind = 'heading' | 'character' | 'dialogue' | 'paren' | 'transition' | 'para';
 
 /** Emphasis from one character position of a text up to another; the letters "b", "i" and "u" say which. */
-export type Mark = [start: number, end: number, letters: string];
+export type Mark = readonly [start: number, end: number, letters: string];
 
 export interface ScriptPara {
-  id?: string;
-  text: string;
-  kind?: LineKind;
+  readonly id?: string;
+  readonly text: string;
+  readonly kind?: LineKind;
   /** Staging, not words to be spoken. */
-  dir?: boolean;
-  marks?: Mark[];
-  [field: string]: unknown;
+  readonly dir?: boolean;
+  readonly marks?: readonly Mark[];
+  readonly [field: string]: unknown;
 }
 
 export interface Script {
-  name?: string;
-  paras: ScriptPara[];
+  readonly name?: string;
+  readonly paras: readonly ScriptPara[];
   /** When it was read in, as ISO text. */
-  imported?: string;
+  readonly imported?: string;
   /** When one of its lines was last edited, as ISO text. */
-  rev?: string;
+  readonly rev?: string;
 }
 
 export interface LogNote {
-  id: string;
+  readonly id: string;
   /** None while the log is not synced to a camera. */
-  frames?: number | null;
-  text?: string;
-  at?: string | number;
-  kind?: string;
-  take?: number;
-  dur?: number;
-  rate?: string;
-  para?: string;
-  start?: number;
-  end?: number;
-  quote?: string;
+  readonly frames?: number | null;
+  readonly text?: string;
+  readonly at?: string | number;
+  readonly kind?: string;
+  readonly take?: number;
+  readonly dur?: number;
+  readonly rate?: string;
+  readonly para?: string;
+  readonly start?: number;
+  readonly end?: number;
+  readonly quote?: string;
   /** When it was last changed. */
-  upd?: number;
+  readonly upd?: number;
 }
 
 export interface TimecodeLog extends Stored {
-  title?: string;
-  rate?: string;
-  mode?: 'free' | 'record';
-  camera?: string;
-  bookingId?: string;
-  created?: string | number;
-  notes: LogNote[];
-  sync?: { frames: number; ms: number; how?: string; rolling?: boolean; dev?: string; at?: number } | null;
-  take?: number;
-  autoTakes?: boolean;
-  script?: Script | null;
-  scriptAt: number;
-  open?: boolean;
-  openAt?: number;
+  readonly title?: string;
+  readonly rate?: string;
+  readonly mode?: 'free' | 'record';
+  readonly camera?: string;
+  readonly bookingId?: string;
+  readonly created?: string | number;
+  readonly notes: readonly LogNote[];
+  readonly sync?: { readonly frames: number; readonly ms: number; readonly how?: string; readonly rolling?: boolean; readonly dev?: string; readonly at?: number } | null;
+  readonly take?: number;
+  readonly autoTakes?: boolean;
+  readonly script?: Script | null;
+  readonly scriptAt: number;
+  readonly open?: boolean;
+  readonly openAt?: number;
   /** Deleted notes, and when. */
-  dead?: Record<string, number>;
-  practice?: boolean;
-  prompt?: { focus?: number };
+  readonly dead?: Readonly<Record<string, number>>;
+  readonly practice?: boolean;
+  readonly prompt?: { readonly focus?: number };
 }
 
 // ---- Settings that travel with the data ----
 
 export interface CalendarEntry {
-  id?: string;
-  hash?: string;
-  at?: number;
-  day?: string;
-  seen?: number;
+  readonly id?: string;
+  readonly hash?: string;
+  readonly at?: number;
+  readonly day?: string;
+  readonly seen?: number;
 }
 
 export interface CalendarLink {
-  provider: 'google' | 'microsoft' | null;
-  calendarId: string | null;
-  calendarFor?: string;
-  events: Record<string, CalendarEntry>;
-  feed: boolean;
-  updatedAt: number;
+  readonly provider: 'google' | 'microsoft' | null;
+  readonly calendarId: string | null;
+  readonly calendarFor?: string;
+  readonly events: Readonly<Record<string, CalendarEntry>>;
+  readonly feed: boolean;
+  readonly updatedAt: number;
 }
 
 export interface TemplateDeliverable {
-  name?: string;
-  duration?: string;
+  readonly name?: string;
+  readonly duration?: string;
   /** Days from the last shoot day. */
-  dueDays?: Typed;
+  readonly dueDays?: Typed;
 }
 
 /** A job type of the person's own. */
 export interface ProjectTemplate extends Stored {
-  name?: string;
-  icon?: string;
+  readonly name?: string;
+  readonly icon?: string;
   /** The built-in job type whose checklists it starts from. */
-  base?: string;
-  start?: string;
-  end?: string;
-  breakMinutes?: Amount;
-  breakNote?: string;
-  kits?: string[];
-  gear?: string[];
-  gearQty?: Record<string, number>;
-  crew?: string[];
-  notes?: string;
-  deliverables?: TemplateDeliverable[];
+  readonly base?: string;
+  readonly start?: string;
+  readonly end?: string;
+  readonly breakMinutes?: Amount;
+  readonly breakNote?: string;
+  readonly kits?: readonly string[];
+  readonly gear?: readonly string[];
+  readonly gearQty?: Readonly<Record<string, number>>;
+  readonly crew?: readonly string[];
+  readonly notes?: string;
+  readonly deliverables?: readonly TemplateDeliverable[];
   /** One a line. */
-  shots?: string;
-  schedule?: { time?: string; item?: string }[];
-  cs_generalCall?: string;
-  cs_lunch?: string;
-  cs_wrap?: string;
-  cs_dress?: string;
-  cs_emergency?: string;
-  instructions?: string;
+  readonly shots?: string;
+  readonly schedule?: readonly { readonly time?: string; readonly item?: string }[];
+  readonly cs_generalCall?: string;
+  readonly cs_lunch?: string;
+  readonly cs_wrap?: string;
+  readonly cs_dress?: string;
+  readonly cs_emergency?: string;
+  readonly instructions?: string;
 }
 
 /** The person's checklist lines: job type to stage to texts, beside the time of the last change. */
 export interface ChecklistTemplates {
-  updatedAt?: number;
-  [type: string]: Record<string, string[]> | number | undefined;
+  readonly updatedAt?: number;
+  readonly [type: string]: Readonly<Record<string, readonly string[]>> | number | undefined;
 }
 
 /** Quote and invoice settings as stored: read through their defaults. */
 export interface Billing {
-  updatedAt: number;
-  [setting: string]: unknown;
+  readonly updatedAt: number;
+  readonly [setting: string]: unknown;
 }
 
 export interface PriceLine {
-  id: string;
-  cat?: string;
-  desc?: string;
-  [field: string]: unknown;
+  readonly id: string;
+  readonly cat?: string;
+  readonly desc?: string;
+  readonly [field: string]: unknown;
 }
 
 export interface PriceList {
-  list: PriceLine[] | null;
-  region: string;
-  updatedAt: number;
+  readonly list: readonly PriceLine[] | null;
+  readonly region: string;
+  readonly updatedAt: number;
 }
 
 // ---- The database ----
 
 export interface Lists {
-  bookings: Booking[];
-  crew: CrewPerson[];
-  gear: GearItem[];
-  insurance: Policy[];
-  kits: Kit[];
-  venues: Venue[];
-  logs: TimecodeLog[];
-  shifts: Shift[];
-  projectTemplates: ProjectTemplate[];
-  myRoles: MyRole[];
+  readonly bookings: readonly Booking[];
+  readonly crew: readonly CrewPerson[];
+  readonly gear: readonly GearItem[];
+  readonly insurance: readonly Policy[];
+  readonly kits: readonly Kit[];
+  readonly venues: readonly Venue[];
+  readonly logs: readonly TimecodeLog[];
+  readonly shifts: readonly Shift[];
+  readonly projectTemplates: readonly ProjectTemplate[];
+  readonly myRoles: readonly MyRole[];
 }
 export type ListName = keyof Lists;
 export type RecordOf<Name extends ListName> = Lists[Name][number];
 
 export interface Database extends Lists {
-  version: number;
+  readonly version: number;
   /** The newest time this copy has seen. */
-  updatedAt: number;
-  profile: Profile;
+  readonly updatedAt: number;
+  readonly profile: Profile;
   /** Deletion marks: record id to time. */
-  deleted: Record<string, number>;
-  calSync: CalendarLink;
-  templates: ChecklistTemplates;
-  billing: Billing;
-  priceList: PriceList;
+  readonly deleted: Readonly<Record<string, number>>;
+  readonly calSync: CalendarLink;
+  readonly templates: ChecklistTemplates;
+  readonly billing: Billing;
+  readonly priceList: PriceList;
 }
 
-export const blank = (): Database => ({
+export const blank = (): Draft<Database> => ({
   version: 1,
   updatedAt: 0,
   profile: {

@@ -29,7 +29,7 @@ function whatGoes(backup: object): string {
   const lost: string[] = [];
   const kept: string[] = [];
   for (const [list, one, many] of KINDS) {
-    const here: Stored[] = db[list];
+    const here: readonly Stored[] = db[list];
     if (!here.length) continue;
     if (!carries(backup, list)) {
       kept.push(many);

@@ -3,7 +3,7 @@
  * deleted, so that after the next syncs every device ends with what the backup holds.
  */
 import { db, replace, persistLocal, schedulePush } from './database';
-import { ALL_LISTS, RECORD_LISTS, type Booking, type Database, type TimecodeLog } from './model';
+import { ALL_LISTS, draftOf, RECORD_LISTS, type Booking, type Database, type Draft, type TimecodeLog } from './model';
 import { isObject } from '../base/value';
 import { isRecord, normalise, time } from './shape';
 import { newestIn, newestOf, outrank } from './stamps';
@@ -20,7 +20,7 @@ export function carries(copy: unknown, key: string): boolean {
 }
 
 /** Marks in the copy after what the copy before held and it lacks. */
-export function markGone(before: Database, after: Database, at: number): void {
+export function markGone(before: Database, after: Draft<Database>, at: number): void {
   for (const list of ALL_LISTS) {
     const there = new Set(after[list].map(record => record.id));
     for (const record of before[list])
@@ -40,7 +40,7 @@ export function markGone(before: Database, after: Database, at: number): void {
  * @param held the newest time held so far for each thing
  * @param at when the copy was made, which is what its new parts are stamped with
  */
-export function putInPlace(copy: Database, held: Map<string, number>, at: number): void {
+export function putInPlace(copy: Draft<Database>, held: Map<string, number>, at: number): void {
   markGone(db, copy, at);
   outrank(copy, held, (_, value) => value === at, at);
   copy.updatedAt = Math.max(at, time(db.updatedAt), newestIn(copy));
@@ -50,7 +50,7 @@ export function putInPlace(copy: Database, held: Map<string, number>, at: number
 }
 
 /** @param before the booking as this device held it */
-function stampBooking(booking: Booking, before: Booking | undefined, at: number): void {
+function stampBooking(booking: Draft<Booking>, before: Booking | undefined, at: number): void {
   // A budget or a board that goes leaves no mark. Only a newer, empty one takes it off the other devices.
   if (before?.budget) booking.budget ??= { lines: [] };
   if (before?.board) booking.board ??= { editedAt: 1 };
@@ -67,7 +67,7 @@ function stampBooking(booking: Booking, before: Booking | undefined, at: number)
     else booking[gone] = at;
 }
 
-function stampLog(log: TimecodeLog, at: number): void {
+function stampLog(log: Draft<TimecodeLog>, at: number): void {
   Object.assign(log, { updatedAt: at, script: log.script ?? null, scriptAt: at });
   for (const note of log.notes) note.upd = at;
 }
@@ -77,7 +77,7 @@ export function replaceAll(backup: object): void {
   const before = db;
   const at = Date.now();
   const held = newestOf(before);
-  const after = normalise(structuredClone(backup));
+  const after = draftOf(normalise(backup));
   // The backup's own times and deletion marks can lie ahead of this clock: what comes back must outrank them too.
   for (const [thing, newest] of newestOf(after)) held.set(thing, Math.max(newest, held.get(thing) ?? 0));
 

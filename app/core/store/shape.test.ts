@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import { ALL_LISTS, blank, type Booking } from './model';
+import { ALL_LISTS, blank, type Booking, type Draft } from './model';
 import { MARKS_KEPT, migrateBooking, normalise, splitHires } from './shape';
 
 const NOW = Date.parse('2026-03-02T06:00:00Z');
@@ -81,8 +81,8 @@ test.each([
 });
 
 describe('rented equipment among the people hired', () => {
-  const booking = (hires: unknown, rentals?: unknown): Booking =>
-    ({ id: 'a', date: '2026-03-02', updatedAt: 5, hires, rentals }) as Booking;
+  const booking = (hires: unknown, rentals?: unknown): Draft<Booking> =>
+    ({ id: 'a', date: '2026-03-02', updatedAt: 5, hires, rentals }) as Draft<Booking>;
 
   test('moves to the rentals, once', () => {
     const hires = [

@@ -1,18 +1,7 @@
 /** Turns whatever enters the store into a database whose lists hold only records, so that no damaged entry can stop a page or a merge. */
 import { isObject } from '../base/value';
 import { readable } from './fields';
-import {
-  blank,
-  type Booking,
-  type Database,
-  type Hire,
-  type ListName,
-  type LogNote,
-  type RecordOf,
-  type Rental,
-  type Stored,
-  type TimecodeLog,
-} from './model';
+import { blank, type Booking, type Database, type Draft, type Hire, type ListName, type LogNote, type RecordOf, type Rental, type Stored, type TimecodeLog } from './model';
 
 /** How long a deletion mark lives: a device that was off for most of a year must not bring back what was deleted. */
 export const MARKS_KEPT = 3 * 365 * 86_400_000;
@@ -55,7 +44,7 @@ export function migrateBooking(booking: Booking): Booking {
 }
 
 /** The same on a booking that is being changed. */
-export function splitHires(booking: Booking): Booking {
+export function splitHires(booking: Draft<Booking>): Booking {
   const moved = migrateBooking(booking);
   if (moved !== booking) Object.assign(booking, { hires: moved.hires, rentals: moved.rentals });
   return booking;

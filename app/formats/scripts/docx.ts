@@ -1,5 +1,5 @@
 /** The words of a Word document, paragraph by paragraph, as lines of a script. */
-import type { LineKind, Mark } from '../../core/store/model';
+import type { Draft, LineKind, Mark } from '../../core/store/model';
 import { trimmed } from './marks';
 import type { ScriptLine } from './script';
 import { roleOf, SpokenTables, type Cell } from './spoken-tables';
@@ -58,7 +58,7 @@ async function documentOf(bytes: Uint8Array): Promise<string> {
 
 interface Paragraph {
   text: string;
-  marks: Mark[];
+  marks: Draft<Mark>[];
   style: string;
   /** The emphasis of each run that is open, the innermost last. */
   runs: string[];

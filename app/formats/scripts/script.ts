@@ -35,12 +35,10 @@ export const textToLines = (text: string | null | undefined): ScriptLine[] =>
 
 export function buildScript(name: string, lines: ScriptLine[]): Script {
   let before: LineKind | undefined;
-  const paras = lines.map(line => {
+  const paras = lines.map((line): ScriptPara => {
     before = kindOf(line, before);
-    const para: ScriptPara = { id: uid(), text: line.text, kind: before };
-    if (line.dir) para.dir = true;
-    if (line.marks?.length) para.marks = line.marks;
-    return para;
+    const { text, dir, marks } = line;
+    return { id: uid(), text, kind: before, ...(dir && { dir }), ...(!!marks?.length && { marks }) };
   });
   return { name, paras, imported: new Date().toISOString() };
 }

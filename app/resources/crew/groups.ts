@@ -22,13 +22,13 @@ const roleKey = (person: CrewPerson): string => fold(roleOf(person));
 const bucket = (person: CrewPerson): string => groupOf(roleOf(person)) || NO_ROLE;
 
 /** The groups that hold someone. */
-export function groupsIn(crew: CrewPerson[]): string[] {
+export function groupsIn(crew: readonly CrewPerson[]): string[] {
   const held = new Set(crew.map(bucket));
   return [...ORDER.keys()].filter(name => held.has(name));
 }
 
 /** The roles that the people of a group have, by their keys, as they are written. */
-export function rolesIn(crew: CrewPerson[], group: string): [key: string, role: string][] {
+export function rolesIn(crew: readonly CrewPerson[], group: string): [key: string, role: string][] {
   if (group === NO_ROLE) return [];
   const people = crew.filter(person => bucket(person) === group);
   return [...new Map(people.map(person => [roleKey(person), roleOf(person)]))].sort(([, a], [, b]) =>
@@ -37,13 +37,13 @@ export function rolesIn(crew: CrewPerson[], group: string): [key: string, role: 
 }
 
 /** The filter without what nobody has any more. */
-export function heldFilter(crew: CrewPerson[], { role, only }: CrewFilter): CrewFilter {
+export function heldFilter(crew: readonly CrewPerson[], { role, only }: CrewFilter): CrewFilter {
   if (!groupsIn(crew).includes(role)) return { role: '', only: '' };
   return { role, only: rolesIn(crew, role).some(([key]) => key === only) ? only : '' };
 }
 
 /** Department by department, then by role and by name. */
-export const crewShown = (crew: CrewPerson[], { role, only }: CrewFilter): CrewPerson[] =>
+export const crewShown = (crew: readonly CrewPerson[], { role, only }: CrewFilter): CrewPerson[] =>
   crew
     .filter(person => (!role || bucket(person) === role) && (!only || roleKey(person) === only))
     .map(person => ({ person, place: ORDER.get(bucket(person)) ?? 0 }))

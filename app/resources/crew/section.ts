@@ -54,7 +54,7 @@ function render(page: HTMLElement): void {
   );
 }
 
-function filterChips(crew: CrewPerson[], redraw: () => void): Child[] {
+function filterChips(crew: readonly CrewPerson[], redraw: () => void): Child[] {
   const { role, only } = shown.filter;
   const pick = (next: CrewFilter): void => {
     shown.filter = next;

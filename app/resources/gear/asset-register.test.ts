@@ -6,7 +6,7 @@ const { profile } = blank();
 const HEADINGS =
   '"Item","Category","Serial number","Where","Quantity","Value each ($)","Total ($)","Purchased","Warranty until","Firmware","Last service","Notes"';
 
-const rows = (gear: GearItem[], of = profile): string[] => {
+const rows = (gear: readonly GearItem[], of = profile): string[] => {
   const text = assetRegister(gear, of);
   expect(text.startsWith('\uFEFF')).toBe(true);
   return text.slice(1).split('\r\n');

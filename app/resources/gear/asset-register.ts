@@ -16,7 +16,7 @@ const byCategory = (a: GearItem, b: GearItem): number =>
 const exact = (amount: number): number => Number(amount.toPrecision(12));
 
 /** The equipment import knows the file again by its headings. */
-export function assetRegister(gear: GearItem[], { currency, business }: Profile): string {
+export function assetRegister(gear: readonly GearItem[], { currency, business }: Profile): string {
   const sign = currency || '$';
   const heading = [
     'Item',

@@ -44,7 +44,7 @@ export function itemsView(): Child {
 }
 
 /** The chips and the groups under the search box. Typing draws them again at each letter. */
-function groupsOf(gear: GearItem[], cards: Cards): (redraw: () => void) => Child {
+function groupsOf(gear: readonly GearItem[], cards: Cards): (redraw: () => void) => Child {
   const all = h('div', { class: 'gear-groups' });
   const groups = [...groupBy(inOrder(gear), catOf)].map(([category, items]) => {
     const list = h('ul', { class: 'list cards' });
@@ -88,7 +88,7 @@ function dueBanner(): HTMLElement | false {
   );
 }
 
-function filterChips(gear: GearItem[], pick: (next: GearFilter) => void): Child {
+function filterChips(gear: readonly GearItem[], pick: (next: GearFilter) => void): Child {
   const { category, place } = shown.filter;
   const categories = categoriesIn(gear);
   const places = placesIn(gear);

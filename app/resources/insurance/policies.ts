@@ -28,16 +28,16 @@ const coversEquipment = ({ type }: Policy): boolean => /equip|gear|kit/i.test(ty
 
 const inForce = (policy: Policy, today: string): boolean => !renewalOf(policy) || renewalOf(policy) >= today;
 
-export const equipmentCover = (policies: Policy[], today: string): number =>
+export const equipmentCover = (policies: readonly Policy[], today: string): number =>
   policies
     .filter(policy => coversEquipment(policy) && inForce(policy, today))
     .reduce((sum, { cover }) => sum + amountOf(cover), 0);
 
-export const yearlyPremiums = (policies: Policy[]): number =>
+export const yearlyPremiums = (policies: readonly Policy[]): number =>
   policies.reduce((sum, { premium }) => sum + amountOf(premium), 0);
 
 /** The next to renew first, those without a date last. */
-export const byRenewal = (policies: Policy[]): Policy[] =>
+export const byRenewal = (policies: readonly Policy[]): Policy[] =>
   [...policies].sort(by(policy => renewalOf(policy) || '9999-99-99'));
 
 /** How long a policy still runs, and how urgent its renewal is. */

@@ -1,5 +1,5 @@
 /** The form of a venue. */
-import { db, update } from '../../core/store/database';
+import { changeRecords } from '../../core/store/database';
 import type { Booking, Venue } from '../../core/store/model';
 import type { Field } from '../../core/ui/form/field';
 import { openRecordForm } from '../../core/ui/form/record-form';
@@ -75,9 +75,5 @@ function carryAddress({ id, address = '' }: Venue, corrected: string): void {
   const old = address.trim();
   if (!old || old === corrected.trim()) return;
   const holdsOld = (booking: Booking): boolean => booking.venueId === id && booking.address?.trim() === old;
-  if (!db.bookings.some(holdsOld)) return;
-  update(({ bookings }) => {
-    for (const booking of bookings.filter(holdsOld))
-      Object.assign(booking, { address: corrected, updatedAt: Date.now() });
-  });
+  changeRecords('bookings', holdsOld, booking => (booking.address = corrected));
 }

@@ -1,7 +1,7 @@
 /** The person's own details. Each box saves when it is left. */
 import { h } from '../../core/base/element';
 import { dotted } from '../../core/base/text';
-import { db, update } from '../../core/store/database';
+import { changeSetting, db } from '../../core/store/database';
 import type { Profile } from '../../core/store/model';
 import { labelled } from '../../core/ui/blocks';
 import { saveWhenLeft } from '../../core/ui/save-when-left';
@@ -9,8 +9,8 @@ import { saveWhenLeft } from '../../core/ui/save-when-left';
 type Key = Exclude<keyof Profile, 'updatedAt'>;
 
 const save = (key: Key, typed: string): true =>
-  update(db => {
-    db.profile = { ...db.profile, [key]: typed.trim(), updatedAt: Date.now() };
+  changeSetting('profile', profile => {
+    profile[key] = typed.trim();
   });
 
 /** @param autocomplete what the browser may fill in by itself */

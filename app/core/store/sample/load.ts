@@ -1,7 +1,7 @@
 /** Fills the device with a freelancer's made-up work, so that every page can be tried before there is any of one's own. */
 import { todayISO } from '../../base/dates';
 import { db } from '../database';
-import type { Database, Profile, Stored } from '../model';
+import { draftOf, type Database, type Draft, type Profile, type Stored } from '../model';
 import { putInPlace } from '../restore';
 import { normalise } from '../shape';
 import { newestOf } from '../stamps';
@@ -37,9 +37,9 @@ const sampleProfile = (own: Profile): Profile => {
 export function loadSample(): void {
   const at = Date.now();
   const held = newestOf(db);
-  const { shifts, ...set } = sampleSet(todayISO());
-  for (const records of Object.values<Stored[]>(set)) for (const record of records) record.updatedAt = at;
+  const { shifts, ...set } = draftOf(sampleSet(todayISO()));
+  for (const records of Object.values<Draft<Stored>[]>(set)) for (const record of records) record.updatedAt = at;
   for (const { board } of set.bookings) if (board) board.updatedAt = at;
   const profile = { ...sampleProfile(db.profile), updatedAt: at };
-  putInPlace(normalise(structuredClone({ ...db, ...set, shifts, profile })), held, at);
+  putInPlace(draftOf(normalise({ ...db, ...set, shifts, profile })), held, at);
 }

@@ -10,7 +10,7 @@ export interface CheckOption {
   /** Units owned: above 1 the option gets a quantity. */
   qtyMax?: number;
   /** Ticking this option ticks these too: field key to option values. */
-  adds?: Record<string, string[]>;
+  adds?: Record<string, readonly string[]>;
   /** Ticking this option raises these items of the `gear` field to at least so many. */
   addsQty?: Record<string, number>;
 }

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { byId, db, GONE, replace } from '../../store/database';
 import { remove } from '../../store/delete';
-import { blank, type Venue } from '../../store/model';
+import { blank, type Draft, type Venue } from '../../store/model';
 import type { Field } from './field';
 import { openRecordForm } from './record-form';
 
@@ -76,7 +76,7 @@ test('a record that was deleted meanwhile stays deleted, and the person is told'
 });
 
 test('a new record is added with what it was opened with, and tidied first', () => {
-  const tidy = (venue: Venue): void => void (venue.notes ||= 'None');
+  const tidy = (venue: Draft<Venue>): void => void (venue.notes ||= 'None');
   openRecordForm('venues', { type: 'Studio' }, { title: 'Venue', fields: FIELDS, tidy, onSaved });
   expect(page.getByRole('button', { name: 'Delete' }).query()).toBeNull();
   write('Name', 'Loft');

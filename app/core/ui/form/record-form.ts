@@ -2,7 +2,7 @@
 import { uid } from '../../base/text';
 import { byId, changeRecord, upsert } from '../../store/database';
 import { remove } from '../../store/delete';
-import type { ListName, RecordOf } from '../../store/model';
+import type { Draft, ListName, RecordOf } from '../../store/model';
 import type { Field } from './field';
 import { openForm, type FormOptions } from './form';
 
@@ -12,7 +12,7 @@ interface RecordFormOptions<T extends object> extends Pick<
 > {
   fields: (Field<Extract<keyof T, string>> | false)[];
   /** Tidies the record about to be stored, in place. `before` is the stored one as it was, when there is one. */
-  tidy?: (record: T, before: T | undefined) => void;
+  tidy?: (record: Draft<T>, before: T | undefined) => void;
   /** Once it is stored. */
   onSaved?: (id: string) => void;
   /** False for a form of a part of the record, which has no Delete button. */
@@ -42,8 +42,8 @@ export function openRecordForm<Name extends ListName>(
     onSave(values, lay) {
       if (stored && id) {
         const saved = changeRecord(list, id, now => {
-          const before = { ...now };
-          lay(now);
+          const before = { ...now } as T;
+          lay(now as T);
           tidy?.(now, before);
         });
         if (saved) onSaved?.(id);
@@ -52,7 +52,7 @@ export function openRecordForm<Name extends ListName>(
         return;
       }
       const added = { ...values, id: id || uid() };
-      tidy?.(added, undefined);
+      tidy?.(added as Draft<T>, undefined);
       upsert(list, added);
       onSaved?.(added.id);
     },
