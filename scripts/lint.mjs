@@ -59,7 +59,8 @@ const MAY_CALL_UPDATE = [
 const NO_BARE_UPDATE = {
   group: ['**/store/database'],
   importNames: ['update'],
-  message: 'Use changeRecord, changeRecords, changePart or changeSetting: they set the timestamps that sync needs.',
+  message:
+    'Use changeRecord, changeRecords, changePart or changeSetting: they set the timestamps that sync needs.',
 };
 
 /**

@@ -3,7 +3,7 @@ import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { db, replace, setSealed } from '../app/core/store/database';
 import { blank } from '../app/core/store/model';
-import { loadSample } from '../app/core/store/sample/load';
+import { loadSample } from '../app/backups/sample/load';
 import type { SectionId } from '../app/core/ui/section';
 import { DESK, device, goTo, openApp, PHONE } from './app';
 

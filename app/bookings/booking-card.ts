@@ -19,7 +19,8 @@ interface CardOptions {
   day?: string;
 }
 
-const stillThere = (list: ListName, ids: readonly string[] = []): number => ids.filter(id => byId(list, id)).length;
+const stillThere = (list: ListName, ids: readonly string[] = []): number =>
+  ids.filter(id => byId(list, id)).length;
 
 export function bookingCard(
   booking: Booking,

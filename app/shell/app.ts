@@ -5,7 +5,6 @@
 import { initClockBar } from '../bookings/clock/clock-strip';
 import { WIPED } from '../core/keys';
 import { haptic } from '../core/native';
-import { nudgeIfStale } from '../core/store/backup-health';
 import { tabTake } from '../core/store/device';
 import { wasUnreadable } from '../core/store/disk';
 import { hearOtherWindows } from '../core/store/windows';
@@ -22,7 +21,7 @@ import { plugFolders, startFolders } from './plugs';
 import { SECTIONS } from './sections';
 import { paintCloud } from './sync-status';
 import { termsGate } from './terms';
-import { tellUnreadable } from './unreadable';
+import { tellUnreadable } from '../backups/unreadable';
 import { leaveNumbersAlone } from './wheel';
 
 const element = (id: string): HTMLElement => {
@@ -48,7 +47,7 @@ function wireMenu(): void {
 }
 
 function wireDisplaySettings(): void {
-  const get = onUse('the display settings', () => import('../core/ui/display-panel'));
+  const get = onUse('the display settings', () => import('./settings/display-panel'));
   element('displayBtn').addEventListener(
     'click',
     () => void get().then(panel => panel?.openDisplaySettings()),
@@ -69,7 +68,7 @@ function wireStorage(): void {
 }
 
 /** A plain backup file, for whoever wants their work before they agree to changed terms. */
-const saveBackup = async (): Promise<void> => (await import('../core/ui/backup')).exportFile();
+const saveBackup = async (): Promise<void> => (await import('../backups/backup')).exportFile();
 
 async function start(): Promise<void> {
   watchErrors();
@@ -91,7 +90,6 @@ async function start(): Promise<void> {
   startHost({ page: element('page'), bar: element('rolodex'), sections: SECTIONS, onNotice: paintCloud });
   paintCloud();
   if (wasUnreadable()) tellUnreadable();
-  nudgeIfStale();
   startFolders();
 }
 

@@ -11,7 +11,6 @@ interface Plug {
 const PLUGS = Object.values(import.meta.glob<Plug>('../*/plug.ts', { eager: true }));
 
 export function plugFolders(): void {
-  settingsPanels.add(20, async () => (await import('../core/settings-panels')).panels);
   settingsPanels.add(20, async () => (await import('./settings-panels')).panels);
   for (const folder of PLUGS) folder.plug();
 }

@@ -1,9 +1,11 @@
 import { h } from '../core/base/element';
 import { fmtLong } from '../core/base/dates';
 import { button } from '../core/ui/blocks';
+import { themeSummary } from '../core/ui/prefs';
 import type { SettingsPanel } from '../core/ui/settings-section';
 import { BUILT, VERSION } from '../core/version';
 import { install, installState } from './install';
+import { displayPanel } from './settings/display-panel';
 import { profilePanel, profileState } from './settings/profile';
 import { versionLine } from './version-line';
 
@@ -34,6 +36,7 @@ const installation = (): HTMLElement | null =>
       );
 
 export const panels: SettingsPanel[] = [
+  { title: 'Display & accessibility', state: themeSummary, draw: displayPanel },
   { title: 'Profile', state: profileState, draw: profilePanel },
   { title: 'About Zarn', state: () => `Version ${VERSION}`, draw: about },
   { title: 'Install', state: () => 'Running in the browser', draw: installation },

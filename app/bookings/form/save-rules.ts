@@ -7,7 +7,11 @@ import type { Booking, Draft, EditDay, Venue } from '../../core/store/model';
  * Tidies a booking about to be stored, in place.
  * @param before the booking as it was stored until now, when it was
  */
-export function tidyBooking(booking: Draft<Booking>, before: Booking | undefined, venues: readonly Venue[]): void {
+export function tidyBooking(
+  booking: Draft<Booking>,
+  before: Booking | undefined,
+  venues: readonly Venue[],
+): void {
   if (booking.breakMinutes === '' || booking.breakMinutes == null) delete booking.breakMinutes;
   if (!booking.endDate || booking.endDate <= booking.date) delete booking.endDate;
   if (before) moveSchedule(booking, before);

@@ -13,7 +13,9 @@ import { current, saveBoard, swapped } from './board-changes';
 function inScenes({ list }: ReadBoard, name: string, now?: string): void {
   for (const strip of list.filter(isScene))
     if (strip.cast.includes(name))
-      Object.assign(strip, { cast: [...new Set(strip.cast.flatMap(its => (its === name ? (now ?? []) : its)))] });
+      Object.assign(strip, {
+        cast: [...new Set(strip.cast.flatMap(its => (its === name ? (now ?? []) : its)))],
+      });
 }
 
 /** A name that is on the list already takes the other one in. */

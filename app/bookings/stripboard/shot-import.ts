@@ -49,7 +49,10 @@ export function applyShotImport(booking: Pick<Booking, 'id'>, { scenes, loose }:
 
     if (changed) changedBoard = { list, cast };
     if (added.scenes)
-      stored.shotImportReview = { at: Date.now(), scenes: (stored.shotImportReview?.scenes ?? 0) + added.scenes };
+      stored.shotImportReview = {
+        at: Date.now(),
+        scenes: (stored.shotImportReview?.scenes ?? 0) + added.scenes,
+      };
   });
   const board = changedBoard;
   if (board) changePart(booking.id, 'board', () => board);

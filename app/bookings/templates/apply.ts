@@ -2,7 +2,15 @@
 import { addDays, DAY_FORM } from '../../core/base/dates';
 import { typedLines, uid } from '../../core/base/text';
 import { changeRecord } from '../../core/store/database';
-import type { Booking, Deliverable, Draft, ProjectTemplate, ScheduleLine, Shot, TemplateDeliverable } from '../../core/store/model';
+import type {
+  Booking,
+  Deliverable,
+  Draft,
+  ProjectTemplate,
+  ScheduleLine,
+  Shot,
+  TemplateDeliverable,
+} from '../../core/store/model';
 import { endOf } from '../../core/store/queries';
 
 /** The values of a new booking with the template's laid over them. Nothing is stored. */

@@ -62,6 +62,10 @@ export const duplicateTemplate = (template: ProjectTemplate): true =>
 export function removeTemplate(id: string): void {
   const base = templateById(id)?.base;
   const type = TYPES.some(([key]) => key === base) ? base : 'other';
-  changeRecords('bookings', booking => booking.type === id, booking => (booking.type = type));
+  changeRecords(
+    'bookings',
+    booking => booking.type === id,
+    booking => (booking.type = type),
+  );
   remove('projectTemplates', id);
 }

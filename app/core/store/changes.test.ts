@@ -1,6 +1,19 @@
 /** Changing, deleting and restoring. Sealed, so that the store works in memory only. */
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import { byId, changePart, changeRecord, changeRecords, changeSetting, db, replace, setSealed, subscribe, takeIn, update, upsert } from './database';
+import {
+  byId,
+  changePart,
+  changeRecord,
+  changeRecords,
+  changeSetting,
+  db,
+  replace,
+  setSealed,
+  subscribe,
+  takeIn,
+  update,
+  upsert,
+} from './database';
 import { remove } from './delete';
 import { mergeDb } from './merge';
 import { blank, type Booking, type Database } from './model';
@@ -45,9 +58,16 @@ test('a record is changed as it is stored now', () => {
 test('changeRecords timestamps the matching records only, and is no change when none match', () => {
   have({ bookings: [booking({ id: 'a', type: 'x' }), booking({ type: 'y' })] });
   const retype = (): boolean =>
-    changeRecords('bookings', ({ type }) => type === 'x', stored => (stored.type = 'z'));
+    changeRecords(
+      'bookings',
+      ({ type }) => type === 'x',
+      stored => (stored.type = 'z'),
+    );
   expect(retype()).toBe(true);
-  expect(db.bookings).toMatchObject([{ type: 'z', updatedAt: NOW }, { type: 'y', updatedAt: 100 }]);
+  expect(db.bookings).toMatchObject([
+    { type: 'z', updatedAt: NOW },
+    { type: 'y', updatedAt: 100 },
+  ]);
   vi.setSystemTime(NOW + 1);
   expect(retype()).toBe(false);
   expect(db.updatedAt).toBe(NOW);

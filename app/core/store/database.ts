@@ -152,7 +152,10 @@ interface UpdateOptions {
  * changes, or the next merge undoes the edit. The linter therefore reserves this for the store, imports and sync:
  * features use the functions below.
  */
-export function update(change: (db: Draft<Database>) => void, { keepTimes = false }: UpdateOptions = {}): true {
+export function update(
+  change: (db: Draft<Database>) => void,
+  { keepTimes = false }: UpdateOptions = {},
+): true {
   const ahead = !keepTimes && time(db.updatedAt) > Date.now();
   const before = ahead ? new Map([...stamps(db)].map(held => [held.name, valueOf(held)])) : null;
   const held = ahead ? newestOf(db) : null;

@@ -113,7 +113,8 @@ export function mergeBooking(x: Booking, y: Booking): Booking {
   return same(merged, base) ? base : merged;
 }
 
-const listOf = (value: readonly string[] | undefined): readonly string[] => (Array.isArray(value) ? value : []);
+const listOf = (value: readonly string[] | undefined): readonly string[] =>
+  Array.isArray(value) ? value : [];
 
 // ---- Timecode logs ----
 

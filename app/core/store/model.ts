@@ -156,7 +156,10 @@ export interface SceneStrip {
 }
 
 /** A strip of the stripboard: a scene, a line across the board, or the break that ends a shooting day. */
-export type Strip = SceneStrip | { readonly id: string; readonly type: 'banner'; readonly text: string } | { readonly id: string; readonly type: 'break' };
+export type Strip =
+  | SceneStrip
+  | { readonly id: string; readonly type: 'banner'; readonly text: string }
+  | { readonly id: string; readonly type: 'break' };
 
 export interface Board {
   readonly list?: readonly Strip[];
@@ -188,7 +191,9 @@ export interface CallSheet {
   readonly sentBoard?: number;
   readonly sentEdited?: number;
   readonly sentHash?: string;
-  readonly include?: Readonly<Partial<Record<'kit' | 'rules' | 'sun' | 'contacts' | 'notes' | 'scenes', boolean>>>;
+  readonly include?: Readonly<
+    Partial<Record<'kit' | 'rules' | 'sun' | 'contacts' | 'notes' | 'scenes', boolean>>
+  >;
 }
 
 export interface MoneyLine {
@@ -486,7 +491,14 @@ export interface TimecodeLog extends Stored {
   readonly bookingId?: string;
   readonly created?: string | number;
   readonly notes: readonly LogNote[];
-  readonly sync?: { readonly frames: number; readonly ms: number; readonly how?: string; readonly rolling?: boolean; readonly dev?: string; readonly at?: number } | null;
+  readonly sync?: {
+    readonly frames: number;
+    readonly ms: number;
+    readonly how?: string;
+    readonly rolling?: boolean;
+    readonly dev?: string;
+    readonly at?: number;
+  } | null;
   readonly take?: number;
   readonly autoTakes?: boolean;
   readonly script?: Script | null;

@@ -36,7 +36,8 @@ export const bookingsOn = (day: string): Booking[] =>
 
 export const activeBookings = (): Booking[] => db.bookings.filter(booking => booking.status !== 'Cancelled');
 
-const names = (ids: readonly string[] | undefined, id: string): boolean => Array.isArray(ids) && ids.includes(id);
+const names = (ids: readonly string[] | undefined, id: string): boolean =>
+  Array.isArray(ids) && ids.includes(id);
 
 export const gearBookings = (id: string): Booking[] =>
   activeBookings()

@@ -3,7 +3,15 @@
  * deleted, so that after the next syncs every device ends with what the backup holds.
  */
 import { db, replace, persistLocal, schedulePush } from './database';
-import { ALL_LISTS, draftOf, RECORD_LISTS, type Booking, type Database, type Draft, type TimecodeLog } from './model';
+import {
+  ALL_LISTS,
+  draftOf,
+  RECORD_LISTS,
+  type Booking,
+  type Database,
+  type Draft,
+  type TimecodeLog,
+} from './model';
 import { isObject } from '../base/value';
 import { isRecord, normalise, time } from './shape';
 import { newestIn, newestOf, outrank } from './stamps';

@@ -1,7 +1,19 @@
 /** Turns whatever enters the store into a database whose lists hold only records, so that no damaged entry can stop a page or a merge. */
 import { isObject } from '../base/value';
 import { readable } from './fields';
-import { blank, type Booking, type Database, type Draft, type Hire, type ListName, type LogNote, type RecordOf, type Rental, type Stored, type TimecodeLog } from './model';
+import {
+  blank,
+  type Booking,
+  type Database,
+  type Draft,
+  type Hire,
+  type ListName,
+  type LogNote,
+  type RecordOf,
+  type Rental,
+  type Stored,
+  type TimecodeLog,
+} from './model';
 
 /** How long a deletion mark lives: a device that was off for most of a year must not bring back what was deleted. */
 export const MARKS_KEPT = 3 * 365 * 86_400_000;

@@ -1,9 +1,9 @@
 /** With a stand-in for a linked storage: files by name, some of which fail to read. */
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { backupNames } from '../store/backup-file';
-import { cloud } from '../store/cloud';
-import { db, replace } from '../store/database';
-import { blank } from '../store/model';
+import { backupNames } from './backup-file';
+import { cloud } from '../core/store/cloud';
+import { db, replace } from '../core/store/database';
+import { blank } from '../core/store/model';
 import { restoreFromCloud } from './cloud-backups';
 
 const [sunday = '', monday = '', tuesday = ''] = backupNames();

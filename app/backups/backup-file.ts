@@ -1,9 +1,9 @@
 /** Backup files: how they are named, encrypted with a passphrase, and told from any other file. */
-import { fromB64, toB64 } from '../base/base64';
-import { bytes, decryptText, encrypt, PBKDF2_ITERATIONS, pbkdf2Key, type Box } from '../base/crypto';
-import { pad, ymd } from '../base/dates';
-import { carries } from './restore';
-import { isObject } from '../base/value';
+import { fromB64, toB64 } from '../core/base/base64';
+import { bytes, decryptText, encrypt, PBKDF2_ITERATIONS, pbkdf2Key, type Box } from '../core/base/crypto';
+import { pad, ymd } from '../core/base/dates';
+import { carries } from '../core/store/restore';
+import { isObject } from '../core/base/value';
 
 const MARK = 'encrypted-backup';
 

@@ -1,6 +1,6 @@
 /** Sample jobs at every stage, around today: two on one day that want the same camera, one under way, some in post and done. */
-import { addDays } from '../../base/dates';
-import type { Board, Booking, SceneStrip, Stakeholder } from '../model';
+import { addDays } from '../../core/base/dates';
+import type { Board, Booking, SceneStrip, Stakeholder } from '../../core/store/model';
 import { named, withId } from './ids';
 import type { CrewSet, GearSet, VenueSet } from './resources';
 

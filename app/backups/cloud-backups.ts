@@ -1,16 +1,16 @@
 /** Restores one of the automatic backups that lie beside the copy in the linked storage. */
-import { h, nodes, type Child } from '../base/element';
-import { count, unstopped } from '../base/text';
-import { backupNames, isBackup, parsed } from '../store/backup-file';
-import { backupTrouble } from '../store/backup-health';
-import { cloud, setStatus } from '../store/cloud';
-import { storeNow } from '../store/database';
-import { replaceAll } from '../store/restore';
-import { cloudRestoreQuestion } from '../store/restore-question';
-import { time } from '../store/shape';
-import { button } from './blocks';
-import { toast } from './messages';
-import { sheet } from './sheet';
+import { h, nodes, type Child } from '../core/base/element';
+import { count, unstopped } from '../core/base/text';
+import { backupNames, isBackup, parsed } from './backup-file';
+import { backupTrouble } from './backup-health';
+import { cloud, setStatus } from '../core/store/cloud';
+import { storeNow } from '../core/store/database';
+import { replaceAll } from '../core/store/restore';
+import { cloudRestoreQuestion } from './restore-question';
+import { time } from '../core/store/shape';
+import { button } from '../core/ui/blocks';
+import { toast } from '../core/ui/messages';
+import { sheet } from '../core/ui/sheet';
 
 interface Found {
   name: string;

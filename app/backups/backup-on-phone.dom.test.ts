@@ -1,11 +1,11 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { db, replace } from '../store/database';
-import { blank } from '../store/model';
+import { db, replace } from '../core/store/database';
+import { blank } from '../core/store/model';
 import { backupPanel } from './backup-panel';
 
 // The shell puts its bridge on the page before any script runs.
 const { picker } = await vi.hoisted(async () => {
-  const { standInPhone } = await import('../fixtures/phone-shell');
+  const { standInPhone } = await import('../core/fixtures/phone-shell');
   const phone = standInPhone();
   Object.assign(globalThis, { zarnPhone: phone.shell });
   return { picker: phone.services.DocumentPicker };

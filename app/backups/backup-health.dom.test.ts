@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { BACKUP_NUDGED_AT, BACKUP_SAVED_AT, CLOUD_BACKUP, SYNCED_AT } from '../keys';
+import { BACKUP_NUDGED_AT, BACKUP_SAVED_AT, CLOUD_BACKUP, SYNCED_AT } from '../core/keys';
 import { health, nudgeIfStale } from './backup-health';
-import { replace } from './database';
-import { blank } from './model';
+import { replace } from '../core/store/database';
+import { blank } from '../core/store/model';
 
 const DAY = 86_400_000;
 const ago = (days: number): string => String(Date.now() - days * DAY);

@@ -1,6 +1,6 @@
 /** Ids for records that name each other before any of them is stored. */
-import { uid } from '../../base/text';
-import type { Stored } from '../model';
+import { uid } from '../../core/base/text';
+import type { Stored } from '../../core/store/model';
 
 export const withId = <T extends object>(record: T): T & Stored => ({ ...record, id: uid() });
 

@@ -1,6 +1,6 @@
 /** Hours worked over the last weeks, for the hours chart. */
-import { addDays, parseISO } from '../../base/dates';
-import type { Shift } from '../model';
+import { addDays, parseISO } from '../../core/base/dates';
+import type { Shift } from '../../core/store/model';
 import type { BookingSet } from './bookings';
 
 const HOUR = 3_600_000;

@@ -1,10 +1,10 @@
 import { beforeEach, expect, test } from 'vitest';
-import { addDays, parseISO, todayISO } from '../../base/dates';
-import { db, replace, setSealed } from '../database';
-import { mergeDb, sameCopy } from '../merge';
-import { blank, type Booking, type Database, type Stored } from '../model';
-import { bookingsOn, endOf, gearClash } from '../queries';
-import { normalise } from '../shape';
+import { addDays, parseISO, todayISO } from '../../core/base/dates';
+import { db, replace, setSealed } from '../../core/store/database';
+import { mergeDb, sameCopy } from '../../core/store/merge';
+import { blank, type Booking, type Database, type Stored } from '../../core/store/model';
+import { bookingsOn, endOf, gearClash } from '../../core/store/queries';
+import { normalise } from '../../core/store/shape';
 import { loadSample } from './load';
 
 const HOUR = 3_600_000;

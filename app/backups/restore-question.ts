@@ -1,10 +1,10 @@
 /** What restoring a backup would do to the data of this device, in words. */
-import { count } from '../base/text';
-import { cloud } from './cloud';
-import { db } from './database';
-import type { ListName, Stored } from './model';
-import { carries } from './restore';
-import { normalise } from './shape';
+import { count } from '../core/base/text';
+import { cloud } from '../core/store/cloud';
+import { db } from '../core/store/database';
+import type { ListName, Stored } from '../core/store/model';
+import { carries } from '../core/store/restore';
+import { normalise } from '../core/store/shape';
 
 const KINDS: [list: ListName, one: string, many: string][] = [
   ['bookings', 'booking', 'bookings'],

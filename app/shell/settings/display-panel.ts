@@ -1,11 +1,11 @@
 /** "Display & accessibility": where the person chooses how the app looks and feels on this device. */
-import { h, type Child } from '../base/element';
-import { button, choice, fold, keptOpen } from './blocks';
+import { h, type Child } from '../../core/base/element';
+import { button, choice, fold, keptOpen } from '../../core/ui/blocks';
 import './display-panel.css';
-import { PALETTES, type Palette } from './palettes';
-import { currentPrefs, resolvedScheme, setPref, themeSummary, type Prefs } from './prefs';
-import { selfDrawn } from './redraw';
-import { sheet } from './sheet';
+import { PALETTES, type Palette } from '../../core/ui/palettes';
+import { currentPrefs, resolvedScheme, setPref, themeSummary, type Prefs } from '../../core/ui/prefs';
+import { selfDrawn } from '../../core/ui/redraw';
+import { sheet } from '../../core/ui/sheet';
 
 /** A preference, its label, and its values with theirs. */
 type Group = {

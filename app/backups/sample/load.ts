@@ -1,10 +1,10 @@
 /** Fills the device with a freelancer's made-up work, so that every page can be tried before there is any of one's own. */
-import { todayISO } from '../../base/dates';
-import { db } from '../database';
-import { draftOf, type Database, type Draft, type Profile, type Stored } from '../model';
-import { putInPlace } from '../restore';
-import { normalise } from '../shape';
-import { newestOf } from '../stamps';
+import { todayISO } from '../../core/base/dates';
+import { db } from '../../core/store/database';
+import { draftOf, type Database, type Draft, type Profile, type Stored } from '../../core/store/model';
+import { putInPlace } from '../../core/store/restore';
+import { normalise } from '../../core/store/shape';
+import { newestOf } from '../../core/store/stamps';
 import { bookingSet } from './bookings';
 import { shiftSet } from './hours';
 import { withId } from './ids';
@@ -38,7 +38,8 @@ export function loadSample(): void {
   const at = Date.now();
   const held = newestOf(db);
   const { shifts, ...set } = draftOf(sampleSet(todayISO()));
-  for (const records of Object.values<Draft<Stored>[]>(set)) for (const record of records) record.updatedAt = at;
+  for (const records of Object.values<Draft<Stored>[]>(set))
+    for (const record of records) record.updatedAt = at;
   for (const { board } of set.bookings) if (board) board.updatedAt = at;
   const profile = { ...sampleProfile(db.profile), updatedAt: at };
   putInPlace(draftOf(normalise({ ...db, ...set, shifts, profile })), held, at);

@@ -1,22 +1,15 @@
 /** Saves everything on this device as a backup file, plain or encrypted, and restores one. */
-import { reason } from '../base/text';
-import { BACKUP_SAVED_AT } from '../keys';
-import { files } from '../native';
-import {
-  asBackup,
-  backupName,
-  decryptBackup,
-  encryptBackup,
-  isEncrypted,
-  parsedFile,
-} from '../store/backup-file';
-import { exportJSON, storeNow, touch } from '../store/database';
-import { lsSet } from '../store/device';
-import { replaceAll } from '../store/restore';
-import { restoreQuestion } from '../store/restore-question';
-import { askSecret } from './ask-secret';
-import { busy, toast } from './messages';
-import { saveOrShare } from './save-or-share';
+import { reason } from '../core/base/text';
+import { BACKUP_SAVED_AT } from '../core/keys';
+import { files } from '../core/native';
+import { asBackup, backupName, decryptBackup, encryptBackup, isEncrypted, parsedFile } from './backup-file';
+import { exportJSON, storeNow, touch } from '../core/store/database';
+import { lsSet } from '../core/store/device';
+import { replaceAll } from '../core/store/restore';
+import { restoreQuestion } from './restore-question';
+import { askSecret } from '../core/ui/ask-secret';
+import { busy, toast } from '../core/ui/messages';
+import { saveOrShare } from '../core/ui/save-or-share';
 
 const TITLE = 'Passphrase for this backup';
 const CAUTION =

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import '../../styles.css';
-import { PREFS } from '../keys';
+import { PREFS } from '../../core/keys';
 import { openDisplaySettings } from './display-panel';
 
 const marks = document.documentElement.dataset;

@@ -1,12 +1,12 @@
 /** How old the newest copy is that is kept off this device, and the reminder when there is none or it is old. */
-import { count, unstopped } from '../base/text';
-import { BACKUP_NUDGED_AT, BACKUP_SAVED_AT, CLOUD_BACKUP, SYNCED_AT } from '../keys';
-import { toast } from '../ui/messages';
-import { cloud } from './cloud';
-import { db } from './database';
-import { lsGet, lsJson, lsSet } from './device';
-import { isObject } from '../base/value';
-import { time } from './shape';
+import { count, unstopped } from '../core/base/text';
+import { BACKUP_NUDGED_AT, BACKUP_SAVED_AT, CLOUD_BACKUP, SYNCED_AT } from '../core/keys';
+import { toast } from '../core/ui/messages';
+import { cloud } from '../core/store/cloud';
+import { db } from '../core/store/database';
+import { lsGet, lsJson, lsSet } from '../core/store/device';
+import { isObject } from '../core/base/value';
+import { time } from '../core/store/shape';
 
 const DAY = 86_400_000;
 const STALE_DAYS = 7;

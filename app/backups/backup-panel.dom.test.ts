@@ -1,8 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { BACKUP_SAVED_AT } from '../keys';
-import { cloud, setStatus } from '../store/cloud';
-import { replace, touch } from '../store/database';
-import { blank } from '../store/model';
+import { BACKUP_SAVED_AT } from '../core/keys';
+import { cloud, setStatus } from '../core/store/cloud';
+import { replace, touch } from '../core/store/database';
+import { blank } from '../core/store/model';
 import { backupPanel } from './backup-panel';
 
 const button = (words: string): HTMLButtonElement | undefined =>

@@ -1,16 +1,16 @@
 /** Everything about backups in one place: how old the newest copy is, files out and in, and emptying the device. */
-import { h, nodes } from '../base/element';
-import { isApp } from '../native';
-import { backupTrouble, health } from '../store/backup-health';
-import { canLink, cloud } from '../store/cloud';
-import { storeNow, subscribe } from '../store/database';
-import { othersFollow } from '../store/restore-question';
-import { eraseAll } from '../store/windows';
+import { h, nodes } from '../core/base/element';
+import { isApp } from '../core/native';
+import { backupTrouble, health } from './backup-health';
+import { canLink, cloud } from '../core/store/cloud';
+import { storeNow, subscribe } from '../core/store/database';
+import { othersFollow } from './restore-question';
+import { eraseAll } from '../core/store/windows';
 import { exportFile, importFile, importFromPicker } from './backup';
 import './backup-panel.css';
-import { button } from './blocks';
-import { onUse } from './load';
-import { toast } from './messages';
+import { button } from '../core/ui/blocks';
+import { onUse } from '../core/ui/load';
+import { toast } from '../core/ui/messages';
 
 /** Keeps an element up to date for as long as it is on the page, without the page around it being drawn. */
 function live<T extends HTMLElement>(element: T, draw: (element: T) => void): T {
@@ -43,7 +43,7 @@ export const healthLine = (): HTMLElement =>
   });
 
 const loadCloudBackups = onUse('the list of backups', () => import('./cloud-backups'));
-const loadSampleData = onUse('the sample data', () => import('../store/sample/load'));
+const loadSampleData = onUse('the sample data', () => import('./sample/load'));
 
 function importButton(): HTMLElement[] {
   if (isApp) return [button('Import backup…', importFromPicker)];

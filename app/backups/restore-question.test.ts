@@ -1,7 +1,7 @@
 import { afterEach, expect, test } from 'vitest';
-import { cloud } from './cloud';
-import { replace } from './database';
-import { normalise } from './shape';
+import { cloud } from '../core/store/cloud';
+import { replace } from '../core/store/database';
+import { normalise } from '../core/store/shape';
 import { cloudRestoreQuestion, restoreQuestion } from './restore-question';
 
 const ids = (...names: string[]): { id: string; date: string }[] =>

@@ -1,6 +1,6 @@
 /** The sample freelancer, and whom and what they work with. None of it belongs to anyone: the numbers and sites lead nowhere. */
-import { addDays } from '../../base/dates';
-import type { CrewPerson, GearItem, Kit, Policy, Profile, Venue } from '../model';
+import { addDays } from '../../core/base/dates';
+import type { CrewPerson, GearItem, Kit, Policy, Profile, Venue } from '../../core/store/model';
 import { named, withId } from './ids';
 
 export const PLACEHOLDERS = {

@@ -1,0 +1,13 @@
+import { unstopped } from '../core/base/text';
+import { health } from './backup-health';
+import { backupPanel } from './backup-panel';
+import type { SettingsPanel } from '../core/ui/settings-section';
+
+export const panels: SettingsPanel[] = [
+  {
+    title: 'Storage, sync & backups',
+    heading: 'Backups',
+    state: () => (health().level === 'none' ? 'Only on this device' : unstopped(health().text)),
+    draw: backupPanel,
+  },
+];
