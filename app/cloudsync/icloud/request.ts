@@ -1,0 +1,75 @@
+/** Calls Apple's CloudKit web services directly, so that no Apple script runs in the page. */
+import { CLOUD_APPS, CLOUDKIT_API } from '../../core/settings';
+import { asText, jsonOf, type Json } from '../signin/http';
+import { CloudKitError, CloudKitSignedOut, errorCode } from './errors';
+import { rejectSession, rotateSession, useSession } from './session';
+
+interface RequestOptions {
+  /** Makes the request a POST. */
+  body?: Json;
+  /** Sends the page's whole URL as the referrer instead of its origin. */
+  fullReferrer?: boolean;
+}
+
+/** Apple uses "421 Misdirected Request" for a missing or expired session. */
+const SIGN_IN_REQUIRED = 421;
+
+/** Returns a function that runs tasks one at a time, in order, whether or not the earlier ones fail. */
+export function serialQueue(): <T>(task: () => Promise<T>) => Promise<T> {
+  let last: Promise<unknown> = Promise.resolve();
+  return task => {
+    const result = last.then(task);
+    last = result.catch(() => {});
+    return result;
+  };
+}
+
+/** Each response carries the session for the next request, so requests can't overlap. */
+const ckChain = serialQueue();
+
+export function ckToken(): string {
+  const { apiToken, desktopToken } = CLOUD_APPS.icloud;
+  return (globalThis.zarnDesktop ? desktopToken : apiToken).trim();
+}
+
+export const ckRequest = (
+  database: 'public' | 'private',
+  operation: string,
+  options: RequestOptions = {},
+): Promise<Json> => ckChain(() => send(`${database}/${operation}`, options));
+
+async function send(path: string, { body, fullReferrer }: RequestOptions): Promise<Json> {
+  const use = useSession();
+  const response = await fetch(urlOf(path, use.sent), {
+    // "text/plain" avoids a CORS preflight.
+    ...(body && { method: 'POST', headers: { 'Content-Type': 'text/plain' }, body: JSON.stringify(body) }),
+    credentials: 'omit',
+    referrerPolicy: fullReferrer ? 'unsafe-url' : 'origin',
+  }).catch(unreachable);
+
+  // The session is kept before the body is read, so that it survives a connection that breaks during a large body.
+  const next =
+    response.headers.get('x-apple-cloudkit-web-auth-token') ||
+    response.headers.get('x-apple-cloudkit-session') ||
+    null;
+  if (next) rotateSession(use, next);
+
+  const result = await jsonOf(response).catch(unreachable);
+  if (response.status === SIGN_IN_REQUIRED || errorCode(result) === 'AUTHENTICATION_REQUIRED') {
+    rejectSession(use, next);
+    throw new CloudKitSignedOut(asText(result.redirectURL));
+  }
+  if (!response.ok) throw new CloudKitError(result, response.status);
+  return result;
+}
+
+function urlOf(path: string, session: string | null): string {
+  const { container, environment } = CLOUD_APPS.icloud;
+  const stage = environment === 'development' ? 'development' : 'production';
+  const query = new URLSearchParams({ ckAPIToken: ckToken(), ...(session && { ckWebAuthToken: session }) });
+  return `${CLOUDKIT_API}/database/1/${encodeURIComponent(container)}/${stage}/${path}?${query}`;
+}
+
+function unreachable(cause: unknown): never {
+  throw new Error('Could not reach iCloud. Check the connection and try again', { cause });
+}
