@@ -1,7 +1,16 @@
 /** Keeps the copy in the app's own Dropbox folder, through version 2 of Dropbox's API. */
 import { DROPBOX_API, DROPBOX_CONTENT } from '../../core/settings';
 import { COPY_NAME, parse, type StorageAdapter } from '../adapter';
-import { asObjects, asText, jsonOf, postJson, requireOk, withToken, type ApiRequest, type Json } from '../signin/http';
+import {
+  asObjects,
+  asText,
+  jsonOf,
+  postJson,
+  requireOk,
+  withToken,
+  type ApiRequest,
+  type Json,
+} from '../signin/http';
 import { dropboxSignOut, dropboxToken, expireDropboxToken, hasDropboxSignIn } from './auth';
 
 /** Dropbox uses this status for every endpoint-specific error, including a missing file. */

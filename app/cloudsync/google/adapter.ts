@@ -128,7 +128,10 @@ async function shareLink(): Promise<string> {
   if (!stored) throw new Error('The feed file has not been written yet — add or edit a booking first');
   const id = encodeURIComponent(stored);
   const grant = postJson({ role: 'reader', type: 'anyone' });
-  requireOk(await gfetch(`${FILES}/${id}/permissions`, grant, true, DRIVE_FILE), 'Could not share the feed file');
+  requireOk(
+    await gfetch(`${FILES}/${id}/permissions`, grant, true, DRIVE_FILE),
+    'Could not share the feed file',
+  );
   return `${GOOGLE_DRIVE_WEB}/uc?export=download&id=${id}`;
 }
 

@@ -48,7 +48,12 @@ export async function gfetch(
 /** Drive allows several files with one name. Every device takes the oldest, so that they all use the same file. */
 export async function findFile(space: DriveSpace, name: string): Promise<string | null> {
   const query = space.search(`name='${name.replace(/['\\]/g, '\\$&')}'`);
-  const response = await gfetch(`${FILES}?${query}&orderBy=createdTime&fields=files(id)`, {}, false, space.scope);
+  const response = await gfetch(
+    `${FILES}?${query}&orderBy=createdTime&fields=files(id)`,
+    {},
+    false,
+    space.scope,
+  );
   requireOk(response, 'Drive lookup failed');
   return asText(asObjects((await jsonOf(response)).files)[0]?.id) || null;
 }
@@ -71,7 +76,12 @@ export function replaceFile(space: DriveSpace, id: string, text: string): Promis
  * Creates a file and returns the id that all devices will use for that name. If another device created the file at the
  * same moment and its one is older, the text is written there too.
  */
-export async function createFile(space: DriveSpace, name: string, text: string, failure: string): Promise<string> {
+export async function createFile(
+  space: DriveSpace,
+  name: string,
+  text: string,
+  failure: string,
+): Promise<string> {
   const url = `${UPLOAD}?uploadType=multipart&fields=id`;
   const response = await gfetch(url, multipart(space, name, text), false, space.scope);
   await requireUploaded(response, failure);

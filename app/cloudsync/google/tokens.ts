@@ -84,4 +84,6 @@ function saveGTokens(): void {
 }
 
 /** Splits space-separated scope lists into identifiers, in order and without repeats. */
-const scopesIn = (...lists: (string | null)[]): string[] => [...new Set(lists.join(' ').split(' ').filter(Boolean))];
+const scopesIn = (...lists: (string | null)[]): string[] => [
+  ...new Set(lists.join(' ').split(' ').filter(Boolean)),
+];

@@ -77,7 +77,8 @@ async function appleSignInAddress(marked: boolean): Promise<string> {
   try {
     await ckRequest('public', 'users/caller', { fullReferrer: marked });
   } catch (error) {
-    if (error instanceof CloudKitSignedOut && /^https?:\/\//.test(error.redirectURL)) return error.redirectURL;
+    if (error instanceof CloudKitSignedOut && /^https?:\/\//.test(error.redirectURL))
+      return error.redirectURL;
     throw error;
   } finally {
     if (marked) history.replaceState(history.state, '', pathname + hash);

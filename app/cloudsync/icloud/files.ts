@@ -28,7 +28,8 @@ export async function ckPut(fileName: string, text: string): Promise<void> {
   const [first, ...rest] = splitBytes(text, CK_PART);
   const gen = rest.length ? Date.now().toString(36) + Math.random().toString(36).slice(2, 7) : '';
   const old = await ckLookup(name, ['parts', 'gen']);
-  for (const [index, piece] of rest.entries()) await replaceRecord(pieceName(name, gen, index + 1), { text: piece });
+  for (const [index, piece] of rest.entries())
+    await replaceRecord(pieceName(name, gen, index + 1), { text: piece });
   await replaceRecord(name, { text: first, parts: rest.length + 1, gen });
 
   const oldPieces = old && old.gen !== gen ? piecesOf(name, old) : [];
@@ -58,4 +59,6 @@ const pieceName = (name: string, gen: string, index: number): string => `${name}
 
 /** The record names of a file's pieces after the first. */
 const piecesOf = (name: string, main: Fields): string[] =>
-  Array.from({ length: (Number(main.parts) || 1) - 1 }, (_, index) => pieceName(name, asText(main.gen), index + 1));
+  Array.from({ length: (Number(main.parts) || 1) - 1 }, (_, index) =>
+    pieceName(name, asText(main.gen), index + 1),
+  );

@@ -64,7 +64,10 @@ async function shareLink(name: string): Promise<string> {
 }
 
 async function odfetch(path: string, request?: ApiRequest): Promise<Response> {
-  const response = await fetch(APP_FOLDER + path, withToken(await microsoftToken([MS_FILES], false), request));
+  const response = await fetch(
+    APP_FOLDER + path,
+    withToken(await microsoftToken([MS_FILES], false), request),
+  );
   if (response.status !== 401) return response;
   forgetMicrosoftToken([MS_FILES]);
   throw signInAgain(SIGN_IN_AGAIN);

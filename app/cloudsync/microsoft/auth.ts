@@ -190,7 +190,8 @@ function dropTokens(refused: MicrosoftSignIn): void {
 }
 
 /** 408 and 429 mean that Microsoft is busy, like the 5xx statuses. */
-const isRefusal = (status: number): boolean => status >= 400 && status < 500 && status !== 408 && status !== 429;
+const isRefusal = (status: number): boolean =>
+  status >= 400 && status < 500 && status !== 408 && status !== 429;
 
 const lacksConsent = (body: Json): boolean =>
   /AADSTS65001|consent_required/.test(`${asText(body.error)} ${asText(body.error_description)}`);

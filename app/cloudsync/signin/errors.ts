@@ -7,7 +7,8 @@ export const AWAY =
   'Restart the computer, open Zarn first, and try again. Until then, More ways to keep a copy still work.';
 
 /** The user closed the phone's sign-in window. */
-export const CLOSED = 'The sign-in was closed before it finished. Tap Connect when you are ready to try again.';
+export const CLOSED =
+  'The sign-in was closed before it finished. Tap Connect when you are ready to try again.';
 
 /** The returned `state` is not the stored one. */
 export const STALE = (service: string): string =>

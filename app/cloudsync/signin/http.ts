@@ -31,10 +31,19 @@ export async function jsonOf(response: Response): Promise<Json> {
 }
 
 /** @param unreachable the message to throw when no complete response arrives */
-export async function fetchJson(url: string, request: RequestInit, unreachable: string): Promise<JsonResponse> {
+export async function fetchJson(
+  url: string,
+  request: RequestInit,
+  unreachable: string,
+): Promise<JsonResponse> {
   try {
     const response = await fetch(url, request);
-    return { ok: response.ok, status: response.status, headers: response.headers, body: await jsonOf(response) };
+    return {
+      ok: response.ok,
+      status: response.status,
+      headers: response.headers,
+      body: await jsonOf(response),
+    };
   } catch (cause) {
     throw new Error(unreachable, { cause });
   }
