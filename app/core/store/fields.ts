@@ -8,7 +8,7 @@
 import { shortHash } from '../base/text';
 import { isObject } from '../base/value';
 import { canon } from './compare';
-import type { ListName, RecordOf } from './model';
+import type { Billing, Budget, BudgetLine, ListName, MoneyDocument, MoneyLine, PayMethod, Payment, PriceLine, PriceList, RecordOf } from './model';
 
 type Loose = Record<string, unknown>;
 
@@ -57,6 +57,8 @@ const linesOf = (value: unknown): Loose[] | undefined => {
 const KINDS = {
   text,
   amount: (value: unknown) => (typeof value === 'string' || typeof value === 'number' ? value : undefined),
+  /** A timestamp, or null where one was cleared. */
+  moment: (value: unknown) => (typeof value === 'number' || value === null ? value : undefined),
   ids: (value: unknown) => only(value, entry => typeof entry === 'string'),
   /** Where nothing says something: a break without an end is on. */
   spans: (value: unknown) => only(value, isObject),
@@ -75,8 +77,57 @@ const KINDS = {
 };
 type Kind = keyof typeof KINDS;
 
-const FIELDS: { [Name in ListName]?: { [Of in Kind]?: (keyof RecordOf<Name>)[] } } = {
+type Read = (value: unknown) => unknown;
+/** The fields of a record by kind. `nested` holds the readers of fields that have a shape of their own. */
+type Shape<T> = { [Of in Kind]?: (keyof T)[] } & { nested?: { [Key in keyof T]?: Read } };
+
+const objectOf =
+  <T extends object>(shape: Shape<T>): Read =>
+  value =>
+    isObject(value) ? shaped(shape, value as T) : undefined;
+
+const listOf =
+  <T extends object>(kind: 'lines' | 'named', shape: Shape<T>): Read =>
+  value => {
+    const lines = KINDS[kind](value) as T[] | undefined;
+    const read = lines?.map(line => shaped(shape, line));
+    return read?.every((line, at) => line === lines?.[at]) ? lines : read;
+  };
+
+const moneyDocument = objectOf<MoneyDocument>({
+  text: ['number', 'date', 'until', 'due', 'taxLabel', 'notes', 'status'],
+  amount: ['taxRate', 'deposit', 'calc'],
+  moment: ['sentAt', 'acceptedAt', 'paidAt'],
+  nested: {
+    lines: listOf<MoneyLine>('named', { text: ['desc', 'unit', 'src'], amount: ['qty', 'price', 'sq'] }),
+    payments: listOf<Payment>('named', { text: ['method', 'note'], amount: ['amount'] }),
+  },
+});
+
+const budget = objectOf<Budget>({
+  ids: ['skip'],
+  nested: {
+    lines: listOf<BudgetLine>('named', {
+      text: ['cat', 'desc', 'unit', 'supplier', 'src'],
+      amount: ['qty', 'rate', 'actual'],
+    }),
+  },
+});
+
+const payMethods = listOf<PayMethod>('lines', { text: ['type', 'value', 'accountName', 'iban', 'bic'] });
+
+const BILLING: Shape<Billing> = {
+  text: ['quotePrefix', 'invoicePrefix', 'taxLabel', 'terms', 'payment', 'currencyCode', 'paypalMe', 'venmo', 'cashtag', 'payLink', 'payLinkLabel', 'upi', 'accountName', 'iban', 'bic'],
+  amount: ['nextQuote', 'nextInvoice', 'taxRate', 'validDays', 'dueDays', 'dayRate', 'hourRate', 'overtimeRate', 'kitRate'],
+  // Null means that the list was never edited.
+  nested: { payMethods: value => (value === null ? value : payMethods(value)) },
+};
+
+const priceLines = listOf<PriceLine>('named', { text: ['cat', 'desc', 'unit', 'seed'], amount: ['price'] });
+
+const FIELDS: { [Name in ListName]?: Shape<RecordOf<Name>> } = {
   bookings: {
+    nested: { quote: moneyDocument, invoice: moneyDocument, budget },
     text: [
       'title',
       'client',
@@ -164,15 +215,28 @@ const FIELDS: { [Name in ListName]?: { [Of in Kind]?: (keyof RecordOf<Name>)[] }
 };
 
 /** The record as it is, or a copy without what no page could draw. */
-export function readable<Name extends ListName>(list: Name, record: RecordOf<Name>): RecordOf<Name> {
+export const readable = <Name extends ListName>(list: Name, record: RecordOf<Name>): RecordOf<Name> =>
+  shaped((FIELDS[list] ?? {}) as Shape<RecordOf<Name>>, record);
+
+export const readableBilling = (billing: Billing): Billing => shaped(BILLING, billing);
+
+export const readablePriceList = (prices: PriceList): PriceList => ({
+  ...prices,
+  list: (priceLines(prices.list) as PriceLine[] | undefined) ?? null,
+  region: text(prices.region) ?? '',
+});
+
+function shaped<T extends object>({ nested = {}, ...kinds }: Shape<T>, record: T): T {
   const wrong: Loose = {};
-  for (const [kind, keys] of Object.entries(FIELDS[list] ?? {}) as [Kind, (keyof RecordOf<Name>)[]][])
-    for (const key of keys) {
-      const value = record[key];
-      const read = value === undefined ? value : KINDS[kind](value);
-      if (read !== value) wrong[key as string] = read;
-    }
+  const check = (key: string, read: Read): void => {
+    const value = (record as Loose)[key];
+    const sound = value === undefined ? value : read(value);
+    if (sound !== value) wrong[key] = sound;
+  };
+  for (const [kind, keys] of Object.entries(kinds) as [Kind, string[]][])
+    for (const key of keys) check(key, KINDS[kind]);
+  for (const [key, read] of Object.entries(nested) as [string, Read][]) check(key, read);
   if (!Object.keys(wrong).length) return record;
   const fields = Object.entries({ ...record, ...wrong }).filter(([, value]) => value !== undefined);
-  return Object.fromEntries(fields) as unknown as RecordOf<Name>;
+  return Object.fromEntries(fields) as T;
 }

@@ -226,10 +226,11 @@ export interface MoneyDocument {
   readonly status?: string;
   readonly deposit?: Typed;
   readonly payments?: readonly Payment[];
-  readonly calc?: unknown;
-  readonly sentAt?: number;
-  readonly acceptedAt?: number;
-  readonly paidAt?: number;
+  /** 2 or more: every figure is rounded to cents. Missing on documents that keep the older arithmetic. */
+  readonly calc?: Typed;
+  readonly sentAt?: number | null;
+  readonly acceptedAt?: number | null;
+  readonly paidAt?: number | null;
   readonly updatedAt?: number;
 }
 
@@ -570,21 +571,72 @@ export interface ChecklistTemplates {
   readonly [type: string]: Readonly<Record<string, readonly string[]>> | number | undefined;
 }
 
-/** Quote and invoice settings as stored: read through their defaults. */
-export interface Billing {
+/** One way to get paid. A bank transfer has the three bank fields instead of a `value`. */
+export interface PayMethod {
+  /** An id from `PAY_TYPES`. */
+  readonly type?: string;
+  readonly value?: string;
+  /** The Pay button's label. Empty for the default. */
+  readonly label?: string;
+  readonly accountName?: string;
+  /** An IBAN, or any other account number. */
+  readonly iban?: string;
+  readonly bic?: string;
+}
+
+/** Older builds had one field per way to get paid. These are read only while there is no list of methods. */
+export interface LegacyPayFields {
+  readonly paypalMe?: string;
+  readonly venmo?: string;
+  readonly cashtag?: string;
+  readonly payLink?: string;
+  readonly payLinkLabel?: string;
+  readonly upi?: string;
+  readonly accountName?: string;
+  readonly iban?: string;
+  readonly bic?: string;
+}
+
+/** Quote and invoice settings as stored. Features read them over their defaults. */
+export interface Billing extends LegacyPayFields {
+  readonly quotePrefix?: string;
+  readonly invoicePrefix?: string;
+  /** The lowest number that may be proposed. */
+  readonly nextQuote?: Typed;
+  readonly nextInvoice?: Typed;
+  readonly taxLabel?: string;
+  readonly taxRate?: Typed;
+  readonly validDays?: Typed;
+  readonly dueDays?: Typed;
+  /** The notes of every new invoice. */
+  readonly terms?: string;
+  /** The user's own words on how to pay. */
+  readonly payment?: string;
+  readonly dayRate?: Typed;
+  readonly hourRate?: Typed;
+  readonly overtimeRate?: Typed;
+  readonly kitRate?: Typed;
+  /** ISO 4217 code for Pay links. */
+  readonly currencyCode?: string;
+  /** Null or missing until the list is first edited. */
+  readonly payMethods?: readonly PayMethod[] | null;
   readonly updatedAt: number;
-  readonly [setting: string]: unknown;
 }
 
 export interface PriceLine {
   readonly id: string;
   readonly cat?: string;
   readonly desc?: string;
-  readonly [field: string]: unknown;
+  readonly unit?: string;
+  readonly price?: Typed;
+  /** The key of the typical rate that this line started from. Missing on the user's own lines. */
+  readonly seed?: string;
 }
 
 export interface PriceList {
+  /** Null until the list is set up. */
   readonly list: readonly PriceLine[] | null;
+  /** The region whose typical rates are shown. Empty until chosen. */
   readonly region: string;
   readonly updatedAt: number;
 }

@@ -1,6 +1,6 @@
 /** Turns whatever enters the store into a database whose lists hold only records, so that no damaged entry can stop a page or a merge. */
 import { isObject } from '../base/value';
-import { readable } from './fields';
+import { readable, readableBilling, readablePriceList } from './fields';
 import {
   blank,
   type Booking,
@@ -114,8 +114,8 @@ export function normalise(copy: object): Database {
     },
     templates: orBlank(from.templates, base.templates),
     projectTemplates: readableRecords('projectTemplates', from.projectTemplates),
-    billing: orBlank(from.billing, base.billing),
-    priceList: orBlank(from.priceList, base.priceList),
+    billing: readableBilling(orBlank(from.billing, base.billing)),
+    priceList: readablePriceList(orBlank(from.priceList, base.priceList)),
     myRoles: (Array.isArray(from.myRoles) ? from.myRoles : []).filter(
       (role): role is Database['myRoles'][number] =>
         isObject(role) && typeof role.id === 'string' && typeof role.name === 'string' && !!role.name.trim(),
