@@ -16,6 +16,21 @@ export const MAP_TILES = 'https://tile.openstreetmap.org';
 export const MAP_TILE_HOSTS = [MAP_TILES, 'https://*.tile.openstreetmap.org'];
 export const FORECAST = 'https://api.open-meteo.com';
 
+/** The personal pay pages that an invoice's Pay buttons open. */
+export const PAY_HOSTS = {
+  paypal: 'https://paypal.me',
+  venmo: 'https://venmo.com',
+  cashapp: 'https://cash.app',
+  revolut: 'https://revolut.me',
+  monzo: 'https://monzo.me',
+};
+/** Placeholders for the payment links that users paste. */
+export const PAY_LINK_EXAMPLES = {
+  stripe: 'https://buy.stripe.com/…',
+  square: 'https://square.link/…',
+  wise: 'https://wise.com/pay/…',
+};
+
 export const GOOGLE_SIGN_IN = 'https://accounts.google.com';
 /** Serves the script of Google's file picker. */
 export const GOOGLE_API = 'https://apis.google.com';

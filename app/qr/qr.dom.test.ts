@@ -4,7 +4,11 @@ import { loadQrReader } from './libraries';
 import { scanner } from './scanner';
 import { qrSvg } from './svg';
 
-const LONG_LINK = `https://zarn.example/crew.html#1.${Array.from({ length: 400 }, (_, i) => (i * 7919).toString(36)).join('').slice(0, 1200)}`;
+const LONG_LINK = `https://zarn.example/crew.html#1.${Array.from({ length: 400 }, (_, i) =>
+  (i * 7919).toString(36),
+)
+  .join('')
+  .slice(0, 1200)}`;
 
 afterEach(() => {
   vi.restoreAllMocks();
@@ -49,7 +53,9 @@ test('when the reader fails to load, a camera that answers later is released', a
   const camera = fakeCamera(await emptyScene());
   breakNextScript();
   const { el } = scanner(() => {});
-  await expect.poll(() => el.textContent).toMatch(/^Camera unavailable: Could not load .*\. Paste the code instead\.$/);
+  await expect
+    .poll(() => el.textContent)
+    .toMatch(/^Camera unavailable: Could not load .*\. Paste the code instead\.$/);
   camera.allow();
   await expect.poll(camera.isOn).toBe(false);
   expect(await loadQrReader()).toBeTypeOf('function');
@@ -61,22 +67,29 @@ test.each([
   ['x'.repeat(17), 'M', '2'],
   [LONG_LINK, undefined, '25'],
 ] as const)('another decoder reads code %#, drawn at the smallest version', async (text, level, version) => {
-  expect(await readCode(await qrSvg(text, { level }))).toMatchObject({ text, version, ecLevel: level ?? 'L' });
+  expect(await readCode(await qrSvg(text, { level }))).toMatchObject({
+    text,
+    version,
+    ecLevel: level ?? 'L',
+  });
 });
 
 test('text that fits no code fails with a sentence', async () => {
   await expect(qrSvg('x'.repeat(2954))).rejects.toThrow('This is too long for a QR code.');
 });
 
-test.each(['Zoë’s card', LONG_LINK])('the scanner reads code %# once and releases the camera first', async text => {
-  const camera = fakeCamera(await drawCode(await qrSvg(text), 700, 1920, 1080));
-  const calls: unknown[] = [];
-  const { el } = scanner(read => calls.push([read, camera.isOn()]));
-  document.body.append(el);
-  camera.allow();
-  await expect.poll(() => el.textContent).toBe('Code read');
-  expect(calls).toEqual([[text, false]]);
-});
+test.each(['Zoë’s card', LONG_LINK])(
+  'the scanner reads code %# once and releases the camera first',
+  async text => {
+    const camera = fakeCamera(await drawCode(await qrSvg(text), 700, 1920, 1080));
+    const calls: unknown[] = [];
+    const { el } = scanner(read => calls.push([read, camera.isOn()]));
+    document.body.append(el);
+    camera.allow();
+    await expect.poll(() => el.textContent).toBe('Code read');
+    expect(calls).toEqual([[text, false]]);
+  },
+);
 
 test.each([
   [1920, 1080, [480, 960, 480]],
@@ -105,5 +118,7 @@ test('a camera that answers after stop is released without a message', async () 
 test('a refused camera is explained', async () => {
   vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockRejectedValue(new DOMException('', 'NotAllowedError'));
   const { el } = scanner(() => {}, { instead: 'Paste the link instead.' });
-  await expect.poll(() => el.textContent).toBe('Camera unavailable: NotAllowedError. Paste the link instead.');
+  await expect
+    .poll(() => el.textContent)
+    .toBe('Camera unavailable: NotAllowedError. Paste the link instead.');
 });

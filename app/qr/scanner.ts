@@ -34,7 +34,12 @@ export function scanner(
 ): Scanner {
   const video = h('video', { autoplay: true, playsInline: true, muted: true });
   const status = h('p', { class: 'qr-status muted', role: 'status' }, hint);
-  const frame = h('div', { class: 'qr-frame', 'aria-hidden': 'true' }, video, h('div', { class: 'qr-marker' }));
+  const frame = h(
+    'div',
+    { class: 'qr-frame', 'aria-hidden': 'true' },
+    video,
+    h('div', { class: 'qr-marker' }),
+  );
   const context = h('canvas').getContext('2d', { willReadFrequently: true });
   const running = new AbortController();
   let timer: ReturnType<typeof setTimeout> | undefined;

@@ -28,7 +28,13 @@ test.each([
   [
     'an invoice with damaged fields',
     {
-      invoice: { number: 7, lines: 'x', payments: [null, { id: 'p', amount: [5], note: 1 }], paidAt: null, notes: {} },
+      invoice: {
+        number: 7,
+        lines: 'x',
+        payments: [null, { id: 'p', amount: [5], note: 1 }],
+        paidAt: null,
+        notes: {},
+      },
       budget: { lines: [{ id: 'l', desc: {}, rate: '12' }], skip: 'x' },
     },
     {
@@ -57,9 +63,17 @@ test('lines without an id get one each, the same on every device', () => {
 test.each([
   ['billing', { payMethods: null, dayRate: '', later: [1] }, { payMethods: null, dayRate: '', later: [1] }],
   ['billing', { payMethods: 'x', terms: null, venmo: 5 }, { venmo: '5' }],
-  ['billing', { payMethods: [3, { type: 'bank', iban: 123 }] }, { payMethods: [{ type: 'bank', iban: '123' }] }],
+  [
+    'billing',
+    { payMethods: [3, { type: 'bank', iban: 123 }] },
+    { payMethods: [{ type: 'bank', iban: '123' }] },
+  ],
   ['priceList', { list: {}, region: [] }, { list: null, region: '' }],
-  ['priceList', { list: [null, { id: 'a', cat: 1, price: {} }] }, { list: [{ id: 'a', cat: '1' }], region: '' }],
+  [
+    'priceList',
+    { list: [null, { id: 'a', cat: 1, price: {} }] },
+    { list: [{ id: 'a', cat: '1' }], region: '' },
+  ],
 ] as const)('%s stored as %j is read as %j', (key, stored, read) => {
   expect(normalise({ [key]: stored })[key]).toEqual(read);
 });

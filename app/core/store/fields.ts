@@ -8,7 +8,19 @@
 import { shortHash } from '../base/text';
 import { isObject } from '../base/value';
 import { canon } from './compare';
-import type { Billing, Budget, BudgetLine, ListName, MoneyDocument, MoneyLine, PayMethod, Payment, PriceLine, PriceList, RecordOf } from './model';
+import type {
+  Billing,
+  Budget,
+  BudgetLine,
+  ListName,
+  MoneyDocument,
+  MoneyLine,
+  PayMethod,
+  Payment,
+  PriceLine,
+  PriceList,
+  RecordOf,
+} from './model';
 
 type Loose = Record<string, unknown>;
 
@@ -117,8 +129,34 @@ const budget = objectOf<Budget>({
 const payMethods = listOf<PayMethod>('lines', { text: ['type', 'value', 'accountName', 'iban', 'bic'] });
 
 const BILLING: Shape<Billing> = {
-  text: ['quotePrefix', 'invoicePrefix', 'taxLabel', 'terms', 'payment', 'currencyCode', 'paypalMe', 'venmo', 'cashtag', 'payLink', 'payLinkLabel', 'upi', 'accountName', 'iban', 'bic'],
-  amount: ['nextQuote', 'nextInvoice', 'taxRate', 'validDays', 'dueDays', 'dayRate', 'hourRate', 'overtimeRate', 'kitRate'],
+  text: [
+    'quotePrefix',
+    'invoicePrefix',
+    'taxLabel',
+    'terms',
+    'payment',
+    'currencyCode',
+    'paypalMe',
+    'venmo',
+    'cashtag',
+    'payLink',
+    'payLinkLabel',
+    'upi',
+    'accountName',
+    'iban',
+    'bic',
+  ],
+  amount: [
+    'nextQuote',
+    'nextInvoice',
+    'taxRate',
+    'validDays',
+    'dueDays',
+    'dayRate',
+    'hourRate',
+    'overtimeRate',
+    'kitRate',
+  ],
   // Null means that the list was never edited.
   nested: { payMethods: value => (value === null ? value : payMethods(value)) },
 };

@@ -10,12 +10,12 @@ type Cell = string | number | null | undefined;
 export type PdfBlock =
   | { type: 'title' | 'subtitle' | 'heading'; text: Text }
   | { type: 'text'; text: Text; size?: number; bold?: boolean; gray?: number }
-  /** A caption and its value. */
-  | { type: 'kv'; k: Text; v: Text }
+  /** A caption and its value. A `figure` is right-aligned under a table's last column, and a total is bold. */
+  | { type: 'kv'; k: Text; v: Text; figure?: 'plain' | 'total' }
   /** Boxes with a caption and a large value each; those without a value are left out. */
   | { type: 'times'; items: ([caption: Text, value: Text] | false | null | undefined)[] }
-  /** `widths` are shares of the text's width, one for each column. */
-  | { type: 'table'; head: Text[]; rows: Cell[][]; widths?: number[] }
+  /** `widths` are shares of the text's width, one for each column. `numeric` lists the right-aligned columns. */
+  | { type: 'table'; head: Text[]; rows: Cell[][]; widths?: number[]; numeric?: number[] }
   | { type: 'space'; h?: number };
 
 export interface PdfDocument {
@@ -25,6 +25,8 @@ export interface PdfDocument {
   /** Stands at the foot of every page, beside the page's number. */
   footer?: string;
 }
+
+const CELL_PADDING = 4;
 
 /** Lays the blocks out on A4 pages and gives the bytes of the PDF file. */
 export function makePdf({ title = '', blocks = [], footer = '' }: PdfDocument): Uint8Array<ArrayBuffer> {
@@ -59,7 +61,7 @@ function draw(paper: Paper, block: PdfBlock): void {
       return paragraph(paper, text, 1.38 * size, { size, bold, gray });
     }
     case 'kv':
-      return captioned(paper, block.k, block.v);
+      return block.figure ? figure(paper, block) : captioned(paper, block.k, block.v);
     case 'times':
       return boxes(paper, block.items);
     case 'table':
@@ -109,6 +111,25 @@ function captioned(paper: Paper, caption: Text, value: Text): void {
   paper.y -= 1;
 }
 
+function figure(paper: Paper, { k, v = '', figure }: Extract<PdfBlock, { type: 'kv' }>): void {
+  const bold = figure === 'total';
+  const size = bold ? 11 : 9.5;
+  const right = LEFT + TEXT_WIDTH - CELL_PADDING;
+  const value = enc(v);
+  const width = textWidth(value, size, bold);
+  const captionRight = right - Math.max(width + 12, 84);
+  for (const [i, line] of wrap(k, 9, bold, Math.max(captionRight - LEFT, 60)).entries()) {
+    paper.room(size + 5);
+    paper.y -= size + 5;
+    paper.text(line, captionRight - textWidth(line, 9, bold), paper.y, {
+      size: 9,
+      bold,
+      gray: bold ? 0 : 0.4,
+    });
+    if (!i) paper.text(value, right - width, paper.y, { size, bold });
+  }
+}
+
 function boxes(paper: Paper, items: Extract<PdfBlock, { type: 'times' }>['items']): void {
   const shown = items.filter(item => !!item && !!item[1]) as [Text, string][];
   const columns = Math.min(5, shown.length);
@@ -126,23 +147,34 @@ function boxes(paper: Paper, items: Extract<PdfBlock, { type: 'times' }>['items'
   }
 }
 
-function table(paper: Paper, { head, rows, widths }: Extract<PdfBlock, { type: 'table' }>): void {
-  const padding = 4;
+function table(
+  paper: Paper,
+  { head, rows, widths, numeric = [] }: Extract<PdfBlock, { type: 'table' }>,
+): void {
   const lineHeight = 12;
   const spaceBelow = 6;
   let x = LEFT;
   const columns = head.map((title, i) => {
     const width = TEXT_WIDTH * (widths ? (widths[i] ?? 0) : 1 / head.length);
-    const column = { title: capitals(title), x: x + padding, width: width - 2 * padding };
+    const column = { title: capitals(title), x: x + CELL_PADDING, width: width - 2 * CELL_PADDING };
     x += width;
     return column;
   });
+  /** Where text starts in a column. */
+  const startOf = (column: number, text: string, size: number, bold = false): number => {
+    const { x = LEFT, width = 0 } = columns[column] ?? {};
+    return numeric.includes(column) ? x + Math.max(0, width - textWidth(text, size, bold)) : x;
+  };
 
   const drawHead = () => {
     paper.room(18);
     paper.y -= 12;
-    for (const { title, x, width } of columns)
-      paper.fitted(title, x, paper.y, width + padding, { size: 7, bold: true, gray: 0.4 });
+    for (const [i, { title, width }] of columns.entries())
+      paper.fitted(title, startOf(i, enc(title), 7, true), paper.y, width + CELL_PADDING, {
+        size: 7,
+        bold: true,
+        gray: 0.4,
+      });
     paper.y -= 4;
     paper.rule(0.55, 0.8);
   };
@@ -164,7 +196,7 @@ function table(paper: Paper, { head, rows, widths }: Extract<PdfBlock, { type: '
       const now = Math.min(rest, linesLeft());
       for (const [i, lines] of cells.entries())
         for (const [k, line] of lines.slice(drawn, drawn + now).entries())
-          paper.text(line, columns[i]?.x ?? LEFT, paper.y - lineHeight * (k + 1) + 3, { size: 9 });
+          paper.text(line, startOf(i, line, 9), paper.y - lineHeight * (k + 1) + 3, { size: 9 });
       drawn += now;
       paper.y -= lineHeight * now + spaceBelow;
       if (drawn === count) paper.rule(0.85, 0.6, paper.y + 2);

@@ -1,0 +1,45 @@
+/** Amounts and dates as documents show them. */
+import { DAY_FORM, fmtDate, parseISO } from '../../core/base/dates';
+import { amountOf } from '../../core/base/rates';
+
+export interface Formats {
+  amount: (amount: unknown, sign?: string) => string;
+  date: (day: string | undefined) => string;
+}
+
+const CENTS = { minimumFractionDigits: 2, maximumFractionDigits: 2 };
+
+const amountIn =
+  (format: Intl.NumberFormat): Formats['amount'] =>
+  (amount, sign = '$') => {
+    const value = amountOf(amount);
+    // The older arithmetic can leave a fraction of a cent, which must not show as "-$0.00".
+    return (value <= -0.005 ? '-' : '') + sign + format.format(Math.abs(value));
+  };
+
+/** "-£1,234.50", in the device's language. Anything that isn't a number counts as 0. */
+export const fmt = amountIn(new Intl.NumberFormat(undefined, CENTS));
+
+export const DEVICE_FORMATS: Formats = { amount: fmt, date: fmtDate };
+
+/** The PDF fonts are Latin only. Uses the device's language with Latin digits, and English if its months are in another script. */
+export function latinFormats(locale?: string): Formats {
+  const options = { day: 'numeric', month: 'short', year: 'numeric', numberingSystem: 'latn' } as const;
+  const local = new Intl.DateTimeFormat(locale, options);
+  const isLatin = !/(?!\p{Script=Latin})\p{L}/u.test(local.format(0));
+  const dates = isLatin ? local : new Intl.DateTimeFormat('en-GB', options);
+  return {
+    amount: amountIn(new Intl.NumberFormat(locale, { ...CENTS, numberingSystem: 'latn' })),
+    date: day => (day && DAY_FORM.test(day) ? dates.format(parseISO(day)) : (day ?? '')),
+  };
+}
+
+/** Replaces the digits of other scripts in text that is already formatted. */
+export const withLatinDigits = (text: string): string =>
+  text.replace(/\p{Nd}/gu, digit => {
+    // Unicode stores each script's digits in order from zero, so the distance from the start of the run is the value.
+    const point = digit.codePointAt(0) ?? 0;
+    let zero = point;
+    while (/\p{Nd}/u.test(String.fromCodePoint(zero - 1))) zero--;
+    return String((point - zero) % 10);
+  });

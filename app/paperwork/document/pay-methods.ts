@@ -1,0 +1,58 @@
+/** The user's ways to get paid, and the plain payment instructions they put on an invoice. */
+import { dotted } from '../../core/base/text';
+import type { LegacyPayFields, PayMethod } from '../../core/store/model';
+
+/** Either the billing settings (`payMethods`) or a snapshot's `pay` (`methods`). */
+export interface PayRecord extends LegacyPayFields {
+  methods?: readonly PayMethod[];
+  payMethods?: readonly PayMethod[] | null;
+  /** The user's own words on how to pay. */
+  payment?: string;
+}
+
+export const trimmed = (value: string | undefined): string => (value ?? '').trim();
+
+/** Falls back to the older single fields only if no list was ever stored. An empty list means no methods. */
+export function methodsOf(pay: PayRecord): readonly PayMethod[] {
+  const list = pay.methods ?? pay.payMethods;
+  if (list) return list;
+  const { accountName = '', iban = '', bic = '' } = pay;
+  const methods: PayMethod[] = [
+    { type: 'paypal', value: pay.paypalMe },
+    { type: 'venmo', value: pay.venmo },
+    { type: 'cashapp', value: pay.cashtag },
+    { type: 'link', value: pay.payLink, label: pay.payLinkLabel ?? '' },
+    { type: 'upi', value: pay.upi },
+  ].filter(({ value }) => trimmed(value));
+  if (trimmed(accountName + iban + bic)) methods.push({ type: 'bank', accountName, iban, bic });
+  return methods;
+}
+
+/** One line for the settings list. */
+export const summaryOf = ({ type, accountName, iban, bic, label, value }: PayMethod): string =>
+  dotted(...(type === 'bank' ? [accountName, iban, bic] : [label, value]).map(trimmed));
+
+/** Instructions for the methods that have no link, then the user's free text. */
+export const payTexts = (pay: PayRecord): string[] =>
+  [...methodsOf(pay).flatMap(instructions), trimmed(pay.payment)].filter(Boolean);
+
+function instructions(method: PayMethod): string[] {
+  const line = (caption: string, value: string | undefined): string =>
+    trimmed(value) && caption + trimmed(value);
+  switch (method.type) {
+    case 'zelle':
+      return [line('Zelle: ', method.value)];
+    case 'interac':
+      return [line('Interac e-Transfer to ', method.value)];
+    case 'other':
+      return [trimmed(method.value)];
+    case 'bank':
+      return [
+        line('Account name: ', method.accountName),
+        line('IBAN / account: ', method.iban),
+        line('BIC / SWIFT / sort code: ', method.bic),
+      ];
+    default:
+      return [];
+  }
+}

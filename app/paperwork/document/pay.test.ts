@@ -1,0 +1,151 @@
+import { expect, test } from 'vitest';
+import { epcPayload, isIban } from './bank-transfer';
+import { knownCode } from './currencies';
+import { amountStr, hasPay, linkFor, payLinks } from './pay-links';
+import { methodsOf, payTexts, summaryOf } from './pay-methods';
+import { typeOf } from './pay-types';
+
+const context = { amount: 1250, code: 'EUR', reference: 'INV 7/$&', payee: 'Ana & Co' };
+const REFERENCE = 'INV%207%2F%24%26';
+const IBAN = 'DE89370400440532013000';
+
+test.each([
+  ['paypal', 'ana', 'https://paypal.me/ana/1250.00EUR'],
+  ['venmo', '@ana', `https://venmo.com/ana?txn=pay&amount=1250.00&note=${REFERENCE}`],
+  ['cashapp', ' $ana ', 'https://cash.app/$ana/1250.00'],
+  ['revolut', 'ana', 'https://revolut.me/ana'],
+  ['monzo', 'ana', `https://monzo.me/ana/1250.00?d=${REFERENCE}`],
+  ['upi', 'ana@bank', `upi://pay?pa=ana%40bank&pn=Ana%20%26%20Co&am=1250.00&cu=INR&tn=${REFERENCE}`],
+  ['stripe', 'https://buy.stripe.com/x?y=1', 'https://buy.stripe.com/x?y=1'],
+  [
+    'link',
+    'HTTP://a.example/{AMOUNT}/{amount}?r={Reference}',
+    `HTTP://a.example/1250.00/1250.00?r=${REFERENCE}`,
+  ],
+  ['link', 'javascript:alert(1)//https://', ''],
+  ['wise', 'wise.com/pay/me/ana', ''],
+  ['paypal', 'https://paypal.me/', ''],
+  ['upi', '  ', ''],
+  ['zelle', 'ana@example.com', ''],
+  ['constructor', 'https://a.example', ''],
+])('%s with %j links to %j', (type, value, href) => expect(linkFor({ type, value }, context)).toBe(href));
+
+test.each([
+  'ana.b',
+  'ana.b/',
+  'paypal.me/ana.b',
+  'HTTPS://PayPal.me/ana.b/25EUR/',
+  'https://www.paypal.com/paypalme/ana.b?country.x=GB&locale.x=en_GB',
+  'paypalme/ana.b',
+  'account.venmo.com/u/ana.b',
+  'https://cash.app/$ana.b#top',
+  'revolut.me/@ana.b',
+])('the username is found in %j', value => {
+  expect(linkFor({ type: 'revolut', value })).toBe('https://revolut.me/ana.b');
+});
+
+test.each([
+  ['', '5.00'],
+  ['eur/../x', '5.00'],
+  [undefined, '5.00USD'],
+])('PayPal with the code %j asks for %s', (code, end) => {
+  expect(linkFor({ type: 'paypal', value: 'ana' }, { amount: 5, code })).toBe(`https://paypal.me/ana/${end}`);
+});
+
+test('amounts for payment services have two decimals and no grouping', () => {
+  expect([1234567.5, 1.005, '12', 'x'].map(amountStr)).toEqual(['1234567.50', '1.01', '12.00', '0.00']);
+});
+
+test('each method gives a button, plain lines or nothing, in order', () => {
+  const pay = {
+    methods: [
+      { type: 'bank', accountName: ' Ana ', iban: '', bic: '12-34-56' },
+      { type: 'stripe', value: 'https://a.example', label: ' Visa ' },
+      { type: 'zelle', value: '' },
+      { type: 'interac', value: 'ana@example.com' },
+      { type: 'upi', value: 'ana@bank' },
+      { type: 'link', value: 'https://b.example' },
+      { type: 'other', value: 'Cheque\nor cash' },
+      { type: 'future', value: 'x' },
+    ],
+    payment: ' Thank you ',
+  };
+  expect(payLinks(pay, { reference: 'cut \ud83c' })).toMatchObject([
+    { id: 'stripe', label: 'Visa', qr: '' },
+    { label: 'Pay with UPI', qr: 'Scan with any UPI app', href: expect.stringContaining('&pn=Payee&') },
+    { label: 'Pay online' },
+  ]);
+  expect(payTexts(pay)).toEqual([
+    'Account name: Ana',
+    'BIC / SWIFT / sort code: 12-34-56',
+    'Interac e-Transfer to ana@example.com',
+    'Cheque\nor cash',
+    'Thank you',
+  ]);
+  expect(pay.methods.slice(0, 2).map(summaryOf)).toEqual(['Ana · 12-34-56', 'Visa · https://a.example']);
+  expect(typeOf('future').name).toBe('Other instructions');
+});
+
+test('the older single fields count only until a list is stored', () => {
+  const older = { bic: 'X', upi: 'a@b', payLink: 'https://a.example', payLinkLabel: 'Card', venmo: ' ' };
+  expect(methodsOf({ ...older, paypalMe: 'ana', payMethods: null })).toMatchObject([
+    { type: 'paypal', value: 'ana' },
+    { type: 'link', label: 'Card' },
+    { type: 'upi' },
+    { type: 'bank', bic: 'X' },
+  ]);
+  expect([hasPay(older), hasPay({ ...older, payMethods: [] })]).toEqual([true, false]);
+});
+
+test.each([
+  ['kr', 'SEK'],
+  [' eur ', 'EUR'],
+  ['ca$', 'CAD'],
+  ['zł ', 'PLN'],
+  ['r', ''],
+  ['kr.', ''],
+  ['₪', ''],
+  ['constructor', ''],
+])('the sign %j means %j', (sign, code) => expect(knownCode(sign)).toBe(code));
+
+test.each([
+  ['gb82 west 1234 5698 7654 32', true],
+  ['NO9386011117947', true],
+  ['LC55HEMM000100010012001200023015', true],
+  ['GB82WEST12345698765423', false],
+  ['12345678', false],
+])('%s is an IBAN: %s', (text, valid) => expect(isIban(text)).toBe(valid));
+
+// The expected texts are the output of Python's segno (`helpers._make_epc_qr_data`, UTF-8) for the same transfers.
+test.each([
+  [
+    { accountName: 'Zoë Müller Filme', iban: 'de89 3704 0044 0532 0130 00', bic: 'coba de ff xxx' },
+    { amount: 1250.75, reference: 'INV-0007' },
+    'BCD\n002\n1\nSCT\nCOBADEFFXXX\nZoë Müller Filme\nDE89370400440532013000\nEUR1250.75\n\n\nINV-0007',
+  ],
+  [
+    { iban: 'FR1420041010050500013M02606', bic: '123456789' },
+    { amount: 0.01, reference: ' 2026/12 ' },
+    'BCD\n002\n1\nSCT\n\nPayee\nFR1420041010050500013M02606\nEUR0.01\n\n\n2026/12',
+  ],
+])('the bank-transfer text matches another writer of the format', (bank, transfer, text) => {
+  expect(epcPayload({ methods: [{ type: 'bank', ...bank }] }, { ...transfer, code: 'EUR' })).toBe(text);
+  expect(epcPayload(bank, { ...transfer, code: 'EUR' })).toBe(text);
+});
+
+test('the bank-transfer text keeps its lines in place, and has no amount in other currencies', () => {
+  const accountName = `Ana\r\nGB82WEST12345698765432${'x'.repeat(43)}🎬`;
+  const lines = epcPayload(
+    { accountName, iban: IBAN },
+    { amount: 5, code: 'GBP', reference: 'r'.repeat(200) },
+  );
+  expect(lines.split('\n').slice(5)).toEqual([
+    `Ana GB82WEST12345698765432${'x'.repeat(43)}`,
+    IBAN,
+    '',
+    '',
+    '',
+    'r'.repeat(140),
+  ]);
+  expect(epcPayload({ iban: '12345678' }, context)).toBe('');
+});

@@ -1,0 +1,34 @@
+import { fmtDate } from '../../core/base/dates';
+import { dotted } from '../../core/base/text';
+import { calc, isPaid } from './calc';
+import { deadline, howToPayLines, moneyOf, taxCaption } from './content';
+import { DEVICE_FORMATS } from './format';
+import { KINDS, type Snapshot } from './snapshot';
+
+/** A quote or invoice as plain text, for the clipboard, the share sheet and e-mail. */
+export function docText(doc: Snapshot): string {
+  const money = moneyOf(doc);
+  const { lines, subtotal, rate, tax, total, paid, balance } = calc(doc);
+  const text = [
+    `${KINDS[doc.kind].label.toUpperCase()} ${doc.number ?? ''} — ${doc.title ?? ''}`,
+    `From: ${(doc.from ?? []).join(' · ')}`,
+    `To: ${(doc.to ?? []).join(', ')}`,
+    dotted(`Date: ${fmtDate(doc.date)}`, deadline(doc, DEVICE_FORMATS, ': ')),
+    '',
+    ...lines.map(
+      ({ desc = '', qty = '', unit = '', price, amount }) =>
+        `${desc}  ${qty} ${unit} × ${money(price)} = ${money(amount)}`,
+    ),
+    '',
+    `Subtotal: ${money(subtotal)}`,
+  ];
+  if (rate > 0) text.push(`${taxCaption(doc, rate)}: ${money(tax)}`);
+  text.push(`Total: ${money(total)}`);
+  if (doc.kind === 'invoice' && paid > 0)
+    text.push(`Paid so far: ${money(paid)} · Balance due: ${money(balance)}`);
+  if (doc.notes) text.push('', doc.notes);
+  if (isPaid(doc)) text.push('', 'Paid, thank you.');
+  const howToPay = howToPayLines(doc);
+  if (howToPay.length) text.push('', 'How to pay:', ...howToPay);
+  return text.join('\n');
+}
