@@ -1,7 +1,7 @@
 /** Backup files: how they are named, encrypted with a passphrase, and told from any other file. */
 import { fromB64, toB64 } from '../core/base/base64';
 import { bytes, decryptText, encrypt, PBKDF2_ITERATIONS, pbkdf2Key, type Box } from '../core/base/crypto';
-import { pad, ymd } from '../core/base/dates';
+import { ymd } from '../core/base/dates';
 import { carries } from '../core/store/restore';
 import { isObject } from '../core/base/value';
 
@@ -30,12 +30,14 @@ const named = (what: string, ending = '.json'): string => `zarn-backup-${what}${
 export const backupName = (encrypted: boolean): string =>
   named(ymd(Date.now()), encrypted ? '.encrypted.json' : '.json');
 
+export const weekdayBackupName = (day: Date): string => named(WEEKDAYS[day.getDay()] ?? '');
+
+export const monthBackupName = (day: Date): string => named(ymd(day).slice(0, 7));
+
 /** The automatic backups that a linked storage can hold: one for each weekday, and those of this month and the last. */
 export function backupNames(day = new Date()): string[] {
   const months = [0, 1].map(back => new Date(day.getFullYear(), day.getMonth() - back, 1));
-  return [...WEEKDAYS, ...months.map(month => `${month.getFullYear()}-${pad(month.getMonth() + 1)}`)].map(
-    what => named(what),
-  );
+  return [...WEEKDAYS.map(weekday => named(weekday)), ...months.map(monthBackupName)];
 }
 
 export async function encryptBackup(text: string, passphrase: string): Promise<string> {

@@ -2,7 +2,7 @@
 import { h, nodes } from '../core/base/element';
 import { isApp } from '../core/native';
 import { backupTrouble, health } from './backup-health';
-import { canLink, cloud } from '../core/store/cloud';
+import { cloud } from '../core/store/cloud';
 import { storeNow, subscribe } from '../core/store/database';
 import { othersFollow } from './restore-question';
 import { eraseAll } from '../core/store/windows';
@@ -28,7 +28,7 @@ function live<T extends HTMLElement>(element: T, draw: (element: T) => void): T 
 export const healthLine = (): HTMLElement =>
   live(h('div', { class: 'stack' }), line => {
     const { level, text } = health();
-    const link = !cloud.adapter && canLink() && ' Link a cloud storage for a daily automatic backup.';
+    const link = !cloud.adapter && ' Link a cloud storage for a daily automatic backup.';
     const trouble = backupTrouble();
     line.replaceChildren(
       ...nodes(
@@ -117,8 +117,7 @@ export const backupPanel = (): HTMLElement =>
     h(
       'p',
       { class: 'muted small' },
-      canLink() &&
-        'With a cloud storage linked (Google Drive, iCloud, Dropbox, OneDrive or WebDAV), Zarn also writes a dated backup next to its database once a day after a change: one per weekday and one per month. ',
+      'With a cloud storage linked (Google Drive, iCloud, Dropbox, OneDrive or WebDAV), Zarn also writes a dated backup next to its database once a day after a change: one per weekday and one per month. ',
       'Backup files are plain unless you choose the encrypted one, so keep them somewhere private.',
     ),
     h('div', null, button('Load sample data', askForSample)),

@@ -3,7 +3,7 @@ import { h, nodes, type Child } from '../core/base/element';
 import { count, unstopped } from '../core/base/text';
 import { backupNames, isBackup, parsed } from './backup-file';
 import { backupTrouble } from './backup-health';
-import { cloud, setStatus } from '../core/store/cloud';
+import { cloud, reconnectNeeded } from '../core/store/cloud';
 import { storeNow } from '../core/store/database';
 import { replaceAll } from '../core/store/restore';
 import { cloudRestoreQuestion } from './restore-question';
@@ -85,7 +85,7 @@ export async function restoreFromCloud(): Promise<void> {
       const { name: kind, message } = failure as Error;
       if (kind === 'NotAllowedError') {
         close();
-        if (cloud.adapter) setStatus('needs-permission', message);
+        reconnectNeeded(message);
         return toast(
           `${label} wants you to sign in again before backups can be listed: open Storage, sync & backups in the menu, then tap Sign in again.`,
         );

@@ -43,7 +43,6 @@ const OWN: Record<OwnService, OwnKey> = {
   },
 };
 
-const own = (service: OwnService): string => lsGet(OWN[service].key)?.trim() ?? '';
 const setOwn = (service: OwnService, id: string): void => void lsSet(OWN[service].key, id.trim() || null);
 const inUse = (service: OwnService): string => own(service) || CLOUD_APPS[service];
 
@@ -99,12 +98,13 @@ export const signIn = {
   },
 };
 
-/** Moves the registrations that older versions stored to their current keys. A half-typed one is dropped. */
-export function migrateOwnKeys(): void {
-  for (const { key, oldKey, wasUsed } of Object.values(OWN)) {
-    const old = lsGet(oldKey)?.trim();
-    if (old === undefined) continue;
+/** Returns the developer's own registration. It first migrates one that an older version stored, unless it was half-typed. */
+function own(service: OwnService): string {
+  const { key, oldKey, wasUsed } = OWN[service];
+  const old = lsGet(oldKey)?.trim();
+  if (old !== undefined) {
     if (old && !lsGet(key) && wasUsed()) lsSet(key, old);
     lsSet(oldKey, null);
   }
+  return lsGet(key)?.trim() ?? '';
 }

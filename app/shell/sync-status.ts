@@ -1,7 +1,7 @@
 /** The sync status in its three places: the menu's status block, its storage row, and the dot on the menu button. */
 import { h } from '../core/base/element';
 import { dotted } from '../core/base/text';
-import { canLink, cloud } from '../core/store/cloud';
+import { cloud } from '../core/store/cloud';
 
 interface Row {
   word: string;
@@ -16,8 +16,7 @@ const SYNC = {
   off: {
     word: 'Local',
     headline: () => 'Kept on this device only',
-    line: () =>
-      `No cloud storage is linked.${canLink() ? ' Storage, sync & backups, below, links one.' : ''}`,
+    line: () => 'No cloud storage is linked. Storage, sync & backups, below, links one.',
   },
   synced: {
     word: 'Synced',

@@ -21,12 +21,19 @@ import { unsealed } from './unsealed';
  */
 export type Reason = 'data' | 'status' | 'stored';
 
+export interface SyncOptions {
+  /** Don't show the status "saving" while only reading. */
+  quiet?: boolean;
+  /** If a sync is already running, wait for it instead of starting another. */
+  join?: boolean;
+}
+
 /** What copies the database to a linked storage. It plugs itself in; without one, everything stays on this device. */
 export interface SyncEngine {
   /** A change was made: copy it soon. */
   schedulePush(): void;
-  /** One quiet sync, not waited for. */
-  sync(): void;
+  /** Runs one sync. It never rejects. */
+  sync(options?: SyncOptions): Promise<void>;
   /** Drop a copy that was about to be made, and forget the linked storage without signing out. */
   forget(): void;
   /** Drop a copy that was about to be made, sign out and unlink the storage. The copy in it stays. */
@@ -347,7 +354,7 @@ export function setSealed(on: boolean, fresh = false): void {
   if (dirty) flush();
   if (pendingSync) {
     pendingSync = false;
-    engine?.sync();
+    void engine?.sync({ quiet: true });
   }
   if (was && !fresh) unsealed.emit();
 }

@@ -1,0 +1,131 @@
+/**
+ * Mirrors the database to the linked storage. Storages offer no locking or version check, so every write follows a read
+ * and a merge. If two devices still write at the same moment, the overwritten one finds its records missing at its next
+ * sync and writes them again. See docs/sync.md.
+ */
+import { SYNCED_AT } from '../core/keys';
+import { cloud, setStatus } from '../core/store/cloud';
+import {
+  db,
+  deferSync,
+  exportJSON,
+  isSealed,
+  persistLocal,
+  takeIn,
+  type SyncOptions,
+} from '../core/store/database';
+import { lsSet } from '../core/store/device';
+import { normalise } from '../core/store/shape';
+import { DAMAGED_NAME, DamagedCopy, messageOf, needsSignIn, type StorageAdapter } from './adapter';
+import { linkedAdapter, stillLinked } from './linked';
+import { autoBackup, writeFeed } from './side-files';
+
+/** A burst of changes is synced once, this many ms after the last. */
+const PUSH_DELAY = 800;
+
+let running: Promise<void> | null = null;
+let pushTimer: ReturnType<typeof setTimeout> | undefined;
+
+/** Runs one sync. It never rejects: the outcome is in `cloud.status`. */
+export function sync({ quiet = false, join = false }: SyncOptions = {}): Promise<void> {
+  if (join && running) return running;
+  return inTurn(adapter => runSync(adapter, { quiet }));
+}
+
+export function schedulePush(): void {
+  if (isSealed()) return deferSync();
+  // An expired sign-in needs the user. The sync after `reconnect` takes every change along.
+  if (!cloud.adapter || cloud.status === 'needs-permission') return;
+  clearTimeout(pushTimer);
+  pushTimer = setTimeout(() => void sync(), PUSH_DELAY);
+}
+
+export const cancelPush = (): void => clearTimeout(pushTimer);
+
+/** Resolves when no sync is running. */
+export async function whenIdle(): Promise<void> {
+  while (running) await running;
+}
+
+/** Keeps the damaged copy as a side file, and writes this device's copy in its place. */
+export async function replaceDamagedCopy(): Promise<void> {
+  // The copy is read again first: another device may have replaced it already, and that copy must be merged.
+  if (cloud.damaged !== null) await inTurn(adapter => runSync(adapter, { replaceDamaged: true }));
+}
+
+/** Signs in again if that is needed, then syncs. Call it straight from a tap: it may open a window. */
+export async function reconnect(): Promise<void> {
+  const adapter = linkedAdapter();
+  if (!adapter) return;
+  const ready = await adapter.ready(true);
+  if (!stillLinked(adapter)) return;
+  if (!ready) return setStatus('needs-permission');
+  cloud.notice = '';
+  await sync();
+}
+
+/** Runs one job at a time, against the storage that is linked when the job's turn comes. */
+async function inTurn(job: (adapter: StorageAdapter) => Promise<void>): Promise<void> {
+  while (running) await running;
+  if (isSealed()) return deferSync();
+  const adapter = linkedAdapter();
+  if (!adapter) return;
+  running = job(adapter).finally(() => (running = null));
+  return running;
+}
+
+async function runSync(adapter: StorageAdapter, { quiet = false, replaceDamaged = false }): Promise<void> {
+  try {
+    const ready = await adapter.ready(false);
+    if (!stillLinked(adapter)) return;
+    if (!ready) return setStatus('needs-permission');
+    if (isSealed()) return deferSync();
+    if (!quiet) setStatus('saving');
+
+    const copy = await (replaceDamaged ? readOrSetAside(adapter) : adapter.read());
+    if (!stillLinked(adapter)) return;
+    cloud.damaged = null;
+    if (!copy) return await push(adapter);
+
+    const before = db;
+    const storageIsBehind = takeIn(normalise(copy));
+    const changed = db !== before;
+    if (changed) persistLocal();
+    if (storageIsBehind) return await push(adapter);
+
+    if (changed) await writeFeed(adapter);
+    if (!stillLinked(adapter)) return;
+    lsSet(SYNCED_AT, String(Date.now()));
+    setStatus('synced');
+  } catch (error) {
+    if (!stillLinked(adapter)) return;
+    cloud.damaged = error instanceof DamagedCopy ? error.text : null;
+    setStatus(needsSignIn(error) ? 'needs-permission' : 'error', messageOf(error));
+  }
+}
+
+/** Reads the copy. A damaged one is saved as a side file and then counts as missing. */
+async function readOrSetAside(adapter: StorageAdapter): Promise<object | null> {
+  try {
+    return await adapter.read();
+  } catch (error) {
+    if (!(error instanceof DamagedCopy)) throw error;
+    // The user chose to replace the copy, so failing to keep the old text must not stop that.
+    if (error.text && stillLinked(adapter))
+      await adapter.writeExtra?.(DAMAGED_NAME, error.text).catch(() => {});
+    return null;
+  }
+}
+
+/** Writes the copy, then the day's backup and the calendar feed. */
+async function push(adapter: StorageAdapter): Promise<void> {
+  if (isSealed()) return deferSync();
+  setStatus('saving');
+  const text = exportJSON();
+  await adapter.write(text);
+  if (!stillLinked(adapter)) return;
+  lsSet(SYNCED_AT, String(Date.now()));
+  await autoBackup(adapter, text);
+  await writeFeed(adapter);
+  if (stillLinked(adapter)) setStatus('synced');
+}

@@ -1,0 +1,116 @@
+/** Gives the engine its storage and takes it away. A storage is linked only after its sign-in has worked. */
+import { PROVIDER } from '../core/keys';
+import { cloud, reconnectNeeded, setStatus } from '../core/store/cloud';
+import { db, exportJSON } from '../core/store/database';
+import { lsSet } from '../core/store/device';
+import { setWho } from './account';
+import { messageOf, needsSignIn, type StorageAdapter } from './adapter';
+import { cancelPush, schedulePush, sync, whenIdle } from './engine';
+import { fileAdapter, isFile, writeFile } from './file';
+import { forgetFiles, keepFile } from './kept-files';
+import { linkedAdapter, stillLinked } from './linked';
+import { pickExistingDatabase, pickNewDatabase } from './pickers';
+import { webdavAdapter } from './webdav';
+
+/** Signs in, links the storage and runs the first sync, whose outcome is left in `cloud.status`. */
+export async function link(adapter: StorageAdapter): Promise<void> {
+  if (!(await adapter.ready(true))) throw new Error('The sign-in didn’t finish. Tap Connect to try again.');
+  if (isFile(adapter)) await keepFile('fileHandle', adapter.handle);
+  cloud.adapter = adapter;
+  cloud.notice = '';
+  lsSet(PROVIDER, isFile(adapter) ? null : adapter.id);
+  await sync();
+}
+
+/** Links the storage, and unlinks it again if the first sync fails. Rejects with the reason in that case. */
+export async function linkOrUndo(adapter: StorageAdapter): Promise<void> {
+  cloud.notice = '';
+  await link(adapter);
+  if (!stillLinked(adapter) || !firstSyncFailed()) return;
+  const reason = cloud.error || 'Sign-in did not finish';
+  undoLink(adapter, reason);
+  throw new Error(reason);
+}
+
+/** A damaged copy doesn't count: the link must stay, so that the user can choose to replace that copy. */
+export const firstSyncFailed = (): boolean =>
+  cloud.status === 'needs-permission' || (cloud.status === 'error' && cloud.damaged === null);
+
+/** Takes back a new link. The WebDAV settings stay, so that the user can correct the form. */
+export function undoLink(adapter: StorageAdapter, reason: string): void {
+  if (adapter.id === 'icloud') adapter.signOut?.();
+  // Otherwise the account's name would be shown under whichever storage is linked next.
+  setWho('');
+  lsSet(PROVIDER, null);
+  cloud.notice = reason;
+  forgetLink();
+}
+
+export async function connectWebdav(): Promise<void> {
+  const adapter = webdavAdapter();
+  if (!(await adapter.ready(false)))
+    throw new Error('Enter the server address, your username and the app password first');
+  await adapter.ensureFolder?.();
+  await linkOrUndo(adapter);
+}
+
+export async function createCloudFile(): Promise<void> {
+  const handle = await pickNewDatabase();
+  await writeFile(handle, exportJSON());
+  await link(fileAdapter(handle));
+}
+
+export async function openCloudFile(): Promise<void> {
+  await link(fileAdapter(await pickExistingDatabase()));
+}
+
+/** Signs out and unlinks. This device keeps its data, and the storage keeps its copy. */
+export async function unlinkCloud(): Promise<void> {
+  linkedAdapter()?.signOut?.({ keepToken: db.calSync.provider === 'microsoft' });
+  lsSet('huvo-feed-url', null);
+  lsSet(PROVIDER, null);
+  forgetLink();
+  await forgetFiles();
+}
+
+/** Drops the link from this window's memory only. Responses still in flight are then ignored. */
+export function forgetLink(): void {
+  cancelPush();
+  Object.assign(cloud, {
+    adapter: null,
+    auxName: '',
+    feedUrl: '',
+    feedError: '',
+    backupError: '',
+    damaged: null,
+  });
+  setStatus('off');
+}
+
+/** Deletes the copy and its backups from a storage that supports it, then unlinks. Returns 0 if it doesn't. */
+export async function eraseCloudCopy(): Promise<unknown> {
+  const adapter = linkedAdapter();
+  if (!adapter?.erase) return 0;
+  if (!(await adapter.ready(false)))
+    throw new Error(`Sign in to ${adapter.label} again first (Sign in again, above), then delete.`);
+
+  // No write may land after the deletion, or the copy would be back.
+  const statusBefore = cloud.status;
+  cancelPush();
+  cloud.adapter = null;
+  await whenIdle();
+  let result: unknown;
+  try {
+    result = await adapter.erase();
+  } catch (error) {
+    cloud.adapter = adapter;
+    if (needsSignIn(error)) reconnectNeeded(messageOf(error));
+    else setStatus(statusBefore, cloud.error);
+    // A sync may have been cancelled above.
+    schedulePush();
+    throw error;
+  }
+  cloud.adapter = adapter;
+  await unlinkCloud();
+  return result;
+}

@@ -1,0 +1,155 @@
+/** The panel while nothing is linked: every way to keep a copy. */
+import { h, type Child } from '../../core/base/element';
+import { OUTSIDE } from '../../core/base/links';
+import { onIos } from '../../core/platform';
+import { cloud } from '../../core/store/cloud';
+import { button, fold, keptOpen } from '../../core/ui/blocks';
+import { toast } from '../../core/ui/messages';
+import type { Provider } from '../adapter';
+import { connectDropbox, connectGdrive, connectIcloud, connectOneDrive } from '../connect';
+import { createCloudFile, openCloudFile } from '../linking';
+import { settings, signIn, type Service } from '../registrations';
+import { note, option, savedInput, storageName } from './parts';
+import { run } from './run';
+import { webdavForm } from './webdav-form';
+import { ICON, SWITCH_ON } from './wording';
+
+interface ServiceCard {
+  id: Provider;
+  service: Service;
+  name: string;
+  line: string;
+  connect: () => Promise<unknown>;
+  /** The card is inside "More ways to keep a copy". */
+  folded?: true;
+}
+
+const ICLOUD_SUB =
+  'Sign in with your Apple ID and tick “Keep me signed in”: Apple then asks again about every two weeks. Uses a little of your iCloud storage.';
+
+const SERVICES: ServiceCard[] = [
+  {
+    id: 'gdrive',
+    service: 'google',
+    name: 'Google Drive',
+    line: 'Sign in and tap Allow. About once an hour Google asks again: one tap.',
+    connect: connectGdrive,
+  },
+  { id: 'icloud', service: 'icloud', name: 'iCloud', line: ICLOUD_SUB, connect: connectIcloud },
+  {
+    id: 'dropbox',
+    service: 'dropbox',
+    name: 'Dropbox',
+    line: 'Sign in and tap Allow. Stays connected.',
+    connect: connectDropbox,
+    folded: true,
+  },
+  {
+    id: 'onedrive',
+    service: 'microsoft',
+    name: 'OneDrive',
+    line: 'Sign in and tap Accept. About once a day Microsoft asks again: one tap.',
+    connect: connectOneDrive,
+    folded: true,
+  },
+];
+
+/** @param opened the titles of the open folds */
+export function choices(opened: Set<string>, render: () => void): Child {
+  const keptFold = (title: string, subtitle: string, ...body: Child[]): HTMLElement =>
+    keptOpen(fold(title, '', subtitle, body), opened, title);
+
+  return [
+    cloud.notice && h('p', { class: 'warn' }, cloud.notice),
+    h(
+      'p',
+      null,
+      'Sign in to your own cloud storage and Zarn keeps a copy of everything there. Your phone and computer then share the same information, and a backup is made every day.',
+    ),
+    note('Zarn only uses a space of its own. It cannot see, change or share any of your other files.'),
+    h('div', { class: 'card storage-options' }, SERVICES.filter(card => !card.folded).map(serviceCard)),
+    note('Use the same one on every device. Nothing is shared with anyone else.'),
+    keptFold(
+      'More ways to keep a copy',
+      'Dropbox, OneDrive, Nextcloud, a synced folder or backup files',
+      h(
+        'div',
+        { class: 'storage-options' },
+        SERVICES.filter(card => card.folded).map(serviceCard),
+        webdavForm(render),
+        syncedFolder(),
+        option(
+          '💾',
+          'No cloud at all',
+          note(
+            'Keep everything on this device and save a backup file now and then under Backups, just below.',
+          ),
+        ),
+        keptFold(
+          'For developers: use your own app',
+          'Only if you run your own copy of Zarn',
+          developerKeys(render),
+        ),
+      ),
+    ),
+  ];
+}
+
+function serviceCard({ id, service, name, line, connect, folded }: ServiceCard): HTMLElement {
+  const available = signIn.available(service);
+  const notReady = [
+    `Not ready yet: sign-in for ${name} is still being set up for Zarn. `,
+    !folded && 'Until then, see More ways below. ',
+    h('a', { href: SWITCH_ON, ...OUTSIDE }, 'For the Zarn publisher: how to switch it on'),
+  ];
+  return h(
+    'div',
+    { class: `storage-option storage-service${available ? '' : ' dimmed'}` },
+    storageName(ICON[id], name),
+    note(available ? line : notReady),
+    button('Connect', () => run(connect), '', { 'aria-label': `Connect ${name}`, disabled: !available }),
+  );
+}
+
+function syncedFolder(): HTMLElement {
+  const unsupported = onIos()
+    ? 'Not on iPhone or iPad: they cannot give an app a file to keep writing to. Use Google Drive or iCloud above.'
+    : 'Needs Chrome, Edge or the Zarn desktop app on a computer.';
+  return option(
+    ICON.file,
+    'A file in a synced folder (computers)',
+    cloud.supported
+      ? [
+          note(
+            'Save the database file inside a folder that iCloud Drive, OneDrive, Google Drive, Dropbox, Box or another sync app already copies, and that app carries it between your computers.',
+          ),
+          h(
+            'div',
+            { class: 'actions' },
+            button('Create database file…', () => run(createCloudFile)),
+            button('Open existing file…', () => run(openCloudFile)),
+          ),
+        ]
+      : note(unsupported),
+  );
+}
+
+function developerKeys(render: () => void): Child {
+  const { origin, pathname } = location;
+  const apply = (): void => {
+    render();
+    toast('Saved');
+  };
+  return [
+    note(
+      'Only needed if you host Zarn yourself or want sign-ins to go through an app you registered. A key here replaces the built-in one on this device; leave it empty to use the built-in one.',
+    ),
+    savedInput('Dropbox app key', settings.ownDropboxKey(), settings.setDropboxKey),
+    savedInput('Google OAuth client ID', settings.ownGdriveId(), settings.setGdriveId),
+    savedInput('Microsoft application (client) ID', settings.ownMsId(), settings.setMsId),
+    note(
+      `Register these sign-in addresses with your app: ${origin}${pathname} (Dropbox and Microsoft redirect URI, as a single-page application at Microsoft) and ${origin} (authorised JavaScript origin at Google).`,
+    ),
+    h('div', null, button('Use these keys', apply)),
+  ];
+}

@@ -1,0 +1,107 @@
+/** The panel while a storage is linked: how the copy stands, and what the user can do about it. */
+import { h, type Child } from '../../core/base/element';
+import { dotted } from '../../core/base/text';
+import { cloud } from '../../core/store/cloud';
+import { button } from '../../core/ui/blocks';
+import { ask, busy, toast } from '../../core/ui/messages';
+import { who } from '../account';
+import { DAMAGED_NAME, type StorageAdapter } from '../adapter';
+import { connectDropbox } from '../connect';
+import { reconnect, replaceDamagedCopy } from '../engine';
+import { isFile } from '../file';
+import { eraseCloudCopy, unlinkCloud } from '../linking';
+import { signIn } from '../registrations';
+import { note, storageName } from './parts';
+import { run } from './run';
+import { ICON, statusWord } from './wording';
+
+export function linkedView(adapter: StorageAdapter): Child {
+  const { status, error } = cloud;
+  const { id, label } = adapter;
+  const expired = status === 'needs-permission';
+  const damaged = status === 'error' && cloud.damaged !== null;
+  const keptBeside = adapter.writeExtra ? `; the damaged copy is kept beside it as ${DAMAGED_NAME}` : '';
+
+  return [
+    h(
+      'div',
+      { class: 'card storage-linked' },
+      storageName(ICON[id], `Connected to ${label}`),
+      who() && note(`Signed in as ${who()}`),
+      h(
+        'p',
+        { class: 'sync-line', 'data-state': status },
+        dotted(statusWord(), status !== 'synced' && error),
+      ),
+      damaged &&
+        h(
+          'p',
+          { class: 'warn' },
+          `This device still holds everything. Replace the copy in ${label} with this device’s, and syncing carries on${keptBeside}.`,
+        ),
+      whereNote(adapter),
+      h(
+        'div',
+        { class: 'actions' },
+        expired && signInButton(adapter),
+        damaged &&
+          button(
+            'Replace it with this device’s copy',
+            () => run(replaceDamagedCopy, 'Replaced. Up to date.'),
+            'primary',
+          ),
+        button(
+          'Sync now',
+          () => run(reconnect, 'Up to date. Your copy is saved.'),
+          expired || damaged ? '' : 'primary',
+        ),
+        button('Disconnect', () => run(unlinkCloud)),
+      ),
+    ),
+    note(
+      'Disconnecting stops the copying. Everything stays on this device, and the copy in your storage stays where it is.',
+    ),
+    adapter.erase &&
+      h(
+        'div',
+        null,
+        button(`Delete Zarn’s copy from ${label}…`, () => deleteCopy(label), 'danger small'),
+      ),
+  ];
+}
+
+function whereNote({ id, where }: StorageAdapter): Child {
+  const ownApp =
+    (id === 'dropbox' && signIn.dropboxOwn()) ||
+    (id === 'gdrive' && signIn.usingOwn('google')) ||
+    (id === 'onedrive' && signIn.usingOwn('microsoft'));
+  if (ownApp)
+    return note(
+      'This sign-in uses your own developer app (set under For developers), so the copy is in that app’s folder. Every device has to use the same app to share it.',
+    );
+  return (
+    where &&
+    note(
+      `Zarn keeps its copy in ${where}, and nothing else of yours is touched. Your phone and computer share it when both are connected the same way.`,
+    )
+  );
+}
+
+function signInButton(adapter: StorageAdapter): HTMLElement {
+  if (isFile(adapter))
+    return button('Allow access again', () => run(reconnect, 'Access allowed. Up to date.'), 'primary');
+  // Dropbox's `ready` never opens a sign-in.
+  const action = adapter.id === 'dropbox' ? connectDropbox : reconnect;
+  return button('Sign in again', () => run(action, 'Signed in again. Up to date.'), 'primary');
+}
+
+async function deleteCopy(label: string): Promise<void> {
+  const question = `Delete Zarn’s copy and its backups from ${label}? Everything stays on this device, and Zarn disconnects.`;
+  if (!(await ask(question))) return;
+  await run(async () => {
+    // The storage was unlinked while the question was open, so nothing would be deleted.
+    if (!cloud.adapter) return;
+    await busy('Deleting…', eraseCloudCopy());
+    toast(`Zarn’s copy was deleted from ${label}. Everything is still on this device.`);
+  });
+}

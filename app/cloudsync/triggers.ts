@@ -1,0 +1,34 @@
+/** Reads the storage again when another device may have saved to it, and retries after a failure. */
+import { cloud } from '../core/store/cloud';
+import { sync } from './engine';
+
+/** For a window that stays in view, and so never fires an event. */
+const POLL_INTERVAL = 300_000;
+/** Returning to the app fires both focus and visibilitychange. */
+const MIN_GAP = 1000;
+
+/** Returns a function that stops watching. */
+export function watchResyncTriggers(): () => void {
+  let lastAt = -Infinity;
+
+  function resync(becameVisible: boolean): void {
+    const { adapter, status } = cloud;
+    if (document.visibilityState !== 'visible' || !adapter) return;
+    if (status !== 'synced' && status !== 'error') return;
+    // The absolute value keeps this working after the clock is set back.
+    if (Math.abs(Date.now() - lastAt) < MIN_GAP) return;
+    lastAt = Date.now();
+    void sync({ join: true, quiet: status === 'synced' && !becameVisible });
+  }
+
+  const listeners = new AbortController();
+  const { signal } = listeners;
+  document.addEventListener('visibilitychange', () => resync(true), { signal });
+  addEventListener('focus', () => resync(false), { signal });
+  addEventListener('online', () => resync(false), { signal });
+  const poll = setInterval(() => resync(false), POLL_INTERVAL);
+  return () => {
+    listeners.abort();
+    clearInterval(poll);
+  };
+}
