@@ -6,16 +6,19 @@ interface SunClock {
   far: boolean;
   /** The device's zone, as in "CET"; empty unless the place is far. */
   zone: string;
+  /** True beyond 3 hours. A nearer place can be far and still in this zone, like Madrid in summer. */
+  otherZone: boolean;
   fmt: (when: Date | null | undefined) => string;
 }
 
 export function sunClock(date: Date, lon: number | null | undefined): SunClock {
-  const zone = hoursApart(date, lon) > 1.5 ? zoneName(date) : '';
+  const hours = hoursApart(date, lon);
+  const zone = hours > 1.5 ? zoneName(date) : '';
   const fmt: SunClock['fmt'] = when => {
     const time = fmtTime(when);
     return zone && time !== '—' ? `${time} ${zone}` : time;
   };
-  return { far: zone !== '', zone, fmt };
+  return { far: zone !== '', zone, otherZone: hours > 3, fmt };
 }
 
 /** Between the place's sun and the device's clock, the shorter way round the day; NaN without a longitude. */

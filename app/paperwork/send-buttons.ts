@@ -2,12 +2,13 @@
 import { h } from '../core/base/element';
 import { reason } from '../core/base/text';
 import { button } from '../core/ui/blocks';
+import { toolsRow } from '../core/ui/control-rows';
 import { copyText, shareOrCopy } from '../core/ui/copy-text';
 import { oneAtATime } from '../core/ui/load';
 import { busy, toast } from '../core/ui/messages';
 import { printElement } from '../core/ui/print';
 import { saveOrShare } from '../core/ui/save-or-share';
-import { sheet } from '../core/ui/sheet';
+import { sheet, sheetFoot } from '../core/ui/sheet';
 import type { PdfDocument } from '../formats/pdf/make';
 import { htmlDocument } from './html-document';
 
@@ -47,9 +48,8 @@ export function sendButtons(
       '',
       { 'data-fk': `send:${key}` },
     );
-  return h(
-    'div',
-    { class: 'actions send-actions' },
+  return toolsRow(
+    'Send',
     action('print', '🖨 Print', print),
     action('pdf', '📄 Save PDF', savePdf),
     mailLink,
@@ -105,12 +105,7 @@ const askPdfOrPrint = (warning: string): Promise<'pdf' | 'print' | null> =>
         'div',
         { class: 'stack' },
         h('p', null, warning),
-        h(
-          'div',
-          { class: 'actions' },
-          button('Save PDF anyway', answer('pdf')),
-          button('🖨 Print', answer('print'), 'primary'),
-        ),
+        sheetFoot(button('Save PDF anyway', answer('pdf')), button('🖨 Print', answer('print'), 'primary')),
       ),
       { onClose: () => resolve(null) },
     );

@@ -31,7 +31,8 @@ export function stateOf(booking: Booking, id: string): { state: CrewState; words
 }
 
 /** Empty for the call of the whole crew. */
-export const callOf = (booking: Booking, id: string): string => answerOf(booking.crewCall, id) ?? '';
+export const callOf = (booking: Pick<Booking, 'crewCall'>, id: string): string =>
+  answerOf(booking.crewCall, id) ?? '';
 
 export const setState = ({ id }: Booking, person: string, state: CrewState): boolean =>
   changeRecord('bookings', id, stored => {

@@ -12,6 +12,7 @@ import type {
   TemplateDeliverable,
 } from '../../core/store/model';
 import { endOf } from '../../core/store/queries';
+import { editedNow } from '../edited-now';
 
 /** The values of a new booking with the template's laid over them. Nothing is stored. */
 export function applyTemplateDefaults<T extends Partial<Booking>>(values: T, template?: ProjectTemplate): T {
@@ -114,6 +115,6 @@ function fillCallSheet(booking: Draft<Booking>, template: ProjectTemplate, sched
   if (!fields.length && !schedule.length) return;
   for (const [field, from] of fields) sheet[field] = template[from];
   if (schedule.length) sheet.schedule = [...(sheet.schedule ?? []), ...schedule];
-  sheet.editedAt = Math.max(Date.now(), (sheet.editedAt ?? 0) + 1);
+  sheet.editedAt = editedNow(sheet);
   booking.callSheet = sheet;
 }

@@ -12,6 +12,7 @@ import type {
   Billing,
   Budget,
   BudgetLine,
+  CallSheet,
   ListName,
   MoneyDocument,
   MoneyLine,
@@ -20,6 +21,7 @@ import type {
   PriceLine,
   PriceList,
   RecordOf,
+  ScheduleLine,
 } from './model';
 
 type Loose = Record<string, unknown>;
@@ -126,6 +128,16 @@ const budget = objectOf<Budget>({
   },
 });
 
+const callSheet = objectOf<CallSheet>({
+  text: ['generalCall', 'lunch', 'wrap', 'attendees', 'weather', 'dress', 'emergency', 'notes', 'sentHash'],
+  moment: ['editedAt', 'sentAt', 'sentBoard', 'sentEdited'],
+  object: ['include'],
+  nested: {
+    version: value => (Number.isInteger(value) ? value : undefined),
+    schedule: listOf<ScheduleLine>('named', { text: ['time'] }),
+  },
+});
+
 const payMethods = listOf<PayMethod>('lines', { text: ['type', 'value', 'accountName', 'iban', 'bic'] });
 
 const BILLING: Shape<Billing> = {
@@ -165,7 +177,7 @@ const priceLines = listOf<PriceLine>('named', { text: ['cat', 'desc', 'unit', 's
 
 const FIELDS: { [Name in ListName]?: Shape<RecordOf<Name>> } = {
   bookings: {
-    nested: { quote: moneyDocument, invoice: moneyDocument, budget },
+    nested: { quote: moneyDocument, invoice: moneyDocument, budget, callSheet },
     text: [
       'title',
       'client',
@@ -183,7 +195,7 @@ const FIELDS: { [Name in ListName]?: Shape<RecordOf<Name>> } = {
     ids: ['crew', 'kits', 'gear'],
     lines: ['editDays', 'stakeholders'],
     named: ['extraChecks', 'hires', 'rentals', 'shots', 'media', 'deliverables', 'licences'],
-    object: ['gearQty', 'checks', 'crewStatus', 'crewCall', 'shotImportReview', 'callSheet', 'shared'],
+    object: ['gearQty', 'checks', 'crewStatus', 'crewCall', 'shotImportReview', 'shared'],
   },
   crew: {
     text: ['name', 'role', 'phone', 'email', 'rateUnit', 'link', 'notes'],

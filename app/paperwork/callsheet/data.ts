@@ -1,0 +1,132 @@
+/** Gathers everything a call sheet shows. Every form of the sheet, and the crew link, reads it from here. */
+import { callOf, stateOf, type Person } from '../../bookings/lists/confirmation';
+import { hiredPeople, rentalsOf } from '../../bookings/lists/lines';
+import { DAY_FORM, fmtTime, noonOf } from '../../core/base/dates';
+import { by, dotted, typedLines } from '../../core/base/text';
+import { byId, db } from '../../core/store/database';
+import type { Booking, Profile, Rental, ScheduleLine, Venue } from '../../core/store/model';
+import { usedQty } from '../../core/store/queries';
+import { locationFor, type Place } from '../../field/location';
+import { getTimes } from '../../field/sun';
+import { sunClock } from '../../field/sun-clock';
+import { multiDay } from './labels';
+import { isFilled, sheetOf, type Sheet } from './stored-sheet';
+
+export interface CalledPerson extends Person {
+  /** The person's own call time, else the general call. */
+  call: string;
+  hired?: true;
+}
+
+export interface CallSheetData {
+  b: Booking;
+  p: Profile;
+  v: Venue | undefined;
+  cs: Sheet;
+  /** The booking's crew, then its hired people. Anyone who declined is left out. */
+  crew: CalledPerson[];
+  /** Units booked per equipment category, in the order the categories first occur. */
+  kit: Map<string, number>;
+  /** The rented equipment. */
+  hires: readonly Rental[];
+  /** The venue's coordinates, else this device's saved location. */
+  loc: Place | null;
+  atVenue: boolean;
+  /** Sun times of the first shoot day. */
+  sun: ReturnType<typeof getTimes> | null;
+  sunTime: (when: Date) => string;
+  /** The device's time zone, if the venue is far enough away that the sun times need to name it. */
+  sunZone: string;
+  /** Whether the venue is so far away that it must be in another time zone than `sunZone`. */
+  venueInOtherZone: boolean;
+  address: string;
+  /** The filled lines, sorted. `date` is empty on a one-day booking. */
+  schedule: (ScheduleLine & { date: string })[];
+  /** The days that the schedule is grouped by. */
+  days: string[];
+  producer: string;
+  producerLine: string;
+  generalCall: string;
+  wrap: string;
+  /** The crew link's import parses this text, so its form must not change. */
+  breaks: string;
+}
+
+/** The editor passes its unsaved sheet and call times. Other callers pass only the booking. */
+export function callSheetData(b: Booking, cs: Sheet = sheetOf(b), crewCall = b.crewCall): CallSheetData {
+  const p = db.profile;
+  const v = byId('venues', b.venueId);
+  const generalCall = cs.generalCall || b.start || '';
+  const producer = dotted(p.name, p.business) || 'Zarn';
+  const schedule = sortedSchedule(b, cs);
+  return {
+    b,
+    p,
+    v,
+    cs,
+    crew: peopleOf(b).map(person => ({ ...person, call: callOf({ crewCall }, person.id) || generalCall })),
+    kit: kitOf(b),
+    hires: rentalsOf(b),
+    ...sunOf(b),
+    address: typedLines(b.address || v?.address).join(', '),
+    schedule,
+    days: multiDay(b) ? [...new Set([b.date, ...schedule.map(({ date }) => date)])].sort() : [b.date],
+    producer,
+    producerLine: dotted(producer, p.phone, p.email),
+    generalCall,
+    wrap: cs.wrap || b.end || '',
+    breaks: dotted(!!Number(b.breakMinutes) && `${b.breakMinutes} min approved`, b.breakNote),
+  };
+}
+
+const peopleOf = (booking: Booking): Omit<CalledPerson, 'call'>[] =>
+  [
+    ...(booking.crew ?? []).flatMap(id => byId('crew', id) ?? []),
+    ...hiredPeople(booking).map(({ id, name, role, phone, email }) => ({
+      id,
+      name,
+      role,
+      phone,
+      email,
+      hired: true as const,
+    })),
+  ].filter(({ id }) => stateOf(booking, id).state !== 'declined');
+
+function kitOf(booking: Booking): Map<string, number> {
+  const kit = new Map<string, number>();
+  for (const id of booking.gear ?? []) {
+    const item = byId('gear', id);
+    if (!item) continue;
+    const category = item.category || 'Other';
+    kit.set(category, (kit.get(category) ?? 0) + usedQty(booking, id));
+  }
+  return kit;
+}
+
+function sunOf(
+  booking: Booking,
+): Pick<CallSheetData, 'loc' | 'atVenue' | 'sun' | 'sunTime' | 'sunZone' | 'venueInOtherZone'> {
+  const loc = locationFor(booking);
+  const noon = noonOf(booking.date);
+  const clock = loc?.venue && sunClock(noon, loc.lon);
+  return {
+    loc,
+    atVenue: !!clock,
+    sun: loc && getTimes(noon, loc.lat, loc.lon),
+    sunTime: clock?.fmt ?? fmtTime,
+    sunZone: clock?.zone ?? '',
+    venueInOtherZone: !!clock?.otherZone,
+  };
+}
+
+/** A line keeps a date outside the shoot days, such as a set-up on the evening before. */
+function sortedSchedule(booking: Booking, sheet: Sheet): CallSheetData['schedule'] {
+  const dayOf = ({ date = '' }: ScheduleLine): string => {
+    if (!multiDay(booking)) return '';
+    return DAY_FORM.test(date) ? date : booking.date;
+  };
+  return sheet.schedule
+    .filter(isFilled)
+    .map(line => ({ ...line, date: dayOf(line) }))
+    .sort(by(({ date, time = '' }) => `${date} ${time}`));
+}

@@ -1,0 +1,94 @@
+/** The life of a call sheet draft: started, saved in the background, then committed or cancelled. */
+import { editedNow } from '../../bookings/edited-now';
+import { same } from '../../core/store/compare';
+import { byId, changeRecord } from '../../core/store/database';
+import { draftOf, type Booking, type Draft } from '../../core/store/model';
+import { toast } from '../../core/ui/messages';
+import { applyEdits, type Edited } from './edits';
+import { commitDraft, openEditor, setOpenEditor } from './open-draft';
+import { isFilled, sheetOf, type Sheet } from './stored-sheet';
+
+export function startEdit(booking: Booking): void {
+  commitDraft();
+  setOpenEditor(new Editor(byId('bookings', booking.id) ?? booking));
+}
+
+export const cancelEdit = (): void => openEditor()?.cancel();
+
+export class Editor {
+  readonly bookingId: string;
+  /** The draft, which the inputs write into. */
+  readonly cs: Sheet;
+  readonly crewCall: Record<string, string>;
+  private touched = false;
+  /** The draft as it was when editing began, or at the last save. */
+  private base: Edited;
+  /** What was stored before and after each save, so that Cancel can undo them. */
+  private readonly saves: { before: Edited; after: Edited }[] = [];
+
+  constructor(booking: Booking) {
+    this.bookingId = booking.id;
+    this.cs = sheetOf(booking);
+    this.crewCall = { ...booking.crewCall };
+    this.base = this.snapshot();
+  }
+
+  readonly touch = (): void => void (this.touched = true);
+
+  /** Returns whether the draft had changes. */
+  commit(): boolean {
+    setOpenEditor(null);
+    const changed = this.hasChanges();
+    if (changed && this.save()) toast(`Call sheet saved (v${this.cs.version})`);
+    return changed;
+  }
+
+  saveInBackground(): void {
+    if (this.hasChanges() && byId('bookings', this.bookingId)) this.save();
+  }
+
+  cancel(): void {
+    setOpenEditor(null);
+    if (!this.saves.length || !byId('bookings', this.bookingId)) return;
+    changeRecord('bookings', this.bookingId, stored => {
+      // Go back to before each save, and replay on that whatever others have changed since.
+      for (const { before, after } of this.saves.toReversed())
+        write(stored, applyEdits(before, after, stored));
+    });
+  }
+
+  /** Typing something and taking it back is no change: it must not turn a sent sheet into a changed one. */
+  private hasChanges(): boolean {
+    return this.touched && !same(this.base, this.snapshot());
+  }
+
+  private save(): boolean {
+    return changeRecord('bookings', this.bookingId, stored => {
+      const before = editedParts(stored);
+      const { callSheet, crewCall } = applyEdits(before, this.base, this.snapshot());
+      const version = sheetOf(stored).version + 1;
+      write(stored, { callSheet: { ...callSheet, version, editedAt: editedNow(callSheet) }, crewCall });
+      this.saves.push({ before, after: editedParts(stored) });
+      this.cs.version = version;
+      this.base = this.snapshot();
+      this.touched = false;
+    });
+  }
+
+  /** A copy of the draft without blank schedule lines and blank call times. */
+  private snapshot(): Edited {
+    return structuredClone({
+      callSheet: { ...this.cs, schedule: this.cs.schedule.filter(isFilled) },
+      crewCall: Object.fromEntries(Object.entries(this.crewCall).filter(([, time]) => time)),
+    });
+  }
+}
+
+const editedParts = ({ callSheet, crewCall }: Booking): Edited => draftOf({ callSheet, crewCall });
+
+function write(stored: Draft<Booking>, { callSheet, crewCall }: Edited): void {
+  if (callSheet) stored.callSheet = draftOf(callSheet);
+  else delete stored.callSheet;
+  if (crewCall) stored.crewCall = { ...crewCall };
+  else delete stored.crewCall;
+}

@@ -1,0 +1,164 @@
+/** The content of a call sheet in reading order. The document and the PDF both render this, so they can't disagree. */
+import { fmtLong } from '../../core/base/dates';
+import { mapsUrl } from '../../core/base/links';
+import type { CallSheetData } from './data';
+import { kitCounts, multiDay, rentedLine, ruleLine } from './labels';
+import { needsDayLabel, sceneDayLabel, sceneDays, sceneRow } from './scenes';
+import type { TextField } from './stored-sheet';
+
+/** `field` names the sheet's field that the editor offers in the block's place. */
+export interface Row {
+  type: 'row';
+  label: string;
+  text: string;
+  field?: TextField;
+  /** The text is a web address. */
+  link?: true;
+}
+export interface Table {
+  type: 'table';
+  name: keyof typeof COLUMNS;
+  rows: string[][];
+}
+/** "day" labels a table, "typed" keeps its line breaks, and "list" is items joined by " · ". */
+export type Block = Row | Table | { type: 'day' | 'typed' | 'list'; text: string; field?: TextField };
+
+export interface Section {
+  id: 'location' | 'schedule' | 'scenes' | 'crew' | 'contacts' | 'kit' | 'notes';
+  title: string;
+  /** Includes empty blocks, which the editor needs. Filter with `isShown`. */
+  blocks: Block[];
+}
+
+/** Each table's column titles, with their share of the page width in the PDF. */
+export const COLUMNS = {
+  schedule: { Time: 0.16, What: 0.84 },
+  scenes: { Sc: 0.07, 'I/E': 0.08, Set: 0.5, Time: 0.13, Cast: 0.12, Pages: 0.1 },
+  crew: { Name: 0.24, Role: 0.2, Call: 0.1, Phone: 0.2, Email: 0.26 },
+  contacts: { Name: 0.4, Role: 0.35, Phone: 0.25 },
+};
+
+export const isShown = (block: Block): boolean =>
+  block.type === 'table' ? block.rows.length > 0 : !!block.text;
+
+export function timeBoxes({ cs, generalCall, wrap, sun, sunTime }: CallSheetData): Row[] {
+  const boxes = [
+    row('General call', generalCall, 'generalCall'),
+    row('Lunch', cs.lunch, 'lunch'),
+    row('Wrap', wrap, 'wrap'),
+  ];
+  if (cs.include.sun && sun)
+    boxes.push(row('Sunrise', sunTime(sun.sunrise)), row('Sunset', sunTime(sun.sunset)));
+  return boxes;
+}
+
+/** All seven sections. One that is switched off has no blocks. */
+export function outline(data: CallSheetData): Section[] {
+  const { include } = data.cs;
+  return [
+    { id: 'location', title: 'Location', blocks: [...venueRows(data), mapRow(data.address)] },
+    { id: 'schedule', title: 'Schedule', blocks: schedule(data) },
+    { id: 'scenes', title: 'Scenes', blocks: include.scenes ? scenes(data) : [] },
+    { id: 'crew', title: 'Crew', blocks: [crew(data)] },
+    { id: 'contacts', title: 'On set / contacts', blocks: include.contacts ? contacts(data) : [] },
+    { id: 'kit', title: 'Kit', blocks: include.kit ? kit(data) : [] },
+    { id: 'notes', title: 'Day notes', blocks: dayNotes(data) },
+  ];
+}
+
+export const venueRows = ({ v, cs, address }: CallSheetData): Row[] => [
+  row('Venue', v?.name),
+  row('Address', address),
+  row('Access', v?.access),
+  row('Parking', v?.parking),
+  row('Power', v?.power),
+  row('Nearest hospital', v?.hospital),
+  row('Venue rules', cs.include.rules ? ruleLine(v?.rules) : ''),
+];
+
+/** The booking's own notes, unless they are switched off or repeat the sheet's instructions. */
+export const bookingNotes = ({ b: { notes = '' }, cs }: CallSheetData): string =>
+  cs.include.notes && notes !== cs.notes ? notes : '';
+
+/** The time zone that the sun times are in, with a warning if the venue is in another one. Usually empty. */
+export const zoneRemark = ({ sunZone, venueInOtherZone }: CallSheetData): string =>
+  sunZone && venueInOtherZone ? `${sunZone}, not the venue’s local time` : sunZone;
+
+const row = (label: string, text = '', field?: TextField): Row => ({ type: 'row', label, text, field });
+
+const table = (name: Table['name'], rows: string[][]): Table => ({ type: 'table', name, rows });
+
+const mapRow = (address: string): Row => ({ ...row('Map', address && mapsUrl(address)), link: true });
+
+const schedule = ({ b, days, schedule }: CallSheetData): Block[] =>
+  days.flatMap((day): Block[] => {
+    const lines = multiDay(b) ? schedule.filter(({ date }) => date === day) : schedule;
+    return [
+      { type: 'day', text: multiDay(b) && lines.length ? fmtLong(day) : '' },
+      table(
+        'schedule',
+        lines.map(({ time, item = '' }) => [time || '—', item]),
+      ),
+    ];
+  });
+
+function scenes({ b }: CallSheetData): Block[] {
+  const { days, cast, castLine } = sceneDays(b);
+  const labelled = needsDayLabel(days, multiDay(b));
+  return [
+    ...days.flatMap((day): Block[] => [
+      { type: 'day', text: labelled ? sceneDayLabel(day) : '' },
+      table(
+        'scenes',
+        day.scenes.map(scene => sceneRow(scene, cast)),
+      ),
+    ]),
+    row('Cast', castLine),
+  ];
+}
+
+const crew = (data: CallSheetData): Table =>
+  table(
+    'crew',
+    data.crew.map(({ name = '', role, call, phone = '', email = '' }) => [
+      name,
+      role || 'crew',
+      call,
+      phone,
+      email,
+    ]),
+  );
+
+/** Name, role and phone of each of the client's contacts. One with none of the three is left out. */
+export const stakeholderRows = ({ b: { stakeholders = [] } }: CallSheetData): string[][] =>
+  stakeholders
+    .map(({ name = '', role = '', phone = '' }) => [name, role, phone])
+    .filter(cells => cells.some(Boolean));
+
+const contacts = (data: CallSheetData): Block[] => [
+  table('contacts', stakeholderRows(data)),
+  { type: 'typed', text: data.cs.attendees, field: 'attendees' },
+  row('Producer', data.producerLine),
+  row('Emergency contact', data.cs.emergency, 'emergency'),
+];
+
+const kit = (data: CallSheetData): Block[] => [
+  { type: 'list', text: kitCounts(data.kit) },
+  row('Rented', rentedLine(data.hires)),
+];
+
+const dayNotes = (data: CallSheetData): Block[] => [
+  row('Golden hour', goldenHour(data)),
+  row('Weather', data.cs.weather, 'weather'),
+  row('Dress code / bring', data.cs.dress, 'dress'),
+  row('Breaks', data.breaks),
+  { type: 'typed', text: data.cs.notes, field: 'notes' },
+  { type: 'typed', text: bookingNotes(data) },
+];
+
+function goldenHour(data: CallSheetData): string {
+  const { cs, sun, sunTime } = data;
+  if (!cs.include.sun || !sun) return '';
+  const zone = zoneRemark(data);
+  return `ends ${sunTime(sun.goldenHourEnd)}, from ${sunTime(sun.goldenHour)}${zone && ` (sun times in ${zone})`}`;
+}

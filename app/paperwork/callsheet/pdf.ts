@@ -1,0 +1,44 @@
+/** The call sheet as input for the PDF writer. */
+import type { Booking } from '../../core/store/model';
+import type { PdfBlock, PdfDocument } from '../../formats/pdf/make';
+import { callSheetData } from './data';
+import { CHECK_NOTICE, dateLabel, footerLine, sheetTitle, versionLabel } from './labels';
+import { COLUMNS, isShown, outline, timeBoxes, type Block, type Section } from './outline';
+
+export function callSheetPdf(booking: Booking): PdfDocument {
+  const data = callSheetData(booking);
+  const subtitle = [booking.client, dateLabel(booking), versionLabel(data.cs)]
+    .filter(Boolean)
+    .join('   ·   ');
+  return {
+    title: sheetTitle(booking),
+    footer: footerLine(data.producerLine),
+    blocks: [
+      { type: 'title', text: booking.title },
+      { type: 'subtitle', text: subtitle },
+      { type: 'times', items: timeBoxes(data).map(({ label, text }) => [label, text]) },
+      ...outline(data).flatMap(sectionBlocks),
+      { type: 'space', h: 10 },
+      { type: 'text', text: CHECK_NOTICE, size: 8, gray: 0.35 },
+    ],
+  };
+}
+
+function sectionBlocks({ id, title, blocks }: Section): PdfBlock[] {
+  const content = blocks.filter(isShown).map(pdfBlock);
+  if (!content.length && id === 'crew') content.push({ type: 'text', text: 'No crew assigned yet.' });
+  return content.length || id === 'location' ? [{ type: 'heading', text: title }, ...content] : [];
+}
+
+function pdfBlock(block: Block): PdfBlock {
+  switch (block.type) {
+    case 'row':
+      return { type: 'kv', k: block.label, v: block.text };
+    case 'table': {
+      const columns = COLUMNS[block.name];
+      return { type: 'table', head: Object.keys(columns), widths: Object.values(columns), rows: block.rows };
+    }
+    default:
+      return { type: 'text', text: block.text, bold: block.type === 'day' };
+  }
+}

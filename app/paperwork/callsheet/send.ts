@@ -1,0 +1,80 @@
+/** Sends a call sheet, and records that it went out. */
+import { itemId } from '../../bookings/workflow/checklists';
+import { setCheck } from '../../bookings/workflow/ticks';
+import { fmtShort } from '../../core/base/dates';
+import { h } from '../../core/base/element';
+import { count } from '../../core/base/text';
+import { byId, changeRecord } from '../../core/store/database';
+import type { Booking } from '../../core/store/model';
+import { copyText } from '../../core/ui/copy-text';
+import { toast } from '../../core/ui/messages';
+import { fittedMailUrl } from '../mail-link';
+import { sendButtons, type Sendable } from '../send-buttons';
+import { slug } from '../slug';
+import { callSheetData } from './data';
+import { renderDoc } from './document';
+import { sheetTitle } from './labels';
+import { callSheetPdf } from './pdf';
+import { boardTime, sentPrint } from './state';
+import { sheetOf } from './stored-sheet';
+import { callSheetText } from './text';
+
+export function markSent(id: string): void {
+  if (!byId('bookings', id)) return;
+  setCheck({ id }, itemId('Prepped', 'Call sheet sent'), true);
+  changeRecord('bookings', id, stored => {
+    const sheet = sheetOf(stored);
+    stored.callSheet = {
+      ...sheet,
+      sentAt: Date.now(),
+      sentBoard: boardTime(stored),
+      sentEdited: sheet.editedAt,
+      sentHash: sentPrint(stored),
+    };
+  });
+  toast('Marked: call sheet sent');
+}
+
+export const sendActions = (booking: Booking): HTMLElement =>
+  sendButtons(
+    () => sendable(byId('bookings', booking.id) ?? booking),
+    mailLink(booking),
+    () => markSent(booking.id),
+  );
+
+const sendable = (booking: Booking): Sendable => ({
+  title: sheetTitle(booking),
+  fileName: `call-sheet-${slug(booking.title, 'shoot')}-${booking.date}`,
+  text: () => callSheetText(booking),
+  element: () => renderDoc(booking),
+  pdf: () => callSheetPdf(booking),
+});
+
+function mailLink(booking: Booking): HTMLElement {
+  const to = callSheetData(booking).crew.flatMap(({ email }) => email?.trim() || []);
+  const body = callSheetText(booking);
+  const { href, shortened } = fittedMailUrl(to, {
+    subject: `${sheetTitle(booking)} — ${fmtShort(booking.date)}`,
+    body,
+    shortBody: 'The call sheet is copied: paste it here.\n\n',
+  });
+  return h(
+    'a',
+    {
+      class: 'btn',
+      href,
+      title: to.length ? `To: ${count(to.length, 'crew member')}` : 'No crew email addresses yet',
+      'data-fk': 'send:mail',
+      onclick: () => {
+        if (shortened)
+          void copyText(
+            body,
+            'The call sheet is long, so it was copied: paste it into the email',
+            'Use Copy text, then paste it into the email',
+          );
+        markSent(booking.id);
+      },
+    },
+    to.length ? `✉ Email crew (${to.length})` : '✉ Email',
+  );
+}

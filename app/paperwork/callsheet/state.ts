@@ -1,0 +1,79 @@
+/** Whether a call sheet has been sent, and whether it has changed since. */
+import { shortHash } from '../../core/base/text';
+import type { Booking } from '../../core/store/model';
+import { endOf } from '../../core/store/queries';
+import { time } from '../../core/store/shape';
+import { callSheetData } from './data';
+import { sceneDays, sceneRow } from './scenes';
+import { hasContent, sheetOf } from './stored-sheet';
+
+export type SheetState = 'none' | 'draft' | 'sent' | 'changed';
+
+export const STATE_LABEL: Record<SheetState, string> = {
+  none: 'Not started',
+  draft: 'Draft',
+  sent: 'Sent',
+  changed: 'Changed since it was sent',
+};
+
+export function sheetState(booking: Booking): SheetState {
+  const sheet = sheetOf(booking);
+  if (!sheet.sentAt) return hasContent(sheet) ? 'draft' : 'none';
+  // A timestamp from a device whose clock runs ahead can be later than `sentAt` without any edit after the sending.
+  const isNewer = (stamp: number, stampWhenSent = 0): boolean =>
+    stamp > Math.max(sheet.sentAt, stampWhenSent);
+  const changed =
+    isNewer(sheet.editedAt, sheet.sentEdited) ||
+    (sheet.include.scenes && isNewer(boardTime(booking), sheet.sentBoard)) ||
+    (!!sheet.sentHash && sheet.sentHash !== sentPrint(booking));
+  return changed ? 'changed' : 'sent';
+}
+
+/** When the stripboard last changed. A restore renews `updatedAt`, and keeps the time of the real edit in `editedAt`. */
+export const boardTime = ({ board }: Booking): number => time(board?.editedAt) || time(board?.updatedAt);
+
+/**
+ * A fingerprint of what the sheet shows. It must be the same on every device, so it holds no sun times, no localised
+ * dates and not the device's saved location. It is stored: changing this list marks every sent sheet as changed.
+ */
+export function sentPrint(booking: Booking): string {
+  const d = callSheetData(booking);
+  const { v, cs, loc } = d;
+  const { include } = cs;
+  const venuePlace = include.sun && d.atVenue && loc && [loc.lat, loc.lon];
+  const stakeholders = (booking.stakeholders ?? []).map(({ name, role, phone }) => [name, role, phone]);
+  return shortHash(
+    JSON.stringify([
+      booking.title,
+      booking.client,
+      booking.date,
+      endOf(booking),
+      d.generalCall,
+      cs.lunch,
+      d.wrap,
+      d.address,
+      d.breaks,
+      d.producerLine,
+      v ? [v.name, v.access, v.parking, v.power, v.hospital, include.rules && v.rules, venuePlace] : 0,
+      d.schedule.map(line => [line.date, line.time, line.item]),
+      d.crew.map(({ name, role, call, phone, email }) => [name, role, call, phone, email]),
+      include.contacts && [stakeholders, cs.attendees, cs.emergency],
+      include.kit && [[...d.kit], d.hires.map(({ item, from }) => [item, from])],
+      cs.weather,
+      cs.dress,
+      cs.notes,
+      include.notes && booking.notes,
+      include.scenes ? sceneRows(booking) : null,
+    ]),
+  );
+}
+
+function sceneRows(booking: Booking): unknown[] {
+  const { days, cast } = sceneDays(booking);
+  return days.map(({ n, date, eighths, scenes }) => [
+    n,
+    date,
+    eighths,
+    scenes.map(scene => sceneRow(scene, cast)),
+  ]);
+}
