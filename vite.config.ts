@@ -1,3 +1,4 @@
+import { spawnSync } from 'node:child_process';
 import { readdirSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { defineConfig, type Plugin } from 'vite';
@@ -41,8 +42,24 @@ const baseStylesFirst = (): Plugin => ({
   },
 });
 
+/** Stamps a production build with its revision and that revision's date. Outside a git checkout both stay empty. */
+const buildStamp = (): Plugin => ({
+  name: 'build-stamp',
+  apply: 'build',
+  config() {
+    const { stdout } = spawnSync('git', ['log', '-1', '--format=%H %cs'], { cwd: root, encoding: 'utf8' });
+    const [revision = '', date = ''] = (stdout ?? '').trim().split(' ');
+    return {
+      define: {
+        'import.meta.env.ZARN_BUILD': JSON.stringify(revision.slice(0, 7)),
+        'import.meta.env.ZARN_BUILT': JSON.stringify(date),
+      },
+    };
+  },
+});
+
 export default defineConfig({
-  plugins: [firstWords(), support(), baseStylesFirst()],
+  plugins: [buildStamp(), firstWords(), support(), baseStylesFirst()],
   css: { postcss: { plugins: [palettes] } },
   root,
   // Every address is relative: the same build runs in any folder of any site, on a fixed port and in a shell.

@@ -1,6 +1,6 @@
-/** The release number that people see. */
+/** The release number that users see. package.json carries the same. */
 export const VERSION = '1.5.2';
-/** The first 7 characters of the source revision, written at every deploy; "dev" in a build that never was deployed. */
-export const BUILD: string = '4d5e0ce';
-/** The day of the deploy. */
-export const BUILT = '2026-11-30';
+/** The first 7 characters of the source revision, written by vite.config.ts. "dev" if there is none. */
+export const BUILD: string = import.meta.env?.ZARN_BUILD || 'dev';
+/** The date of that revision as "YYYY-MM-DD", or "" if there is none. */
+export const BUILT: string = import.meta.env?.ZARN_BUILT || '';
