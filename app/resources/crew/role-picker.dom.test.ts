@@ -43,7 +43,7 @@ test.each([
   {
     role: ' Focus Puller ',
     groups: ['Camera'],
-    marked: ['1st ACFocus Puller, First Assistant Camera, First AC'],
+    marked: ['1st ACFocus Puller, First Assistant Camera, First AC, 1AC'],
     at: /^1st AC/,
   },
   { role: 'jib ASSISTANT', groups: ['My roles'], marked: ['Jib assistantIn use'], at: /^Jib/ },
@@ -61,7 +61,7 @@ test('any name finds a role, and the first one is picked by Enter', async () => 
   expect(current()).toEqual(['Focus PullerSame as 1st AC · Camera']);
 
   await userEvent.keyboard('{Escape}');
-  expect(current()).toEqual(['1st ACFocus Puller, First Assistant Camera, First AC']);
+  expect(current()).toEqual(['1st ACFocus Puller, First Assistant Camera, First AC, 1AC']);
   await userEvent.keyboard('dp{Enter}');
   expect(onPick.mock.calls).toEqual([['DP']]);
   expect(menu()).toBeNull();

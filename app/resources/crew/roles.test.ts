@@ -49,6 +49,13 @@ test('marks that are part of a word tell roles apart', () => {
   expect(fold('ガファー')).not.toBe(fold('カファー'));
 });
 
+test.each([
+  ['1st Assistant Director', 'First Assistant Director = 1st AD, Directing and ADs'],
+  ['2nd assistant dir', 'Second Assistant Director = 2nd AD, Directing and ADs'],
+  ['1st Assistant Camera', 'First Assistant Camera = 1st AC, Camera'],
+  ['second 2nd ad', '2nd 2nd AD = 3rd AD, Directing and ADs'],
+])('an ordinal is found in digits or in words: %s', (typed, hit) => expect(found(typed)[0]).toBe(hit));
+
 test('a role found only by another name is offered under it, beside the role it belongs to', () => {
   expect(found('focus puller')).toEqual(['Focus Puller = 1st AC, Camera']);
   expect(found('dp')).toEqual(['DP = DOP, Camera']);

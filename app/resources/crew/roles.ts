@@ -136,16 +136,26 @@ export function searchRoles(
   const query = fold(typed);
   if (!query) return { hits: [], more: false };
 
+  let hits = matchRoles(query, own, name => name);
+  if (!hits.length) hits = matchRoles(spellOrdinals(query), own, spellOrdinals);
+  return { hits: hits.slice(0, limit), more: hits.length > limit };
+}
+
+const ORDINALS: Record<string, string> = { '1st': 'first', '2nd': 'second', '3rd': 'third' };
+const spellOrdinals = (key: string): string => key.replace(/\b(1st|2nd|3rd)\b/g, short => ORDINALS[short] ?? short);
+
+/** @param prepare applied to each folded name before it is compared with the query */
+function matchRoles(query: string, own: readonly OwnRole[], prepare: (key: string) => string): RoleHit[] {
   const hits: RoleHit[] = [];
   const hit = (found: Omit<RoleHit, 'order'>) => hits.push({ ...found, order: hits.length });
 
   for (const { name } of own) {
-    const r = rank(fold(name), query);
+    const r = rank(prepare(fold(name)), query);
     if (r !== null) hit({ label: name, group: MY_ROLES, same: '', aka: [], r });
   }
   let byOwnName = false;
   for (const [name, { group, role, label }] of INDEX) {
-    const r = rank(name, query);
+    const r = rank(prepare(name), query);
     if (label === role.name) {
       byOwnName = r !== null;
       if (r !== null) hit({ label, group, same: '', aka: role.aka, r });
@@ -153,8 +163,7 @@ export function searchRoles(
       hit({ label, group, same: role.name, aka: [], r });
     }
   }
-  hits.sort((a, b) => a.r - b.r || a.order - b.order);
-  return { hits: hits.slice(0, limit), more: hits.length > limit };
+  return hits.sort((a, b) => a.r - b.r || a.order - b.order);
 }
 
 /**
