@@ -143,6 +143,7 @@ test('the loudness of a tone, without the silence before it', async () => {
   await expect.poll(() => figures.textContent()).toMatch(/^Avg \(Leq\) 71 dBMin 7[01]Max 71$/);
   await page.getByLabel('Calibration offset').fill('64');
   await page.getByText('Quiet room — good for sync sound').waitFor();
+  await expect.poll(() => figures.textContent()).toMatch(/Max 4[01]$/);
   await page.getByRole('tab', { name: 'Sun' }).click();
   expect(await opened(page)).toEqual(['ended']);
 
@@ -150,6 +151,7 @@ test('the loudness of a tone, without the silence before it', async () => {
   await page.getByRole('tab', { name: 'Noise' }).click();
   await page.getByRole('button', { name: 'Start metering' }).click();
   await page.getByText('Quiet room — good for sync sound').waitFor();
+  await expect.poll(() => figures.textContent()).toMatch(/Max 4[01]$/);
   await context.clearPermissions();
   await page.getByText('Microphone unavailable: it was switched off').waitFor();
   expect(await figures.textContent()).toBe('Avg (Leq) — dBMin —Max —');
@@ -192,6 +194,7 @@ test('the distance and the height of a subject, from the tilt of a phone held as
   await page.getByRole('button', { name: 'Freeze' }).click();
   await hold(120, 10);
   await page.getByText('Subject height ≈ 3.00 m (top is 10.0° above level)').waitFor();
+  await expect.poll(() => opened(page)).toEqual(['live']);
   await page.getByRole('button', { name: 'Feet' }).click();
   expect(await opened(page)).toEqual(['ended']);
   expect(await page.getByLabel('Camera height above the ground').inputValue()).toBe('4.92');

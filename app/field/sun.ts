@@ -16,7 +16,7 @@ export const ANGLES = [
 /** Moments of one day. What does not happen on that day is an invalid date. */
 export type SunTimes = Record<'solarNoon' | 'nadir' | (typeof ANGLES)[number][1 | 2], Date>;
 
-const { sin, cos, asin, acos, atan2 } = Math;
+const { sin, cos, asin, atan2 } = Math;
 
 export function getPosition(date: Date, lat: number, lon: number): SkyPosition {
   const { pastNoon, declination } = sunOver(lon, toDays(date));
@@ -26,35 +26,42 @@ export function getPosition(date: Date, lat: number, lon: number): SkyPosition {
 /** The times of the solar day nearest to `date`: pass the local noon of the day that is meant. */
 export function getTimes(date: Date, lat: number, lon: number): SunTimes {
   const meanNoon = Math.round(toDays(date) + lon / 360) - lon / 360;
-  const noon = momentNear(meanNoon, lon, () => 0);
+  const noon = noonNear(meanNoon, lon);
   const times = { solarNoon: fromDays(noon), nadir: fromDays(noon - 0.5) } as SunTimes;
   for (const [angle, morning, evening] of ANGLES) {
-    const fromNoon = (declination: number): number => hourAngleAt(angle * RAD, lat * RAD, declination);
-    const rising = momentNear(noon, lon, declination => -fromNoon(declination));
-    const sinking = momentNear(noon, lon, fromNoon);
-    // Near the poles there is a day on which the sun only rises, or only sets: it counts to those without either.
-    const both = !Number.isNaN(rising + sinking);
-    times[morning] = fromDays(both ? rising : NaN);
-    times[evening] = fromDays(both ? sinking : NaN);
+    times[morning] = fromDays(crossing(angle, noon - 0.5, noon, lat, lon));
+    times[evening] = fromDays(crossing(angle, noon + 0.5, noon, lat, lon));
   }
   return times;
 }
 
-/** How far the sun is from its noon when it stands at `altitude`; NaN on a day on which it never does. */
-const hourAngleAt = (altitude: number, latitude: number, declination: number): number =>
-  acos((sin(altitude) - sin(latitude) * sin(declination)) / (cos(latitude) * cos(declination)));
+/** Halving half a day this often leaves less than a tenth of a second. */
+const BISECTIONS = 19;
 
 /**
- * The moment near `days` at which the sun is as far past its noon as `wanted` says. That depends on its declination, which
- * moves on meanwhile, so that the moment is found step by step.
+ * Finds when the sun passes `angle` between a solar midnight and noon, both in days. Returns NaN if it doesn't. Morning and
+ * evening are searched separately, because near the poles the sun can rise on a day on which it doesn't set.
  */
-function momentNear(days: number, lon: number, wanted: (declination: number) => number): number {
-  let moment = days;
-  for (let step = 0; step < 3; step++) {
-    const { pastNoon, declination } = sunOver(lon, moment);
-    moment -= shortWay((pastNoon - wanted(declination)) / RAD) / 360;
+function crossing(angle: number, midnight: number, noon: number, lat: number, lon: number): number {
+  const isAbove = (days: number): boolean => {
+    const { pastNoon, declination } = sunOver(lon, days);
+    return overPlace(pastNoon, declination, lat * RAD).altitude > angle;
+  };
+  let [below, above] = [midnight, noon];
+  if (isAbove(below) || !isAbove(above)) return NaN;
+  for (let step = 0; step < BISECTIONS; step++) {
+    const middle = (below + above) / 2;
+    if (isAbove(middle)) above = middle;
+    else below = middle;
   }
-  return moment;
+  return above;
+}
+
+/** Refines an estimate of solar noon, in days. */
+function noonNear(days: number, lon: number): number {
+  let noon = days;
+  for (let step = 0; step < 3; step++) noon -= shortWay(sunOver(lon, noon).pastNoon / RAD) / 360;
+  return noon;
 }
 
 /** How far the sun is past due south of a place, and how far north of the equator. */

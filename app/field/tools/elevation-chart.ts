@@ -1,5 +1,5 @@
 /** The sun's height through a day, as a curve over the horizon. */
-import { pad } from '../../core/base/dates';
+import { daysBetween, pad, ymd } from '../../core/base/dates';
 import { svg } from '../../core/base/element';
 import type { Geo } from '../../core/store/model';
 import { getPosition, type SunTimes } from '../sun';
@@ -16,13 +16,15 @@ const y = (altitude: number): number => HORIZON - Math.max(LOWEST, altitude) * (
 
 /** @param midnight the day's own, by the device's clock */
 export function arc({ lat, lon }: Geo, midnight: Date, times: SunTimes, shown: Date): SVGElement {
-  const minuteOf = (when: Date): number => (when.getTime() - midnight.getTime()) / 60_000;
+  // The labels are clock times, and on the day the clocks change those are not the time since midnight.
+  const minuteOf = (when: Date): number =>
+    daysBetween(ymd(midnight), ymd(when)) * DAY + when.getHours() * 60 + when.getMinutes();
   const heightAt = (when: Date | number): number => getPosition(new Date(when), lat, lon).altitude;
   const curve = Array.from({ length: DAY / 10 + 1 }, (_, at) => {
-    const height = heightAt(midnight.getTime() + at * 600_000);
+    const height = heightAt(new Date(midnight).setMinutes(at * 10));
     return `${at ? 'L' : 'M'}${x(at * 10).toFixed(1)} ${y(height).toFixed(1)}`;
   });
-  const ticks = [times.sunrise, times.sunset].map(minuteOf).filter(minute => !Number.isNaN(minute));
+  const ticks = [times.sunrise, times.sunset].filter(when => !Number.isNaN(when.getTime())).map(minuteOf);
   const hour = (at: number, anchor: string): SVGElement =>
     svg('text', { x: x(at * 60), y: 144, 'text-anchor': anchor }, pad(at));
   return svg(

@@ -133,6 +133,7 @@ export function noise(body: HTMLElement): () => void {
             decibels => {
               offset = decibels;
               saveCalibration(offset);
+              figures.reset();
             },
             { step: 1 },
           ),

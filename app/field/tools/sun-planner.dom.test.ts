@@ -1,5 +1,8 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { cdp } from 'vitest/browser';
 import { savePlace } from '../defaults';
+import { getTimes } from '../sun';
+import { arc } from './elevation-chart';
 import { sun } from './sun-planner';
 
 test('a summer day in the far north has no sunrise, and still a noon', () => {
@@ -27,4 +30,12 @@ test('a summer day in the far north has no sunrise, and still a noon', () => {
   leave();
   localStorage.clear();
   vi.useRealTimers();
+});
+
+test('on the day the clocks change, the chart follows the clock', async () => {
+  await cdp().send('Emulation.setTimezoneOverride', { timezoneId: 'Europe/London' });
+  onTestFinished(async () => void (await cdp().send('Emulation.setTimezoneOverride', { timezoneId: '' })));
+  const noon = new Date(2026, 2, 29, 12);
+  const chart = arc({ lat: 51.5, lon: 0 }, new Date(2026, 2, 29), getTimes(noon, 51.5, 0), noon);
+  expect(chart.querySelector('.sun')?.getAttribute('cx')).toBe('160');
 });

@@ -130,7 +130,7 @@ function timesOf(times: SunTimes, directionAt: (when: Date) => string): (HTMLEle
   const length = dayLength(sunrise, sunset);
   const time = (when: Date) => h('b', null, fmtTime(when));
   const withDirection = (when: Date) => [
-    length && h('span', { class: 'muted small' }, directionAt(when)),
+    happens(when) && h('span', { class: 'muted small' }, directionAt(when)),
     ' ',
     time(when),
   ];
@@ -145,10 +145,14 @@ function timesOf(times: SunTimes, directionAt: (when: Date) => string): (HTMLEle
       ['Blue hour', time(times.blueHourStart)],
       ['Last light', time(times.dusk)],
     ),
-    h(
-      'p',
-      { class: 'muted' },
-      length ? `Day length ${length}` : 'Sun does not rise or set on this date at this latitude.',
-    ),
+    h('p', { class: 'muted' }, length ? `Day length ${length}` : polarNote(times)),
   ];
+}
+
+const happens = (when: Date): boolean => !Number.isNaN(when.getTime());
+
+function polarNote({ sunrise, sunset }: SunTimes): string {
+  if (happens(sunrise)) return 'Sun rises and does not set on this date at this latitude.';
+  if (happens(sunset)) return 'Sun is already up, and sets on this date at this latitude.';
+  return 'Sun does not rise or set on this date at this latitude.';
 }
