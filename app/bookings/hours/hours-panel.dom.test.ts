@@ -117,3 +117,11 @@ test.each([
     });
   saved.mockRestore();
 });
+
+test('the kind filter is dropped together with its chips', () => {
+  add({ id: 's', kind: 'edit' });
+  open();
+  press('Edit / post');
+  add({ id: 's', kind: 'shoot' });
+  expect(texts('h2')).toContain('Days (1)');
+});

@@ -107,6 +107,9 @@ export function hoursPanel({ bookingId }: { bookingId?: string | null } = {}): P
     const inScope = db.shifts
       .filter(shift => all || shift.bookingId === bookingId)
       .sort((a, b) => b.start - a.start);
+    const hasEditing = inScope.some(shift => kindOf(shift) === 'edit');
+    // Without the chips there would be no way to clear the filter.
+    if (!hasEditing) kind = 'all';
     const ofKind = inScope.filter(shift => kind === 'all' || kindOf(shift) === kind);
     const shown = ofKind.filter(shift => inRange(shift, range));
     return [
@@ -115,7 +118,7 @@ export function hoursPanel({ bookingId }: { bookingId?: string | null } = {}): P
         if (all) lsSet(RANGE, value);
         draw();
       }),
-      inScope.some(shift => kindOf(shift) === 'edit') &&
+      hasEditing &&
         chipRow('Kind of work', KINDS, kind, value => {
           kind = value;
           draw();

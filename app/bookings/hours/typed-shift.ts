@@ -1,7 +1,7 @@
 /** A shift as its form shows it, and what was typed there as moments again. */
-import { addDays, daysBetween, pad, parseISO, ymd } from '../../core/base/dates';
+import { addDays, pad, parseISO, ymd } from '../../core/base/dates';
 import type { Amount, Break, Shift } from '../../core/store/model';
-import { DAY, kindOf, MINUTE } from './shifts';
+import { kindOf, MINUTE } from './shifts';
 
 export interface TypedShift {
   /** Empty for no project. */
@@ -34,13 +34,6 @@ export const asTyped = (shift: Shift): TypedShift => ({
   note: shift.note ?? '',
 });
 
-/** The same time of day so many days later. */
-function move(moment: number, days: number): number {
-  if (!days) return moment;
-  const at = new Date(moment);
-  return at.setDate(at.getDate() + days);
-}
-
 /** @param stored a moment that the time was read from: an hour that comes twice in autumn is the same one again */
 function momentOf(date: string, time: string, stored?: number | null): number {
   if (stored != null && ymd(stored) === date && timeOf(stored) === time) return stored - (stored % MINUTE);
@@ -63,8 +56,8 @@ function breaksOf(typed: TypedShift, start: number, stored?: Shift): readonly Br
 }
 
 /**
- * The form shows whole minutes, and no date of the finish: less than what is stored. What was left as it was shown keeps
- * its stored moment.
+ * The form shows whole minutes and no finish date, so it shows less than is stored. The stored timestamps are kept only
+ * while date, start and finish are all as the form showed them.
  * @param stored the shift as it is stored now, for one that is being corrected
  */
 export function timesOf(
@@ -73,16 +66,12 @@ export function timesOf(
   now = Date.now(),
 ): Pick<Shift, 'date' | 'start' | 'end' | 'breaks'> {
   const shown = stored && asTyped(stored);
-  const days = shown ? daysBetween(shown.date, typed.date) : 0;
-  const from = stored && move(stored.start, days);
-  const to = stored?.end == null ? null : move(stored.end, days);
-  const sameStart = typed.start === shown?.start;
-  const sameEnd = typed.end === shown?.end;
-  // More than a day can't be typed: it stays until another finish is.
-  const long = !!from && !!to && to - from > DAY;
+  const from = stored?.start;
+  const to = stored?.end ?? null;
+  const unchanged = !!from && typed.date === shown?.date && typed.start === shown.start && typed.end === shown.end;
 
-  const start = from && sameStart && sameEnd ? from : momentOf(typed.date, typed.start, from);
-  const end = sameEnd && (sameStart || long) ? to : typed.end ? finishAfter(start, typed, to) : null;
+  const start = unchanged ? from : momentOf(typed.date, typed.start, from);
+  const end = unchanged ? to : typed.end ? finishAfter(start, typed, to) : null;
   const breaks = breaksOf(typed, start, stored);
   return {
     date: typed.date,
