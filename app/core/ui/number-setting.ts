@@ -2,6 +2,7 @@
 import { h } from '../base/element';
 import { labelled } from './blocks';
 import { toast } from './messages';
+import { saveIfInterrupted } from './save-when-left';
 
 interface NumberSetting {
   label: string;
@@ -25,10 +26,12 @@ export function numberSetting({ label, hint, min, max, step, read, save }: Numbe
     step: step ?? 'any',
     value: read(),
     onchange: () => {
-      if (box.value && box.validity.valid) save(Number(box.value));
+      if (isValid()) save(Number(box.value));
       else toast(`${label}: ${box.validationMessage || 'enter a number'}`);
       box.value = String(read());
     },
   });
+  const isValid = (): boolean => box.value !== '' && box.validity.valid;
+  saveIfInterrupted(box, () => isValid() && Number(box.value) !== read() && save(Number(box.value)));
   return labelled(label, box, hint);
 }

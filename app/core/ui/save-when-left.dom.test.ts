@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { h } from '../base/element';
+import { numberSetting } from './number-setting';
 import { redrawKeeping } from './redraw';
 import { saveWhenLeft } from './save-when-left';
 
@@ -73,4 +74,30 @@ test('a box that nothing was typed in takes what another window stored, and does
   await userEvent.click(box('Sam'));
   await userEvent.click(box('Ana'));
   expect(save).not.toHaveBeenCalled();
+});
+
+test.each([
+  ['blurs the input in the same task', true],
+  ['leaves the focus in the input', false],
+])('a touch on a button that %s acts after the save, and is not undone by it', async (_, blurs) => {
+  await userEvent.keyboard('0815');
+  const reset = h('button', { onclick: () => (times.Ana = '06:00') });
+  document.body.append(reset);
+  if (blurs) (box('Ana').element() as HTMLElement).blur();
+  reset.click();
+  draw();
+  await userEvent.click(box('Sam'));
+  expect(save.mock.calls).toEqual([['Ana', '08:15']]);
+  expect(times.Ana).toBe('06:00');
+});
+
+test('a number typed in Settings is saved when the page is hidden', async () => {
+  let hours = 10;
+  document.body.replaceChildren(numberSetting({ label: 'Day', read: () => hours, save: typed => (hours = typed) }));
+  await userEvent.clear(box('Day'));
+  await userEvent.keyboard('8');
+  const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
+  document.dispatchEvent(new Event('visibilitychange', { bubbles: true }));
+  hidden.mockRestore();
+  expect(hours).toBe(8);
 });

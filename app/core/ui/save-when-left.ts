@@ -7,14 +7,30 @@ type Box = HTMLInputElement | HTMLTextAreaElement;
 const isPicked = ({ type }: Box): boolean =>
   /^(date|time)$/.test(type) && matchMedia('(pointer: coarse)').matches;
 
-/** What saves each box. */
 const savers = new WeakMap<Element, () => void>();
+/** The input that just lost the focus, until its delayed save has run. */
+let justLeft: Box | null = null;
 
-// Whoever closes the app, or turns to another one, leaves no box first, and a phone may end what is behind.
-addEventListener('visibilitychange', () => {
-  const box = document.activeElement as Box | null;
-  if (box && document.hidden && !box.validity?.badInput) savers.get(box)?.();
-});
+function saveNow(box: Element | null): void {
+  if (box && !(box as Box).validity?.badInput) savers.get(box)?.();
+}
+
+// Closing or switching the app fires no blur, and a phone may end a hidden page at any time.
+addEventListener('visibilitychange', () => document.hidden && saveNow(document.activeElement));
+
+// A button must act on what was typed before it. A touch fires blur and click in one task, and iOS fires no blur at all.
+addEventListener(
+  'click',
+  ({ target }) => {
+    if (!(target instanceof Element) || !target.closest('button')) return;
+    saveNow(justLeft);
+    saveNow(document.activeElement);
+  },
+  true,
+);
+
+/** Runs `save` if the page is hidden, or a button is clicked, while this input has the focus. */
+export const saveIfInterrupted = (box: Box, save: () => void): void => void savers.set(box, save);
 
 /**
  * Hands over what a box holds once the person leaves it, or presses Enter in a box of one line, where that differs from
@@ -31,9 +47,14 @@ export function saveWhenLeft<T extends Box>(box: T, save: (value: string) => voi
     storedText.set(box, value);
     save(value);
   };
-  savers.set(box, settle);
+  saveIfInterrupted(box, settle);
   box.addEventListener('blur', () => {
-    if (!isDrawing()) setTimeout(settle);
+    if (isDrawing()) return;
+    justLeft = box;
+    setTimeout(() => {
+      if (justLeft === box) justLeft = null;
+      settle();
+    });
   });
   box.addEventListener('change', () => {
     if (isPicked(box)) settle();
