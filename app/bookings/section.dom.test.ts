@@ -1,11 +1,12 @@
 import { foldList } from '../core/ui/fold-list';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { addDays, fmtLong, fmtShort, todayISO } from '../core/base/dates';
 import { h } from '../core/base/element';
 import { db, replace, subscribe, upsert } from '../core/store/database';
 import { remove } from '../core/store/delete';
 import { blank, type Booking } from '../core/store/model';
+import { onNewDay } from '../core/ui/new-day';
 import { redrawKeeping } from '../core/ui/redraw';
 import '../styles.css';
 import { monthOf } from './calendar/calendar';
@@ -140,15 +141,19 @@ test('a page is opened at its top, and the next day comes in place', () => {
   expect(window.scrollY).toBe(40);
 });
 
-test('looked at in the morning, the calendar has moved on', () => {
-  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 2, 31, 23, 50) });
+test('the calendar moves on at midnight, and when the device wakes in the morning', () => {
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'], now: new Date(2026, 2, 31, 23, 50, 30) });
+  onTestFinished(onNewDay(draw));
   go({ cursor: '2026-03-01' });
-  vi.setSystemTime(new Date(2026, 3, 1, 6));
-  document.dispatchEvent(new Event('visibilitychange'));
+  vi.advanceTimersByTime(9.5 * 60_000);
   expect(card.querySelector('.today')).toBe(cell('2026-04-01'));
 
+  vi.setSystemTime(new Date(2026, 3, 2, 6));
+  document.dispatchEvent(new Event('visibilitychange'));
+  expect(card.querySelector('.today')).toBe(cell('2026-04-02'));
+
   go({ cursor: '2026-01-01' });
-  vi.setSystemTime(new Date(2026, 3, 2));
+  vi.setSystemTime(new Date(2026, 4, 2));
   window.dispatchEvent(new Event('focus'));
   expect(here.cursor).toBe('2026-01-01');
 });

@@ -25,7 +25,7 @@ let drawn = '';
 let today = todayISO();
 
 function draw(card: HTMLElement): void {
-  today = todayISO();
+  followToday();
   const content = page();
   // A long page is drawn again in place.
   if (content.parentElement !== card) card.replaceChildren(content);
@@ -36,11 +36,11 @@ function draw(card: HTMLElement): void {
   drawn = key;
 }
 
-/** Left open overnight and looked at in the morning, the calendar must not take yesterday for today. */
-function onReturn(): void {
-  const now = todayISO();
-  if (document.hidden || now === today) return;
-  go(here.cursor === monthOf(today) ? { cursor: monthOf(now) } : {});
+/** A calendar that was left on the current month moves on with the date. */
+function followToday(): void {
+  const before = today;
+  today = todayISO();
+  if (here.cursor === monthOf(before)) here.cursor = monthOf(today);
 }
 
 export const bookings: Section = {
@@ -50,11 +50,7 @@ export const bookings: Section = {
   replaces: true,
   render(card) {
     drawnIn(card, draw);
-    const left = new AbortController();
-    document.addEventListener('visibilitychange', onReturn, { signal: left.signal });
-    addEventListener('focus', onReturn, { signal: left.signal });
     return () => {
-      left.abort();
       // The cleanup also runs before each re-render. Only a move to another section removes the card.
       queueMicrotask(() => {
         if (!card.isConnected) announceLeaving(null);

@@ -1,16 +1,16 @@
-/** When a page may be drawn again: once for a burst of changes, and never under a press or a word being put together. */
+/** Schedules re-renders: one per burst of changes, and none while a press, an IME word or an open list would be lost. */
 
-/** A page drawn again between a press and its release takes the pressed control away, and its click never comes. */
-const PRESS = 700;
+/** Re-rendering between pointerdown and pointerup removes the pressed control, so its click never fires. */
+const LONGEST_PRESS_MS = 700;
 
-/** Gives the way to ask for a redraw. */
-export function calmRedraws(draw: () => void): () => void {
+/** Returns the function that requests a re-render. */
+export function calmRedraws(render: () => void): () => void {
   let queued = false;
   let downAt = 0;
-  let heldBack = false;
-  let heldTimer = 0;
-  /** The box that an input method is putting a word together in: drawn away, it would lose the word. */
-  let composing: EventTarget | null = null;
+  let postponed = false;
+  let pressTimer = 0;
+  /** An input with an IME composition under way, or a select whose list was opened. */
+  let inUse: EventTarget | null = null;
 
   function queue(): void {
     if (queued) return;
@@ -20,36 +20,47 @@ export function calmRedraws(draw: () => void): () => void {
 
   function run(): void {
     queued = false;
-    if (composing && composing === document.activeElement) {
-      heldBack = true;
-      return;
-    }
-    const pressed = downAt ? Date.now() - downAt : PRESS;
-    if (pressed >= PRESS) return draw();
-    if (!heldBack) heldTimer = window.setTimeout(release, PRESS - pressed);
-    heldBack = true;
+    const pressedFor = downAt ? Date.now() - downAt : LONGEST_PRESS_MS;
+    const pressing = pressedFor < LONGEST_PRESS_MS;
+    postponed = pressing || (inUse !== null && inUse === document.activeElement);
+    clearTimeout(pressTimer);
+    if (pressing) pressTimer = window.setTimeout(endPress, LONGEST_PRESS_MS - pressedFor);
+    if (!postponed) render();
   }
 
-  function release(): void {
-    downAt = 0;
-    clearTimeout(heldTimer);
-    if (!heldBack) return;
-    heldBack = false;
-    // On a fresh task: the click that the release brings comes first.
+  function resume(): void {
+    if (!postponed) return;
+    postponed = false;
+    // A new task lets the click that follows pointerup fire first.
     setTimeout(queue);
   }
 
-  document.addEventListener('pointerdown', () => (downAt = Date.now()), true);
-  document.addEventListener('pointerup', release, true);
-  document.addEventListener('pointercancel', release, true);
-  document.addEventListener('compositionstart', event => (composing = event.target), true);
-  document.addEventListener(
-    'compositionend',
-    () => {
-      composing = null;
-      release();
-    },
-    true,
-  );
+  function endPress(): void {
+    downAt = 0;
+    clearTimeout(pressTimer);
+    resume();
+  }
+
+  function endUse({ target }: Event): void {
+    if (target !== inUse) return;
+    inUse = null;
+    resume();
+  }
+
+  const listen = (type: string, listener: (event: Event) => void): void =>
+    document.addEventListener(type, listener, true);
+
+  listen('pointerdown', ({ target }) => {
+    downAt = Date.now();
+    if (target instanceof HTMLSelectElement) inUse = target;
+    else if (inUse instanceof HTMLSelectElement) inUse = null;
+  });
+  listen('pointerup', endPress);
+  listen('pointercancel', endPress);
+  listen('compositionstart', ({ target }) => (inUse = target));
+  listen('compositionend', endUse);
+  listen('focusout', endUse);
+  // No event reports that a select's list closed. A choice, or a key that reaches the page, implies it.
+  for (const type of ['change', 'keyup']) listen(type, event => inUse instanceof HTMLSelectElement && endUse(event));
   return queue;
 }

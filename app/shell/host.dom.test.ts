@@ -197,7 +197,7 @@ describe('drawing again', () => {
     expect(log).toEqual([]);
     press('pointerup');
     page.querySelector('button')?.click();
-    await vi.runAllTimersAsync();
+    await vi.advanceTimersByTimeAsync(1);
     expect(log).toEqual(['click', 'end bookings', 'bookings']);
 
     log = [];
@@ -211,6 +211,20 @@ describe('drawing again', () => {
     await change();
     expect(log).toHaveLength(4);
     press('pointerup');
+  });
+
+  test('waits while the list of a select is open', async () => {
+    await start(SECTIONS);
+    const select = h('select');
+    page.querySelector('section')?.append(select);
+    select.dispatchEvent(new PointerEvent('pointerdown'));
+    select.focus();
+    press('pointerup');
+    touch();
+    await settled();
+    expect(select.isConnected).toBe(true);
+    select.dispatchEvent(new Event('change'));
+    await expect.poll(() => select.isConnected).toBe(false);
   });
 
   test('waits for a word that an input method is putting together', async () => {

@@ -8,6 +8,7 @@ import { subscribe, type Reason } from '../core/store/database';
 import { lsGet, lsSet } from '../core/store/device';
 import '../core/ui/hooks';
 import { notLoaded, once } from '../core/ui/load';
+import { onNewDay } from '../core/ui/new-day';
 import { redrawKeeping } from '../core/ui/redraw';
 import type { Section } from '../core/ui/section';
 import { calmRedraws } from './calm-redraws';
@@ -122,6 +123,8 @@ export function startHost({ page, bar, sections, onNotice }: HostOptions): void 
     if (reason === 'stored') asStored = true;
     queueRedraw();
   });
+
+  onNewDay(queueRedraw);
 
   // ---- Turning to another one ----
 
