@@ -96,6 +96,8 @@ export async function goTo(page: Page, section: SectionId): Promise<void> {
 
 /** Presses Tab until a control has the focus: the way to it for someone without a pointer. */
 export async function tabTo(page: Page, control: Locator): Promise<void> {
+  // A sheet that is still loading would take the presses that were meant to reach it.
+  await control.first().waitFor({ state: 'attached' });
   const reached = control.and(page.locator(':focus'));
   for (let presses = 0; presses < 100; presses++) {
     await page.keyboard.press('Tab');

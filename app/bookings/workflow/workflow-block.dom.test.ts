@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { byId, replace, subscribe, update, upsert } from '../../core/store/database';
 import { blank, type Booking } from '../../core/store/model';
-import { redrawKeeping } from '../../core/ui/redraw';
+import { afterPaint, redrawKeeping } from '../../core/ui/redraw';
 import type { Actions } from './checklist-view';
 import { itemsFor, templateFor } from './checklists';
 import { STAGES, type Stage } from './stages';
@@ -105,7 +105,7 @@ test('a complete project is offered to the archive once, and again after a chang
   await box('Hours logged').click();
   await expect.poll(() => itemsFor(stored(), 'Shot').every(({ done }) => done)).toBe(true);
   // An offer would come once the tick is drawn, and by then must not meet the next stage.
-  await new Promise(drawn => setTimeout(drawn, 100));
+  await afterPaint();
 
   ask.mockReturnValue(true);
   await tab('Delivered').click();

@@ -137,3 +137,7 @@ export function selfDrawn<T extends HTMLElement>(element: T, content: (draw: () 
   draw();
   return element;
 }
+
+/** Resolves once the browser has painted the next frame. */
+export const afterPaint = (): Promise<void> =>
+  new Promise(resolve => requestAnimationFrame(() => setTimeout(resolve)));
