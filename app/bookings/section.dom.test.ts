@@ -142,7 +142,10 @@ test('a page is opened at its top, and the next day comes in place', () => {
 });
 
 test('the calendar moves on at midnight, and when the device wakes in the morning', () => {
-  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'], now: new Date(2026, 2, 31, 23, 50, 30) });
+  vi.useFakeTimers({
+    toFake: ['Date', 'setTimeout', 'clearTimeout'],
+    now: new Date(2026, 2, 31, 23, 50, 30),
+  });
   onTestFinished(onNewDay(draw));
   go({ cursor: '2026-03-01' });
   vi.advanceTimersByTime(9.5 * 60_000);

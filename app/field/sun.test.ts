@@ -45,7 +45,10 @@ describe('against an ephemeris', () => {
             : SearchAltitude(Body.Sun, place, way, noon, -way / 2, angle),
         );
         const day = `${midnight.toISOString()} ${morning}`;
-        for (const [shown, real] of [[times[morning], rising], [times[evening], sinking]] as const)
+        for (const [shown, real] of [
+          [times[morning], rising],
+          [times[evening], sinking],
+        ] as const)
           if (real) expect(minutesApart(shown, real.date), day).toBeLessThan(1);
           else expect(Number(shown), day).toBeNaN();
       }
@@ -83,7 +86,15 @@ test.each<[string, string, number, number, string]>([
     'sunrise sunset sunriseEnd sunsetStart goldenHourEnd goldenHour',
   ],
   ['a summer day without end', '2026-06-21', 78, 25, ANGLES.flatMap(([, ...names]) => names).join(' ')],
-  ['the day the midnight sun begins in Tromsø', '2026-05-18', 69.65, 18.96, `sunset ${ANGLES.slice(2).flatMap(([angle, ...names]) => (angle < 0 ? names : [])).join(' ')}`],
+  [
+    'the day the midnight sun begins in Tromsø',
+    '2026-05-18',
+    69.65,
+    18.96,
+    `sunset ${ANGLES.slice(2)
+      .flatMap(([angle, ...names]) => (angle < 0 ? names : []))
+      .join(' ')}`,
+  ],
   ['no latitude', '2026-03-20', NaN, 25, ANGLES.flatMap(([, ...names]) => names).join(' ')],
 ])('%s: what does not happen is an invalid date, the rest stands', (_, day, lat, lon, missing) => {
   const times = Object.entries(getTimes(new Date(`${day}T10:00Z`), lat, lon));

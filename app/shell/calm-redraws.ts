@@ -61,6 +61,7 @@ export function calmRedraws(render: () => void): () => void {
   listen('compositionend', endUse);
   listen('focusout', endUse);
   // No event reports that a select's list closed. A choice, or a key that reaches the page, implies it.
-  for (const type of ['change', 'keyup']) listen(type, event => inUse instanceof HTMLSelectElement && endUse(event));
+  for (const type of ['change', 'keyup'])
+    listen(type, event => inUse instanceof HTMLSelectElement && endUse(event));
   return queue;
 }

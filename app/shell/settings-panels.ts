@@ -16,7 +16,12 @@ const about = (): HTMLElement =>
   h(
     'div',
     { class: 'stack' },
-    h('p', null, versionLine(), BUILT && [h('br'), h('span', { class: 'muted' }, `Released on ${fmtLong(BUILT)}`)]),
+    h(
+      'p',
+      null,
+      versionLine(),
+      BUILT && [h('br'), h('span', { class: 'muted' }, `Released on ${fmtLong(BUILT)}`)],
+    ),
     h(
       'div',
       { class: 'actions' },

@@ -6,11 +6,11 @@ import { covers } from '../../core/store/queries';
 import { button, iconButton } from '../../core/ui/blocks';
 import { announce, toast } from '../../core/ui/messages';
 import { haptic } from '../../core/ui/prefs';
+import { normaliseTaps } from '../../core/ui/tap-guard';
 import { endBreak, startShift, stopShift } from '../hours/clocking';
 import { openHoursSheet } from '../hours/open';
 import { fmtHm, workedMs } from '../hours/shifts';
 import { timeIsUp, type ClockState } from './clock-state';
-import { hearColdFingers } from './cold-fingers';
 import { chooseBreak } from './take-break';
 import { underPress } from './ticks';
 
@@ -63,7 +63,7 @@ export function clockButtons(place: string, hoursOf?: string): ClockButtons {
     'data-fk': `${place}:hours`,
   });
   const el = h('div', { class: 'clock-btns' }, main, pauses, hours);
-  hearColdFingers(el);
+  normaliseTaps(el);
   // Held down, it would start and stop the clock again and again.
   el.addEventListener('keydown', event => {
     if (event.repeat && event.key === 'Enter') event.preventDefault();

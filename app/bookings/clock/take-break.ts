@@ -7,7 +7,7 @@ import { haptic } from '../../core/ui/prefs';
 import { sheet } from '../../core/ui/sheet';
 import { startBreak } from '../hours/clocking';
 import { BREAK_CHOICES, MINUTE } from '../hours/shifts';
-import { hearColdFingers } from './cold-fingers';
+import { normaliseTaps } from '../../core/ui/tap-guard';
 import { noticesOn, permission, requestPermission } from './notify';
 
 const WILL_TELL = '🔔 You’ll get a notification when the break is up.';
@@ -58,7 +58,7 @@ export function chooseBreak({ breakNote }: Booking, allowance: number, taken: nu
     }),
   );
   // Below the sheet can be the button that stops the day.
-  hearColdFingers(choices);
+  normaliseTaps(choices);
   const { close } = sheet('Take a break', [
     h(
       'p',

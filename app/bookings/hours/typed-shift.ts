@@ -68,7 +68,8 @@ export function timesOf(
   const shown = stored && asTyped(stored);
   const from = stored?.start;
   const to = stored?.end ?? null;
-  const unchanged = !!from && typed.date === shown?.date && typed.start === shown.start && typed.end === shown.end;
+  const unchanged =
+    !!from && typed.date === shown?.date && typed.start === shown.start && typed.end === shown.end;
 
   const start = unchanged ? from : momentOf(typed.date, typed.start, from);
   const end = unchanged ? to : typed.end ? finishAfter(start, typed, to) : null;

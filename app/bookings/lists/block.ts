@@ -3,7 +3,8 @@ import { h, type Child } from '../../core/base/element';
 import { dotted } from '../../core/base/text';
 import { currency } from '../../core/store/queries';
 import type { Typed } from '../../core/store/model';
-import { button, iconButton } from '../../core/ui/blocks';
+import { button } from '../../core/ui/blocks';
+import { removeIcon } from '../../core/ui/tap-guard';
 
 /** The button under a list. */
 export const addButton = (words: string, onclick: () => void): HTMLElement =>
@@ -36,4 +37,4 @@ export const removeButton = (
   line: { id: string; text: string },
   remove: () => void,
 ): HTMLElement =>
-  iconButton('✕', label, remove, { 'data-fk': `remove:${line.id}`, 'aria-description': line.text });
+  removeIcon(label, remove, { 'data-fk': `remove:${line.id}`, 'aria-description': line.text });

@@ -137,7 +137,7 @@ test('shots are added a line each, ticked and removed', async () => {
   await expect.element(add).toHaveValue('');
   await box('Ropes').click();
   await expect.element(page.getByText('Shot list · 1/3')).toBeVisible();
-  await button('Remove shot').nth(1).click();
+  await button('Remove shot').nth(1).dblClick();
   expect(stored().shots?.map(({ text }) => text)).toEqual(['Pier', 'Gulls']);
   await expect.element(box('Gulls')).toHaveFocus();
 });

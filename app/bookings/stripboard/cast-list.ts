@@ -3,6 +3,7 @@ import { h } from '../../core/base/element';
 import { count } from '../../core/base/text';
 import type { Booking } from '../../core/store/model';
 import { button, iconButton } from '../../core/ui/blocks';
+import { removeIcon } from '../../core/ui/tap-guard';
 import { openForm } from '../../core/ui/form/form';
 import { sheet } from '../../core/ui/sheet';
 import { ask } from '../../core/ui/messages';
@@ -77,7 +78,7 @@ export function editCast(booking: Booking): void {
         disabled: at === cast.length - 1,
       }),
       button('Rename', () => askName(name), 'ghost', { 'data-does': 'rename', 'aria-description': name }),
-      iconButton('✕', `Take ${name} off the cast list`, takeOff, { 'data-does': 'off' }),
+      removeIcon(`Take ${name} off the cast list`, takeOff, { 'data-does': 'off' }),
     );
   };
 

@@ -93,7 +93,9 @@ test.each([
 
 test('a number typed in Settings is saved when the page is hidden', async () => {
   let hours = 10;
-  document.body.replaceChildren(numberSetting({ label: 'Day', read: () => hours, save: typed => (hours = typed) }));
+  document.body.replaceChildren(
+    numberSetting({ label: 'Day', read: () => hours, save: typed => (hours = typed) }),
+  );
   await userEvent.clear(box('Day'));
   await userEvent.keyboard('8');
   const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);

@@ -1,6 +1,6 @@
 /** The roles department by department, with the person's own first. One group is open at a time. */
 import { h, type Child } from '../../core/base/element';
-import { iconButton } from '../../core/ui/blocks';
+import { removeIcon } from '../../core/ui/tap-guard';
 import { announce } from '../../core/ui/messages';
 import { forgetRole, myRoles } from './my-roles';
 import { ROLE_GROUPS } from './role-catalogue';
@@ -16,7 +16,7 @@ export function roleGroups(choice: RoleChoice): HTMLElement {
       'div',
       { class: 'role-row' },
       roleOption(choice, name, used ? 'In use' : '', !listed && fold(name) === fold(now)),
-      kept && !used && iconButton('✕', `Forget ${name}`, () => forget(name), { title: 'Forget this role' }),
+      kept && !used && removeIcon(`Forget ${name}`, () => forget(name), { title: 'Forget this role' }),
     );
 
   function draw(open: string): void {

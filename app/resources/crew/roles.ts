@@ -142,7 +142,8 @@ export function searchRoles(
 }
 
 const ORDINALS: Record<string, string> = { '1st': 'first', '2nd': 'second', '3rd': 'third' };
-const spellOrdinals = (key: string): string => key.replace(/\b(1st|2nd|3rd)\b/g, short => ORDINALS[short] ?? short);
+const spellOrdinals = (key: string): string =>
+  key.replace(/\b(1st|2nd|3rd)\b/g, short => ORDINALS[short] ?? short);
 
 /** @param prepare applied to each folded name before it is compared with the query */
 function matchRoles(query: string, own: readonly OwnRole[], prepare: (key: string) => string): RoleHit[] {

@@ -6,7 +6,8 @@ import { same } from '../../core/store/compare';
 import { byId, changeRecord } from '../../core/store/database';
 import type { Amount, GearItem, ServiceEntry } from '../../core/store/model';
 import { inMoney } from '../../core/store/queries';
-import { button, iconButton } from '../../core/ui/blocks';
+import { button } from '../../core/ui/blocks';
+import { removeIcon } from '../../core/ui/tap-guard';
 import { openForm } from '../../core/ui/form/form';
 import { ask, toast } from '../../core/ui/messages';
 import { redrawKeeping } from '../../core/ui/redraw';
@@ -104,7 +105,7 @@ const entryCard = ({ id, date, kind, cost, note }: ServiceEntry, remove: () => v
         h('b', null, what),
         h('p', { class: 'muted small as-typed' }, dotted(date && fmtShort(date), inMoney(cost), note)),
       ),
-      iconButton('✕', 'Remove entry', remove, {
+      removeIcon('Remove entry', remove, {
         'data-fk': `entry:${id}`,
         'aria-description': [what, date && fmtShort(date)].filter(Boolean).join(', '),
       }),

@@ -2,7 +2,8 @@
 import { DAY_LIMITS } from '../../base/dates';
 import { h } from '../../base/element';
 import { isObject } from '../../base/value';
-import { button, iconButton } from '../blocks';
+import { button } from '../blocks';
+import { removeIcon } from '../tap-guard';
 import { textOf, type MakeControl, type Values } from './field';
 
 export const rows: MakeControl<'rows'> = ({ key, columns }, id, values) => {
@@ -35,7 +36,7 @@ export const rows: MakeControl<'rows'> = ({ key, columns }, id, values) => {
       row.remove();
       (next?.querySelector<HTMLElement>('input') ?? add).focus();
     };
-    const row = h('li', { class: 'row-line' }, boxes, iconButton('✕', 'Remove row', remove));
+    const row = h('li', { class: 'row-line' }, boxes, removeIcon('Remove row', remove));
     return row;
   };
   const add = button(

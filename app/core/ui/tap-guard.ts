@@ -1,0 +1,59 @@
+/** Guards against the slow taps and double taps of cold or hurried fingers. */
+import { h, type Attributes } from '../base/element';
+import { iconButton } from './blocks';
+import './tap-guard.css';
+
+/** Some phones treat a touch held this long as a long press, and fire no click when it ends. */
+const LONG_PRESS_MS = 400;
+const DOUBLE_TAP_MS = 400;
+
+/** Swallows the second half of a double tap, which would hit whatever the first one moved under the finger. */
+function guardDoubleTap<T extends HTMLElement>(control: T): T {
+  // A click made by keyboard has `detail` 0.
+  control.addEventListener('click', event => event.detail > 0 && addShield(event));
+  return control;
+}
+
+/** The ✕ that removes a row. The next row slides under the finger, so a double tap must count once. */
+export const removeIcon = (
+  label: string,
+  remove: () => void,
+  more?: Attributes<'button'>,
+): HTMLButtonElement => guardDoubleTap(iconButton('✕', label, remove, more));
+
+/** Makes a slow touch and a double tap on any button in this container each count as one click. */
+export function normaliseTaps(buttons: HTMLElement): void {
+  let downAt = 0;
+  buttons.addEventListener('pointerdown', ({ timeStamp }) => (downAt = timeStamp));
+  buttons.addEventListener('pointerup', event => {
+    if (event.pointerType === 'mouse' || event.timeStamp - downAt < LONG_PRESS_MS) return;
+    const button = (event.target as Element).closest('button');
+    // Sliding off the button cancels the press.
+    if (!button?.contains(document.elementFromPoint(event.clientX, event.clientY))) return;
+    button.click();
+    // If the phone fires its own click after all, the shield takes it.
+    addShield(event);
+  });
+  buttons.addEventListener('contextmenu', event => event.preventDefault());
+  guardDoubleTap(buttons);
+}
+
+/** Briefly covers the tapped spot with an invisible element. The rest of the page stays usable. */
+function addShield({ clientX, clientY }: MouseEvent): void {
+  let timer = 0;
+  const removeSoon = (): void => void (timer = window.setTimeout(() => shield.remove(), DOUBLE_TAP_MS));
+  const shield = h('div', {
+    class: 'tap-shield',
+    style: `left: ${clientX}px; top: ${clientY}px`,
+    // Stay until a tap that began on the shield has ended, however slow it is.
+    onpointerdown: ({ pointerId }) => {
+      clearTimeout(timer);
+      shield.setPointerCapture(pointerId);
+    },
+    onlostpointercapture: removeSoon,
+    // Keep the focus where it is.
+    onmousedown: event => event.preventDefault(),
+  });
+  document.body.append(shield);
+  removeSoon();
+}
