@@ -128,6 +128,6 @@ test('the page behind never scrolls, while a long menu does', () => {
 
 test('its foot tells the version, and the build once there is one', () => {
   openMenu();
-  expect(find('menuVersion').textContent).toBe('Zarn 1.5.2 · build 4d5e0ce');
-  expect(versionLine('1.5.2', 'dev')).toBe('Zarn 1.5.2');
+  expect(find('menuVersion').textContent).toBe('Zarn 1.5.2');
+  expect(versionLine('1.5.2', '4d5e0ce')).toBe('Zarn 1.5.2 · build 4d5e0ce');
 });

@@ -113,7 +113,7 @@ function splitOf(row: Row, below: Row[] = []): number | undefined {
   if (cells.length > 6) return undefined;
   const video = cells.find(({ pieces }) => VIDEO.test(join(pieces)));
   const audio = cells.find(({ pieces }) => AUDIO.test(join(pieces)));
-  if (!video || !audio || video.x >= audio.x) return undefined;
+  if (!video || !audio || video.x >= audio.x || hasLabelledValues(cells)) return undefined;
 
   // A heading can be centred over its column. Then more text runs on below it than begins where it does.
   const text = below.flatMap(({ pieces }) => pieces);
@@ -124,6 +124,17 @@ function splitOf(row: Row, below: Row[] = []): number | undefined {
   );
   if (crossing.length <= beginning.length) return audio.x - margin;
   return crossing.reduce((least, { x }) => Math.min(least, x), audio.x) - margin;
+}
+
+/** "Video: see the folder   Audio: lapel microphone" is a line of text, not a table's head. */
+function hasLabelledValues(cells: { pieces: Piece[] }[]): boolean {
+  const texts = cells.map(({ pieces }) => join(pieces));
+  return texts.some((text, at) => {
+    const [, label = '', value = ''] = /^([^:]*):(.*)$/.exec(text) ?? [];
+    if (!VIDEO.test(label) && !AUDIO.test(label)) return false;
+    const next = texts[at + 1];
+    return value !== '' || (next !== undefined && !next.endsWith(':') && !AUDIO.test(next));
+  });
 }
 
 /** A row's pieces, with those put together that stand as close as words: some programs place each word by itself. */

@@ -29,6 +29,22 @@ test('a script in columns, headed on its first page', async () => {
   ]);
 });
 
+test('columns on a page that is displayed rotated', async () => {
+  expect(await read(await fixture('rot-landscape.pdf'))).toEqual([
+    'dir: Wide of the harbour',
+    'Every morning starts here.',
+    'dir: Hands coil a rope',
+    'Nobody asks who came first.',
+  ]);
+});
+
+test.each([
+  ['prose-oneglyph.pdf', /^Welcome to Acme\. We have been [ -~]+ Come and see us\.$/],
+  ['prose-videoaudio.pdf', /^Welcome to Acme\. This is what we make\. Video: [^:]+ Audio:[^:]+ see us\.$/],
+])('%s is all spoken text', async (name, text) => {
+  expect((await read(await fixture(name))).join(' ')).toMatch(text);
+});
+
 test('Japanese that the file only refers to', async () => {
   // Unbuilt, the tables are some hundred and seventy files, which takes longer than the reader waits for a page.
   await import('./character-tables');

@@ -1,6 +1,7 @@
 /** The words of a PDF file as lines of a script. */
 // oxlint-disable-next-line import/default -- the build makes it
 import workerUrl from 'pdfjs-dist/legacy/build/pdf.worker.min.mjs?worker&url';
+import type { PageViewport } from 'pdfjs-dist';
 import type { TextContent, TextItem } from 'pdfjs-dist/types/src/display/api';
 import { PageLines, type Piece } from './pdf-lines';
 import type { ScriptLine } from './script';
@@ -13,6 +14,9 @@ const MOST_PIECES = 100_000;
 /** Longer than opening a file or reading a page takes on a slow phone, and than reading its pages takes one by one. */
 const PATIENCE = 5000;
 const PATIENCE_PER_PAGE = 500;
+
+/** With no more than this share of its characters mapped to letters, a file is treated like a scan. */
+const LEGIBLE_SHARE = 0.8;
 
 const UNREADABLE = 'Could not read this PDF';
 const NOT_FETCHED =
@@ -40,11 +44,16 @@ export async function pdfToLines(file: Blob): Promise<ScriptLine[]> {
     thread.terminate();
   }
   if (tables.missing) throw new Error(NOT_FETCHED);
-  // Fonts that don't say what their letters are leave numbers in their place.
-  const legible = pages.lines.filter(({ text }) => !/\p{Cc}/u.test(text));
-  if (legible.length <= pages.lines.length / 2) throw new Error(NO_TEXT);
-  return pages.lines;
+  // pdf.js returns control characters for glyphs that a font doesn't map to letters.
+  const lines = pages.lines
+    .map(line => ({ ...line, text: line.text.replace(/\p{Cc}/gu, '').replace(/ +/g, ' ').trim() }))
+    .filter(({ text }) => text);
+  if (characterCount(lines) <= characterCount(pages.lines) * LEGIBLE_SHARE) throw new Error(NO_TEXT);
+  return lines;
 }
+
+const characterCount = (lines: ScriptLine[]): number =>
+  lines.reduce((sum, { text }) => sum + text.replaceAll(' ', '').length, 0);
 
 type Pdfjs = typeof import('pdfjs-dist');
 type Page = Awaited<ReturnType<Awaited<ReturnType<typeof openPdf>>['getPage']>>;
@@ -112,20 +121,23 @@ class CharacterTables {
 async function piecesOf(page: Page): Promise<Piece[]> {
   // Its own gathering of the text needs a way through streams that some browsers lack.
   const reader = page.streamTextContent().getReader() as ReadableStreamDefaultReader<TextContent>;
+  const viewport = page.getViewport({ scale: 1 });
   const pieces: Piece[] = [];
   for (;;) {
     const { done, value } = await reader.read();
     if (done) break;
-    for (const item of value.items) if ('str' in item) pieces.push(pieceOf(item));
+    for (const item of value.items) if ('str' in item) pieces.push(pieceOf(item, viewport));
     if (pieces.length > MOST_PIECES) throw new Error(UNREADABLE);
   }
   page.cleanup();
   return pieces;
 }
 
-function pieceOf({ str, transform, width, height }: TextItem): Piece {
-  const [, , c = 0, d = 0, x = 0, y = 0] = transform as number[];
-  return { text: str, x, y, width: width || 0, size: Math.hypot(c, d) || height || 10 };
+/** Places a piece as the page is displayed, that is, after the page's /Rotate. The viewport's y grows downward. */
+function pieceOf({ str, transform, width, height }: TextItem, viewport: PageViewport): Piece {
+  const [, , c = 0, d = 0, e = 0, f = 0] = transform as number[];
+  const [x = 0, y = 0] = viewport.convertToViewportPoint(e, f) as number[];
+  return { text: str, x, y: -y, width: width || 0, size: Math.hypot(c, d) || height || 10 };
 }
 
 /** Some files are made to keep a reader busy for ever. */
