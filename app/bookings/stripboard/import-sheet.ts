@@ -3,9 +3,9 @@ import { h, nodes, type Child } from '../../core/base/element';
 import { reason } from '../../core/base/text';
 import { button } from '../../core/ui/blocks';
 import { sheet } from '../../core/ui/sheet';
-import { decode, isBinary } from '../../formats/decode';
 import { docxToLines } from '../../formats/scripts/docx';
 import type { ScriptLine } from '../../formats/scripts/script';
+import { readTextFile } from '../../formats/scripts/text-file';
 
 /** The lines of a Word file, or any other text. */
 type Words = string | ScriptLine[];
@@ -79,18 +79,15 @@ export function openImportSheet({ title, intro, file, paste, actions, take }: Im
   );
 }
 
-const MAX_TEXT = 20_000_000;
 /** PDF, rich text and XML, such as the files of screenwriting programs: text, but more commands than words. */
 const MARKED_UP = /^(?:%PDF|\{\\rtf|<\?xml)/;
 
 async function wordsOf(file: File): Promise<Words> {
   if (/\.docx$/i.test(file.name)) return docxToLines(file);
-  if (file.size > MAX_TEXT) throw new Error('This file holds too much to open');
-  const bytes = new Uint8Array(await file.arrayBuffer());
-  const text = decode(bytes);
-  if (isBinary(bytes) || MARKED_UP.test(text))
-    throw new Error(
+  return readTextFile(file, {
+    tooBig: 'This file holds too much to open',
+    notText:
       'This is neither a Word file (.docx) nor plain text. Save it as one of them, or paste the text below.',
-    );
-  return text;
+    markup: MARKED_UP,
+  });
 }

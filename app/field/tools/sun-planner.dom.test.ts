@@ -34,7 +34,9 @@ test('a summer day in the far north has no sunrise, and still a noon', () => {
 
 test('on the day the clocks change, the chart follows the clock', async () => {
   await cdp().send('Emulation.setTimezoneOverride', { timezoneId: 'Europe/London' });
-  onTestFinished(async () => { await cdp().send('Emulation.setTimezoneOverride', { timezoneId: '' }); });
+  onTestFinished(async () => {
+    await cdp().send('Emulation.setTimezoneOverride', { timezoneId: '' });
+  });
   const noon = new Date(2026, 2, 29, 12);
   const chart = arc({ lat: 51.5, lon: 0 }, new Date(2026, 2, 29), getTimes(noon, 51.5, 0), noon);
   expect(chart.querySelector('.sun')?.getAttribute('cx')).toBe('160');

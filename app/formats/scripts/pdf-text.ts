@@ -46,7 +46,13 @@ export async function pdfToLines(file: Blob): Promise<ScriptLine[]> {
   if (tables.missing) throw new Error(NOT_FETCHED);
   // pdf.js returns control characters for glyphs that a font doesn't map to letters.
   const lines = pages.lines
-    .map(line => ({ ...line, text: line.text.replace(/\p{Cc}/gu, '').replace(/ +/g, ' ').trim() }))
+    .map(line => ({
+      ...line,
+      text: line.text
+        .replace(/\p{Cc}/gu, '')
+        .replace(/ +/g, ' ')
+        .trim(),
+    }))
     .filter(({ text }) => text);
   if (characterCount(lines) <= characterCount(pages.lines) * LEGIBLE_SHARE) throw new Error(NO_TEXT);
   return lines;
