@@ -14,7 +14,10 @@ interface PickedDoc {
 /** The parts of Google's script loader and picker that this file uses. */
 interface GoogleGlobals {
   gapi?: {
-    load(module: string, options: { callback(): void; onerror(): void; timeout: number; ontimeout(): void }): void;
+    load(
+      module: string,
+      options: { callback(): void; onerror(): void; timeout: number; ontimeout(): void },
+    ): void;
   };
   google: {
     picker: {
@@ -62,7 +65,12 @@ const loadPicker = once(async () => {
   await new Promise<void>((resolve, reject) => {
     const fail = (): void => reject(new Error(NOT_LOADED));
     if (!globals.gapi) return fail();
-    globals.gapi.load('picker', { callback: resolve, onerror: fail, timeout: LOAD_TIMEOUT_MS, ontimeout: fail });
+    globals.gapi.load('picker', {
+      callback: resolve,
+      onerror: fail,
+      timeout: LOAD_TIMEOUT_MS,
+      ontimeout: fail,
+    });
   });
 });
 

@@ -55,7 +55,9 @@ async function signInByPopup(request: GoogleSignInRequest): Promise<void> {
   go.disabled = true;
   if (!hasGIS()) {
     preload();
-    return fail('Google’s sign-in did not load. Check the connection and try again, or sign in the other way.');
+    return fail(
+      'Google’s sign-in did not load. Check the connection and try again, or sign in the other way.',
+    );
   }
   const result = await openGooglePopup(request);
   if ('response' in result) return handOver(result.response, request.scope);
@@ -88,7 +90,10 @@ function fail(message: string): void {
   go.disabled = false;
 }
 
-function handOver({ access_token, expires_in, scope, error }: GoogleSignInResponse, askedScope: string): void {
+function handOver(
+  { access_token, expires_in, scope, error }: GoogleSignInResponse,
+  askedScope: string,
+): void {
   const fields: Record<string, string> =
     access_token && !error
       ? { access_token, expires_in: String(expires_in || 3600), scope: scope || askedScope }

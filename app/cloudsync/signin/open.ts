@@ -10,7 +10,7 @@ export type SignInRoute = 'browser' | 'page';
 
 /** Whether the desktop shell fell back to another port. The services would redirect to the usual one. */
 export const desktopAway = (): boolean =>
-  !!globalThis.zarnDesktop && location.port !== '' && Number(location.port) !== DESKTOP_PORT;
+  !!globalThis.zarnDesktop && page.port() !== '' && Number(page.port()) !== DESKTOP_PORT;
 
 /** Whichever route it takes, the service's response arrives in the URL of a fresh start of the app. */
 export async function openSignIn(url: string): Promise<SignInRoute> {

@@ -136,4 +136,5 @@ export const page = {
   goTo(address: string): void {
     location.assign(address);
   },
+  port: (): string => location.port,
 };
