@@ -1,0 +1,142 @@
+/** Builds the incoming items of a whole list, with a report of everything that was skipped, changed or doubted. */
+import { groupBy } from '../../../core/base/text';
+import { keepCategory, mapCategory } from './category-words';
+import { columnsOf, MONEY_TARGETS } from './columns';
+import { serialKey, type IncomingItem } from './incoming';
+import type { Layout } from './layout';
+import { readItem } from './read-item';
+import { rowClassifier, type LeftOut, type LoneChoice } from './row-kinds';
+import type { Target } from './targets';
+
+/** A remark about row `n` of the source. */
+export interface RowNote {
+  n: number;
+  text: string;
+}
+
+export interface Build {
+  items: IncomingItem[];
+  /** The source row of each item. */
+  at: number[];
+  problems: RowNote[];
+  /** How many rows were not items, by reason. */
+  left: Record<LeftOut, number>;
+  /** The titles and headings that were skipped. `to` is the category that a group heading gave the rows below. */
+  passed: (RowNote & { to: string })[];
+  /** The rows that hold only a word for a kind of kit, and how many of them were taken for group headings. */
+  lone: { rows: number; headings: number; example: string };
+  /** Typed categories that were renamed to one of the app's. */
+  categories: { from: string; to: string; count: number }[];
+  /** Typed categories that were kept as they are. */
+  kept: string[];
+  /** The list's most frequent money sign, or ''. */
+  currency: string;
+}
+
+interface BuildOptions {
+  /** The categories that the user already has. Their spelling wins. */
+  own?: string[];
+  lone?: LoneChoice;
+}
+
+const MAX_PROBLEMS = 2000;
+const MAX_PASSED = 200;
+/** A sign in a column's heading counts as much as this many cells. */
+const HEADING_VOTES = 3;
+
+export function buildItems(layout: Layout, targets: Target[], options: BuildOptions = {}): Build {
+  const columns = columnsOf(layout, targets);
+  const classify = rowClassifier(layout, columns, options.lone ?? 'auto');
+  const filing = categoryFiling(options.own ?? [], columns.register);
+  const signs = signCounter();
+  for (const column of MONEY_TARGETS.flatMap(target => columns.of(target)).sort((a, b) => a - b))
+    signs.count(layout.head?.[column] ?? '', HEADING_VOTES);
+
+  const items: IncomingItem[] = [];
+  const at: number[] = [];
+  const problems: RowNote[] = [];
+  const left = { blank: 0, totals: 0, headings: layout.titles, sections: 0, unnamed: 0 };
+  const passed = layout.above.map(title => ({ ...title, to: '' }));
+  const lone = { rows: 0, headings: 0, example: '' };
+  let groupCategory = '';
+
+  for (const row of layout.body) {
+    const { n } = row;
+    const problem = (text: string): void => {
+      if (problems.length < MAX_PROBLEMS) problems.push({ n, text });
+    };
+    const { kind, text = '', group, loneWord } = classify(row);
+    if (loneWord) {
+      lone.rows++;
+      lone.example ||= loneWord.slice(0, 40);
+      if (kind !== 'item') lone.headings++;
+    }
+    if (kind !== 'item') {
+      left[kind]++;
+      groupCategory = group ?? groupCategory;
+      if (kind === 'unnamed') problem('no name, so it is left out');
+      if (text && passed.length < MAX_PASSED) passed.push({ n, text: text.slice(0, 80), to: group ?? '' });
+      continue;
+    }
+    const item = readItem(row, text, columns, { problem, money: signs.count });
+    const category = filing.file(columns.text(row, 'category')) || groupCategory;
+    if (category) item.category = category;
+    items.push(item);
+    at.push(n);
+  }
+
+  return {
+    items,
+    at,
+    problems: [...problems, ...duplicateSerials(items, at)].sort((a, b) => a.n - b.n),
+    left,
+    passed,
+    lone,
+    ...filing.report(),
+    currency: signs.mostFrequent(),
+  };
+}
+
+/** Files typed categories, and remembers which were renamed and which were kept. */
+function categoryFiling(own: string[], register: boolean) {
+  const ownByKey = groupBy(own, category => category.toLowerCase());
+  const renamed = new Map<string, Build['categories'][number]>();
+  const kept = new Map<string, string>();
+  return {
+    file(typed: string): string {
+      const key = typed.toLowerCase();
+      const { to, how } = (register ? keepCategory : mapCategory)(typed, ownByKey.get(key));
+      if (how === 'typed') kept.set(key, to);
+      if (how === 'zarn' && to.toLowerCase() !== key) {
+        const { from = typed, count = 0 } = renamed.get(key) ?? {};
+        renamed.set(key, { from, to, count: count + 1 });
+      }
+      return to;
+    },
+    report: () => ({ categories: [...renamed.values()], kept: [...kept.values()] }),
+  };
+}
+
+function signCounter() {
+  const votes = new Map<string, number>();
+  return {
+    count: (text: string, weight = 1): void => {
+      const sign = /[£$€¥₹₩₽₺₪฿]/.exec(text)?.[0];
+      if (sign) votes.set(sign, (votes.get(sign) ?? 0) + weight);
+    },
+    mostFrequent: (): string => [...votes].sort((a, b) => b[1] - a[1])[0]?.[0] ?? '',
+  };
+}
+
+function duplicateSerials(items: IncomingItem[], at: number[]): RowNote[] {
+  const firstRow = new Map<string, number>();
+  return at.flatMap((n, index) => {
+    const serial = items[index]?.serial;
+    const key = serialKey(serial);
+    const first = firstRow.get(key);
+    if (first !== undefined)
+      return { n, text: `the serial number ${serial} is also on row ${first}: both are added` };
+    if (key) firstRow.set(key, n);
+    return [];
+  });
+}

@@ -1,0 +1,54 @@
+/** Text helpers shared by all the cell readers. */
+
+/**
+ * What a reader makes of a cell: a value, '' when the cell holds no value, or null when it can't be understood.
+ * Callers leave the field out in both cases, but report only the last.
+ */
+export type Reading<T> = T | '' | null;
+
+/** No number, date or interval is longer. Checking this first keeps huge cells away from the regular expressions. */
+export const LONGEST = 60;
+
+const NOTHING =
+  /^(?:n\/a|na|n\.a\.?|none|nil|null|unknown|not known|tb[cda]|not applicable|no serial|no s\/n|\?+|-+|\.+|–|—)?$/i;
+
+export type Cell = string | number | null | undefined;
+
+export const trimmed = (cell: Cell): string => String(cell ?? '').trim();
+
+/** True for an empty cell, and for the placeholders people type instead of leaving it empty ("n/a", "-", "TBC"). */
+export const isNothing = (cell: Cell): boolean => NOTHING.test(trimmed(cell));
+
+export const filledCells = (cells: string[]): string[] => cells.filter(Boolean);
+
+export const oneLine = (cell: Cell): string =>
+  withoutFormulaGuard(
+    String(cell ?? '')
+      // oxlint-disable-next-line no-control-regex -- control characters are what this removes
+      .replace(/[\s\x00-\x1f\x7f]+/g, ' ')
+      .trim(),
+  );
+
+/** Like `oneLine`, but keeps line breaks, with at most one blank line in a row. */
+export const manyLines = (cell: Cell): string =>
+  withoutFormulaGuard(
+    String(cell ?? '')
+      .replace(/\r\n?/g, '\n')
+      // oxlint-disable-next-line no-control-regex -- control characters are what this removes
+      .replace(/[ \x00-\x09\x0b-\x1f\x7f]+/g, ' ')
+      .replace(/\n{3,}/g, '\n\n')
+      .trim(),
+  );
+
+/** Lower case without accents, so that "Qté" and "QTE" compare equal. */
+export const plainLetters = (text: string): string =>
+  text
+    .normalize('NFD')
+    .replace(/[\u0300-\u036f]/g, '')
+    .toLowerCase();
+
+/** Splits a comma-separated vocabulary. The word tables are written this way to stay compact. */
+export const wordList = (words: string): string[] => words.split(/,\s+/);
+
+/** Exports put an apostrophe before text that a spreadsheet would otherwise run as a formula. */
+const withoutFormulaGuard = (text: string): string => text.replace(/^'(?=[=+\-@])/, '');

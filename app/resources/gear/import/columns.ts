@@ -1,0 +1,81 @@
+/** Finds a row's cells by target, and knows each column's number style and date order. */
+import { groupBy } from '../../../core/base/text';
+import type { Row } from '../../../formats/table';
+import { isNothing, manyLines, oneLine, type Reading } from './cell-text';
+import { headingKind, isRegister } from './headings';
+import type { Layout } from './layout';
+import { isNumberCell } from './profile';
+import { dateOrder, parseDate, type DateOrder } from './read-dates';
+import { numberStyle, readNumber, type NumberStyle } from './read-numbers';
+import type { Target } from './targets';
+
+export const DATE_TARGETS = ['purchased', 'warranty', 'lastService'] as const;
+export const MONEY_TARGETS = ['value', 'total'] as const;
+
+export interface Columns {
+  /** The list is the app's own asset register. */
+  register: boolean;
+  /** The indexes of the columns that have this target, from the left. */
+  of(target: Target): number[];
+  /** The first cell under this target that holds a value, in one line, or ''. */
+  text(row: Row, target: Target): string;
+  /** The make, the model and the name joined, without repeating what the name already says. */
+  name(row: Row): string;
+  amount(row: Row, target: (typeof MONEY_TARGETS)[number]): number | '';
+  date(row: Row, target: (typeof DATE_TARGETS)[number]): Reading<string>;
+  notes(row: Row): string;
+}
+
+export function columnsOf({ head, body, width }: Layout, targets: Target[]): Columns {
+  const byTarget = groupBy(targets.slice(0, width).keys(), column => targets[column]);
+  const of = (target: Target): number[] => byTarget.get(target) ?? [];
+  const perColumn = <T>(wanted: readonly Target[], decide: (column: number) => T): Map<number, T> =>
+    new Map(wanted.flatMap(of).map(column => [column, decide(column)]));
+  const cellsIn = (rows: Row[], column: number): string[] => rows.map(({ cells }) => cells[column] ?? '');
+
+  const register = isRegister(head);
+  const styles = perColumn<NumberStyle>(MONEY_TARGETS, column => {
+    // The register writes plain numbers, so its "1.125" never means 1125.
+    if (register) return { dotThousands: false };
+    const typed = body.filter(row => !isNumberCell(row, column));
+    return numberStyle(cellsIn(typed, column), { heading: head?.[column] ?? '' });
+  });
+  const orders = perColumn<DateOrder>(DATE_TARGETS, column => dateOrder(cellsIn(body, column)));
+  const notePrefixes = perColumn(['notes'], column => notePrefix(oneLine(head?.[column])));
+
+  const firstFilled = ({ cells }: Row, target: Target): number =>
+    of(target).find(column => !isNothing(cells[column])) ?? -1;
+  const text = (row: Row, target: Target): string => oneLine(row.cells[firstFilled(row, target)]);
+
+  return {
+    register,
+    of,
+    text,
+    name: row => prefixed(text(row, 'make'), prefixed(text(row, 'model'), text(row, 'name'))),
+    amount(row, target) {
+      const column = firstFilled(row, target);
+      const style = styles.get(column);
+      return style ? readNumber(row.cells[column] ?? '', isNumberCell(row, column), style) : '';
+    },
+    date(row, target) {
+      const column = firstFilled(row, target);
+      return parseDate(row.cells[column], orders.get(column));
+    },
+    notes: ({ cells }) =>
+      [...notePrefixes]
+        .flatMap(([column, prefix]) => {
+          const note = manyLines(cells[column]);
+          return isNothing(note) ? [] : prefix + note;
+        })
+        .join('\n'),
+  };
+}
+
+const prefixed = (prefix: string, name: string): string =>
+  name.toLowerCase().includes(prefix.toLowerCase()) ? name : `${prefix} ${name}`.trim();
+
+/** "bag and charger" makes sense in the notes only with its heading, "Kit contents". "Notes" itself adds nothing. */
+function notePrefix(heading: string): string {
+  const kind = headingKind(heading)?.kind;
+  return heading && kind !== 'notes' && kind !== 'name' ? `${heading}: ` : '';
+}

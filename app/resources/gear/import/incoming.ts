@@ -1,0 +1,46 @@
+/** The form in which equipment arrives from outside, whether from a spreadsheet or a shared link. */
+import type { GearItem } from '../../../core/store/model';
+import { isNothing } from './cell-text';
+
+/** The fields that describe an item. Its service log and its `shared` mark are never imported. */
+export const GEAR_FIELDS = [
+  'name',
+  'category',
+  'serial',
+  'location',
+  'qty',
+  'value',
+  'purchased',
+  'warranty',
+  'serviceEvery',
+  'firmware',
+  'notes',
+] as const;
+
+export type GearFields = Pick<GearItem, (typeof GEAR_FIELDS)[number]>;
+
+/** A missing field means that the source says nothing about it, so an update keeps the owned value. */
+export interface IncomingItem extends GearFields {
+  name: string;
+  /** Becomes an entry in the service log. Only lists have it. */
+  lastService?: string;
+  /** The item's id on the sender's device. Only links have it. */
+  ref?: string;
+}
+
+export interface IncomingKit {
+  /** The kit's id on the sender's device. */
+  ref?: string;
+  name: string;
+  description?: string;
+  notes?: string;
+  /** Each item is named by its index in the plan's `rows`. */
+  items: [row: number, qty: number][];
+}
+
+/** Maximum lengths of the text that is taken from a list. */
+export const CAPS = { name: 200, category: 60, serial: 80, location: 120, firmware: 60, notes: 2000 };
+
+/** Two serial numbers are equal when their keys are. An empty key, also that of "N/A", matches nothing. */
+export const serialKey = (serial: string | null | undefined): string =>
+  !serial || isNothing(serial) ? '' : serial.toUpperCase().replace(/[\s-]/g, '');

@@ -1,0 +1,36 @@
+/** Recognises the total and tax lines of a list, which are not items. */
+import type { Row } from '../../../formats/table';
+import { LONGEST } from './cell-text';
+import type { Columns } from './columns';
+import type { Target } from './targets';
+
+const TAX_WORD = /(?:vat|gst|tax|mwst\.?|ust\.?|btw|iva|tva)/.source;
+const SUM_WORD =
+  /(?:(?:grand|sub|zwischen|end|gesamt)[\s-]*)?(?:totals?|summe|gesamt(?:summe|betrag|wert)?|totaal|totale|somme|suma)/
+    .source;
+const SUM_OF = /(?:\s+(?:value|cost|price|due|amount|replacement value|sum insured))?/.source;
+const QUALIFIER =
+  /(?:incl?|including|inclusive|ex|excl?|excluding|exclusive|net|gross|netto|brutto|before|after|plus|with|without|zzgl|inkl|exkl)\.?/
+    .source;
+const TAX_RATE = /(?:\s*(?:@|at|of)?\s*\d+(?:[.,]\d+)?\s*%)?/.source;
+
+/** No item has such a name, whatever else its row holds. */
+const TOTAL_NAME =
+  /^(?:grand\s+|sub\s*-?\s*)?totals?(?:\s+(?:value|cost|price|replacement value|sum insured))?\s*:?$/i;
+
+/** "Grand total incl. GST", "MwSt. 19%". An item could be called "Summe", so the rest of the row must agree. */
+const TOTAL_WIDE = new RegExp(
+  `^(?:${SUM_WORD}${SUM_OF}(?:\\s+\\(?${QUALIFIER}(?:\\s+(?:of\\s+)?${TAX_WORD})?\\)?)?` +
+    `|(?:sales\\s+)?${TAX_WORD}${TAX_RATE})\\s*:?$`,
+  'i',
+);
+
+const TOTAL_CELL = /^(?:(?:grand\s+|sub\s*-?|sum\s+)?totals?|summe|gesamt(?:summe)?|totaal|totale)\b/i;
+
+export function isTotalLine(row: Row, name: string, columns: Columns): boolean {
+  if (!name) return row.cells.some(cell => TOTAL_CELL.test(cell.slice(0, 40)));
+  const lacks = (...targets: Target[]): boolean => !targets.some(target => columns.text(row, target));
+  // The register exports whatever the user owns, even an item called "Total".
+  if (columns.register) return TOTAL_NAME.test(name) && lacks('category', 'serial', 'qty', 'location');
+  return TOTAL_NAME.test(name) || (name.length <= LONGEST && TOTAL_WIDE.test(name) && lacks('serial', 'qty'));
+}
