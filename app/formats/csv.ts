@@ -133,11 +133,13 @@ class Fields {
 const joined = (value: string, text: string, from: number, to: number) =>
   value.length > LIMITS.cell ? value : value + text.slice(from, Math.min(to, from + LIMITS.cell + 1));
 
+/** The separator is guessed from this many characters at the start of the text. */
+export const SNIFFED_LENGTH = 200_000;
 const CANDIDATES = ['\t', ';', ',', '|'];
 
 /** The separator that cuts the first lines into several fields most evenly, or empty text when none does. */
 export function sniffSeparator(text: string): string {
-  const start = text.slice(0, 200_000);
+  const start = text.slice(0, SNIFFED_LENGTH);
   let best = '';
   let bestScore = 0;
   for (const candidate of CANDIDATES) {

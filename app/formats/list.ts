@@ -1,12 +1,26 @@
 import type { ReadOptions, Row } from './table';
 import { pauser } from './turns';
 
-const BULLET = /^ ?(?:[-*•·–—▪◦☐☑✓✔]+|\(?\d{1,3}[.)] )?(?: ?\[[ xX]?\])? ?/;
+// U+F0B7 is the bullet that Word puts on the clipboard.
+const MARKS = '[-*•·–—▪◦●○‣⁃☐☑✓✔\uf0b7]+';
+const NUMBER = /\(?\d{1,3}[.)]/.source;
+const CHECKBOX = /\[[ xX]?\]/.source;
+const BULLET = new RegExp(`^ ?(?:${MARKS}|${NUMBER} )?(?: ?${CHECKBOX})? ?`);
+const INDENT = new RegExp(`^[ \\t]*(?:(?:${MARKS}|${NUMBER}) *)?(?:${CHECKBOX})?[ \\t]*`, 'gm');
 // "3xC-stand" and "3 x 4K monitor" are counts; "4x5 camera", "3 XLR cables" and "4 xenon lamps" are not.
 const COUNT_BEFORE = /^(\d{1,3})(?: ?[x×] | ?×(?=\D)|x(?!lr\b)(?=\D))/i;
-const COUNT_AFTER = / (?:[xX×] ?(\d{1,3})|\((\d{1,3})\)) ?$/;
+// "Lens x2" is a count. A capital X joined to its number is a model: "Fuji X100", "Insta360 X4".
+const COUNT_AFTER = / (?:(?:[x×] ?|X )(\d{1,3})|\((\d{1,3})\)) ?$/;
+// "12 x 12 silk", "4 x 5.65 filter" and "8 x 8ft frame" are sizes. "2 x 50 mm" and "4 x 64 GB" are counts.
+const SIZE_BEFORE =
+  /^(\d{1,3}) ?[x×] ?(?:\1 ?(?:ft|cm|in|['’"”])|\d\d?(?:\.\d+)?(?: |$)(?!(?:x|[cm]?m|[gt]b|k?wh?|k|v|ft|in|inch|kg|lbs?|pin)\b))/i;
+// "Silk 12 x 12" is a size too, but "DJI Mic 2 x 2" is probably two of them.
+const SIZE_AFTER = / ([4-9]|\d{2,3}) [x×] \1$/i;
 const ONLY_COUNT = /^(?:\d{1,3} ?[xX×]|[xX×] ?\d{1,3}|\(\d{1,3}\))?$/;
 const SERIAL = /\b(s\/n|sn|serial(?: number| no\.?)?)( ?[:#]? ?)([a-z0-9][a-z0-9\-/_.]{2,39}) ?[)\]]?/i;
+
+/** A product number such as the "850X" of "SN850X". Serial numbers are longer. */
+const MODEL_NUMBER = /^\d{3,4}[a-z]{0,2}$/i;
 
 interface Item {
   name: string;
@@ -46,6 +60,9 @@ export async function listLines(rows: Row[], { abandoned }: ReadOptions = {}): P
   return [made, ...lines].map(row => ({ ...row, cells: row.cells.filter((_, place) => shown[place]) }));
 }
 
+/** Removes each line's indentation and bullet. Notes apps and Word write both with tabs, which separate no columns. */
+export const withoutIndents = (text: string): string => text.replace(INDENT, '');
+
 function readItem(line: string): Item {
   const found = SERIAL.exec(line);
   const [match = '', label = '', between = '', serial = ''] = found ?? [];
@@ -53,16 +70,15 @@ function readItem(line: string): Item {
 
   const before = withoutEnd(line.slice(0, found.index), ' ,;([');
   const rest = `${before} ${line.slice(found.index + match.length)}`.trim();
-  // "SN850X" and "SnapBag-40 grey" are names: "sn" right before a number labels it only where it leaves a name, and
-  // where it isn't the start of a word.
+  // "SN850X 2TB" and "SnapBag-40 grey" are names. An "sn" that is joined to its value is a label only after a name.
   const glued = label.toLowerCase() === 'sn' && !between;
-  if (glued && (ONLY_COUNT.test(rest) || /^Sn[a-z]/.test(match))) return readCount(line);
+  if (glued && (ONLY_COUNT.test(before) || MODEL_NUMBER.test(serial) || /^Sn[a-z]/.test(match))) return readCount(line);
   return { ...readCount(rest), serial };
 }
 
 function readCount(line: string): Item {
-  const before = COUNT_BEFORE.exec(line);
-  const after = before ? null : COUNT_AFTER.exec(line);
+  const before = SIZE_BEFORE.test(line) ? null : COUNT_BEFORE.exec(line);
+  const after = before || SIZE_AFTER.test(line) ? null : COUNT_AFTER.exec(line);
   let name = line;
   if (before) name = line.slice(before[0].length);
   else if (after) name = line.slice(0, after.index);

@@ -36,6 +36,11 @@ test.each([
     `“a.txt” is in the older Excel format (.xls), which Zarn cannot read. ${SAVE_AS}`,
   ],
   [
+    file('a.xlsx', [0xd0, 0xcf, 0x11, 0xe0], [...Buffer.from('EncryptedPackage', 'utf16le')]),
+    'kind',
+    '“a.xlsx” is protected with a password, so Zarn cannot read it. Nothing was read from it. Save a copy without the password, and choose that file.',
+  ],
+  [
     file('a.XLS', 'Item,Qty'),
     'xls',
     `“a.XLS” is in the older Excel format (.xls), which Zarn cannot read. ${SAVE_AS}`,
@@ -106,6 +111,15 @@ test('reads what is pasted: cells of a spreadsheet, or an item on each line', as
     ['Camera', '2'],
     ['Tripod', ''],
   ]);
+});
+
+test.each([
+  ['•\tSony FX6\n•\tTripod', [['Item'], ['Sony FX6'], ['Tripod']]],
+  ['\t1.\tSony FX6\n\t⁃\tTripod', [['Item'], ['Sony FX6'], ['Tripod']]],
+  ['Cameras:\n\tSony FX6\n\tSony FX3', [['Item'], ['Cameras'], ['Sony FX6'], ['Sony FX3']]],
+  ['\tSony FX6\t2\nGrip\tStand\t4', [['', 'Sony FX6', '2'], ['Grip', 'Stand', '4']]],
+])('tells tabs that indent from tabs between columns: %j', async (text, cells) => {
+  expect((await readTableText(text)).sheets[0]?.rows.map(row => row.cells)).toEqual(cells);
 });
 
 test.each([

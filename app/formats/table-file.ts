@@ -1,6 +1,6 @@
-import { parseSeparated } from './csv';
+import { parseSeparated, SNIFFED_LENGTH, sniffSeparator } from './csv';
 import { decode, isBinary } from './decode';
-import { listLines } from './list';
+import { listLines, withoutIndents } from './list';
 import { LIMITS, NOT_READ, ReadFailure, type ReadOptions, SAVE_AS, type Sheet, type Table } from './table';
 import { readXlsx } from './xlsx/read';
 
@@ -30,7 +30,14 @@ export async function readTableFile(
   }
   const bytes = new Uint8Array(await file.arrayBuffer());
 
-  if (begins(bytes, 0xd0, 0xcf, 0x11, 0xe0)) throw oldExcel();
+  if (begins(bytes, 0xd0, 0xcf, 0x11, 0xe0)) {
+    if (!isEncryptedPackage(bytes)) throw oldExcel();
+    throw refuse(
+      'kind',
+      'is protected with a password, so Zarn cannot read it.',
+      'Save a copy without the password, and choose that file.',
+    );
+  }
   if (isArchive(bytes)) {
     if (extension === 'numbers')
       throw refuse(
@@ -81,10 +88,21 @@ export async function readTableText(
 
 /** Text with more than one column is a table, and any other a list. */
 async function textSheets(text: string, name: string, options: ReadOptions): Promise<Sheet[]> {
-  const { rows, truncated } = await parseSeparated(text, undefined, options);
+  const { rows, truncated } = await parseSeparated(text, separatorOf(text), options);
   const list = rows.every(row => row.cells.length <= 1);
   return [{ name, rows: list ? await listLines(rows, options) : rows, truncated, list }];
 }
+
+/** Tabs separate columns only if some of them stand after a line's indentation and bullet. */
+function separatorOf(text: string): string {
+  const start = text.slice(0, SNIFFED_LENGTH).replace(/^\ufeff/, '');
+  const unindented = withoutIndents(start);
+  return sniffSeparator(start.includes('\t') && !unindented.includes('\t') ? unindented : start);
+}
+
+/** Office wraps a password-protected .xlsx in the container of the older format, as a stream of this name. */
+const isEncryptedPackage = (bytes: Uint8Array): boolean =>
+  new TextDecoder('utf-16le').decode(bytes).includes('EncryptedPackage');
 
 /** The list reader puts a heading row in front of nothing too. */
 const isEmpty = (sheets: Sheet[]) => sheets.every(({ rows, list }) => rows.length < (list ? 2 : 1));

@@ -11,6 +11,8 @@ interface ZipOptions {
   /** The most bytes the entry may unpack into; 0 for no limit of its own. */
   max?: number;
   budget?: Budget;
+  /** Ignore case in entry names, and read a backslash as a slash. Some exporters write such names, and Excel opens them. */
+  looseNames?: boolean;
 }
 
 /** `big`: it unpacks into more than the limit. `missing`: the archive has no such entry. */
@@ -40,16 +42,16 @@ const IN_EXTRA = 0xffffffff;
 const STORED = 0;
 const DEFLATED = 8;
 
-/** The text of one entry of a zip archive. `wanted` is compared exactly with the names in the archive. */
+/** The text of one entry of a zip archive. */
 export async function zipEntry(
   bytes: Uint8Array,
   wanted: string,
-  { kind = '.docx', max = 0, budget }: ZipOptions = {},
+  { kind = '.docx', max = 0, budget, looseNames = false }: ZipOptions = {},
 ): Promise<string> {
   if (budget && budget.left <= 0) throw tooBig(kind);
   const limit = Math.min(max || Infinity, budget?.left ?? Infinity);
 
-  const { method, data } = findEntry(bytes, wanted, kind);
+  const { method, data } = findEntry(bytes, wanted, kind, looseNames);
   if (method === STORED) {
     if (data.length > limit) throw tooBig(kind);
     if (budget) budget.left -= data.length;
@@ -58,7 +60,10 @@ export async function zipEntry(
   if (method !== DEFLATED) throw new ZipError(`Unsupported ${kind} compression`);
   if (!canInflate()) throw new ZipError(`This browser cannot read ${kind} files. Paste the text instead.`);
 
-  const unpacked = await inflate(data, limit);
+  const unpacked = await inflate(data, limit).catch(() => {
+    // The browser's own message ("invalid bit length repeat") means nothing to the user.
+    throw new ZipError(`Damaged ${kind} file`);
+  });
   if (budget) budget.left -= unpacked.size;
   if (!unpacked.bytes) throw tooBig(kind);
   return new TextDecoder().decode(unpacked.bytes);
@@ -70,12 +75,13 @@ interface Entry {
 }
 
 /** Looks the name up in the archive's directory; of two entries with the same name the first one counts. */
-function findEntry(bytes: Uint8Array, wanted: string, kind: string): Entry {
+function findEntry(bytes: Uint8Array, wanted: string, kind: string, looseNames: boolean): Entry {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
   const end = findEndRecord(view);
   if (end < 0) throw new ZipError(`Not a ${kind} file`);
 
-  const name = new TextEncoder().encode(wanted);
+  const fold = looseNames ? foldNameByte : (byte = 0) => byte;
+  const name = new TextEncoder().encode(wanted).map(fold);
   const entries = view.getUint16(end + 10, true);
   let at = view.getUint32(end + 16, true);
   for (let entry = 0; entry < entries; entry++) {
@@ -83,7 +89,7 @@ function findEntry(bytes: Uint8Array, wanted: string, kind: string): Entry {
       throw new ZipError(`Damaged ${kind} file`);
     const start = at + DIRECTORY_HEADER_SIZE;
     const nameLength = view.getUint16(at + 28, true);
-    if (nameLength === name.length && name.every((byte, i) => byte === bytes[start + i])) {
+    if (nameLength === name.length && name.every((byte, i) => byte === fold(bytes[start + i]))) {
       const found = entryOf(bytes, view, at);
       if (!found) throw new ZipError(`Damaged ${kind} file`);
       return found;
@@ -91,6 +97,14 @@ function findEntry(bytes: Uint8Array, wanted: string, kind: string): Entry {
     at = start + nameLength + view.getUint16(at + 30, true) + view.getUint16(at + 32, true);
   }
   throw new ZipError('No document text found in this file', 'missing');
+}
+
+const BACKSLASH = 0x5c;
+const SLASH = 0x2f;
+
+function foldNameByte(byte = 0): number {
+  if (byte === BACKSLASH) return SLASH;
+  return byte >= 0x41 && byte <= 0x5a ? byte + 0x20 : byte; // A–Z to lower case
 }
 
 /** What a header of the directory stands for; nothing where that would lie beyond the end of the file. */

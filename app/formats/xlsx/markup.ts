@@ -94,11 +94,12 @@ const MOST_ESCAPED = 10 * (LIMITS.cell + 1);
 
 /** Text as it was before it was written as XML, and before Excel wrote characters that XML can't hold as "_x000D_". */
 export function unxml(text: string): string {
-  if (!text.includes('&') && !text.includes('_x')) return text;
-  const entity = /&(?:#x([\da-f]+)|#(\d+)|([a-z]+));/gi;
+  if (!text.includes('&') && !text.includes('_x') && !text.includes('<![')) return text;
+  const escaped = /<!\[CDATA\[(.*?)(?:\]\]>|$)|&(?:#x([\da-f]+)|#(\d+)|([a-z]+));/gis;
   return text
     .slice(0, MOST_ESCAPED)
-    .replace(entity, (whole, hex?: string, decimal?: string, name?: string) => {
+    .replace(escaped, (whole, literal?: string, hex?: string, decimal?: string, name?: string) => {
+      if (literal !== undefined) return literal;
       if (name) return ENTITIES.get(name.toLowerCase()) ?? whole;
       return character(hex ? parseInt(hex, 16) : Number(decimal));
     })

@@ -43,6 +43,16 @@ test.each(['openpyxl', 'xlsxwriter', 'libreoffice'])('reads what %s writes', asy
   ]);
 });
 
+test('finds parts whose names have other capitals or backslashes', async () => {
+  const parts = Object.entries({
+    'xl\\workbook.xml': '<workbook><sheet name="One" r:id="a"/></workbook>',
+    'xl\\_rels\\workbook.xml.rels': '<Relationship Id="a" Target="Worksheets\\Kit.xml"/>',
+    'xl\\worksheets\\Kit.xml': '<row><c t="s"><v>0</v></c></row>',
+    'xl/SharedStrings.xml': '<si><t>Tripod</t></si>',
+  }).map(([name, data]) => ({ name, data }));
+  expect(await rowsOf(makeZip(parts))).toEqual([{ n: 1, cells: ['Tripod'] }]);
+});
+
 test.each([
   ['a date with a time', '<c s="1"><v>45352.75</v></c>', '2024-03-01', false],
   ['a time of day alone', '<c s="1"><v>0.5</v></c>', '0.5', true],
@@ -57,6 +67,7 @@ test.each([
   ['Japanese text without its readings', '<c t="s"><v>1</v></c>', '東京', false],
   ['a string of a formula', '<c t="str"><f>A1</f><v> &amp;lt; </v></c>', '&lt;', false],
   ['an inline string', '<c t="inlineStr"><is><t>a_x000D_b_x0001_&#x1;</t></is></c>', 'a\rb', false],
+  ['CDATA', '<c t="inlineStr"><is><t>1 &amp; <![CDATA[<b> &amp; 2]]></t></is></c>', '1 & <b> &amp; 2', false],
   ['an ISO date', '<c t="d"><v>2024-03-01T10:00:00</v></c>', '2024-03-01', false],
 ])('a cell holding %s', async (_, cell, text, number) => {
   const parts = {

@@ -19,7 +19,7 @@ type Pause = () => Promise<void>;
  */
 export async function readXlsx(bytes: Uint8Array, { abandoned }: ReadOptions = {}): Promise<Sheet[]> {
   const budget = { left: LIMITS.workbook };
-  const part: Part = name => zipEntry(bytes, name, { kind: 'Excel', max: LIMITS.unpacked, budget });
+  const part: Part = name => zipEntry(bytes, name, { kind: 'Excel', max: LIMITS.unpacked, budget, looseNames: true });
   const workbook = await part('xl/workbook.xml').catch((error: unknown) => {
     throw unopened(error);
   });
@@ -73,7 +73,7 @@ function readTargets(xml: string): Map<string, string> {
   const targets = new Map<string, string>();
   for (const { attributes } of tags(xml, 'Relationship')) {
     const id = attr(attributes, 'Id');
-    const target = attr(attributes, 'Target');
+    const target = attr(attributes, 'Target')?.replaceAll('\\', '/').toLowerCase();
     if (id && target)
       targets.set(id, target.startsWith('/') ? target.slice(1) : `xl/${target.replace(/^\.\//, '')}`);
   }
