@@ -73,6 +73,8 @@ const KEYS = {
   'huvo-hours-range': { owner: 'bookings', kept: true },
   'huvo-notify': { owner: 'bookings', kept: true },
   'huvo-service-nudge': { owner: 'resources' },
+  // Written and removed at once, to find out whether an import would fit.
+  'huvo-import-room': { owner: 'resources' },
   'huvo-loc': { owner: 'field', sealed: true },
   'huvo-wx': { owner: 'field', sealed: true },
   'huvo-wx-units': { owner: 'field', kept: true },

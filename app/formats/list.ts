@@ -72,7 +72,8 @@ function readItem(line: string): Item {
   const rest = `${before} ${line.slice(found.index + match.length)}`.trim();
   // "SN850X 2TB" and "SnapBag-40 grey" are names. An "sn" that is joined to its value is a label only after a name.
   const glued = label.toLowerCase() === 'sn' && !between;
-  if (glued && (ONLY_COUNT.test(before) || MODEL_NUMBER.test(serial) || /^Sn[a-z]/.test(match))) return readCount(line);
+  if (glued && (ONLY_COUNT.test(before) || MODEL_NUMBER.test(serial) || /^Sn[a-z]/.test(match)))
+    return readCount(line);
   return { ...readCount(rest), serial };
 }
 

@@ -117,7 +117,13 @@ test.each([
   ['•\tSony FX6\n•\tTripod', [['Item'], ['Sony FX6'], ['Tripod']]],
   ['\t1.\tSony FX6\n\t⁃\tTripod', [['Item'], ['Sony FX6'], ['Tripod']]],
   ['Cameras:\n\tSony FX6\n\tSony FX3', [['Item'], ['Cameras'], ['Sony FX6'], ['Sony FX3']]],
-  ['\tSony FX6\t2\nGrip\tStand\t4', [['', 'Sony FX6', '2'], ['Grip', 'Stand', '4']]],
+  [
+    '\tSony FX6\t2\nGrip\tStand\t4',
+    [
+      ['', 'Sony FX6', '2'],
+      ['Grip', 'Stand', '4'],
+    ],
+  ],
 ])('tells tabs that indent from tabs between columns: %j', async (text, cells) => {
   expect((await readTableText(text)).sheets[0]?.rows.map(row => row.cells)).toEqual(cells);
 });

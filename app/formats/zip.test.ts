@@ -61,7 +61,9 @@ test('a browser that cannot unpack says so', async () => {
 test('damaged or cut data fails', async () => {
   const data = await deflated('a few words, and a few words more');
   for (const broken of [data.subarray(0, -4), data.map(byte => byte ^ 0xff)])
-    await expect(zipEntry(makeZip([{ name: 'a', data: broken, method: 8 }]), 'a')).rejects.toThrow('Damaged .docx file');
+    await expect(zipEntry(makeZip([{ name: 'a', data: broken, method: 8 }]), 'a')).rejects.toThrow(
+      'Damaged .docx file',
+    );
 });
 
 test('all entries of a file draw on one budget', async () => {

@@ -10,8 +10,8 @@ export const listHead = (title: string, add: () => void, words = '+ Add'): HTMLE
   h('div', { class: 'page-head' }, h('h1', null, title), addButton(words, add, 'primary'));
 
 /** What belongs into a list that is still empty, with the way to add the first. */
-export const nothingYet = (message: string, words: string, add: () => void): HTMLElement =>
-  empty(message, addButton(words, add));
+export const nothingYet = (message: string, words: string, add: () => void, otherWay?: Child): HTMLElement =>
+  empty(message, [addButton(words, add), otherWay]);
 
 /** Chips that narrow a list to one kind of thing. The chosen one lets go when it is pressed again. */
 export const kindChips = (

@@ -5,5 +5,5 @@ import type { SecondaryAction } from '../core/ui/secondary-action';
 /** The buttons under the Crew heading. */
 export const crewActions = slot<SecondaryAction>();
 
-/** The buttons that follow "Asset register (CSV)" on the Equipment page. The import is 10. */
+/** The buttons that follow "Import…" on the Equipment page. */
 export const gearActions = slot<SecondaryAction>();

@@ -65,7 +65,8 @@ export const crewBookings = (id: string): Booking[] =>
     .filter(booking => names(booking.crew, id))
     .sort(byDate);
 
-const units = (value: Typed | undefined): number => {
+/** A quantity as a whole number of at least 1. */
+export const units = (value: Typed | undefined): number => {
   const whole = Math.floor(Number(value));
   return whole >= 1 && Number.isFinite(whole) ? whole : 1;
 };

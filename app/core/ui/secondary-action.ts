@@ -9,6 +9,8 @@ export interface SecondaryAction {
   /** The tooltip. */
   title?: string;
   className?: string;
+  /** The button's `data-fk`, by which the focus finds it after a re-render. */
+  focusKey?: string;
   /** Always shown if omitted. */
   shown?: () => boolean;
   /** Loads the sheet's module and opens the sheet. */
@@ -24,6 +26,6 @@ export const opener = (failure: string, open: () => Promise<unknown>): (() => Pr
 export const actionButtons = (actions: SecondaryAction[]): HTMLButtonElement[] =>
   actions
     .filter(({ shown }) => shown?.() ?? true)
-    .map(({ label, title, className = '', open, failure }) =>
-      button(label, opener(failure, open), `ghost small ${className}`.trim(), { title }),
+    .map(({ label, title, className = '', focusKey, open, failure }) =>
+      button(label, opener(failure, open), `ghost small ${className}`.trim(), { title, 'data-fk': focusKey }),
     );

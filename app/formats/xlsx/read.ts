@@ -19,7 +19,8 @@ type Pause = () => Promise<void>;
  */
 export async function readXlsx(bytes: Uint8Array, { abandoned }: ReadOptions = {}): Promise<Sheet[]> {
   const budget = { left: LIMITS.workbook };
-  const part: Part = name => zipEntry(bytes, name, { kind: 'Excel', max: LIMITS.unpacked, budget, looseNames: true });
+  const part: Part = name =>
+    zipEntry(bytes, name, { kind: 'Excel', max: LIMITS.unpacked, budget, looseNames: true });
   const workbook = await part('xl/workbook.xml').catch((error: unknown) => {
     throw unopened(error);
   });

@@ -5,11 +5,13 @@ import { groupBy } from '../../core/base/text';
 import { db } from '../../core/store/database';
 import type { GearItem } from '../../core/store/model';
 import { endOf, gearUse, inMoney, qtyOf, totalValue } from '../../core/store/queries';
-import { empty, stats } from '../../core/ui/blocks';
+import { button, empty, stats } from '../../core/ui/blocks';
 import { fill } from '../../core/ui/redraw';
+import { opener } from '../../core/ui/secondary-action';
 import { keptCards, listCards, type Cards } from '../cards';
 import { kindChips, nothingYet } from '../list-page';
 import { catOf } from './categories';
+import { importAction } from './import/action';
 import { categoriesIn, heldFilter, inOrder, passes, placesIn, type GearFilter } from './inventory';
 import { itemCard, useOf } from './item-card';
 import { editGear } from './item-form';
@@ -27,6 +29,7 @@ export function itemsView(): Child {
       'Log every camera, lens, light and mic you own. Then assign them to shoots on the Bookings page.',
       'Add first item',
       editGear,
+      button('📥 Import a list you already have', opener(importAction.failure, importAction.open), 'ghost'),
     );
   const today = todayISO();
   const bookings = gearUse();

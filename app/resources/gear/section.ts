@@ -9,6 +9,7 @@ import { listHead } from '../list-page';
 import { gearActions } from '../slots';
 import { exportAssetRegister } from './asset-register';
 import './gear.css';
+import { importAction } from './import/action';
 import { editGear } from './item-form';
 import { itemsView, unitsOwned } from './items-view';
 import { editKit } from './kit-form';
@@ -28,7 +29,7 @@ function contents(redraw: () => void): Child {
         'div',
         { class: 'subactions' },
         button('🧾 Asset register (CSV)', exportAssetRegister, 'ghost small'),
-        actionButtons(gearActions.entries()),
+        actionButtons([importAction, ...gearActions.entries()]),
       ),
       tabs(
         'Equipment',

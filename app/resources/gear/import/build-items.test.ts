@@ -70,8 +70,15 @@ test('an inventory export lists its folders as rows', () => {
 
 test('a pasted list with an opening word and group lines', async () => {
   const result = await pasted('Gear\nAudio:\n- 2x MKH 416 (S/N 4512345)\nOdds and ends:\nTape');
-  expect(result.items).toEqual([{ name: 'MKH 416', category: 'Audio', qty: 2, serial: '4512345' }, { name: 'Tape' }]);
-  expect(result.passed.map(({ text, to }) => `${text}/${to}`)).toEqual(['Gear/', 'Audio/Audio', 'Odds and ends/']);
+  expect(result.items).toEqual([
+    { name: 'MKH 416', category: 'Audio', qty: 2, serial: '4512345' },
+    { name: 'Tape' },
+  ]);
+  expect(result.passed.map(({ text, to }) => `${text}/${to}`)).toEqual([
+    'Gear/',
+    'Audio/Audio',
+    'Odds and ends/',
+  ]);
 });
 
 test.each([
@@ -86,11 +93,15 @@ test.each([
   const rows = rowsOf(`Stand|${cells}\nOther||9.99|`);
   const result = buildItems(layout(rows, false), ['name', 'qty', 'value', 'total']);
   expect(result.items[0]?.value).toBe(value);
-  expect(problemsOf(result)).toEqual(refused ? [`1: “${refused}” is not a value, so the value is left empty`] : []);
+  expect(problemsOf(result)).toEqual(
+    refused ? [`1: “${refused}” is not a value, so the value is left empty`] : [],
+  );
 });
 
 test('each column has its own number style and date order, and number cells have none', () => {
-  const rows = rowsOf('Item|Value|Purchased|Warranty\nA|2.450|1/2/2020|1/2/2020\nB|1.125|13/2/2020|2/13/2020');
+  const rows = rowsOf(
+    'Item|Value|Purchased|Warranty\nA|2.450|1/2/2020|1/2/2020\nB|1.125|13/2/2020|2/13/2020',
+  );
   rows[2]!.nums = [1];
   expect(build(rows).items).toMatchObject([
     { value: 2450, purchased: '2020-02-01', warranty: '2020-01-02' },

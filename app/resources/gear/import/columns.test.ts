@@ -13,7 +13,7 @@ test.each([
   ['not in a sentence that mentions a name', 'Item|Please write your name on it\nFX6|Van', -1],
   ['not in a group line below items', 'FX6|1|900\nFX3|2|400\nStorage\nSSD|4|90', -1],
   ['not in a group line of a narrow list', 'FX6|1\nCase\nPeli 1510|2', -1],
-  ['not after row 25', `${'Title\n'.repeat(25)}Item|Value\nFX6|900`, -1],
+  ['not after row 25', `${'Intro\n'.repeat(25)}Item|Value\nFX6|900`, -1],
 ])('finds the heading row: %s', (_, text, index) => expect(findHeader(rowsOf(text))).toBe(index));
 
 test('sets title lines aside only above a wide table without headings', () => {
@@ -22,7 +22,7 @@ test('sets title lines aside only above a wide table without headings', () => {
   expect(wide.body.map(({ n }) => n)).toEqual([3, 4]);
   expect(layout(rowsOf('My kit\nFX6|1')).titles).toBe(0);
   expect(layout(rowsOf('A||\nB||')).body).toHaveLength(1);
-  expect(layout(rowsOf(`${'Title\n'.repeat(10)}FX6|1|900`)).titles).toBe(8);
+  expect(layout(rowsOf(`${'Intro\n'.repeat(10)}FX6|1|900`)).titles).toBe(8);
 });
 
 const PROSE = 'A long sentence about the state that this is in';

@@ -75,10 +75,12 @@ function withoutItemNumbers(candidates: Column[]): Column[] {
 
 /** Names are words that rarely repeat and are rarely left out. */
 function likeliestName(columns: Column[]): Column | undefined {
-  const score = ({ stats }: Column): number => Math.round(stats.unique * stats.n) * Math.min(stats.length, 40);
+  const score = ({ stats }: Column): number =>
+    Math.round(stats.unique * stats.n) * Math.min(stats.length, 40);
   return columns
     .filter(({ kind = 'name', target, stats }) => !target && kind === 'name' && stats.words >= 0.6)
     .sort((a, b) => score(b) - score(a))[0];
 }
 
-const isProse = ({ words, length, numeric }: Profile): boolean => words >= 0.6 && length >= 40 && numeric === 0;
+const isProse = ({ words, length, numeric }: Profile): boolean =>
+  words >= 0.6 && length >= 40 && numeric === 0;

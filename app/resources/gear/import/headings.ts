@@ -87,9 +87,7 @@ const HEADINGS: Record<HeadingKind, string[]> = {
     `service every, service interval, service every months, service interval months, service months,
       maintenance interval`,
   ],
-  firmware: [
-    `firmware, firmware version, fw, fw version, software version`,
-  ],
+  firmware: [`firmware, firmware version, fw, fw version, software version`],
   lastService: [
     `last service, last serviced, last service date, serviced, last maintenance, last checked,
       last calibration`,

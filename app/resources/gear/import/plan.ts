@@ -11,7 +11,7 @@ export type Action = 'skip' | 'update' | 'add';
 export interface PlanRow {
   item: IncomingItem;
   /** The owned item that this row duplicates. */
-  match: Readonly<GearItem> | undefined;
+  match: GearItem | undefined;
   why: 'ref' | 'serial' | 'name' | '';
   /** The caller may change it before applying the plan. */
   action: Action;
@@ -50,7 +50,9 @@ export function planGearImport(items: readonly IncomingItem[], options: PlanOpti
     const serial = serialKey(item.serial);
     const match = serial ? bySerial.get(serial) : freeNamesake(item);
     if (!match) return { item, match, why: '', action: 'add' };
-    return serial ? { item, match, why: 'serial', action: onSerial } : { item, match, why: 'name', action: onName };
+    return serial
+      ? { item, match, why: 'serial', action: onSerial }
+      : { item, match, why: 'name', action: onName };
   };
 
   return {
@@ -118,4 +120,5 @@ const comparable = (text: string | undefined, cap: number): string =>
 const nameKey = ({ name, category }: GearFields): string =>
   `${comparable(name, CAPS.name)}\n${isNothing(category) ? '' : comparable(category, CAPS.category)}`;
 
-const placeKey = (item: GearFields): string => `${nameKey(item)}\n${comparable(item.location, CAPS.location)}`;
+const placeKey = (item: GearFields): string =>
+  `${nameKey(item)}\n${comparable(item.location, CAPS.location)}`;

@@ -67,4 +67,5 @@ function dayOf(...parts: [year: Cell, month: Cell, day: Cell]): string | null {
 }
 
 /** A warranty can end up to ten years ahead. Any later two-digit year belongs to the last century. */
-const fullYear = (short: number): number => short + (short <= (new Date().getFullYear() % 100) + 10 ? 2000 : 1900);
+const fullYear = (short: number): number =>
+  short + (short <= (new Date().getFullYear() % 100) + 10 ? 2000 : 1900);

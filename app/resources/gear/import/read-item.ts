@@ -1,4 +1,5 @@
 /** Turns one row into an incoming item. A value that can't be used is reported and left out; the row is kept. */
+import type { Draft } from '../../../core/store/model';
 import type { Row } from '../../../formats/table';
 import { DATE_TARGETS, type Columns, type MONEY_TARGETS } from './columns';
 import { CAPS, type IncomingItem } from './incoming';
@@ -23,7 +24,7 @@ const SHORT_TEXTS = [
 const DATE_NAMES = { purchased: 'purchase date', warranty: 'warranty date', lastService: 'last service' };
 
 /** Reads everything but the category, which also depends on the rows above. */
-export function readItem(row: Row, name: string, columns: Columns, report: RowReport): IncomingItem {
+export function readItem(row: Row, name: string, columns: Columns, report: RowReport): Draft<IncomingItem> {
   const text = (target: Target): string => columns.text(row, target);
   const quoted = (target: Target): string => `“${text(target).slice(0, 40)}”`;
   const capped = (whole: string, cap: number, subject: string): string => {
@@ -42,7 +43,7 @@ export function readItem(row: Row, name: string, columns: Columns, report: RowRe
   };
 
   if (row.cut) report.problem('a cell with more text than Zarn reads is cut short');
-  const item: IncomingItem = { name: capped(name, CAPS.name, 'the name is') };
+  const item: Draft<IncomingItem> = { name: capped(name, CAPS.name, 'the name is') };
   for (const [field, subject] of SHORT_TEXTS) {
     const value = capped(text(field), CAPS[field], subject);
     if (value) item[field] = value;
@@ -59,13 +60,17 @@ export function readItem(row: Row, name: string, columns: Columns, report: RowRe
     const date = columns.date(row, field);
     if (date) item[field] = date;
     else if (date === null)
-      report.problem(`${quoted(field)} is not a date Zarn can read, so the ${DATE_NAMES[field]} is left empty`);
+      report.problem(
+        `${quoted(field)} is not a date Zarn can read, so the ${DATE_NAMES[field]} is left empty`,
+      );
   }
 
   const months = parseMonths(text('serviceEvery'));
   if (months) item.serviceEvery = Math.min(months, MAX_MONTHS);
   else if (months === null)
-    report.problem(`${quoted('serviceEvery')} is not a number of months, so the service interval is left empty`);
+    report.problem(
+      `${quoted('serviceEvery')} is not a number of months, so the service interval is left empty`,
+    );
 
   const notes = capped(columns.notes(row), CAPS.notes, 'the notes are');
   if (notes) item.notes = notes;

@@ -92,7 +92,8 @@ export function readNumber(cell: string, plain: boolean, style: NumberStyle): nu
 export function parseQty(cell: Cell): Quantity {
   const text = trimmed(cell);
   if (isNothing(text)) return { n: 1 };
-  const amount = text.length > LONGEST ? NaN : parseAmount(text.replace(/^[x×]\s*/i, '').replace(UNIT_WORD, ''));
+  const amount =
+    text.length > LONGEST ? NaN : parseAmount(text.replace(/^[x×]\s*/i, '').replace(UNIT_WORD, ''));
   if (amount === '' || Number.isNaN(amount))
     return { n: 1, note: `“${text.slice(0, 40)}” is not a quantity, so 1 is used` };
   if (amount < 1) return { n: 1, note: `the quantity is ${amount}, so it is added as 1` };

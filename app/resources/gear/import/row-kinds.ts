@@ -33,7 +33,8 @@ export function rowClassifier(layout: Layout, columns: Columns, lone: LoneChoice
   const nameColumns = NAME_TARGETS.flatMap(target => columns.of(target));
 
   // A row with a single cell stands out only in a table whose rows usually have more.
-  const dense = width >= 3 && body.filter(row => filledCells(row.cells).length >= 2).length >= 0.3 * body.length;
+  const dense =
+    width >= 3 && body.filter(row => filledCells(row.cells).length >= 2).length >= 0.3 * body.length;
   const onlyCell = ({ cells }: Row): string =>
     dense && filledCells(cells).length === 1 ? oneLine(cells.find(Boolean)) : '';
   const loneWordOf = (row: Row): string => {

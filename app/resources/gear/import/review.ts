@@ -1,0 +1,114 @@
+/** The state of the sheet's second step: a table, the user's choices about it, and the plan that follows from them. */
+import { db } from '../../../core/store/database';
+import type { Sheet, Table } from '../../../formats/table';
+import { buildItems, type Build } from './build-items';
+import { guessColumns } from './guess-columns';
+import { findHeader, layout, type HeaderChoice, type Layout } from './layout';
+import { planGearImport, type Action, type Plan, type PlanRow } from './plan';
+import type { LoneChoice } from './row-kinds';
+import type { Target } from './targets';
+import type { RowWord } from './wording';
+
+export interface Duplicate {
+  row: PlanRow;
+  /** The source row that the item came from. */
+  n: number;
+}
+
+export class Review {
+  sheet!: Sheet;
+  layout!: Layout;
+  targets!: Target[];
+  /** The columns that have something in them. */
+  live!: number[];
+  build!: Build;
+  plan!: Plan;
+  duplicates!: Duplicate[];
+  /** What to do with every duplicate that has no choice of its own. */
+  everyDuplicate: Action = 'skip';
+  private lone: LoneChoice = 'auto';
+  /** Keyed by source row, so that a choice survives a change of the columns. */
+  private readonly ownChoices = new Map<number, Action>();
+
+  constructor(readonly table: Table) {
+    this.chooseSheet(
+      Math.max(
+        0,
+        table.sheets.findIndex(({ hidden }) => !hidden),
+      ),
+    );
+  }
+
+  get rowWord(): RowWord {
+    return this.layout.list ? 'line' : 'row';
+  }
+
+  chooseSheet(index: number): void {
+    this.sheet = this.table.sheets[index] ?? this.sheet;
+    this.ownChoices.clear();
+    this.analyse('auto');
+  }
+
+  /** Switching the headings on prefers a recognised heading row, which may lie below title lines. */
+  useHeadings(on: boolean): void {
+    this.analyse(on && findHeader(this.sheet.rows) >= 0 ? 'auto' : on);
+  }
+
+  /** Returns the columns that had this target and are now skipped. */
+  setTarget(column: number, target: Target): number[] {
+    const exclusive = target !== '' && target !== 'notes';
+    const displaced = this.live.filter(
+      other => exclusive && other !== column && this.targets[other] === target,
+    );
+    for (const other of displaced) this.targets[other] = '';
+    this.targets[column] = target;
+    this.replan();
+    return displaced;
+  }
+
+  setLone(lone: LoneChoice): void {
+    this.lone = lone;
+    this.replan();
+  }
+
+  chooseFor({ row, n }: Duplicate, action: Action): void {
+    this.ownChoices.set(n, action);
+    row.action = action;
+  }
+
+  chooseForAll(action: Action): void {
+    this.everyDuplicate = action;
+    this.ownChoices.clear();
+    for (const { row } of this.duplicates) row.action = action;
+  }
+
+  /** Returns the first three different values of a column. */
+  examples(column: number): string[] {
+    const found = new Set<string>();
+    for (const { cells } of this.layout.body) {
+      const value = cells[column]?.replace(/\s+/g, ' ').trim();
+      if (value && found.add(value).size === 3) break;
+    }
+    return [...found];
+  }
+
+  private analyse(header: HeaderChoice): void {
+    this.layout = layout(this.sheet.rows, header);
+    this.targets = guessColumns(this.layout);
+    this.live = [...this.targets.keys()].filter(column =>
+      this.layout.body.some(({ cells }) => cells[column]),
+    );
+    this.setLone('auto');
+  }
+
+  private replan(): void {
+    const own = [...new Set(db.gear.flatMap(({ category }) => category?.trim() || []))];
+    this.build = buildItems(this.layout, this.targets, { own, lone: this.lone });
+    this.plan = planGearImport(this.build.items, { matchNames: true });
+    // Every built item has a name, so the plan's rows are in step with `at`.
+    this.duplicates = this.plan.rows.flatMap((row, index) =>
+      row.match ? { row, n: this.build.at[index] ?? 0 } : [],
+    );
+    for (const { row, n } of this.duplicates) row.action = this.ownChoices.get(n) ?? this.everyDuplicate;
+  }
+}
