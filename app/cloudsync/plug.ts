@@ -1,5 +1,6 @@
 import { PROVIDER } from '../core/keys';
 import { markCloudKnown, setStatus } from '../core/store/cloud';
+import { db } from '../core/store/database';
 import { lsGet } from '../core/store/device';
 import { settingsPanels } from '../core/ui/settings-section';
 import { keptFile } from './kept-files';
@@ -8,7 +9,12 @@ export function plug(): void {
   settingsPanels.add(10, async () => (await import('./settings-panels')).panels);
 }
 
-export const start = (): void => void startEngine();
+export function start(): void {
+  void startEngine();
+  // Google's token lasts an hour, and its renewal must open straight from a tap. A failure here is retried at that tap.
+  if (lsGet(PROVIDER) === 'gdrive' || db.calSync.provider === 'google')
+    import('./google/preload').then(({ preloadSignIn }) => preloadSignIn()).catch(() => {});
+}
 
 async function startEngine(): Promise<void> {
   try {
