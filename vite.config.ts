@@ -1,10 +1,11 @@
 import { spawnSync } from 'node:child_process';
 import { readdirSync } from 'node:fs';
-import { resolve } from 'node:path';
+import { basename, resolve } from 'node:path';
 import { defineConfig, type Plugin } from 'vite';
 import { securityPolicy } from './app/core/policy.ts';
 import { SUPPORT } from './app/core/settings.ts';
 import { palettes } from './app/core/ui/styles/colours.ts';
+import { PUBLIC_PAGES, publicPagesLoadNoStore } from './scripts/public-pages.mjs';
 
 const root = resolve(import.meta.dirname, 'app');
 const pages = readdirSync(root).filter(name => name.endsWith('.html'));
@@ -15,10 +16,12 @@ const pages = readdirSync(root).filter(name => name.endsWith('.html'));
  */
 const firstWords = (): Plugin => ({
   name: 'first-words',
-  transformIndexHtml: () =>
-    [{ charset: 'utf-8' }, { 'http-equiv': 'Content-Security-Policy', content: securityPolicy() }].map(
+  transformIndexHtml: (_, { filename }) => {
+    const content = securityPolicy(PUBLIC_PAGES.includes(basename(filename)) ? 'public' : 'app');
+    return [{ charset: 'utf-8' }, { 'http-equiv': 'Content-Security-Policy', content }].map(
       attrs => ({ tag: 'meta', attrs, injectTo: 'head-prepend' }),
-    ),
+    );
+  },
 });
 
 /** The pages to read are not drawn by the app, and name the support address all the same. */
@@ -59,7 +62,7 @@ const buildStamp = (): Plugin => ({
 });
 
 export default defineConfig({
-  plugins: [buildStamp(), firstWords(), support(), baseStylesFirst()],
+  plugins: [buildStamp(), firstWords(), support(), baseStylesFirst(), publicPagesLoadNoStore()],
   css: { postcss: { plugins: [palettes] } },
   root,
   // Every address is relative: the same build runs in any folder of any site, on a fixed port and in a shell.

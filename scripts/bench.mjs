@@ -1,27 +1,46 @@
 // `npm run bench`: runs the *.bench.ts files one after another in the browser and shows the figures they report.
 // Arguments choose files, as in `npm run bench -- app/formats`. Without any, it also builds the app and weighs it.
 import { spawn } from 'node:child_process';
-import { readFileSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { createInterface } from 'node:readline';
 import { gzipSync } from 'node:zlib';
+import { PUBLIC_PAGES } from './public-pages.mjs';
 import { installBrowser, installPackages, root, run } from './setup.mjs';
 
 installPackages();
 installBrowser();
 
-/** Prints the size of what the app's page names itself: its entry, the entry's own imports, and the styles. */
-function weighFirstScreen() {
-  run('npx', ['vite', 'build', '--logLevel', 'warn']);
-  const page = readFileSync(resolve(root, 'dist/index.html'), 'utf8');
-  const files = [...page.matchAll(/(?:src|href)="([^"]+\.(?:js|css))"/g)].map(([, file]) => file ?? '');
-  const bytes = files.map(file => gzipSync(readFileSync(resolve(root, 'dist', file))).length);
-  const size = bytes.reduce((sum, each) => sum + each, 0) / 1024;
-  const wanted = 90;
+/** @param {string} file */
+const built = file => readFileSync(resolve(root, 'dist', file));
+
+/**
+ * Returns the scripts and styles that a built page names: its entry and the entry's static imports.
+ * @param {string} page
+ */
+const filesOf = page =>
+  [...String(built(page)).matchAll(/(?:src|href)="([^"]+\.(?:js|css))"/g)].map(([, file]) => file ?? '');
+
+/**
+ * @param {string} what
+ * @param {string[]} files
+ * @param {number} wanted in KB
+ */
+function reportSize(what, files, wanted) {
+  const size = files.reduce((sum, file) => sum + gzipSync(built(file)).length, 0) / 1024;
   const over = size < wanted ? '' : ' OVER';
-  console.log(
-    `Scripts and styles of the first screen, compressed: ${size.toFixed(1)} KB (wanted below ${wanted} KB)${over}`,
-  );
+  console.log(`${what}, compressed: ${size.toFixed(1)} KB (wanted below ${wanted} KB)${over}`);
+}
+
+function weighPages() {
+  run('npx', ['vite', 'build', '--logLevel', 'warn']);
+  reportSize('Scripts and styles of the first screen', filesOf('index.html'), 90);
+  for (const page of PUBLIC_PAGES.filter(page => existsSync(resolve(root, 'dist', page)))) {
+    const files = filesOf(page);
+    // A page that draws QR codes loads the writer for its first view.
+    const writer = /qrcode-[\w-]+\.js/.exec(files.map(built).join());
+    reportSize(`First view of ${page}`, [page, ...files, ...(writer ? [`assets/${writer[0]}`] : [])], 30);
+  }
 }
 
 const vitest = ['vitest', 'run', '--project', 'bench', '--no-file-parallelism'];
@@ -46,6 +65,6 @@ child.on('error', error => {
 });
 child.on('close', status => {
   if (status) console.error(rest.join('\n'));
-  if (!process.argv[2]) weighFirstScreen();
+  if (!process.argv[2]) weighPages();
   process.exitCode = status ?? 1;
 });

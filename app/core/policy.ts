@@ -19,7 +19,18 @@ const DIRECTIVES: Record<string, string[]> = {
   'manifest-src': ["'self'"],
 };
 
-export const securityPolicy = (): string =>
-  Object.entries(DIRECTIVES)
+/** Public pages show untrusted links, and need nothing but their own files. */
+const PUBLIC_DIRECTIVES: Record<string, string[]> = {
+  'default-src': ["'none'"],
+  'script-src': ["'self'"],
+  'style-src': ["'self'", "'unsafe-inline'"],
+  'img-src': ["'self'", 'data:'],
+  'connect-src': ["'self'"],
+  'base-uri': ["'none'"],
+  'form-action': ["'none'"],
+};
+
+export const securityPolicy = (page: 'app' | 'public' = 'app'): string =>
+  Object.entries(page === 'public' ? PUBLIC_DIRECTIVES : DIRECTIVES)
     .map(([name, allowed]) => `${name} ${allowed.join(' ')}`)
     .join('; ');

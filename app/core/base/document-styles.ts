@@ -78,8 +78,10 @@ const RULES: [selectors: string, declarations: string][] = [
   ['.money-parties', 'display:grid;grid-template-columns:repeat(2,minmax(0,1fr));gap:16px;margin-top:16px'],
   ['.money-parties h4', SECTION_HEADING],
   ['.money-doc>table', 'margin-top:12px'],
+  // A long description would otherwise squeeze the other columns until "half day" wraps.
+  ['.money-doc th.free', 'width:50%'],
   ['.money-totals', 'max-width:320px;margin:8px 0 0 auto;padding:0 6px;break-inside:avoid'],
-  ['.money-totals .cs-kv', 'grid-template-columns:minmax(0,1fr) auto;text-align:right'],
+  ['.money-totals .cs-kv', 'grid-template-columns:minmax(0,1fr) minmax(104px,auto);align-items:baseline;text-align:right'],
   ['.money-totals .total b', 'font-size:15px;font-weight:700'],
   ['th.num,td.num', 'text-align:right;white-space:nowrap'],
   ['.cs-doc .cs-day', 'margin-top:10px;font-weight:700;break-after:avoid'],
@@ -106,7 +108,7 @@ const RULES: [selectors: string, declarations: string][] = [
   ['.pay-qr', 'display:flex;align-items:center;gap:12px;margin:8px 0;break-inside:avoid'],
   [
     '.pay-qr svg',
-    'display:block;width:112px;max-width:none;height:112px;border:1px solid #e2ddd4;background:#fff',
+    'display:block;width:112px;max-width:none;height:112px;box-sizing:content-box;padding:8px;border:1px solid #e2ddd4;background:#fff',
   ],
   ['.cs-doc .pay-ref', 'margin-top:8px;color:#6b655c;font-size:12px'],
   [

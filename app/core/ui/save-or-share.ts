@@ -1,20 +1,11 @@
 /** The one way the app hands a finished file to the person. */
-import { h } from '../base/element';
+import { download } from '../base/download';
 import { reason } from '../base/text';
 import { files, isApp, type FileData } from '../native';
 import { toast } from './messages';
 
 /** "stopped" means that the user closed the share sheet, or was shown why sharing failed. */
 export type Delivery = 'shared' | 'downloaded' | 'stopped';
-
-/** The browser reads a download some time after it was asked for. */
-const READ_BY = 60_000;
-
-export function download(file: File): void {
-  const href = URL.createObjectURL(file);
-  h('a', { href, download: file.name }).click();
-  setTimeout(() => URL.revokeObjectURL(href), READ_BY);
-}
 
 /** Gives whether the file was saved, shared or downloaded: false when the person closed the sheet, or was told why not. */
 export async function saveOrShare(data: FileData, name: string, type: string): Promise<boolean> {

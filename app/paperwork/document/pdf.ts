@@ -25,13 +25,16 @@ export const pdfDocument = (doc: Snapshot): PdfDocument => ({
 export function pdfBlocks(doc: Snapshot): PdfBlock[] {
   const formats = latinFormats();
   const facts = [formats.date(doc.date), deadline(doc, formats), shownStatus(doc)];
+  // The fonts have no arrow, and the writer's stand-in ">" reads badly between two dates.
+  const when = withLatinDigits(doc.when ?? '').replace('→', '–');
   const howToPay = howToPayLines(doc);
   return [
     { type: 'title', text: docName(doc) },
     { type: 'subtitle', text: facts.filter(Boolean).join('   ·   ') },
     ...section('From', (doc.from ?? []).join('\n')),
     ...section('To', (doc.to ?? []).join('\n') || '—'),
-    ...section(doc.title ?? '', withLatinDigits(doc.when ?? ''), { gray: 0.4 }),
+    ...section(doc.title ?? '', when, { gray: 0.4 }),
+    { type: 'space' },
     {
       type: 'table',
       head: COLUMNS,
@@ -52,6 +55,7 @@ export function pdfBlocks(doc: Snapshot): PdfBlock[] {
 }
 
 const section = (heading: string, text: string, style?: { bold?: boolean; gray?: number }): PdfBlock[] => [
+  { type: 'space' },
   { type: 'heading', text: heading },
   { type: 'text', text, ...style },
 ];

@@ -1,0 +1,122 @@
+import axe from 'axe-core';
+import { execFileSync } from 'node:child_process';
+import { resolve } from 'node:path';
+import { deflateRawSync } from 'node:zlib';
+import type { Page } from 'playwright';
+import { build } from 'vite';
+import { expect, inject, test } from 'vitest';
+import { INVOICE } from '../app/paperwork/document/fixtures/invoice';
+import { publicPagesLoadNoStore } from '../scripts/public-pages.mjs';
+import { device, openApp, PHONE } from './app';
+
+const link = (doc: unknown): string =>
+  `invoice.html#1.${deflateRawSync(JSON.stringify(doc)).toString('base64url')}`;
+
+const open = async (path: string): Promise<Page> => openApp(await device({ viewport: PHONE }), path);
+
+async function savePdf(page: Page): Promise<{ name: string; text: string }> {
+  const [file] = await Promise.all([
+    page.waitForEvent('download'),
+    page.getByRole('button', { name: 'Save PDF' }).click(),
+  ]);
+  const text = execFileSync('pdftotext', ['-layout', await file.path(), '-'], { encoding: 'utf8' });
+  return { name: file.suggestedFilename(), text };
+}
+
+test('a client on a phone sees what to pay, how and by when, and saves the PDF', async () => {
+  const lines = [...(INVOICE.lines ?? []), ...Array.from({ length: 70 }, (_, i) => ({ desc: `Extra ${i}` }))];
+  const page = await open(link({ ...INVOICE, lines, due: '2099-12-05', email: 'zoe@a.example?bcc=x' }));
+  await page.locator('.qr-box svg').waitFor();
+  expect(await page.title()).toBe('Invoice INV/0007 — Spring campaign');
+  expect(await page.locator('.tag').textContent()).toBe('£1,539.00 due by 5 Dec 2099');
+  expect(await page.getByRole('link', { name: 'Reply' }).getAttribute('href')).toBe(
+    'mailto:zoe@a.example%3Fbcc%3Dx?subject=Invoice%20INV%2F0007',
+  );
+  expect(await page.locator('.paper').evaluate(paper => paper.scrollWidth - paper.clientWidth)).toBe(0);
+  await page.evaluate(axe.source);
+  const { violations } = await page.evaluate(() => (globalThis as unknown as { axe: typeof axe }).axe.run());
+  expect(violations.map(({ id }) => id)).toEqual([]);
+
+  await page.getByRole('button', { name: 'How to pay' }).press('Enter');
+  await page.keyboard.press('Tab');
+  expect(await page.locator(':focus').getAttribute('href')).toBe('https://paypal.me/northlight/1539.00GBP');
+
+  const { name, text } = await savePdf(page);
+  expect(name).toBe('invoice-inv-0007.pdf');
+  expect(text).toMatch(/Extra 69[^]*Total +£2,439\.00[^]*Balance due +£1,539\.00[^]*Made with Zarn +3 ?\/ ?3/);
+
+  await page.emulateMedia({ media: 'print' });
+  expect(await page.locator('.bar:visible, .closing:visible').count()).toBe(0);
+
+  // Only the fragment differs, which doesn't load a page by itself.
+  await page.goto(inject('app') + link({ ...INVOICE, kind: 'quote', number: 'Q-0002' }));
+  await page.locator('.cs-when', { hasText: 'Q-0002' }).waitFor();
+  expect(await page.locator('.pay-sec').count()).toBe(0);
+});
+
+test('the PDF has Latin digits on an Arabic device, and other scripts are reported first', async () => {
+  const context = await (await device()).browser()!.newContext({ locale: 'ar-EG' });
+  const page = await openApp(context, link({ ...INVOICE, title: 'حملة' }));
+  expect(await page.locator('.tag').textContent()).toContain('١٬٥٣٩');
+  const questions: string[] = [];
+  page.on('dialog', dialog => {
+    questions.push(dialog.message());
+    return dialog.accept();
+  });
+  expect((await savePdf(page)).text).toMatch(/21 Nov 2026[^]*Balance due +£1,539\.00/);
+  expect(questions).toEqual([expect.stringContaining('can’t show some characters')]);
+});
+
+test('markup and script addresses in a link stay inert', async () => {
+  const markup = '<img src=x onerror=alert(1)>';
+  const pay = { methods: [{ type: 'link', value: 'javascript:alert(1)' }], payment: markup };
+  const page = await open(link({ ...INVOICE, title: markup, from: [markup], pay, email: '' }));
+  expect(await page.locator('.pay-sec .cs-pre').textContent()).toBe(markup);
+  expect(await page.locator('img, .bar a, .paper a').count()).toBe(0);
+});
+
+const DAMAGED = 'It is incomplete or damaged.';
+const TOO_BIG = 'This link holds too much to open.';
+
+test.each([
+  ['no fragment', 'invoice.html', 'This link does not contain a document.'],
+  ['a link that was cut short', link(INVOICE).slice(0, -40), DAMAGED],
+  ['another kind', link({ kind: 'crew', number: '1' }), DAMAGED],
+  ['no number', link({ ...INVOICE, number: '' }), DAMAGED],
+  ['lines that are not a list', link({ ...INVOICE, lines: 'x' }), DAMAGED],
+  ['a price that is an object', link({ ...INVOICE, lines: [{ price: {} }] }), DAMAGED],
+  ['too many bytes', link({ ...INVOICE, extra: 'x'.repeat(3_000_000) }), TOO_BIG],
+  ['enough rows to freeze the page', link({ ...INVOICE, lines: Array(900_000).fill({}) }), TOO_BIG],
+])('%s ends in a sentence', async (_, path, message) => {
+  const page = await open(path);
+  expect(await page.getByRole('alert').innerText()).toBe(
+    `This link does not open an invoice\n\n${message}\n\nAsk the person who sent it for a fresh link, or for the PDF.`,
+  );
+  expect(await page.locator('.bar').innerHTML()).toBe('');
+});
+
+test('a browser that can’t decompress is told to ask for the PDF', async () => {
+  const context = await device();
+  await context.addInitScript('delete window.DecompressionStream');
+  const page = await openApp(context, link(INVOICE));
+  expect(await page.getByRole('alert').innerText()).toMatch(/too old[^]*Or ask the person who sent it for the PDF\.$/);
+});
+
+test('the build fails if a public page can load the store, even lazily', async () => {
+  const root = resolve(import.meta.dirname, '../app');
+  const building = build({
+    configFile: false,
+    root,
+    logLevel: 'silent',
+    build: { write: false, rollupOptions: { input: resolve(root, 'invoice.html') } },
+    plugins: [
+      {
+        name: 'import-the-store',
+        transform: (code, id) =>
+          id.endsWith('/invoice-page/main.ts') ? `${code};import('../../core/store/database')` : null,
+      },
+      publicPagesLoadNoStore(),
+    ],
+  });
+  await expect(building).rejects.toThrow(/invoice\.html is a public page and must not load .*\/core\//);
+});
