@@ -18,9 +18,11 @@ const firstWords = (): Plugin => ({
   name: 'first-words',
   transformIndexHtml: (_, { filename }) => {
     const content = securityPolicy(PUBLIC_PAGES.includes(basename(filename)) ? 'public' : 'app');
-    return [{ charset: 'utf-8' }, { 'http-equiv': 'Content-Security-Policy', content }].map(
-      attrs => ({ tag: 'meta', attrs, injectTo: 'head-prepend' }),
-    );
+    return [{ charset: 'utf-8' }, { 'http-equiv': 'Content-Security-Policy', content }].map(attrs => ({
+      tag: 'meta',
+      attrs,
+      injectTo: 'head-prepend',
+    }));
   },
 });
 

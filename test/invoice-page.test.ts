@@ -43,7 +43,9 @@ test('a client on a phone sees what to pay, how and by when, and saves the PDF',
 
   const { name, text } = await savePdf(page);
   expect(name).toBe('invoice-inv-0007.pdf');
-  expect(text).toMatch(/Extra 69[^]*Total +£2,439\.00[^]*Balance due +£1,539\.00[^]*Made with Zarn +3 ?\/ ?3/);
+  expect(text).toMatch(
+    /Extra 69[^]*Total +£2,439\.00[^]*Balance due +£1,539\.00[^]*Made with Zarn +3 ?\/ ?3/,
+  );
 
   await page.emulateMedia({ media: 'print' });
   expect(await page.locator('.bar:visible, .closing:visible').count()).toBe(0);
@@ -99,7 +101,9 @@ test('a browser that can’t decompress is told to ask for the PDF', async () =>
   const context = await device();
   await context.addInitScript('delete window.DecompressionStream');
   const page = await openApp(context, link(INVOICE));
-  expect(await page.getByRole('alert').innerText()).toMatch(/too old[^]*Or ask the person who sent it for the PDF\.$/);
+  expect(await page.getByRole('alert').innerText()).toMatch(
+    /too old[^]*Or ask the person who sent it for the PDF\.$/,
+  );
 });
 
 test('the build fails if a public page can load the store, even lazily', async () => {

@@ -81,7 +81,10 @@ const RULES: [selectors: string, declarations: string][] = [
   // A long description would otherwise squeeze the other columns until "half day" wraps.
   ['.money-doc th.free', 'width:50%'],
   ['.money-totals', 'max-width:320px;margin:8px 0 0 auto;padding:0 6px;break-inside:avoid'],
-  ['.money-totals .cs-kv', 'grid-template-columns:minmax(0,1fr) minmax(104px,auto);align-items:baseline;text-align:right'],
+  [
+    '.money-totals .cs-kv',
+    'grid-template-columns:minmax(0,1fr) minmax(104px,auto);align-items:baseline;text-align:right',
+  ],
   ['.money-totals .total b', 'font-size:15px;font-weight:700'],
   ['th.num,td.num', 'text-align:right;white-space:nowrap'],
   ['.cs-doc .cs-day', 'margin-top:10px;font-weight:700;break-after:avoid'],

@@ -11,7 +11,8 @@ export interface StatusTag {
 
 /** Tells the client in one line what to pay and by when. */
 export function statusTag(doc: Snapshot, today: string): StatusTag {
-  if (doc.kind === 'quote') return { text: doc.status === 'Accepted' ? 'Accepted' : deadline(doc) || 'Quote' };
+  if (doc.kind === 'quote')
+    return { text: doc.status === 'Accepted' ? 'Accepted' : deadline(doc) || 'Quote' };
   if (isPaid(doc)) return { text: 'Paid, thank you', style: 'paid' };
   if (doc.status === 'Void') return { text: 'Void' };
   if (!owing(doc)) return { text: 'Nothing to pay' };
