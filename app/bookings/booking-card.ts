@@ -1,10 +1,10 @@
 /** A booking in a list. */
 import { fmtShort } from '../core/base/dates';
 import { h } from '../core/base/element';
-import { dotted } from '../core/base/text';
 import { byId } from '../core/store/database';
 import type { Booking, ListName } from '../core/store/model';
 import { editDaysOf, endOf } from '../core/store/queries';
+import { facts } from '../core/ui/facts';
 import { wasHeld } from '../core/ui/hold';
 import './booking-card.css';
 import { asEditDay } from './calendar/calendar';
@@ -48,7 +48,7 @@ export function bookingCard(
     },
     h('b', null, title),
     h('span', { class: 'pills' }, editDay && h('span', { class: 'pill st-edit' }, 'Edit day'), pill(status)),
-    h('span', { class: 'muted' }, dotted(...when, client)),
+    h('span', { class: 'muted' }, facts(...when, client)),
     place && h('span', { class: 'muted' }, `📍 ${place}`),
     h('span', { class: 'muted' }, `🎥 ${stillThere('gear', booking.gear)} items · 👥 ${crew} crew`),
   );

@@ -1,15 +1,15 @@
 /** Deleting a booking by holding it. The keyboard's way is the booking form's Delete. */
 import { fmtShort } from '../core/base/dates';
 import { h } from '../core/base/element';
-import { dotted } from '../core/base/text';
 import { byId } from '../core/store/database';
 import { remove } from '../core/store/delete';
 import type { Booking } from '../core/store/model';
 import { button } from '../core/ui/blocks';
+import { facts } from '../core/ui/facts';
 import { hold } from '../core/ui/hold';
 import { toast } from '../core/ui/messages';
 import { haptic } from '../core/ui/prefs';
-import { sheet } from '../core/ui/sheet';
+import { sheet, sheetFoot } from '../core/ui/sheet';
 import { dateRange } from './display';
 
 const HOLD_MS = 3000;
@@ -35,16 +35,14 @@ function deleteSheet(booking: Booking): void {
       'div',
       null,
       h('b', null, title),
-      h('p', { class: 'muted' }, dotted(dateRange(booking, fmtShort), client)),
+      h('p', { class: 'muted' }, facts(dateRange(booking, fmtShort), client)),
     ),
     h(
       'p',
       null,
       'Its call sheet, stripboard, shot list, budget, quote and invoice go with it, and it leaves your calendar and your cloud copy. Hours logged on it stay in your statistics, unassigned. This cannot be undone.',
     ),
-    h(
-      'div',
-      { class: 'actions' },
+    sheetFoot(
       button('🗑 Delete booking', erase, 'primary danger'),
       button('Keep it', () => close()),
     ),

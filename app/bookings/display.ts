@@ -3,6 +3,7 @@ import { fmtShort } from '../core/base/dates';
 import { h } from '../core/base/element';
 import type { Booking, EditDay, Status } from '../core/store/model';
 import { endOf } from '../core/store/queries';
+import { slugStatus } from './workflow/stages';
 
 /** The day of a booking, or its first and last: "3 Mar → 5 Mar". */
 export const dateRange = (booking: Booking, format: (day: string) => string): string =>
@@ -19,9 +20,5 @@ export const timesText = ({ start, end }: { start?: string; end?: string }): str
 export const editDayText = (day: EditDay): string =>
   [fmtShort(day.date), timesText(day)].filter(Boolean).join(' ');
 
-/** The class that gives an element the colour of a booking stage. */
-export const statusClass = (status: Status = 'Enquiry'): string =>
-  `st-${status.toLowerCase().replace(' ', '-')}`;
-
 export const pill = (status: Status = 'Enquiry'): HTMLElement =>
-  h('span', { class: `pill ${statusClass(status)}` }, status);
+  h('span', { class: `pill st-${slugStatus(status)}` }, status);

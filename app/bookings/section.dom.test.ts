@@ -101,7 +101,7 @@ test('from the month to a day, to a booking, and back to where one was', async (
   const shining = (): (string | null)[] => texts('.back-btn.shine');
   cell(TODAY).focus();
   await userEvent.keyboard('{Enter}');
-  expect(texts('.cal-nav > :first-child')).toEqual([fmtLong(TODAY)]);
+  expect(texts('.cal-nav > :is(h1, h2)')).toEqual([fmtLong(TODAY)]);
   expect(shining()).toEqual(['‹ Calendar']);
 
   await page.getByRole('button', { name: 'Film' }).click();
@@ -120,7 +120,7 @@ test('the arrow keys go from day to day, and on into the next month', async () =
   go({ cursor: '2026-03-01', day: '2026-03-24' });
   cell('2026-03-24').focus();
   await userEvent.keyboard('{ArrowDown}{ArrowRight}{ArrowUp}{ArrowLeft}{ArrowDown}{ArrowDown}');
-  expect(texts('.cal-nav > :first-child')).toEqual(['April 2026']);
+  expect(texts('.cal-nav > :is(h1, h2)')).toEqual(['April 2026']);
   expect(document.activeElement).toBe(cell('2026-04-07'));
   expect(card.querySelectorAll('.day[tabindex="0"]')).toHaveLength(1);
 });
@@ -167,7 +167,7 @@ test('a booking that vanishes leaves its day', () => {
   expect(openBooking('Film')).toBe(true);
   expect(texts('h1')).toEqual(['Film']);
   remove('bookings', 'Film');
-  expect(texts('.cal-nav > :first-child')).toEqual([fmtLong(day)]);
+  expect(texts('.cal-nav > :is(h1, h2)')).toEqual([fmtLong(day)]);
   expect(texts('.empty p')).toEqual(['No bookings on this day.']);
   expect(openBooking('Film')).toBe(false);
   showMonth();

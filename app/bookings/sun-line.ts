@@ -2,6 +2,7 @@
 import { fmtLong, fmtTime, noonOf } from '../core/base/dates';
 import { h, type Child } from '../core/base/element';
 import type { Booking } from '../core/store/model';
+import { facts } from '../core/ui/facts';
 import { forecastCard, forecastLine } from '../field/forecast-views';
 import { locationFor } from '../field/location';
 import { sunClock } from '../field/sun-clock';
@@ -19,7 +20,9 @@ export function sunText(date: string, booking?: Booking | null): string {
 
 export function sunLine(date: string, booking?: Booking | null): Child {
   const sun = sunText(date, booking);
-  return sun && [h('p', { class: 'sunline muted small' }, sun), forecastLine(locationFor(booking), date)];
+  return (
+    sun && [h('p', { class: 'sunline muted small' }, facts(sun)), forecastLine(locationFor(booking), date)]
+  );
 }
 
 /** For the shoot's first day. */

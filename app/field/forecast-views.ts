@@ -3,6 +3,7 @@ import { todayISO } from '../core/base/dates';
 import { h, nodes, type Child } from '../core/base/element';
 import { dotted } from '../core/base/text';
 import { button } from '../core/ui/blocks';
+import { facts } from '../core/ui/facts';
 import {
   cachedForecast,
   canForecast,
@@ -49,7 +50,7 @@ export function forecastCard(
   const icon = h('span', { class: 'wx-icon', 'aria-hidden': true }, known ? '🌤' : '☀');
   const words = h('div', { class: 'wx-words' });
   const say = (...content: Child[]): void =>
-    words.replaceChildren(...nodes(content, sun && h('p', { class: 'muted small' }, sun)));
+    words.replaceChildren(...nodes(content, sun && h('p', { class: 'muted small' }, facts(sun))));
   const show = (day: Forecast | string): void => {
     if (typeof day === 'string') return say(h('p', null, day));
     icon.textContent = day.emoji;

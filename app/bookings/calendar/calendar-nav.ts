@@ -11,14 +11,10 @@ export function calendarNav(
   return h(
     'div',
     { class: 'cal-nav' },
+    iconButton('‹', `Previous ${unit}`, () => turn(-1)),
     // The day's page has no other heading.
     h(unit === 'day' ? 'h1' : 'h2', null, title),
-    h(
-      'span',
-      null,
-      iconButton('‹', `Previous ${unit}`, () => turn(-1)),
-      between,
-      iconButton('›', `Next ${unit}`, () => turn(1)),
-    ),
+    between,
+    iconButton('›', `Next ${unit}`, () => turn(1)),
   );
 }

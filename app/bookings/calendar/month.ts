@@ -52,8 +52,7 @@ export function monthView(go: Go): HTMLElement {
     'div',
     { class: 'view bk-month' },
     h('div', { class: 'page-head' }, h('h1', null, 'Bookings'), newBooking(today, go)),
-    tileGrid(go),
-    actions.length > 0 && h('div', { class: 'subactions' }, actions),
+    h('div', { class: 'bk-launch' }, tileGrid(go), actions),
     h('div', { class: 'two' }, calendarPanel(today, go), upcoming(today, go)),
   );
 }

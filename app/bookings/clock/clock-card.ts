@@ -35,7 +35,7 @@ export function clockCard({ id }: Booking): HTMLElement {
   const breaks = h('p', { class: 'small clock-breaks' });
   const warning = h('p', { class: 'warn' });
   const face = [h('div', { class: 'clock-head' }, day, time), note, buttons.el, breaks, warning];
-  const card = h('div', { class: 'card clock', 'data-id': id }, face);
+  const card = h('div', { class: 'clock', 'data-id': id }, face);
 
   const paint = (now: number): void => {
     const booking = byId('bookings', id);

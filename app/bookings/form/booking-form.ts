@@ -62,8 +62,8 @@ function fields(): (Field<keyof Booking> | false)[] {
       hint: 'Post-production days for this project. They show on the calendar in their own colour, go to your calendar feed, and hours clocked on them count as editing. Times are optional.',
     },
     { key: 'status', label: 'Stage', wide: true, type: 'select', options: [...STATUSES] },
-    { key: 'start', label: 'Start', type: 'time' },
-    { key: 'end', label: 'Finish', type: 'time' },
+    { key: 'start', label: 'Start', type: 'time', half: true },
+    { key: 'end', label: 'Finish', type: 'time', half: true },
     db.venues.length > 0 && {
       key: 'venueId',
       label: 'Venue',

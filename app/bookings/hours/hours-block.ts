@@ -1,9 +1,11 @@
 /** A booking's hours on its page, with the clock that writes them. */
 import { h } from '../../core/base/element';
-import { count, dotted } from '../../core/base/text';
+import { count } from '../../core/base/text';
 import { db } from '../../core/store/database';
 import type { Booking, Shift } from '../../core/store/model';
+import { block, rowActions, rowNote } from '../../core/ui/block';
 import { button } from '../../core/ui/blocks';
+import { facts } from '../../core/ui/facts';
 import { clockCard } from '../clock/clock-card';
 import './hours-block.css';
 import { editShift, openHoursSheet } from './open';
@@ -21,7 +23,7 @@ function split(shifts: Shift[]): string {
 
 function totals(shifts: Shift[]): HTMLElement {
   const { worked, days, breaks, overtime } = stats(shifts);
-  const line = dotted(
+  const line = facts(
     count(days, 'day'),
     `breaks ${fmtHm(breaks)}`,
     overtime > 0 && `overtime ${fmtHm(overtime)}`,
@@ -43,24 +45,20 @@ const approved = ({ breakMinutes, breakNote }: Booking): string => {
 
 export function hoursBlock(booking: Booking): HTMLElement {
   const shifts = db.shifts.filter(({ bookingId }) => bookingId === booking.id);
-  return h(
-    'section',
-    { id: 'bk-hours' },
-    h('h2', null, 'Hours'),
+  return block(
+    { title: 'Hours', id: 'bk-hours' },
     clockCard(booking),
     shifts.length
       ? totals(shifts)
-      : h(
-          'p',
-          { class: 'muted small' },
+      : rowNote(
           'Nothing clocked yet. Start work here on the day; on an edit day, or any day that is not a shoot day, the hours count as editing.',
         ),
-    h('p', { class: 'muted small' }, approved(booking)),
-    h(
-      'div',
-      { class: 'actions' },
-      button('📊 Hours & statistics', () => openHoursSheet(booking.id), '', { 'data-fk': 'bk-hours:panel' }),
-      button('+ Add hours', () => editShift(null, booking.id), '', { 'data-fk': 'bk-hours:add' }),
+    rowNote(facts(approved(booking))),
+    rowActions(
+      button('📊 Hours & statistics', () => openHoursSheet(booking.id), 'ghost small', {
+        'data-fk': 'bk-hours:panel',
+      }),
+      button('+ Add hours', () => editShift(null, booking.id), 'ghost small', { 'data-fk': 'bk-hours:add' }),
     ),
   );
 }

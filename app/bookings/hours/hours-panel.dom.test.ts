@@ -57,7 +57,7 @@ test('the panel of all work keeps its period, names its projects, and follows wh
   press('All time');
   expect(texts('.project-bars .name')).toEqual(['Harbour film', 'Deleted booking', 'No project']);
   press('Edit / post');
-  expect(texts('.list > .card')).toEqual([expect.stringMatching(/✂ edit 8h 00m No project .* · Colour$/)]);
+  expect(texts('button.line')).toEqual([expect.stringMatching(/✂ edit 8h 00m No project .* · Colour$/)]);
   startShift('b');
   expect(texts('.warn')).toEqual([expect.stringMatching(/^Clock running on “Harbour film” since .*\.$/)]);
   stopShift();

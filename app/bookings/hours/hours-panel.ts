@@ -1,11 +1,13 @@
 /** The hours of one booking, or of everything: what they come to, week by week, and every shift. */
 import { fmtShort, fmtTime } from '../../core/base/dates';
 import { h, nodes, type Child } from '../../core/base/element';
-import { dotted } from '../../core/base/text';
 import { byId, db, subscribe } from '../../core/store/database';
 import { lsGet, lsSet } from '../../core/store/device';
 import type { Shift } from '../../core/store/model';
+import { block, rowButton, rowNote } from '../../core/ui/block';
 import { button, chipRow, stats } from '../../core/ui/blocks';
+import { toolsRow } from '../../core/ui/control-rows';
+import { facts } from '../../core/ui/facts';
 import { redrawKeeping } from '../../core/ui/redraw';
 import { sheet } from '../../core/ui/sheet';
 import { running } from './clocking';
@@ -74,18 +76,18 @@ function projectBars(shown: Shift[]): HTMLElement {
   );
 }
 
-const shiftCard = (shift: Shift, withProject: boolean): HTMLElement => {
+const shiftRow = (shift: Shift, withProject: boolean): HTMLElement => {
   const { id, date, start, end, note } = shift;
   const times = `${fmtTime(start)} – ${end == null ? '…' : fmtTime(end)}`;
-  return h(
-    'button',
-    { type: 'button', class: 'card', 'data-fk': `shift:${id}`, onclick: () => editShift(shift) },
+  return rowButton(
+    `shift:${id}`,
+    () => editShift(shift),
     h('b', null, fmtShort(date), kindOf(shift) === 'edit' && h('span', { class: 'st-edit' }, ' ✂ edit')),
     end == null
       ? h('span', { class: 'pill recording' }, 'running')
       : h('span', { class: 'pill' }, fmtHm(workedMs(shift))),
     withProject && h('span', null, projectName(shift)),
-    h('span', { class: 'muted' }, dotted(times, `breaks ${fmtHm(breakMs(shift))}`, note)),
+    h('span', { class: 'muted' }, facts(times, `breaks ${fmtHm(breakMs(shift))}`, note)),
   );
 };
 
@@ -125,33 +127,20 @@ export function hoursPanel({ bookingId }: { bookingId?: string | null } = {}): P
         }),
       figures(shown),
       runningNote(),
-      h('section', null, h('h2', null, 'Hours per week'), weeklyChart(ofKind, folds)),
-      all && shown.length > 0 && h('section', null, h('h2', null, 'By project'), projectBars(shown)),
-      h(
-        'section',
-        null,
-        h(
-          'div',
-          { class: 'page-head' },
-          h('h2', null, `Days (${shown.length})`),
-          h(
-            'div',
-            { class: 'actions' },
+      block('Hours per week', weeklyChart(ofKind, folds)),
+      all && shown.length > 0 && block('By project', projectBars(shown)),
+      block(
+        {
+          title: `Days (${shown.length})`,
+          action: toolsRow(
+            'Days',
             button('+ Add hours', () => editShift(null, bookingId), '', { 'data-fk': 'add-hours' }),
             shown.length > 0 && button('⬇ CSV', () => exportCsv(shown)),
           ),
-        ),
+        },
         shown.length
-          ? h(
-              'div',
-              { class: 'list' },
-              shown.map(shift => shiftCard(shift, all)),
-            )
-          : h(
-              'p',
-              { class: 'muted' },
-              'No hours in this period. Start work from the booking on the day, or add hours by hand.',
-            ),
+          ? shown.map(shift => shiftRow(shift, all))
+          : rowNote('No hours in this period. Start work from the booking on the day, or add hours by hand.'),
       ),
       h(
         'p',

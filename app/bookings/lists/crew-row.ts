@@ -1,10 +1,10 @@
 /** One person on a booking: whether they are coming, when they are called, and the ways to reach them. */
 import { h } from '../../core/base/element';
 import { telUrl } from '../../core/base/links';
-import { dotted } from '../../core/base/text';
 import type { Booking, CrewState } from '../../core/store/model';
 import { button, pill } from '../../core/ui/blocks';
 import { saveWhenLeft } from '../../core/ui/save-when-left';
+import { about } from './block';
 import {
   askByMail,
   askByText,
@@ -44,7 +44,6 @@ export function crewRow(booking: Booking, person: Person, { sub, onEdit }: CrewR
   const asked = (): void => {
     if (!state) setState(booking, id, 'asked');
   };
-  const about = dotted(role, sub);
   const way = (key: string, words: string, href: string, onclick?: () => void): HTMLElement =>
     h(
       'a',
@@ -52,33 +51,29 @@ export function crewRow(booking: Booking, person: Person, { sub, onEdit }: CrewR
       words,
     );
   return h(
-    'li',
+    'div',
     { class: 'line crew-row' },
     h('b', null, name),
     // The choice lies over the word that tells it.
     h('span', { class: 'state' }, status, pill(words, tone)),
-    about && h('span', { class: 'muted' }, about),
+    about(role, sub),
+    h(
+      'label',
+      { class: 'call' },
+      'Call ',
+      saveWhenLeft(call, time => setCall(booking, id, time)),
+    ),
     h(
       'div',
-      { class: 'actions' },
-      h(
-        'label',
-        { class: 'call' },
-        'Call ',
-        saveWhenLeft(call, time => setCall(booking, id, time)),
-      ),
-      h(
-        'div',
-        { class: 'actions quiet' },
-        phone && way('text', '💬 Ask by text', askByText(booking, person), asked),
-        email && way('mail', '✉ Ask by email', askByMail(booking, person), asked),
-        phone && way('phone', '📞 Call', telUrl(phone)),
-        onEdit &&
-          button('✎ Edit', onEdit, 'ghost small', {
-            'data-fk': `crew-edit:${id}`,
-            'aria-description': name,
-          }),
-      ),
+      { class: 'actions quiet' },
+      phone && way('text', '💬 Ask by text', askByText(booking, person), asked),
+      email && way('mail', '✉ Ask by email', askByMail(booking, person), asked),
+      phone && way('phone', '📞 Call', telUrl(phone)),
+      onEdit &&
+        button('✎ Edit', onEdit, 'ghost small', {
+          'data-fk': `crew-edit:${id}`,
+          'aria-description': name,
+        }),
     ),
   );
 }

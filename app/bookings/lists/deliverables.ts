@@ -2,9 +2,10 @@
 import { daysUntil, fmtShort } from '../../core/base/dates';
 import { h } from '../../core/base/element';
 import type { Booking, Deliverable } from '../../core/store/model';
+import { addFoot, block, rowList, rowNote } from '../../core/ui/block';
 import { pill, type Tone } from '../../core/ui/blocks';
 import type { Field } from '../../core/ui/form/field';
-import { about, addButton, lineCard, lineList } from './block';
+import { about, lineRow } from './block';
 import { openLineForm } from './lines';
 
 export const DELIV_STATUS = ['Planned', 'In progress', 'Sent for review', 'Approved', 'Delivered'];
@@ -46,15 +47,13 @@ const editDeliverable = (booking: Booking, deliverable?: Deliverable): Promise<v
 
 export function deliverablesBlock(booking: Booking): HTMLElement {
   const { deliverables = [] } = booking;
-  return h(
-    'section',
-    { id: 'bk-deliverables' },
-    h('h2', null, `Deliverables (${deliverables.length})`),
-    lineList(
+  return block(
+    { title: `Deliverables (${deliverables.length})`, id: 'bk-deliverables' },
+    rowList(
       deliverables.map(deliverable => {
         const { id, name, duration, due, delivered } = deliverable;
         const { words, tone } = progressOf(deliverable);
-        return lineCard(
+        return lineRow(
           id,
           () => void editDeliverable(booking, deliverable),
           h('b', null, name),
@@ -66,7 +65,7 @@ export function deliverablesBlock(booking: Booking): HTMLElement {
           ),
         );
       }),
-    ) ?? h('p', { class: 'muted small' }, 'What the client gets: formats, cuts, due dates.'),
-    addButton('+ Add deliverable', () => void editDeliverable(booking)),
+    ) ?? rowNote('What the client gets: formats, cuts, due dates.'),
+    addFoot('+ Add deliverable', () => void editDeliverable(booking)),
   );
 }

@@ -1,12 +1,11 @@
 /** The people hired in for one job, beside the person's own crew. */
-import { h } from '../../core/base/element';
 import { rateText, rateValues } from '../../core/base/rates';
 import { count, dotted } from '../../core/base/text';
 import type { Booking, Hire } from '../../core/store/model';
 import { currency, shootDaysOf } from '../../core/store/queries';
+import { addFoot, rowGroup, rowList, rowNote } from '../../core/ui/block';
 import type { Field } from '../../core/ui/form/field';
 import { rateFields, tidyRate } from '../../core/ui/form/rate';
-import { addButton } from './block';
 import { crewRow } from './crew-row';
 import { hiredPeople, openLineForm } from './lines';
 
@@ -40,14 +39,11 @@ const daysText = (days: Hire['days']): string => (Number(days) ? count(Number(da
 
 export function hiresBlock(booking: Booking): HTMLElement {
   const people = hiredPeople(booking);
-  return h(
-    'section',
-    { id: 'bk-hires' },
-    h('h3', null, `Hires (${people.length})`),
+  return rowGroup(
+    'bk-hires',
+    `Hires (${people.length})`,
     people.length
-      ? h(
-          'ul',
-          { class: 'card people' },
+      ? rowList(
           people.map(hire =>
             crewRow(booking, hire, {
               sub: dotted(rateText(hire, currency()), daysText(hire.days)),
@@ -55,11 +51,9 @@ export function hiresBlock(booking: Booking): HTMLElement {
             }),
           ),
         )
-      : h(
-          'p',
-          { class: 'muted small' },
+      : rowNote(
           'People hired in for this job: they go on the call sheet and the crew link like your own crew, and their cost goes in the budget.',
         ),
-    addButton('+ Hire someone', () => void editHire(booking)),
+    addFoot('+ Hire someone', () => void editHire(booking)),
   );
 }

@@ -1,8 +1,9 @@
 /** The music and stock licences bought for a job. */
 import { h } from '../../core/base/element';
 import type { Booking, Licence } from '../../core/store/model';
+import { addFoot, block, rowList } from '../../core/ui/block';
 import type { Field } from '../../core/ui/form/field';
-import { about, addButton, costText, lineCard, lineList } from './block';
+import { about, costText, lineRow } from './block';
 import { openLineForm } from './lines';
 
 const FIELDS: Field<keyof Licence>[] = [
@@ -26,21 +27,19 @@ const editLicence = (booking: Booking, licence?: Licence): Promise<void> =>
 
 export function licencesBlock(booking: Booking): HTMLElement {
   const { licences = [] } = booking;
-  return h(
-    'section',
-    { id: 'bk-licences' },
-    h('h2', null, `Music & stock licences (${licences.length})`),
-    lineList(
+  return block(
+    { title: `Music & stock licences (${licences.length})`, id: 'bk-licences' },
+    rowList(
       licences.map(its =>
-        lineCard(
+        lineRow(
           its.id,
           () => void editLicence(booking, its),
           h('b', null, its.title),
-          its.source && h('span', { class: 'mark', title: 'Has a link to its source' }, '🔗'),
+          its.source && h('span', { class: 'pills', title: 'Has a link to its source' }, '🔗'),
           about(its.kind, its.licence && `№ ${its.licence}`, costText(its.cost)),
         ),
       ),
     ),
-    addButton('+ Add licence', () => void editLicence(booking)),
+    addFoot('+ Add licence', () => void editLicence(booking)),
   );
 }

@@ -1,3 +1,4 @@
+import { blockCard } from '../../core/ui/block';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { h } from '../../core/base/element';
@@ -10,7 +11,7 @@ import { hiresBlock } from './hires';
 import { licencesBlock } from './licences';
 import { mediaBlock } from './media';
 import { rentalsBlock } from './rentals';
-import { shotsBlock } from './shots';
+import { shotRows } from './shots';
 
 const stored = (): Booking => byId('bookings', 'b')!;
 const root = h('div');
@@ -18,12 +19,12 @@ const crew = [
   { id: 'ana', name: 'Ana Ruiz', role: 'Gaffer', phone: '020', email: 'ana@ruiz.example' },
   { id: 'sam', name: 'Sam' },
 ];
-const blocks = [hiresBlock, rentalsBlock, shotsBlock, mediaBlock, deliverablesBlock, licencesBlock];
+const blocks = [hiresBlock, rentalsBlock, shotRows, mediaBlock, deliverablesBlock, licencesBlock];
 const draw = (): void =>
   redrawKeeping(root, () =>
     root.replaceChildren(
       ...crew.map(person => crewRow(stored(), person)),
-      ...blocks.map(block => block(stored())),
+      blockCard(blocks.map(block => block(stored()))),
     ),
   );
 let stop: () => void;

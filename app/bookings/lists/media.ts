@@ -2,6 +2,7 @@
 import { h } from '../../core/base/element';
 import type { Booking, MediaCard } from '../../core/store/model';
 import { addRow } from '../../core/ui/add-row';
+import { block, rowNote } from '../../core/ui/block';
 import { toast } from '../../core/ui/messages';
 import { tickBox } from '../../core/ui/tick-box';
 import { removeButton } from './block';
@@ -19,39 +20,29 @@ const MEDIA_STEPS = [
 
 export function mediaBlock(booking: Booking): HTMLElement {
   const { media = [] } = booking;
-  return h(
-    'section',
-    { id: 'bk-media' },
-    h('h2', null, 'Media & backups'),
-    h(
-      'div',
-      { class: 'card' },
-      media.length
-        ? h(
+  return block(
+    { title: 'Media & backups', id: 'bk-media' },
+    media.length
+      ? h(
+          'div',
+          { class: 'offloads' },
+          h(
             'div',
-            { class: 'offloads' },
-            h(
-              'div',
-              { class: 'offload-head', 'aria-hidden': true },
-              h('span', null, 'Card'),
-              MEDIA_STEPS.map(([, step]) => h('span', null, step)),
-              h('span'),
-            ),
-            media.map(card => cardRow(booking, card)),
-          )
-        : h(
-            'p',
-            { class: 'muted' },
-            'One row per card. Clearing a card is only allowed once it is on two drives.',
+            { class: 'offload-head', 'aria-hidden': true },
+            h('span', null, 'Card'),
+            MEDIA_STEPS.map(([, step]) => h('span', null, step)),
+            h('span'),
           ),
-      addRow({
-        key: `media:${booking.id}`,
-        placeholder: 'Card or drive label, e.g. A001',
-        label: 'New card',
-        verb: 'Add card',
-        add: label => addLines(booking, 'media', [{ label }]),
-      }),
-    ),
+          media.map(card => cardRow(booking, card)),
+        )
+      : rowNote('One row per card. Clearing a card is only allowed once it is on two drives.'),
+    addRow({
+      key: `media:${booking.id}`,
+      placeholder: 'Card or drive label, e.g. A001',
+      label: 'New card',
+      verb: 'Add card',
+      add: label => addLines(booking, 'media', [{ label }]),
+    }),
   );
 }
 

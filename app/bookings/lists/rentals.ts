@@ -2,9 +2,10 @@
 import { fmtShort } from '../../core/base/dates';
 import { h } from '../../core/base/element';
 import type { Booking, Rental } from '../../core/store/model';
+import { addFoot, rowGroup, rowList } from '../../core/ui/block';
 import { pill, type Tone } from '../../core/ui/blocks';
 import type { Field } from '../../core/ui/form/field';
-import { about, addButton, costText, lineCard, lineList } from './block';
+import { about, costText, lineRow } from './block';
 import { openLineForm, rentalsOf } from './lines';
 
 const BOOKED = [
@@ -35,15 +36,14 @@ const editRental = (booking: Booking, rental?: Rental): Promise<void> =>
 
 export function rentalsBlock(booking: Booking): HTMLElement {
   const rentals = rentalsOf(booking);
-  return h(
-    'section',
-    { id: 'bk-rentals' },
-    h('h3', null, `Rented (${rentals.length})`),
-    lineList(
+  return rowGroup(
+    'bk-rentals',
+    `Rented (${rentals.length})`,
+    rowList(
       rentals.map(rental => {
         const { id, item, from, pickup, return: back, cost } = rental;
         const [, words, tone] = BOOKED.find(([booked]) => booked === rental.booked) ?? BOOKED[0];
-        return lineCard(
+        return lineRow(
           id,
           () => void editRental(booking, rental),
           h('b', null, item),
@@ -57,6 +57,6 @@ export function rentalsBlock(booking: Booking): HTMLElement {
         );
       }),
     ),
-    addButton('+ Add rented item', () => void editRental(booking)),
+    addFoot('+ Add rented item', () => void editRental(booking)),
   );
 }

@@ -1,8 +1,9 @@
 /** The shots of a job, ticked off on the day. */
-import { h } from '../../core/base/element';
+import { h, type Child } from '../../core/base/element';
 import { reason, typedLines } from '../../core/base/text';
 import type { Booking, Shot } from '../../core/store/model';
 import { addRow } from '../../core/ui/add-row';
+import { rowNote, titleRow } from '../../core/ui/block';
 import { button } from '../../core/ui/blocks';
 import { oneAtATime } from '../../core/ui/load';
 import { toast } from '../../core/ui/messages';
@@ -14,27 +15,26 @@ import { addLines, changeLine, removeLine } from './lines';
 import { groupShots } from './shot-groups';
 import './shots.css';
 
-export function shotsBlock(booking: Booking): HTMLElement {
+/** The rows of the shot list, for a block's card. */
+export function shotRows(booking: Booking): Child {
   const { scenes } = boardPlan(booking);
   const { shots = [] } = booking;
   const done = shots.filter(shot => shot.done).length;
-  return h(
-    'div',
-    { class: 'card' },
-    h(
-      'div',
-      { class: 'shots-head' },
+  return [
+    titleRow(
       h('b', null, `Shot list · ${done}/${shots.length}`),
       button('⬆ Import shot list…', () => importShots(booking), 'ghost small', { 'data-fk': 'shot-import' }),
     ),
-    groupShots(shots, scenes).map(group => [
-      group.heading && h('h3', null, group.heading),
-      group.shots.map(shot => shotRow(booking, shot)),
-    ]),
-    !shots.length &&
+    groupShots(shots, scenes).map(group =>
       h(
-        'p',
-        { class: 'muted' },
+        'div',
+        { class: 'shot-group' },
+        group.heading && h('h3', null, group.heading),
+        group.shots.map(shot => shotRow(booking, shot)),
+      ),
+    ),
+    !shots.length &&
+      rowNote(
         'List the shots you need and tick them off on the day. Import a shot list to fill the stripboard from it at the same time.',
       ),
     addRow({
@@ -49,7 +49,7 @@ export function shotsBlock(booking: Booking): HTMLElement {
           typedLines(typed).map(text => ({ text, done: false })),
         ),
     }),
-  );
+  ];
 }
 
 const importShots = oneAtATime(async (booking: Booking): Promise<void> => {

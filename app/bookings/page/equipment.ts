@@ -1,11 +1,13 @@
 /** The equipment on a booking's page: the person's own, and what is rented in. */
 import { h, type Child } from '../../core/base/element';
-import { dotted, groupBy } from '../../core/base/text';
+import { groupBy } from '../../core/base/text';
 import { byId } from '../../core/store/database';
 import type { Booking } from '../../core/store/model';
 import { currency } from '../../core/store/queries';
+import { block, rowActions, rowNote } from '../../core/ui/block';
 import { button } from '../../core/ui/blocks';
 import '../../core/ui/hooks';
+import { facts } from '../../core/ui/facts';
 import { foldList } from '../../core/ui/fold-list';
 import { onUse } from '../../core/ui/load';
 import { rentalsBlock } from '../lists/rentals';
@@ -20,27 +22,19 @@ export function equipmentBlock(booking: Booking, redraw: () => void): HTMLElemen
   const items = bookedGear(booking);
   const kits = (booking.kits ?? []).flatMap(id => byId('kits', id)?.name ?? []);
   const clashing = items.filter(({ clashes }) => clashes.length).length;
-  return h(
-    'section',
-    { id: 'bk-kit' },
-    h('h2', null, `Equipment (${unitsOf(items)})`),
-    kits.length > 0 && h('p', { class: 'muted' }, `Kits: ${kits.join(', ')}`),
+  return block(
+    { title: `Equipment (${unitsOf(items)})`, id: 'bk-kit' },
+    kits.length > 0 && rowNote(`Kits: ${kits.join(', ')}`),
     clashing > 0 && h('p', { class: 'warn' }, clashWarning(clashing)),
     items.length
       ? [
-          foldList(`${booking.id}:gear`, items, gearCard, redraw),
-          h(
-            'p',
-            { class: 'muted small' },
-            `Kit value on this shoot: ${currency()}${valueOf(items).toLocaleString()}`,
-          ),
+          foldList(`${booking.id}:gear`, items, gearRows, redraw),
+          rowNote('Kit value on this shoot: ', h('b', null, currency(), valueOf(items).toLocaleString())),
         ]
-      : h('p', { class: 'muted small' }, 'No equipment selected.'),
-    h(
-      'div',
-      { class: 'actions' },
-      button('Open equipment list →', () => window.huvoGo?.('gear'), 'small'),
-      items.length > 0 && button('＋ Save as kit', () => saveAsKit(booking), 'small'),
+      : rowNote('No equipment selected.'),
+    rowActions(
+      button('Open equipment list →', () => window.huvoGo?.('gear'), 'ghost small'),
+      items.length > 0 && button('＋ Save as kit', () => saveAsKit(booking), 'ghost small'),
     ),
     rentalsBlock(booking),
   );
@@ -52,14 +46,14 @@ const kitForm = onUse('the kit form', () => import('../../resources/gear/kit-for
 const saveAsKit = async ({ title, gear, gearQty = {} }: Booking): Promise<void> =>
   (await kitForm())?.editKit({ name: title, description: '', gear, gearQty, notes: '' });
 
-const gearCard = (items: BookedItem[]): Child =>
-  h(
-    'div',
-    { class: 'card' },
-    [...groupBy(items, ({ category }) => category)].map(([category, its]) => [
+const gearRows = (items: BookedItem[]): Child =>
+  [...groupBy(items, ({ category }) => category)].map(([category, its]) =>
+    h(
+      'div',
+      { class: 'gear-category' },
       h('h3', null, category),
       h('ul', { class: 'gear-lines' }, its.map(gearLine)),
-    ]),
+    ),
   );
 
 const gearLine = ({ item, units, clashes }: BookedItem): HTMLElement =>
@@ -73,5 +67,5 @@ const gearLine = ({ item, units, clashes }: BookedItem): HTMLElement =>
       units > 1 && ` ×${units}`,
       clashes.length > 0 && ` ⚠ also on: ${clashes.map(({ title }) => title).join(', ')}`,
     ),
-    h('span', { class: 'muted small' }, dotted(item.location && `📍 ${item.location}`, item.serial)),
+    h('span', { class: 'muted small' }, facts(item.location && `📍 ${item.location}`, item.serial)),
   );

@@ -23,8 +23,8 @@ export function moreTools(booking: Booking): HTMLElement {
   };
   return h(
     'div',
-    { class: 'actions bk-tools-more' },
-    button('📐 Save as template', () => saveAsTemplate(booking), 'row-btn'),
-    template && button('↻ Apply template items', apply, 'row-btn'),
+    { class: 'block-card ruled bk-tools-more' },
+    button('📐 Save as template', () => saveAsTemplate(booking)),
+    template && button('↻ Apply template items', apply),
   );
 }

@@ -68,12 +68,12 @@ test('the summary says what, when, for whom and where', () => {
 test('with nothing in it, the page says what belongs where', () => {
   open();
   expect(texts('.hero > *')).toHaveLength(3);
-  expect(texts('#bk-people > section').map(words => words.slice(0, 34))).toEqual([
+  expect(texts('#bk-people section').map(words => words.slice(0, 34))).toEqual([
     'Stakeholders (0)No stakeholders ad',
     'Crew (0)No crew assigned: Edit the',
     'Hires (0)People hired in for this ',
   ]);
-  expect(texts('#bk-kit > *')).toEqual([
+  expect(texts('#bk-kit :is(h2, .block-card > *)')).toEqual([
     'Equipment (0)',
     'No equipment selected.',
     'Open equipment list →',
@@ -93,11 +93,13 @@ test('equipment is counted in units, priced, and warned about where another job 
   const job = { gear: ['light', 'lens', 'flag', 'gone', 'tape'], gearQty: { light: 2 } };
   upsert('bookings', { id: 'other', title: 'Car launch', date: '2026-03-03', ...job, gear: ['light'] });
   open({ ...job, kits: ['k', 'gone'] });
-  expect(texts('#bk-kit > :not(section, .actions)')).toEqual([
+  expect(texts('#bk-kit :is(h2, .block-card > :not(section, .row-actions))')).toEqual([
     'Equipment (5)',
     'Kits: Interview set',
     '⚠ 1 item is also booked on another job that overlaps these dates.',
-    expect.stringMatching(/^Lightinglight ×2 ⚠ also on: Car launchflagLenslensOthertape$/),
+    'Lightinglight ×2 ⚠ also on: Car launchflag',
+    'Lenslens',
+    'Othertape',
     'Kit value on this shoot: $500',
   ]);
   changeRecord('gear', 'light', item => void (item.qty = 4));

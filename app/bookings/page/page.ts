@@ -3,6 +3,7 @@ import { fmtShort } from '../../core/base/dates';
 import { h } from '../../core/base/element';
 import type { Booking } from '../../core/store/model';
 import { onDay } from '../../core/store/queries';
+import { block } from '../../core/ui/block';
 import { backBtn, button } from '../../core/ui/blocks';
 import { openVenue } from '../../resources/venues/navigation';
 import { editBooking } from '../form/open';
@@ -38,50 +39,54 @@ export function detail(booking: Booking, go: Go): HTMLElement {
     ),
     h(
       'div',
-      { class: 'bk-job' },
-      h('div', null, summaryCard(booking), toolsRow(booking, go)),
+      { class: 'bk-columns' },
+      h('div', { class: 'bk-top' }, summaryCard(booking), toolsCard(booking, go)),
       h(
         'div',
-        { class: 'bk-side' },
+        null,
         hoursBlock(booking),
-        moreTools(booking),
-        dayCard(booking),
-        workFold(booking, go, actionsOf(booking, go)),
+        h(
+          'div',
+          { class: 'stack' },
+          moreTools(booking),
+          dayCard(booking),
+          workFold(booking, go, actionsOf(booking, go)),
+        ),
         venueBlock(booking),
       ),
-      h('div', null, peopleBlock(booking, redraw)),
-    ),
-    h(
-      'div',
-      { class: 'bk-lists' },
-      h('div', null, shotsSection(booking, go), equipmentBlock(booking, redraw)),
+      h(
+        'div',
+        null,
+        peopleBlock(booking, redraw),
+        shotsSection(booking, go),
+        equipmentBlock(booking, redraw),
+      ),
       h(
         'div',
         null,
         mediaBlock(booking),
         deliverablesBlock(booking),
         licencesBlock(booking),
-        booking.notes &&
-          h('section', null, h('h2', null, 'Notes'), h('p', { class: 'as-typed' }, booking.notes)),
+        booking.notes && block('Notes', h('p', { class: 'as-typed' }, booking.notes)),
       ),
     ),
   );
 }
 
-const toolsRow = (booking: Booking, go: Go): HTMLElement =>
+const toolsCard = (booking: Booking, go: Go): HTMLElement =>
   h(
     'div',
-    { class: 'actions bk-tools' },
+    { class: 'block-card ruled bk-tools' },
     tools.entries().map(tool => tool(booking, go)),
   );
 
 /** Brings a block of the page into view, and lets the keyboard go on from there. */
 const show = (id: string) => (): void => {
-  const block = document.getElementById(id);
-  if (!block) return;
-  block.tabIndex = -1;
-  block.focus({ preventScroll: true });
-  block.scrollIntoView();
+  const target = document.getElementById(id);
+  if (!target) return;
+  target.tabIndex = -1;
+  target.focus({ preventScroll: true });
+  target.scrollIntoView();
 };
 
 /** What the lines of its checklists open. */

@@ -2,10 +2,12 @@
 import { h } from '../../core/base/element';
 import { count, dotted } from '../../core/base/text';
 import type { Booking } from '../../core/store/model';
+import { block, titleRow } from '../../core/ui/block';
 import { button } from '../../core/ui/blocks';
+import { facts } from '../../core/ui/facts';
 import { boardPlan, boardTotals, inPages, type BoardPlan } from '../board';
 import { importReview } from '../import-review';
-import { shotsBlock } from '../lists/shots';
+import { shotRows } from '../lists/shots';
 import type { Go } from '../navigation';
 
 const fmtPages = (eighths: number): string => (eighths > 0 ? inPages(eighths) : '0 pages');
@@ -16,27 +18,23 @@ const inShort = (plan: BoardPlan): string =>
     : 'No scenes yet: import a shot list or the script, or add scenes on the board.';
 
 export const shotsSection = (booking: Booking, go: Go): HTMLElement =>
-  h(
-    'section',
-    { id: 'bk-shots' },
-    h('h2', null, 'Stripboard & shot list'),
+  block(
+    { title: 'Stripboard & shot list', id: 'bk-shots' },
     h(
       'div',
-      { class: 'card' },
-      h('b', null, 'Stripboard'),
-      h('p', { class: 'muted' }, inShort(boardPlan(booking))),
-      h(
-        'div',
-        { class: 'actions' },
-        button('Open the board →', () => go({ view: 'strips' }), 'small sb-open2'),
+      null,
+      titleRow(
+        h('b', null, 'Stripboard'),
+        button('Open the board →', () => go({ view: 'strips' }), 'ghost small sb-open2'),
       ),
+      h('p', { class: 'muted small' }, facts(inShort(boardPlan(booking)))),
     ),
     importReview(
       booking,
       (scenes, at) =>
         `⚠ ${scenes} came from the shot list imported on ${new Date(at).toLocaleDateString()}: check the scene numbers, interior or exterior and time of day (guessed where the heading left them out) and the page counts (set to 1/8: a shot list has no pages). `,
     ),
-    shotsBlock(booking),
+    shotRows(booking),
   );
 
 /** The stripboard's button in the booking's row of tools. */

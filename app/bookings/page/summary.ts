@@ -2,9 +2,11 @@
 import { fmtLong } from '../../core/base/dates';
 import { h } from '../../core/base/element';
 import { mapsUrl, OUTSIDE } from '../../core/base/links';
-import { dotted, typedLines } from '../../core/base/text';
+import { typedLines } from '../../core/base/text';
 import type { Booking } from '../../core/store/model';
 import { editDaysOf } from '../../core/store/queries';
+import { toolsRow } from '../../core/ui/control-rows';
+import { facts } from '../../core/ui/facts';
 import { holdToDelete } from '../delete-booking';
 import { dateRange, editDayText, pill } from '../display';
 import { summaryActions } from '../slots';
@@ -33,13 +35,13 @@ export function summaryCard(booking: Booking): HTMLElement {
     { class: 'card hero', title: 'Press and hold to delete this booking' },
     h('h1', null, title),
     pill(status),
-    h('p', null, dotted(dateRange(booking, fmtLong), times, typeLabel(type))),
+    h('p', null, facts(dateRange(booking, fmtLong), times, typeLabel(type))),
     editDays && h('p', { class: 'st-edit' }, `✂ Edit days: ${editDays}`),
     from && h('p', { class: 'muted' }, from),
     mails && h('p', { class: 'muted' }, `✉ ${mails}`),
     client && h('p', { class: 'muted' }, `🏢 ${client}`),
     address && h('p', { class: 'muted' }, '📍 ', h('a', { href: mapsUrl(address), ...OUTSIDE }, address)),
-    actions.length > 0 && h('div', { class: 'actions' }, actions),
+    actions.length > 0 && toolsRow('Calendar and email', actions),
   );
   return holdToDelete(card, booking);
 }

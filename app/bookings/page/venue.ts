@@ -2,6 +2,7 @@
 import { h } from '../../core/base/element';
 import { byId } from '../../core/store/database';
 import type { Booking } from '../../core/store/model';
+import { block, titleRow } from '../../core/ui/block';
 import { button } from '../../core/ui/blocks';
 import { mapButtons } from '../../core/ui/map';
 import { openVenue } from '../../resources/venues/navigation';
@@ -16,24 +17,17 @@ export function venueBlock(booking: Booking): HTMLElement | null {
   if (!venue) return null;
   const { name, rules = '', access } = venue;
   const items = (booking.gear ?? []).flatMap(id => byId('gear', id) ?? []);
-  return h(
-    'section',
-    { id: 'bk-venue' },
-    h('h2', null, 'Venue'),
-    h(
-      'div',
-      { class: 'card at-venue' },
-      h(
-        'div',
-        { class: 'card-head' },
-        h('b', null, name),
-        button('Rules & details →', () => openVenue(venue.id), 'ghost small'),
-      ),
-      venueWarnings(venue, items).map(({ text }) => h('p', { class: 'warn' }, `⚠ ${text}`)),
-      chips(venue),
-      rules.trim() && h('p', { class: 'as-typed' }, rules.trim().split('\n').slice(0, LINES).join('\n')),
-      access && h('p', { class: 'as-typed' }, `Access: ${access}`),
-      mapButtons(venue, { quiet: true }),
+  const ownRules = rules.trim().split('\n').slice(0, LINES).join('\n');
+  return block(
+    { title: 'Venue', id: 'bk-venue' },
+    titleRow(
+      h('b', null, name),
+      button('Rules & details →', () => openVenue(venue.id), 'ghost small'),
     ),
+    venueWarnings(venue, items).map(({ text }) => h('p', { class: 'warn' }, `⚠ ${text}`)),
+    chips(venue),
+    ownRules && h('p', { class: 'as-typed' }, ownRules),
+    access && h('p', { class: 'as-typed' }, `Access: ${access}`),
+    mapButtons(venue, { quiet: true }),
   );
 }

@@ -1,8 +1,8 @@
 /** Where the job stands, in one line, and all that moves it on inside. */
 import { h } from '../../core/base/element';
-import { dotted } from '../../core/base/text';
 import type { Booking } from '../../core/store/model';
 import { fold, keptOpen } from '../../core/ui/blocks';
+import { facts } from '../../core/ui/facts';
 import type { Go } from '../navigation';
 import { workBlocks } from '../slots';
 import type { Actions } from '../workflow/checklist-view';
@@ -40,7 +40,7 @@ export function workFold(booking: Booking, go: Go, actions: Actions): HTMLElemen
     '📋',
     [
       stages && stageMarks(booking),
-      dotted(...blocks.flatMap(({ summary }) => summary(booking)), stageLine(booking)),
+      facts(...blocks.flatMap(({ summary }) => summary(booking)), stageLine(booking)),
     ],
     stages,
     blocks.map(({ render }) => render(booking, go)),

@@ -2,7 +2,7 @@
 import { h, nodes, type Child } from '../../core/base/element';
 import { reason } from '../../core/base/text';
 import { button } from '../../core/ui/blocks';
-import { sheet } from '../../core/ui/sheet';
+import { sheet, sheetFoot } from '../../core/ui/sheet';
 import { docxToLines } from '../../formats/scripts/docx';
 import type { ScriptLine } from '../../formats/scripts/script';
 import { readTextFile } from '../../formats/scripts/text-file';
@@ -15,7 +15,7 @@ interface ImportOptions {
   intro: Child;
   file: { button: string; label: string; accept: string };
   paste: { label: string; placeholder: string; rows: number };
-  /** The buttons under the box. */
+  /** The buttons of the sheet's foot. */
   actions: (usePasted: () => void, use: (words: Words, name: string) => void) => Child;
   /** Gives what the person reads where something is left to say, and closes the sheet when all is done. */
   take: (words: Words, name: string, close: () => void) => Child;
@@ -72,8 +72,8 @@ export function openImportSheet({ title, intro, file, paste, actions, take }: Im
       button(file.button, () => chooser.click()),
       chooser,
       box,
-      h('div', { class: 'actions' }, actions(usePasted, use)),
       status,
+      sheetFoot(actions(usePasted, use)),
     ],
     { onClose: () => void (reading = null) },
   );

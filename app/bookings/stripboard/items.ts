@@ -3,6 +3,8 @@ import { fmtShort } from '../../core/base/dates';
 import { h, type Child } from '../../core/base/element';
 import { count } from '../../core/base/text';
 import type { SceneStrip, Strip } from '../../core/store/model';
+import { facts } from '../../core/ui/facts';
+import { withMarks } from '../../core/ui/marks';
 import {
   castNumbers,
   fmtEighths,
@@ -53,7 +55,7 @@ const itemOf = (item: Strip, day: PlanDay | undefined, plan: BoardPlan): HTMLEle
         'aria-label': `Move ${labelOf(item, plan.list)}: drag, use the up and down arrow keys, or activate for options`,
         title: 'Drag to move, or tap for options',
       },
-      '⠿',
+      withMarks('⠿'),
     ),
     day ? dayEnd(day, plan) : isScene(item) ? scene(item, plan.cast) : !isBreak(item) && banner(item),
   );
@@ -102,10 +104,12 @@ const dayEnd = ({ n, of, date, eighths, scenes, breakId }: PlanDay, { unschedule
   h(
     'p',
     null,
-    h('b', null, `End of day ${n} of ${of}`),
-    [date && fmtShort(date), inPages(eighths), count(scenes, 'scene')]
-      .filter(Boolean)
-      .map(words => [' · ', h('span', null, words)]),
+    facts(
+      h('b', null, `End of day ${n} of ${of}`),
+      date && fmtShort(date),
+      inPages(eighths),
+      count(scenes, 'scene'),
+    ),
   ),
   h(
     'button',
@@ -116,7 +120,7 @@ const dayEnd = ({ n, of, date, eighths, scenes, breakId }: PlanDay, { unschedule
       title: 'Remove this day',
       'data-fk': `x${breakId}`,
     },
-    '✕',
+    withMarks('✕'),
   ),
   n === of &&
     h(

@@ -3,6 +3,7 @@ import { fmtShort } from '../../core/base/dates';
 import { h, type Child } from '../../core/base/element';
 import type { Booking, Strip } from '../../core/store/model';
 import { button } from '../../core/ui/blocks';
+import { facts } from '../../core/ui/facts';
 import { announce } from '../../core/ui/messages';
 import { sheet } from '../../core/ui/sheet';
 import { boardOf, boardPlan, inPages, isBreak, isScene } from '../board';
@@ -79,7 +80,7 @@ export function moveMenu(booking: Booking, item: Strip): void {
         { class: 'sb-moves' },
         boardPlan(current(booking)).days.map(({ n, date }) =>
           way(
-            h('span', null, `End of day ${n}`, date && [' · ', h('span', null, fmtShort(date))]),
+            h('span', null, facts(`End of day ${n}`, date && fmtShort(date))),
             toDay(n, `the end of day ${n}`),
           ),
         ),

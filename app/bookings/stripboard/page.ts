@@ -1,13 +1,16 @@
 /** The stripboard of a booking: its scenes as coloured strips, laid out over the shooting days, and its shots. */
 import { h, nodes, type Child } from '../../core/base/element';
-import { count, dotted } from '../../core/base/text';
+import { count } from '../../core/base/text';
 import type { Booking } from '../../core/store/model';
+import { blockCard } from '../../core/ui/block';
 import { backBtn, button } from '../../core/ui/blocks';
+import { sidewaysRow } from '../../core/ui/control-rows';
+import { facts } from '../../core/ui/facts';
 import { printElement } from '../../core/ui/print';
 import { fill } from '../../core/ui/redraw';
 import { boardPlan, boardTotals, shootDayCount, type BoardPlan } from '../board';
 import { importReview } from '../import-review';
-import { shotsBlock } from '../lists/shots';
+import { shotRows } from '../lists/shots';
 import type { Go } from '../navigation';
 import { sortPool, spread } from './arrange';
 import { editBanner } from './banner-form';
@@ -49,7 +52,7 @@ export function stripboardPage(drawn: Booking, go: Go): HTMLElement {
   const { page, head, board, shots } = pageOf(booking);
   head.replaceChildren(...nodes(headOf(booking, plan, go)));
   fill(board, boardItems(plan));
-  shots.replaceChildren(h('h2', null, 'Shot list'), shotsBlock(booking));
+  shots.replaceChildren(h('h2', null, 'Shot list'), blockCard(shotRows(booking)));
   restoreFocus(page);
   return page;
 }
@@ -68,31 +71,27 @@ function headOf(booking: Booking, plan: BoardPlan, go: Go): Child {
       'div',
       { class: 'sb-title' },
       h('h1', null, 'Stripboard & shot list'),
-      h('p', { class: 'muted' }, dotted(title, client)),
+      h('p', { class: 'muted' }, facts(title, client)),
     ),
     importReview(
       booking,
       its =>
         `⚠ ${its} came from a shot list: check the scene numbers, interior or exterior and time of day (guessed where the heading left them out) and the page counts (set to 1/8, as a shot list has no pages). `,
     ),
-    h('p', { class: 'sb-status' }, scenes.length ? boardTotals(plan) : 'No scenes yet'),
-    h(
-      'div',
-      { class: 'actions sb-tools' },
+    h('p', { class: 'sb-status' }, scenes.length ? facts(boardTotals(plan)) : 'No scenes yet'),
+    sidewaysRow('tools-row sb-tools', 'Add to the board', [
       tool('import', '📄 Scenes from a script', () => openImport(booking), !scenes.length),
       tool('add', '＋ Scene', () => editScene(booking)),
       tool('banner', '＋ Banner', () => editBanner(booking)),
       tool('day', '＋ Day', () => addDay(booking)),
-    ),
+    ]),
     scenes.length > 0 &&
-      h(
-        'div',
-        { class: 'actions sb-tools2' },
+      sidewaysRow('tools-row sb-tools2', 'Arrange the board', [
         tool('spread', '⚖ Spread over the days', () => spread(booking)),
         tool('sort', '↕ Group unscheduled by location', () => sortPool(booking)),
         tool('cast', `👥 Cast (${cast.length})`, () => editCast(booking)),
         tool('print', '🖨 Print', () => printElement(boardDoc(current(booking)))),
-      ),
+      ]),
     h(
       'div',
       { class: 'sb-legend', role: 'group', 'aria-label': 'Strip colours' },

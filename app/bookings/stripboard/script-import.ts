@@ -3,6 +3,7 @@ import { h } from '../../core/base/element';
 import { count } from '../../core/base/text';
 import type { Booking } from '../../core/store/model';
 import { button } from '../../core/ui/blocks';
+import { buttonRow } from '../../core/ui/control-rows';
 import { ask, toast } from '../../core/ui/messages';
 import { SAMPLE_SCRIPT } from '../../formats/scripts/script';
 import { boardPlan } from '../board';
@@ -25,8 +26,8 @@ export const openImport = (booking: Booking): void =>
     },
     paste: { label: 'Pasted script text', placeholder: 'Or paste the script text here', rows: 5 },
     actions: (usePasted, use) => [
-      button('Use the pasted text', usePasted),
-      button('Try a sample script', () => use(SAMPLE_SCRIPT, 'the sample script'), 'ghost'),
+      button('Use the pasted text', usePasted, 'primary'),
+      button('Try a sample script', () => use(SAMPLE_SCRIPT, 'the sample script')),
     ],
     take(script, name, close) {
       const strips = parseScenes(script);
@@ -54,9 +55,7 @@ export const openImport = (booking: Booking): void =>
       }
       return [
         h('p', null, `${scenes} found in ${name}. The board already has ${had}: `),
-        h(
-          'div',
-          { class: 'actions' },
+        buttonRow(
           button('Replace them', replaceThem),
           button('Add to the end', () => add(false)),
         ),

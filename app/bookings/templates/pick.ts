@@ -3,7 +3,7 @@ import { h } from '../../core/base/element';
 import { count, dotted } from '../../core/base/text';
 import type { ProjectTemplate } from '../../core/store/model';
 import { button } from '../../core/ui/blocks';
-import { sheet } from '../../core/ui/sheet';
+import { sheet, sheetFoot } from '../../core/ui/sheet';
 import { timesText } from '../display';
 import { openBookingForm } from '../form/booking-form';
 import { blankBooking } from '../form/open';
@@ -56,6 +56,6 @@ export function pickTemplate(onPick: (template: ProjectTemplate) => void): void 
           { class: 'muted' },
           'No templates yet. Make one here, or open a booking that went well and tap “Save as template”.',
         ),
-    button('+ New template', add, 'row-btn'),
+    sheetFoot(button('+ New template', add)),
   ]);
 }

@@ -1,15 +1,16 @@
 /** Every project by its stage, with how far it is and what is due next. */
 import { daysUntil, fmtShort } from '../../core/base/dates';
 import { h, nodes } from '../../core/base/element';
-import { by, dotted, groupBy } from '../../core/base/text';
+import { by, groupBy } from '../../core/base/text';
 import { db, subscribe } from '../../core/store/database';
 import type { Booking, Deliverable } from '../../core/store/model';
 import { byDate } from '../../core/store/queries';
 import { empty } from '../../core/ui/blocks';
+import { facts } from '../../core/ui/facts';
 import { redrawKeeping } from '../../core/ui/redraw';
 import { sheet } from '../../core/ui/sheet';
 import { wholeProgress } from './checklists';
-import { STAGES, type Stage } from './stages';
+import { slugStatus, STAGES, type Stage } from './stages';
 import './pipeline.css';
 
 /** @param onOpen gets the project that was tapped, once the sheet is closed */
@@ -49,7 +50,7 @@ function fillColumn(
   column.replaceChildren(
     ...nodes(
       bookings.length > 0 && [
-        h('h3', null, `${stage} (${bookings.length})`),
+        h('h3', { class: `st-${slugStatus(stage)}` }, `${stage} (${bookings.length})`),
         h(
           'div',
           { class: 'list' },
@@ -72,7 +73,7 @@ function projectCard(booking: Booking, open: (booking: Booking) => void): HTMLEl
     { type: 'button', class: 'card', 'data-fk': `project:${booking.id}`, onclick: () => open(booking) },
     h('b', null, booking.title),
     h('span', { class: 'pill' }, `${done}/${total}`),
-    h('span', { class: 'muted' }, dotted(fmtShort(booking.date), booking.client)),
+    h('span', { class: 'muted' }, facts(fmtShort(booking.date), booking.client)),
     next &&
       h('span', { class: daysUntil(due) < 0 ? 'due late' : 'due' }, `Due ${fmtShort(due)}: ${next.name}`),
   );

@@ -11,21 +11,28 @@ interface BlockHead {
   action?: Child;
   /** Use 3 inside a sheet or under another heading. */
   level?: 2 | 3;
+  id?: string;
   class?: string;
 }
 
 export function block(head: string | BlockHead, ...rows: Child[]): HTMLElement {
-  const { title, action, level = 2, class: more = '' } = typeof head === 'string' ? { title: head } : head;
+  const {
+    title,
+    action,
+    level = 2,
+    id,
+    class: more = '',
+  } = typeof head === 'string' ? { title: head } : head;
   return h(
     'section',
-    { class: `block ${more}`.trim() },
+    { id, class: `block ${more}`.trim() },
     h('div', { class: 'block-head' }, h(`h${level}`, null, title), action),
     blockCard(...rows),
   );
 }
 
 /** A block's card without a heading. */
-export const blockCard = (...rows: Child[]): HTMLElement => h('div', { class: 'block-card' }, rows);
+export const blockCard = (...rows: Child[]): HTMLElement => h('div', { class: 'block-card ruled' }, rows);
 
 /** One row: a `<b>` title, a pill beside it, and anything else below both. */
 export const row = (...children: Child[]): HTMLElement => h('div', { class: 'line' }, children);
@@ -42,13 +49,24 @@ export const rowList = (rows: Child[]): HTMLElement | null =>
   rows.length
     ? h(
         'ul',
-        { class: 'row-list' },
+        { class: 'row-list ruled' },
         rows.map(child => h('li', null, child)),
       )
     : null;
 
 /** A small heading inside the card, for the rows that follow it. */
 export const rowHeading = (title: Child): HTMLElement => h('h3', { class: 'row-heading' }, title);
+
+/** A named part of a card, such as "Crew" inside "People". */
+export const rowGroup = (id: string, title: Child, ...rows: Child[]): HTMLElement =>
+  h('section', { id, class: 'row-group ruled' }, h('h3', { class: 'group-heading' }, title), rows);
+
+/** A title with one bare button at its end. */
+export const titleRow = (title: Child, action: Child): HTMLElement =>
+  h('div', { class: 'title-row' }, title, action);
+
+/** A row of bare buttons. */
+export const rowActions = (...buttons: Child[]): HTMLElement => h('div', { class: 'row-actions' }, buttons);
 
 /** A row of muted text: a total, an explanation, or what belongs in an empty block. */
 export const rowNote = (...text: Child[]): HTMLElement => h('p', { class: 'row-note' }, text);

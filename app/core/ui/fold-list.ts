@@ -28,7 +28,7 @@ export function foldList<T>(
   };
   return [
     draw(all ? items : items.slice(0, limit)),
-    button(all ? 'Show fewer' : `Show all (${items.length})`, turn, 'ghost small show-all', {
+    button(all ? 'Show fewer' : `Show all (${items.length})`, turn, 'ghost small', {
       'data-fk': key,
       'aria-expanded': String(all),
     }),

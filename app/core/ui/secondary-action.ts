@@ -27,5 +27,5 @@ export const actionButtons = (actions: SecondaryAction[]): HTMLButtonElement[] =
   actions
     .filter(({ shown }) => shown?.() ?? true)
     .map(({ label, title, className = '', focusKey, open, failure }) =>
-      button(label, opener(failure, open), `ghost small ${className}`.trim(), { title, 'data-fk': focusKey }),
+      button(label, opener(failure, open), className, { title, 'data-fk': focusKey }),
     );

@@ -3,11 +3,12 @@ import { fmtShort, todayISO } from '../../core/base/dates';
 import { h, type Child } from '../../core/base/element';
 import { mailUrl, OUTSIDE, safeUrl, smsUrl, telUrl } from '../../core/base/links';
 import { rateText } from '../../core/base/rates';
-import { dotted } from '../../core/base/text';
 import { db } from '../../core/store/database';
 import type { CrewPerson } from '../../core/store/model';
 import { crewUse, currency, endOf } from '../../core/store/queries';
 import { iconButton } from '../../core/ui/blocks';
+import { sidewaysRow } from '../../core/ui/control-rows';
+import { facts } from '../../core/ui/facts';
 import { actionButtons } from '../../core/ui/secondary-action';
 import type { Section } from '../../core/ui/section';
 import { cardList, keptCards } from '../cards';
@@ -23,7 +24,7 @@ function render(page: HTMLElement): void {
   const { crew } = db;
   page.append(listHead('Trusted crew', editCrew));
   const actions = actionButtons(crewActions.entries());
-  if (actions.length) page.append(h('div', { class: 'subactions' }, actions));
+  if (actions.length) page.append(sidewaysRow('tools-row subactions', 'Crew tools', actions));
   if (!crew.length) {
     page.append(
       nothingYet(
@@ -40,7 +41,7 @@ function render(page: HTMLElement): void {
     (use.get(id) ?? [])
       .filter(booking => endOf(booking) >= today)
       .slice(0, 2)
-      .map(({ date, title }) => `${fmtShort(date)} (${title})`),
+      .map(({ date, title }) => (title ? `${fmtShort(date)} (${title})` : fmtShort(date))),
   );
   const list = cardList(cards);
   page.append(
@@ -104,7 +105,7 @@ function personCard(person: CrewPerson, booked: string[]): HTMLElement {
           'div',
           null,
           h('b', null, name),
-          h('p', { class: 'muted small' }, dotted(roleOf(person), rateText(person, currency()))),
+          h('p', { class: 'muted small' }, facts(roleOf(person), rateText(person, currency()))),
         ),
       ),
       iconButton('✎', `Edit ${name}`, () => editCrew(person), {

@@ -1,6 +1,6 @@
 /** The top of an item's or a kit's card. */
 import { h, type Child } from '../../core/base/element';
-import { dotted } from '../../core/base/text';
+import { facts } from '../../core/ui/facts';
 
 /** The name over what there is to say about it, and what can be done with it. */
 export const cardHead = (
@@ -11,6 +11,6 @@ export const cardHead = (
   h(
     'div',
     { class: 'gear-head' },
-    h('div', { class: 'gear-words' }, h('b', null, name), h('p', { class: 'muted small' }, dotted(...about))),
+    h('div', { class: 'gear-words' }, h('b', null, name), h('p', { class: 'muted small' }, facts(...about))),
     tools,
   );

@@ -42,7 +42,7 @@ export function itemCard(item: GearItem, { ahead, past }: ItemUse): HTMLElement 
   const worth = inMoney(item.value);
   return h(
     'li',
-    { class: 'card gear-card', 'data-id': id },
+    { class: 'line gear-card', 'data-id': id },
     cardHead(
       name,
       [
@@ -94,5 +94,5 @@ const bookingLine = ({ first, last, units, title, client }: ItemUse['ahead'][num
     h('b', null, last > first ? `${fmtShort(first)} – ${fmtShort(last)}` : fmtShort(first)),
     units > 1 && ` ×${units}`,
     ` — ${title}`,
-    client && h('span', { class: 'muted' }, ` (${client})`),
+    client && [' ', h('span', { class: 'muted fact' }, `(${client})`)],
   );

@@ -5,7 +5,8 @@ import { groupBy } from '../../core/base/text';
 import { db } from '../../core/store/database';
 import type { GearItem } from '../../core/store/model';
 import { endOf, gearUse, inMoney, qtyOf, totalValue } from '../../core/store/queries';
-import { button, empty, stats } from '../../core/ui/blocks';
+import { button, empty } from '../../core/ui/blocks';
+import { figures } from '../../core/ui/facts';
 import { fill } from '../../core/ui/redraw';
 import { opener } from '../../core/ui/secondary-action';
 import { keptCards, listCards, type Cards } from '../cards';
@@ -37,7 +38,7 @@ export function itemsView(): Child {
   shown.filter = heldFilter(gear, shown.filter);
   return [
     dueBanner(),
-    stats(
+    figures(
       [unitsOwned(), 'items'],
       [inMoney(gear.reduce((sum, item) => sum + totalValue(item), 0)), 'total value'],
       [gear.filter(({ id }) => bookings.get(id)?.some(its => endOf(its) >= today)).length, 'booked ahead'],
@@ -50,7 +51,7 @@ export function itemsView(): Child {
 function groupsOf(gear: readonly GearItem[], cards: Cards): (redraw: () => void) => Child {
   const all = h('div', { class: 'gear-groups' });
   const groups = [...groupBy(inOrder(gear), catOf)].map(([category, items]) => {
-    const list = h('ul', { class: 'list cards' });
+    const list = h('ul', { class: 'block-card ruled' });
     return { items, list, block: h('section', null, h('h2', null, category), list) };
   });
   const isShown = (item: GearItem): boolean =>
@@ -66,7 +67,6 @@ function groupsOf(gear: readonly GearItem[], cards: Cards): (redraw: () => void)
     const blocks = groups.flatMap(({ items, list, block }) => {
       const visible = items.filter(isShown);
       listCards(list, cards, visible);
-      block.classList.toggle('single', visible.length === 1);
       return visible.length ? block : [];
     });
     fill(all, blocks);

@@ -52,7 +52,6 @@ function kitCard(kit: Kit, gear: Map<string, GearItem>): HTMLElement {
         'div',
         { class: 'gear-tools' },
         iconButton('⧉', `Duplicate ${name}`, () => duplicate(kit), {
-          class: 'btn ghost icon copy',
           'data-fk': `duplicate:${id}`,
         }),
         iconButton('✎', `Edit ${name}`, () => editKit(kit), { 'data-fk': `edit:${id}` }),

@@ -85,7 +85,7 @@ test('a card tells what an item is, where, and when it is booked', () => {
   ]);
   expect(lines(bag)).toEqual(['Bag', '$0', '📍 Where is it?', 'Free', '🔧', '✎']);
   expect(text('.due')).toBe(`🔧 Due: FX6 (warranty ends ${fmtShort(day(3)).toLowerCase()})`);
-  expect(text('.stats')).toBe('3 items$10,800 total value1 booked ahead');
+  expect(text('.figures')).toBe('3 items · $10,800 total value · 1 booked ahead');
   expect(text('[role=tab][aria-selected=true]')).toBe('Items (3)');
 });
 

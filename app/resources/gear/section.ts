@@ -2,6 +2,7 @@
 import { h, type Child } from '../../core/base/element';
 import { db } from '../../core/store/database';
 import { button, tabs } from '../../core/ui/blocks';
+import { sidewaysRow } from '../../core/ui/control-rows';
 import { selfDrawn } from '../../core/ui/redraw';
 import { actionButtons } from '../../core/ui/secondary-action';
 import type { Section } from '../../core/ui/section';
@@ -25,12 +26,10 @@ function contents(redraw: () => void): Child {
     h(
       'div',
       { class: 'gear-bar' },
-      h(
-        'div',
-        { class: 'subactions' },
-        button('🧾 Asset register (CSV)', exportAssetRegister, 'ghost small'),
+      sidewaysRow('tools-row subactions', 'Equipment tools', [
+        button('🧾 Asset register (CSV)', exportAssetRegister),
         actionButtons([importAction, ...gearActions.entries()]),
-      ),
+      ]),
       tabs(
         'Equipment',
         [

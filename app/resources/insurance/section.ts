@@ -6,7 +6,8 @@ import { dotted } from '../../core/base/text';
 import { db } from '../../core/store/database';
 import type { Policy } from '../../core/store/model';
 import { inMoney, totalValue } from '../../core/store/queries';
-import { iconButton, kv, pill, stats } from '../../core/ui/blocks';
+import { iconButton, kv, pill } from '../../core/ui/blocks';
+import { figures } from '../../core/ui/facts';
 import type { Field } from '../../core/ui/form/field';
 import { openRecordForm } from '../../core/ui/form/record-form';
 import type { Section } from '../../core/ui/section';
@@ -95,7 +96,7 @@ function render(page: HTMLElement): void {
   const kitValue = db.gear.reduce((sum, item) => sum + totalValue(item), 0);
   const cover = equipmentCover(policies, today);
   page.append(
-    stats(
+    figures(
       [policies.length, 'policies'],
       [inMoney(yearlyPremiums(policies)), 'premiums / yr'],
       [inMoney(kitValue), 'kit value logged'],
