@@ -3,7 +3,7 @@ import { createCipheriv, createDecipheriv, pbkdf2Sync, randomBytes } from 'node:
 import { readFile } from 'node:fs/promises';
 import type { BrowserContext, Page } from 'playwright';
 import { expect, test } from 'vitest';
-import { device, openApp, PHONE, stored } from './app';
+import { device, goTo, openApp, PHONE, stored } from './app';
 
 const PASSPHRASE = 'crème brûlée at 6';
 const base64 = (text: unknown): Buffer => Buffer.from(text as string, 'base64');
@@ -135,9 +135,9 @@ test('a file that can’t be restored says why, and changes nothing', async () =
   expect(await stored(page)).toEqual(before);
 });
 
-test('a backup that the device has no room for is never called imported', async () => {
-  const page = await openBackups(await device({ data: { bookings: [WEDDING] } }));
-  await page.evaluate(() => {
+/** Fills localStorage to the last character, as another page of the same origin could. */
+const fillStorage = (page: Page): Promise<void> =>
+  page.evaluate(() => {
     let filling = '';
     for (let more = 2 ** 23; more >= 1; more /= 2)
       try {
@@ -147,14 +147,58 @@ test('a backup that the device has no room for is never called imported', async 
         // Half of it may still fit.
       }
   });
-  for (const name of ['Camera', 'Tripod']) {
+
+test('a backup that doesn’t fit changes nothing, on disk or in memory', async () => {
+  const page = await openBackups(await device({ data: { bookings: [WEDDING] } }));
+  await fillStorage(page);
+  const backup = JSON.stringify({ bookings: [], gear: [{ ...CAMERA, notes: 'x'.repeat(5000) }] });
+  for (let attempt = 0; attempt < 2; attempt++) {
     const asked = answer(page, true);
-    await choose(page, JSON.stringify({ gear: [{ ...CAMERA, name, notes: 'x'.repeat(5000) }] }));
-    await asked;
-    const toast = page.locator('.toast', { hasText: 'Not enough storage to save your last change' });
+    await choose(page, backup);
+    expect(await asked).toContain('will be deleted: 1 booking');
+    const toast = page.locator('.toast', { hasText: /^Not enough storage.*Nothing was changed/ });
     await toast.waitFor();
     expect(await page.getByText('Imported').count()).toBe(0);
     await toast.evaluate(note => note.remove());
   }
-  expect(await stored(page)).toEqual({ bookings: [WEDDING] });
+  expect(await stored(page)).toMatchObject({ bookings: [WEDDING] });
+});
+
+test('while a change is not saved, the menu says so and leaving asks first', async () => {
+  const page = await openApp(await device());
+  await goTo(page, 'insurance');
+  await fillStorage(page);
+  const addPolicy = async (): Promise<void> => {
+    await page.getByRole('button', { name: '+ Add' }).click();
+    await page.getByLabel('Type of cover').fill('Liability');
+    await page.getByLabel('Provider / broker').fill('Lloyd');
+    await page.getByRole('button', { name: 'Save', exact: true }).click();
+  };
+  await addPolicy();
+  const warning = page.getByRole('button', {
+    name: 'Menu. Your latest changes are not saved on this device',
+  });
+  expect(await warning.getAttribute('data-dot')).toBe('red');
+  const asked = answer(page, false);
+  await page.evaluate(() => void setTimeout(() => location.reload()));
+  await asked;
+
+  await page.evaluate(() => localStorage.removeItem('another-page'));
+  await addPolicy();
+  await warning.waitFor({ state: 'detached' });
+  expect((await stored(page)).insurance).toHaveLength(2);
+});
+
+test('an import confirmed after another window erased the device brings nothing back', async () => {
+  const context = await device({ data: { bookings: [WEDDING], crew: [{ id: 'ann', name: 'Ann' }] } });
+  const [erasing, importing] = [await openBackups(context), await openBackups(context)];
+  const asked = importing.waitForEvent('dialog');
+  await choose(importing, JSON.stringify({ gear: [CAMERA] }));
+  const question = await asked;
+  for (const name of ['Erase all data on this device…', 'Yes, erase everything'])
+    await erasing.getByRole('button', { name }).click();
+  await erasing.getByText('Everything on this device was erased.').waitFor();
+  await question.accept();
+  await importing.getByText('Everything on this device was erased.').waitFor();
+  expect(await importing.evaluate(() => JSON.stringify(localStorage))).not.toMatch(/Ann|Camera/);
 });

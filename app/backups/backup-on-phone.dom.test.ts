@@ -20,7 +20,7 @@ afterEach(() => document.body.replaceChildren());
 
 test('on the phone, a backup goes to the phone’s picker and comes back from it', async () => {
   replace({ ...blank(), gear: [{ id: 'cam' }] });
-  document.body.append(backupPanel());
+  document.body.append(backupPanel().el);
   picker.save.mockRejectedValueOnce(new Error('iCloud Drive is full'));
   press('Export backup');
   await toast('Could not save: iCloud Drive is full');

@@ -1,22 +1,25 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { BACKUP_SAVED_AT } from '../core/keys';
+import { press, toasts } from '../../test/dom';
+import { BACKUP_SAVED_AT, DAMAGED } from '../core/keys';
 import { cloud, setStatus } from '../core/store/cloud';
 import { replace, touch } from '../core/store/database';
 import { blank } from '../core/store/model';
+import { exportFile, importData } from './backup';
 import { backupPanel } from './backup-panel';
 
 const button = (words: string): HTMLButtonElement | undefined =>
   [...document.querySelectorAll('button')].find(({ textContent }) => textContent === words);
 
 afterEach(() => {
+  vi.restoreAllMocks();
   cloud.adapter = null;
   localStorage.clear();
   document.body.replaceChildren();
 });
 
-test('the panel follows what is stored and linked while it is on the page', () => {
+test('the panel follows what is stored and linked until it is destroyed', () => {
   replace({ ...blank(), gear: [{ id: 'cam' }] });
-  const panel = backupPanel();
+  const { el: panel, destroy } = backupPanel();
   document.body.append(panel);
   expect(panel.textContent).toContain('⚠ No copy of your data exists');
   localStorage.setItem(BACKUP_SAVED_AT, String(Date.now()));
@@ -31,10 +34,35 @@ test('the panel follows what is stored and linked while it is on the page', () =
     listed.push(restore?.hidden);
   }
   expect(listed).toEqual([true, false, true]);
+
+  destroy();
+  localStorage.clear();
+  touch();
+  expect(panel.textContent).toContain('✅ Last off-device copy: today');
+});
+
+test('a damaged copy is offered until the user agrees to delete it', async () => {
+  localStorage.setItem(DAMAGED, '{"crew":[');
+  document.body.append(backupPanel().el);
+  const confirm = vi.spyOn(window, 'confirm').mockReturnValueOnce(false).mockReturnValue(true);
+  await press('Delete the damaged copy');
+  expect(button('Save the damaged copy')?.checkVisibility()).toBe(true);
+  await press('Delete the damaged copy');
+  await expect.poll(() => button('Save the damaged copy')?.checkVisibility()).toBe(false);
+  expect(confirm).toHaveBeenCalledTimes(2);
+  expect(localStorage.getItem(DAMAGED)).toBeNull();
+});
+
+test('on plain http, encrypted backups are refused before a passphrase is asked for', async () => {
+  vi.spyOn(crypto, 'subtle', 'get').mockReturnValue(undefined as never);
+  await exportFile({ encrypted: true });
+  await importData(new File(['{"zarn":"encrypted-backup"}'], 'backup.json'));
+  const why = 'encrypted backups need Zarn to be opened at a secure (https) address.';
+  expect(toasts()).toEqual([`Could not save: ${why}`, `Import failed: ${why}`]);
 });
 
 test('erasing is warned of first, with the focus on the way out', () => {
-  document.body.append(backupPanel());
+  document.body.append(backupPanel().el);
   button('Erase all data on this device…')?.click();
   expect(button('Yes, erase everything')).toBeDefined();
   expect(document.activeElement).toBe(button('Keep my data'));

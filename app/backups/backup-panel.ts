@@ -1,46 +1,44 @@
 /** Everything about backups in one place: how old the newest copy is, files out and in, and emptying the device. */
-import { h, nodes } from '../core/base/element';
+import { h, nodes, type Child } from '../core/base/element';
 import { isApp } from '../core/native';
 import { backupTrouble, health } from './backup-health';
 import { cloud } from '../core/store/cloud';
-import { storeNow, subscribe } from '../core/store/database';
+import { damagedCopy } from '../core/store/damaged';
+import { subscribe, unsavedReason } from '../core/store/database';
 import { othersFollow } from './restore-question';
 import { eraseAll } from '../core/store/windows';
 import { exportFile, importFile, importFromPicker } from './backup';
 import './backup-panel.css';
 import { button } from '../core/ui/blocks';
 import { onUse } from '../core/ui/load';
-import { toast } from '../core/ui/messages';
+import { ask, toast } from '../core/ui/messages';
+import type { LivePanel } from '../core/ui/settings-section';
+import { damagedNotice } from './damaged-copy';
 
-/** Keeps an element up to date for as long as it is on the page, without the page around it being drawn. */
-function live<T extends HTMLElement>(element: T, draw: (element: T) => void): T {
-  // It may not be on the page yet when it first hears of a change.
-  let placed = false;
-  const stop = subscribe(() => {
-    if (placed && !element.isConnected) return stop();
-    placed = true;
-    draw(element);
-  });
-  draw(element);
-  return element;
+function healthParagraphs(): Child[] {
+  const { level, text } = health();
+  const link = !cloud.adapter && ' Link a cloud storage for a daily automatic backup.';
+  const trouble = backupTrouble();
+  return [
+    level === 'ok'
+      ? h('p', { class: 'sync-line', 'data-state': 'synced' }, `✅ ${text}`, link)
+      : level === 'empty'
+        ? h('p', { class: 'muted small' }, text, link)
+        : h('p', { class: 'warn' }, `⚠ ${text}`, link),
+    trouble && h('p', { class: 'warn' }, trouble),
+  ];
 }
 
-export const healthLine = (): HTMLElement =>
-  live(h('div', { class: 'stack' }), line => {
-    const { level, text } = health();
-    const link = !cloud.adapter && ' Link a cloud storage for a daily automatic backup.';
-    const trouble = backupTrouble();
-    line.replaceChildren(
-      ...nodes(
-        level === 'ok'
-          ? h('p', { class: 'sync-line', 'data-state': 'synced' }, `✅ ${text}`, link)
-          : level === 'empty'
-            ? h('p', { class: 'muted small' }, text, link)
-            : h('p', { class: 'warn' }, `⚠ ${text}`, link),
-        trouble && h('p', { class: 'warn' }, trouble),
-      ),
-    );
-  });
+/** Renders now and after every store notification, until `destroy` is called. */
+function live(el: HTMLElement, render: () => void): LivePanel {
+  render();
+  return { el, destroy: subscribe(render) };
+}
+
+export function healthLine(): LivePanel {
+  const el = h('div', { class: 'stack' });
+  return live(el, () => el.replaceChildren(...nodes(healthParagraphs())));
+}
 
 const loadCloudBackups = onUse('the list of backups', () => import('./cloud-backups'));
 const loadSampleData = onUse('the sample data', () => import('./sample/load'));
@@ -57,17 +55,15 @@ function importButton(): HTMLElement[] {
 }
 
 async function askForSample(): Promise<void> {
-  if (!confirm(`Replace your current data with example data?${othersFollow()}`)) return;
+  if (!(await ask(`Replace your current data with example data?${othersFollow()}`))) return;
   const sample = await loadSampleData();
-  if (!sample) return;
-  sample.loadSample();
-  if (storeNow()) toast('Sample data loaded');
+  if (sample?.loadSample()) toast('Sample data loaded');
 }
 
 /** One button, which turns into a warning with the real one. */
 function eraseArea(): HTMLElement {
   const area = h('div');
-  const ask = button('Erase all data on this device…', () => draw(true), 'danger');
+  const start = button('Erase all data on this device…', () => draw(true), 'danger');
   const keep = button('Keep my data', () => draw(false));
 
   async function erase(): Promise<void> {
@@ -88,19 +84,26 @@ function eraseArea(): HTMLElement {
             ),
             h('div', { class: 'actions' }, button('Yes, erase everything', erase, 'primary danger'), keep),
           )
-        : ask,
+        : start,
     );
-    (asked ? keep : ask).focus();
+    (asked ? keep : start).focus();
   }
-  area.append(ask);
+  area.append(start);
   return area;
 }
 
-export const backupPanel = (): HTMLElement =>
-  h(
+export function backupPanel(): LivePanel {
+  const line = healthLine();
+  const unsaved = h('p', { class: 'warn' });
+  const damaged = damagedNotice();
+  const restoreCloud = button('☁ Restore an automatic cloud backup…', async () =>
+    (await loadCloudBackups())?.restoreFromCloud(),
+  );
+  const el = h(
     'div',
     { class: 'stack' },
-    healthLine(),
+    unsaved,
+    line.el,
     h(
       'div',
       { class: 'actions backup-files' },
@@ -108,18 +111,28 @@ export const backupPanel = (): HTMLElement =>
       button('🔐 Encrypted backup…', () => exportFile({ encrypted: true })),
       importButton(),
     ),
-    live(
-      button('☁ Restore an automatic cloud backup…', async () =>
-        (await loadCloudBackups())?.restoreFromCloud(),
-      ),
-      restore => (restore.hidden = !cloud.adapter?.readExtra),
-    ),
+    restoreCloud,
     h(
       'p',
       { class: 'muted small' },
       'With a cloud storage linked (Google Drive, iCloud, Dropbox, OneDrive or WebDAV), Zarn also writes a dated backup next to its database once a day after a change: one per weekday and one per month. ',
       'Backup files are plain unless you choose the encrypted one, so keep them somewhere private.',
     ),
+    damaged,
     h('div', null, button('Load sample data', askForSample)),
     eraseArea(),
   );
+  const panel = live(el, () => {
+    unsaved.textContent = unsavedReason() && `${unsavedReason()} A backup exported now includes them.`;
+    unsaved.hidden = !unsavedReason();
+    damaged.hidden = !damagedCopy();
+    restoreCloud.hidden = !cloud.adapter?.readExtra;
+  });
+  return {
+    el,
+    destroy() {
+      line.destroy();
+      panel.destroy();
+    },
+  };
+}

@@ -3,19 +3,25 @@ import { reason } from '../core/base/text';
 import { BACKUP_SAVED_AT } from '../core/keys';
 import { files } from '../core/native';
 import { asBackup, backupName, decryptBackup, encryptBackup, isEncrypted, parsedFile } from './backup-file';
-import { exportJSON, storeNow, touch } from '../core/store/database';
+import { exportJSON, touch } from '../core/store/database';
 import { lsSet } from '../core/store/device';
 import { replaceAll } from '../core/store/restore';
 import { restoreQuestion } from './restore-question';
 import { askSecret } from '../core/ui/ask-secret';
-import { busy, toast } from '../core/ui/messages';
+import { whenUncovered } from '../core/ui/cover';
+import { ask, busy, toast } from '../core/ui/messages';
 import { saveOrShare } from '../core/ui/save-or-share';
 
 const TITLE = 'Passphrase for this backup';
 const CAUTION =
   'Anyone with the file and this passphrase can open it, and a forgotten passphrase cannot be recovered.';
 
+/** Browsers provide `crypto.subtle` only on https and localhost. */
+const canEncrypt = (): boolean => !!globalThis.crypto?.subtle;
+const NEEDS_HTTPS = 'encrypted backups need Zarn to be opened at a secure (https) address';
+
 async function encryptedText(): Promise<string | null> {
+  if (!canEncrypt()) throw new Error(NEEDS_HTTPS);
   const passphrase = await askSecret({
     title: TITLE,
     confirm: true,
@@ -27,7 +33,12 @@ async function encryptedText(): Promise<string | null> {
 }
 
 export async function exportFile({ encrypted = false } = {}): Promise<void> {
-  const text = encrypted ? await encryptedText() : exportJSON();
+  let text: string | null;
+  try {
+    text = encrypted ? await encryptedText() : exportJSON();
+  } catch (failure) {
+    return toast(`Could not save: ${reason(failure)}.`);
+  }
   if (text === null || !(await saveOrShare(text, backupName(encrypted), 'application/json'))) return;
   lsSet(BACKUP_SAVED_AT, String(Date.now()));
   toast(encrypted ? 'Encrypted backup saved' : 'Backup saved');
@@ -39,6 +50,7 @@ export async function exportFile({ encrypted = false } = {}): Promise<void> {
 async function read(file: File): Promise<object | null> {
   const copy = await busy('Reading the file…', parsedFile(file));
   if (!isEncrypted(copy)) return asBackup(copy);
+  if (!canEncrypt()) throw new Error(NEEDS_HTTPS);
   const passphrase = await askSecret({ title: TITLE, numeric: false, minLength: 1 });
   return passphrase === null
     ? null
@@ -49,9 +61,10 @@ async function read(file: File): Promise<object | null> {
 export async function importData(file: File): Promise<void> {
   try {
     const backup = await read(file);
-    if (!backup || !confirm(restoreQuestion(backup))) return;
-    replaceAll(backup);
-    if (storeNow()) toast('Imported');
+    if (!backup) return;
+    // The app may have locked while the file picker was open.
+    await whenUncovered();
+    if ((await ask(restoreQuestion(backup))) && replaceAll(backup)) toast('Imported');
   } catch (failure) {
     toast(`Import failed: ${reason(failure)}.`);
   }

@@ -4,12 +4,11 @@ import { count, unstopped } from '../core/base/text';
 import { backupNames, isBackup, parsed } from './backup-file';
 import { backupTrouble } from './backup-health';
 import { cloud, reconnectNeeded } from '../core/store/cloud';
-import { storeNow } from '../core/store/database';
 import { replaceAll } from '../core/store/restore';
 import { cloudRestoreQuestion } from './restore-question';
 import { time } from '../core/store/shape';
 import { button } from '../core/ui/blocks';
-import { toast } from '../core/ui/messages';
+import { ask, toast } from '../core/ui/messages';
 import { sheet } from '../core/ui/sheet';
 
 interface Found {
@@ -27,11 +26,10 @@ function asFound(name: string, text: string): Found | null {
 }
 
 const card = ({ name, backup, bookings, savedAt }: Found, done: () => void): HTMLElement => {
-  const restore = (): void => {
-    if (!confirm(cloudRestoreQuestion(name, backup))) return;
-    replaceAll(backup);
+  const restore = async (): Promise<void> => {
+    if (!(await ask(cloudRestoreQuestion(name, backup))) || !replaceAll(backup)) return;
     done();
-    if (storeNow()) toast('Restored');
+    toast('Restored');
   };
   const saved = savedAt ? new Date(savedAt).toLocaleString() : 'unknown';
   return h(

@@ -1,10 +1,15 @@
+import { wasUnreadable } from '../core/store/disk';
+import { onUse } from '../core/ui/load';
 import { settingsPanels } from '../core/ui/settings-section';
+
+const loadDamagedCopy = onUse('the notice about damaged data', () => import('./damaged-copy'));
 
 export function plug(): void {
   settingsPanels.add(20, async () => (await import('./settings-panels')).panels);
 }
 
 export function start(): void {
+  if (wasUnreadable()) void loadDamagedCopy().then(module => module?.tellUnreadable());
   // If the reminder can't be fetched now, it is shown at a later start.
   import('./backup-health').then(({ nudgeIfStale }) => nudgeIfStale(), console.warn);
 }

@@ -15,6 +15,8 @@ interface DeviceKey {
 export const DATABASE = 'huvo-db-v1';
 /** A stored database that could not be read, put aside so that nothing writes over it. */
 export const DAMAGED = 'huvo-db-damaged';
+/** Set once the user has saved the damaged database as a file. */
+export const DAMAGED_SAVED = 'huvo-db-damaged-saved';
 export const ERASING = 'huvo-erasing';
 /** In the tab's own store: a sentence that the next start says once. */
 export const WIPED = 'huvo-wiped';
@@ -33,6 +35,7 @@ export const BACKUP_NUDGED_AT = 'huvo-backup-nudge';
 const KEYS = {
   [DATABASE]: { owner: 'core', sealed: true },
   [DAMAGED]: { owner: 'core', sealed: true },
+  [DAMAGED_SAVED]: { owner: 'core' },
   [ERASING]: { owner: 'core' },
   [PREFS]: { owner: 'core', kept: true },
   [SYNCED_AT]: { owner: 'core' },

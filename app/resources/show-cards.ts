@@ -4,9 +4,6 @@ import '../core/ui/hooks';
 import type { SectionId } from '../core/ui/section';
 import './cards.css';
 
-/** The redraw comes at the end of the task, or of a press. */
-const DRAWN_AFTER = 60;
-
 /**
  * Turns to a section, outlines the cards of these records, and brings the first of them to the middle of the screen.
  * @param drawn the records changed in this same task: a section that is open already is being drawn again for them
@@ -19,18 +16,17 @@ export async function showCards(
   const open = window.huvoPage?.() === section;
   await window.huvoGo?.(section);
   if (!drawn || !open) touch();
-  setTimeout(() => {
-    const wanted = new Set(ids);
-    const cards = [...document.querySelectorAll<HTMLElement>('#page [data-id]')].filter(({ dataset }) =>
-      wanted.has(dataset.id ?? ''),
-    );
-    for (const card of cards) card.classList.add('just-added');
-    cards[0]?.scrollIntoView({ block: 'center' });
-    // News until the next change.
-    const stop = subscribe(reason => {
-      if (reason === 'status') return;
-      stop();
-      for (const card of cards) card.classList.remove('just-added');
-    });
-  }, DRAWN_AFTER);
+  await window.huvoRedrawn?.();
+  const wanted = new Set(ids);
+  const cards = [...document.querySelectorAll<HTMLElement>('#page [data-id]')].filter(({ dataset }) =>
+    wanted.has(dataset.id ?? ''),
+  );
+  for (const card of cards) card.classList.add('just-added');
+  cards[0]?.scrollIntoView({ block: 'center' });
+  // The outline lasts until the next change.
+  const stop = subscribe(reason => {
+    if (reason === 'status') return;
+    stop();
+    for (const card of cards) card.classList.remove('just-added');
+  });
 }

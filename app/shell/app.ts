@@ -6,7 +6,6 @@ import { initClockBar } from '../bookings/clock/clock-strip';
 import { WIPED } from '../core/keys';
 import { haptic } from '../core/native';
 import { tabTake } from '../core/store/device';
-import { wasUnreadable } from '../core/store/disk';
 import { hearOtherWindows } from '../core/store/windows';
 import '../core/ui/hooks';
 import { onUse } from '../core/ui/load';
@@ -17,11 +16,11 @@ import { showStoreFailures } from '../core/ui/store-failures';
 import { watchErrors } from './errors';
 import { startHost } from './host';
 import { initInstall } from './install';
+import { guardUnsaved } from './leave-guard';
 import { plugFolders, startFolders } from './plugs';
 import { SECTIONS } from './sections';
 import { paintCloud } from './sync-status';
 import { termsGate } from './terms';
-import { tellUnreadable } from '../backups/unreadable';
 import { leaveNumbersAlone } from './wheel';
 
 const element = (id: string): HTMLElement => {
@@ -69,16 +68,18 @@ function wireStorage(): void {
 
 /** A plain backup file, for whoever wants their work before they agree to changed terms. */
 const saveBackup = async (): Promise<void> => (await import('../backups/backup')).exportFile();
+const saveDamaged = async (): Promise<void> => (await import('../backups/damaged-copy')).saveDamaged();
 
 async function start(): Promise<void> {
   watchErrors();
   showStoreFailures();
+  guardUnsaved();
   applyPrefs();
   plugHaptic(haptic);
   plugFolders();
   hearOtherWindows();
   leaveNumbersAlone();
-  await termsGate({ saveBackup });
+  await termsGate({ saveBackup, saveDamaged });
 
   const note = tabTake(WIPED);
   if (note) setTimeout(() => toast(note), 500);
@@ -89,7 +90,6 @@ async function start(): Promise<void> {
   initClockBar(element('clockbar'));
   startHost({ page: element('page'), bar: element('rolodex'), sections: SECTIONS, onNotice: paintCloud });
   paintCloud();
-  if (wasUnreadable()) tellUnreadable();
   startFolders();
 }
 

@@ -97,7 +97,16 @@ export function startHost({ page, bar, sections, onNotice }: HostOptions): void 
   // ---- Drawing again ----
 
   let asStored = false;
-  const queueRedraw = calmRedraws(() => {
+  /** The callers of `huvoRedrawn` that wait for the pending redraw. Null while none is pending. */
+  let waiting: (() => void)[] | null = null;
+  const queueRedraw = (): void => {
+    waiting ??= [];
+    redrawCalmly();
+  };
+  const redrawCalmly = calmRedraws(() => {
+    // They continue in a microtask, after this function has rendered.
+    for (const resolve of waiting ?? []) resolve();
+    waiting = null;
     const typed = !asStored;
     asStored = false;
     const card = page.querySelector<HTMLElement>(':scope > .page-card');
@@ -146,6 +155,7 @@ export function startHost({ page, bar, sections, onNotice }: HostOptions): void 
   void show(start, 0);
 
   window.huvoShowNav = showNav;
+  window.huvoRedrawn = () => new Promise(resolve => (waiting ? waiting.push(resolve) : resolve()));
   window.huvoPage = () => sections[current]?.id;
   window.huvoGo = target => {
     drum.go(

@@ -2,6 +2,7 @@
 import { h } from '../core/base/element';
 import { dotted } from '../core/base/text';
 import { cloud } from '../core/store/cloud';
+import { unsavedReason } from '../core/store/database';
 
 interface Row {
   word: string;
@@ -47,10 +48,17 @@ const SYNC = {
     headline: name => `Zarn needs your permission to use ${name} again`,
     line: () => `Tap here to open Storage, sync & backups, then tap Allow access again. ${SAFE}`,
   },
+  unsaved: {
+    word: 'Not saved',
+    dot: 'red',
+    headline: () => 'Your latest changes are not saved on this device',
+    line: unsavedReason,
+  },
 } satisfies Record<string, Row>;
 
 function currentRow(): Row {
   const { status, adapter } = cloud;
+  if (unsavedReason()) return SYNC.unsaved;
   if (status === 'needs-permission' && adapter?.id === 'file') return SYNC['file-permission'];
   return SYNC[status] ?? SYNC.off;
 }
@@ -74,7 +82,8 @@ const setText = (element: Element | null | undefined, text: string): void => {
 };
 
 export function paintCloud(): void {
-  const { status, adapter } = cloud;
+  const { adapter } = cloud;
+  const status = unsavedReason() ? 'error' : cloud.status;
   const name = adapter?.label ?? 'your storage';
   const row = currentRow();
   const headline = row.headline(name);

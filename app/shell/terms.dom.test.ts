@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import terms from '../terms.html?raw';
-import { TERMS, WIPED } from '../core/keys';
+import { DAMAGED, TERMS, WIPED } from '../core/keys';
 import { TERMS_VERSION, acceptance, termsGate } from './terms';
 
 const find = <T extends HTMLElement = HTMLElement>(selector: string): T =>
@@ -56,6 +56,16 @@ test('changed terms are asked about in their own words, with a way to take a cop
   find('.terms-backup button').click();
   expect(saveBackup).toHaveBeenCalledOnce();
   expect(document.querySelector('.terms-gate')).not.toBeNull();
+});
+
+test('with a damaged database, changed terms offer that instead of an empty backup', () => {
+  store({ v: '2025-01-01', at: '2025-01-01T00:00:00.000Z' });
+  localStorage.setItem(DAMAGED, '{"crew":[');
+  const saveDamaged = vi.fn();
+  start({ saveBackup: vi.fn(), saveDamaged });
+  expect(find('.terms-card').textContent).not.toMatch(/has not been changed|Save a backup file/);
+  find('.terms-backup button').click();
+  expect(saveDamaged).toHaveBeenCalledOnce();
 });
 
 test.each([

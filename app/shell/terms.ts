@@ -1,6 +1,8 @@
 /** The terms of service: nothing of the app starts until this device has agreed to the terms in force. */
 import { h } from '../core/base/element';
 import { TERMS, WIPED } from '../core/keys';
+import { damagedCopy } from '../core/store/damaged';
+import { db } from '../core/store/database';
 import { lsJson, lsSet, tabTake } from '../core/store/device';
 import { button } from '../core/ui/blocks';
 import { settleApp } from '../core/ui/cover';
@@ -24,10 +26,12 @@ export function acceptance(): Acceptance | null {
 interface GateOptions {
   /** Saves everything on the device to a file, for those who want it before they decide. */
   saveBackup?: () => unknown;
+  /** Saves the stored database that could not be read. Offered only while there is one. */
+  saveDamaged?: () => unknown;
 }
 
 /** Resolves once the terms in force are agreed to on this device, and never without. */
-export async function termsGate({ saveBackup }: GateOptions = {}): Promise<void> {
+export async function termsGate(options: GateOptions = {}): Promise<void> {
   if (acceptance()) return;
   const behind = [...document.body.children].filter(
     (element): element is HTMLElement => element instanceof HTMLElement && !element.inert,
@@ -35,7 +39,7 @@ export async function termsGate({ saveBackup }: GateOptions = {}): Promise<void>
   for (const element of behind) element.inert = true;
 
   await new Promise<void>(agreed => {
-    const gate = card(typeof stored()?.v === 'string', agreed, saveBackup);
+    const gate = card(typeof stored()?.v === 'string', agreed, options);
     document.body.append(gate);
     // On a phone the box is below the first screen: scrolling to it would hide what is agreed to.
     gate.querySelector('input')?.focus({ preventScroll: true });
@@ -49,7 +53,8 @@ export async function termsGate({ saveBackup }: GateOptions = {}): Promise<void>
 const link = (words: string, href: string): HTMLElement =>
   h('a', { href, target: '_blank', rel: 'noopener' }, words);
 
-function card(changed: boolean, agreed: () => void, saveBackup: GateOptions['saveBackup']): HTMLElement {
+function card(changed: boolean, agreed: () => void, { saveBackup, saveDamaged }: GateOptions): HTMLElement {
+  const damaged = !!damagedCopy();
   const wiped = tabTake(WIPED);
   const agree = h('button', { type: 'submit', class: 'btn primary', disabled: true }, 'Agree and continue');
   const box = h('input', { type: 'checkbox', id: 'terms-ok' });
@@ -75,8 +80,12 @@ function card(changed: boolean, agreed: () => void, saveBackup: GateOptions['sav
         'p',
         null,
         changed
-          ? 'Please read and agree to the updated terms of service to keep using Zarn. Your information has not been changed and stays where it is.'
+          ? 'Please read and agree to the updated terms of service to keep using Zarn.'
           : 'To use it, please read and agree to its terms of service.',
+        changed &&
+          (damaged
+            ? ' Some information stored on this device is damaged and could not be read. It was put aside, and you can save it below.'
+            : ' Your information has not been changed and stays where it is.'),
       ),
       h(
         'ul',
@@ -130,7 +139,15 @@ function card(changed: boolean, agreed: () => void, saveBackup: GateOptions['sav
         ' explains how your information is handled.',
       ),
       agree,
-      changed && saveBackup && backupLine(saveBackup),
+      // After damage the database may be empty, and a backup of that would only mislead.
+      changed &&
+        saveBackup &&
+        (!damaged || db.updatedAt > 0) &&
+        saveLine('Want your information first? ', 'Save a backup file', saveBackup),
+      changed &&
+        saveDamaged &&
+        damaged &&
+        saveLine('Want to keep what could not be read? ', 'Save the damaged copy', saveDamaged),
       h(
         'p',
         { class: 'small muted' },
@@ -142,18 +159,13 @@ function card(changed: boolean, agreed: () => void, saveBackup: GateOptions['sav
   );
 }
 
-function backupLine(saveBackup: () => unknown): HTMLElement {
+function saveLine(question: string, label: string, saveFile: () => unknown): HTMLElement {
   const save = async (): Promise<void> => {
     try {
-      await saveBackup();
+      await saveFile();
     } catch {
       // The terms must stay in reach whatever becomes of the file.
     }
   };
-  return h(
-    'p',
-    { class: 'terms-backup' },
-    'Want your information first? ',
-    button('Save a backup file', save),
-  );
+  return h('p', { class: 'terms-backup' }, question, button(label, save));
 }

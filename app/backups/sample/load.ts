@@ -34,7 +34,7 @@ const sampleProfile = (own: Profile): Profile => {
 };
 
 /** Replaces the person's records, as one change. A linked device ends with the set, too, and not with both. */
-export function loadSample(): void {
+export function loadSample(): boolean {
   const at = Date.now();
   const held = newestOf(db);
   const { shifts, ...set } = draftOf(sampleSet(todayISO()));
@@ -42,5 +42,5 @@ export function loadSample(): void {
     for (const record of records) record.updatedAt = at;
   for (const { board } of set.bookings) if (board) board.updatedAt = at;
   const profile = { ...sampleProfile(db.profile), updatedAt: at };
-  putInPlace(draftOf(normalise({ ...db, ...set, shifts, profile })), held, at);
+  return putInPlace(draftOf(normalise({ ...db, ...set, shifts, profile })), held, at);
 }

@@ -244,7 +244,18 @@ describe('restoring a backup', () => {
 
     vi.setSystemTime(NOW + 9);
     replaceAll({ gear: [], deleted: { theirs: NOW - 5 } });
-    expect(db.deleted).toEqual({ theirs: NOW - 5, h: NOW + 9 });
+    expect(db.deleted).toEqual({ older: NOW - 9, g: NOW, theirs: NOW - 5, h: NOW + 9 });
+
+    replaceAll({ ...blank(), crew: db.crew, deleted: { whole: NOW - 5 } });
+    expect(db.deleted).toEqual({ whole: NOW - 5 });
+  });
+
+  test('its deletion marks don’t reach the lists that it doesn’t carry', () => {
+    const logs = [{ id: 'l', scriptAt: 0, notes: [{ id: 'note', upd: 3 }] }];
+    have({ crew: [{ id: 'ann', updatedAt: 3 }], logs });
+    replaceAll({ gear: [], deleted: { ann: NOW - 1, note: NOW - 1 } });
+    const otherDevice = { ...blank(), logs: structuredClone(logs) };
+    expect(mergeDb(db, otherDevice)).toMatchObject({ crew: [{ id: 'ann' }], logs });
   });
 
   test('stamps every part, and keeps when the scenes of a board last changed', () => {

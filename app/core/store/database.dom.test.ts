@@ -1,6 +1,7 @@
 /** The store and the device's own storage. */
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { DAMAGED, DATABASE } from '../keys';
+import { damagedCopy, markDamagedSaved } from './damaged';
 import {
   changeRecord,
   db,
@@ -11,11 +12,13 @@ import {
   redraw,
   reload,
   replace,
+  retryUnsaved,
   revision,
   serialize,
   setSealed,
   subscribe,
   touch,
+  unsavedReason,
   upsert,
 } from './database';
 import { kv, lsGet } from './device';
@@ -176,6 +179,7 @@ describe('a refused write', () => {
       put(`at ${seconds}`);
       await endOfTask();
       expect(toasts()).toHaveLength(told);
+      expect(unsavedReason()).toBe(toasts()[0]);
     }
     expect(toasts()[0]).toMatch(/^Not enough storage to save your last change/);
     expect(console.warn).toHaveBeenCalledTimes(3);
@@ -183,6 +187,19 @@ describe('a refused write', () => {
     put('b');
     await endOfTask();
     expect(crew(stored())).toBe('at 0 at 59 at 60 b');
+    expect(unsavedReason()).toBe('');
+  });
+
+  test('is repeated with wide characters escaped, which WebKit stores in half the space', async () => {
+    writes().mockImplementationOnce(() => {
+      throw new DOMException('No', 'QuotaExceededError');
+    });
+    const name = 'Zoë’s \\’ 💍';
+    upsert('crew', { id: 'a', name });
+    await endOfTask();
+    expect(lsGet(DATABASE)).not.toMatch(/[\u0100-\uffff]/);
+    expect(stored().crew[0]?.name).toBe(name);
+    expect(toasts()).toEqual([]);
   });
 
   test('for another reason is told in other words', async () => {
@@ -220,7 +237,7 @@ describe('a stored database that can’t be read', () => {
     expect(wasUnreadable()).toBe(false);
   });
 
-  test('is moved where there is no room for two, and gives way to new work', async () => {
+  test('is moved where there is no room for two, and is deleted for new work only once it was saved as a file', async () => {
     const text = 'x'.repeat(3_000_000);
     localStorage.setItem(DATABASE, text);
     reload();
@@ -230,8 +247,38 @@ describe('a stored database that can’t be read', () => {
 
     upsert('crew', { id: 'a', notes: 'y'.repeat(3_000_000) });
     await endOfTask();
+    expect(lsGet(DAMAGED) === text).toBe(true);
+    expect(unsavedReason()).toMatch(/^Not enough storage/);
+
+    markDamagedSaved();
+    retryUnsaved();
+    await endOfTask();
     expect(crew(stored())).toBe('a');
     expect(lsGet(DAMAGED)).toBeNull();
+  });
+
+  test('is not overwritten where it can’t even be moved', async () => {
+    localStorage.setItem(DATABASE, '{"crew"');
+    const setItem = localStorage.setItem.bind(localStorage);
+    writes().mockImplementation((key, value) => {
+      if (key === DAMAGED) throw new DOMException('No', 'QuotaExceededError');
+      setItem(key, value);
+    });
+    reload();
+    put('a');
+    await endOfTask();
+    expect([lsGet(DATABASE), damagedCopy()]).toEqual(['{"crew"', '{"crew"']);
+    markDamagedSaved();
+    flush();
+    expect(crew(stored())).toBe('a');
+  });
+
+  test('is kept once however often it is read, beside an earlier one', () => {
+    for (const text of ['{"first"', '{"first"', '{"second"']) {
+      localStorage.setItem(DATABASE, text);
+      reload();
+    }
+    expect(damagedCopy()).toBe('{"first"\n\n{"second"');
   });
 
   test('none at all is no damage', () => {

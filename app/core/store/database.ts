@@ -7,8 +7,8 @@ import { uid } from '../base/text';
 import { DATABASE } from '../keys';
 import { same } from './compare';
 import { lsGet } from './device';
-import { readCopy, readDisk, tellNextRefusal, writeDisk } from './disk';
-import { reportFailure } from './failures';
+import { readCopy, readDisk, writeDisk, type Refusal } from './disk';
+import { reportFailure, reportUnsaved, RESTORE_REFUSED, UNSAVED } from './failures';
 import { holdsMore, mergeDb } from './merge';
 import { blank, type Booking, type Database, type Draft, type ListName, type RecordOf } from './model';
 import { time, youngMarks } from './shape';
@@ -45,6 +45,8 @@ export let db: Database = blank();
 let sealed = false;
 /** Memory holds what the disk could not take: sealed, or out of room. */
 let dirty = false;
+/** Why the last write was refused, or null if it succeeded. */
+let refusal: Refusal | null = null;
 let pendingSync = false;
 let rev = 0;
 let writeQueued = false;
@@ -58,6 +60,8 @@ const subscribers = new Set<(reason: Reason) => void>();
 /** Raised by every change, merge and reload: cheaper to compare than the data. */
 export const revision = (): number => rev;
 export const isSealed = (): boolean => sealed;
+/** While changes exist only in memory because the write was refused, the sentence that says so. Otherwise empty. */
+export const unsavedReason = (): string => (refusal ? UNSAVED[refusal] : '');
 export const serialize = (): string => JSON.stringify(db);
 /** The text of backup files and of the copy in a linked storage. */
 export const exportJSON = (): string => JSON.stringify(db, null, 2);
@@ -89,8 +93,22 @@ export function emit(reason: Reason = 'data'): void {
 function writeNow(): void {
   writeQueued = false;
   if (letGo) return;
-  // A change that is refused stays in memory, and the next one writes the whole database again.
-  dirty = sealed || !writeDisk(serialize());
+  if (sealed) dirty = true;
+  else afterWrite(writeDisk(serialize()));
+}
+
+/** A refused change stays in memory, and the next change writes the whole database again. */
+function afterWrite(result: Refusal | null): void {
+  const changed = result !== refusal;
+  refusal = result;
+  dirty = !!result;
+  if (result) reportUnsaved(result);
+  if (changed) emit('status');
+}
+
+/** Repeats a refused write, after space was freed. */
+export function retryUnsaved(): void {
+  if (refusal) persistLocal();
 }
 
 /** Asks for a write at the end of the task: a burst of changes is written once. */
@@ -113,13 +131,23 @@ export function flush(): void {
 }
 
 /**
- * Writes at once what a restore put in place, which nobody may be told is done before it is stored.
- * @returns whether the disk took it; when not, the person has been told
+ * Replaces the database with a restored one, but only if it can be stored: one that doesn't fit would make every later
+ * write fail too.
+ * @returns false if nothing was changed; the user has then been told
  */
-export function storeNow(): boolean {
-  tellNextRefusal();
-  if (writeQueued) writeNow();
-  return sealed || !dirty;
+export function replaceIfItFits(copy: Database): boolean {
+  if (letGo) return false;
+  const refused = sealed ? null : writeDisk(JSON.stringify(copy));
+  if (refused) {
+    reportFailure({ code: 'unsaved', message: RESTORE_REFUSED[refused] });
+    return false;
+  }
+  writeQueued = false;
+  dirty = sealed;
+  refusal = null;
+  replace(copy);
+  schedulePush();
+  return true;
 }
 
 /** Reads the database from the disk again. What the disk has not taken yet is laid over it, not lost. */
@@ -323,6 +351,7 @@ function takeDisk(): void {
 /** After an erase made by another window, this one takes in and writes nothing more. */
 export function letGoOfCopy(): void {
   letGo = true;
+  refusal = null;
   dirty = false;
   writeQueued = false;
   db = blank();

@@ -1,12 +1,15 @@
-/** The database as it lies on the device: written whole, and put aside where it can't be read. */
-import { DAMAGED, DATABASE } from '../keys';
-import { lsGet, lsSet } from './device';
-import { reportFailure } from './failures';
-import { blank, type Database } from './model';
+/** Reads and writes the database in localStorage. It is always written whole. */
 import { isObject } from '../base/value';
+import { DATABASE } from '../keys';
+import { blocksDatabase, dropIfSaved, putAside } from './damaged';
+import { lsGet } from './device';
+import { blank, type Database } from './model';
 import { normalise } from './shape';
 
-/** The database that a stored text holds, or nothing where it can't be read. */
+/** Why a write was refused: the storage is full, or the browser doesn't allow it. */
+export type Refusal = 'full' | 'blocked';
+
+/** Parses and normalises a stored database. Returns null if the text is absent or damaged. */
 export const readCopy = (text: string | null): Database | null => {
   try {
     const copy: unknown = JSON.parse(text ?? 'null');
@@ -18,67 +21,62 @@ export const readCopy = (text: string | null): Database | null => {
 
 let unreadable = false;
 
-/** Keeps an unreadable database where no change writes over it. Moved, where the disk has no room for two. */
-function putAside(text: string): void {
-  unreadable = true;
-  try {
-    localStorage.setItem(DAMAGED, text);
-  } catch {
-    lsSet(DATABASE, null);
-    lsSet(DAMAGED, text);
-    if (lsGet(DAMAGED) !== text) lsSet(DATABASE, text);
-  }
-}
-
+/** Returns the stored database, or a blank one. Damaged text is put aside first. */
 export function readDisk(): Database {
   const text = lsGet(DATABASE);
   const copy = readCopy(text);
   if (copy) return copy;
-  if (text) putAside(text);
+  if (text) {
+    unreadable = true;
+    putAside(text);
+  }
   return blank();
 }
 
-/** Whether a stored database could not be read since this was last asked. Its text waits under `DAMAGED`. */
+/** Whether a damaged database was put aside since the last call. */
 export function wasUnreadable(): boolean {
   const was = unreadable;
   unreadable = false;
   return was;
 }
 
-const MINUTE = 60_000;
-let toldAt = 0;
-/** Tells the next refusal, however lately the person was told of another. */
-export const tellNextRefusal = (): void => void (toldAt = 0);
+/**
+ * Returns equivalent JSON with every character above U+00FF written as `\uXXXX`. WebKit counts two bytes for every
+ * character of a string that holds even one of them (such as the ’ that iPhones type), which halves the storage quota.
+ */
+export function toLatin1Json(json: string): string {
+  const escaped = json.replace(
+    /[\u0100-\uffff]/g,
+    character => `\\u${character.charCodeAt(0).toString(16).padStart(4, '0')}`,
+  );
+  // WebKit keeps the result of `replace` in a 16-bit buffer. Decoding builds a new, 8-bit string.
+  return new TextDecoder().decode(new TextEncoder().encode(escaped));
+}
 
-const isFull = (failure: unknown): boolean => {
+/** Returns null if the text was stored. */
+export function writeDisk(json: string): Refusal | null {
+  if (blocksDatabase()) return 'full';
+  let failure = tryWrite(json);
+  if (isFull(failure)) failure = tryWrite(toLatin1Json(json));
+  if (failure === null) return null;
+  if (isFull(failure) && dropIfSaved()) return writeDisk(json);
+  console.warn('The database could not be saved', failure);
+  return isFull(failure) ? 'full' : 'blocked';
+}
+
+/** Returns the error, or null on success. */
+function tryWrite(text: string): unknown {
+  try {
+    localStorage.setItem(DATABASE, text);
+    return null;
+  } catch (failure) {
+    return failure;
+  }
+}
+
+function isFull(failure: unknown): boolean {
   const { name, code } = (failure ?? {}) as { name?: string; code?: number };
   return (
     name === 'QuotaExceededError' || name === 'NS_ERROR_DOM_QUOTA_REACHED' || code === 22 || code === 1014
   );
-};
-
-function tellRefusal(failure: unknown): void {
-  console.warn('The database could not be saved', failure);
-  if (Date.now() - toldAt < MINUTE) return;
-  toldAt = Date.now();
-  const message = isFull(failure)
-    ? 'Not enough storage to save your last change: free some space, or erase old logs and bookings. Until then, changes may be gone when Zarn is closed.'
-    : 'This browser is not letting Zarn store anything, so your last change is not saved. Changes may be gone when Zarn is closed.';
-  reportFailure({ code: 'unsaved', message });
-}
-
-/** Gives whether the disk took it. When not, the person is told, at most once a minute. */
-export function writeDisk(text: string): boolean {
-  try {
-    localStorage.setItem(DATABASE, text);
-    return true;
-  } catch (failure) {
-    if (isFull(failure) && lsGet(DAMAGED)) {
-      // The person was offered the damaged copy as a file. It gives way to what they do now.
-      lsSet(DAMAGED, null);
-      return writeDisk(text);
-    }
-    tellRefusal(failure);
-    return false;
-  }
 }

@@ -2,7 +2,7 @@
  * Restoring a backup: everything in it counts as changed now, and what this device held and the backup lacks is marked
  * deleted, so that after the next syncs every device ends with what the backup holds.
  */
-import { db, replace, persistLocal, schedulePush } from './database';
+import { db, replaceIfItFits } from './database';
 import {
   ALL_LISTS,
   draftOf,
@@ -10,6 +10,7 @@ import {
   type Booking,
   type Database,
   type Draft,
+  type Stored,
   type TimecodeLog,
 } from './model';
 import { isObject } from '../base/value';
@@ -47,14 +48,13 @@ export function markGone(before: Database, after: Draft<Database>, at: number): 
  * with its time counts as later than what was held.
  * @param held the newest time held so far for each thing
  * @param at when the copy was made, which is what its new parts are stamped with
+ * @returns false if it doesn't fit: nothing was changed, and the user has been told
  */
-export function putInPlace(copy: Draft<Database>, held: Map<string, number>, at: number): void {
+export function putInPlace(copy: Draft<Database>, held: Map<string, number>, at: number): boolean {
   markGone(db, copy, at);
   outrank(copy, held, (_, value) => value === at, at);
   copy.updatedAt = Math.max(at, time(db.updatedAt), newestIn(copy));
-  replace(copy);
-  persistLocal();
-  schedulePush();
+  return replaceIfItFits(copy);
 }
 
 /** @param before the booking as this device held it */
@@ -80,12 +80,35 @@ function stampLog(log: Draft<TimecodeLog>, at: number): void {
   for (const note of log.notes) note.upd = at;
 }
 
-/** @param backup a parsed backup that holds a list of bookings or of equipment */
-export function replaceAll(backup: object): void {
+/**
+ * Deletion marks don't say which list they belong to. A backup that lacks a list must neither delete that list's records
+ * with its own marks, nor bring deleted ones back by dropping this device's marks.
+ */
+function marksAfter(
+  before: Database,
+  backup: object,
+  marks: Database['deleted'],
+): Draft<Database>['deleted'] {
+  const untouched = ALL_LISTS.filter(list => !carries(backup, list));
+  if (!untouched.length) return marks;
+  const notes = untouched.includes('logs') ? before.logs.flatMap(log => log.notes) : [];
+  const staying = new Set([...untouched.flatMap<Stored>(list => before[list]), ...notes].map(({ id }) => id));
+  const joined = new Map(Object.entries(before.deleted));
+  for (const [id, at] of Object.entries(marks))
+    if (!staying.has(id)) joined.set(id, Math.max(at, joined.get(id) ?? 0));
+  return Object.fromEntries(joined);
+}
+
+/**
+ * @param backup a parsed backup that holds a list of bookings or of equipment
+ * @returns false if it doesn't fit: nothing was changed, and the user has been told
+ */
+export function replaceAll(backup: object): boolean {
   const before = db;
   const at = Date.now();
   const held = newestOf(before);
   const after = draftOf(normalise(backup));
+  after.deleted = marksAfter(before, backup, after.deleted);
   // The backup's own times and deletion marks can lie ahead of this clock: what comes back must outrank them too.
   for (const [thing, newest] of newestOf(after)) held.set(thing, Math.max(newest, held.get(thing) ?? 0));
 
@@ -99,5 +122,5 @@ export function replaceAll(backup: object): void {
     for (const booking of after.bookings) stampBooking(booking, bookings.get(booking.id), at);
   if (carries(backup, 'logs')) for (const log of after.logs) stampLog(log, at);
   for (const key of SETTINGS) if (carries(backup, key)) after[key].updatedAt = at;
-  putInPlace(after, held, at);
+  return putInPlace(after, held, at);
 }

@@ -1,5 +1,6 @@
 /** Several windows of the app on one device: a save in one is merged by the others, and an erase in one empties all. */
 import { DATABASE, ERASING, keptByErase, WIPED } from '../keys';
+import { dropDamaged } from './damaged';
 import {
   flush,
   hasLetGo,
@@ -43,6 +44,7 @@ export async function eraseAll(): Promise<void> {
   erasing = true;
   // The copy goes before the word, so that a full disk has room for it; the others hear the word before the empty copy.
   lsSet(DATABASE, null);
+  dropDamaged();
   lsSet(ERASING, String(Date.now()));
   unsealForErase();
   replace({ ...blank(), updatedAt: Date.now() });
@@ -64,7 +66,7 @@ export function erasedElsewhere(): void {
   page.reloadIn(700);
 }
 
-function heard({ key, newValue }: StorageEvent): void {
+function heard({ key, newValue }: Pick<StorageEvent, 'key' | 'newValue'>): void {
   if (key === ERASING && newValue) return erasedElsewhere();
   if (key !== DATABASE || !newValue || isSealed() || hasLetGo()) return;
   // A window saved once more before it heard of the erase.
@@ -90,4 +92,27 @@ export function hearOtherWindows(): void {
   addEventListener('pageshow', ({ persisted }) => {
     if (persisted && !isSealed() && !hasLetGo()) reload();
   });
+}
+
+/** Chromium needs one task to fetch a change, one to apply it to `localStorage`, and one to fire `storage`. */
+const QUIET_TASKS = 3;
+/** Stops the wait if another window never stops writing. */
+const MOST_TASKS = 100;
+
+/**
+ * Runs a dialog that blocks the page, then merges what other windows saved meanwhile. Reading `localStorage` straight
+ * after the dialog is not enough: Chromium serves it from a cache, which is updated by tasks that were blocked too.
+ */
+export async function whileBlocked<T>(dialog: () => T): Promise<T> {
+  const before = lsGet(DATABASE);
+  const answer = dialog();
+  let quiet = 0;
+  const restart = (): void => void (quiet = 0);
+  addEventListener('storage', restart);
+  for (let task = 0; task < MOST_TASKS && quiet++ < QUIET_TASKS; task++)
+    await new Promise(resolve => setTimeout(resolve));
+  removeEventListener('storage', restart);
+  const newValue = lsGet(DATABASE);
+  if (newValue !== before) heard({ key: DATABASE, newValue });
+  return answer;
 }

@@ -17,6 +17,8 @@ declare global {
   interface Window {
     /** Moves to a section by its id, or its place in the section order, and settles once it is drawn. */
     huvoGo?: (target: SectionId | number) => Promise<void>;
+    /** Resolves once the redraw that a change has requested is done, or at once if none is pending. */
+    huvoRedrawn?: () => Promise<void>;
     /** The open section's id. */
     huvoPage?: () => SectionId | undefined;
     /** Brings the section bar back; with `hold`, it also stays through a scroll that the app makes itself. */

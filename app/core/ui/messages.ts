@@ -1,5 +1,7 @@
 /** Short words to the person: on the page for a moment, or to a screen reader. */
 import { h } from '../base/element';
+import { hasLetGo } from '../store/database';
+import { whileBlocked } from '../store/windows';
 
 /** One short status sentence over the page, or over the only element that the device shows. */
 export function toast(message: string, over: HTMLElement = document.body): void {
@@ -36,17 +38,14 @@ export function announce(message: string): void {
   setTimeout(() => (live.textContent = message), 50);
 }
 
-/** Long enough for what waited to be heard. */
-const HEARD = 50;
-
 /**
- * Asks a yes-or-no question, which stops the page. What other windows saved meanwhile is heard before the answer comes: a
- * record changed at once would be the old one, and newer than theirs.
+ * Asks a yes-or-no question. `confirm` blocks the page, so this catches up with other windows before it resolves:
+ * otherwise the caller would edit a stale record and overwrite their work. Resolves to false if another window erased the
+ * device meanwhile.
  */
 export async function ask(question: string): Promise<boolean> {
-  const yes = confirm(question);
-  await new Promise(heard => setTimeout(heard, HEARD));
-  return yes;
+  const yes = await whileBlocked(() => confirm(question));
+  return yes && !hasLetGo();
 }
 
 /** Says what the app is doing for as long as it does it, once it has taken half a second. */
