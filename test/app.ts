@@ -5,10 +5,14 @@ import { chromiumPath } from '../scripts/chromium.mjs';
 import type { Database } from '../app/core/store/model';
 import '../app/core/ui/hooks';
 import type { SectionId } from '../app/core/ui/section';
+import type { LockConfig } from '../app/lock/state';
 import { TERMS_VERSION } from '../app/shell/terms';
+import { makeLock, openVault } from './vault';
 
 export const PHONE = { width: 390, height: 844 };
 export const DESK = { width: 1280, height: 800 };
+
+export const PIN = '2468';
 
 /** By what they were started with. */
 const browsers = new Map<string, Promise<Browser>>();
@@ -29,6 +33,10 @@ interface DeviceOptions {
   data?: object | string;
   /** Whether the terms were agreed to already. */
   agreed?: boolean;
+  /** The stored lock settings, or null for no PIN. By default a device that has agreed to the terms has `PIN`. */
+  lock?: LockConfig | null;
+  /** Whether `PIN` is typed whenever the lock screen appears. Only the lock's own tests turn this off. */
+  autoUnlock?: boolean;
   colorScheme?: 'dark' | 'light';
   /** What the device lets every page use without asking, such as "camera". */
   permissions?: string[];
@@ -41,6 +49,8 @@ export async function device({
   viewport = DESK,
   data,
   agreed = true,
+  lock = agreed ? makeLock(PIN) : null,
+  autoUnlock = true,
   colorScheme = 'dark',
   permissions,
   args = [],
@@ -59,17 +69,43 @@ export async function device({
   // A page of the app's own address that runs none of it: the device's store can be filled before the first start.
   await page.goto(`${inject('app')}icons/icon.svg`);
   await page.evaluate(
-    ([terms, db]) => {
+    ([terms, db, lock]) => {
       if (terms) localStorage.setItem('huvo-terms', terms);
       if (db) localStorage.setItem('huvo-db-v1', db);
+      if (lock) localStorage.setItem('huvo-lock', lock);
     },
     [
       agreed ? JSON.stringify({ v: TERMS_VERSION, at: new Date().toISOString() }) : '',
       typeof data === 'string' ? data : data ? JSON.stringify(data) : '',
+      lock ? JSON.stringify(lock) : '',
     ],
   );
   await page.close();
+  if (autoUnlock) {
+    await context.addInitScript(typePinWhenAsked, PIN);
+    unlocksItself.add(context);
+  }
   return context;
+}
+
+const unlocksItself = new WeakSet<BrowserContext>();
+
+/** Runs in every page, so that reloads and sign-in redirects get past the lock screen too. */
+function typePinWhenAsked(pin: string): void {
+  const answered = new WeakSet<Element>();
+  new MutationObserver(() => {
+    const keypad = document.body?.querySelector(':scope > .lock .lock-pad');
+    if (!keypad || answered.has(keypad)) return;
+    answered.add(keypad);
+    for (const digit of pin) keypad.querySelector<HTMLElement>(`[data-entry="${digit}"]`)?.click();
+  }).observe(document, { childList: true, subtree: true });
+}
+
+/** Fills in the PIN set-up, which comes on a new device and after an erase. */
+export async function choosePin(page: Page, pin = PIN): Promise<void> {
+  await page.getByLabel('New PIN', { exact: true }).fill(pin);
+  await page.getByLabel('Repeat the PIN').fill(pin);
+  await page.getByRole('button', { name: 'Save the PIN and continue' }).click();
 }
 
 /**
@@ -85,7 +121,18 @@ export async function openApp(context: BrowserContext, path = ''): Promise<Page>
     if (message.text().includes('Content Security Policy')) throw new Error(message.text());
   });
   await page.goto(inject('app') + path);
+  if (unlocksItself.has(context)) await pastLock(page);
   return page;
+}
+
+/** Waits until the app has started or asks for something else than the PIN. Other pages have no lock. */
+export async function pastLock(page: Page): Promise<void> {
+  await page.waitForFunction(
+    () =>
+      window.huvoGo ?? (!document.getElementById('app') || document.querySelector('.terms-gate, .lock form')),
+    undefined,
+    { polling: 10 },
+  );
 }
 
 /** Moves a window to a section by its id, and settles once it is drawn. */
@@ -106,6 +153,16 @@ export async function tabTo(page: Page, control: Locator): Promise<void> {
   throw new Error(`Tab does not reach ${control.toString()}`);
 }
 
-/** What is stored on the device now. Until the first save, that is what the test put there. */
-export const stored = (page: Page): Promise<Partial<Database>> =>
-  page.evaluate(() => JSON.parse(localStorage.getItem('huvo-db-v1') ?? '{}') as Partial<Database>);
+/** The database stored on the device now, read from the vault while sealed. At first it is what the test put there. */
+export async function stored(page: Page): Promise<Partial<Database>> {
+  const { plain, lock, vault } = await page.evaluate(() => {
+    const plain = localStorage.getItem('huvo-db-v1');
+    return {
+      plain,
+      lock: localStorage.getItem('huvo-lock'),
+      vault: !plain && localStorage.getItem('huvo-vault'),
+    };
+  });
+  const text = lock && vault ? openVault(PIN, JSON.parse(lock) as LockConfig, vault).db : plain;
+  return JSON.parse(text ?? '{}') as Partial<Database>;
+}

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { DESK, device, openApp, PHONE, tabTo } from './app';
+import { choosePin, DESK, device, openApp, PHONE, tabTo } from './app';
 
 test.each([
   ['a phone', PHONE],
@@ -23,6 +23,7 @@ test.each([
     await tabTo(page, page.getByRole('checkbox'));
     await page.keyboard.press('Space');
     await page.keyboard.press('Enter');
+    await choosePin(page);
     const drum = page.getByRole('tablist', { name: 'Sections' });
     await tabTo(page, drum.getByRole('tab', { selected: true }));
     const [first = '', ...others] = await drum.locator('.tab-name').allTextContents();

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { device, openApp, PHONE } from './app';
+import { device, openApp, PHONE, PIN } from './app';
 
 /** A stand-in for the phone's shell, which puts its bridge on the page before any script runs. */
 function shell(): void {
@@ -23,6 +23,9 @@ test('inside the phone’s shell there is nothing to install, and the phone itse
   expect(await page.getByText('Install Zarn').isVisible()).toBe(false);
 
   await page.getByRole('button', { name: 'Text size and theme' }).click();
+  const takeFelt = (): Promise<string[]> =>
+    page.evaluate(() => (window as unknown as { felt: string[] }).felt.splice(0));
+  expect(await takeFelt()).toHaveLength(PIN.length);
   await page.getByRole('button', { name: 'Large', exact: true }).first().click();
-  expect(await page.evaluate(() => (window as unknown as { felt: string[] }).felt)).toEqual(['light']);
+  expect(await takeFelt()).toEqual(['light']);
 });

@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import { device, goTo, openApp, PHONE, stored } from './app';
+import { choosePin, device, goTo, openApp, PHONE, stored } from './app';
 
 const POLICY = { id: 'a', type: 'Equipment', provider: 'Harbour Mutual', updatedAt: 1 };
 
@@ -31,6 +31,8 @@ test('two windows stay in step, and an erase in one empties both for good', asyn
   for (const name of ['Storage, sync & backups', 'Erase all data on this device…', 'Yes, erase everything'])
     await first.getByRole('button', { name }).click();
   await Promise.all(windows.map(page => page.getByText('Everything on this device was erased.').waitFor()));
+  // The other window restarts at the lock screen.
+  await choosePin(first);
   for (const page of windows) await page.getByRole('button', { name: 'Add a policy' }).waitFor();
 
   await addPolicy(second, 'New');

@@ -1,7 +1,7 @@
 /** How old the newest copy is that is kept off this device, and the reminder when there is none or it is old. */
 import { count, unstopped } from '../core/base/text';
 import { BACKUP_NUDGED_AT, BACKUP_SAVED_AT, CLOUD_BACKUP, SYNCED_AT } from '../core/keys';
-import { toast } from '../core/ui/messages';
+import { remind } from '../core/ui/messages';
 import { cloud } from '../core/store/cloud';
 import { db } from '../core/store/database';
 import { lsGet, lsJson, lsSet } from '../core/store/device';
@@ -61,5 +61,5 @@ export function nudgeIfStale(): void {
     level === 'none'
       ? 'Your data only exists on this device.'
       : `No off-device copy for ${count(days, 'day')}.`;
-  setTimeout(() => toast(`${trouble} Settings → Storage, sync & backups.`), 1500);
+  remind(`${trouble} Settings → Storage, sync & backups.`, 1500);
 }

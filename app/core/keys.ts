@@ -20,6 +20,12 @@ export const DAMAGED_SAVED = 'huvo-db-damaged-saved';
 export const ERASING = 'huvo-erasing';
 /** In the tab's own store: a sentence that the next start says once. */
 export const WIPED = 'huvo-wiped';
+/** The lock settings, with the data key wrapped by the PIN. */
+export const LOCK = 'huvo-lock';
+/** The encrypted copy of the database and of every key marked `sealed`. */
+export const VAULT = 'huvo-vault';
+/** A vault that could not be decrypted. It is kept until a new vault needs the room. */
+export const BROKEN_VAULT = 'huvo-vault-broken';
 export const TERMS = 'huvo-terms';
 export const PREFS = 'huvo-prefs';
 export const TAB = 'huvo-tab';
@@ -42,6 +48,9 @@ const KEYS = {
   [CLOUD_BACKUP]: { owner: 'core' },
   [BACKUP_SAVED_AT]: { owner: 'core' },
   [BACKUP_NUDGED_AT]: { owner: 'core' },
+  [LOCK]: { owner: 'lock' },
+  [VAULT]: { owner: 'lock' },
+  [BROKEN_VAULT]: { owner: 'lock' },
   [TERMS]: { owner: 'shell', kept: true },
   [TAB]: { owner: 'shell', kept: true },
   [PROVIDER]: { owner: 'cloudsync' },

@@ -3,9 +3,7 @@
  * are passed.
  */
 import { initClockBar } from '../bookings/clock/clock-strip';
-import { WIPED } from '../core/keys';
 import { haptic } from '../core/native';
-import { tabTake } from '../core/store/device';
 import { hearOtherWindows } from '../core/store/windows';
 import '../core/ui/hooks';
 import { onUse } from '../core/ui/load';
@@ -13,6 +11,10 @@ import { toast } from '../core/ui/messages';
 import { applyPrefs, plugHaptic } from '../core/ui/prefs';
 import { settingsPanels } from '../core/ui/settings-section';
 import { showStoreFailures } from '../core/ui/store-failures';
+import { notice } from '../lock/erase';
+import { ensurePin, gate } from '../lock/gate';
+import { init as initLock } from '../lock/lifecycle';
+import { initLockButton } from '../lock/lock-button';
 import { watchErrors } from './errors';
 import { startHost } from './host';
 import { initInstall } from './install';
@@ -79,10 +81,14 @@ async function start(): Promise<void> {
   plugFolders();
   hearOtherWindows();
   leaveNumbersAlone();
+  await gate();
+  initLock();
   await termsGate({ saveBackup, saveDamaged });
+  await ensurePin();
 
-  const note = tabTake(WIPED);
+  const note = notice();
   if (note) setTimeout(() => toast(note), 500);
+  initLockButton(element('lockBtn'));
   wireMenu();
   wireDisplaySettings();
   wireStorage();

@@ -2,6 +2,7 @@
 import { h } from '../base/element';
 import { hasLetGo } from '../store/database';
 import { whileBlocked } from '../store/windows';
+import { whenUncovered } from './cover';
 
 /** One short status sentence over the page, or over the only element that the device shows. */
 export function toast(message: string, over: HTMLElement = document.body): void {
@@ -21,6 +22,11 @@ export function keepToastsClear(): void {
   // Offsets ignore the transform of a sheet that is still sliding in.
   const top = foot && sheet ? sheet.offsetTop + sheet.offsetHeight - foot.offsetHeight : null;
   for (const note of toasts) note.style.bottom = top === null ? '' : `calc(100% - ${top}px + var(--s3))`;
+}
+
+/** Shows a reminder after a delay in ms. It waits while the app is locked, because toasts render above the lock screen. */
+export function remind(message: string, delay: number): void {
+  setTimeout(() => void whenUncovered().then(() => toast(message)), delay);
 }
 
 const region = (): HTMLElement => {

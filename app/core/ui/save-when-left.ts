@@ -16,7 +16,8 @@ function saveNow(box: Element | null): void {
 }
 
 // Closing or switching the app fires no blur, and a phone may end a hidden page at any time.
-addEventListener('visibilitychange', () => document.hidden && saveNow(document.activeElement));
+// The capture phase makes this run before the lock seals the store.
+addEventListener('visibilitychange', () => document.hidden && saveNow(document.activeElement), true);
 
 // A button must act on what was typed before it. A touch fires blur and click in one task, and iOS fires no blur at all.
 addEventListener(

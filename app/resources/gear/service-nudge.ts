@@ -1,7 +1,7 @@
 /** The reminder at the start that equipment is overdue for a service. */
 import { lsGet, lsSet } from '../../core/store/device';
 import { time } from '../../core/store/shape';
-import { toast } from '../../core/ui/messages';
+import { remind } from '../../core/ui/messages';
 import { serviceAlerts } from './service';
 
 const NUDGED_AT = 'huvo-service-nudge';
@@ -13,5 +13,5 @@ export function serviceNudge(): void {
   if (!overdue || Date.now() - time(lsGet(NUDGED_AT)) < REMIND_EVERY) return;
   lsSet(NUDGED_AT, String(Date.now()));
   const words = overdue === 1 ? '1 item is' : `${overdue} items are`;
-  setTimeout(() => toast(`${words} overdue for service. Equipment page.`), 2500);
+  remind(`${words} overdue for service. Equipment page.`, 2500);
 }

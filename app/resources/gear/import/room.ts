@@ -3,14 +3,13 @@
  * don't report their free space, so the check writes a probe of the size by which the stored data would grow.
  */
 import { toB64 } from '../../../core/base/base64';
-import { DATABASE, type Key } from '../../../core/keys';
+import { DATABASE, VAULT, type Key } from '../../../core/keys';
 import { serialize } from '../../../core/store/database';
 import type { Database, Draft } from '../../../core/store/model';
 import { carry, type Source } from './carry';
 import type { Plan } from './plan';
 
 const PROBE: Key = 'huvo-import-room';
-const VAULT = 'huvo-vault';
 
 /** Ids and timestamps come out a little different when the change is really made. */
 const MARGIN = 2048;

@@ -1,0 +1,96 @@
+/** The lock settings: reading and saving them, and reconciling them with what other windows wrote. */
+import { importAesKey } from '../core/base/crypto';
+import { isObject } from '../core/base/value';
+import { LOCK } from '../core/keys';
+import { lsJson, lsSet } from '../core/store/device';
+import { PIN_MAX } from '../core/ui/pin';
+import { notifyChange, state, type LockConfig } from './state';
+
+/** When the app locks after the user leaves it. */
+export const AUTO_LOCK = [
+  [0, 'Straight away'],
+  [1, 'After 1 minute'],
+  [5, 'After 5 minutes'],
+  [15, 'After 15 minutes'],
+  [-1, 'Only when Zarn is closed'],
+] as const;
+
+const OLD_PIN_MAX = 8;
+
+export const enabled = (): boolean => state.cfg !== null;
+export const config = (): LockConfig | null => state.cfg;
+
+/** The chosen row of `AUTO_LOCK`. A missing or unknown value counts as 1 minute. */
+export const autoLockChoice = (): (typeof AUTO_LOCK)[number] =>
+  AUTO_LOCK.find(([minutes]) => minutes === state.cfg?.autoLock) ?? AUTO_LOCK[1];
+
+/** Whether the PIN was chosen under the old length limit, and the user hasn't been offered a longer one yet. */
+export const offerDue = (): boolean => !!state.cfg && (state.cfg.max ?? OLD_PIN_MAX) < PIN_MAX;
+
+/** Returns the stored settings, or null if no PIN is set. */
+export function readCfg(): LockConfig | null {
+  const stored = lsJson(LOCK);
+  return isObject(stored) && stored.pin ? (stored as unknown as LockConfig) : null;
+}
+
+/** Makes this window use the settings, without storing them. */
+export function holdCfg(cfg: LockConfig | null): void {
+  state.cfg = cfg;
+  notifyChange();
+  state.repaint?.();
+}
+
+/** Returns false if storage refused the write. This window uses the settings either way. */
+export function saveCfg(cfg: LockConfig | null): boolean {
+  const stored = lsSet(LOCK, cfg && JSON.stringify(cfg));
+  holdCfg(cfg);
+  return stored;
+}
+
+export function setOption(change: Partial<LockConfig>): void {
+  if (state.cfg) saveCfg({ ...state.cfg, ...change });
+}
+
+/** Keeps the data key in memory. */
+export async function adopt(raw: Uint8Array<ArrayBuffer>): Promise<void> {
+  state.key = await importAesKey(raw);
+  state.raw = raw;
+}
+
+const pastOf = (cfg: LockConfig): string[] => (Array.isArray(cfg.past) ? cfg.past : []);
+
+/** The `past` list after one more salt has been replaced. */
+export const pastWith = (cfg: LockConfig, salt: string): string[] =>
+  [...new Set([...pastOf(cfg), salt])].slice(-8);
+
+/**
+ * Whether the stored settings still wrap this window's data key. They don't after an erase, or when another window won
+ * the race to set the first PIN. Settings that descend from the same first PIN share a salt.
+ */
+export function keyStillValid(): boolean {
+  const [held, stored] = [state.cfg, readCfg()];
+  if (!held || !stored) return false;
+  const ours = new Set([held.salt, ...pastOf(held)]);
+  return [stored.salt, ...pastOf(stored)].some(salt => ours.has(salt));
+}
+
+/** Takes the settings that another window wrote, or overwrites them if that window wrote an outdated copy. */
+export function takeConfig(): void {
+  const [was, stored] = [state.cfg, readCfg()];
+  if (!was || !stored) return;
+  if (isStale(stored, was))
+    saveCfg({
+      ...was,
+      attempts: Math.max(was.attempts ?? 0, stored.attempts ?? 0),
+      until: Math.max(was.until ?? 0, stored.until ?? 0),
+    });
+  else holdCfg(stored);
+  if (!offerDue()) state.dropOffer?.(true);
+}
+
+function isStale(stored: LockConfig, held: LockConfig): boolean {
+  const replaced = pastOf(held).includes(stored.salt) && !pastOf(stored).includes(held.salt);
+  // A window still running a version without `max` writes back the whole record that it started with.
+  const fromOldVersion = stored.salt === held.salt && held.max !== undefined && stored.max === undefined;
+  return replaced || fromOldVersion;
+}

@@ -1,0 +1,36 @@
+/** The lock's own erase, and restarts that leave a sentence for the next screen. */
+import { LOCK, WIPED } from '../core/keys';
+import { letGoOfCopy, syncEngine } from '../core/store/database';
+import { deleteObjects, page, plainStorage, storedKeys, tabGet, tabSet, tabTake } from '../core/store/device';
+import { letGo } from './state';
+
+/** Files shared to the app wait here, unencrypted, until the app picks them up. */
+const SHARE_CACHE = 'huvo-share';
+
+export const PIN_SET_ELSEWHERE = 'A PIN was just set in another tab: enter it here.';
+
+/** Returns the sentence that the last restart left for this start, or an empty string. */
+export const notice = (take = true): string => (take ? tabTake(WIPED) : tabGet(WIPED)) ?? '';
+
+/** Reloads the page. Never resolves, so that nothing after it runs. */
+export function restart(sentence?: string): Promise<never> {
+  if (sentence) tabSet(WIPED, sentence);
+  page.reloadIn(0);
+  return new Promise(() => {});
+}
+
+/** Erases everything on this device, including preferences and the agreed terms. Linked storage is not touched. */
+export async function wipe(reason?: string): Promise<never> {
+  letGo();
+  syncEngine()?.forget();
+  letGoOfCopy();
+  // The settings go first: other windows stop writing as soon as they are missing.
+  for (const key of [LOCK, ...storedKeys()]) if (/^(huvo-|msal\.)/.test(key)) plainStorage.set(key, null);
+  await deleteObjects();
+  try {
+    await caches.delete(SHARE_CACHE);
+  } catch {
+    // Some private browsing modes have no Cache API, and so no shared files either.
+  }
+  return restart(reason);
+}

@@ -1,0 +1,89 @@
+/** The lock's two steps in the start-up: `gate` before anything else, and `ensurePin` after the terms. */
+import { h } from '../core/base/element';
+import { LOCK, VAULT } from '../core/keys';
+import { setSealed } from '../core/store/database';
+import { lsSet, plugSealedKeys } from '../core/store/device';
+import { button } from '../core/ui/blocks';
+import { enabled, holdCfg, readCfg } from './config';
+import { coverAll, fullScreen, wordMark } from './cover-all';
+import { notice, PIN_SET_ELSEWHERE, restart } from './erase';
+import { followConfig } from './lifecycle';
+import { showLock } from './lock-screen';
+import { offerLongerPin } from './offer';
+import { scheduleVault, unseal } from './sealing';
+import { getSecret, setSecret } from './secrets';
+import { state } from './state';
+
+/** Resolves at once if no PIN is set, and otherwise when the first unlock has opened the vault. */
+export async function gate(): Promise<void> {
+  // Browsers hide WebCrypto on insecure origins.
+  if (!crypto.subtle)
+    return deadEnd(
+      'Zarn can’t open at this address',
+      'Zarn needs https or localhost: at a plain http address the browser does not let it encrypt your data.',
+    );
+
+  plugSealedKeys({
+    get: getSecret,
+    set(key, value) {
+      const stored = setSecret(key, value);
+      scheduleVault();
+      return stored;
+    },
+  });
+  addEventListener('storage', ({ key }) => {
+    // The key is null when all of localStorage was cleared.
+    if (key === LOCK || key === null) followConfig();
+  });
+
+  holdCfg(readCfg());
+  // Without the settings, no key can ever open a leftover vault.
+  if (!enabled()) return void lsSet(VAULT, null);
+  setSealed(true);
+  await new Promise<void>(resolve => {
+    state.resolveBoot = resolve;
+    showLock(notice());
+  });
+  await unseal(true);
+  // The device was erased while the vault was being opened.
+  if (!state.key) return restart();
+}
+
+/** Sets a PIN on a device without one. Never resolves while the app is locked or the offer of a longer PIN is up. */
+export async function ensurePin(): Promise<void> {
+  state.pastTerms = true;
+  await pinReady();
+  while (state.locked || state.offer)
+    await (state.locked ? new Promise<void>(resolve => (state.onUnlock = resolve)) : state.offer);
+}
+
+async function pinReady(): Promise<void> {
+  if (enabled()) return offerLongerPin();
+  const setup = await import('./pin-setup').catch(console.error);
+  if (readCfg()) return restart(PIN_SET_ELSEWHERE);
+  if (setup) return setup.setUpPin();
+  return deadEnd(
+    'Zarn could not start',
+    'The PIN set-up could not be loaded. Check the connection and try again.',
+    button('Try again', () => restart(), 'primary'),
+  );
+}
+
+/** Explains why the app can't start. Never resolves. */
+function deadEnd(title: string, text: string, action?: HTMLElement): Promise<never> {
+  const screen = fullScreen(
+    { 'aria-label': title },
+    h(
+      'div',
+      { class: 'lock-card' },
+      wordMark(),
+      h('h1', null, title),
+      h('p', { role: 'alert' }, text),
+      action,
+    ),
+  );
+  document.body.append(screen);
+  coverAll(screen);
+  action?.focus();
+  return new Promise(() => {});
+}

@@ -1,0 +1,59 @@
+/**
+ * Reads and writes the keys marked `sealed`. A key that is missing from localStorage may have been sealed away by any
+ * window, so absence never counts as a removal: only an explicit write of null does.
+ */
+import { isSealedKey, SEALED } from '../core/keys';
+import { hasLetGo, isSealed } from '../core/store/database';
+import { plainStorage, storedKeys } from '../core/store/device';
+import { state, type Extras } from './state';
+
+/** The keys of the table in their order, then any others that are stored or were in the vault. */
+export function sealedKeys(): string[] {
+  const others = [...storedKeys().filter(isSealedKey), ...Object.keys(state.extras)];
+  return [...new Set([...SEALED, ...others.sort()])];
+}
+
+export function getSecret(key: string): string | null {
+  const changed = state.extraChanges.get(key);
+  return changed !== undefined ? changed : (plainStorage.get(key) ?? state.extras[key] ?? null);
+}
+
+/** Returns false if the value was refused. The caller schedules the vault rewrite. */
+export function setSecret(key: string, value: string | null): boolean {
+  // A request that was in flight during an erase must not bring its token back.
+  if (hasLetGo()) return false;
+  if (!state.cfg) return plainStorage.set(key, value);
+  const sealed = isSealed();
+  // While another window is in use the plain value exists, and would win over the vault's if it stayed outdated.
+  const keepPlain = !sealed || plainStorage.get(key) !== null;
+  if (keepPlain && !plainStorage.set(key, value)) return false;
+  if (sealed || value === null) state.extraChanges.set(key, value);
+  else {
+    state.extraChanges.delete(key);
+    state.extras[key] = value;
+  }
+  return true;
+}
+
+/** The current value of every sealed key that has one. */
+export function extrasNow(): Extras {
+  const extras: Extras = {};
+  for (const key of sealedKeys()) {
+    const value = getSecret(key);
+    if (value !== null) extras[key] = value;
+  }
+  return extras;
+}
+
+/** Records that the vault now holds these values. Changes made during the write stay pending. */
+export function markExtrasSaved(extras: Extras): void {
+  state.extras = { ...extras };
+  for (const [key, value] of state.extraChanges)
+    if (value === (extras[key] ?? null)) state.extraChanges.delete(key);
+}
+
+/** Puts the secrets back into localStorage. If one is refused, it is still read from memory. */
+export function restoreSecrets(): void {
+  for (const [key, value] of Object.entries(extrasNow()))
+    if (plainStorage.get(key) !== value) plainStorage.set(key, value);
+}

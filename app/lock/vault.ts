@@ -1,0 +1,173 @@
+/**
+ * The encrypted copy of the database and the secrets. All windows share one vault, and it may hold the only copy of a
+ * closed window's work. So a window never overwrites a vault that it hasn't merged.
+ */
+import { decryptText, encrypt, type Box } from '../core/base/crypto';
+import { isObject } from '../core/base/value';
+import { BROKEN_VAULT, DATABASE, VAULT } from '../core/keys';
+import { dropIfSaved } from '../core/store/damaged';
+import { persistLocal, replace, revision, serialize, takeIn } from '../core/store/database';
+import { lsGet, lsSet } from '../core/store/device';
+import { readCopy, toLatin1Json, wasUnreadable } from '../core/store/disk';
+import type { Database } from '../core/store/model';
+import { announce, toast } from '../core/ui/messages';
+import { keyStillValid } from './config';
+import { extrasNow, markExtrasSaved } from './secrets';
+import { notifyChange, state, type Extras } from './state';
+
+interface VaultContent {
+  /** The database as the store serialises it. It stays text, so that it can be compared without parsing. */
+  db: string;
+  extras: Extras;
+}
+
+export const FULL =
+  'Not enough storage to keep the encrypted copy of your data: free some space, or erase old logs and bookings. Until then the data is kept in plain.';
+
+const MINUTE = 60_000;
+
+const headOf = (vault: string | null): string | null => vault?.slice(0, 40) ?? null;
+
+/** Whether the stored vault is one that this window wrote or has merged. */
+const isOurs = (vault: string | null): boolean => vault !== null && headOf(vault) === state.vaultHead;
+
+/** Whether the stored vault holds everything this window has. Needs no decryption, so it works during `pagehide`. */
+export const vaultIsCurrent = (): boolean =>
+  isOurs(lsGet(VAULT)) && JSON.stringify(extrasNow()) === state.vaultExtras && serialize() === state.lastDb;
+
+function say(sentence: string): void {
+  toast(sentence);
+  announce(sentence);
+}
+
+export function storageFull(): void {
+  if (Math.abs(Date.now() - state.fullWarned) < MINUTE) return;
+  state.fullWarned = Date.now();
+  say(FULL);
+}
+
+/** Resolves once the vault holds the database and the secrets. Throws if storage has no room for it. */
+export async function writeVault(force = false): Promise<void> {
+  const { key } = state;
+  if (!key) return;
+  if (!isOurs(lsGet(VAULT))) await mergeVault();
+  if (state.key !== key) return;
+
+  const before = lsGet(VAULT);
+  const rev = revision();
+  const extras = extrasNow();
+  const extrasJson = JSON.stringify(extras);
+  const onlyDbMayDiffer = !force && isOurs(before) && extrasJson === state.vaultExtras;
+  if (onlyDbMayDiffer && rev === state.vaultRev) return markExtrasSaved(extras);
+  const db = serialize();
+  if (onlyDbMayDiffer && db === state.lastDb) return markExtrasSaved(extras);
+
+  const { iv, ct } = await encrypt(key, JSON.stringify({ db, extras } satisfies VaultContent));
+  if (state.key !== key || !keyStillValid()) return;
+  const now = lsGet(VAULT);
+  // Another window wrote in the meantime: merge its vault first.
+  if (now !== null && !isOurs(now)) return writeVault(force);
+
+  // Base64 needs no escaping, and JSON.stringify would scan megabytes to find that out.
+  const vault = `{"v":1,"iv":"${iv}","ct":"${ct}"}`;
+  const stored = storeMakingRoom(vault);
+  // A damaged database is among the extras, so the vault shrinks without it.
+  if (!stored && dropIfSaved()) return writeVault(force);
+  setPlain(!stored);
+  if (!stored) {
+    storageFull();
+    throw new Error('The encrypted copy could not be saved: the browser storage is full');
+  }
+  Object.assign(state, { vaultRev: rev, lastDb: db, vaultExtras: extrasJson, vaultHead: headOf(vault) });
+  markExtrasSaved(extras);
+}
+
+/**
+ * Decrypts the stored vault and merges it into this window. An unreadable vault is set aside.
+ * @param boot true for the first unlock, when memory holds nothing but what was read from the plain copy
+ */
+export async function mergeVault(boot = false): Promise<void> {
+  const { key } = state;
+  const vault = lsGet(VAULT);
+  if (!key || vault === null) return;
+  const content = await decryptVault(key, vault);
+  if (state.key !== key || !keyStillValid()) return;
+  if (headOf(lsGet(VAULT)) !== headOf(vault)) return mergeVault(boot);
+  if (content && isOurs(vault)) return;
+  const copy = content && readCopy(content.db);
+  if (!content || !copy) return setAside(vault, boot);
+
+  state.vaultHead = headOf(vault);
+  state.extras = content.extras;
+  state.vaultExtras = JSON.stringify(content.extras);
+  const holdsMore = boot ? startFrom(copy) : mergeAndSave(copy);
+  // Two windows can order the same records differently. Remembering our own text keeps them from rewriting in turns.
+  state.lastDb = holdsMore ? content.db : serialize();
+  state.vaultRev = holdsMore ? -1 : revision();
+}
+
+/** Returns whether memory then holds something that the copy lacks. */
+function mergeAndSave(copy: Database): boolean {
+  const rev = revision();
+  const holdsMore = takeIn(copy);
+  if (revision() !== rev) persistLocal();
+  return holdsMore;
+}
+
+/** Loads the vault's database, merged with any plain copy. Returns whether that holds something the vault lacks. */
+function startFrom(copy: Database): boolean {
+  const plain = readCopy(lsGet(DATABASE));
+  // A blank database is not merged in: its defaults could win a tie against the user's settings.
+  replace(plain ?? copy);
+  if (wasUnreadable())
+    sayLater(
+      'The plain copy of your data was damaged, so Zarn opened the encrypted one. Check your last changes.',
+    );
+  return plain !== null && takeIn(copy);
+}
+
+async function decryptVault(key: CryptoKey, vault: string): Promise<VaultContent | null> {
+  try {
+    const { db, extras } = JSON.parse(await decryptText(key, JSON.parse(vault) as Box)) as VaultContent;
+    return typeof db === 'string' ? { db, extras: isObject(extras) ? extras : {} } : null;
+  } catch {
+    // Damage and a wrong key look the same, and are handled the same.
+    return null;
+  }
+}
+
+function setAside(vault: string, boot: boolean): void {
+  // Removed first, because storage may have no room for both.
+  lsSet(VAULT, null);
+  lsSet(BROKEN_VAULT, vault);
+  Object.assign(state, { vaultRev: -1, lastDb: null, vaultExtras: null, vaultHead: null });
+  // After the start this window still has the data in memory.
+  const hasCopy = !boot || lsGet(DATABASE) !== null;
+  sayLater(
+    hasCopy
+      ? 'The encrypted copy of your data could not be read, so Zarn is starting from the last plain copy.'
+      : 'The encrypted copy of your data could not be read, and there is no plain copy on this device: link your cloud storage or import a backup to get your data back.',
+  );
+}
+
+/** Gives the first screen time to render. */
+export const sayLater = (sentence: string): void => void setTimeout(() => say(sentence), 600);
+
+function setPlain(plain: boolean): void {
+  if (state.plain === plain) return;
+  state.plain = plain;
+  notifyChange();
+}
+
+/** Stores the vault, freeing space step by step if it doesn't fit. */
+function storeMakingRoom(vault: string): boolean {
+  const store = (): boolean => lsSet(VAULT, vault);
+  const dropBrokenVault = (): boolean => lsGet(BROKEN_VAULT) !== null && lsSet(BROKEN_VAULT, null);
+  return store() || (escapePlainCopy() && store()) || (dropBrokenVault() && store());
+}
+
+/** Halves the space that the plain copy takes in WebKit. Returns whether it was rewritten. */
+function escapePlainCopy(): boolean {
+  const text = lsGet(DATABASE) ?? '';
+  return /[\u0100-\uffff]/.test(text) && lsSet(DATABASE, toLatin1Json(text));
+}
