@@ -116,7 +116,8 @@ function figure(paper: Paper, { k, v = '', figure }: Extract<PdfBlock, { type: '
   const size = bold ? 11 : 9.5;
   const right = LEFT + TEXT_WIDTH - CELL_PADDING;
   const value = enc(v);
-  const width = textWidth(value, size, bold);
+  // Helvetica's digits are equally wide in bold, so the allowance for bold text would misalign a total.
+  const width = textWidth(value, size);
   const captionRight = right - Math.max(width + 12, 84);
   for (const [i, line] of wrap(k, 9, bold, Math.max(captionRight - LEFT, 60)).entries()) {
     paper.room(size + 5);
