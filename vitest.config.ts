@@ -57,6 +57,14 @@ export default defineConfig({
           globalSetup: ['test/serve.ts'],
         },
       },
+      {
+        test: {
+          ...patient,
+          name: 'webkit',
+          include: ['test/webkit/*.webkit.ts'],
+          globalSetup: ['test/serve.ts'],
+        },
+      },
     ],
   },
 });

@@ -9,7 +9,10 @@ export interface WebKit {
   open(url: string): Promise<void>;
   resize(size: { width: number; height: number }): Promise<void>;
   /** Runs a function in the page. It can use only its arguments. */
-  run<Args extends unknown[], Result>(script: (...args: Args) => Result, ...args: Args): Promise<Awaited<Result>>;
+  run<Args extends unknown[], Result>(
+    script: (...args: Args) => Result,
+    ...args: Args
+  ): Promise<Awaited<Result>>;
   /** Waits for the first element that matches an XPath, and clicks it. */
   click(xpath: string): Promise<void>;
   type(xpath: string, text: string): Promise<void>;

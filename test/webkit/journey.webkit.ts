@@ -1,0 +1,69 @@
+/** What an iPhone user does first, in WebKit. The screenshots in .cache/webkit/ are for a person to look at. */
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { resolve } from 'node:path';
+import { expect, inject, onTestFinished, test } from 'vitest';
+import '../../app/core/ui/hooks';
+import { launchWebKit } from './driver';
+
+const SHOTS = resolve(import.meta.dirname, '../../.cache/webkit');
+const PIN = '2468';
+
+const button = (words: string): string =>
+  `//*[self::button or self::summary][contains(., "${words}")][not(ancestor::*[@inert])]`;
+const heading = (words: string): string => `//h1[contains(., "${words}")]`;
+
+test('a new user agrees, sets a PIN, saves a booking and finds it after a reload', async () => {
+  mkdirSync(SHOTS, { recursive: true });
+  const browser = await launchWebKit();
+  onTestFinished(() => browser.close());
+  const shoot = async (name: string): Promise<void> => {
+    await browser.run(async () => {
+      const finite = document
+        .getAnimations()
+        .filter(({ effect }) => effect?.getTiming().iterations !== Infinity);
+      await Promise.allSettled(finite.map(({ finished }) => finished));
+    });
+    writeFileSync(resolve(SHOTS, `${name}.png`), await browser.screenshot());
+    expect(await browser.run(() => window.__zarnErrors), name).toEqual([]);
+  };
+  const unlock = async (): Promise<void> => {
+    for (const digit of PIN) await browser.click(`//*[@data-entry="${digit}"]`);
+  };
+
+  await browser.resize({ width: 430, height: 930 });
+  await browser.open(inject('app'));
+  await browser.click('//input[@type="checkbox"]');
+  await shoot('terms');
+  await browser.click('//*[contains(@class, "terms-gate")]//button[contains(@class, "primary")]');
+  for (const place of [1, 2]) await browser.type(`(//*[contains(@class, "lock")]//input)[${place}]`, PIN);
+  await shoot('pin-setup');
+  await browser.click(button('Save the PIN and continue'));
+
+  await browser.click(button('+ New'));
+  await browser.type('//*[@role="dialog"]//input[@data-key="title"]', 'Mara’s film');
+  await shoot('booking-form');
+  await browser.click('//*[@role="dialog"]//button[. = "Save"]');
+  await browser.waitFor(heading('Mara’s film'));
+  await shoot('booking');
+
+  await browser.open(inject('app'));
+  await browser.waitFor('//*[@data-entry="1"]');
+  await shoot('lock');
+  await unlock();
+  await browser.waitFor(button('Mara’s film'));
+
+  await browser.run(async () => {
+    window.confirm = () => true;
+    await window.huvoGo?.('settings');
+  });
+  await browser.click(button('Storage, sync & backups'));
+  await browser.click(button('Load sample data'));
+
+  const sections = await browser.run(() => document.querySelectorAll('#rolodex [role=tab]').length);
+  expect(sections).toBeGreaterThan(0);
+  for (let place = sections - 1; place >= 0; place--) {
+    await browser.run(target => window.huvoGo?.(target), place);
+    await browser.waitFor('//*[@id="page"]//h1');
+    await shoot(`section-${await browser.run(() => window.huvoPage?.())}`);
+  }
+});
