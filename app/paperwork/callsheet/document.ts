@@ -3,6 +3,7 @@ import { fmtShort } from '../../core/base/dates';
 import { h, type Child } from '../../core/base/element';
 import { OUTSIDE } from '../../core/base/links';
 import type { Booking } from '../../core/store/model';
+import { CHECK_NOTICE } from './check-notice';
 import { callSheetData, type CallSheetData } from './data';
 import {
   callTimeInput,
@@ -14,7 +15,7 @@ import {
   type EditHooks,
   type Editing,
 } from './inputs';
-import { CHECK_NOTICE, dateLabel, footerLine, versionLabel } from './labels';
+import { dateLabel, footerLine, versionLabel } from './labels';
 import {
   COLUMNS,
   isShown,

@@ -6,9 +6,6 @@ import type { Booking, Rental } from '../../core/store/model';
 import { endOf } from '../../core/store/queries';
 import type { Sheet } from './stored-sheet';
 
-export const CHECK_NOTICE =
-  'The times, places, weather, sun times and emergency details here were entered or chosen by the producer. Zarn has not checked them and they may be out of date. Confirm with the producer.';
-
 export const multiDay = (booking: Booking): boolean => endOf(booking) > booking.date;
 
 export const dateLabel = (booking: Booking, format: (day: string) => string = fmtLong): string =>

@@ -1,8 +1,9 @@
 /** The call sheet as input for the PDF writer. */
 import type { Booking } from '../../core/store/model';
 import type { PdfBlock, PdfDocument } from '../../formats/pdf/make';
+import { CHECK_NOTICE } from './check-notice';
 import { callSheetData } from './data';
-import { CHECK_NOTICE, dateLabel, footerLine, sheetTitle, versionLabel } from './labels';
+import { dateLabel, footerLine, sheetTitle, versionLabel } from './labels';
 import { COLUMNS, isShown, outline, timeBoxes, type Block, type Section } from './outline';
 
 export function callSheetPdf(booking: Booking): PdfDocument {
