@@ -49,7 +49,7 @@ const RULES: [selectors: string, declarations: string][] = [
   ['.cs-sec .cs-kv', onPhone('grid-template-columns:100px minmax(0,1fr)')],
   ['.cs-kv span', 'color:#6b655c'],
   ['.cs-kv b', 'font-weight:600'],
-  ['.cs-kv a', 'color:#1a4e8a;font-weight:400;overflow-wrap:anywhere'],
+  ['.cs-kv a', 'color:#1a4e8a;font-weight:400;word-break:break-all'],
   ['table', 'width:100%;border-collapse:collapse'],
   [
     'th,td',
@@ -61,6 +61,7 @@ const RULES: [selectors: string, declarations: string][] = [
   ['td.free', 'overflow-wrap:anywhere'],
   // Fixed widths keep the columns of one day's table in line with the next day's.
   ['.cs-schedule th:first-child', 'width:72px'],
+  ['.cs-crew th:nth-child(4)', 'width:20%'],
   ['.cs-scenes th', 'width:11%'],
   ['.cs-scenes th:nth-child(3)', 'width:45%'],
   ['.cs-schedule td,.cs-scenes td:nth-child(3),.cs-contacts td', 'overflow-wrap:anywhere'],

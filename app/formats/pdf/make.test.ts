@@ -164,3 +164,20 @@ test.each<[string, PdfDocument, boolean]>([
 ])('characters written as "?" are reported: %s', (_, document, lacks) =>
   expect(lacksCharacters(document)).toBe(lacks),
 );
+
+test.each([
+  ['a short table stays whole', 5, 620],
+  ['a long table keeps its first rows', 20, 680],
+])('labels move to the next page with their table: %s', (_, count, used) => {
+  const rows = Array.from({ length: count }, (_, at) => [`row${at}`]);
+  const [first = '', second = ''] = pagesOf({
+    blocks: [
+      { type: 'space', h: used },
+      { type: 'heading', text: 'Schedule' },
+      { type: 'text', text: 'Monday', bold: true },
+      { type: 'table', head: ['What'], rows },
+    ],
+  });
+  expect(first).not.toContain('SCHEDULE');
+  expect(words(second).slice(0, 4)).toEqual(['SCHEDULE', 'Monday', 'WHAT', 'row0']);
+});

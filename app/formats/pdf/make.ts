@@ -31,7 +31,10 @@ const CELL_PADDING = 4;
 /** Lays the blocks out on A4 pages and gives the bytes of the PDF file. */
 export function makePdf({ title = '', blocks = [], footer = '' }: PdfDocument): Uint8Array<ArrayBuffer> {
   const paper = new Paper();
-  for (const block of blocks) draw(paper, block);
+  for (const [at, block] of blocks.entries()) {
+    if (isLabel(block) && !isLabel(blocks[at - 1])) keepWithTable(paper, blocks.slice(at));
+    draw(paper, block);
+  }
   return pdfFile(paper.finish(footer), title);
 }
 
@@ -43,6 +46,24 @@ export const lacksCharacters = ({ blocks = [], footer = '' }: PdfDocument): bool
 
 export const PDF_LACKS_CHARACTERS =
   'The PDF can’t show some characters of this document and writes “?” for them. Print can save a PDF with all of them.';
+
+const isLabel = (block?: PdfBlock): boolean => block?.type === 'heading' || (block?.type === 'text' && !!block.bold);
+
+/** A table of up to this many rows is not split from its label. */
+const SHORT_TABLE = 8;
+
+/** Starts a new page if the labels at the start of `blocks` would be left at the page's foot without their table. */
+function keepWithTable(paper: Paper, blocks: PdfBlock[]): void {
+  const at = blocks.findIndex(block => !isLabel(block));
+  const next = blocks[at];
+  if (next?.type !== 'table') return;
+  const rows = next.rows.length > SHORT_TABLE ? next.rows.slice(0, 2) : next.rows;
+  const trial = new Paper();
+  for (const block of [...blocks.slice(0, at), { ...next, rows }]) draw(trial, block);
+  const height = TOP - trial.y;
+  // Moving something taller would leave too much of this page empty.
+  if (trial.pages.length === 1 && height < (TOP - BOTTOM) / 3) paper.room(height);
+}
 
 function draw(paper: Paper, block: PdfBlock): void {
   switch (block.type) {
