@@ -40,6 +40,8 @@ interface DeviceOptions {
   colorScheme?: 'dark' | 'light';
   /** What the device lets every page use without asking, such as "camera". */
   permissions?: string[];
+  locale?: string;
+  timezoneId?: string;
   /** Switches of the browser itself, such as those for a camera that plays a file. */
   args?: string[];
 }
@@ -53,6 +55,8 @@ export async function device({
   autoUnlock = true,
   colorScheme = 'dark',
   permissions,
+  locale = 'en-GB',
+  timezoneId,
   args = [],
 }: DeviceOptions = {}): Promise<BrowserContext> {
   const browser = await browserWith(args);
@@ -60,7 +64,8 @@ export async function device({
     permissions,
     viewport,
     colorScheme,
-    locale: 'en-GB',
+    locale,
+    timezoneId,
     // A control that moves can't be pressed yet: without motion, nothing waits for it.
     reducedMotion: 'reduce',
     hasTouch: viewport.width < 700,

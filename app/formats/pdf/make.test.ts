@@ -1,31 +1,8 @@
-import { execFileSync } from 'node:child_process';
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { afterAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
+import { pdfPages, runOnPdf } from '../../../test/pdf';
 import { lacksCharacters, makePdf, type PdfBlock, type PdfDocument } from './make';
 
-const folder = mkdtempSync(join(tmpdir(), 'zarn-pdf-'));
-afterAll(() => rmSync(folder, { recursive: true }));
-
-/** Runs one of the programs that `npm test` installs. */
-function tool(name: string, ...args: string[]): string {
-  try {
-    return execFileSync(name, args, { encoding: 'utf8', stdio: 'pipe' });
-  } catch (error) {
-    if (error instanceof Error && 'code' in error && error.code === 'ENOENT')
-      throw new Error(`${name} is not installed: npm test installs it`, { cause: error });
-    throw error;
-  }
-}
-
-/** Writes the document, has it checked, and gives the text of each page as another program reads it. */
-function pagesOf(document: PdfDocument): string[] {
-  const file = join(folder, 'document.pdf');
-  writeFileSync(file, makePdf(document));
-  expect(tool('qpdf', '--check', file)).toContain('No syntax or stream encoding errors');
-  return tool('pdftotext', '-layout', file, '-').split('\f').slice(0, -1);
-}
+const pagesOf = (document: PdfDocument): string[] => pdfPages(makePdf(document));
 
 /** The drawing operations of a document. */
 const operations = (...blocks: PdfBlock[]) =>
@@ -37,7 +14,7 @@ const operations = (...blocks: PdfBlock[]) =>
 const words = (text: string) => text.split(/\s+/).filter(Boolean);
 
 test('a document reads back as it was written', () => {
-  const [page = '', ...more] = pagesOf({
+  const bytes = makePdf({
     title: 'Invoice (draft) — “Łódź” \\ €',
     footer: 'Mara Lindqvist · Made with Zarn',
     blocks: [
@@ -50,6 +27,7 @@ test('a document reads back as it was written', () => {
       { type: 'kv', k: 'Total', v: '€900.00' },
     ],
   });
+  const [page = '', ...more] = pdfPages(bytes);
   expect(more).toEqual([]);
   const lines = page
     .split('\n')
@@ -69,7 +47,7 @@ test('a document reads back as it was written', () => {
     'Total €900.00',
     'Mara Lindqvist · Made with Zarn 1/1',
   ]);
-  const info = tool('pdfinfo', join(folder, 'document.pdf'));
+  const info = runOnPdf(bytes, 'pdfinfo', file => [file]);
   expect(info).toContain('Invoice (draft) — “Lódz” \\ €');
   expect(info).toMatch(/Producer: +Zarn/);
 });

@@ -1,0 +1,56 @@
+import { beforeEach, expect, test } from 'vitest';
+import { replace } from '../../core/store/database';
+import type { Booking } from '../../core/store/model';
+import { normalise } from '../../core/store/shape';
+import { callSheetData } from './data';
+import { ONE_DAY, scene, shoots } from './fixtures/shoots';
+import { needsDayLabel, sceneDays } from './scenes';
+import { callSheetText } from './text';
+
+beforeEach(() => replace(shoots()));
+
+const schedule = [
+  { id: 'a', date: '2031-06-12', time: '09:00', item: 'third day' },
+  { id: 'b', date: 'soon', time: '09:00', item: 'first at nine' },
+  { id: 'c', time: '09:00', item: 'second at nine' },
+  { id: 'd', date: '2031-06-09', time: '19:00', item: 'evening before' },
+  { id: 'e', date: '2031-06-10', item: 'untimed' },
+  { id: 'f', date: '2031-06-11', time: '', item: '' },
+];
+
+test.each([
+  [
+    'several days',
+    '2031-06-12',
+    ['evening before', 'untimed', 'first at nine', 'second at nine', 'third day'],
+    ['2031-06-09', '2031-06-10', '2031-06-12'],
+  ],
+  ['one day, with dates left from when it was longer', undefined, ['untimed', 'third day', 'first at nine', 'second at nine', 'evening before'], ['2031-06-10']],
+])('the schedule of %s is sorted by day and time', (_, endDate, items, days) => {
+  const data = callSheetData({ ...ONE_DAY, endDate, callSheet: { schedule } });
+  expect([data.schedule.map(({ item }) => item), data.days]).toEqual([items, days]);
+});
+
+test('without a general call, people are called at the start of the booking', () => {
+  const { crew } = callSheetData({ ...ONE_DAY, callSheet: {} });
+  expect(crew.map(({ id, call }) => `${id} ${call}`)).toEqual(['ana 07:00', 'ben 08:00', 'cleo 08:00']);
+});
+
+test('scenes need a day label unless they are those of a one-day shoot’s first day', () => {
+  const daysAfter = (...breaks: string[]): ReturnType<typeof sceneDays>['days'] =>
+    sceneDays({
+      ...ONE_DAY,
+      board: { list: [...breaks.map(id => ({ id, type: 'break' as const })), scene('1'), { id: 'end', type: 'break' }] },
+    }).days;
+  expect(needsDayLabel(daysAfter(), false)).toBe(false);
+  expect(needsDayLabel(daysAfter(), true)).toBe(true);
+  expect(needsDayLabel(daysAfter('empty day'), false)).toBe(true);
+});
+
+test('damaged fields are left out, and the rest of the sheet is still written', () => {
+  const callSheet = { lunch: 1230, notes: {}, version: 'x', include: 'x', schedule: [null, { time: [], item: 7 }] };
+  const [booking] = normalise({ bookings: [{ id: 'b', date: '2031-06-10', callSheet }] }).bookings;
+  const text = callSheetText(booking as Booking);
+  expect(text).toContain('Lunch: 1230\n\nLOCATION\n\nSCHEDULE\n—  7\n');
+  expect(text).not.toMatch(/undefined|object|NOTES| {2}v/);
+});

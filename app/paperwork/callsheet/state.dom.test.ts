@@ -1,0 +1,89 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { editedNow } from '../../bookings/edited-now';
+import { byId, changePart, changeRecord, changeSetting, replace } from '../../core/store/database';
+import type { Booking, CallSheet, Draft } from '../../core/store/model';
+import { savePlace } from '../../field/defaults';
+import { ONE_DAY, shoots } from './fixtures/shoots';
+import { markSent } from './send';
+import { sheetState, type SheetState } from './state';
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  replace(shoots(ONE_DAY));
+});
+afterEach(() => vi.useRealTimers());
+
+const state = (): SheetState => sheetState(byId('bookings', 'one') as Booking);
+const edit = (change: (booking: Draft<Booking>) => unknown): boolean => changeRecord('bookings', 'one', booking => void change(booking));
+const editSheet = (fields: Draft<CallSheet>): boolean => edit(booking => (booking.callSheet = { ...booking.callSheet, ...fields }));
+const editVenue = (fields: object): boolean => changeRecord('venues', 'mill', venue => void Object.assign(venue, fields));
+
+function send(): void {
+  markSent('one');
+  expect(state()).toBe('sent');
+  vi.setSystemTime(Date.now() + 1000);
+}
+
+test.each<[CallSheet | undefined, SheetState]>([
+  [undefined, 'none'],
+  [{ version: 3, include: { kit: false } }, 'none'],
+  [{ dress: 'Black' }, 'draft'],
+  [{ schedule: [{ id: 'blank' }] }, 'draft'],
+  [{ sentAt: 5000 }, 'sent'],
+])('a sheet of %j is "%s"', (callSheet, expected) => expect(sheetState({ ...ONE_DAY, callSheet })).toBe(expected));
+
+test.each<[string, () => unknown, SheetState]>([
+  ['a person’s phone number', () => changeRecord('crew', 'ben', ben => void (ben.phone = '1')), 'changed'],
+  ['a person declining', () => edit(booking => (booking.crewStatus = { dev: 'declined', ana: 'declined' })), 'changed'],
+  ['the producer’s number', () => changeSetting('profile', profile => void (profile.phone = '1')), 'changed'],
+  ['the booking’s end', () => edit(booking => (booking.end = '20:00')), 'changed'],
+  ['a person’s rate', () => changeRecord('crew', 'ben', ben => void (ben.rate = 400)), 'sent'],
+  ['a person confirming', () => edit(booking => (booking.crewStatus = { dev: 'declined', ana: 'confirmed' })), 'sent'],
+  ['the call time of someone who declined', () => edit(booking => (booking.crewCall = { ana: '07:00', dev: '05:00' })), 'sent'],
+  ['the booking’s stage', () => edit(booking => (booking.status = 'Prepped')), 'sent'],
+])('after sending, a change of %s', (_, change, expected) => {
+  send();
+  change();
+  expect(state()).toBe(expected);
+});
+
+test.each<[string, () => unknown]>([
+  ['scenes', () => changePart('one', 'board', board => ({ ...board, cast: [] }))],
+  ['sun', () => editVenue({ geo: { lat: 50, lon: 0 } })],
+  ['rules', () => editVenue({ rules: 'No drones' })],
+  ['contacts', () => edit(booking => (booking.stakeholders = []))],
+  ['kit', () => edit(booking => (booking.gearQty = { light: 2 }))],
+  ['notes', () => edit(booking => (booking.notes = 'New'))],
+])('a change to the %s counts only while the sheet includes them', (flag, change) => {
+  const states = [true, false].map(included => {
+    replace(shoots(ONE_DAY));
+    editSheet({ include: { [flag]: included } });
+    send();
+    change();
+    return state();
+  });
+  expect(states).toEqual(['changed', 'sent']);
+});
+
+test('the device’s own location, which other devices don’t share, changes nothing', () => {
+  editVenue({ geo: null });
+  savePlace({ lat: 51, lon: 0 });
+  send();
+  savePlace({ lat: -34, lon: 151 });
+  expect(state()).toBe('sent');
+});
+
+test('a sheet edited on a device whose clock runs ahead reads as sent, until the next edit', () => {
+  const ahead = Date.now() + 300_000;
+  editSheet({ editedAt: ahead });
+  edit(booking => (booking.board = { ...booking.board, updatedAt: ahead }));
+  send();
+  editSheet({ editedAt: editedNow(byId('bookings', 'one')?.callSheet) });
+  expect(state()).toBe('changed');
+});
+
+test('a restore, which renews the board’s timestamp, is no change', () => {
+  send();
+  edit(booking => (booking.board = { ...booking.board, editedAt: 1000, updatedAt: Date.now() }));
+  expect(state()).toBe('sent');
+});
