@@ -12,7 +12,10 @@ async function openSheet(page: Page, title: RegExp): Promise<void> {
 }
 
 async function download(page: Page, name: string): Promise<{ name: string; bytes: Buffer }> {
-  const [file] = await Promise.all([page.waitForEvent('download'), page.getByRole('button', { name }).click()]);
+  const [file] = await Promise.all([
+    page.waitForEvent('download'),
+    page.getByRole('button', { name }).click(),
+  ]);
   return { name: file.suggestedFilename(), bytes: await readFile(await file.path()) };
 }
 
@@ -68,7 +71,12 @@ test('a long sheet fits a phone, prints everyone, and reads as sent on a device 
   await page.getByRole('button', { name: 'Cancel' }).click();
 
   const pages = pdfPages((await download(page, 'Save PDF')).bytes);
-  expect(outOfOrder((FIVE_DAYS.hires ?? []).map(({ phone = '' }) => phone), pages.join('\n'))).toEqual([]);
+  expect(
+    outOfOrder(
+      (FIVE_DAYS.hires ?? []).map(({ phone = '' }) => phone),
+      pages.join('\n'),
+    ),
+  ).toEqual([]);
   const html = await download(page, 'Web page');
   await page.getByText('✅ Sent').waitFor();
   const data = await stored(page);
@@ -80,7 +88,9 @@ test('a long sheet fits a phone, prints everyone, and reads as sent on a device 
   const abroad = await openApp(await device({ data, locale: 'ja-JP', timezoneId: 'Asia/Tokyo' }));
   await openSheet(abroad, /Long Way/);
   expect(await abroad.locator('.status-line').textContent()).toMatch(/^✅ Sent/);
-  expect(await abroad.locator('.cs-paper').textContent()).toContain('(sun times in JST, not the venue’s local time)');
+  expect(await abroad.locator('.cs-paper').textContent()).toContain(
+    '(sun times in JST, not the venue’s local time)',
+  );
 });
 
 test('a draft typed by keyboard survives another section and a reload, and the booking shows the sheet’s state', async () => {
@@ -103,7 +113,9 @@ test('a draft typed by keyboard survives another section and a reload, and the b
   await page.reload();
 
   await openSheet(page, /Spring/);
-  expect(await page.locator('.cs-schedule td').allTextContents()).toEqual(expect.arrayContaining(['Drone', 'Stills']));
+  expect(await page.locator('.cs-schedule td').allTextContents()).toEqual(
+    expect.arrayContaining(['Drone', 'Stills']),
+  );
   await page.locator('.back-btn').click();
   await page.getByRole('button', { name: 'Call sheet · changed ⚠' }).waitFor();
   await page.getByText('Workflow, budget, quote & invoice').click();

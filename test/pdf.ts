@@ -24,5 +24,7 @@ export function runOnPdf(bytes: Uint8Array, program: string, args: (file: string
 /** Checks the file's structure, and returns the text of each page. */
 export function pdfPages(bytes: Uint8Array): string[] {
   expect(runOnPdf(bytes, 'qpdf', file => ['--check', file])).toContain('No syntax or stream encoding errors');
-  return runOnPdf(bytes, 'pdftotext', file => ['-layout', file, '-']).split('\f').slice(0, -1);
+  return runOnPdf(bytes, 'pdftotext', file => ['-layout', file, '-'])
+    .split('\f')
+    .slice(0, -1);
 }

@@ -50,3 +50,7 @@ test.each([
   if (desktop) vi.stubGlobal('zarnDesktop', {});
   expect(siteBase()).toBe(base);
 });
+
+test('half an emoji is left out of a link, and a whole one is kept', () => {
+  expect(mailUrl('', { body: '🎬🎬'.slice(0, 3) })).toBe('mailto:?body=%F0%9F%8E%AC');
+});

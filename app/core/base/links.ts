@@ -1,8 +1,11 @@
 /** Links that leave the app. Whatever a person or another device typed is encoded or refused here. */
 import { GOOGLE_MAPS, SITE } from '../settings';
 
+/** `encodeURIComponent` throws on a lone surrogate, which is left when text is cut in the middle of an emoji. */
+const encode = (text: string): string => encodeURIComponent(text.replace(/\p{Cs}/gu, ''));
+
 export const mapsUrl = (address: string): string =>
-  `${GOOGLE_MAPS}/maps/search/?api=1&query=${encodeURIComponent(address)}`;
+  `${GOOGLE_MAPS}/maps/search/?api=1&query=${encode(address)}`;
 
 export const telUrl = (phone: string): string => `tel:${phone.replace(/[^\d+]/g, '')}`;
 
@@ -15,13 +18,11 @@ export function safeUrl(typed: string | null | undefined): string {
 }
 
 /** An address as one recipient: "?", "#", "&" or "," in it can't add a subject or another recipient. */
-const recipient = (address: string): string => encodeURIComponent(address.trim()).replace(/%40/g, '@');
+const recipient = (address: string): string => encode(address.trim()).replace(/%40/g, '@');
 
 const query = (parts: Record<string, string | undefined>): string => {
   const set = Object.entries(parts).filter(([, value]) => value);
-  return set.length
-    ? `?${set.map(([key, value]) => `${key}=${encodeURIComponent(value ?? '')}`).join('&')}`
-    : '';
+  return set.length ? `?${set.map(([key, value]) => `${key}=${encode(value ?? '')}`).join('&')}` : '';
 };
 
 /** The one way to a mail link, for one recipient or several. */
@@ -32,7 +33,7 @@ export const mailUrl = (
 
 /** iPhones take the text after "&", the others after "?". */
 export const smsUrl = (phone: string, body = ''): string =>
-  `sms:${phone.replace(/[^\d+]/g, '')}${body && `?&body=${encodeURIComponent(body)}`}`;
+  `sms:${phone.replace(/[^\d+]/g, '')}${body && `?&body=${encode(body)}`}`;
 
 /** What every link to another site carries, so that the page opened learns nothing of this one. */
 export const OUTSIDE = { target: '_blank', rel: 'noopener noreferrer' } as const;

@@ -47,7 +47,8 @@ export const lacksCharacters = ({ blocks = [], footer = '' }: PdfDocument): bool
 export const PDF_LACKS_CHARACTERS =
   'The PDF can’t show some characters of this document and writes “?” for them. Print can save a PDF with all of them.';
 
-const isLabel = (block?: PdfBlock): boolean => block?.type === 'heading' || (block?.type === 'text' && !!block.bold);
+const isLabel = (block?: PdfBlock): boolean =>
+  block?.type === 'heading' || (block?.type === 'text' && !!block.bold);
 
 /** A table of up to this many rows is not split from its label. */
 const SHORT_TABLE = 8;

@@ -25,7 +25,12 @@ test.each([
     ['evening before', 'untimed', 'first at nine', 'second at nine', 'third day'],
     ['2031-06-09', '2031-06-10', '2031-06-12'],
   ],
-  ['one day, with dates left from when it was longer', undefined, ['untimed', 'third day', 'first at nine', 'second at nine', 'evening before'], ['2031-06-10']],
+  [
+    'one day, with dates left from when it was longer',
+    undefined,
+    ['untimed', 'third day', 'first at nine', 'second at nine', 'evening before'],
+    ['2031-06-10'],
+  ],
 ])('the schedule of %s is sorted by day and time', (_, endDate, items, days) => {
   const data = callSheetData({ ...ONE_DAY, endDate, callSheet: { schedule } });
   expect([data.schedule.map(({ item }) => item), data.days]).toEqual([items, days]);
@@ -40,7 +45,13 @@ test('scenes need a day label unless they are those of a one-day shoot’s first
   const daysAfter = (...breaks: string[]): ReturnType<typeof sceneDays>['days'] =>
     sceneDays({
       ...ONE_DAY,
-      board: { list: [...breaks.map(id => ({ id, type: 'break' as const })), scene('1'), { id: 'end', type: 'break' }] },
+      board: {
+        list: [
+          ...breaks.map(id => ({ id, type: 'break' as const })),
+          scene('1'),
+          { id: 'end', type: 'break' },
+        ],
+      },
     }).days;
   expect(needsDayLabel(daysAfter(), false)).toBe(false);
   expect(needsDayLabel(daysAfter(), true)).toBe(true);
@@ -48,7 +59,13 @@ test('scenes need a day label unless they are those of a one-day shoot’s first
 });
 
 test('damaged fields are left out, and the rest of the sheet is still written', () => {
-  const callSheet = { lunch: 1230, notes: {}, version: 'x', include: 'x', schedule: [null, { time: [], item: 7 }] };
+  const callSheet = {
+    lunch: 1230,
+    notes: {},
+    version: 'x',
+    include: 'x',
+    schedule: [null, { time: [], item: 7 }],
+  };
   const [booking] = normalise({ bookings: [{ id: 'b', date: '2031-06-10', callSheet }] }).bookings;
   const text = callSheetText(booking as Booking);
   expect(text).toContain('Lunch: 1230\n\nLOCATION\n\nSCHEDULE\n—  7\n');

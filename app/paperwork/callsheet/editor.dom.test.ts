@@ -15,7 +15,8 @@ beforeEach(() => {
 });
 
 const stored = (): Booking => structuredClone(byId('bookings', 'one') as Booking);
-const lines = (): string[] | undefined => stored().callSheet?.schedule?.map(({ time, item }) => `${time} ${item}`);
+const lines = (): string[] | undefined =>
+  stored().callSheet?.schedule?.map(({ time, item }) => `${time} ${item}`);
 
 function type(change: (draft: Editor) => unknown): void {
   if (!isEditing()) startEdit(stored());
@@ -37,7 +38,12 @@ const myEdits = ({ cs, crewCall }: Editor): void => {
   cs.lunch = '13:00';
   cs.include.sun = false;
   Object.assign(cs.schedule[0] ?? {}, { item: 'Interview' });
-  cs.schedule.splice(2, 1, { id: 'mine', time: '15:00', item: 'B-roll' }, { id: 'blank', time: '', item: '' });
+  cs.schedule.splice(
+    2,
+    1,
+    { id: 'mine', time: '15:00', item: 'B-roll' },
+    { id: 'blank', time: '', item: '' },
+  );
   Object.assign(crewCall, { ana: '', ben: '06:30' });
 };
 
@@ -47,10 +53,21 @@ test('Done applies only the user’s changes, over what was saved and sent elsew
   markSent('one');
   const { sentAt, sentHash } = stored().callSheet ?? {};
   expect(commitDraft()).toBe(true);
-  expect(stored().callSheet).toMatchObject({ lunch: '13:00', dress: 'Boots', include: { sun: false, kit: false }, version: 4, sentAt, sentHash });
+  expect(stored().callSheet).toMatchObject({
+    lunch: '13:00',
+    dress: 'Boots',
+    include: { sun: false, kit: false },
+    version: 4,
+    sentAt,
+    sentHash,
+  });
   expect(lines()).toEqual(['09:30 Interview', '07:30 Crew call', '17:00 Drone', '15:00 B-roll']);
   expect(stored().crewCall).toEqual({ ben: '06:30', cleo: '06:00' });
-  expect([sheetState(stored()), toasts().at(-1), isEditing()]).toEqual(['changed', 'Call sheet saved (v4)', false]);
+  expect([sheetState(stored()), toasts().at(-1), isEditing()]).toEqual([
+    'changed',
+    'Call sheet saved (v4)',
+    false,
+  ]);
 });
 
 test('a line edited here survives its removal elsewhere, and an untouched one does not', () => {

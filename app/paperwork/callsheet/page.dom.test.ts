@@ -49,7 +49,8 @@ const status = (): string => find('.status-line').textContent;
 const lunch = page.getByLabelText('Lunch');
 const weather = page.getByPlaceholder('e.g. 14°C');
 const clipboard = () => vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue();
-const stubShare = (share: unknown): void => void Object.defineProperty(navigator, 'share', { value: share, configurable: true });
+const stubShare = (share: unknown): void =>
+  void Object.defineProperty(navigator, 'share', { value: share, configurable: true });
 
 test('the sheet is edited in place, and a change from elsewhere leaves the draft alone', async () => {
   await open({ callSheet: { ...ONE_DAY.callSheet, include: { kit: false } } });
@@ -121,7 +122,12 @@ test.each<[string, RegExp, () => unknown, string[]]>([
   ['sharing', /Share/, () => stubShare(() => Promise.resolve()), [MARKED]],
   ['a refused share', /Share/, () => [stubShare(refuse('NotAllowedError')), clipboard()], ['Copied', MARKED]],
   ['no share sheet', /Share/, () => [stubShare(undefined), clipboard()], ['Copied', MARKED]],
-  ['a refused clipboard', /Copy text/, () => clipboard().mockImplementation(refuse('NotAllowedError')), ['Select the text and copy it']],
+  [
+    'a refused clipboard',
+    /Copy text/,
+    () => clipboard().mockImplementation(refuse('NotAllowedError')),
+    ['Select the text and copy it'],
+  ],
 ])('the sheet is marked as sent only if it went out: %s', async (_, name, prepare, told) => {
   await open();
   prepare();
@@ -139,7 +145,12 @@ test('a cancelled share does nothing, and a double tap opens one share sheet', a
   pressNow(/Share/);
   pressNow(/Share/);
   await new Promise(resolve => setTimeout(resolve));
-  expect([share.mock.calls.length, copy.mock.calls, toasts(), sheet().sentAt]).toEqual([1, [], [], undefined]);
+  expect([share.mock.calls.length, copy.mock.calls, toasts(), sheet().sentAt]).toEqual([
+    1,
+    [],
+    [],
+    undefined,
+  ]);
 });
 
 test('a PDF that would show "?" is saved only after a warning', async () => {
@@ -161,7 +172,15 @@ test('a PDF that would show "?" is saved only after a warning', async () => {
 test('the mail link carries the text up to 1,700 characters, and copies a longer one', async () => {
   const link = (): HTMLAnchorElement => find('a[href^="mailto:"]');
   const withNotes = (length: number): Promise<void> =>
-    open({ venueId: '', board: undefined, hires: [{ id: 'cleo', email: ' cleo@example.com ' }, { id: 'blank', email: ' ' }], callSheet: { notes: 'x'.repeat(length) } });
+    open({
+      venueId: '',
+      board: undefined,
+      hires: [
+        { id: 'cleo', email: ' cleo@example.com ' },
+        { id: 'blank', email: ' ' },
+      ],
+      callSheet: { notes: 'x'.repeat(length) },
+    });
   await withNotes(1);
   expect([link().textContent, link().title]).toEqual(['✉ Email crew (2)', 'To: 2 crew members']);
   expect(link().href).toMatch(/^mailto:ana@example\.com,cleo@example\.com\?subject=Call%20sheet/);
@@ -175,7 +194,9 @@ test('the mail link carries the text up to 1,700 characters, and copies a longer
   const copy = clipboard();
   link().addEventListener('click', event => event.preventDefault());
   link().click();
-  await expect.poll(toasts).toEqual([MARKED, 'The call sheet is long, so it was copied: paste it into the email']);
+  await expect
+    .poll(toasts)
+    .toEqual([MARKED, 'The call sheet is long, so it was copied: paste it into the email']);
   expect(copy.mock.lastCall?.[0]).toContain('x'.repeat(room + 1));
 });
 
@@ -192,9 +213,22 @@ test('adding the forecast changes a sent sheet without a new version', async () 
 });
 
 test('the list shows upcoming shoots and the last twelve past ones', async () => {
-  const shoot = (days: number, fields: Partial<Booking> = {}): Booking => ({ id: `b${days}`, title: `${days}`, date: addDays(todayISO(), days), ...fields });
+  const shoot = (days: number, fields: Partial<Booking> = {}): Booking => ({
+    id: `b${days}`,
+    title: `${days}`,
+    date: addDays(todayISO(), days),
+    ...fields,
+  });
   const past = Array.from({ length: 13 }, (_, at) => shoot(-at - 2));
-  replace(shoots(shoot(5), shoot(1, { status: 'Cancelled' }), shoot(2, { status: 'Archived' }), shoot(-1, { endDate: todayISO() }), ...past));
+  replace(
+    shoots(
+      shoot(5),
+      shoot(1, { status: 'Cancelled' }),
+      shoot(2, { status: 'Archived' }),
+      shoot(-1, { endDate: todayISO() }),
+      ...past,
+    ),
+  );
   await press(/Call sheets/);
   await expect.poll(() => texts('.cs-list > .list b')).toEqual(['-1', '5']);
   expect(texts('.cs-list details b')).toEqual(past.slice(0, 12).map(({ title }) => title));

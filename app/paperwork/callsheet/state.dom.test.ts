@@ -14,9 +14,12 @@ beforeEach(() => {
 afterEach(() => vi.useRealTimers());
 
 const state = (): SheetState => sheetState(byId('bookings', 'one') as Booking);
-const edit = (change: (booking: Draft<Booking>) => unknown): boolean => changeRecord('bookings', 'one', booking => void change(booking));
-const editSheet = (fields: Draft<CallSheet>): boolean => edit(booking => (booking.callSheet = { ...booking.callSheet, ...fields }));
-const editVenue = (fields: object): boolean => changeRecord('venues', 'mill', venue => void Object.assign(venue, fields));
+const edit = (change: (booking: Draft<Booking>) => unknown): boolean =>
+  changeRecord('bookings', 'one', booking => void change(booking));
+const editSheet = (fields: Draft<CallSheet>): boolean =>
+  edit(booking => (booking.callSheet = { ...booking.callSheet, ...fields }));
+const editVenue = (fields: object): boolean =>
+  changeRecord('venues', 'mill', venue => void Object.assign(venue, fields));
 
 function send(): void {
   markSent('one');
@@ -30,16 +33,30 @@ test.each<[CallSheet | undefined, SheetState]>([
   [{ dress: 'Black' }, 'draft'],
   [{ schedule: [{ id: 'blank' }] }, 'draft'],
   [{ sentAt: 5000 }, 'sent'],
-])('a sheet of %j is "%s"', (callSheet, expected) => expect(sheetState({ ...ONE_DAY, callSheet })).toBe(expected));
+])('a sheet of %j is "%s"', (callSheet, expected) =>
+  expect(sheetState({ ...ONE_DAY, callSheet })).toBe(expected),
+);
 
 test.each<[string, () => unknown, SheetState]>([
   ['a person’s phone number', () => changeRecord('crew', 'ben', ben => void (ben.phone = '1')), 'changed'],
-  ['a person declining', () => edit(booking => (booking.crewStatus = { dev: 'declined', ana: 'declined' })), 'changed'],
+  [
+    'a person declining',
+    () => edit(booking => (booking.crewStatus = { dev: 'declined', ana: 'declined' })),
+    'changed',
+  ],
   ['the producer’s number', () => changeSetting('profile', profile => void (profile.phone = '1')), 'changed'],
   ['the booking’s end', () => edit(booking => (booking.end = '20:00')), 'changed'],
   ['a person’s rate', () => changeRecord('crew', 'ben', ben => void (ben.rate = 400)), 'sent'],
-  ['a person confirming', () => edit(booking => (booking.crewStatus = { dev: 'declined', ana: 'confirmed' })), 'sent'],
-  ['the call time of someone who declined', () => edit(booking => (booking.crewCall = { ana: '07:00', dev: '05:00' })), 'sent'],
+  [
+    'a person confirming',
+    () => edit(booking => (booking.crewStatus = { dev: 'declined', ana: 'confirmed' })),
+    'sent',
+  ],
+  [
+    'the call time of someone who declined',
+    () => edit(booking => (booking.crewCall = { ana: '07:00', dev: '05:00' })),
+    'sent',
+  ],
   ['the booking’s stage', () => edit(booking => (booking.status = 'Prepped')), 'sent'],
 ])('after sending, a change of %s', (_, change, expected) => {
   send();
