@@ -123,3 +123,25 @@ test('a draft typed by keyboard survives another section and a reload, and the b
   await page.getByRole('button', { name: /Call sheet sent/ }).click();
   await page.getByText('Changed since it was sent').waitFor();
 });
+
+test('a draft is in the vault when hiding seals the store, and Cancel still undoes it afterwards', async () => {
+  const page = await openApp(await device({ data: shoots(ONE_DAY), viewport: PHONE }));
+  const setHidden = (hidden: boolean): Promise<void> =>
+    page.evaluate(value => {
+      Object.defineProperty(document, 'hidden', { value, configurable: true });
+      document.dispatchEvent(new Event('visibilitychange', { bubbles: true }));
+    }, hidden);
+  const storedSheet = async (): Promise<unknown> => (await stored(page)).bookings?.[0]?.callSheet;
+  await openSheet(page, /Spring/);
+  await page.getByRole('button', { name: 'Edit sheet' }).click();
+  await page.getByPlaceholder('e.g. 14°C').fill('Fog');
+
+  await setHidden(true);
+  await page.waitForFunction(() => localStorage.getItem('huvo-db-v1') === null);
+  expect(await storedSheet()).toMatchObject({ weather: 'Fog', version: 3 });
+
+  await setHidden(false);
+  await expect.poll(() => page.getByPlaceholder('e.g. 14°C').inputValue()).toBe('Fog');
+  await page.getByRole('button', { name: 'Cancel' }).click();
+  await expect.poll(storedSheet).toEqual(ONE_DAY.callSheet);
+});

@@ -4,7 +4,8 @@ import { DAY_LIMITS } from '../../core/base/dates';
 import { h, type Attributes } from '../../core/base/element';
 import { uid } from '../../core/base/text';
 import type { Booking } from '../../core/store/model';
-import { button, iconButton } from '../../core/ui/blocks';
+import { button } from '../../core/ui/blocks';
+import { removeIcon } from '../../core/ui/tap-guard';
 import { multiDay } from './labels';
 import type { Include, Sheet, TextField } from './stored-sheet';
 
@@ -135,7 +136,7 @@ function lineRow({ booking, cs, touch, redraw }: Editing, line: Sheet['schedule'
     multiDay(booking) && cell('date', 'Date', { type: 'date', ...DAY_LIMITS }, booking.date),
     cell('time', 'Time', { type: 'time' }),
     cell('item', 'What happens', { type: 'text', placeholder: 'What happens' }),
-    iconButton('✕', 'Remove line', remove, { 'data-fk': `cs-line:${line.id}:remove` }),
+    removeIcon('Remove line', remove, { 'data-fk': `cs-line:${line.id}:remove` }),
   );
 }
 

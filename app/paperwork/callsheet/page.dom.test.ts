@@ -1,9 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { button, checkbox, find, press, pressNow, texts, toasts } from '../../../test/dom';
-import '../../bookings/fixtures/plugged';
+import { bookings } from '../../bookings/fixtures/plugged';
 import { go, here, openBooking } from '../../bookings/navigation';
-import { bookings } from '../../bookings/section';
 import { addDays, todayISO } from '../../core/base/dates';
 import { h } from '../../core/base/element';
 import { byId, changeRecord, replace, subscribe } from '../../core/store/database';
