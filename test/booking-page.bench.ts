@@ -3,15 +3,17 @@ import { expect, test } from 'vitest';
 import '../app/bookings/fixtures/plugged';
 import { openBooking } from '../app/bookings/navigation';
 import { h } from '../app/core/base/element';
+import { DATABASE } from '../app/core/keys';
 import { bigCopy } from '../app/core/store/fixtures/big-copy';
-import { db, replace } from '../app/core/store/database';
+import { db, replace, serialize } from '../app/core/store/database';
 import type { Booking, Database } from '../app/core/store/model';
 import { normalise } from '../app/core/store/shape';
 import '../app/core/ui/hooks';
+import { afterPaint } from '../app/core/ui/redraw';
 import { startHost } from '../app/shell/host';
 import { SECTIONS } from '../app/shell/sections';
 import '../app/styles.css';
-import { compare, report } from './bench';
+import { compare, mainThreadTime, report } from './bench';
 
 const full = normalise(bigCopy());
 const ID = 'job';
@@ -65,8 +67,22 @@ test('a tick on a checklist', async () => {
   };
   const against = 'with 2,000 bookings, against the same page with 20';
   report(`A tick on a checklist shown ${against}`, await compare(shown, shown, 15, prepare), 3);
-  report(
-    `The same tick stored and the page drawn again ${against}`,
-    await compare(stored, stored, 15, prepare),
-  );
+
+  const wholeTick = async (): Promise<void> => {
+    await stored();
+    await afterPaint();
+  };
+  const bareWrite = (): void => localStorage.setItem(DATABASE, JSON.stringify(db));
+  const large = { ...full, bookings: [copyOf(1).bookings[0]!, ...full.bookings] };
+  let turn = 0;
+  while (!isStored()) await frame();
+  const prepareLarge = async (): Promise<void> => {
+    // Browsers skip the write of a value that is already stored.
+    replace({ ...large, updatedAt: turn++ });
+    await afterPaint();
+    wanted = !firstBox().checked;
+  };
+  const ratio = await compare(wholeTick, bareWrite, 31, prepareLarge, mainThreadTime);
+  const size = (serialize().length / 1e6).toFixed(1);
+  report(`A whole tick (store, write, redraw, paint) with ${size} MB, against stringify and setItem`, ratio, 2);
 });

@@ -57,7 +57,7 @@ test('what is a backup is listed, newest first, and the chosen one restored', as
   expect(confirm).toHaveBeenLastCalledWith(
     `Replace the data on this device with ${monday}? What is here and not in the file will be deleted: 1 booking. Your other devices follow at their next sync.`,
   );
-  expect(db.bookings.map(({ id }) => id)).toEqual(['a']);
+  await expect.poll(() => db.bookings.map(({ id }) => id)).toEqual(['a']);
   expect([cards().length, toasts()]).toEqual([0, 'Restored']);
 });
 

@@ -32,7 +32,8 @@ export function lastWeeks(shifts: Shift[], count: number, now = new Date()): Wee
 /** The hours that a chart of these weeks goes up to, and the step between its lines. */
 export function scaleOf(weeks: Week[]): { top: number; step: number } {
   const most = Math.max(1, ...weeks.map(({ worked }) => hrs(worked)));
-  const step = most <= 10 ? 2 : most <= 25 ? 5 : most <= 50 ? 10 : 20;
+  // A clock that was left running can put thousands of hours into one week: never draw more than ten lines.
+  const step = most <= 10 ? 2 : most <= 25 ? 5 : most <= 50 ? 10 : 20 * Math.ceil(most / 200);
   return { top: Math.ceil(most / step) * step, step };
 }
 

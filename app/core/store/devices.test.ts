@@ -67,6 +67,7 @@ function make({ store }: Device, pick: number, text: string): void {
     notes: list === 'logs' ? [] : text,
     scriptAt: 0,
     breaks: [],
+    ...(list === 'shifts' && { start: Date.now() }),
   };
   store.upsert(list, record);
 }

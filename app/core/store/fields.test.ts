@@ -2,50 +2,63 @@ import { expect, test } from 'vitest';
 import { readable } from './fields';
 import { normalise } from './shape';
 
-test('a record that pages can draw stays the very same', () => {
+const NOON = Date.parse('2026-03-03T12:00Z');
+const aside = (field: string, value: unknown): object => ({ unreadable: [{ field, value }] });
+
+test('a valid record is returned as it is', () => {
   const person = { id: 'a', name: 'Ana', rate: 450, phone: '', unknown: null };
   expect(readable('crew', person)).toBe(person);
-  const onBreak = { id: 's', start: 1, end: null, breaks: [{ start: 2, end: null, planned: 30 }] };
+  const onBreak = { id: 's', start: NOON, end: null, breaks: [{ start: NOON + 1, end: null, planned: 30 }] };
   expect(readable('shifts', onBreak)).toBe(onBreak);
 });
 
 test.each([
-  ['text that is a number', { address: 12 }, { address: '12' }],
-  ['text that is nothing', { address: null, status: null, notes: ['x'] }, {}],
-  ['ids that are no list', { crew: 'ana', gear: null, kits: { a: 1 } }, {}],
-  ['ids among other things', { crew: ['ana', null, 7] }, { crew: ['ana'] }],
+  ['a number for text', { address: 12 }, { address: '12' }],
+  ['empty values', { address: null, status: null, crew: '', gear: {}, callSheet: null }, {}],
+  ['a list for notes', { notes: ['one', 'two'] }, { notes: 'one\ntwo' }],
+  ['an address in parts', { address: { street: 'Quay St', no: 4, floor: null } }, { address: 'Quay St, 4' }],
+  ['nested data for text', { notes: [{ a: 1 }] }, aside('notes', [{ a: 1 }])],
+  ['a list for a status', { status: ['Shot'] }, aside('status', ['Shot'])],
+  ['text for a list', { crew: 'ana' }, aside('crew', 'ana')],
+  ['a list for a map', { gearQty: [1] }, aside('gearQty', [1])],
+  ['ids among other values', { crew: ['ana', null, 7] }, { crew: ['ana'], ...aside('crew', [7]) }],
   [
-    'lines that are no lines',
-    { shots: [null, 'x', { id: 's', text: 'Wide', scene: null }] },
-    { shots: [{ id: 's', text: 'Wide' }] },
+    'lines among other values',
+    { shots: [null, 'Close', { id: 's', text: 'Wide', scene: null }] },
+    { shots: [{ id: 's', text: 'Wide' }], ...aside('shots', ['Close']) },
   ],
   [
-    'a phone number in a line that is a number',
-    { hires: [{ id: 'h', phone: 123, email: {}, rate: 400 }] },
-    { hires: [{ id: 'h', phone: '123', rate: 400 }] },
+    'wrong types inside a line',
+    { hires: [{ id: 'h', phone: 123, email: true, rate: 400 }] },
+    { hires: [{ id: 'h', phone: '123', rate: 400, ...aside('email', true) }] },
   ],
-  ['documents that are not objects', { quote: 'x', invoice: [], budget: null }, {}],
+  ['null in a schedule', { callSheet: { schedule: [null] } }, { callSheet: { schedule: [] } }],
   [
-    'an invoice with damaged fields',
-    {
-      invoice: {
-        number: 7,
-        lines: 'x',
-        payments: [null, { id: 'p', amount: [5], note: 1 }],
-        paidAt: null,
-        notes: {},
-      },
-      budget: { lines: [{ id: 'l', desc: {}, rate: '12' }], skip: 'x' },
-    },
-    {
-      invoice: { number: '7', payments: [{ id: 'p', note: '1' }], paidAt: null },
-      budget: { lines: [{ id: 'l', rate: '12' }] },
-    },
+    'a second fault',
+    { crew: 'ana', ...aside('crew', 5) },
+    { unreadable: [5, 'ana'].map(value => ({ field: 'crew', value })) },
   ],
-  ['a map that is a list', { gearQty: [1], checks: 'x', callSheet: null }, {}],
-])('%s is read as what it can stand for, or left out', (_, fields, read) => {
+])('%s: converted or set aside, once', (_, fields, expected) => {
   const booking = { id: 'b', date: '2026-03-03', later: 'kept' };
-  expect(readable('bookings', { ...booking, ...fields } as never)).toEqual({ ...booking, ...read });
+  const read = readable('bookings', { ...booking, ...fields } as never);
+  expect(read).toEqual({ ...booking, ...expected });
+  expect(readable('bookings', read)).toBe(read);
+});
+
+test.each([
+  [{ start: null }, { start: NOON, end: NOON }],
+  [{ start: true, end: NOON + 5 }, { start: NOON + 5, end: NOON + 5, ...aside('start', true) }],
+  [{ start: 42, end: null }, { start: NOON, end: NOON, ...aside('start', 42) }],
+  [{ start: NOON - 5, end: 1e18 }, { start: NOON - 5, end: NOON - 5, ...aside('end', 1e18) }],
+  [
+    { start: NOON, breaks: [{ start: 'x' }] },
+    { start: NOON, breaks: [{ start: NOON, end: NOON, ...aside('start', 'x') }] },
+  ],
+])('a shift with %j neither runs on nor adds hours', (times, expected) => {
+  const shift = { id: 's', date: '2026-03-03', breaks: [] };
+  const read = readable('shifts', { ...shift, ...times } as never);
+  expect(read).toEqual({ ...shift, ...expected });
+  expect(readable('shifts', read)).toBe(read);
 });
 
 test('lines without an id get one each, the same on every device', () => {
@@ -62,11 +75,11 @@ test('lines without an id get one each, the same on every device', () => {
 
 test.each([
   ['billing', { payMethods: null, dayRate: '', later: [1] }, { payMethods: null, dayRate: '', later: [1] }],
-  ['billing', { payMethods: 'x', terms: null, venmo: 5 }, { venmo: '5' }],
+  ['billing', { payMethods: 'x', terms: null, venmo: 5 }, { venmo: '5', ...aside('payMethods', 'x') }],
   [
     'billing',
     { payMethods: [3, { type: 'bank', iban: 123 }] },
-    { payMethods: [{ type: 'bank', iban: '123' }] },
+    { payMethods: [{ type: 'bank', iban: '123' }], ...aside('payMethods', [3]) },
   ],
   ['priceList', { list: {}, region: [] }, { list: null, region: '' }],
   [

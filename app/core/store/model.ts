@@ -20,6 +20,8 @@ export type Typed = number | string;
 export interface Stored {
   readonly id: string;
   readonly updatedAt?: number;
+  /** Content that had the wrong type for its field. It is kept for recovery, and never shown. Lines can have it too. */
+  readonly unreadable?: readonly { readonly field: string; readonly value: unknown }[];
 }
 
 export interface Geo {

@@ -11,7 +11,7 @@ const JUNK = [5, 'text', null, [], [{ id: 'in a list' }], {}, { id: '' }, { id: 
 test('lists keep only records', () => {
   const record = { id: 'a', name: 'A', date: '2026-03-02', breaks: [] };
   const log = { ...record, notes: [], scriptAt: 0 };
-  const of = (list: string): object => (list === 'logs' ? log : record);
+  const of = (list: string): object => (list === 'logs' ? log : list === 'shifts' ? { ...record, start: NOW } : record);
   const shaped = normalise(Object.fromEntries(ALL_LISTS.map(list => [list, [...JUNK, of(list)]])));
   for (const list of ALL_LISTS) expect(shaped[list].filter(each => each.id)).toEqual([of(list)]);
   for (const list of ALL_LISTS) expect(normalise({ [list]: { a: 1 } })[list]).toEqual([]);
@@ -49,11 +49,11 @@ test('the calendar link gets what it lacks', () => {
 test('bookings need a date, shifts get breaks, and roles need a name', () => {
   const shaped = normalise({
     bookings: [{ id: 'a' }, { id: 'b', date: 20260302 }, { id: 'c', date: '2026-03-02' }],
-    shifts: [{ id: 'a', start: 1, breaks: 'none' }],
+    shifts: [{ id: 'a', start: NOW, breaks: null }],
     myRoles: [{ id: 'a', name: ' ' }, { id: 'b', name: 3 }, { id: '', name: 'Grip' }, { name: 'No id' }],
   });
   expect(shaped.bookings.map(({ id }) => id)).toEqual(['c']);
-  expect(shaped.shifts).toEqual([{ id: 'a', start: 1, breaks: [] }]);
+  expect(shaped.shifts).toEqual([{ id: 'a', start: NOW, breaks: [] }]);
   expect(shaped.myRoles).toEqual([{ id: '', name: 'Grip' }]);
 });
 

@@ -1,6 +1,6 @@
 /** Turns whatever enters the store into a database whose lists hold only records, so that no damaged entry can stop a page or a merge. */
 import { isObject } from '../base/value';
-import { readable, readableBilling, readablePriceList } from './fields';
+import { readable, readableBilling, readablePriceList, readableProfile } from './fields';
 import {
   blank,
   type Booking,
@@ -93,7 +93,7 @@ export function normalise(copy: object): Database {
     ...from,
     version: (from.version as number | undefined) ?? base.version,
     updatedAt: (from.updatedAt as number | undefined) ?? base.updatedAt,
-    profile: { ...base.profile, ...orBlank(from.profile, {}) },
+    profile: { ...base.profile, ...readableProfile(from.profile) },
     bookings: records<Booking>(from.bookings)
       .filter(booking => typeof booking.date === 'string')
       .map(booking => migrateBooking(readable('bookings', booking))),
@@ -103,9 +103,7 @@ export function normalise(copy: object): Database {
     kits: readableRecords('kits', from.kits),
     venues: readableRecords('venues', from.venues),
     logs: records<TimecodeLog>(from.logs).map(shapeLog),
-    shifts: readableRecords('shifts', from.shifts).map(shift =>
-      Array.isArray(shift.breaks) ? shift : { ...shift, breaks: [] },
-    ),
+    shifts: readableRecords('shifts', from.shifts),
     deleted: youngMarks(from.deleted),
     calSync: {
       ...base.calSync,
@@ -114,8 +112,8 @@ export function normalise(copy: object): Database {
     },
     templates: orBlank(from.templates, base.templates),
     projectTemplates: readableRecords('projectTemplates', from.projectTemplates),
-    billing: readableBilling(orBlank(from.billing, base.billing)),
-    priceList: readablePriceList(orBlank(from.priceList, base.priceList)),
+    billing: readableBilling(from.billing) ?? base.billing,
+    priceList: readablePriceList(from.priceList) ?? base.priceList,
     myRoles: (Array.isArray(from.myRoles) ? from.myRoles : []).filter(
       (role): role is Database['myRoles'][number] =>
         isObject(role) && typeof role.id === 'string' && typeof role.name === 'string' && !!role.name.trim(),
