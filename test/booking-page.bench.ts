@@ -73,7 +73,9 @@ test('a tick on a checklist', async () => {
     await afterPaint();
   };
   const bareWrite = (): void => localStorage.setItem(DATABASE, JSON.stringify(db));
-  const large = { ...full, bookings: [copyOf(1).bookings[0]!, ...full.bookings] };
+  const { bookings, ...rest } = copyOf(1);
+  const large = { ...rest, bookings: [...bookings] };
+  for (const booking of full.bookings) if (JSON.stringify(large).length < 1.5e6) large.bookings.push(booking);
   let turn = 0;
   while (!isStored()) await frame();
   const prepareLarge = async (): Promise<void> => {
@@ -84,5 +86,9 @@ test('a tick on a checklist', async () => {
   };
   const ratio = await compare(wholeTick, bareWrite, 31, prepareLarge, mainThreadTime);
   const size = (serialize().length / 1e6).toFixed(1);
-  report(`A whole tick (store, write, redraw, paint) with ${size} MB, against stringify and setItem`, ratio, 2);
+  report(
+    `A whole tick (store, write, redraw, paint) with ${size} MB, against stringify and setItem`,
+    ratio,
+    2,
+  );
 });

@@ -47,9 +47,18 @@ test.each([
 
 test.each([
   [{ start: null }, { start: NOON, end: NOON }],
-  [{ start: true, end: NOON + 5 }, { start: NOON + 5, end: NOON + 5, ...aside('start', true) }],
-  [{ start: 42, end: null }, { start: NOON, end: NOON, ...aside('start', 42) }],
-  [{ start: NOON - 5, end: 1e18 }, { start: NOON - 5, end: NOON - 5, ...aside('end', 1e18) }],
+  [
+    { start: true, end: NOON + 5 },
+    { start: NOON + 5, end: NOON + 5, ...aside('start', true) },
+  ],
+  [
+    { start: 42, end: null },
+    { start: NOON, end: NOON, ...aside('start', 42) },
+  ],
+  [
+    { start: NOON - 5, end: 1e18 },
+    { start: NOON - 5, end: NOON - 5, ...aside('end', 1e18) },
+  ],
   [
     { start: NOON, breaks: [{ start: 'x' }] },
     { start: NOON, breaks: [{ start: NOON, end: NOON, ...aside('start', 'x') }] },

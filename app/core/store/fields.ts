@@ -21,7 +21,11 @@ const moneyDocument = objectOf<Model.MoneyDocument>({
   amount: ['taxRate', 'deposit', 'calc'],
   timestamp: ['sentAt', 'acceptedAt', 'paidAt'],
   nested: {
-    lines: linesOf<Model.MoneyLine>({ code: ['unit', 'src'], text: ['desc'], amount: ['qty', 'price', 'sq'] }),
+    lines: linesOf<Model.MoneyLine>({
+      code: ['unit', 'src'],
+      text: ['desc'],
+      amount: ['qty', 'price', 'sq'],
+    }),
     payments: linesOf<Model.Payment>({ code: ['date'], text: ['method', 'note'], amount: ['amount'] }),
   },
 });
@@ -83,7 +87,11 @@ const booking = objectOf<Model.Booking>({
       text: ['name', 'duration'],
       amount: ['delivered'],
     }),
-    licences: linesOf<Model.Licence>({ code: ['kind'], text: ['title', 'licence', 'source'], amount: ['cost'] }),
+    licences: linesOf<Model.Licence>({
+      code: ['kind'],
+      text: ['title', 'licence', 'source'],
+      amount: ['cost'],
+    }),
   },
 });
 
@@ -106,7 +114,9 @@ const RECORDS: Partial<Record<Model.ListName, Reader>> = {
     text: ['name', 'serial', 'location', 'firmware'],
     longText: ['notes'],
     amount: ['qty', 'value', 'serviceEvery'],
-    nested: { log: linesOf<Model.ServiceEntry>({ code: ['date', 'kind'], text: ['note'], amount: ['cost'] }) },
+    nested: {
+      log: linesOf<Model.ServiceEntry>({ code: ['date', 'kind'], text: ['note'], amount: ['cost'] }),
+    },
   }),
   insurance: objectOf<Model.Policy>({
     code: ['renewal', 'link'],
@@ -175,14 +185,18 @@ const billing = objectOf<Model.Billing>({
   ],
   // Null means that the list was never edited.
   nested: {
-    payMethods: nullOr(listOf<Model.PayMethod>({ code: ['type', 'value', 'iban', 'bic'], text: ['accountName'] })),
+    payMethods: nullOr(
+      listOf<Model.PayMethod>({ code: ['type', 'value', 'iban', 'bic'], text: ['accountName'] }),
+    ),
   },
 });
 
 const priceList = objectOf<Model.PriceList>({
   code: ['region'],
   nested: {
-    list: nullOr(linesOf<Model.PriceLine>({ code: ['cat', 'unit', 'seed'], text: ['desc'], amount: ['price'] })),
+    list: nullOr(
+      linesOf<Model.PriceLine>({ code: ['cat', 'unit', 'seed'], text: ['desc'], amount: ['price'] }),
+    ),
   },
 });
 
@@ -209,7 +223,9 @@ function withValidTimes(record: Model.Shift): Model.Shift {
   // Noon UTC, because local time would give each device a different result.
   const fallback = [record.end, Date.parse(`${record.date}T12:00Z`), record.updatedAt].find(isWorkTime);
   const valid = validSpan(record, fallback ?? EARLIEST);
-  const breaks = record.breaks?.map(pause => validSpan(pause, isWorkTime(pause.end) ? pause.end : valid.start));
+  const breaks = record.breaks?.map(pause =>
+    validSpan(pause, isWorkTime(pause.end) ? pause.end : valid.start),
+  );
   return breaks?.every((pause, index) => pause === record.breaks[index])
     ? valid
     : { ...valid, breaks: breaks ?? [] };

@@ -102,7 +102,9 @@ function mapList(value: unknown, read: (entry: unknown, index: number) => unknow
 function rejected(value: unknown, read: unknown): unknown {
   if (read === undefined) return value;
   if (!Array.isArray(value) || !Array.isArray(read)) return undefined;
-  return value.filter(entry => hasContent(entry) && (Array.isArray(entry) || typeof entry !== typeof read[0]));
+  return value.filter(
+    entry => hasContent(entry) && (Array.isArray(entry) || typeof entry !== typeof read[0]),
+  );
 }
 
 const hasContent = (value: unknown): boolean =>

@@ -11,7 +11,8 @@ const JUNK = [5, 'text', null, [], [{ id: 'in a list' }], {}, { id: '' }, { id: 
 test('lists keep only records', () => {
   const record = { id: 'a', name: 'A', date: '2026-03-02', breaks: [] };
   const log = { ...record, notes: [], scriptAt: 0 };
-  const of = (list: string): object => (list === 'logs' ? log : list === 'shifts' ? { ...record, start: NOW } : record);
+  const of = (list: string): object =>
+    list === 'logs' ? log : list === 'shifts' ? { ...record, start: NOW } : record;
   const shaped = normalise(Object.fromEntries(ALL_LISTS.map(list => [list, [...JUNK, of(list)]])));
   for (const list of ALL_LISTS) expect(shaped[list].filter(each => each.id)).toEqual([of(list)]);
   for (const list of ALL_LISTS) expect(normalise({ [list]: { a: 1 } })[list]).toEqual([]);
