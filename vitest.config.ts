@@ -2,6 +2,7 @@ import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
 import { palettes } from './app/core/ui/styles/colours.ts';
 import { chromiumPath } from './scripts/chromium.mjs';
+import { webdavCommands } from './test/webdav-server.ts';
 
 /**
  * Three kinds of test. `unit`: rules, in Node. `dom`: whatever touches a page, storage, cryptography or streams,
@@ -11,6 +12,7 @@ const browser = () => ({
   enabled: true,
   headless: true,
   screenshotFailures: false,
+  commands: webdavCommands,
   provider: playwright({ launchOptions: { executablePath: chromiumPath() } }),
   instances: [{ browser: 'chromium' as const }],
 });

@@ -1,0 +1,64 @@
+/** A real WebDAV server for tests: `rclone serve webdav` over a temporary folder. */
+import { spawn, spawnSync } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Call, Reply } from './stand-ins/network.ts';
+import { WEBDAV_LOGIN } from './webdav.ts';
+
+export interface WebdavServer {
+  /** The served folder. */
+  root: string;
+  /** Sends a request to the server, whatever origin it names. */
+  forward(call: Call): Promise<Reply>;
+  stop(): Promise<void>;
+}
+
+/** Whether the tests that need the server can run. In CI they must, so there a missing program is an error. */
+export function hasWebdavServer(): boolean {
+  if (!spawnSync('rclone', ['version']).error) return true;
+  if (process.env.CI === 'true') throw new Error('rclone is not installed');
+  console.warn('Skipping the WebDAV tests: rclone is not installed.');
+  return false;
+}
+
+export async function startWebdavServer(): Promise<WebdavServer> {
+  const root = mkdtempSync(join(tmpdir(), 'zarn-webdav-'));
+  const { user, pass } = WEBDAV_LOGIN;
+  // Without a directory cache, the server sees at once what a test changes in the folder.
+  const options = ['--addr=127.0.0.1:0', `--user=${user}`, `--pass=${pass}`, '--dir-cache-time=0', '--config='];
+  const server = spawn('rclone', ['serve', 'webdav', root, ...options], { stdio: ['ignore', 'ignore', 'pipe'] });
+  const origin = await new Promise<string>((resolve, reject) => {
+    let log = '';
+    server.stderr.on('data', chunk => {
+      const address = /(http:\/\/127\.0\.0\.1:\d+)\//.exec((log += chunk))?.[1];
+      if (address) resolve(address);
+    });
+    server.on('error', reject);
+    server.on('exit', () => reject(new Error(`rclone stopped: ${log}`)));
+  });
+
+  return {
+    root,
+    async forward({ method, url, headers, body }) {
+      const response = await fetch(origin + new URL(url).pathname, { method, headers, body: body || undefined });
+      return { status: response.status, body: await response.text() };
+    },
+    async stop() {
+      server.kill();
+      await once(server, 'exit');
+      rmSync(root, { recursive: true });
+    },
+  };
+}
+
+let shared: WebdavServer | undefined;
+
+/** Lets the browser tests, which can't start a program, use the server through Vitest's `commands`. */
+export const webdavCommands = {
+  hasWebdavServer,
+  startWebdav: async (): Promise<void> => void (shared = await startWebdavServer()),
+  forwardToWebdav: (_context: unknown, call: Call) => shared?.forward(call),
+  stopWebdav: () => shared?.stop(),
+};
