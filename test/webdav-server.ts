@@ -27,8 +27,16 @@ export async function startWebdavServer(): Promise<WebdavServer> {
   const root = mkdtempSync(join(tmpdir(), 'zarn-webdav-'));
   const { user, pass } = WEBDAV_LOGIN;
   // Without a directory cache, the server sees at once what a test changes in the folder.
-  const options = ['--addr=127.0.0.1:0', `--user=${user}`, `--pass=${pass}`, '--dir-cache-time=0', '--config='];
-  const server = spawn('rclone', ['serve', 'webdav', root, ...options], { stdio: ['ignore', 'ignore', 'pipe'] });
+  const options = [
+    '--addr=127.0.0.1:0',
+    `--user=${user}`,
+    `--pass=${pass}`,
+    '--dir-cache-time=0',
+    '--config=',
+  ];
+  const server = spawn('rclone', ['serve', 'webdav', root, ...options], {
+    stdio: ['ignore', 'ignore', 'pipe'],
+  });
   const origin = await new Promise<string>((resolve, reject) => {
     let log = '';
     server.stderr.on('data', chunk => {
@@ -42,7 +50,11 @@ export async function startWebdavServer(): Promise<WebdavServer> {
   return {
     root,
     async forward({ method, url, headers, body }) {
-      const response = await fetch(origin + new URL(url).pathname, { method, headers, body: body || undefined });
+      const response = await fetch(origin + new URL(url).pathname, {
+        method,
+        headers,
+        body: body || undefined,
+      });
       return { status: response.status, body: await response.text() };
     },
     async stop() {

@@ -77,7 +77,13 @@ export const needsSignIn = (error: unknown): boolean =>
 
 export const wasAborted = (error: unknown): boolean => error instanceof Error && error.name === 'AbortError';
 
-export const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
+/** The sentence to show for a failure. */
+export function messageOf(error: unknown): string {
+  // `fetch` rejects with "Failed to fetch" in Chrome, "Load failed" in Safari and "NetworkError…" in Firefox.
+  if (error instanceof TypeError && /fetch|load failed|network/i.test(error.message))
+    return 'Could not reach your storage. Check the connection and try again';
+  return error instanceof Error ? error.message : String(error);
+}
 
 /** Reads the text of a stored copy. The result is not normalised yet. Returns null for a missing or blank text. */
 export function parse(text: string | null | undefined): object | null {

@@ -18,7 +18,11 @@ const ADAPTERS: { id: keyof typeof TEST_STORAGES; operations: string[]; link?: R
   { id: 'file', operations: ['writeAux'] },
   { id: 'webdav', operations: [...SIDE_FILES, 'writeAux', 'ensureFolder'] },
   { id: 'dropbox', operations: [...SIDE_FILES, 'writeAux', 'shareLink'], link: /\?rlkey=key&dl=1$/ },
-  { id: 'gdrive', operations: [...SIDE_FILES, 'writeAux', 'shareLink', 'enableFeed'], link: /export=download&id=file-/ },
+  {
+    id: 'gdrive',
+    operations: [...SIDE_FILES, 'writeAux', 'shareLink', 'enableFeed'],
+    link: /export=download&id=file-/,
+  },
   { id: 'icloud', operations: [...SIDE_FILES, 'erase'] },
   { id: 'onedrive', operations: [...SIDE_FILES, 'writeAux', 'shareLink'], link: /\?e=key&download=1$/ },
 ];
@@ -32,190 +36,215 @@ const hasServer = await commands.hasWebdavServer();
 if (hasServer) await commands.startWebdav();
 afterAll(() => commands.stopWebdav());
 
-describe.each(ADAPTERS.filter(({ id }) => hasServer || id !== 'webdav'))('$id', ({ id, operations, link }) => {
-  const remote = id !== 'file';
-  let storage: TestStorage;
-  let adapter: StorageAdapter;
+describe.each(ADAPTERS.filter(({ id }) => hasServer || id !== 'webdav'))(
+  '$id',
+  ({ id, operations, link }) => {
+    const remote = id !== 'file';
+    let storage: TestStorage;
+    let adapter: StorageAdapter;
 
-  async function connect(): Promise<void> {
-    await resetDevice();
-    storage = await TEST_STORAGES[id]();
-    await storage.signIn();
-    adapter = storage.create();
-    // The account's name is fetched in the background, and would count as a request of the test.
-    if (id === 'dropbox' || id === 'gdrive' || id === 'onedrive')
-      await vi.waitFor(() => expect(who()).toBe('Dana Reel · dana@example.com'), { interval: 1, timeout: 20_000 });
-  }
-
-  /** Makes the requests fail from the nth on, counted from now. Returns a function that tells whether it came to that. */
-  function failFrom(nth: number, fault: Fault): () => boolean {
-    let count = 0;
-    storage.network.fault = () => (count++ >= nth ? fault : undefined);
-    return () => count > nth;
-  }
-
-  beforeEach(connect);
-  afterEach(() => {
-    adapter.signOut?.();
-    vi.useRealTimers();
-    expect(storage.network.unknown).toEqual([]);
-  });
-
-  test('has its operations, and creating it sends no request', () => {
-    const sent = storage.network.calls.length;
-    const created = Object.entries(storage.create()).filter(([, value]) => typeof value === 'function');
-    expect(created.map(([name]) => name).sort()).toEqual(['ready', 'read', 'write', ...operations].sort());
-    expect([adapter.id, storage.network.calls.length]).toEqual([id, sent]);
-  });
-
-  test('reads back what was written last, whether it grew or shrank', async () => {
-    expect([await adapter.ready(false), await adapter.read()]).toEqual([true, null]);
-    for (const copy of [{ gear: [], note: 'first' }, LARGE, { ...LARGE, gear: [] }, { gear: [] }]) {
-      await adapter.write(JSON.stringify(copy, null, 2));
-      expect(await storage.create().read()).toEqual(copy);
+    async function connect(): Promise<void> {
+      await resetDevice();
+      storage = await TEST_STORAGES[id]();
+      await storage.signIn();
+      adapter = storage.create();
+      // The account's name is fetched in the background, and would count as a request of the test.
+      if (id === 'dropbox' || id === 'gdrive' || id === 'onedrive')
+        await vi.waitFor(() => expect(who()).toBe('Dana Reel · dana@example.com'), {
+          interval: 1,
+          timeout: 20_000,
+        });
     }
-  });
 
-  test('tells a blank, a damaged and a foreign copy apart', async () => {
-    await adapter.write(' \n');
-    expect(await adapter.read()).toBeNull();
-    await adapter.write('{"bookings": [{"id');
-    await expect(adapter.read()).rejects.toMatchObject({ name: 'DamagedCopy', text: '{"bookings": [{"id' });
-    await adapter.write('{"profile": {}}');
-    await expect(adapter.read()).rejects.toThrow('Not a Zarn database file');
-  });
-
-  if (operations.includes('writeExtra'))
-    test('keeps side files apart from the copy', async () => {
-      const name = "zarn-backup-it's.json";
-      expect(await adapter.readExtra?.(name)).toBeNull();
-      await adapter.writeExtra?.(name, 'first');
-      await adapter.writeExtra?.(name, 'not JSON: é');
-      expect([await storage.create().readExtra?.(name), await adapter.read()]).toEqual(['not JSON: é', null]);
-    });
-
-  if (link)
-    test('gives one lasting download address for the feed', async () => {
-      await adapter.enableFeed?.();
-      await adapter.writeAux?.(FEED);
-      const address = await adapter.shareLink?.(FEED_NAME);
-      expect(address).toMatch(link);
-      await storage.create().writeAux?.(FEED);
-      expect(await adapter.shareLink?.(FEED_NAME)).toBe(address);
-    });
-
-  if (operations.includes('erase'))
-    test('erases the copy and its side files, also twice', async () => {
-      await adapter.write(JSON.stringify(LARGE));
-      await adapter.writeExtra?.('backup.json', '{}');
-      await adapter.erase?.();
-      await adapter.erase?.();
-      expect([await adapter.read(), await adapter.readExtra?.('backup.json')]).toEqual([null, null]);
-    });
-
-  if (!remote) return;
-
-  test('keeps no secret after signing out', async () => {
-    await adapter.write(copyWith('a'));
-    adapter.signOut?.();
-    expect(await storage.create().ready(false)).toBe(false);
-    expect(JSON.stringify({ ...localStorage })).not.toMatch(/access-|refresh-|session-|pässword|dana/i);
-  });
-
-  // A read that returned null here would make the engine write over another device's work.
-  test.each([401, 409, 429, 503])('fails when any request of a read gets status %i', async status => {
-    for (let nth = 0; ; nth++) {
-      await connect();
-      await adapter.write(copyWith('theirs'));
-      const failed = failFrom(nth, status);
-      const outcome = await adapter.read().catch((error: unknown) => error);
-      if (!failed()) return expect(nth).toBeGreaterThan(0);
-      expect(outcome).toBeInstanceOf(Error);
+    /** Makes the requests fail from the nth on, counted from now. Returns a function that tells whether it came to that. */
+    function failFrom(nth: number, fault: Fault): () => boolean {
+      let count = 0;
+      storage.network.fault = () => (count++ >= nth ? fault : undefined);
+      return () => count > nth;
     }
-  });
 
-  test.each([401, 404, 409, 429, 503])('fails when a write gets status %i', async status => {
-    await adapter.write(copyWith('old'));
-    failFrom(0, status);
-    await expect(adapter.write(copyWith('new'))).rejects.toThrow(/WebDAV|Dropbox|Drive|Google|iCloud|Microsoft/);
-  });
+    beforeEach(connect);
+    afterEach(() => {
+      vi.useRealTimers();
+      expect(storage.network.unknown).toEqual([]);
+    });
 
-  test.each([429, 503])('stays signed in through status %i', async status => {
-    cloud.adapter = adapter;
-    failFrom(0, status);
-    await sync();
-    expect(cloud.status).toBe('error');
-    storage.network.fault = () => {};
-    await sync();
-    expect(cloud.status).toBe('synced');
-  });
+    test('has its operations, and creating it sends no request', () => {
+      const sent = storage.network.calls.length;
+      const created = Object.entries(storage.create()).filter(([, value]) => typeof value === 'function');
+      expect(created.map(([name]) => name).sort()).toEqual(['ready', 'read', 'write', ...operations].sort());
+      expect([adapter.id, storage.network.calls.length]).toEqual([id, sent]);
+    });
 
-  test.each<Fault>(['request lost', 'reply lost'])('loses nothing at any request of a sync: %s', async fault => {
-    for (let nth = 0; ; nth++) {
-      await connect();
+    test('reads back what was written last, whether it grew or shrank', async () => {
+      expect([await adapter.ready(false), await adapter.read()]).toEqual([true, null]);
+      for (const copy of [{ gear: [], note: 'first' }, LARGE, { ...LARGE, gear: [] }, { gear: [] }]) {
+        await adapter.write(JSON.stringify(copy, null, 2));
+        expect(await storage.create().read()).toEqual(copy);
+      }
+    });
+
+    test('tells a blank, a damaged and a foreign copy apart', async () => {
+      await adapter.write(' \n');
+      expect(await adapter.read()).toBeNull();
+      await adapter.write('{"bookings": [{"id');
+      await expect(adapter.read()).rejects.toMatchObject({ name: 'DamagedCopy', text: '{"bookings": [{"id' });
+      await adapter.write('{"profile": {}}');
+      await expect(adapter.read()).rejects.toThrow('Not a Zarn database file');
+    });
+
+    if (operations.includes('writeExtra'))
+      test('keeps side files apart from the copy', async () => {
+        const name = "zarn-backup-it's.json";
+        expect(await adapter.readExtra?.(name)).toBeNull();
+        await adapter.writeExtra?.(name, 'first');
+        await adapter.writeExtra?.(name, 'not JSON: é');
+        expect([await storage.create().readExtra?.(name), await adapter.read()]).toEqual([
+          'not JSON: é',
+          null,
+        ]);
+      });
+
+    if (link)
+      test('gives one lasting download address for the feed', async () => {
+        await adapter.enableFeed?.();
+        await adapter.writeAux?.(FEED);
+        const address = await adapter.shareLink?.(FEED_NAME);
+        expect(address).toMatch(link);
+        await storage.create().writeAux?.(FEED);
+        expect(await adapter.shareLink?.(FEED_NAME)).toBe(address);
+      });
+
+    if (operations.includes('erase'))
+      test('erases the copy and its side files, also twice', async () => {
+        await adapter.write(JSON.stringify(LARGE));
+        await adapter.writeExtra?.('backup.json', '{}');
+        await adapter.erase?.();
+        await adapter.erase?.();
+        expect([await adapter.read(), await adapter.readExtra?.('backup.json')]).toEqual([null, null]);
+      });
+
+    if (!remote) return;
+
+    test('keeps no secret after signing out', async () => {
+      await adapter.write(copyWith('a'));
+      adapter.signOut?.();
+      expect(await storage.create().ready(false)).toBe(false);
+      expect(Object.values(localStorage).join()).not.toMatch(/access-|refresh-|session-|pässword|dana/i);
+    });
+
+    // A read that returned null here would make the engine write over another device's work.
+    test.each([401, 409, 429, 503])('fails when any request of a read gets status %i', async status => {
+      for (let nth = 0; ; nth++) {
+        await connect();
+        await adapter.write(copyWith('theirs'));
+        const failed = failFrom(nth, status);
+        const outcome = await adapter.read().catch((error: unknown) => error);
+        if (!failed()) return expect(nth).toBeGreaterThan(0);
+        expect(outcome).toBeInstanceOf(Error);
+      }
+    });
+
+    test.each([401, 404, 409, 429, 503])('fails when a write gets status %i', async status => {
+      await adapter.write(copyWith('old'));
+      failFrom(0, status);
+      await expect(adapter.write(copyWith('new'))).rejects.toThrow(
+        /WebDAV|Dropbox|Drive|Google|iCloud|Microsoft/,
+      );
+    });
+
+    test.each([429, 503])('stays signed in through status %i', async status => {
+      cloud.adapter = adapter;
+      failFrom(0, status);
+      await sync();
+      expect(cloud.status).toBe('error');
+      storage.network.fault = () => {};
+      await sync();
+      expect(cloud.status).toBe('synced');
+    });
+
+    test.each<Fault>(['request lost', 'reply lost'])(
+      'loses nothing at any request of a sync: %s',
+      async fault => {
+        for (let nth = 0; ; nth++) {
+          await connect();
+          await adapter.write(copyWith('theirs'));
+          addCrew('mine');
+          cloud.adapter = adapter;
+          const failed = failFrom(nth, fault);
+          await sync();
+          if (!failed()) return expect(nth).toBeGreaterThanOrEqual(4);
+
+          // Once the copy is written, only the backup is missing.
+          const trouble = cloud.status === 'synced' ? cloud.backupError : cloud.error;
+          expect(trouble).toMatch(/connection|did not answer/);
+          const reportedSynced = cloud.status === 'synced';
+          storage.network.fault = () => {};
+          // iCloud's next session was in the reply that got lost.
+          if (id === 'icloud' && fault === 'reply lost') {
+            await sync();
+            expect(cloud.status).toBe('needs-permission');
+            await storage.signIn();
+          }
+          if (reportedSynced) expect(crewIn(await adapter.read())).toEqual(['mine', 'theirs']);
+          await sync();
+          expect(cloud.status).toBe('synced');
+          for (const copy of [db, await adapter.read()]) expect(crewIn(copy)).toEqual(['mine', 'theirs']);
+        }
+      },
+    );
+
+    if (id === 'webdav') return;
+
+    test('asks for a new sign-in when the old one has ended, and then catches up', async () => {
       await adapter.write(copyWith('theirs'));
       addCrew('mine');
       cloud.adapter = adapter;
-      const failed = failFrom(nth, fault);
+      storage.revoke?.();
       await sync();
-      if (!failed()) return expect(nth).toBeGreaterThanOrEqual(4);
-
-      // Once the copy is written, only the backup is missing.
-      const trouble = cloud.status === 'synced' ? cloud.backupError : cloud.error;
-      expect(trouble).toMatch(/connection|did not answer/);
-      const reportedSynced = cloud.status === 'synced';
-      storage.network.fault = () => {};
-      // iCloud's next session was in the reply that got lost.
-      if (id === 'icloud' && fault === 'reply lost') {
-        await sync();
-        expect(cloud.status).toBe('needs-permission');
-        await storage.signIn();
-      }
-      if (reportedSynced) expect(crewIn(await adapter.read())).toEqual(['mine', 'theirs']);
+      expect([cloud.status, cloud.error]).toEqual([
+        'needs-permission',
+        expect.stringMatching(/sign in again$/),
+      ]);
+      await storage.signIn();
       await sync();
-      expect(cloud.status).toBe('synced');
-      for (const copy of [db, await adapter.read()]) expect(crewIn(copy)).toEqual(['mine', 'theirs']);
-    }
-  });
-
-  if (id === 'webdav') return;
-
-  test('asks for a new sign-in when the old one has ended, and then catches up', async () => {
-    await adapter.write(copyWith('theirs'));
-    addCrew('mine');
-    cloud.adapter = adapter;
-    storage.revoke?.();
-    await sync();
-    expect([cloud.status, cloud.error]).toEqual(['needs-permission', expect.stringMatching(/sign in again$/)]);
-    await storage.signIn();
-    await sync();
-    expect([cloud.status, crewIn(await adapter.read())]).toEqual(['synced', ['mine', 'theirs']]);
-  });
-
-  if (id === 'dropbox' || id === 'onedrive')
-    test('renews an expired access token without the user', async () => {
-      await adapter.write(copyWith('theirs'));
-      vi.setSystemTime(Date.now() + 5 * 3_600_000);
-      expect(crewIn(await adapter.read())).toEqual(['theirs']);
-      expect(storage.network.calls.filter(({ body }) => body.includes('grant_type=refresh_token'))).toHaveLength(1);
+      expect([cloud.status, crewIn(await adapter.read())]).toEqual(['synced', ['mine', 'theirs']]);
     });
 
-  if (id === 'icloud')
-    test('a write of several records that breaks off leaves a whole copy', async () => {
-      for (let nth = 0; ; nth++) {
-        await adapter.write(JSON.stringify(LARGE));
-        const failed = failFrom(nth, 'request lost');
-        const next = { ...LARGE, note: `next ${LARGE.note}` };
-        const written = await adapter.write(JSON.stringify(next)).then(
-          () => next,
-          () => LARGE,
-        );
-        storage.network.fault = () => {};
-        expect(await adapter.read()).toEqual(written);
-        if (!failed()) return;
-      }
-    });
-});
+    if (id === 'dropbox' || id === 'onedrive')
+      test.each<Fault>(['request lost', 503])(
+        'renews an old access token by itself, also after: %s',
+        async fault => {
+          await adapter.write(copyWith('theirs'));
+          cloud.adapter = adapter;
+          vi.setSystemTime(Date.now() + 5 * 3_600_000);
+          failFrom(0, fault);
+          await sync();
+          expect(cloud.status).toBe('error');
+          expect(storage.network.calls.at(-1)?.body).toContain('grant_type=refresh_token');
+          storage.network.fault = () => {};
+          await sync();
+          expect([cloud.status, crewIn(db)]).toEqual(['synced', ['theirs']]);
+        },
+      );
+
+    if (id === 'icloud')
+      test('a write of several records that breaks off leaves a whole copy', async () => {
+        for (let nth = 0; ; nth++) {
+          await adapter.write(JSON.stringify(LARGE));
+          const failed = failFrom(nth, 'request lost');
+          const next = { ...LARGE, note: `next ${LARGE.note}` };
+          const written = await adapter.write(JSON.stringify(next)).then(
+            () => next,
+            () => LARGE,
+          );
+          storage.network.fault = () => {};
+          expect(await adapter.read()).toEqual(written);
+          if (!failed()) return;
+        }
+      });
+  },
+);
 
 describe('two devices on one Google Drive, which allows several files of one name', () => {
   async function twoDevices(google: Google): Promise<[StorageAdapter, StorageAdapter]> {
@@ -233,7 +262,6 @@ describe('two devices on one Google Drive, which allows several files of one nam
       lsSet('huvo-gdrive-file', null);
       expect(crewIn(await reader.read())).toEqual([id]);
     }
-    a.signOut?.();
   }
 
   test('meet after creating the copy at the same moment', async () => {

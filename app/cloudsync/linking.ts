@@ -3,7 +3,6 @@ import { PROVIDER } from '../core/keys';
 import { cloud, reconnectNeeded, setStatus } from '../core/store/cloud';
 import { db, exportJSON } from '../core/store/database';
 import { lsSet } from '../core/store/device';
-import { setWho } from './account';
 import { messageOf, needsSignIn, type StorageAdapter } from './adapter';
 import { cancelPush, schedulePush, sync, whenIdle } from './engine';
 import { fileAdapter, isFile, writeFile } from './file';
@@ -39,8 +38,6 @@ export const firstSyncFailed = (): boolean =>
 /** Takes back a new link. The WebDAV settings stay, so that the user can correct the form. */
 export function undoLink(adapter: StorageAdapter, reason: string): void {
   if (adapter.id === 'icloud') adapter.signOut?.();
-  // Otherwise the account's name would be shown under whichever storage is linked next.
-  setWho('');
   lsSet(PROVIDER, null);
   cloud.notice = reason;
   forgetLink();

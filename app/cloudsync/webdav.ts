@@ -19,7 +19,7 @@ const REFUSALS = new Map([
 
 /** The folder's address without a trailing slash, or an empty string if the settings give no usable one. */
 export function webdavFolder(link: WebdavSettings = settings.webdav()): string {
-  const typed = withoutTrailingSlashes(link.url?.trim() ?? '');
+  const typed = link.url?.trim() ?? '';
   if (!typed) return '';
   // Without a scheme the address would be a path on the app's own site, which would receive the password and the data.
   const url = httpUrl(/^[a-z][a-z\d+.-]*:\/\//i.test(typed) ? typed : `https://${typed}`);

@@ -87,7 +87,9 @@ export class CloudKit implements Service {
     const { zoneID } = only(zone as Json, ['zoneID']);
     const name = zoneNameIn(zoneID);
     if (operationType === 'delete')
-      return this.zones.delete(name) ? { zoneID, deleted: true } : { zoneID, serverErrorCode: 'ZONE_NOT_FOUND' };
+      return this.zones.delete(name)
+        ? { zoneID, deleted: true }
+        : { zoneID, serverErrorCode: 'ZONE_NOT_FOUND' };
     demand(operationType === 'create', 'unknown operationType');
     if (this.zones.has(name)) return { zoneID, serverErrorCode: 'EXISTS' };
     this.zones.set(name, new Map());
@@ -99,7 +101,9 @@ function lookUp(zone: Zone | undefined, record: Json, desiredKeys: unknown): Jso
   const recordName = recordNameIn(only(record, ['recordName']));
   const stored = zone?.get(recordName);
   if (!stored) return { recordName, serverErrorCode: zone ? 'NOT_FOUND' : 'ZONE_NOT_FOUND' };
-  const fields = Object.entries(stored).filter(([key]) => !Array.isArray(desiredKeys) || desiredKeys.includes(key));
+  const fields = Object.entries(stored).filter(
+    ([key]) => !Array.isArray(desiredKeys) || desiredKeys.includes(key),
+  );
   return { recordName, recordType: 'ZarnFile', fields: Object.fromEntries(fields) };
 }
 
@@ -108,7 +112,9 @@ function modifyRecord(zone: Zone | undefined, operation: Json): Json {
   const recordName = recordNameIn(record as Json);
   if (!zone) return { recordName, serverErrorCode: 'ZONE_NOT_FOUND' };
   if (operationType === 'forceDelete')
-    return zone.delete(recordName) ? { recordName, deleted: true } : { recordName, serverErrorCode: 'NOT_FOUND' };
+    return zone.delete(recordName)
+      ? { recordName, deleted: true }
+      : { recordName, serverErrorCode: 'NOT_FOUND' };
 
   demand(operationType === 'forceReplace', 'unknown operationType');
   const { recordType, fields } = only(record as Json, ['recordName', 'recordType', 'fields']);

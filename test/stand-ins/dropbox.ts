@@ -1,6 +1,18 @@
 /** Stands in for Dropbox, which tests can't reach: its sign-in, and one account's app folder in API version 2. */
 import { DROPBOX_API, DROPBOX_CONTENT, DROPBOX_WEB } from '../../app/core/settings';
-import { bearerOf, bodyOf, demand, demandType, formOf, json, newId, objectIn, only, queryOf, routeOf } from './http';
+import {
+  bearerOf,
+  bodyOf,
+  demand,
+  demandType,
+  formOf,
+  json,
+  newId,
+  objectIn,
+  only,
+  queryOf,
+  routeOf,
+} from './http';
 import { UnknownRequest, type Call, type Reply, type Service } from './network';
 import { AuthorisationCodes } from './oauth';
 

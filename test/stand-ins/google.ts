@@ -76,11 +76,14 @@ export class Google implements Service {
   }
 
   #drive(call: Call, route: string, scopes: string[]): Reply {
-    const mayUse = (hidden: boolean): boolean => scopes.includes(SCOPE + (hidden ? 'drive.appdata' : 'drive.file'));
+    const mayUse = (hidden: boolean): boolean =>
+      scopes.includes(SCOPE + (hidden ? 'drive.appdata' : 'drive.file'));
     const id = /\/files\/([^/]+)/.exec(route)?.[1];
     if (id) {
       const file = this.files.find(each => each.id === id);
-      return file && mayUse(file.hidden) ? fileOperation(call, route.replace(id, 'ID'), file) : this.failure(404);
+      return file && mayUse(file.hidden)
+        ? fileOperation(call, route.replace(id, 'ID'), file)
+        : this.failure(404);
     }
     switch (route) {
       case 'GET /drive/v3/about':
@@ -143,5 +146,11 @@ function uploadedFile(call: Call): DriveFile {
   demand(metadata?.[1] === 'application/json' && content, 'a part is malformed');
   const { name, parents } = only(objectIn(metadata[2]), ['name'], ['parents', 'mimeType']);
   demand(!parents || String(parents) === 'appDataFolder', 'unknown parent');
-  return { id: newId('file'), name: String(name), type: content[1] ?? '', text: content[2] ?? '', hidden: !!parents };
+  return {
+    id: newId('file'),
+    name: String(name),
+    type: content[1] ?? '',
+    text: content[2] ?? '',
+    hidden: !!parents,
+  };
 }

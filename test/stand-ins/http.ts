@@ -51,12 +51,17 @@ export function bodyOf(call: Call, type = 'application/json'): Record<string, un
   return objectIn(call.body);
 }
 
-export const bearerOf = (call: Call): string => /^Bearer (.+)$/.exec(call.headers.authorization ?? '')?.[1] ?? '';
+export const bearerOf = (call: Call): string =>
+  /^Bearer (.+)$/.exec(call.headers.authorization ?? '')?.[1] ?? '';
 
 export const newId = (prefix: string): string => `${prefix}-${crypto.randomUUID()}`;
 
 /** A service's sign-in page. Its links "Allow" and "Cancel" lead back to the app. */
-export function consentPage(returnTo: string, allow: Record<string, string>, cancel: Record<string, string>): Reply {
+export function consentPage(
+  returnTo: string,
+  allow: Record<string, string>,
+  cancel: Record<string, string>,
+): Reply {
   const link = (words: string, query: Record<string, string>): string =>
     `<a href="${returnTo}?${new URLSearchParams(query).toString().replaceAll('&', '&amp;')}">${words}</a>`;
   return {

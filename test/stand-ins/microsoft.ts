@@ -41,7 +41,9 @@ export class Microsoft implements Service {
   }
 
   failure(status: number): Reply {
-    return json(status, { error: { code: FAILURES.get(status) ?? 'serviceNotAvailable', message: 'Failed' } });
+    return json(status, {
+      error: { code: FAILURES.get(status) ?? 'serviceNotAvailable', message: 'Failed' },
+    });
   }
 
   answer(call: Call): Reply | Promise<Reply> {
@@ -77,7 +79,9 @@ export class Microsoft implements Service {
       case 'POST:/createLink': {
         const { type, scope } = only(bodyOf(call), ['type', 'scope']);
         demand(type === 'view' && scope === 'anonymous', 'a calendar app needs an anonymous view link');
-        return exists ? json(201, { link: { webUrl: `https://1drv.example/u/${name}?e=key` } }) : this.failure(404);
+        return exists
+          ? json(201, { link: { webUrl: `https://1drv.example/u/${name}?e=key` } })
+          : this.failure(404);
       }
       default:
         // This includes GET :/content, whose redirect a browser can't follow with an Authorization header.
@@ -117,7 +121,8 @@ export class Microsoft implements Service {
     demand(form.client_id === MICROSOFT_CLIENT, 'unknown client');
     if (form.grant_type === 'refresh_token') {
       const { refresh_token } = only(form, ['client_id', 'grant_type', 'refresh_token', 'scope']);
-      if (!this.#refreshTokens.has(refresh_token)) return refusal('AADSTS700084: The refresh token has expired.');
+      if (!this.#refreshTokens.has(refresh_token))
+        return refusal('AADSTS700084: The refresh token has expired.');
     } else {
       demand(form.grant_type === 'authorization_code', 'unknown grant_type');
       const request = await this.#codes.redeem(
@@ -144,7 +149,8 @@ function scopesIn(text = ''): string[] {
   return scopes;
 }
 
-const refusal = (error_description: string): Reply => json(400, { error: 'invalid_grant', error_description });
+const refusal = (error_description: string): Reply =>
+  json(400, { error: 'invalid_grant', error_description });
 
 function idToken(): string {
   const claims = btoa(JSON.stringify({ name: 'Dana Reel', preferred_username: 'dana@example.com' }));

@@ -36,7 +36,9 @@ async function download(name: string): Promise<string | null> {
     method: 'POST',
     headers: { 'Dropbox-API-Arg': JSON.stringify({ path: `/${name}` }) },
   });
-  if (response.status === CONFLICT) return null;
+  // Only a missing file counts as no copy. After any other refusal, the engine would write over a copy it never read.
+  if (response.status === CONFLICT && asText((await jsonOf(response)).error_summary).includes('not_found'))
+    return null;
   requireOk(response, 'Dropbox read failed');
   return response.text();
 }

@@ -28,7 +28,8 @@ async function ready(ask: boolean): Promise<boolean> {
   try {
     await microsoftToken([MS_FILES], ask);
   } catch (error) {
-    if (ask && (!needsSignIn(error) || error instanceof MicrosoftHandoff)) throw error;
+    // Being offline or throttled is an error that the engine retries. False would stop syncing until the user signs in.
+    if (!needsSignIn(error) || error instanceof MicrosoftHandoff) throw error;
     return false;
   }
   // A sign-in made for the calendar has not set the account line.

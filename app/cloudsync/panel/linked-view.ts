@@ -18,6 +18,8 @@ import { ICON, statusWord } from './wording';
 export function linkedView(adapter: StorageAdapter): Child {
   const { status, error } = cloud;
   const { id, label } = adapter;
+  // The other storages name no account. A line found there is left over from a link that was taken back.
+  const account = ['dropbox', 'gdrive', 'onedrive'].includes(id) && who();
   const expired = status === 'needs-permission';
   const damaged = status === 'error' && cloud.damaged !== null;
   const keptBeside = adapter.writeExtra ? `; the damaged copy is kept beside it as ${DAMAGED_NAME}` : '';
@@ -27,7 +29,7 @@ export function linkedView(adapter: StorageAdapter): Child {
       'div',
       { class: 'card storage-linked' },
       storageName(ICON[id], `Connected to ${label}`),
-      who() && note(`Signed in as ${who()}`),
+      account && note(`Signed in as ${account}`),
       h(
         'p',
         { class: 'sync-line', 'data-state': status },

@@ -1,0 +1,311 @@
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
+import { CLOUD_BACKUP, DATABASE, SYNCED_AT } from '../core/keys';
+import { cloud, setAuxWriter, setStatus, type SyncStatus } from '../core/store/cloud';
+import { changeSetting, db, exportJSON, setSealed, subscribe } from '../core/store/database';
+import { lsJson } from '../core/store/device';
+import { DAMAGED_NAME, FEED_NAME, signInAgain } from './adapter';
+import { reconnect, replaceDamagedCopy, sync, whenIdle } from './engine';
+import {
+  addCrew,
+  copyWith,
+  crewIn,
+  holdAt,
+  memoryStorage,
+  resetDevice,
+  type MemoryStorage,
+} from './fixtures/devices';
+import { unlinkCloud } from './linking';
+import { initCloud } from './start';
+
+const NOON = new Date(2026, 2, 31, 12).getTime();
+let testCount = 0;
+
+vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'Date'], now: NOON });
+await initCloud();
+setAuxWriter(async () => ({ name: FEED_NAME, text: crewIn(db).join(), type: 'text/calendar' }));
+
+beforeEach(async () => {
+  await resetDevice();
+  // The triggers remember when they last acted.
+  vi.setSystemTime(NOON + ++testCount * 10_000);
+});
+afterEach(() => setSealed(false));
+
+const linkTo = (storage: MemoryStorage): MemoryStorage => (cloud.adapter = storage);
+
+/** A linked storage that holds this device's copy, with an empty log. */
+async function inStep(): Promise<MemoryStorage> {
+  const storage = linkTo(memoryStorage());
+  await sync();
+  storage.log.length = 0;
+  return storage;
+}
+
+const storedCrew = (storage: MemoryStorage): string[] => crewIn(JSON.parse(storage.files.get('copy') ?? ''));
+
+function recordStatuses(): SyncStatus[] {
+  const statuses: SyncStatus[] = [];
+  onTestFinished(subscribe(reason => reason === 'status' && statuses.push(cloud.status)));
+  return statuses;
+}
+
+describe('one sync', () => {
+  test('gives an empty storage the copy, the weekday’s backup and the month’s', async () => {
+    addCrew('mine');
+    const storage = linkTo(memoryStorage());
+    await sync();
+    expect(storage.log).toEqual([
+      'read',
+      'write copy',
+      'write zarn-backup-tue.json',
+      'write zarn-backup-2026-03.json',
+    ]);
+    expect(new Set(storage.files.values())).toEqual(new Set([exportJSON()]));
+    expect([cloud.status, lsJson(SYNCED_AT)]).toEqual(['synced', Date.now()]);
+    expect(lsJson(CLOUD_BACKUP)).toEqual({
+      day: '2026-03-31',
+      month: '2026-03',
+      at: Date.now(),
+      name: 'zarn-backup-tue.json',
+      provider: 'dropbox',
+    });
+  });
+
+  test('saves what it takes in to the device, and writes nothing back', async () => {
+    const storage = linkTo(memoryStorage(copyWith('theirs')));
+    await sync();
+    await vi.advanceTimersByTimeAsync(1000);
+    expect([crewIn(lsJson(DATABASE) as object), storage.log]).toEqual([['theirs'], ['read']]);
+  });
+
+  test('doesn’t keep writing against a newer version’s copy', async () => {
+    const storage = await inStep();
+    storage.files.set('copy', JSON.stringify({ ...db, version: 99, fromTheFuture: [1] }));
+    await sync();
+    expect([storage.log, cloud.status]).toEqual([['read'], 'synced']);
+  });
+
+  test('that is quiet shows "saving" only if it writes', async () => {
+    const storage = await inStep();
+    const statuses = recordStatuses();
+    await sync({ quiet: true });
+    expect(statuses).toEqual(['synced']);
+    storage.files.clear();
+    await sync({ quiet: true });
+    expect(statuses).toEqual(['synced', 'saving', 'synced']);
+  });
+
+  test.each<[string, Error, SyncStatus]>([
+    ['read', new Error('Busy (503)'), 'error'],
+    ['write copy', new Error('Full'), 'error'],
+    ['write copy', signInAgain('Sign in again'), 'needs-permission'],
+  ])('that fails at "%s" with %s doesn’t count as a copy', async (operation, error, status) => {
+    const storage = linkTo(memoryStorage());
+    storage.before = begun => begun === operation && Promise.reject(error);
+    await sync();
+    expect([cloud.status, cloud.error, lsJson(SYNCED_AT)]).toEqual([status, error.message, null]);
+  });
+
+  test.each(['read', 'write copy', 'write zarn-backup-tue.json'])(
+    'changes nothing more once the storage is unlinked during "%s"',
+    async operation => {
+      addCrew('mine');
+      const storage = linkTo(memoryStorage(copyWith('theirs')));
+      const held = holdAt(storage, operation);
+      const done = sync();
+      const release = await held;
+      await unlinkCloud();
+      release();
+      await done;
+      expect([cloud.status, storage.log.at(-1), lsJson(CLOUD_BACKUP)]).toEqual(['off', operation, null]);
+      expect(crewIn(db).includes('theirs')).toBe(operation !== 'read');
+    },
+  );
+});
+
+test('syncs take turns, and one that joins adds none', async () => {
+  const storage = await inStep();
+  const held = holdAt(storage, 'read');
+  const syncs = [sync(), sync({ join: true }), sync(), sync()];
+  const release = await held;
+  await vi.advanceTimersByTimeAsync(100);
+  expect(storage.log).toEqual(['read']);
+  release();
+  await Promise.all(syncs);
+  expect(storage.log).toEqual(['read', 'read', 'read']);
+});
+
+describe('a change', () => {
+  test('is synced 800 ms after the last of a burst, after a read', async () => {
+    const storage = await inStep();
+    storage.files.set('copy', copyWith('theirs'));
+    addCrew('a');
+    await vi.advanceTimersByTimeAsync(500);
+    addCrew('b');
+    await vi.advanceTimersByTimeAsync(799);
+    expect(storage.log).toEqual([]);
+    await vi.advanceTimersByTimeAsync(1);
+    await whenIdle();
+    expect([storage.log, storedCrew(storage)]).toEqual([
+      ['read', 'write copy'],
+      ['a', 'b', 'theirs'],
+    ]);
+  });
+
+  test('made during a write gets a sync of its own', async () => {
+    const storage = linkTo(memoryStorage());
+    const held = holdAt(storage, 'write copy');
+    void sync();
+    const release = await held;
+    addCrew('late');
+    await vi.advanceTimersByTimeAsync(800);
+    release();
+    await vi.advanceTimersByTimeAsync(0);
+    await whenIdle();
+    expect(storedCrew(storage)).toEqual(['late']);
+  });
+
+  test('waits for the user while the sign-in has expired', async () => {
+    const storage = await inStep();
+    storage.ready = async ask => ask && !!(storage.ready = async () => true);
+    await sync();
+    addCrew('mine');
+    const statuses = recordStatuses();
+    await vi.advanceTimersByTimeAsync(1000);
+    expect([cloud.status, statuses]).toEqual(['needs-permission', []]);
+    await reconnect();
+    expect([cloud.status, storedCrew(storage)]).toEqual(['synced', ['mine']]);
+  });
+});
+
+test.each(['before the sync', 'while it asks for the sign-in', 'while it reads'])(
+  'sealed %s, nothing is sent until the unseal',
+  async moment => {
+    addCrew('mine');
+    const storage = linkTo(memoryStorage(copyWith('theirs')));
+    if (moment === 'before the sync') setSealed(true);
+    if (moment === 'while it reads') storage.before = () => setSealed(true);
+    const done = sync();
+    if (moment === 'while it asks for the sign-in') setSealed(true);
+    await done;
+    expect(storage.log).toEqual(moment === 'while it reads' ? ['read'] : []);
+    storage.before = () => {};
+    setSealed(false);
+    await whenIdle();
+    expect([cloud.status, storedCrew(storage)]).toEqual(['synced', ['mine', 'theirs']]);
+  },
+);
+
+describe('the automatic backup', () => {
+  test.each<[string, Date, string[]]>([
+    ['later that day', new Date(2026, 2, 31, 23, 59), []],
+    ['in the next month', new Date(2026, 3, 1, 0, 1), ['wed', '2026-04']],
+    ['on another day of that month', new Date(2026, 2, 29, 12), ['sun']],
+  ])('%s', async (_, when, names) => {
+    const storage = await inStep();
+    vi.setSystemTime(when);
+    addCrew('mine');
+    await sync();
+    expect(storage.log.slice(2)).toEqual(names.map(name => `write zarn-backup-${name}.json`));
+  });
+
+  test('fails apart from the sync, and is tried again with the next write', async () => {
+    const storage = linkTo(memoryStorage());
+    storage.before = operation => operation.includes('2026-03') && Promise.reject(new Error('Full'));
+    await sync();
+    expect([cloud.status, cloud.backupError]).toEqual(['synced', 'Full']);
+    storage.before = () => {};
+    addCrew('mine');
+    await sync();
+    expect([cloud.backupError, storage.files.has('zarn-backup-2026-03.json')]).toEqual(['', true]);
+  });
+});
+
+test('the feed follows every write and everything taken in, and fails apart from the sync', async () => {
+  const storage = await inStep();
+  changeSetting('calSync', link => void (link.feed = true));
+  addCrew('mine');
+  await sync();
+  expect(storage.files.get(FEED_NAME)).toBe('mine');
+
+  storage.files.set(
+    'copy',
+    JSON.stringify({ ...db, crew: [...db.crew, { id: 'theirs', name: 'T', updatedAt: 1 }] }),
+  );
+  storage.log.length = 0;
+  await sync();
+  await sync();
+  expect([storage.log, storage.files.get(FEED_NAME)]).toEqual([
+    ['read', `write ${FEED_NAME}`, 'read'],
+    'mine,theirs',
+  ]);
+
+  storage.before = operation => operation.includes(FEED_NAME) && Promise.reject(new Error('Gone'));
+  addCrew('more');
+  await sync();
+  expect([cloud.status, cloud.feedError]).toEqual(['synced', 'Gone']);
+});
+
+describe('a damaged copy', () => {
+  const CUT_SHORT = '{"bookings": [{"id": "b1", "ti';
+
+  async function meetDamagedCopy(): Promise<MemoryStorage> {
+    addCrew('mine');
+    const storage = linkTo(memoryStorage(CUT_SHORT));
+    await sync();
+    expect([cloud.status, cloud.damaged, storage.log]).toEqual(['error', CUT_SHORT, ['read']]);
+    return storage;
+  }
+
+  test('is kept as a side file when the user replaces it', async () => {
+    const storage = await meetDamagedCopy();
+    await replaceDamagedCopy();
+    expect([cloud.status, cloud.damaged, storedCrew(storage)]).toEqual(['synced', null, ['mine']]);
+    expect(storage.files.get(DAMAGED_NAME)).toBe(CUT_SHORT);
+  });
+
+  test('that another device has replaced meanwhile is merged, not overwritten', async () => {
+    const storage = await meetDamagedCopy();
+    storage.files.set('copy', copyWith('theirs'));
+    await replaceDamagedCopy();
+    expect(storedCrew(storage)).toEqual(['mine', 'theirs']);
+  });
+});
+
+describe('the storage is read again', () => {
+  const TRIGGERS = {
+    visible: () => document.dispatchEvent(new Event('visibilitychange')),
+    focus: () => dispatchEvent(new Event('focus')),
+    online: () => dispatchEvent(new Event('online')),
+    timer: () => vi.advanceTimersByTime(300_000),
+  };
+
+  test.each<[keyof typeof TRIGGERS, SyncStatus, SyncStatus[]]>([
+    ['visible', 'synced', ['saving', 'synced']],
+    ['focus', 'synced', ['synced']],
+    ['timer', 'synced', ['synced']],
+    ['online', 'error', ['saving', 'synced']],
+    ['online', 'needs-permission', []],
+  ])('at "%s" from %s: %j', async (trigger, from, expected) => {
+    await inStep();
+    setStatus(from);
+    const statuses = recordStatuses();
+    TRIGGERS[trigger]();
+    await whenIdle();
+    expect(statuses).toEqual(expected);
+  });
+
+  test('at most once a second, and not while the page is hidden', async () => {
+    const storage = await inStep();
+    for (const wait of [0, 999, 1]) {
+      vi.setSystemTime(Date.now() + wait);
+      TRIGGERS.focus();
+      await whenIdle();
+    }
+    vi.setSystemTime(Date.now() + 1000);
+    vi.spyOn(document, 'visibilityState', 'get').mockReturnValueOnce('hidden');
+    TRIGGERS.visible();
+    await whenIdle();
+    expect(storage.log).toEqual(['read', 'read']);
+  });
+});
