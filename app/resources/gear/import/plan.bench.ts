@@ -21,11 +21,11 @@ test('planning', async () => {
   const planning = (count: number) => {
     const gear = gearOf(count);
     return () => {
-      // One run of the small list is shorter than the browser's clock can measure.
-      for (let run = 0; run < 10; run++) planGearImport(gear, { existing: gear, matchNames: true });
+      // Both sides plan 20,000 rows in all, so that a busy machine interrupts them equally often.
+      for (let run = 0; run < 20_000 / count; run++) planGearImport(gear, { existing: gear, matchNames: true });
     };
   };
-  const ratio = await compare(planning(2000), planning(200));
+  const ratio = 10 * (await compare(planning(2000), planning(200)));
   report('Planning 2,000 rows against 2,000 owned items, against 200 and 200', ratio, 15);
 });
 
