@@ -11,6 +11,7 @@ import {
   upsert,
 } from '../../../core/store/database';
 import { remove } from '../../../core/store/delete';
+import { toLatin1Json } from '../../../core/store/disk';
 import { mergeDb } from '../../../core/store/merge';
 import { blank, type Database, type GearItem } from '../../../core/store/model';
 import { applyGearImport, undoGearImport } from './apply';
@@ -154,6 +155,13 @@ test.each([
     before,
     before,
   ]);
+});
+
+test('growth is measured in the escaped form when the database is stored that way', () => {
+  start({ gear: [{ ...CAMERA, notes: '’'.repeat(5000) }] });
+  localStorage.setItem(DATABASE, toLatin1Json(serialize()));
+  fillStorage(10_000);
+  expect(roomForGear(plan({ name: 'Big', notes: 'n'.repeat(20_000) }))).toBe(false);
 });
 
 test('a change that frees space fits into a full storage', () => {

@@ -25,7 +25,7 @@ export const oneLine = (cell: Cell): string =>
   withoutFormulaGuard(
     String(cell ?? '')
       // oxlint-disable-next-line no-control-regex -- control characters are what this removes
-      .replace(/[\s\x00-\x1f\x7f]+/g, ' ')
+      .replace(/[\s\x00-\x1f\x7f]{2,}|[^\S ]|[\x00-\x1f\x7f]/g, ' ')
       .trim(),
   );
 

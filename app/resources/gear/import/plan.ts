@@ -88,8 +88,9 @@ function indexOwned(existing: readonly GearItem[]): Record<'byRef' | 'bySerial',
   // Backwards, so that the first item with a key is the one that stays.
   for (const item of existing.toReversed()) {
     if (item.shared?.ref) byRef.set(item.shared.ref, item);
+    if (!item.serial) continue;
     // A list's reader shortens a long serial (one field for ten batteries), and it must still find its item.
-    bySerial.set(serialKey(oneLine(item.serial).slice(0, CAPS.serial)), item);
+    if (item.serial.length > CAPS.serial) bySerial.set(serialKey(oneLine(item.serial).slice(0, CAPS.serial)), item);
     bySerial.set(serialKey(item.serial), item);
   }
   for (const item of existing) byRef.set(item.id, item);
@@ -103,14 +104,20 @@ function indexOwned(existing: readonly GearItem[]): Record<'byRef' | 'bySerial',
 function namesakeFinder(existing: readonly GearItem[], taken: Set<GearItem>) {
   const candidates = existing.filter(item => !serialKey(item.serial)).reverse();
   const byName = groupBy(candidates, nameKey);
-  const byPlace = groupBy(candidates, placeKey);
+  /** Built on demand: most names have a single candidate. */
+  const byPlace = new Map<GearItem[], Map<string, GearItem[]>>();
   const firstFree = (stack: GearItem[] = []): GearItem | undefined => {
     let top = stack.at(-1);
     for (; top && taken.has(top); top = stack.at(-1)) stack.pop();
     return top;
   };
-  return (item: IncomingItem): GearItem | undefined =>
-    firstFree(byPlace.get(placeKey(item))) ?? firstFree(byName.get(nameKey(item)));
+  return (item: IncomingItem): GearItem | undefined => {
+    const namesakes = byName.get(nameKey(item));
+    if (!namesakes || namesakes.length < 2) return firstFree(namesakes);
+    const places = byPlace.get(namesakes) ?? groupBy(namesakes, placeKey);
+    byPlace.set(namesakes, places);
+    return firstFree(places.get(placeKey(item))) ?? firstFree(namesakes);
+  };
 }
 
 /** Owned text is normalised the way a list's reader does it, so that an exported item matches itself. */
@@ -120,5 +127,4 @@ const comparable = (text: string | undefined, cap: number): string =>
 const nameKey = ({ name, category }: GearFields): string =>
   `${comparable(name, CAPS.name)}\n${isNothing(category) ? '' : comparable(category, CAPS.category)}`;
 
-const placeKey = (item: GearFields): string =>
-  `${nameKey(item)}\n${comparable(item.location, CAPS.location)}`;
+const placeKey = ({ location }: GearFields): string => comparable(location, CAPS.location);

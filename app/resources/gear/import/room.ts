@@ -5,6 +5,7 @@
 import { toB64 } from '../../../core/base/base64';
 import { DATABASE, VAULT, type Key } from '../../../core/keys';
 import { serialize } from '../../../core/store/database';
+import { toLatin1Json } from '../../../core/store/disk';
 import type { Database, Draft } from '../../../core/store/model';
 import { carry, type Source } from './carry';
 import type { Plan } from './plan';
@@ -34,7 +35,9 @@ export function roomFor(change: (db: Draft<Database>) => unknown): boolean {
   change(copy);
   const after = JSON.stringify(copy);
 
-  const plainGrowth = Math.max(0, after.length - stored);
+  // A database that only fitted with its characters escaped will be written that way again.
+  const escaped = stored > before.length && toLatin1Json(before).length === stored;
+  const plainGrowth = Math.max(0, (escaped ? toLatin1Json(after) : after).length - stored);
   // The vault holds a second, encrypted copy. Whatever else it holds stays the same size.
   const vaultGrowth = vault && Math.max(0, sealedSize(after) - Math.min(vault, sealedSize(before)));
   const growth = plainGrowth + vaultGrowth;
