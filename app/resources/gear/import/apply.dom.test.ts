@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { DATABASE } from '../../../core/keys';
+import { DATABASE, VAULT } from '../../../core/keys';
 import {
   byId,
   changeRecord,
@@ -146,7 +146,7 @@ test.each([
   ['fits twice', 55_000, true, true],
 ])('a growth of 20,000 characters %s', (_, free, vault, fits) => {
   start({ gear: [CAMERA] });
-  if (vault) localStorage.setItem('huvo-vault', 'v'.repeat(serialize().length * 2));
+  if (vault) localStorage.setItem(VAULT, 'v'.repeat(serialize().length * 2));
   fillStorage(free);
   const [keys, before] = [Object.keys(localStorage), serialize()];
   expect(roomForGear(plan({ name: 'Big', notes: 'n'.repeat(20_000) }))).toBe(fits);

@@ -82,7 +82,7 @@ function carryItems(db: Draft<Database>, { rows }: Plan, outcome: Outcome, stamp
       outcome.before.push(draftOf(record));
     }
     Object.assign(record, givenFields(item));
-    logService(record, item.lastService);
+    serviceLine(record, item.lastService);
     stamp(record, item.ref);
     outcome.ids.push(record.id);
     return doing;
@@ -134,7 +134,8 @@ const givenFields = (item: IncomingItem): GearFields =>
     }),
   );
 
-function logService(record: Draft<GearItem>, date = ''): void {
+/** Adds the list's last service date to the log, unless the log already knows of a service that recent. */
+function serviceLine(record: Draft<GearItem>, date = ''): void {
   if (!DAY_FORM.test(date) || date <= lastService(record)) return;
   const note = 'Last service, as an imported list gave it';
   record.log = [...logOf(record), { id: uid(), date, kind: 'service', note, cost: '' }];

@@ -22,7 +22,8 @@ test('planning', async () => {
     const gear = gearOf(count);
     return () => {
       // Both sides plan 20,000 rows in all, so that a busy machine interrupts them equally often.
-      for (let run = 0; run < 20_000 / count; run++) planGearImport(gear, { existing: gear, matchNames: true });
+      for (let run = 0; run < 20_000 / count; run++)
+        planGearImport(gear, { existing: gear, matchNames: true });
     };
   };
   const ratio = 10 * (await compare(planning(2000), planning(200)));

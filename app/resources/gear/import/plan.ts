@@ -90,7 +90,8 @@ function indexOwned(existing: readonly GearItem[]): Record<'byRef' | 'bySerial',
     if (item.shared?.ref) byRef.set(item.shared.ref, item);
     if (!item.serial) continue;
     // A list's reader shortens a long serial (one field for ten batteries), and it must still find its item.
-    if (item.serial.length > CAPS.serial) bySerial.set(serialKey(oneLine(item.serial).slice(0, CAPS.serial)), item);
+    if (item.serial.length > CAPS.serial)
+      bySerial.set(serialKey(oneLine(item.serial).slice(0, CAPS.serial)), item);
     bySerial.set(serialKey(item.serial), item);
   }
   for (const item of existing) byRef.set(item.id, item);
