@@ -43,12 +43,13 @@ test('an unreadable file gets its sentence, and the sheet stays usable', async (
 });
 
 test('a slow read is dropped when a newer one overtakes it', async () => {
-  const bytes = Promise.withResolvers<ArrayBuffer>();
-  const file = Object.assign(new File(['x'], 'slow.csv'), { arrayBuffer: () => bytes.promise });
+  let deliver!: (bytes: ArrayBuffer) => void;
+  const bytes = new Promise<ArrayBuffer>(resolve => (deliver = resolve));
+  const file = Object.assign(new File(['x'], 'slow.csv'), { arrayBuffer: () => bytes });
   const slow = openGearImport({ file });
   expect(shown()).toContain('Reading…');
   await paste('Tripod');
-  bytes.resolve(await new Blob(['Camera']).arrayBuffer());
+  deliver(await new Blob(['Camera']).arrayBuffer());
   await slow;
   expect(texts('.import .line > b')).toEqual(['Tripod']);
 });
