@@ -97,7 +97,7 @@ test('hiding the app saves the draft before any other listener runs', async () =
   await weather.fill('Fog');
   let seenByLock;
   document.addEventListener('visibilitychange', () => (seenByLock = sheet().weather), { once: true });
-  vi.spyOn(document, 'hidden', 'get').mockReturnValueOnce(true);
+  vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
   document.dispatchEvent(new Event('visibilitychange', { bubbles: true }));
   expect(seenByLock).toBe('Fog');
   await press('Cancel');
