@@ -32,6 +32,19 @@ test.each([
     { hires: [{ id: 'h', phone: 123, email: true, rate: 400 }] },
     { hires: [{ id: 'h', phone: '123', rate: 400, ...aside('email', true) }] },
   ],
+  [
+    'a damaged link mark',
+    {
+      shared: {
+        by: 7,
+        at: null,
+        producer: null,
+        sent: { title: 'A', dates: {} },
+        rows: { shots: ['s', null] },
+      },
+    },
+    { shared: { by: '7', producer: null, sent: { title: 'A' }, rows: { shots: ['s'] } } },
+  ],
   ['null in a schedule', { callSheet: { schedule: [null] } }, { callSheet: { schedule: [] } }],
   [
     'a second fault',

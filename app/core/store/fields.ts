@@ -5,6 +5,7 @@
  * Never change the kind of an existing field: devices on an older version would set its value aside as unreadable. Add a
  * field with a new name instead.
  */
+import { isObject } from '../base/value';
 import type * as Model from './model';
 import { linesOf, listOf, objectOf, repaired, type Reader } from './readers';
 
@@ -53,14 +54,45 @@ const callSheet = objectOf<Model.CallSheet>({
   },
 });
 
+/** Drops entries that aren't a string or a number. They are only a record of an earlier link, not the user's content. */
+const sentDetails: Reader = value => {
+  if (!isObject(value)) return undefined;
+  const valid = Object.entries(value).filter(([, detail]) => ['string', 'number'].includes(typeof detail));
+  return valid.length === Object.keys(value).length ? value : Object.fromEntries(valid);
+};
+
+const sharedMark = objectOf<Model.SharedMark>({
+  code: ['ref'],
+  text: ['by'],
+  nested: { at: number, sent: sentDetails },
+});
+
+const bookingShared = objectOf<Model.BookingShared>({
+  code: ['ref'],
+  text: ['by'],
+  longText: ['note', 'kitNote'],
+  ids: ['contacts'],
+  nested: {
+    at: number,
+    updated: number,
+    made: number,
+    sent: sentDetails,
+    producer: nullOr(objectOf<NonNullable<Model.BookingShared['producer']>>({ text: ['name', 'business'] })),
+    rows: objectOf<NonNullable<Model.BookingShared['rows']>>({
+      ids: ['hires', 'schedule', 'shots', 'deliverables', 'strips'],
+    }),
+  },
+});
+
 const booking = objectOf<Model.Booking>({
   code: ['type', 'endDate', 'status', 'start', 'end', 'venueId'],
   text: ['title', 'client', 'address', 'breakNote'],
   longText: ['notes'],
   amount: ['breakMinutes'],
   ids: ['crew', 'kits', 'gear'],
-  object: ['gearQty', 'checks', 'crewStatus', 'crewCall', 'shotImportReview', 'shared'],
+  object: ['gearQty', 'checks', 'crewStatus', 'crewCall', 'shotImportReview'],
   nested: {
+    shared: bookingShared,
     quote: moneyDocument,
     invoice: moneyDocument,
     budget,
@@ -108,6 +140,7 @@ const RECORDS: Partial<Record<Model.ListName, Reader>> = {
     text: ['name', 'role', 'phone', 'email'],
     longText: ['notes'],
     amount: ['rate'],
+    nested: { shared: sharedMark },
   }),
   gear: objectOf<Model.GearItem>({
     code: ['category', 'purchased', 'warranty'],
@@ -115,6 +148,7 @@ const RECORDS: Partial<Record<Model.ListName, Reader>> = {
     longText: ['notes'],
     amount: ['qty', 'value', 'serviceEvery'],
     nested: {
+      shared: sharedMark,
       log: linesOf<Model.ServiceEntry>({ code: ['date', 'kind'], text: ['note'], amount: ['cost'] }),
     },
   }),
@@ -129,12 +163,14 @@ const RECORDS: Partial<Record<Model.ListName, Reader>> = {
     longText: ['notes'],
     ids: ['gear'],
     object: ['gearQty'],
+    nested: { shared: sharedMark },
   }),
   venues: objectOf<Model.Venue>({
     code: ['mapLink', 'permit', 'checked'],
     text: ['name', 'type', 'address', 'contact', 'phone', 'email', 'parking', 'hospital', 'power'],
     longText: ['rules', 'permitNotes', 'access', 'notes'],
     object: ['perms'],
+    nested: { shared: sharedMark },
   }),
   shifts: value => withValidTimes(shift(value) as Model.Shift),
   projectTemplates: objectOf<Model.ProjectTemplate>({

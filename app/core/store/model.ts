@@ -255,19 +255,33 @@ export interface Budget {
   readonly updatedAt?: number;
 }
 
-/** What a shared link made or changed, and how it left things. */
+/** The values that a link supplied last, by detail. A detail that differs from its entry was changed by hand. */
+export type SentDetails = Readonly<Record<string, string | number>>;
+
+/** Records what a crew link put into a booking, so that a later version of the link replaces only that. */
 export interface BookingShared {
+  /** The booking's id on the sender's device. */
   readonly ref?: string;
+  /** The sender in one line. */
   readonly by?: string;
+  /** When the booking was first added. */
   readonly at?: number;
+  /** When it was last updated from a link. 0 if never. */
   readonly updated?: number;
-  readonly made?: boolean;
+  /** When the link was made. 0 if it didn't say. */
+  readonly made?: number;
+  /** The whole block that the link put into the booking's notes. */
   readonly note?: string;
+  /** The equipment lines of that block. Missing on older marks. */
   readonly kitNote?: string;
-  readonly contacts?: unknown;
-  readonly producer?: unknown;
-  readonly sent?: unknown;
-  readonly rows?: { readonly strips?: readonly string[]; readonly [list: string]: unknown };
+  /** The names of the contacts that links brought, trimmed and in lower case. */
+  readonly contacts?: readonly string[];
+  readonly producer?: { readonly name?: string; readonly business?: string } | null;
+  readonly sent?: SentDetails;
+  /** The ids of the lines and strips that the link made. */
+  readonly rows?: {
+    readonly [List in 'hires' | 'schedule' | 'shots' | 'deliverables' | 'strips']?: readonly string[];
+  };
 }
 
 export interface Booking extends Stored {
@@ -326,7 +340,8 @@ export interface SharedMark {
   readonly by?: string;
   readonly at?: number;
   readonly ref?: string;
-  readonly sent?: unknown;
+  /** Only venues have it. */
+  readonly sent?: SentDetails;
 }
 
 export interface CrewPerson extends Stored {

@@ -1,0 +1,60 @@
+/**
+ * The only way to read a shared link. Anyone can make or alter one, so callers never see the unpacked value: they get a
+ * new object that holds only known fields, each with its type and length checked.
+ *
+ * The public pages load this folder, so nothing in it may import the store or the UI kit.
+ */
+import { isObject } from '../../core/base/value';
+import { LinkError, unpack } from '../../formats/packed-link';
+import { cleanContact, type ContactDocument } from './contact';
+import { cleanCrew, type CrewDocument } from './crew';
+import { SharedError } from './errors';
+import { cleanGear, type GearDocument } from './gear';
+import { JSON_MAX, LINK_MAX } from './limits';
+import { asText } from './rules';
+
+export type SharedDocument = CrewDocument | ContactDocument | GearDocument;
+
+interface ReadOptions {
+  /** True if the text came from a QR code, which changes the advice when it isn't a link. */
+  scanned?: boolean;
+}
+
+/** Reads a whole link, a fragment or the packed text alone. Throws only `SharedError`. */
+export async function readShared(
+  text: string | null | undefined,
+  options?: ReadOptions,
+): Promise<SharedDocument> {
+  const sent = await unpack(packedOf(text, options), { max: JSON_MAX }).catch((error: unknown) => {
+    throw new SharedError((error instanceof LinkError && error.code) || 'damaged');
+  });
+  if (!isObject(sent)) throw new SharedError('damaged');
+  switch (asText(sent.kind)) {
+    case 'crew':
+      return cleanCrew(sent);
+    case 'contact':
+      return cleanContact(sent);
+    case 'gear':
+      return cleanGear(sent);
+    case 'quote':
+    case 'invoice':
+      throw new SharedError('doc');
+    case '':
+      throw new SharedError('damaged');
+    default:
+      throw new SharedError('kind');
+  }
+}
+
+/** Returns the packed part at the end of a link. Throws `SharedError` if there is none. */
+export function packedOf(text: string | null | undefined, { scanned = false }: ReadOptions = {}): string {
+  // Mail apps wrap long links.
+  const link = (text ?? '').replace(/\s+/g, '');
+  if (link.length > LINK_MAX) throw new SharedError('big');
+  const packed = link.slice(link.lastIndexOf('#') + 1).replace(/^add=/, '');
+  if (!/^[01]\.[\w-]+$/.test(packed)) throw new SharedError(scanned ? 'scan' : 'none');
+  return packed;
+}
+
+/** Returns the address that opens the app and offers to add the link's content. */
+export const addHref = (link: string): string => `index.html#add=${packedOf(link)}`;
