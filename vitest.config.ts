@@ -67,6 +67,15 @@ export default defineConfig({
           globalSetup: ['test/serve.ts'],
         },
       },
+      {
+        // Not a test: `npm run screenshots` borrows the journeys' set-up.
+        test: {
+          ...patient,
+          name: 'screenshots',
+          include: ['test/screenshots.ts'],
+          globalSetup: ['test/serve.ts'],
+        },
+      },
     ],
   },
 });

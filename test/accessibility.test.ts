@@ -1,11 +1,9 @@
 import axe from 'axe-core';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import { db, replace, setSealed } from '../app/core/store/database';
-import { blank } from '../app/core/store/model';
-import { loadSample } from '../app/backups/sample/load';
 import type { SectionId } from '../app/core/ui/section';
 import { DESK, device, goTo, openApp, PHONE } from './app';
+import { sampleData } from './sample';
 
 type Press = [control: string | RegExp, heading: string | RegExp];
 
@@ -60,10 +58,7 @@ async function closeSheets(page: Page): Promise<void> {
 }
 
 test('nothing keeps anyone out, on a phone in the light and on a desk in the dark', async () => {
-  setSealed(true);
-  replace(blank());
-  loadSample();
-  const page = await openApp(await device({ viewport: PHONE, colorScheme: 'light', data: db }));
+  const page = await openApp(await device({ viewport: PHONE, colorScheme: 'light', data: sampleData() }));
   await page.evaluate(axe.source);
   const found = new Set<string>();
   const look = async (heading: string | RegExp): Promise<void> => {

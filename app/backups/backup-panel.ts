@@ -1,6 +1,7 @@
 /** Everything about backups in one place: how old the newest copy is, files out and in, and emptying the device. */
 import { h, nodes, type Child } from '../core/base/element';
 import { isApp } from '../core/native';
+import { buttonRow } from '../core/ui/control-rows';
 import { backupTrouble, health } from './backup-health';
 import { cloud } from '../core/store/cloud';
 import { damagedCopy } from '../core/store/damaged';
@@ -62,7 +63,7 @@ async function askForSample(): Promise<void> {
 
 /** One button, which turns into a warning with the real one. */
 function eraseArea(): HTMLElement {
-  const area = h('div');
+  const area = h('div', { class: 'stack' });
   const start = button('Erase all data on this device…', () => draw(true), 'danger');
   const keep = button('Keep my data', () => draw(false));
 
@@ -82,7 +83,7 @@ function eraseArea(): HTMLElement {
               null,
               'This removes every booking, contact, item, venue, policy and log from this device, unlinks any storage and removes the PIN. A linked cloud copy and any backup files are left as they are. There is no undo.',
             ),
-            h('div', { class: 'actions' }, button('Yes, erase everything', erase, 'primary danger'), keep),
+            buttonRow(button('Yes, erase everything', erase, 'primary danger'), keep),
           )
         : start,
     );
@@ -104,9 +105,7 @@ export function backupPanel(): LivePanel {
     { class: 'stack' },
     unsaved,
     line.el,
-    h(
-      'div',
-      { class: 'actions backup-files' },
+    buttonRow(
       button('Export backup', () => exportFile(), 'primary'),
       button('🔐 Encrypted backup…', () => exportFile({ encrypted: true })),
       importButton(),
@@ -119,7 +118,7 @@ export function backupPanel(): LivePanel {
       'Backup files are plain unless you choose the encrypted one, so keep them somewhere private.',
     ),
     damaged,
-    h('div', null, button('Load sample data', askForSample)),
+    button('Load sample data', askForSample),
     eraseArea(),
   );
   const panel = live(el, () => {

@@ -1,6 +1,7 @@
 import { h } from '../core/base/element';
 import { fmtLong } from '../core/base/dates';
 import { button } from '../core/ui/blocks';
+import { buttonRow } from '../core/ui/control-rows';
 import { themeSummary } from '../core/ui/prefs';
 import type { SettingsPanel } from '../core/ui/settings-section';
 import { BUILT, VERSION } from '../core/version';
@@ -22,12 +23,7 @@ const about = (): HTMLElement =>
       versionLine(),
       BUILT && [h('br'), h('span', { class: 'muted' }, `Released on ${fmtLong(BUILT)}`)],
     ),
-    h(
-      'div',
-      { class: 'actions' },
-      legalPage('Terms of service', 'terms.html'),
-      legalPage('Privacy policy', 'privacy.html'),
-    ),
+    buttonRow(legalPage('Terms of service', 'terms.html'), legalPage('Privacy policy', 'privacy.html')),
   );
 
 const installation = (): HTMLElement | null =>

@@ -28,6 +28,6 @@ export function venueBlock(booking: Booking): HTMLElement | null {
     chips(venue),
     ownRules && h('p', { class: 'as-typed' }, ownRules),
     access && h('p', { class: 'as-typed' }, `Access: ${access}`),
-    mapButtons(venue, { quiet: true }),
+    mapButtons(venue),
   );
 }

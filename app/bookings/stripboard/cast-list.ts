@@ -3,7 +3,6 @@ import { h } from '../../core/base/element';
 import { count } from '../../core/base/text';
 import type { Booking } from '../../core/store/model';
 import { button, iconButton } from '../../core/ui/blocks';
-import { facts } from '../../core/ui/facts';
 import { removeIcon } from '../../core/ui/tap-guard';
 import { openForm } from '../../core/ui/form/form';
 import { sheet } from '../../core/ui/sheet';
@@ -72,7 +71,13 @@ export function editCast(booking: Booking): void {
     return h(
       'li',
       null,
-      h('p', null, facts(h('b', null, `${at + 1}  ${name}`), h('span', { class: 'muted small' }, scenes))),
+      h(
+        'p',
+        null,
+        h('b', null, `${at + 1}  ${name}`),
+        h('span', { class: 'sr-only' }, ' · '),
+        h('span', { class: 'muted small' }, scenes),
+      ),
       iconButton('↑', `Move ${name} up`, () => move(-1), { 'data-does': 'up', disabled: at === 0 }),
       iconButton('↓', `Move ${name} down`, () => move(1), {
         'data-does': 'down',

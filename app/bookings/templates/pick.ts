@@ -2,7 +2,9 @@
 import { h } from '../../core/base/element';
 import { count, dotted } from '../../core/base/text';
 import type { ProjectTemplate } from '../../core/store/model';
+import { blockCard, rowButton } from '../../core/ui/block';
 import { button } from '../../core/ui/blocks';
+import { facts } from '../../core/ui/facts';
 import { sheet, sheetFoot } from '../../core/ui/sheet';
 import { timesText } from '../display';
 import { openBookingForm } from '../form/booking-form';
@@ -39,15 +41,13 @@ export function pickTemplate(onPick: (template: ProjectTemplate) => void): void 
   };
   const { close } = sheet('New booking from a template', [
     templates.length
-      ? h(
-          'div',
-          { class: 'list' },
+      ? blockCard(
           templates.map(template =>
-            h(
-              'button',
-              { type: 'button', class: 'card', onclick: () => pick(template) },
+            rowButton(
+              `template:${template.id}`,
+              () => pick(template),
               h('b', null, templateTitle(template)),
-              h('span', { class: 'muted' }, summary(template)),
+              h('span', { class: 'muted' }, facts(summary(template))),
             ),
           ),
         )

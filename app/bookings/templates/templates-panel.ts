@@ -1,8 +1,8 @@
 /** The person's own kinds of job, as Settings lists them. */
 import { h } from '../../core/base/element';
-import { dotted } from '../../core/base/text';
 import type { ProjectTemplate } from '../../core/store/model';
 import { button } from '../../core/ui/blocks';
+import { facts } from '../../core/ui/facts';
 import { selfDrawn } from '../../core/ui/redraw';
 import { timesText } from '../display';
 import { projectTemplates, templateTitle, typeLabel } from '../workflow/job-types';
@@ -29,22 +29,22 @@ export const projectTemplatesPanel = (): HTMLElement =>
 function templateCard(template: ProjectTemplate, done: () => void): HTMLElement {
   const { id, base, crew = [], deliverables = [] } = template;
   const title = templateTitle(template);
-  const facts = dotted(
+  const about = facts(
     `checklists: ${typeLabel(base)}`,
     timesText(template),
     crew.length && `${crew.length} crew`,
     deliverables.length && `${deliverables.length} deliverables`,
   );
   const small = (words: string, onclick: () => void): HTMLElement =>
-    button(words, onclick, 'small', { 'data-fk': `${words}:${id}`, 'aria-description': title });
+    button(words, onclick, 'ghost small', { 'data-fk': `${words}:${id}`, 'aria-description': title });
   return h(
     'div',
     { class: 'card', 'data-id': id },
     h('b', null, title),
-    h('p', { class: 'muted' }, facts),
+    h('p', { class: 'muted' }, about),
     h(
       'div',
-      { class: 'actions' },
+      { class: 'actions quiet' },
       small('Edit', () => editProjectTemplate(template, done)),
       small('Duplicate', () => {
         duplicateTemplate(template);

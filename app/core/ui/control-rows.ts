@@ -42,18 +42,20 @@ export function sidewaysRow(className: string, label: string, controls: Child): 
 export const toolsRow = (label: string, ...tools: Child[]): HTMLElement =>
   sidewaysRow('tools-row', label, tools);
 
+const shown = (row: HTMLElement): Element[] => [...row.querySelectorAll(':scope > :not([hidden])')];
+
 /**
  * Tells the stylesheet how much room equal columns need. With less, they all stack (see `.equal` in controls.css).
  * @param longest the number of characters that each column must fit on one line
  */
 export function equalColumns(row: HTMLElement, longest: number): HTMLElement {
   row.classList.add('equal');
-  row.style.setProperty('--needs', `${row.childElementCount * (longest * 0.5 + 1.75)}em`);
+  row.style.setProperty('--needs', `${shown(row).length * (longest * 0.5 + 1.75)}em`);
   return row;
 }
 
 /** Buttons that share one width, side by side or all stacked. */
 export function buttonRow(...buttons: Child[]): HTMLElement {
   const row = h('div', { class: 'actions' }, buttons);
-  return equalColumns(row, Math.max(0, ...[...row.children].map(child => child.textContent.length)));
+  return equalColumns(row, Math.max(0, ...shown(row).map(child => child.textContent.length)));
 }

@@ -1,9 +1,12 @@
 /** Lines of short facts joined by " · ". They wrap between facts, never inside "07:30 – 17:00". */
 import { h, type Child } from '../base/element';
 
+/** Longer text is a sentence rather than a fact, and wraps like any other text. */
+const LONGEST_FACT = 32;
+
 /**
  * Returns the content of a line: `h('p', null, facts(day, times))`. Empty facts are skipped, and text that is already
- * joined with " · " is split. A fact wider than the whole line still wraps.
+ * joined with " · " is split.
  */
 export function facts(...parts: Child[]): Child[] {
   const all = parts
@@ -11,7 +14,12 @@ export function facts(...parts: Child[]): Child[] {
     .filter(Boolean);
   return all.map((fact, at) => [
     at > 0 && ' ',
-    h('span', { class: 'fact' }, fact, at < all.length - 1 && ' ·'),
+    h(
+      'span',
+      { class: typeof fact === 'string' && fact.length > LONGEST_FACT ? null : 'fact' },
+      fact,
+      at < all.length - 1 && ' ·',
+    ),
   ]);
 }
 

@@ -53,19 +53,15 @@ export const appleUrl = (place: Place): string => {
   return `${APPLE_MAPS}/?q=${encodeURIComponent(place.name || 'Venue')}&ll=${at}&address=${encodeURIComponent(oneLine(place.address))}`;
 };
 
-/** `quiet` for a list, where every place has them. */
-export function mapButtons(place: Place, { quiet = false } = {}): HTMLElement | null {
+/** Bare links to map apps, for the last row of a card. */
+export function mapButtons(place: Place): HTMLElement | null {
   if (!dest(place)) return null;
   const saved = safeUrl(place.mapLink);
   const link = (words: string, href: string): HTMLElement =>
-    h(
-      'a',
-      { class: quiet ? 'btn ghost small' : 'btn small', href, ...OUTSIDE, 'aria-description': place.name },
-      words,
-    );
+    h('a', { class: 'btn ghost small', href, ...OUTSIDE, 'aria-description': place.name }, words);
   return h(
     'div',
-    { class: quiet ? 'actions quiet' : 'actions' },
+    { class: 'actions quiet' },
     link('🧭 Directions', directionsUrl(place)),
     link('Google Maps', googleUrl(place)),
     link('Apple Maps', appleUrl(place)),

@@ -6,7 +6,10 @@ import { same } from '../../core/store/compare';
 import { byId, changeRecord } from '../../core/store/database';
 import type { Amount, GearItem, ServiceEntry } from '../../core/store/model';
 import { inMoney } from '../../core/store/queries';
+import { blockCard, rowList, titleRow } from '../../core/ui/block';
 import { button } from '../../core/ui/blocks';
+import { buttonRow } from '../../core/ui/control-rows';
+import { facts } from '../../core/ui/facts';
 import { removeIcon } from '../../core/ui/tap-guard';
 import { openForm } from '../../core/ui/form/form';
 import { ask, toast } from '../../core/ui/messages';
@@ -91,25 +94,19 @@ function whereItStands(item: GearItem): Child {
 
 const kindWords = new Map(LOG_KINDS);
 
-const entryCard = ({ id, date, kind, cost, note }: ServiceEntry, remove: () => void): HTMLElement => {
+const entryRow = ({ id, date, kind, cost, note }: ServiceEntry, remove: () => void): HTMLElement => {
   const what = kindWords.get(kind ?? '') ?? kindWords.get('other');
-  return h(
-    'li',
-    { class: 'card' },
+  return titleRow(
     h(
       'div',
-      { class: 'card-head' },
-      h(
-        'div',
-        null,
-        h('b', null, what),
-        h('p', { class: 'muted small as-typed' }, dotted(date && fmtShort(date), inMoney(cost), note)),
-      ),
-      removeIcon('Remove entry', remove, {
-        'data-fk': `entry:${id}`,
-        'aria-description': [what, date && fmtShort(date)].filter(Boolean).join(', '),
-      }),
+      null,
+      h('b', null, what),
+      h('p', { class: 'muted small as-typed' }, facts(date && fmtShort(date), inMoney(cost), note)),
     ),
+    removeIcon('Remove entry', remove, {
+      'data-fk': `entry:${id}`,
+      'aria-description': [what, date && fmtShort(date)].filter(Boolean).join(', '),
+    }),
   );
 };
 
@@ -124,9 +121,7 @@ export function serviceSheet({ id, name = '' }: GearItem): void {
       const now = byId('gear', id);
       if (now) editGear(now);
     };
-    const actions = h(
-      'div',
-      { class: 'actions' },
+    const actions = buttonRow(
       button('+ Log an entry', () => addLogEntry(item, draw), 'primary'),
       button('Edit item (interval, warranty, firmware)', edit),
     );
@@ -160,10 +155,6 @@ function entriesOf(item: GearItem, redraw: () => void): Child {
   const thisYear = todayISO().slice(0, 4);
   return [...groupBy(entries, ({ date }) => (date ?? '').slice(0, 4))].map(([year, its]) => [
     year !== thisYear && h('h3', null, year || 'Without a date'),
-    h(
-      'ul',
-      { class: 'list' },
-      its.map(entry => entryCard(entry, () => remove(entry))),
-    ),
+    blockCard(rowList(its.map(entry => entryRow(entry, () => remove(entry))))),
   ]);
 }

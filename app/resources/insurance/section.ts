@@ -2,12 +2,11 @@
 import { fmtDate, todayISO } from '../../core/base/dates';
 import { h } from '../../core/base/element';
 import { OUTSIDE, safeUrl, telUrl } from '../../core/base/links';
-import { dotted } from '../../core/base/text';
 import { db } from '../../core/store/database';
 import type { Policy } from '../../core/store/model';
 import { inMoney, totalValue } from '../../core/store/queries';
 import { iconButton, kv, pill } from '../../core/ui/blocks';
-import { figures } from '../../core/ui/facts';
+import { facts, figures } from '../../core/ui/facts';
 import type { Field } from '../../core/ui/form/field';
 import { openRecordForm } from '../../core/ui/form/record-form';
 import type { Section } from '../../core/ui/section';
@@ -42,7 +41,7 @@ const policyCard = (policy: Policy, today: string): HTMLElement => {
   const link = safeUrl(policy.link);
   const which = [type, provider].filter(Boolean).join(', ');
   const way = (words: string, href: string, outside = {}): HTMLElement =>
-    h('a', { class: 'btn small', href, ...outside, 'aria-description': which }, words);
+    h('a', { class: 'btn ghost small', href, ...outside, 'aria-description': which }, words);
   return h(
     'li',
     { class: 'card', 'data-id': id },
@@ -53,7 +52,7 @@ const policyCard = (policy: Policy, today: string): HTMLElement => {
         'div',
         null,
         h('b', null, type),
-        h('p', { class: 'muted small' }, dotted(provider, number && `#${number}`)),
+        h('p', { class: 'muted small' }, facts(provider, number && `#${number}`)),
       ),
       left && pill(left.words, left.tone),
       iconButton('✎', 'Edit policy', () => editPolicy(policy), {
@@ -69,7 +68,7 @@ const policyCard = (policy: Policy, today: string): HTMLElement => {
     (phone || claims || link) &&
       h(
         'div',
-        { class: 'actions' },
+        { class: 'actions quiet' },
         phone && way('📞 Provider', telUrl(phone)),
         claims && way('🚨 Claims', telUrl(claims)),
         link && way('📄 Document', link, OUTSIDE),

@@ -4,6 +4,7 @@ import { h, type Child } from '../../core/base/element';
 import { mailUrl, telUrl } from '../../core/base/links';
 import type { Venue } from '../../core/store/model';
 import { activeBookings, byDate, endOf } from '../../core/store/queries';
+import { block, blockCard, row, rowActions, rowList, rowNote } from '../../core/ui/block';
 import { backBtn, button, kv } from '../../core/ui/blocks';
 import { hasGeo, mapButtons, miniMap } from '../../core/ui/map';
 import { editVenue } from './form';
@@ -11,16 +12,6 @@ import { show } from './navigation';
 import { chips, staleNote } from './rule-chips';
 
 const asTyped = (text: string): HTMLElement => h('p', { class: 'as-typed' }, text);
-
-const section = (title: string, ...content: Child[]): HTMLElement =>
-  h('section', null, h('h2', null, title), content);
-
-/** Names with their values, on a surface of their own. */
-function card(...rows: Parameters<typeof kv>): HTMLElement | null {
-  const list = kv(...rows);
-  list?.classList.add('card');
-  return list;
-}
 
 export function detail(venue: Venue): Child {
   const { name, type, address = '', notes, permit, permitNotes, access, parking, power, hospital } = venue;
@@ -38,44 +29,40 @@ export function detail(venue: Venue): Child {
       h(
         'div',
         { class: 'view' },
-        h(
-          'div',
-          { class: 'card' },
-          h('h1', null, name),
-          type && h('p', { class: 'muted' }, type),
-          address.trim() && h('p', { class: 'as-typed' }, `📍 ${address.trim()}`),
-        ),
-        hasGeo(venue.geo) && miniMap(venue),
-        mapButtons(venue) ??
-          h('p', { class: 'muted small' }, 'Add an address or map location to get directions.'),
-        rulesSection(venue),
-        venue.rules?.trim() &&
-          section('Rules & restrictions', h('div', { class: 'card' }, asTyped(venue.rules))),
-        (needsPermit || permitNotes) &&
-          section(
-            'Permits & insurance',
-            h(
-              'div',
-              { class: 'card' },
-              kv(['Permit', needsPermit && permit]),
-              permitNotes && asTyped(permitNotes),
-            ),
+        blockCard(
+          h(
+            'div',
+            { class: 'venue-title' },
+            h('h1', null, name),
+            type && h('p', { class: 'muted' }, type),
+            address.trim() && asTyped(`📍 ${address.trim()}`),
           ),
-        section(
+          hasGeo(venue.geo) && h('div', null, miniMap(venue)),
+          mapButtons(venue) ?? rowNote('Add an address or map location to get directions.'),
+        ),
+        rulesSection(venue),
+        venue.rules?.trim() && block('Rules & restrictions', asTyped(venue.rules)),
+        (needsPermit || permitNotes) &&
+          block(
+            'Permits & insurance',
+            kv(['Permit', needsPermit && permit]),
+            permitNotes && asTyped(permitNotes),
+          ),
+        block(
           'Access & logistics',
-          card(
+          kv(
             ['Access', access && asTyped(access)],
             ['Parking', parking],
             ['Power', power],
             ['Hospital', hospital],
-          ) ?? h('p', { class: 'muted small' }, 'Nothing recorded yet.'),
+          ) ?? rowNote('Nothing recorded yet.'),
         ),
       ),
       h(
         'div',
         { class: 'view' },
         contactSection(venue),
-        notes && section('Notes', asTyped(notes)),
+        notes && block('Notes', asTyped(notes)),
         staleNote(venue),
         shootsSection(venue),
       ),
@@ -85,25 +72,19 @@ export function detail(venue: Venue): Child {
 
 function rulesSection(venue: Venue): HTMLElement | null {
   const rules = chips(venue);
-  return rules && section('Equipment rules', rules);
+  return rules && block('Equipment rules', rules);
 }
 
 const contactSection = ({ contact, phone, email }: Venue): HTMLElement | false =>
   !!(contact || phone || email) &&
-  section(
+  block(
     'Contact',
-    h(
-      'div',
-      { class: 'card' },
-      contact && h('b', null, contact),
-      (phone || email) &&
-        h(
-          'div',
-          { class: 'actions' },
-          phone && h('a', { class: 'btn small', href: telUrl(phone) }, `📞 ${phone}`),
-          email && h('a', { class: 'btn small', href: mailUrl(email) }, `✉ ${email}`),
-        ),
-    ),
+    contact && h('b', null, contact),
+    (phone || email) &&
+      rowActions(
+        phone && h('a', { class: 'btn ghost small', href: telUrl(phone) }, `📞 ${phone}`),
+        email && h('a', { class: 'btn ghost small', href: mailUrl(email) }, `✉ ${email}`),
+      ),
   );
 
 function shootsSection({ id }: Venue): HTMLElement {
@@ -111,16 +92,14 @@ function shootsSection({ id }: Venue): HTMLElement {
   const ahead = activeBookings()
     .filter(booking => booking.venueId === id && endOf(booking) >= today)
     .sort(byDate);
-  return section(
+  return block(
     'Upcoming shoots here',
     ahead.length
-      ? h(
-          'ul',
-          { class: 'list' },
+      ? rowList(
           ahead.map(({ title, date }) =>
-            h('li', { class: 'card' }, h('b', null, title), h('p', { class: 'muted' }, fmtShort(date))),
+            row(h('b', null, title), h('p', { class: 'muted' }, fmtShort(date))),
           ),
         )
-      : h('p', { class: 'muted small' }, 'None booked. Choose this venue when you create a booking.'),
+      : rowNote('None booked. Choose this venue when you create a booking.'),
   );
 }

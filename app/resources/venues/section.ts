@@ -3,6 +3,7 @@ import { h, nodes, type Child } from '../../core/base/element';
 import { compare, dotted, typedLines } from '../../core/base/text';
 import { db } from '../../core/store/database';
 import type { Venue } from '../../core/store/model';
+import { facts } from '../../core/ui/facts';
 import { mapButtons } from '../../core/ui/map';
 import { searchList } from '../../core/ui/search-list';
 import type { Section } from '../../core/ui/section';
@@ -43,11 +44,11 @@ const venueCard = (venue: Venue): HTMLElement => {
       'button',
       { type: 'button', class: 'venue-open', 'data-fk': `venue:${id}`, onclick: () => show(id) },
       h('b', null, name),
-      about && h('span', { class: 'muted small' }, about),
+      about && h('span', { class: 'muted small' }, facts(about)),
       chips(venue),
       staleNote(venue),
     ),
-    mapButtons(venue, { quiet: true }),
+    mapButtons(venue),
   );
 };
 

@@ -36,7 +36,13 @@ export const rows: MakeControl<'rows'> = ({ key, columns }, id, values) => {
       row.remove();
       (next?.querySelector<HTMLElement>('input') ?? add).focus();
     };
-    const row = h('li', { class: 'row-line' }, boxes, removeIcon('Remove row', remove));
+    const four = boxes.filter(box => box.matches('input')).length === 4;
+    const row = h(
+      'li',
+      { class: four ? 'row-line four' : 'row-line' },
+      boxes,
+      removeIcon('Remove row', remove),
+    );
     return row;
   };
   const add = button(

@@ -1,0 +1,75 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import '../../styles.css';
+import { h, type Child } from '../base/element';
+import { button, choice } from './blocks';
+import { facts } from './facts';
+import { toast } from './messages';
+import { sheet, sheetFoot } from './sheet';
+
+function show(width: number, ...children: Child[]): HTMLElement {
+  const holder = h('div', { style: `width: ${width}px` }, children);
+  document.body.append(holder);
+  return holder;
+}
+const boxesOf = (selector: string): DOMRect[] =>
+  [...document.querySelectorAll(selector)].map(element => element.getBoundingClientRect());
+
+afterEach(() => {
+  vi.useRealTimers();
+  document.body.replaceChildren();
+});
+
+test.each([
+  ['＋ Scene', ['＋']],
+  ['Open the board →', ['→']],
+  ['✕', ['✕']],
+  ['3 Mar → 5 Mar', []],
+  ['+44 7700 900233', []],
+  ['C++', []],
+])('"%s" keeps its text and has the icons %j', (label, marks) => {
+  const holder = show(
+    300,
+    button(label, () => {}),
+  );
+  expect(holder.textContent).toBe(label);
+  expect([...holder.querySelectorAll('.mark')].map(mark => mark.textContent)).toEqual(marks);
+});
+
+test('a line wraps between its facts, not inside them', () => {
+  const line = show(190, facts('Monday 28 · 07:30 – 17:00 h', false, '', 'Brand film'));
+  expect(line.textContent).toBe('Monday 28 · 07:30 – 17:00 h · Brand film');
+  const [day, times] = boxesOf('.fact');
+  expect(times!.top).toBeGreaterThanOrEqual(day!.bottom);
+  expect(times!.height).toBe(day!.height);
+});
+
+test.each([
+  [360, 1],
+  [200, 3],
+])('a choice %i px wide has equal buttons on %i line(s)', (width, lines) => {
+  const options = ['Rolodex + small touches', 'Rolodex only', 'None'].map(words => [words, words] as const);
+  show(
+    width,
+    choice('Animation', 'motion', options, 'None', () => {}),
+  );
+  const boxes = boxesOf('.seg > *');
+  expect(new Set(boxes.map(box => box.top)).size).toBe(lines);
+  expect(new Set(boxes.map(box => Math.round(box.width))).size).toBe(1);
+});
+
+test('toasts stand above a sheet’s foot, whichever came first, and go back when it closes', async () => {
+  // Keeps the toasts from expiring on a slow machine.
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  toast('Before');
+  const [atRest] = boxesOf('.toast');
+  const { close } = sheet('Question', [h('p', null, 'Sure?'), sheetFoot(button('Yes', () => {}, 'primary'))]);
+  const clearance = (): number => boxesOf('.sheet-foot')[0]!.top - boxesOf('.toast').at(-1)!.bottom;
+  // Resize observers have run by the second frame.
+  await new Promise(requestAnimationFrame);
+  await new Promise(requestAnimationFrame);
+  expect(clearance()).toBeGreaterThan(0);
+  toast('After');
+  expect(clearance()).toBeGreaterThan(0);
+  close();
+  expect(boxesOf('.toast').at(-1)!.bottom).toBe(atRest!.bottom);
+});

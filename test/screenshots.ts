@@ -1,0 +1,71 @@
+/** `npm run screenshots`: renews the README's pictures in `docs/screenshots`, from the built app with sample data. */
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { resolve } from 'node:path';
+import type { Page } from 'playwright';
+import { test, vi } from 'vitest';
+import { FORECAST } from '../app/core/settings';
+import { standInForecast } from '../app/field/fixtures/forecast-service';
+import { DESK, device, goTo, openApp, PHONE } from './app';
+import { sampleData } from './sample';
+
+const FOLDER = resolve(import.meta.dirname, '../docs/screenshots');
+
+/** A fixed day, so that the pictures change only when the app does. */
+const NOW = new Date(2026, 5, 22, 9, 30);
+/** The sample's next shoot is two days later. */
+const WEATHER = {
+  '2026-06-24': {
+    weather_code: 2,
+    temperature_2m_max: 21,
+    temperature_2m_min: 12,
+    precipitation_probability_max: 10,
+    wind_speed_10m_max: 14,
+    wind_gusts_10m_max: 22,
+  },
+};
+
+async function open(viewport: typeof PHONE, colorScheme: 'dark' | 'light'): Promise<Page> {
+  vi.setSystemTime(NOW);
+  const data = sampleData();
+  vi.useRealTimers();
+  const context = await device({ viewport, colorScheme, data });
+  await context.clock.setSystemTime(NOW);
+  const forecast = standInForecast(WEATHER);
+  await context.route(`${FORECAST}/**`, async route =>
+    route.fulfill({ json: (await forecast.answer(route.request().url()).json()) as object }),
+  );
+  const page = await openApp(context);
+  // Linux's default font is much wider than any phone's, so use Roboto where it is installed.
+  await page.addStyleTag({ content: 'body { font-family: Roboto, system-ui } .toast { display: none }' });
+  return page;
+}
+
+/** Saves the screen as WebP, which Chromium can encode but Playwright doesn't offer. */
+async function save(page: Page, name: string, ready: string): Promise<void> {
+  await page.locator(ready).first().waitFor();
+  await page.mouse.move(0, 0);
+  await page.evaluate(() => scrollTo(0, 0));
+  const session = await page.context().newCDPSession(page);
+  const { data } = await session.send('Page.captureScreenshot', { format: 'webp', quality: 92 });
+  mkdirSync(FOLDER, { recursive: true });
+  writeFileSync(resolve(FOLDER, `${name}.webp`), data, 'base64');
+}
+
+const openBooking = (page: Page): Promise<void> =>
+  page.getByRole('button', { name: /^Bakehouse brand film/ }).click();
+
+test('phone', async () => {
+  const page = await open(PHONE, 'dark');
+  await save(page, 'phone-month', '.cal');
+  await openBooking(page);
+  await page.getByRole('button', { name: /^🎬 Stripboard/ }).click();
+  await save(page, 'phone-stripboard', '.sb-strip');
+  await goTo(page, 'gear');
+  await save(page, 'phone-equipment', '.gear-card');
+});
+
+test('desktop', async () => {
+  const page = await open({ ...DESK, height: 900 }, 'light');
+  await openBooking(page);
+  await save(page, 'desktop-booking', '.wx-card :text("21")');
+});
