@@ -39,9 +39,12 @@ test.each([
 
   const expectToFit = async (selector: string, name = selector): Promise<void> => {
     await page.locator(selector).first().waitFor();
+    // The root's clientWidth includes the scrollbar's gutter; its offsetWidth doesn't.
     const excess = await page.evaluate(() =>
       Math.max(
-        ...[...document.querySelectorAll('html, .sheet-body')].map(it => it.scrollWidth - it.clientWidth),
+        ...[...document.querySelectorAll<HTMLElement>('html, .sheet-body')].map(
+          it => it.scrollWidth - Math.min(it.clientWidth, it.offsetWidth),
+        ),
       ),
     );
     expect.soft(excess, name).toBe(0);

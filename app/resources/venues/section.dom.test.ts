@@ -69,7 +69,7 @@ test('a venue’s page shows what is known of it, and gives way to the list when
   draw();
   expect(headings()).toEqual(['Old mill', 'Access & logistics', 'Upcoming shoots here']);
   expect(holder.textContent).toContain('Nothing recorded yet.');
-  expect(holder.querySelector('.list')?.textContent).toContain('Harbour film');
+  expect(holder.querySelector('.row-list')?.textContent).toContain('Harbour film');
 
   start([
     {
