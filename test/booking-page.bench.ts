@@ -73,9 +73,8 @@ test('a tick on a checklist', async () => {
     await afterPaint();
   };
   const bareWrite = (): void => localStorage.setItem(DATABASE, JSON.stringify(db));
-  const { bookings, ...rest } = copyOf(1);
-  const large = { ...rest, bookings: [...bookings] };
-  for (const booking of full.bookings) if (JSON.stringify(large).length < 1.5e6) large.bookings.push(booking);
+  const sized = normalise(bigCopy(1.5e6));
+  const large = { ...sized, bookings: [...copyOf(1).bookings, ...sized.bookings] };
   let turn = 0;
   while (!isStored()) await frame();
   const prepareLarge = async (): Promise<void> => {

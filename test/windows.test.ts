@@ -40,7 +40,7 @@ test('two windows stay in step, and an erase in one empties both for good', asyn
   expect((await stored(first)).insurance).toMatchObject([{ type: 'New' }]);
 });
 
-test('a damaged database is put aside, told, and handed over as a file', async () => {
+test('a damaged database is put aside, reported, and offered as a file', async () => {
   const damaged = JSON.stringify({ insurance: [POLICY] }).slice(0, -9);
   const page = await openApp(await device({ data: damaged, viewport: PHONE }));
   const told = page.getByRole('dialog', { name: 'Your data could not be read' });

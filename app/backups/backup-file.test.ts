@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { backupNames, decryptBackup, encryptBackup, isEncrypted, parsed } from './backup-file';
+import { backupNames, decryptBackup, encryptBackup, isEncrypted, parseJson } from './backup-file';
 
-test('the automatic backups are one a weekday and one a month, also in January', () => {
+test('automatic backups are named per weekday and per month, also across a new year', () => {
   expect(backupNames(new Date(2026, 0, 31))).toEqual(
     ['sun', 'mon', 'tue', 'wed', 'thu', 'fri', 'sat', '2026-01', '2025-12'].map(
       name => `zarn-backup-${name}.json`,
@@ -9,8 +9,8 @@ test('the automatic backups are one a weekday and one a month, also in January',
   );
 });
 
-test('an encrypted backup says how to open it, and only its passphrase does', async () => {
-  const file = parsed(await encryptBackup('{"bookings":[]}', 'film at 6'));
+test('an encrypted backup carries its key parameters, and opens only with its passphrase', async () => {
+  const file = parseJson(await encryptBackup('{"bookings":[]}', 'film at 6'));
   if (!isEncrypted(file)) throw new Error('Not marked as encrypted');
   expect(Object.keys(file)).toEqual(['zarn', 'v', 'exported', 'kdf', 'iv', 'ct']);
   expect(file).toMatchObject({ v: 1, kdf: { iter: 300_000 } });
@@ -21,7 +21,7 @@ test('an encrypted backup says how to open it, and only its passphrase does', as
   await expect(decryptBackup(file, 'film at 7')).rejects.toThrow(/^wrong passphrase$/);
   await refused({ ct: file.ct.slice(4) });
   await refused({ kdf: undefined });
-  // These would keep the device busy for hours, or for ever.
+  // Such iteration counts would freeze the device.
   for (const iter of [10_000_001, 4e9, 0, -1, 1.5, '300000', null])
     await refused({ kdf: { ...file.kdf, iter } });
 });

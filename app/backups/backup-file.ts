@@ -1,4 +1,4 @@
-/** Backup files: how they are named, encrypted with a passphrase, and told from any other file. */
+/** The backup file format: names, encryption and recognition. */
 import { fromB64, toB64 } from '../core/base/base64';
 import { bytes, decryptText, encrypt, PBKDF2_ITERATIONS, pbkdf2Key, type Box } from '../core/base/crypto';
 import { ymd } from '../core/base/dates';
@@ -7,7 +7,7 @@ import { isObject } from '../core/base/value';
 
 const MARK = 'encrypted-backup';
 
-/** An encrypted backup as it lies in its file. */
+/** The JSON of an encrypted backup file. */
 interface Envelope extends Box {
   zarn: typeof MARK;
   v: 1;
@@ -18,9 +18,9 @@ interface Envelope extends Box {
 const NOT_A_BACKUP = 'this is not a Zarn backup file, or the file is incomplete';
 const WRONG_PASSPHRASE = 'wrong passphrase';
 
-/** Many times what a device can store: anything larger is another file, and reading it could end the app. */
+/** In bytes. No backup is this large, and reading such a file could crash the page. */
 const LARGEST = 100_000_000;
-/** A file may ask for so many rounds that a device would be busy for hours. */
+/** Caps the PBKDF2 iterations that a file can ask for, so that it can't keep the device busy for hours. */
 const MOST_ROUNDS = 10_000_000;
 
 const WEEKDAYS = ['sun', 'mon', 'tue', 'wed', 'thu', 'fri', 'sat'];
@@ -34,7 +34,7 @@ export const weekdayBackupName = (day: Date): string => named(WEEKDAYS[day.getDa
 
 export const monthBackupName = (day: Date): string => named(ymd(day).slice(0, 7));
 
-/** The automatic backups that a linked storage can hold: one for each weekday, and those of this month and the last. */
+/** Returns the file names of the automatic backups: one per weekday, plus this month's and last month's. */
 export function backupNames(day = new Date()): string[] {
   const months = [0, 1].map(back => new Date(day.getFullYear(), day.getMonth() - back, 1));
   return [...WEEKDAYS.map(weekday => named(weekday)), ...months.map(monthBackupName)];
@@ -54,7 +54,7 @@ export async function encryptBackup(text: string, passphrase: string): Promise<s
 
 export const isEncrypted = (copy: unknown): copy is Envelope => isObject(copy) && copy.zarn === MARK;
 
-/** What an encrypted backup holds. Whatever is wrong with it, the passphrase does not open it. */
+/** Decrypts and parses a backup. Every failure is reported as a wrong passphrase, since damage looks the same. */
 export async function decryptBackup({ kdf, ...box }: Envelope, passphrase: string): Promise<unknown> {
   try {
     const { salt, iter } = kdf;
@@ -65,8 +65,8 @@ export async function decryptBackup({ kdf, ...box }: Envelope, passphrase: strin
   }
 }
 
-/** The data in a text, or nothing where it can't be read. */
-export function parsed(text: string): unknown {
+/** Returns null if the text is not JSON. */
+export function parseJson(text: string): unknown {
   try {
     return JSON.parse(text);
   } catch {
@@ -74,16 +74,16 @@ export function parsed(text: string): unknown {
   }
 }
 
-/** The data in a file, or nothing where it can't be read. */
-export async function parsedFile(file: Blob): Promise<unknown> {
+/** Returns null if the file is too large, unreadable or not JSON. */
+export async function parseJsonFile(file: Blob): Promise<unknown> {
   try {
-    return file.size > LARGEST ? null : parsed(await file.text());
+    return file.size > LARGEST ? null : parseJson(await file.text());
   } catch {
     return null;
   }
 }
 
-/** Whether data is a backup: it holds a list of bookings, or one of equipment. */
+/** A backup is any object with a list of bookings or of equipment. */
 export const isBackup = (copy: unknown): copy is object => carries(copy, 'bookings') || carries(copy, 'gear');
 
 export function asBackup(copy: unknown): object {

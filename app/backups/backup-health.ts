@@ -1,5 +1,5 @@
-/** How old the newest copy is that is kept off this device, and the reminder when there is none or it is old. */
-import { count, unstopped } from '../core/base/text';
+/** Works out the age of the newest off-device copy, and reminds the user if it is old or missing. */
+import { count, withoutFullStop } from '../core/base/text';
 import { BACKUP_NUDGED_AT, BACKUP_SAVED_AT, CLOUD_BACKUP, SYNCED_AT } from '../core/keys';
 import { remind } from '../core/ui/messages';
 import { cloud } from '../core/store/cloud';
@@ -17,7 +17,7 @@ interface Health {
   level: 'ok' | 'warn' | 'none' | 'empty';
   /** Whole days since the newest copy. */
   days: number;
-  /** The sentence that tells it. */
+  /** The sentence shown to the user. */
   text: string;
 }
 
@@ -45,13 +45,13 @@ export function health(): Health {
   };
 }
 
-/** Why the linked storage got no automatic backup today, or nothing. */
+/** Returns the warning to show if today's automatic backup failed, or an empty string. */
 export const backupTrouble = (): string =>
   cloud.adapter && cloud.backupError
-    ? `Today’s automatic backup could not be written to ${cloud.adapter.label}: ${unstopped(cloud.backupError)}. Zarn tries again with the next change.`
+    ? `Today’s automatic backup could not be written to ${cloud.adapter.label}: ${withoutFullStop(cloud.backupError)}. Zarn tries again with the next change.`
     : '';
 
-/** The reminder, at most every third day. Called once at each start. */
+/** Shows the backup reminder, at most every three days. Called once at start-up. */
 export function nudgeIfStale(): void {
   const { level, days } = health();
   if (level === 'ok' || level === 'empty') return;

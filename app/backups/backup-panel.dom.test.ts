@@ -17,7 +17,7 @@ afterEach(() => {
   document.body.replaceChildren();
 });
 
-test('the panel follows what is stored and linked until it is destroyed', () => {
+test('the panel follows the store and the linked storage until it is destroyed', () => {
   replace({ ...blank(), gear: [{ id: 'cam' }] });
   const { el: panel, destroy } = backupPanel();
   document.body.append(panel);
@@ -61,7 +61,7 @@ test('on plain http, encrypted backups are refused before a passphrase is asked 
   expect(toasts()).toEqual([`Could not save: ${why}`, `Import failed: ${why}`]);
 });
 
-test('erasing is warned of first, with the focus on the way out', () => {
+test('erasing shows a warning first, with the focus on "Keep my data"', () => {
   document.body.append(backupPanel().el);
   button('Erase all data on this device…')?.click();
   expect(button('Yes, erase everything')).toBeDefined();

@@ -1,4 +1,4 @@
-/** Everything about backups in one place: how old the newest copy is, files out and in, and emptying the device. */
+/** The Backups panel: backup health, export and import, sample data, and erasing the device. */
 import { h, nodes, type Child } from '../core/base/element';
 import { isApp } from '../core/native';
 import { buttonRow } from '../core/ui/control-rows';
@@ -6,7 +6,7 @@ import { backupTrouble, health } from './backup-health';
 import { cloud } from '../core/store/cloud';
 import { damagedCopy } from '../core/store/damaged';
 import { subscribe, unsavedReason } from '../core/store/database';
-import { othersFollow } from './restore-question';
+import { otherDevicesNote } from './restore-question';
 import { eraseAll } from '../core/store/windows';
 import { exportFile, importFile, importFromPicker } from './backup';
 import './backup-panel.css';
@@ -56,12 +56,12 @@ function importButton(): HTMLElement[] {
 }
 
 async function askForSample(): Promise<void> {
-  if (!(await ask(`Replace your current data with example data?${othersFollow()}`))) return;
+  if (!(await ask(`Replace your current data with example data?${otherDevicesNote()}`))) return;
   const sample = await loadSampleData();
   if (sample?.loadSample()) toast('Sample data loaded');
 }
 
-/** One button, which turns into a warning with the real one. */
+/** Renders the erase button. Pressing it shows a warning with the button that really erases. */
 function eraseArea(): HTMLElement {
   const area = h('div', { class: 'stack' });
   const start = button('Erase all data on this device…', () => draw(true), 'danger');

@@ -1,8 +1,15 @@
-/** Saves everything on this device as a backup file, plain or encrypted, and restores one. */
+/** Exports and imports backup files, plain or encrypted. */
 import { reason } from '../core/base/text';
 import { BACKUP_SAVED_AT } from '../core/keys';
 import { files } from '../core/native';
-import { asBackup, backupName, decryptBackup, encryptBackup, isEncrypted, parsedFile } from './backup-file';
+import {
+  asBackup,
+  backupName,
+  decryptBackup,
+  encryptBackup,
+  isEncrypted,
+  parseJsonFile,
+} from './backup-file';
 import { exportJSON, touch } from '../core/store/database';
 import { lsSet } from '../core/store/device';
 import { replaceAll } from '../core/store/restore';
@@ -42,13 +49,13 @@ export async function exportFile({ encrypted = false } = {}): Promise<void> {
   if (text === null || !(await saveOrShare(text, backupName(encrypted), 'application/json'))) return;
   lsSet(BACKUP_SAVED_AT, String(Date.now()));
   toast(encrypted ? 'Encrypted backup saved' : 'Backup saved');
-  // How old the newest copy is stands on several pages.
+  // Re-render, because several pages show the age of the newest backup.
   touch();
 }
 
-/** What a file holds, or nothing where its passphrase was not given. */
+/** Returns the backup in a file, or null if the user cancelled the passphrase prompt. Throws if it is not a backup. */
 async function read(file: File): Promise<object | null> {
-  const copy = await busy('Reading the file…', parsedFile(file));
+  const copy = await busy('Reading the file…', parseJsonFile(file));
   if (!isEncrypted(copy)) return asBackup(copy);
   if (!canEncrypt()) throw new Error(NEEDS_HTTPS);
   const passphrase = await askSecret({ title: TITLE, numeric: false, minLength: 1 });
@@ -57,7 +64,7 @@ async function read(file: File): Promise<object | null> {
     : asBackup(await busy('Opening the backup…', decryptBackup(copy, passphrase)));
 }
 
-/** Restores a backup file, once the person has read what that replaces. */
+/** Restores a backup file, after the user confirms what it will replace. */
 export async function importData(file: File): Promise<void> {
   try {
     const backup = await read(file);
@@ -70,16 +77,16 @@ export async function importData(file: File): Promise<void> {
   }
 }
 
-/** Restores the file chosen in a file box. */
+/** Handles the `change` event of a file input. */
 export async function importFile({ target }: Event): Promise<void> {
   const box = target as HTMLInputElement;
   const file = box.files?.[0];
-  // So that the same file can be chosen again.
+  // Clear the input, or choosing the same file again would fire no event.
   box.value = '';
   if (file) await importData(file);
 }
 
-/** The same with the phone's own picker. */
+/** Imports a backup chosen in the phone shell's file picker. */
 export async function importFromPicker(): Promise<void> {
   let file: File | null;
   try {

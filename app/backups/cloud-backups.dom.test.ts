@@ -1,4 +1,4 @@
-/** With a stand-in for a linked storage: files by name, some of which fail to read. */
+/** These tests use a stand-in for a linked storage, whose files can fail to read. */
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { backupNames } from './backup-file';
 import { cloud } from '../core/store/cloud';
@@ -9,7 +9,7 @@ import { restoreFromCloud } from './cloud-backups';
 const [sunday = '', monday = '', tuesday = ''] = backupNames();
 const booking = (id: string) => ({ id, date: '2026-03-02' });
 
-/** What lies beside the copy. A name that is not there is answered with nothing. */
+/** The storage's backup files, by name. */
 let files: Record<string, string | Error>;
 beforeEach(() => {
   files = {};
@@ -34,7 +34,7 @@ const sheetText = (): string => document.querySelector('.sheet-body')?.textConte
 const toasts = (): string => [...document.querySelectorAll('.toast')].map(note => note.textContent).join('|');
 const cards = (): HTMLButtonElement[] => [...document.querySelectorAll<HTMLButtonElement>('.sheet .card')];
 
-test('what is a backup is listed, newest first, and the chosen one restored', async () => {
+test('valid backups are listed newest first, and the chosen one is restored', async () => {
   files = {
     [sunday]: JSON.stringify({ updatedAt: 1000, bookings: [booking('a'), booking('b')] }),
     [monday]: JSON.stringify({ updatedAt: 2000, bookings: [booking('a')] }),
@@ -61,7 +61,7 @@ test('what is a backup is listed, newest first, and the chosen one restored', as
   expect([cards().length, toasts()]).toEqual([0, 'Restored']);
 });
 
-test('a storage that does not answer says why, and can be asked again', async () => {
+test('a failed listing shows the reason, and can be retried', async () => {
   files = { [sunday]: new Error('Dropbox is not answering just now (503).'), [monday]: new Error('') };
   await restoreFromCloud();
   expect(sheetText()).toContain(
@@ -74,7 +74,7 @@ test('a storage that does not answer says why, and can be asked again', async ()
   expect(sheetText()).toContain('could not be written to Dropbox: It is full. Zarn tries again');
 });
 
-test('where the sign-in ran out, the list closes and the person is told where to sign in', async () => {
+test('an expired sign-in closes the list and says where to sign in again', async () => {
   files = { [sunday]: new DOMException('Sign in', 'NotAllowedError') };
   await restoreFromCloud();
   expect([document.querySelector('.sheet'), cloud.status, cloud.error]).toEqual([

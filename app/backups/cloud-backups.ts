@@ -1,7 +1,7 @@
-/** Restores one of the automatic backups that lie beside the copy in the linked storage. */
+/** Lists the automatic backups in the linked storage, and restores the one that the user picks. */
 import { h, nodes, type Child } from '../core/base/element';
-import { count, unstopped } from '../core/base/text';
-import { backupNames, isBackup, parsed } from './backup-file';
+import { count, withoutFullStop } from '../core/base/text';
+import { backupNames, isBackup, parseJson } from './backup-file';
 import { backupTrouble } from './backup-health';
 import { cloud, reconnectNeeded } from '../core/store/cloud';
 import { replaceAll } from '../core/store/restore';
@@ -19,7 +19,7 @@ interface Found {
 }
 
 function asFound(name: string, text: string): Found | null {
-  const backup = parsed(text);
+  const backup = parseJson(text);
   if (!isBackup(backup)) return null;
   const { bookings, updatedAt } = backup as { bookings?: unknown; updatedAt?: unknown };
   return { name, backup, bookings: Array.isArray(bookings) ? bookings.length : 0, savedAt: time(updatedAt) };
@@ -40,7 +40,7 @@ const card = ({ name, backup, bookings, savedAt }: Found, done: () => void): HTM
   );
 };
 
-/** What the sheet shows once the storage was asked for every backup. */
+/** Renders the result of the search: the backups found, the error, or a note that there are none. */
 function outcome(found: Found[], trouble: string, label: string, close: () => void): Child {
   if (found.length) return found.toSorted((a, b) => b.savedAt - a.savedAt).map(backup => card(backup, close));
   if (!trouble)
@@ -58,7 +58,7 @@ function outcome(found: Found[], trouble: string, label: string, close: () => vo
     h(
       'p',
       { class: 'warn' },
-      `Zarn could not list the backups in ${label}: ${unstopped(trouble)}. Check the connection and try again.`,
+      `Zarn could not list the backups in ${label}: ${withoutFullStop(trouble)}. Check the connection and try again.`,
     ),
     button('Try again', again),
   ];

@@ -42,7 +42,7 @@ test.each([
   expect(restoreQuestion(file)).toBe(`Replace your current data with this file? ${question}`);
 });
 
-test('with a storage linked, it tells of the other devices', () => {
+test('with a storage linked, the question mentions the other devices', () => {
   onDevice({ bookings: ids('x') });
   cloud.adapter = { id: 'dropbox', label: 'Dropbox' };
   expect(cloudRestoreQuestion('zarn-backup-mon.json', { bookings: ids('x') })).toBe(

@@ -1,4 +1,4 @@
-/** What restoring a backup would do to the data of this device, in words. */
+/** Builds the confirmation questions, which say what a restore will delete and keep. */
 import { count } from '../core/base/text';
 import { cloud } from '../core/store/cloud';
 import { db } from '../core/store/database';
@@ -17,14 +17,14 @@ const KINDS: [list: ListName, one: string, many: string][] = [
   ['logs', 'timecode log', 'timecode logs'],
   ['projectTemplates', 'job type', 'job types'],
 ];
-/** Those that a question counts, of what the file holds. */
+/** The lists that the question's "It holds …" counts. */
 const COUNTED = KINDS.slice(0, 3);
 
 const and = new Intl.ListFormat('en-GB', { type: 'conjunction' });
 const or = new Intl.ListFormat('en-GB', { type: 'disjunction' });
 
-/** What this device has and the backup lacks, which a restore deletes, and what the backup leaves alone. */
-function whatGoes(backup: object): string {
+/** Describes the local records that the restore will delete, and the lists that it leaves untouched. */
+function describeLosses(backup: object): string {
   const after = normalise(backup);
   const lost: string[] = [];
   const kept: string[] = [];
@@ -47,8 +47,8 @@ function whatGoes(backup: object): string {
     .join('');
 }
 
-/** For every question about replacing the data: a restore reaches the other devices too. */
-export const othersFollow = (): string =>
+/** Returns the warning that a restore also reaches the other devices, if a storage is linked. */
+export const otherDevicesNote = (): string =>
   cloud.adapter ? ' Your other devices follow at their next sync.' : '';
 
 export function restoreQuestion(backup: object): string {
@@ -56,9 +56,9 @@ export function restoreQuestion(backup: object): string {
   const holds = COUNTED.filter(([list]) => carries(backup, list)).map(([list, one, many]) =>
     count(after[list].length, one, many),
   );
-  return `Replace your current data with this file? It holds ${holds.join(', ')}.${whatGoes(backup)}${othersFollow()}`;
+  return `Replace your current data with this file? It holds ${holds.join(', ')}.${describeLosses(backup)}${otherDevicesNote()}`;
 }
 
-/** The same for an automatic backup, which the person chose by its name. */
+/** Builds the question for an automatic backup, which the user chose by name. */
 export const cloudRestoreQuestion = (name: string, backup: object): string =>
-  `Replace the data on this device with ${name}?${whatGoes(backup)}${othersFollow()}`;
+  `Replace the data on this device with ${name}?${describeLosses(backup)}${otherDevicesNote()}`;

@@ -1,4 +1,4 @@
-import { unstopped } from '../core/base/text';
+import { withoutFullStop } from '../core/base/text';
 import { health } from './backup-health';
 import { backupPanel } from './backup-panel';
 import type { SettingsPanel } from '../core/ui/settings-section';
@@ -7,7 +7,7 @@ export const panels: SettingsPanel[] = [
   {
     title: 'Storage, sync & backups',
     heading: 'Backups',
-    state: () => (health().level === 'none' ? 'Only on this device' : unstopped(health().text)),
+    state: () => (health().level === 'none' ? 'Only on this device' : withoutFullStop(health().text)),
     draw: backupPanel,
   },
 ];

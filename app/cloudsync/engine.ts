@@ -11,7 +11,7 @@ import {
   exportJSON,
   isSealed,
   persistLocal,
-  takeIn,
+  mergeIn,
   type SyncOptions,
 } from '../core/store/database';
 import { lsSet } from '../core/store/device';
@@ -88,7 +88,7 @@ async function runSync(adapter: StorageAdapter, { quiet = false, replaceDamaged 
     if (!copy) return await push(adapter);
 
     const before = db;
-    const storageIsBehind = takeIn(normalise(copy));
+    const storageIsBehind = mergeIn(normalise(copy));
     const changed = db !== before;
     if (changed) persistLocal();
     if (storageIsBehind) return await push(adapter);

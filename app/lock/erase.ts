@@ -1,6 +1,6 @@
 /** The lock's own erase, and restarts that leave a sentence for the next screen. */
 import { LOCK, WIPED } from '../core/keys';
-import { letGoOfCopy, syncEngine } from '../core/store/database';
+import { discardAfterErase, syncEngine } from '../core/store/database';
 import { deleteObjects, page, plainStorage, storedKeys, tabGet, tabSet, tabTake } from '../core/store/device';
 import { letGo } from './state';
 
@@ -23,7 +23,7 @@ export function restart(sentence?: string): Promise<never> {
 export async function wipe(reason?: string): Promise<never> {
   letGo();
   syncEngine()?.forget();
-  letGoOfCopy();
+  discardAfterErase();
   // The settings go first: other windows stop writing as soon as they are missing.
   for (const key of [LOCK, ...storedKeys()]) if (/^(huvo-|msal\.)/.test(key)) plainStorage.set(key, null);
   await deleteObjects();

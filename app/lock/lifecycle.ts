@@ -1,6 +1,6 @@
 /** Decides when to seal, lock and unseal: as the page is hidden, shown or closed, and as other windows act. */
 import { DATABASE, VAULT } from '../core/keys';
-import { isSealed, letGoOfCopy, subscribe } from '../core/store/database';
+import { isSealed, discardAfterErase, subscribe } from '../core/store/database';
 import { lsGet } from '../core/store/device';
 import { erasedElsewhere } from '../core/store/windows';
 import { autoLockChoice, enabled, keyStillValid, readCfg, takeConfig } from './config';
@@ -52,7 +52,7 @@ export function followConfig(): void {
 /** The device was erased, or has a new PIN for another data key. Nothing in this window may be written any more. */
 function abandonKey(): Promise<never> {
   const hasNewPin = readCfg() !== null;
-  if (hasNewPin) letGoOfCopy();
+  if (hasNewPin) discardAfterErase();
   else erasedElsewhere();
   letGo();
   return restart(hasNewPin ? PIN_SET_ELSEWHERE : undefined);

@@ -4,7 +4,7 @@
  */
 import { DATABASE } from '../core/keys';
 import { blocksDatabase } from '../core/store/damaged';
-import { flush, isSealed, reload, serialize, setSealed, takeIn } from '../core/store/database';
+import { flush, isSealed, reload, serialize, setSealed, mergeIn } from '../core/store/database';
 import { lsGet, lsSet, plainStorage } from '../core/store/device';
 import { readCopy, writeDisk } from '../core/store/disk';
 import { autoLockChoice, keyStillValid } from './config';
@@ -82,7 +82,7 @@ function removePlainCopies(): boolean {
 function mergePlainCopy(): void {
   const text = lsGet(DATABASE);
   const copy = text === null || text === state.lastDb ? null : readCopy(text);
-  if (copy) takeIn(copy);
+  if (copy) mergeIn(copy);
 }
 
 /** The last resort for changes made while sealed that can't reach the vault: better unencrypted than lost. */

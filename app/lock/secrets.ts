@@ -3,7 +3,7 @@
  * window, so absence never counts as a removal: only an explicit write of null does.
  */
 import { isSealedKey, SEALED } from '../core/keys';
-import { hasLetGo, isSealed } from '../core/store/database';
+import { wasErased, isSealed } from '../core/store/database';
 import { plainStorage, storedKeys } from '../core/store/device';
 import { state, type Extras } from './state';
 
@@ -21,7 +21,7 @@ export function getSecret(key: string): string | null {
 /** Returns false if the value was refused. The caller schedules the vault rewrite. */
 export function setSecret(key: string, value: string | null): boolean {
   // A request that was in flight during an erase must not bring its token back.
-  if (hasLetGo()) return false;
+  if (wasErased()) return false;
   if (!state.cfg) return plainStorage.set(key, value);
   const sealed = isSealed();
   // While another window is in use the plain value exists, and would win over the vault's if it stayed outdated.

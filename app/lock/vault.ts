@@ -6,7 +6,7 @@ import { decryptText, encrypt, type Box } from '../core/base/crypto';
 import { isObject } from '../core/base/value';
 import { BROKEN_VAULT, DATABASE, VAULT } from '../core/keys';
 import { dropIfSaved } from '../core/store/damaged';
-import { persistLocal, replace, revision, serialize, takeIn } from '../core/store/database';
+import { persistLocal, replace, revision, serialize, mergeIn } from '../core/store/database';
 import { lsGet, lsSet } from '../core/store/device';
 import { readCopy, toLatin1Json, wasUnreadable } from '../core/store/disk';
 import type { Database } from '../core/store/model';
@@ -109,7 +109,7 @@ export async function mergeVault(boot = false): Promise<void> {
 /** Returns whether memory then holds something that the copy lacks. */
 function mergeAndSave(copy: Database): boolean {
   const rev = revision();
-  const holdsMore = takeIn(copy);
+  const holdsMore = mergeIn(copy);
   if (revision() !== rev) persistLocal();
   return holdsMore;
 }
@@ -123,7 +123,7 @@ function startFrom(copy: Database): boolean {
     sayLater(
       'The plain copy of your data was damaged, so Zarn opened the encrypted one. Check your last changes.',
     );
-  return plain !== null && takeIn(copy);
+  return plain !== null && mergeIn(copy);
 }
 
 async function decryptVault(key: CryptoKey, vault: string): Promise<VaultContent | null> {

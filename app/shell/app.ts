@@ -4,7 +4,7 @@
  */
 import { initClockBar } from '../bookings/clock/clock-strip';
 import { haptic } from '../core/native';
-import { hearOtherWindows } from '../core/store/windows';
+import { watchOtherWindows } from '../core/store/windows';
 import '../core/ui/hooks';
 import { onUse } from '../core/ui/load';
 import { toast } from '../core/ui/messages';
@@ -79,7 +79,7 @@ async function start(): Promise<void> {
   applyPrefs();
   plugHaptic(haptic);
   plugFolders();
-  hearOtherWindows();
+  watchOtherWindows();
   leaveNumbersAlone();
   await gate();
   initLock();

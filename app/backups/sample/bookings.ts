@@ -1,4 +1,4 @@
-/** Sample jobs at every stage, around today: two on one day that want the same camera, one under way, some in post and done. */
+/** Sample bookings at every stage, dated around today. Two of them clash over a camera. */
 import { addDays } from '../../core/base/dates';
 import type { Board, Booking, SceneStrip, Stakeholder } from '../../core/store/model';
 import { named, withId } from './ids';

@@ -1,4 +1,4 @@
-/** Hours worked over the last weeks, for the hours chart. */
+/** Sample shifts over the last weeks, to fill the hours chart. */
 import { addDays, parseISO } from '../../core/base/dates';
 import type { Shift } from '../../core/store/model';
 import type { BookingSet } from './bookings';
@@ -6,7 +6,7 @@ import type { BookingSet } from './bookings';
 const HOUR = 3_600_000;
 const MINUTE = 60_000;
 
-/** Days ago, the hours from and to, and the minutes of break. */
+/** Each row: days ago, start hour, end hour, and break minutes. */
 const WORKED: [job: keyof BookingSet, ago: number, from: number, to: number, pause: number][] = [
   ['pottery', 4, 8, 16, 30],
   ['headshots', 12, 7, 18, 45],

@@ -1,10 +1,10 @@
-/** Ids for records that name each other before any of them is stored. */
+/** Gives sample records their ids up front, so that they can refer to each other. */
 import { uid } from '../../core/base/text';
 import type { Stored } from '../../core/store/model';
 
 export const withId = <T extends object>(record: T): T & Stored => ({ ...record, id: uid() });
 
-/** The names are only for whoever writes the set. */
+/** The keys only serve references within the sample data. They are not stored. */
 export const named = <Name extends string, T extends object>(
   records: Record<Name, T>,
 ): Record<Name, T & Stored> =>

@@ -21,7 +21,7 @@ beforeEach(() => {
   replace(blank());
 });
 
-test('it takes the place of the records, here and on a linked device, and leaves the rest', () => {
+test('sample data replaces the records, here and on a linked device, and keeps the rest', () => {
   const ahead = Date.now() + 24 * HOUR;
   const old = normalise({
     ...Object.fromEntries(
@@ -59,7 +59,7 @@ test('it takes the place of the records, here and on a linked device, and leaves
   expect(sameCopy(mergeDb(set, again), again)).toBe(true);
 });
 
-test('its records name each other, and show what the pages are there to tell', () => {
+test('sample records refer to each other, and demonstrate the pages’ features', () => {
   loadSample();
   const ids = (list: keyof Database): string[] => (db[list] as Stored[]).map(({ id }) => id);
   const named = [...db.bookings, ...db.kits].flatMap(({ gear = [], gearQty = {} }) => [

@@ -1,8 +1,8 @@
-/** Fills the device with a freelancer's made-up work, so that every page can be tried before there is any of one's own. */
+/** Loads sample data, so that a new user can try every page. */
 import { todayISO } from '../../core/base/dates';
 import { db } from '../../core/store/database';
 import { draftOf, type Database, type Draft, type Profile, type Stored } from '../../core/store/model';
-import { putInPlace } from '../../core/store/restore';
+import { replaceOnAllDevices } from '../../core/store/restore';
 import { normalise } from '../../core/store/shape';
 import { newestOf } from '../../core/store/stamps';
 import { bookingSet } from './bookings';
@@ -10,7 +10,7 @@ import { shiftSet } from './hours';
 import { withId } from './ids';
 import { crewSet, gearSet, JOB_TITLE, kitSet, PLACEHOLDERS, policySet, venueSet } from './resources';
 
-/** The lists that it replaces whole. Timecode logs, templates, prices and roles stay. */
+/** The lists that sample data replaces. Timecode logs, templates, prices and roles are kept. */
 type SampleSet = Pick<Database, 'bookings' | 'crew' | 'gear' | 'kits' | 'venues' | 'insurance' | 'shifts'>;
 
 function sampleSet(today: string): SampleSet {
@@ -27,13 +27,16 @@ function sampleSet(today: string): SampleSet {
   };
 }
 
-/** Whoever gave their own name or number keeps it. */
+/** Fills the profile's empty fields with placeholders, and sets the job title. */
 const sampleProfile = (own: Profile): Profile => {
   const given = Object.entries(own).filter(([, value]) => value);
   return { ...own, ...PLACEHOLDERS, ...Object.fromEntries(given), title: JOB_TITLE };
 };
 
-/** Replaces the person's records, as one change. A linked device ends with the set, too, and not with both. */
+/**
+ * Replaces the user's records, here and on linked devices.
+ * @returns false if it doesn't fit: nothing was changed, and the user has been told
+ */
 export function loadSample(): boolean {
   const at = Date.now();
   const held = newestOf(db);
@@ -42,5 +45,5 @@ export function loadSample(): boolean {
     for (const record of records) record.updatedAt = at;
   for (const { board } of set.bookings) if (board) board.updatedAt = at;
   const profile = { ...sampleProfile(db.profile), updatedAt: at };
-  return putInPlace(draftOf(normalise({ ...db, ...set, shifts, profile })), held, at);
+  return replaceOnAllDevices(draftOf(normalise({ ...db, ...set, shifts, profile })), held, at);
 }

@@ -1,4 +1,4 @@
-/** The sample freelancer, and whom and what they work with. None of it belongs to anyone: the numbers and sites lead nowhere. */
+/** The sample profile, crew, equipment, venues and policies. All phone numbers and sites are fictional. */
 import { addDays } from '../../core/base/dates';
 import type { CrewPerson, GearItem, Kit, Policy, Profile, Venue } from '../../core/store/model';
 import { named, withId } from './ids';

@@ -2,7 +2,7 @@
 import { fmtShort } from '../../core/base/dates';
 import { dotted, uid } from '../../core/base/text';
 import type { Booking, SceneStrip } from '../../core/store/model';
-import { layOver } from '../../core/store/overlay';
+import { applyEdits } from '../../core/store/overlay';
 import type { Field } from '../../core/ui/form/field';
 import { openForm } from '../../core/ui/form/form';
 import { toast } from '../../core/ui/messages';
@@ -131,7 +131,7 @@ const castOf = (typed: string): string[] => [
 
 /** The names as typed, with what changed elsewhere while the form was open: the box is one text, the cast a list. */
 const castNow = (stored: SceneStrip | undefined, opened: SceneStrip | undefined, typed: string[]): string[] =>
-  layOver({ cast: [...(stored?.cast ?? [])] }, { cast: [...(opened?.cast ?? [])] }, { cast: typed }).cast;
+  applyEdits({ cast: [...(stored?.cast ?? [])] }, { cast: [...(opened?.cast ?? [])] }, { cast: typed }).cast;
 
 export function editScene(booking: Booking, strip?: SceneStrip): void {
   const plan = boardPlan(current(booking));

@@ -1,5 +1,5 @@
 /** Runs a button's action and tells the user how it ended. */
-import { unstopped } from '../../core/base/text';
+import { withoutFullStop } from '../../core/base/text';
 import { cloud } from '../../core/store/cloud';
 import { emit } from '../../core/store/database';
 import { toast } from '../../core/ui/messages';
@@ -31,5 +31,5 @@ function outcome(success?: string): string {
     return isFile(adapter)
       ? `Zarn needs your permission to use ${adapter.label} again.`
       : `${adapter.label} wants you to sign in again.`;
-  return error && `Not copied yet: ${unstopped(error)}. Your changes are safe on this device.`;
+  return error && `Not copied yet: ${withoutFullStop(error)}. Your changes are safe on this device.`;
 }

@@ -77,4 +77,4 @@ export const reason = (failure: unknown): string =>
   (failure as { message?: string } | null | undefined)?.message || String(failure);
 
 /** A reason to set inside a longer sentence: without its own full stop. */
-export const unstopped = (words: string): string => words.replace(/\.$/, '');
+export const withoutFullStop = (words: string): string => words.replace(/\.$/, '');

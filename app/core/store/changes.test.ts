@@ -1,4 +1,4 @@
-/** Changing, deleting and restoring. Sealed, so that the store works in memory only. */
+/** The store is sealed in these tests, so that it needs no localStorage. */
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import {
   byId,
@@ -10,7 +10,7 @@ import {
   replace,
   setSealed,
   subscribe,
-  takeIn,
+  mergeIn,
   update,
   upsert,
 } from './database';
@@ -39,7 +39,7 @@ const booking = (parts: Partial<Booking> = {}): Booking => ({
 });
 const have = (parts: Partial<Database>): void => replace({ ...blank(), ...parts });
 
-test('a record is put in whole, with a new id where it has none', () => {
+test('upsert replaces the whole record, and gives a new one an id', () => {
   upsert('crew', { name: 'Ann', notes: 'Early' });
   const [{ id } = { id: '' }] = db.crew;
   expect(id).toMatch(/^[a-z\d]+$/);
@@ -49,7 +49,7 @@ test('a record is put in whole, with a new id where it has none', () => {
   expect(db.updatedAt).toBe(NOW + 5);
 });
 
-test('a record is changed as it is stored now', () => {
+test('changeRecord edits the currently stored record', () => {
   have({ crew: [{ id: 'a', name: 'Ann', notes: 'From another window', updatedAt: 1 }] });
   expect(changeRecord('crew', 'a', person => void (person.name = 'Anna'))).toBe(true);
   expect(byId('crew', 'a')).toEqual({ id: 'a', name: 'Anna', notes: 'From another window', updatedAt: NOW });
@@ -108,7 +108,7 @@ describe('an edit survives the merge with a copy made before it', () => {
   });
 });
 
-test('listeners are told in their order, see the change, and can come and go meanwhile', () => {
+test('subscribers run in order, see the change, and may subscribe or unsubscribe meanwhile', () => {
   const told: string[] = [];
   const late = (): void => void told.push('late');
   const stops = [
@@ -133,24 +133,24 @@ test.each([
   ['only here', { later: 1 }, {}, true],
   ['only in the other copy', {}, { later: 1 }, false],
   ['in both, each with its own', { later: 1, version: 2 }, { later: 2 }, false],
-])('a key of a newer version %s: windows don’t write by turns', (_, mine, other, write) => {
+])('an unknown key %s does not make windows write back and forth', (_, mine, other, write) => {
   replace({ ...blank(), ...mine });
-  expect(takeIn({ ...blank(), ...other })).toBe(write);
+  expect(mergeIn({ ...blank(), ...other })).toBe(write);
   expect(db).toEqual({ ...blank(), ...mine });
 });
 
-test('a deletion mark that grew too old while the app was open asks for no write', () => {
+test('a deletion mark that expired while the app was open causes no write', () => {
   have({ deleted: { old: NOW - MARKS_KEPT + 1, young: NOW } });
   const saved = JSON.stringify(db);
   vi.setSystemTime(NOW + 1);
-  expect(takeIn(normalise(JSON.parse(saved) as object))).toBe(false);
+  expect(mergeIn(normalise(JSON.parse(saved) as object))).toBe(false);
   expect(db.deleted).toEqual({ young: NOW });
 });
 
-describe('while the copy holds times ahead of this clock', () => {
+describe('with timestamps ahead of this clock', () => {
   const far = NOW + HOUR;
 
-  test('only what a change touches is moved, past its own newest time', () => {
+  test('only edited things are moved past their previous timestamp', () => {
     const [a, b] = [
       { id: 'a', updatedAt: far },
       { id: 'b', updatedAt: far },
@@ -164,7 +164,7 @@ describe('while the copy holds times ahead of this clock', () => {
     expect(db.deleted.b).toBe(onePast(far));
   });
 
-  test('what another device made keeps its times', () => {
+  test('keepTimes leaves another device’s timestamps alone', () => {
     update(db => db.crew.push({ id: 'a', updatedAt: far }), { keepTimes: true });
     expect(db).toMatchObject({ updatedAt: far, crew: [{ updatedAt: far }] });
     changeRecord('crew', 'a', () => undefined);
@@ -173,7 +173,7 @@ describe('while the copy holds times ahead of this clock', () => {
 });
 
 describe('deleting', () => {
-  test('an item takes it off bookings and kits, each one past its own time', () => {
+  test('an item removes it from bookings and kits, adding 1 to their timestamps', () => {
     const uses = { gear: ['g', 'h'], gearQty: { g: 2, h: 3 } };
     have({
       gear: [{ id: 'g' }, { id: 'h' }],
@@ -190,7 +190,7 @@ describe('deleting', () => {
     expect(db.kits).toEqual([{ id: 'k', ...left, updatedAt: 8 }]);
   });
 
-  test('a person, a kit or a venue takes them off bookings, and leaves what was agreed', () => {
+  test('a person, kit or venue removes it from bookings, but keeps confirmations and call times', () => {
     const agreed = { crewStatus: { c: 'confirmed' }, crewCall: { c: '07:00' } } as const;
     have({ bookings: [booking({ crew: ['c'], kits: ['k', 'l'], venueId: 'v', ...agreed })] });
     remove('crew', 'c');
@@ -200,7 +200,7 @@ describe('deleting', () => {
     expect(db.bookings[0]).not.toHaveProperty('venueId');
   });
 
-  test('a booking leaves its logs and its hours without one', () => {
+  test('a booking keeps its logs and shifts, without the reference', () => {
     have({
       bookings: [booking()],
       logs: [{ id: 'l', bookingId: 'b', notes: [], scriptAt: 0, updatedAt: 4 }],
@@ -211,7 +211,7 @@ describe('deleting', () => {
     expect(db.shifts).toEqual([{ id: 's', bookingId: null, start: 1, breaks: [], updatedAt: NOW }]);
   });
 
-  test('what isn’t there still leaves a mark', () => {
+  test('an unknown id still leaves a deletion mark', () => {
     expect(remove('insurance', 'gone')).toBe(true);
     expect(db.deleted).toEqual({ gone: NOW });
   });
@@ -229,7 +229,7 @@ test.each([
 ])('whether %j carries %s', (backup, key, carried) => expect(carries(backup, key)).toBe(carried));
 
 describe('restoring a backup', () => {
-  test('marks deleted what it lacks, and leaves alone what it doesn’t carry', () => {
+  test('deletes the records that it lacks, and leaves missing lists untouched', () => {
     have({
       updatedAt: 50,
       crew: [{ id: 'a', updatedAt: 3 }],
@@ -258,7 +258,7 @@ describe('restoring a backup', () => {
     expect(mergeDb(db, otherDevice)).toMatchObject({ crew: [{ id: 'ann' }], logs });
   });
 
-  test('stamps every part, and keeps when the scenes of a board last changed', () => {
+  test('timestamps every part, and preserves a board’s last edit time', () => {
     have({ bookings: [booking({ id: 'c', budget: { updatedAt: 4 }, board: { updatedAt: 4 } })] });
     const quote = { number: 'Q-1', updatedAt: 2 };
     replaceAll({
@@ -290,7 +290,7 @@ describe('restoring a backup', () => {
     expect(db.calSync).toMatchObject({ provider: 'google', updatedAt: 9 });
   });
 
-  test('stamps notes, and marks those that it lacks in their log', () => {
+  test('timestamps notes, and marks missing ones as deleted in their log', () => {
     const log = { id: 'l', scriptAt: 3 };
     have({ logs: [{ ...log, notes: [{ id: 'n' }, { id: 'm' }], dead: { x: 1 } }] });
     replaceAll({ bookings: [], logs: [{ ...log, notes: [{ id: 'n' }], dead: { y: 2 } }] });
@@ -306,7 +306,7 @@ describe('restoring a backup', () => {
     ]);
   });
 
-  test('brings back what its own marks, made by a clock ahead, call deleted', () => {
+  test('restores records even if its own deletion marks are ahead of this clock', () => {
     const far = NOW + HOUR;
     const backup = {
       bookings: [],
@@ -315,7 +315,7 @@ describe('restoring a backup', () => {
       deleted: { a: far },
     };
     replaceAll(backup);
-    // Another device that knows the marks too.
+    // Merge with another device that has the same marks.
     const merged = mergeDb(db, { ...blank(), deleted: { a: far, n: far } });
     expect(merged.crew).toMatchObject([{ name: 'Ann' }]);
     expect(merged.logs[0]?.notes).toHaveLength(1);

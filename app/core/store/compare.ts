@@ -1,9 +1,9 @@
-/** Whether two values of stored data are the same, and the text that settles a tie alike on every device. */
+/** Compares stored values by content. */
 
 const isPlain = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null;
 
-/** The same content, whatever the order of keys. A key without a value counts as absent, as it is when stored. */
+/** Deep equality that ignores key order. An undefined value counts as a missing key, as it does in JSON. */
 export function same(a: unknown, b: unknown): boolean {
   if (a === b) return true;
   if (!isPlain(a) || !isPlain(b)) return Number.isNaN(a) && Number.isNaN(b);
@@ -22,7 +22,7 @@ export function same(a: unknown, b: unknown): boolean {
   return left === 0;
 }
 
-/** Compact JSON with the keys of every object sorted by their text. */
+/** Returns JSON with sorted keys. Merges compare it to break ties the same way on every device. */
 export function canon(value: unknown): string {
   if (Array.isArray(value)) return `[${value.map(entry => canon(entry ?? null)).join(',')}]`;
   if (!isPlain(value)) return JSON.stringify(value) ?? 'null';

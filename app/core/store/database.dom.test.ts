@@ -1,4 +1,4 @@
-/** The store and the device's own storage. */
+/** Tests the store against real localStorage and IndexedDB. */
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { DAMAGED, DATABASE } from '../keys';
 import { damagedCopy, markDamagedSaved } from './damaged';
@@ -44,7 +44,7 @@ afterEach(() => {
   document.querySelectorAll('.toast').forEach(toast => toast.remove());
 });
 
-test('changes of one task are told each and written once, after the last', async () => {
+test('changes in one task each notify, and are written once', async () => {
   const write = writes();
   const told: string[] = [];
   const stop = subscribe(reason => told.push(`${reason} ${crew(db)}`));
@@ -59,7 +59,7 @@ test('changes of one task are told each and written once, after the last', async
   expect(revision()).toBe(before + 2);
 });
 
-test('drawing again writes nothing', async () => {
+test('touch, redraw and reload write nothing', async () => {
   put('a');
   await endOfTask();
   const write = writes();
@@ -76,7 +76,7 @@ test('drawing again writes nothing', async () => {
   expect(write).not.toHaveBeenCalled();
 });
 
-test('a page that fails to draw keeps nobody else from the change', async () => {
+test('a subscriber that throws stops neither the others nor the write', async () => {
   const report = vi.spyOn(window, 'reportError').mockReturnValue();
   const heard = vi.fn();
   const stops = [
@@ -93,7 +93,7 @@ test('a page that fails to draw keeps nobody else from the change', async () => 
   expect(crew(stored())).toBe('a');
 });
 
-test('a change to what has gone meanwhile is told, not claimed', () => {
+test('editing a deleted record returns false and tells the user', () => {
   const change = vi.fn();
   expect(changeRecord('crew', 'gone', change)).toBe(false);
   expect(change).not.toHaveBeenCalled();
@@ -103,7 +103,7 @@ test('a change to what has gone meanwhile is told, not claimed', () => {
 });
 
 describe('sealed', () => {
-  test('work done here and in another window meanwhile is all there, in memory and on disk', async () => {
+  test('unsealing keeps the changes of this window and of another, in memory and on disk', async () => {
     put('a');
     setSealed(true); // writes what was queued
     expect(crew(stored())).toBe('a');
@@ -120,7 +120,7 @@ describe('sealed', () => {
     expect(crew(db)).toBe('a b c');
   });
 
-  test('nothing is written by an unseal that had nothing to wait for', () => {
+  test('unsealing without pending changes writes nothing', () => {
     put('a');
     setSealed(true);
     const write = writes();
@@ -128,7 +128,7 @@ describe('sealed', () => {
     expect(write).not.toHaveBeenCalled();
   });
 
-  test('a start, whose memory is blank, writes nothing over the disk', async () => {
+  test('the unseal at start-up doesn’t overwrite the disk with blank memory', async () => {
     put('a');
     setSealed(true);
     replace(blank());
@@ -140,7 +140,7 @@ describe('sealed', () => {
     expect(crew(db)).toBe('a');
   });
 
-  test('a copy that was asked for is made once, after the unseal', () => {
+  test('requested syncs run once, after unsealing', () => {
     const engine = { schedulePush: vi.fn(), sync: vi.fn(), forget: vi.fn(), unlink: vi.fn() };
     plugSync(engine);
     setSealed(true);
@@ -168,7 +168,7 @@ describe('a refused write', () => {
     vi.spyOn(console, 'warn').mockReturnValue();
   });
 
-  test('is told at most once a minute, and made good by the next change', async () => {
+  test('is reported at most once a minute, and retried by the next change', async () => {
     const refused = refuse('QuotaExceededError');
     for (const [seconds, told] of [
       [0, 1],
@@ -202,7 +202,7 @@ describe('a refused write', () => {
     expect(toasts()).toEqual([]);
   });
 
-  test('for another reason is told in other words', async () => {
+  test('has a different message if storage is blocked rather than full', async () => {
     refuse('SecurityError');
     put('a');
     await endOfTask();
@@ -224,7 +224,7 @@ describe('a refused write', () => {
 });
 
 describe('a stored database that can’t be read', () => {
-  test.each(['{"crew":[{"id":"a"', '[]', '"text"'])('%s is put aside, and said once', async text => {
+  test.each(['{"crew":[{"id":"a"', '[]', '"text"'])('%s is put aside, and reported once', async text => {
     localStorage.setItem(DATABASE, text);
     reload();
     expect(db).toEqual(blank());
@@ -281,7 +281,7 @@ describe('a stored database that can’t be read', () => {
     expect(damagedCopy()).toBe('{"first"\n\n{"second"');
   });
 
-  test('none at all is no damage', () => {
+  test('a missing one is not reported as damaged', () => {
     reload();
     expect(wasUnreadable()).toBe(false);
   });
@@ -295,7 +295,7 @@ test('a reload keeps memory when another window has sealed the plain copy away',
   expect(crew(db)).toBe('a');
 });
 
-test('the object store keeps what is no text, and tells a failure', async () => {
+test('kv stores non-string values, and rejects on failure', async () => {
   const key = await crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, false, ['encrypt']);
   await kv('readwrite', store => store.put(key, 'key'));
   expect(await kv('readonly', store => store.get('key'))).toBeInstanceOf(CryptoKey);

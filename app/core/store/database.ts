@@ -1,7 +1,6 @@
 /**
- * The one database of the device: in memory, on the disk, and told to whoever shows or copies it. Everything reads the
- * current `db` and changes it only through `update`, or the operations built on it. `db` is replaced whole by a merge, a
- * restore or a reload, so nobody keeps a reference to it or to a record across a change.
+ * The device's database: held in memory, saved to localStorage, and observed through `subscribe`. A merge, restore
+ * or reload replaces `db` with a new object, so keep ids across a change, never `db` or a record.
  */
 import { uid } from '../base/text';
 import { DATABASE } from '../keys';
@@ -11,13 +10,13 @@ import { readCopy, readDisk, writeDisk, type Refusal } from './disk';
 import { reportFailure, reportUnsaved, RESTORE_REFUSED, UNSAVED } from './failures';
 import { holdsMore, mergeDb } from './merge';
 import { blank, type Booking, type Database, type Draft, type ListName, type RecordOf } from './model';
-import { time, youngMarks } from './shape';
+import { time, unexpiredMarks } from './shape';
 import { newestIn, newestOf, outrank, stamps, valueOf } from './stamps';
 import { unsealed } from './unsealed';
 
 /**
- * Why subscribers are told: "data" after a change, a load or a merge; "status" when only the sync status changed;
- * "stored" when pages must draw from what is stored, without putting back what was being typed.
+ * Why subscribers are notified. "data": the database changed. "status": only the save or sync status changed.
+ * "stored": pages must re-render from the stored values and discard text that is being typed.
  */
 export type Reason = 'data' | 'status' | 'stored';
 
@@ -28,42 +27,42 @@ export interface SyncOptions {
   join?: boolean;
 }
 
-/** What copies the database to a linked storage. It plugs itself in; without one, everything stays on this device. */
+/** The sync engine registers itself with `plugSync`. Without one, data stays on this device. */
 export interface SyncEngine {
-  /** A change was made: copy it soon. */
+  /** Schedules an upload after a change. */
   schedulePush(): void;
   /** Runs one sync. It never rejects. */
   sync(options?: SyncOptions): Promise<void>;
-  /** Drop a copy that was about to be made, and forget the linked storage without signing out. */
+  /** Cancels a scheduled upload and forgets the linked storage, without signing out. */
   forget(): void;
-  /** Drop a copy that was about to be made, sign out and unlink the storage. The copy in it stays. */
+  /** Cancels a scheduled upload, signs out and unlinks the storage. The remote copy is not deleted. */
   unlink(): Promise<void>;
 }
 
 export let db: Database = blank();
 
 let sealed = false;
-/** Memory holds what the disk could not take: sealed, or out of room. */
+/** True while memory holds unwritten changes, because the store is sealed or the write was refused. */
 let dirty = false;
 /** Why the last write was refused, or null if it succeeded. */
 let refusal: Refusal | null = null;
 let pendingSync = false;
 let rev = 0;
 let writeQueued = false;
-/** Another window erased this device: nothing is taken in or written any more. */
-let letGo = false;
+/** Set when another window erased the device. From then on, this window neither merges nor writes. */
+let erased = false;
 let engine: SyncEngine | null = null;
 const subscribers = new Set<(reason: Reason) => void>();
 
 // ---- Reading ----
 
-/** Raised by every change, merge and reload: cheaper to compare than the data. */
+/** A counter that every change, merge and reload increments. Comparing it is cheaper than comparing the data. */
 export const revision = (): number => rev;
 export const isSealed = (): boolean => sealed;
-/** While changes exist only in memory because the write was refused, the sentence that says so. Otherwise empty. */
+/** Returns the warning to show while the last write was refused, or an empty string. */
 export const unsavedReason = (): string => (refusal ? UNSAVED[refusal] : '');
 export const serialize = (): string => JSON.stringify(db);
-/** The text of backup files and of the copy in a linked storage. */
+/** Returns indented JSON, as used for backup files and the copy in the linked storage. */
 export const exportJSON = (): string => JSON.stringify(db, null, 2);
 
 export const byId = <Name extends ListName>(
@@ -71,19 +70,19 @@ export const byId = <Name extends ListName>(
   id: string | null | undefined,
 ): RecordOf<Name> | undefined => (db[list] as readonly RecordOf<Name>[]).find(record => record.id === id);
 
-/** @returns the way to stop listening */
+/** @returns a function that unsubscribes */
 export function subscribe(listener: (reason: Reason) => void): () => void {
   subscribers.add(listener);
   return () => subscribers.delete(listener);
 }
 
 export function emit(reason: Reason = 'data'): void {
-  // Whoever subscribes while being told drew what is stored already; whoever a listener closed is told nothing more.
+  // Iterate over a snapshot: a listener added meanwhile has rendered current data, and a removed one must not run.
   for (const listener of Array.from(subscribers))
     try {
       if (subscribers.has(listener)) listener(reason);
     } catch (failure) {
-      // One page that fails to draw must not keep the others, or the copy to the storage, from the change.
+      // A listener that throws must not stop the other listeners or the sync.
       reportError(failure);
     }
 }
@@ -92,7 +91,7 @@ export function emit(reason: Reason = 'data'): void {
 
 function writeNow(): void {
   writeQueued = false;
-  if (letGo) return;
+  if (erased) return;
   if (sealed) dirty = true;
   else afterWrite(writeDisk(serialize()));
 }
@@ -111,20 +110,20 @@ export function retryUnsaved(): void {
   if (refusal) persistLocal();
 }
 
-/** Asks for a write at the end of the task: a burst of changes is written once. */
+/** Queues a write as a microtask, so that a burst of changes is written once. */
 export function persistLocal(): void {
   rev++;
   if (sealed) dirty = true;
   else if (!writeQueued) {
     writeQueued = true;
     queueMicrotask(() => {
-      // A write made meanwhile (by a seal, or a flush) has taken this one's place.
+      // Sealing or `flush` may have written already.
       if (writeQueued) writeNow();
     });
   }
 }
 
-/** Writes at once. */
+/** Writes immediately instead of queueing. */
 export function flush(): void {
   rev++;
   writeNow();
@@ -136,7 +135,7 @@ export function flush(): void {
  * @returns false if nothing was changed; the user has then been told
  */
 export function replaceIfItFits(copy: Database): boolean {
-  if (letGo) return false;
+  if (erased) return false;
   const refused = sealed ? null : writeDisk(JSON.stringify(copy));
   if (refused) {
     reportFailure({ code: 'unsaved', message: RESTORE_REFUSED[refused] });
@@ -150,7 +149,7 @@ export function replaceIfItFits(copy: Database): boolean {
   return true;
 }
 
-/** Reads the database from the disk again. What the disk has not taken yet is laid over it, not lost. */
+/** Reloads the database from localStorage. Unwritten changes are merged in, not lost. */
 export function reload(): void {
   if (writeQueued) writeNow();
   // Another window removes the plain copy when it seals. That must not empty this one.
@@ -159,16 +158,16 @@ export function reload(): void {
   replace(dirty ? mergeDb(db, copy) : copy);
 }
 
-/** Draws everything again after a page's own view state changed. */
+/** Re-renders all pages without changing data, for example after a page's view state changed. */
 export function touch(): void {
   rev++;
   emit();
 }
 
-/** Has pages drawn from what is stored, without what was being typed. */
+/** Re-renders all pages from the stored values, discarding text that is being typed. */
 export const redraw = (): void => emit('stored');
 
-/** Puts another copy in the place of this one, whole. Writing it is the caller's choice. */
+/** Replaces the database in memory and notifies subscribers. Does not write it. */
 export function replace(copy: Database): void {
   db = copy;
   rev++;
@@ -178,7 +177,7 @@ export function replace(copy: Database): void {
 // ---- Changing ----
 
 interface UpdateOptions {
-  /** The change brings in what another device made, with that device's times. */
+  /** Set for data from another device, whose timestamps must not be moved. */
   keepTimes?: boolean;
 }
 
@@ -206,8 +205,8 @@ export function update(
 }
 
 /**
- * Puts a record into its list: new with a new id, or in the place of the one with its id. It replaces that record whole,
- * so it is for new records; a form or a sheet that changes one uses `changeRecord`.
+ * Adds a record (with a new id if it has none), or replaces the whole record that has its id. To edit an existing
+ * record, use `changeRecord`, which keeps concurrent changes to other fields.
  */
 export function upsert<Name extends ListName>(
   list: Name,
@@ -328,47 +327,50 @@ export function schedulePush(): void {
   else engine?.schedulePush();
 }
 
-/** A sync was asked for while sealed: it runs at the unseal. */
+/** Requests a sync that will run when the store is unsealed. */
 export const deferSync = (): void => void (pendingSync = true);
 
 /**
- * Takes what another copy holds into this one.
- * @returns whether this copy then holds something that the other lacks
+ * Merges another copy into the database.
+ * @returns whether the result holds something that the other copy lacks
  */
-export function takeIn(copy: Database): boolean {
-  // Marks that grew too old since the app was opened would make this copy differ from every shaped one.
-  const merged = mergeDb({ ...db, deleted: youngMarks(db.deleted) }, copy);
+export function mergeIn(copy: Database): boolean {
+  // The other copy has lost its expired marks to `normalise`. Drop ours too, or the two would always differ.
+  const merged = mergeDb({ ...db, deleted: unexpiredMarks(db.deleted) }, copy);
   if (!same(merged, db)) replace(merged);
   return holdsMore(merged, copy);
 }
 
-/** Takes in the plain copy on the disk: another window may have saved work there, and nothing else may hold it. */
+/**
+ * Merges the copy in localStorage: it may be the only record of what another window saved while this one was
+ * sealed.
+ */
 function takeDisk(): void {
   const copy = readCopy(lsGet(DATABASE));
-  if (copy && takeIn(copy)) dirty = true;
+  if (copy && mergeIn(copy)) dirty = true;
 }
 
-/** After an erase made by another window, this one takes in and writes nothing more. */
-export function letGoOfCopy(): void {
-  letGo = true;
+/** Discards the data in memory and stops all further merges and writes. */
+export function discardAfterErase(): void {
+  erased = true;
   refusal = null;
   dirty = false;
   writeQueued = false;
   db = blank();
   rev++;
 }
-export const hasLetGo = (): boolean => letGo;
+export const wasErased = (): boolean => erased;
 
-/** An erase also writes while sealed. */
+/** Unseals without merging, so that an erase can write the blank database. */
 export function unsealForErase(): void {
   sealed = false;
   dirty = false;
 }
 
 /**
- * Sealed, nothing plain is written: changes stay in memory and wait. Unsealed, the disk's copy is merged and what waited
- * is written before this returns, so that a `reload` right after reads it.
- * @param fresh at a start, whose memory is blank and whose caller reads the disk right after
+ * While sealed, nothing is written and changes wait in memory. Unsealing merges the stored copy and writes
+ * synchronously, so that a `reload` right afterwards sees those changes.
+ * @param fresh set at start-up, when memory is blank and the caller reloads next
  */
 export function setSealed(on: boolean, fresh = false): void {
   if (on) {
@@ -379,7 +381,7 @@ export function setSealed(on: boolean, fresh = false): void {
   const was = sealed;
   sealed = false;
   if (fresh) dirty = false;
-  else if (was && !letGo) takeDisk();
+  else if (was && !erased) takeDisk();
   if (dirty) flush();
   if (pendingSync) {
     pendingSync = false;

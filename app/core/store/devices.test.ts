@@ -1,4 +1,4 @@
-/** Three devices with clocks of their own, whatever they do and in whatever order they hear of each other. */
+/** Property tests: three devices with different clocks make random edits and sync in random order. */
 import fc from 'fast-check';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { canon } from './compare';
@@ -8,12 +8,12 @@ import { normalise } from './shape';
 
 const HOUR = 3_600_000;
 
-// The same lives every time. RUNS=20000 looks further, at others.
+// A fixed seed keeps runs repeatable. RUNS=20000 tries more histories, with a random seed.
 const { RUNS } = process.env;
 fc.configureGlobal(RUNS ? { numRuns: Number(RUNS) } : { numRuns: 150, seed: 1 });
 if (RUNS) vi.setConfig({ testTimeout: 3_600_000 });
 
-/** The store of one running app, sealed, so that everything happens in memory. */
+/** Loads a separate instance of the store. It is sealed, so that it needs no localStorage. */
 async function start(seat: number) {
   vi.resetModules();
   const random = vi.spyOn(Math, 'random').mockReturnValue(seat / 256);
@@ -27,18 +27,18 @@ async function start(seat: number) {
 type Device = Awaited<ReturnType<typeof start>>;
 
 let devices: Device[];
-/** The ids of everything made, a booking's or a log's own things as "its id/their id"; and what anyone deleted. */
+/** The ids of everything created and deleted. Parts of a booking or log are named "parent id/own id". */
 const made = new Set<string>();
 const gone = new Set<string>();
 
 beforeAll(async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
-  // Two of them fall on the same seat, so that ties happen too.
+  // Two devices share a seat, so that ties occur too.
   devices = [await start(5), await start(5), await start(200)];
 });
 afterAll(() => void vi.useRealTimers());
 
-// ---- What a person does ----
+// ---- User actions ----
 
 type Act = (device: Device, pick: number, text: string) => void;
 
@@ -72,7 +72,7 @@ function make({ store }: Device, pick: number, text: string): void {
   store.upsert(list, record);
 }
 
-/** Some parts are saved with the booking's own time, others with only theirs. */
+/** `withBooking` says whether the booking is timestamped as well as its part. */
 const savePart =
   (part: 'budget' | 'board' | 'quote' | 'invoice', withBooking: boolean): Act =>
   ({ store }, pick, text) =>
@@ -160,75 +160,75 @@ const ACTS: Record<string, Act> = {
     }),
 };
 
-// ---- How they live and meet ----
+// ---- Histories and syncing ----
 
 const sent = (copy: Database): Database => normalise(JSON.parse(JSON.stringify(copy)) as object);
-const hear = (device: Device, other: Device): boolean => device.store.takeIn(sent(other.store.db));
+const syncFrom = (device: Device, other: Device): boolean => device.store.mergeIn(sent(other.store.db));
 const copies = (): Database[] => devices.map(({ store }) => store.db);
 
 const step = fc.record({
   who: fc.nat(2),
   wait: fc.constantFrom(0, 0, 0, 1, 300, 5000, 24 * HOUR),
-  act: fc.constantFrom(...Object.keys(ACTS), 'make', 'make', 'hear', 'hear', 'hear'),
+  act: fc.constantFrom(...Object.keys(ACTS), 'make', 'make', 'syncFrom', 'syncFrom', 'syncFrom'),
   pick: fc.nat(255),
 });
-const life = fc.record({
-  /** How far each clock is off. */
+const histories = fc.record({
+  /** Each device's clock offset, in milliseconds. */
   clocks: fc.tuple(...[0, 1, 2].map(() => fc.constantFrom(0, 0, 0, 40, -40, 2 * HOUR, -3 * HOUR))),
   steps: fc.array(step, { maxLength: 40, size: 'max' }),
 });
-type Life = typeof life extends fc.Arbitrary<infer T> ? T : never;
+type History = typeof histories extends fc.Arbitrary<infer T> ? T : never;
 
 let now = 0;
 
-function on(who: number, { clocks }: Life, act: (device: Device) => void): void {
+function on(who: number, { clocks }: History, act: (device: Device) => void): void {
   vi.setSystemTime(now + (clocks[who] ?? 0));
   act(devices[who] as Device);
 }
 
-function live(lived: Life): void {
+function play(played: History): void {
   now = Date.parse('2026-03-02T06:00:00Z');
   made.clear();
   gone.clear();
   for (const { store } of devices) store.replace(blank());
-  for (const [turn, { who, wait, act, pick }] of lived.steps.entries()) {
+  for (const [turn, { who, wait, act, pick }] of played.steps.entries()) {
     now += wait;
-    on(who, lived, device => {
-      if (act === 'hear') hear(device, devices[(who + 1 + (pick % 2)) % 3] as Device);
+    on(who, played, device => {
+      if (act === 'syncFrom') syncFrom(device, devices[(who + 1 + (pick % 2)) % 3] as Device);
       else ACTS[act]?.(device, pick, `text ${turn}`);
     });
   }
 }
 
-/** Everyone hears everyone until nobody learns anything, or has anything to write, any more. */
-function meet(lived: Life): void {
+/** Syncs all devices with each other until none changes or has anything left to write. */
+function syncAll(played: History): void {
   for (let round = 0; round < 5; round++) {
-    let news = false;
+    let changed = false;
     for (const who of [0, 1, 2])
-      on(who, lived, device => {
+      on(who, played, device => {
         for (const other of devices) {
           const before = device.store.revision();
-          if (hear(device, other) || device.store.revision() !== before) news = true;
+          if (syncFrom(device, other) || device.store.revision() !== before) changed = true;
         }
       });
-    if (!news) return;
+    if (!changed) return;
   }
   expect.fail('The devices never agree');
 }
 
-const check = (property: (lived: Life) => void): void => fc.assert(fc.property(life, property));
+const check = (property: (played: History) => void): void => fc.assert(fc.property(histories, property));
 
 test('two copies merge to the same in either order', () =>
-  check(lived => {
-    live(lived);
+  check(played => {
+    play(played);
     const [a, b] = copies() as [Database, Database];
     expect(sameCopy(mergeDb(a, sent(b)), mergeDb(b, sent(a)))).toBe(true);
   }));
 
-test('all who have seen all copies hold the same, and nothing is lost that nobody deleted', () =>
-  check(lived => {
-    live(lived);
-    meet(lived);
+test('synced devices converge, and lose nothing that wasn’t deleted', () =>
+  check(played => {
+    play(played);
+    syncAll(played);
     const [copy, ...others] = copies() as [Database, ...Database[]];
     for (const other of others) expect(sameCopy(copy, other)).toBe(true);
 
@@ -245,7 +245,7 @@ test('all who have seen all copies hold the same, and nothing is lost that nobod
         expect(there).toContain(id);
   }));
 
-/** What a person sees of a copy: no times, no marks, and not what a merge joins from all sides. */
+/** Keys that a restore isn't expected to preserve: timestamps, deletion marks, and data that a merge unites. */
 const HIDDEN = /^(updatedAt|editedAt|upd|scriptAt|\w+GoneAt|dead|deleted|shared|calSync)$/;
 function seen(copy: Database): string {
   const text = JSON.stringify(copy, (key, value: unknown) => {
@@ -255,15 +255,15 @@ function seen(copy: Database): string {
   return canon(JSON.parse(text));
 }
 
-test('what one device does last holds on all of them, however late its clock is', () => {
+test('the last edit wins on all devices, even from a slow clock', () => {
   fc.assert(
-    fc.property(life, step, (lived, last) => {
-      live(lived);
-      meet(lived);
+    fc.property(histories, step, (played, last) => {
+      play(played);
+      syncAll(played);
       now += last.wait + 1;
-      on(last.who, lived, device => ACTS[last.act]?.(device, last.pick, 'last'));
+      on(last.who, played, device => ACTS[last.act]?.(device, last.pick, 'last'));
       const wanted = seen((devices[last.who] as Device).store.db);
-      meet(lived);
+      syncAll(played);
       for (const copy of copies()) expect(seen(copy)).toBe(wanted);
     }),
   );
@@ -271,13 +271,13 @@ test('what one device does last holds on all of them, however late its clock is'
 
 test('a restored backup wins on every device', () => {
   fc.assert(
-    fc.property(life, fc.nat(2), fc.nat(2), (lived, from, to) => {
-      live(lived);
+    fc.property(histories, fc.nat(2), fc.nat(2), (played, from, to) => {
+      play(played);
       const backup = JSON.stringify(devices[from]?.store.db);
-      meet(lived);
-      on(to, lived, ({ replaceAll }) => replaceAll(JSON.parse(backup) as object));
+      syncAll(played);
+      on(to, played, ({ replaceAll }) => replaceAll(JSON.parse(backup) as object));
       const wanted = seen((devices[to] as Device).store.db);
-      meet(lived);
+      syncAll(played);
       for (const copy of copies()) expect(seen(copy)).toBe(wanted);
     }),
   );

@@ -1,4 +1,4 @@
-/** What becomes of two copies, case by case. Whole lives of three devices are in devices.test.ts. */
+/** Individual merge cases. devices.test.ts covers random histories. */
 import fc from 'fast-check';
 import { describe, expect, test } from 'vitest';
 import { replace, setSealed } from './database';
@@ -10,11 +10,11 @@ import { normalise } from './shape';
 import { newestIn } from './stamps';
 
 const copy = (parts: object): Database => ({ ...normalise(parts), ...pickMarks(parts) });
-/** Marks with small times, which shaping would drop as too old. */
+/** Adds deletion marks directly, because `normalise` would drop such small timestamps as expired. */
 const pickMarks = (parts: { deleted?: Record<string, number> }): Partial<Database> =>
   parts.deleted ? { deleted: parts.deleted } : {};
 
-/** The result on both devices, which must be the same. */
+/** Merges in both directions, checks that the results agree, and returns one. */
 function merge(a: object, b: object): Database {
   const [one, other] = [mergeDb(copy(a), copy(b)), mergeDb(copy(b), copy(a))];
   expect(sameCopy(one, other)).toBe(true);
@@ -33,7 +33,7 @@ describe('a record changed here and deleted there', () => {
   });
 });
 
-test('of two versions the newer is taken whole, and equal times are settled by their text', () => {
+test('the newer version wins whole, and ties are decided by content', () => {
   const old = { id: 'a', name: 'Old', log: [{ id: 'x' }], updatedAt: 1 };
   expect(merge({ gear: [old] }, { gear: [{ id: 'a', name: 'New', updatedAt: 2 }] }).gear).toEqual([
     { id: 'a', name: 'New', updatedAt: 2 },
@@ -48,7 +48,7 @@ test('of two versions the newer is taken whole, and equal times are settled by t
   ).toBe('A');
 });
 
-test('ids from outside are names like any other', () => {
+test('ids such as "constructor" are ordinary ids', () => {
   const odd = JSON.parse('{"__proto__": 9, "constructor": 9}') as Record<string, number>;
   const merged = merge(
     {
@@ -63,7 +63,7 @@ test('ids from outside are names like any other', () => {
   expect(Object.keys(merged.deleted).sort()).toEqual(['__proto__', 'constructor']);
 });
 
-test('what is deleted leaves whoever names it, without a new time', () => {
+test('references to deleted records are removed without changing timestamps', () => {
   const naming = {
     id: 'b',
     date: '2026-03-02',
@@ -121,7 +121,7 @@ describe('two versions of a booking', () => {
     ['paid after it was deleted', 310, { invoice: { payments: [], updatedAt: 310 } }],
   ])('an invoice %s', (_, paid, left) => {
     const invoice = { payments: [], updatedAt: paid };
-    // Whichever document comes from the older booking raises the booking's time past both.
+    // Taking a document from the older version raises the booking's timestamp above both versions.
     const raised = paid < 300 ? 401 : 400;
     expect(both({ invoice, updatedAt: 400 }, { invoiceGoneAt: 300, updatedAt: 350 })).toEqual(
       booking({ ...left, updatedAt: raised }),
@@ -153,7 +153,7 @@ describe('two versions of a timecode log', () => {
     expect(merged.dead).toEqual({ n: 500 });
   });
 
-  test('a mark of the whole database counts for notes, and stays out of the log', () => {
+  test('the database’s deletion marks apply to notes, and aren’t copied into the log', () => {
     const notes = [
       { id: 'n', at: '1970-01-01T00:00:00.400Z' },
       { id: 'm', at: '1970-01-01T00:00:00.600Z' },
@@ -183,7 +183,7 @@ describe('two versions of a timecode log', () => {
     expect(mergeLog(b, a, {})).toEqual(merged);
   });
 
-  test('a log that comes without its script takes none away', () => {
+  test('a log without a script key keeps the existing script', () => {
     const script = { name: 'Draft', paras: [] };
     expect(mergeLog(log({ script, scriptAt: 1 }), log({ scriptAt: 2 }), {})).toMatchObject({
       script,
@@ -193,7 +193,7 @@ describe('two versions of a timecode log', () => {
   });
 });
 
-test('calendar entries join one by one, and equal ones are settled alike', () => {
+test('calendar entries merge individually, with the same tie-break on both devices', () => {
   const link = (updatedAt: number, events: object): object => ({
     calSync: { updatedAt, calendarId: `${updatedAt}`, events },
   });
@@ -221,7 +221,7 @@ test('calendar entries join one by one, and equal ones are settled alike', () =>
   });
 });
 
-test('a key that no version knows yet stays as this copy has it', () => {
+test('an unknown key keeps its local value', () => {
   expect(mergeDb(copy({ future: 1 }), copy({ future: 2 }))).toHaveProperty('future', 1);
   expect(mergeDb(copy({}), copy({ future: 2 }))).not.toHaveProperty('future');
 });

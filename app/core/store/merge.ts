@@ -1,8 +1,9 @@
 /**
- * Two copies become one, record by record and, inside a booking or a timecode log, part by part, by the times that each
- * thing carries. Every device that has seen both copies ends with the same content.
+ * Merges two copies of the database by timestamp: record by record and, inside bookings and timecode logs, part by
+ * part. The result has the same content on every device.
  *
- * `local` is this window's copy. What doesn't change keeps its identity, so that "nothing new" is cheap to see.
+ * `local` is this window's copy. Unchanged records keep their identity, which makes "nothing changed" cheap to
+ * detect.
  */
 import { by } from '../base/text';
 import { canon, same } from './compare';
@@ -28,7 +29,7 @@ type Timed = { updatedAt?: number };
 
 const ts = (record: Timed | null | undefined): number => time(record?.updatedAt);
 
-/** Whether `y` counts as later than `x`. Equal times are settled by the text of their content, alike everywhere. */
+/** Returns whether `y` wins over `x`. Equal timestamps are decided by canonical JSON, so that all devices agree. */
 function later<T>(
   x: T,
   y: T,
@@ -43,7 +44,7 @@ function later<T>(
 
 const newer = <T extends Timed>(x: T, y: T): T => (later(x, y, ts(x), ts(y)) ? y : x);
 
-/** The time of an id's deletion mark, or 0 without one. */
+/** Returns the timestamp of an id's deletion mark, or 0 if there is none. */
 const markOf = (marks: Marks | undefined, id: string): number =>
   marks && Object.hasOwn(marks, id) ? time(marks[id]) : 0;
 
@@ -62,7 +63,7 @@ function mergeList<T extends Stored>(
   return [...merged.values()].filter(record => markedAt(record.id) <= at(record));
 }
 
-/** Both maps in one: of two entries under a key, `merge` makes one. */
+/** Returns the union of two maps, calling `merge` for keys that are in both. */
 function joinMaps<T>(
   a: Record<string, T>,
   b: Record<string, T>,
@@ -100,11 +101,11 @@ export function mergeBooking(x: Booking, y: Booking): Booking {
     delete merged[gone];
     if (other[document]) merged[document] = other[document];
     else merged[gone] = other[gone];
-    // Newer than both versions that it came from, so that every device takes it.
+    // Make the result newer than both inputs, so that every device adopts it.
     merged.updatedAt = Math.max(ts(x), ts(y)) + 1;
   }
 
-  // Strips that a shared link made on either device are all the link's.
+  // Keep track of the strips that a shared link created on either device.
   const rows = base.shared?.rows;
   const strips = listOf(rows?.strips);
   const more = listOf(other.shared?.rows?.strips).filter(id => !strips.includes(id));
@@ -123,12 +124,12 @@ const mergeNote = (x: LogNote, y: LogNote): LogNote => (later(x, y, noteTime(x),
 const byId = <T extends { id: string }>(list: readonly T[] | undefined): T[] =>
   [...(list ?? [])].sort(by(record => record.id));
 
-/** The order of notes means nothing. */
+/** Sorts the notes for comparison, because their order has no meaning. */
 const ordered = (log: TimecodeLog): TimecodeLog => ({ ...log, notes: byId(log.notes) });
 
 const ownFields = ({ notes, script, dead, ...rest }: TimecodeLog): unknown => rest;
 
-/** @param marks the deletion marks of the whole database, which count for notes too */
+/** @param marks the database's deletion marks, which apply to notes too */
 export function mergeLog(a: TimecodeLog, b: TimecodeLog, marks: Marks): TimecodeLog {
   const markedAt = (id: string): number =>
     Math.max(markOf(marks, id), markOf(a.dead, id), markOf(b.dead, id));
@@ -141,7 +142,7 @@ export function mergeLog(a: TimecodeLog, b: TimecodeLog, marks: Marks): Timecode
   return {
     ...(later(a, b, ts(a), ts(b), ownFields) ? b : a),
     notes,
-    // A log can come without its script, as over the device link: that takes none away.
+    // The device link sends logs without a `script` key. That must not delete the script.
     script: ('script' in first ? first.script : second.script) ?? null,
     scriptAt: Math.max(time(a.scriptAt), time(b.scriptAt)),
     dead: Object.fromEntries(dead),
@@ -161,7 +162,7 @@ function mergeCalendar(a: CalendarLink, b: CalendarLink): CalendarLink {
   return { ...base, events: joinMaps(a.events, b.events, mergeEvent) };
 }
 
-// ---- References to what is gone ----
+// ---- References to deleted records ----
 
 type IsGone = (id: string) => boolean;
 
@@ -176,7 +177,7 @@ const withoutKeys = (map: Record<string, number> | undefined, gone: IsGone): typ
 const unless = (gone: IsGone, id: string | undefined): string | undefined =>
   id !== undefined && gone(id) ? undefined : id;
 
-/** The record with some fields replaced, or itself where none differs. A field that becomes undefined goes. */
+/** Returns a copy with the given fields replaced (removed if undefined), or the same record if none differs. */
 function withFields<T extends object>(record: T, fields: Partial<T>): T {
   const changed = (Object.keys(fields) as (keyof T)[]).filter(key => record[key] !== fields[key]);
   if (!changed.length) return record;
@@ -187,7 +188,7 @@ function withFields<T extends object>(record: T, fields: Partial<T>): T {
   return copy;
 }
 
-/** Takes ids that were deleted, and are on no list any more, off the records that name them. No time changes. */
+/** Removes references to deleted records, without changing any timestamp. */
 function dropReferences(merged: Merged): void {
   const goneFrom = (list: ListName): IsGone => {
     const there = new Set(merged[list].map(record => record.id));
@@ -232,7 +233,7 @@ export function mergeDb(local: Database, remote: Database): Database {
   return merged;
 }
 
-/** Whether two copies hold the same, whatever the order of their records and keys. */
+/** Compares two copies, ignoring the order of records, notes and keys. */
 export function sameCopy(a: Database, b: Database): boolean {
   const comparable = (copy: Database): unknown => ({
     ...copy,
@@ -243,9 +244,8 @@ export function sameCopy(a: Database, b: Database): boolean {
 }
 
 /**
- * Whether a merged copy holds something that one of the two it came from lacks. What a merge doesn't settle (the version,
- * and keys that only a newer version of the app knows) stays as each copy has it: it must not make two of them write by
- * turns for ever.
+ * Returns whether `merged` holds something that `copy`, one of its inputs, lacks. `version` and unknown keys are
+ * ignored: a merge doesn't reconcile them, so two devices would otherwise take turns writing for ever.
  */
 export function holdsMore(merged: Database, copy: Database): boolean {
   const settled = blank() as object;

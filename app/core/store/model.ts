@@ -1,6 +1,6 @@
 /**
- * Every record that a person's copy can hold, typed once. Optional means that stored files can lack it.
- * Dates are "YYYY-MM-DD", times of day "HH:MM", moments milliseconds, references the ids of other records.
+ * The types of all stored data. A field is optional if stored files can lack it. Dates are "YYYY-MM-DD", times of
+ * day "HH:MM", timestamps epoch milliseconds, and references the ids of other records.
  *
  * Every field and array here is `readonly`, because assigning to a stored record saves nothing. The callbacks of
  * `changeRecord` and its siblings receive a writable `Draft`.
@@ -12,9 +12,9 @@ export type Draft<T> = T extends object ? { -readonly [Key in keyof T]: Draft<T[
 /** Returns a writable deep copy. */
 export const draftOf = <T>(value: T): Draft<T> => structuredClone(value) as Draft<T>;
 
-/** A number, or the empty text of a box left empty. */
+/** A number, or "" if the input was left empty. */
 export type Amount = number | '';
-/** An older record can hold a number as it was typed. */
+/** A number, which older records may store as the string that the user typed. */
 export type Typed = number | string;
 
 export interface Stored {
@@ -37,7 +37,7 @@ export interface Profile {
   readonly email: string;
   readonly website: string;
   readonly location: string;
-  /** The sign shown before every amount. */
+  /** The currency symbol shown before every amount. */
   readonly currency: string;
   readonly bio: string;
   readonly updatedAt?: number;
@@ -71,7 +71,10 @@ export interface EditDay {
   readonly end?: string;
 }
 
-/** A line inside a booking that a shared link made says so, and keeps changing with the link while untouched here. */
+/**
+ * An entry of a list inside a booking. `shared` marks one that came from a shared link, which may update it until
+ * the user edits it.
+ */
 interface Line {
   readonly id: string;
   readonly shared?: true;
@@ -103,7 +106,7 @@ export interface Shot extends Line {
   readonly scene?: string;
 }
 
-/** A memory card: copied to two drives, off the card, checked, and cleared for reuse. */
+/** A camera card. The flags mean: copied to drive 1, copied to drive 2, offloaded, verified, and cleared for reuse. */
 export interface MediaCard {
   readonly id: string;
   readonly label: string;
@@ -143,12 +146,12 @@ export type CrewState = '' | 'asked' | 'confirmed' | 'declined';
 export interface SceneStrip {
   readonly id: string;
   readonly type: 'scene';
-  /** The number as written: "12", "12A", "A12". */
+  /** The scene number as written: "12", "12A", "A12". */
   readonly scene: string;
   readonly ie: string;
   readonly set: string;
   readonly tod: string;
-  /** The strip's colour where it was chosen: day or night. */
+  /** Day or night, if the user chose it. It sets the strip's colour. */
   readonly dn: 'D' | 'N' | '';
   readonly desc: string;
   readonly cast: readonly string[];
@@ -157,7 +160,7 @@ export interface SceneStrip {
   readonly notes: string;
 }
 
-/** A strip of the stripboard: a scene, a line across the board, or the break that ends a shooting day. */
+/** A strip of the stripboard: a scene, a text banner, or the break that ends a shooting day. */
 export type Strip =
   | SceneStrip
   | { readonly id: string; readonly type: 'banner'; readonly text: string }
@@ -167,7 +170,7 @@ export interface Board {
   readonly list?: readonly Strip[];
   readonly cast?: readonly string[];
   readonly updatedAt?: number;
-  /** After a restore: when its scenes were last changed. */
+  /** When the scenes last changed. Set by a restore, which has to overwrite `updatedAt`. */
   readonly editedAt?: number;
 }
 
@@ -290,7 +293,7 @@ export interface Booking extends Stored {
   /** The key of a built-in job type, or the id of a project template. */
   readonly type?: string;
   readonly date: string;
-  /** Only when later than `date`. */
+  /** Present only if later than `date`. */
   readonly endDate?: string;
   readonly editDays?: readonly EditDay[];
   readonly status?: Status;
@@ -302,15 +305,15 @@ export interface Booking extends Stored {
   readonly crew?: readonly string[];
   readonly kits?: readonly string[];
   readonly gear?: readonly string[];
-  /** Units of an item, only where more than one. */
+  /** Item id to quantity. Quantities of 1 are omitted. */
   readonly gearQty?: Readonly<Record<string, number>>;
   readonly breakMinutes?: Amount;
   readonly breakNote?: string;
   readonly notes?: string;
-  /** Ticked checklist lines, and when. */
+  /** Maps the id of each ticked checklist line to the time it was ticked. */
   readonly checks?: Readonly<Record<string, number>>;
   readonly extraChecks?: readonly ExtraCheck[];
-  /** Set once ticks under older line ids were carried over. */
+  /** Set once ticks stored under the older line ids have been migrated. */
   readonly ticksOwn?: 1;
   readonly archiveAsked?: number;
   readonly hires?: readonly Hire[];
@@ -335,7 +338,7 @@ export interface Booking extends Stored {
 
 // ---- Crew, equipment, venues, insurance ----
 
-/** The mark of what came from a shared link. */
+/** Marks a record that came from a shared link. */
 export interface SharedMark {
   readonly by?: string;
   readonly at?: number;
@@ -372,7 +375,7 @@ export interface GearItem extends Stored {
   readonly serial?: string;
   readonly location?: string;
   readonly qty?: Typed;
-  /** Of one unit. */
+  /** The value of one unit. */
   readonly value?: Typed;
   readonly purchased?: string;
   readonly warranty?: string;
@@ -431,22 +434,25 @@ export interface Venue extends Stored {
   readonly shared?: SharedMark;
 }
 
-/** A crew role the person typed. Its id is made from its folded name, so one role typed on two devices is one record. */
+/**
+ * A crew role that the user typed. Its id derives from its normalised name, so the same role typed on two devices
+ * merges into one record.
+ */
 export interface MyRole extends Stored {
   readonly name: string;
 }
 
 // ---- Hours ----
 
-/** No `end` while it lasts. */
+/** A break in a shift. `end` is missing or null while it lasts. */
 export interface Break {
   readonly start: number;
   readonly end?: number | null;
-  /** The length it was taken for, in minutes. */
+  /** The planned length, in minutes. */
   readonly planned?: number;
 }
 
-/** Worked time. No `end` while the clock runs. */
+/** A period of work. `end` is missing or null while the clock runs. */
 export interface Shift extends Stored {
   readonly bookingId?: string | null;
   readonly kind?: 'shoot' | 'edit';
@@ -461,14 +467,14 @@ export interface Shift extends Stored {
 
 export type LineKind = 'heading' | 'character' | 'dialogue' | 'paren' | 'transition' | 'para';
 
-/** Emphasis from one character position of a text up to another; the letters "b", "i" and "u" say which. */
+/** A range of emphasised characters. `letters` holds "b", "i" and "u" for bold, italic and underline. */
 export type Mark = readonly [start: number, end: number, letters: string];
 
 export interface ScriptPara {
   readonly id?: string;
   readonly text: string;
   readonly kind?: LineKind;
-  /** Staging, not words to be spoken. */
+  /** True for a stage direction, which is not spoken. */
   readonly dir?: boolean;
   readonly marks?: readonly Mark[];
   readonly [field: string]: unknown;
@@ -477,15 +483,15 @@ export interface ScriptPara {
 export interface Script {
   readonly name?: string;
   readonly paras: readonly ScriptPara[];
-  /** When it was read in, as ISO text. */
+  /** When the script was imported, as an ISO date. */
   readonly imported?: string;
-  /** When one of its lines was last edited, as ISO text. */
+  /** When a line was last edited, as an ISO date. */
   readonly rev?: string;
 }
 
 export interface LogNote {
   readonly id: string;
-  /** None while the log is not synced to a camera. */
+  /** The timecode in frames. Missing or null while the log is not synced to a camera. */
   readonly frames?: number | null;
   readonly text?: string;
   readonly at?: string | number;
@@ -497,7 +503,7 @@ export interface LogNote {
   readonly start?: number;
   readonly end?: number;
   readonly quote?: string;
-  /** When it was last changed. */
+  /** When the note was last edited. */
   readonly upd?: number;
 }
 
@@ -523,13 +529,13 @@ export interface TimecodeLog extends Stored {
   readonly scriptAt: number;
   readonly open?: boolean;
   readonly openAt?: number;
-  /** Deleted notes, and when. */
+  /** Deletion marks of notes: note id to timestamp. */
   readonly dead?: Readonly<Record<string, number>>;
   readonly practice?: boolean;
   readonly prompt?: { readonly focus?: number };
 }
 
-// ---- Settings that travel with the data ----
+// ---- Synced settings ----
 
 export interface CalendarEntry {
   readonly id?: string;
@@ -551,11 +557,11 @@ export interface CalendarLink {
 export interface TemplateDeliverable {
   readonly name?: string;
   readonly duration?: string;
-  /** Days from the last shoot day. */
+  /** Days after the last shoot day. */
   readonly dueDays?: Typed;
 }
 
-/** A job type of the person's own. */
+/** A job type that the user defined. */
 export interface ProjectTemplate extends Stored {
   readonly name?: string;
   readonly icon?: string;
@@ -571,7 +577,7 @@ export interface ProjectTemplate extends Stored {
   readonly crew?: readonly string[];
   readonly notes?: string;
   readonly deliverables?: readonly TemplateDeliverable[];
-  /** One a line. */
+  /** One shot per line. */
   readonly shots?: string;
   readonly schedule?: readonly { readonly time?: string; readonly item?: string }[];
   readonly cs_generalCall?: string;
@@ -582,7 +588,7 @@ export interface ProjectTemplate extends Stored {
   readonly instructions?: string;
 }
 
-/** The person's checklist lines: job type to stage to texts, beside the time of the last change. */
+/** The user's own checklist lines, by job type and then by stage. */
 export interface ChecklistTemplates {
   readonly updatedAt?: number;
   readonly [type: string]: Readonly<Record<string, readonly string[]>> | number | undefined;
@@ -677,7 +683,7 @@ export type RecordOf<Name extends ListName> = Lists[Name][number];
 
 export interface Database extends Lists {
   readonly version: number;
-  /** The newest time this copy has seen. */
+  /** The newest timestamp that this copy has seen. */
   readonly updatedAt: number;
   readonly profile: Profile;
   /** Deletion marks: record id to time. */
@@ -719,7 +725,7 @@ export const blank = (): Draft<Database> => ({
   myRoles: [],
 });
 
-/** The lists whose records merge whole, by their own time. Timecode logs merge note by note. */
+/** The lists that merge record by record, by `updatedAt`. Timecode logs merge note by note instead. */
 export const RECORD_LISTS = [
   'bookings',
   'crew',

@@ -1,7 +1,10 @@
 import { expect, test } from 'vitest';
-import { layOver } from './overlay';
+import { applyEdits } from './overlay';
 
-/** A value as the form showed it, as the person left it, as it is stored by then, and as it must be. */
+/**
+ * Each case: its title, the value that the form opened with, the user's value, the stored value, and the expected
+ * result.
+ */
 const CASES: [string, before: unknown, after: unknown, stored: unknown, result: unknown][] = [
   ['a value left alone stays as others set it', 'old', 'old', 'theirs', 'theirs'],
   ['a changed value is the person’s', 'old', 'mine', 'theirs', 'mine'],
@@ -47,7 +50,7 @@ const CASES: [string, before: unknown, after: unknown, stored: unknown, result: 
 ];
 
 test.each(CASES)('%s', (_, before, after, stored, result) => {
-  expect(layOver({ value: stored, other: 1 }, { value: before }, { value: after })).toEqual({
+  expect(applyEdits({ value: stored, other: 1 }, { value: before }, { value: after })).toEqual({
     value: result,
     other: 1,
   });

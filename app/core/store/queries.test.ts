@@ -49,7 +49,7 @@ test.each([[undefined], [''], ['2026-03-02'], ['2026-02-27']])(
   endDate => expect(endOf(booking('a', '2026-03-02', { endDate }))).toBe('2026-03-02'),
 );
 
-test('edit days count for the day, but are no shoot days', () => {
+test('edit days appear on their date, but are not shoot days', () => {
   const edits = [{ date: '2026-03-09' }, null, { date: 'soon' }] as Booking['editDays'];
   const edited = booking('a', '2026-03-02', { editDays: edits });
   expect(editDaysOf(edited)).toEqual([{ date: '2026-03-09' }]);
@@ -75,7 +75,7 @@ test.each([
   [undefined, 1],
 ])('%j units owned are %i', (qty, units) => expect(qtyOf({ id: 'a', qty })).toBe(units));
 
-test('units used are one unless more are noted', () => {
+test('the quantity used defaults to 1', () => {
   expect([
     usedQty(shoot, 'light'),
     usedQty(shoot, 'constructor'),

@@ -1,15 +1,15 @@
-/** What every page asks of bookings and equipment. Plain reads of the current database; no answer is kept. */
+/** Shared queries over bookings and equipment. They read the current database and cache nothing. */
 import { DAY_FORM, daysBetween } from '../base/dates';
 import { amountOf, money } from '../base/rates';
 import { by } from '../base/text';
 import { byId, db } from './database';
 import type { Booking, EditDay, GearItem, Kit, Typed } from './model';
 
-/** The last shoot day. */
+/** Returns the last shoot day. */
 export const endOf = (booking: Booking): string =>
   booking.endDate && booking.endDate > booking.date ? booking.endDate : booking.date;
 
-/** How many days the shoot lasts, the first and the last included. */
+/** Counts the shoot days, including the first and the last. */
 export const shootDaysOf = (booking: Booking): number => daysBetween(booking.date, endOf(booking)) + 1 || 1;
 
 export const covers = (booking: Booking, day: string): boolean =>
@@ -17,7 +17,7 @@ export const covers = (booking: Booking, day: string): boolean =>
 
 export const overlaps = (a: Booking, b: Booking): boolean => a.date <= endOf(b) && b.date <= endOf(a);
 
-/** Days of post-production. They are no shoot days: clashes and the shoot's span leave them alone. */
+/** Returns the post-production days. They don't count as shoot days, so they cause no clashes. */
 export const editDaysOf = (booking: Booking | null | undefined): EditDay[] =>
   Array.isArray(booking?.editDays) ? booking.editDays.filter(day => DAY_FORM.test(day?.date ?? '')) : [];
 
@@ -30,7 +30,7 @@ export const onDay = (booking: Booking, day: string): boolean =>
 export const byStart = by<Booking>(booking => booking.start ?? '');
 export const byDate = by<Booking>(booking => booking.date);
 
-/** Every booking of a day, cancelled ones too, by starting time. */
+/** Returns a day's bookings, including cancelled ones, sorted by start time. */
 export const bookingsOn = (day: string): Booking[] =>
   db.bookings.filter(booking => onDay(booking, day)).sort(byStart);
 
@@ -44,7 +44,7 @@ export const gearBookings = (id: string): Booking[] =>
     .filter(booking => names(booking.gear, id))
     .sort(byDate);
 
-/** The same for everyone or everything at once. What has no bookings is not in it. */
+/** Maps each item or person to their active bookings, in one pass. Ids without bookings are absent. */
 function useOf(list: 'gear' | 'crew'): Map<string, Booking[]> {
   const use = new Map<string, Booking[]>();
   for (const booking of activeBookings().sort(byDate)) {
@@ -71,10 +71,10 @@ export const units = (value: Typed | undefined): number => {
   return whole >= 1 && Number.isFinite(whole) ? whole : 1;
 };
 
-/** Units owned. */
+/** Returns how many units of an item the user owns. */
 export const qtyOf = (item: GearItem | null | undefined): number => units(item?.qty);
 
-/** Units that a booking or a kit uses of an item. */
+/** Returns how many units of an item a booking or kit uses. */
 export const usedQty = (user: Booking | Kit, id: string): number =>
   units(user.gearQty && Object.hasOwn(user.gearQty, id) ? user.gearQty[id] : 1);
 
@@ -82,7 +82,10 @@ export const unitValue = (item: GearItem): number => amountOf(item.value);
 
 export const totalValue = (item: GearItem): number => unitValue(item) * qtyOf(item);
 
-/** The other bookings that make an item short on this booking's shoot days, or none. */
+/**
+ * Returns the overlapping bookings if, together with this one, they need more units of the item than the user
+ * owns.
+ */
 export function gearClash(booking: Booking, id: string): Booking[] {
   const others = activeBookings().filter(
     other => other.id !== booking.id && overlaps(booking, other) && names(other.gear, id),
@@ -91,9 +94,9 @@ export function gearClash(booking: Booking, id: string): Booking[] {
   return need > qtyOf(byId('gear', id)) ? others : [];
 }
 
-/** The sign before every amount. */
+/** Returns the user's currency symbol. */
 export const currency = (): string => db.profile.currency || '$';
 
-/** An amount with that sign. Nothing for one that was left empty: 0 is an amount. */
+/** Formats an amount in the user's currency. An empty amount gives "", but 0 is formatted. */
 export const inMoney = (amount: Typed | undefined): string =>
   amount == null || amount === '' ? '' : money(amount, currency());

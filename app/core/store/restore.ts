@@ -1,6 +1,6 @@
 /**
- * Restoring a backup: everything in it counts as changed now, and what this device held and the backup lacks is marked
- * deleted, so that after the next syncs every device ends with what the backup holds.
+ * Restores a backup. Its records get a fresh timestamp, and local records that it lacks get a deletion mark, so
+ * that the other devices end up with the backup's data too.
  */
 import { db, replaceIfItFits } from './database';
 import {
@@ -20,7 +20,7 @@ import { newestIn, newestOf, outrank } from './stamps';
 const SETTINGS = ['profile', 'billing', 'priceList', 'templates'] as const;
 const OBJECTS: string[] = [...SETTINGS, 'calSync', 'deleted'];
 
-/** Whether a backup holds a key as a part to restore. What it doesn't hold is left as it is on this device. */
+/** Returns whether a backup has a usable value for a top-level key. A restore leaves the other keys as they are. */
 export function carries(copy: unknown, key: string): boolean {
   if (!isObject(copy)) return false;
   const value = Object.hasOwn(copy, key) ? copy[key] : undefined;
@@ -28,7 +28,7 @@ export function carries(copy: unknown, key: string): boolean {
   return OBJECTS.includes(key) ? isObject(value) : value != null;
 }
 
-/** Marks in the copy after what the copy before held and it lacks. */
+/** Adds to `after` a deletion mark for each record and timecode note that only `before` has. */
 export function markGone(before: Database, after: Draft<Database>, at: number): void {
   for (const list of ALL_LISTS) {
     const there = new Set(after[list].map(record => record.id));
@@ -44,25 +44,24 @@ export function markGone(before: Database, after: Draft<Database>, at: number): 
 }
 
 /**
- * Puts a copy made here in the place of this one, on every device: what it lacks is marked deleted, and all that is stamped
- * with its time counts as later than what was held.
- * @param held the newest time held so far for each thing
- * @param at when the copy was made, which is what its new parts are stamped with
+ * Replaces the database with a copy that will win the next merge on every device.
+ * @param held the newest existing timestamp of each thing, from `newestOf`
+ * @param at the timestamp that the caller gave to the copy's new records
  * @returns false if it doesn't fit: nothing was changed, and the user has been told
  */
-export function putInPlace(copy: Draft<Database>, held: Map<string, number>, at: number): boolean {
+export function replaceOnAllDevices(copy: Draft<Database>, held: Map<string, number>, at: number): boolean {
   markGone(db, copy, at);
   outrank(copy, held, (_, value) => value === at, at);
   copy.updatedAt = Math.max(at, time(db.updatedAt), newestIn(copy));
   return replaceIfItFits(copy);
 }
 
-/** @param before the booking as this device held it */
+/** @param before this device's version of the booking */
 function stampBooking(booking: Draft<Booking>, before: Booking | undefined, at: number): void {
-  // A budget or a board that goes leaves no mark. Only a newer, empty one takes it off the other devices.
+  // Budgets and boards have no deletion marks. Only a newer, empty one removes them from other devices.
   if (before?.budget) booking.budget ??= { lines: [] };
   if (before?.board) booking.board ??= { editedAt: 1 };
-  // A sent call sheet is measured against the time the scenes last changed, which a restore doesn't move.
+  // Keep the time of the last real edit, or a restore would make every sent call sheet look out of date.
   if (isObject(booking.board))
     booking.board.editedAt = time(booking.board.editedAt) || time(booking.board.updatedAt);
   for (const part of [booking.budget, booking.board, booking.quote, booking.invoice])
@@ -109,7 +108,8 @@ export function replaceAll(backup: object): boolean {
   const held = newestOf(before);
   const after = draftOf(normalise(backup));
   after.deleted = marksAfter(before, backup, after.deleted);
-  // The backup's own times and deletion marks can lie ahead of this clock: what comes back must outrank them too.
+  // The backup's own timestamps and deletion marks may be ahead of this clock. Restored records must outrank them
+  // too.
   for (const [thing, newest] of newestOf(after)) held.set(thing, Math.max(newest, held.get(thing) ?? 0));
 
   for (const key of Object.keys(before))
@@ -122,5 +122,5 @@ export function replaceAll(backup: object): boolean {
     for (const booking of after.bookings) stampBooking(booking, bookings.get(booking.id), at);
   if (carries(backup, 'logs')) for (const log of after.logs) stampLog(log, at);
   for (const key of SETTINGS) if (carries(backup, key)) after[key].updatedAt = at;
-  return putInPlace(after, held, at);
+  return replaceOnAllDevices(after, held, at);
 }

@@ -18,7 +18,7 @@ test('lists keep only records', () => {
   for (const list of ALL_LISTS) expect(normalise({ [list]: { a: 1 } })[list]).toEqual([]);
 });
 
-test('a copy keeps the blank order, then what the blank doesn’t know, and is shaped only once', () => {
+test('known keys come first, unknown keys are kept, and normalising twice changes nothing', () => {
   const copy = { future: { a: 1 }, crew: [{ id: 'a' }], version: 2, profile: { name: 'Ada', odd: true } };
   const shaped = normalise(copy);
   expect(Object.keys(shaped)).toEqual([...Object.keys(blank()), 'future']);
@@ -40,7 +40,7 @@ test.each(['profile', 'calSync', 'templates', 'billing', 'priceList', 'deleted']
   },
 );
 
-test('the calendar link gets what it lacks', () => {
+test('missing calendar link fields get their defaults', () => {
   expect(normalise({ calSync: { provider: 'google', events: [] } }).calSync).toEqual({
     ...blank().calSync,
     provider: 'google',
@@ -81,7 +81,7 @@ test.each([
   expect(shaped).toMatchObject({ notes: [{ id: 'n' }], scriptAt: at });
 });
 
-describe('rented equipment among the people hired', () => {
+describe('rented equipment stored in hires', () => {
   const booking = (hires: unknown, rentals?: unknown): Draft<Booking> =>
     ({ id: 'a', date: '2026-03-02', updatedAt: 5, hires, rentals }) as Draft<Booking>;
 

@@ -1,4 +1,4 @@
-/** Turns whatever enters the store into a database whose lists hold only records, so that no damaged entry can stop a page or a merge. */
+/** Normalises every copy that enters the store, so that a damaged entry can't break a page or a merge. */
 import { isObject } from '../base/value';
 import { readable, readableBilling, readablePriceList, readableProfile } from './fields';
 import {
@@ -15,7 +15,7 @@ import {
   type TimecodeLog,
 } from './model';
 
-/** How long a deletion mark lives: a device that was off for most of a year must not bring back what was deleted. */
+/** How long deletion marks are kept. A device that was off for most of a year must not bring deleted records back. */
 export const MARKS_KEPT = 3 * 365 * 86_400_000;
 
 type Loose = Record<string, unknown>;
@@ -26,13 +26,13 @@ export const isRecord = (value: unknown): value is Stored =>
 export const records = <T extends Stored>(value: unknown): T[] =>
   Array.isArray(value) ? (value.filter(isRecord) as T[]) : [];
 
-/** A stored time as a number: 0 where there is none or it is no number. */
+/** Reads a stored timestamp. Returns 0 if it is missing or not a number. */
 export const time = (value: unknown): number => {
   const number = Number(value ?? 0);
   return Number.isFinite(number) ? number : 0;
 };
 
-/** When a note was last changed; until then, when it was made. */
+/** Returns when a note was last edited or, if it never was, when it was created. */
 export function noteTime(note: LogNote): number {
   const made = note.upd ? 0 : new Date(note.at ?? 0).getTime();
   return time(note.upd) || time(made);
@@ -41,7 +41,10 @@ export function noteTime(note: LogNote): number {
 const isOldRental = (hire: unknown): hire is Rental =>
   isObject(hire) && !hire.name && ['item', 'from', 'cost'].some(key => hire[key] != null);
 
-/** Older copies kept rented equipment among the people hired. Gives the same booking when there is nothing to move. */
+/**
+ * Moves rented equipment from `hires`, where older versions kept it, to `rentals`. Returns the same object if
+ * there is none.
+ */
 export function migrateBooking(booking: Booking): Booking {
   if (!isObject(booking) || !Array.isArray(booking.hires)) return booking;
   const moved = (booking.hires as (Hire | Rental)[]).filter(isOldRental);
@@ -55,7 +58,7 @@ export function migrateBooking(booking: Booking): Booking {
   };
 }
 
-/** The same on a booking that is being changed. */
+/** Applies `migrateBooking` in place. */
 export function splitHires(booking: Draft<Booking>): Booking {
   const moved = migrateBooking(booking);
   if (moved !== booking) Object.assign(booking, { hires: moved.hires, rentals: moved.rentals });
@@ -67,8 +70,8 @@ function shapeLog(log: TimecodeLog): TimecodeLog {
   return { ...log, notes: records(log.notes), scriptAt: time(log.scriptAt) || imported };
 }
 
-/** The deletion marks that still count. */
-export const youngMarks = (marks: unknown): Record<string, number> => {
+/** Returns the valid deletion marks that are younger than `MARKS_KEPT`. */
+export const unexpiredMarks = (marks: unknown): Record<string, number> => {
   if (!isObject(marks)) return {};
   const oldest = Date.now() - MARKS_KEPT;
   return Object.fromEntries(
@@ -81,7 +84,7 @@ export const youngMarks = (marks: unknown): Record<string, number> => {
 const readableRecords = <Name extends ListName>(list: Name, value: unknown): RecordOf<Name>[] =>
   records<RecordOf<Name>>(value).map(record => readable(list, record));
 
-/** A copy laid over the blank database. Keys that the blank doesn't know stay as they are; no time stamp changes. */
+/** Fills in missing keys and repairs invalid values. Unknown keys and all timestamps are left as they are. */
 export function normalise(copy: object): Database {
   const base = blank();
   const from = copy as Loose;
@@ -104,7 +107,7 @@ export function normalise(copy: object): Database {
     venues: readableRecords('venues', from.venues),
     logs: records<TimecodeLog>(from.logs).map(shapeLog),
     shifts: readableRecords('shifts', from.shifts),
-    deleted: youngMarks(from.deleted),
+    deleted: unexpiredMarks(from.deleted),
     calSync: {
       ...base.calSync,
       ...calendar,

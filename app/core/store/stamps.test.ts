@@ -33,7 +33,7 @@ const copy = (): Database =>
     billing: { updatedAt: 30 },
   });
 
-test('every time of a copy has a name and a thing that it belongs to', () => {
+test('stamps lists every timestamp with its name and thing', () => {
   const listed = [...stamps(copy())].map(stamp => [stamp.name, stamp.thing, valueOf(stamp)]);
   expect(listed).toEqual([
     ['bookings/b', 'b', 10],
@@ -58,7 +58,7 @@ test('every time of a copy has a name and a thing that it belongs to', () => {
   expect(newestIn({ ...copy(), deleted: {} })).toBe(50);
 });
 
-test('the next time on a seat', () => {
+test('onePast returns the next timestamp on the seat', () => {
   expect([100, 260, 261].map(at => onePast(at, 5))).toEqual([261, 261, 517]);
   for (let at = 1000; at < 1600; at++) {
     const next = onePast(at);

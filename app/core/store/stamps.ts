@@ -1,26 +1,26 @@
 /**
- * Every time a copy holds, by name, and the rule that keeps a change here from being lost to a copy made by a clock
- * that runs ahead: what is changed is stamped past the newest time the copy already holds for the same thing.
+ * Protects local edits from clocks that run ahead. If a thing already carries a timestamp in the future, an edit
+ * stamped with the current time would lose the next merge, so its timestamp is moved past the existing one.
  */
 import { ALL_LISTS, type Database } from './model';
 import { isObject } from '../base/value';
 import { isRecord, noteTime, time } from './shape';
 
 interface Stamp {
-  /** The same before and after a change. */
+  /** Identifies this timestamp before and after a change. */
   name: string;
   holder: Record<string, unknown>;
   field: string;
-  /** What the time belongs to: a record and the deletion mark of its id are one thing. */
+  /** Timestamps of the same thing compete in a merge, for example those of a record and of its deletion mark. */
   thing: string;
-  /** What counts while the field is not set. */
+  /** The fallback value while the field is not set. */
   since?: number;
 }
 
 export const SEATS = 256;
 /**
- * This running app's turn among 256. Two devices that change the same thing unaware of each other, both behind a clock
- * that ran ahead, then stamp it differently, and the later wins on both.
+ * Random tie-breaker (0–255), so that two devices rarely produce the same timestamp when both move past the same
+ * one.
  */
 export const SEAT = Math.floor(Math.random() * SEATS);
 
@@ -59,7 +59,7 @@ function* logStamps(log: Record<string, unknown>, id: string): Generator<Stamp> 
   for (const note of Array.isArray(log.notes) ? log.notes : [])
     if (isRecord(note)) {
       const holder = note as unknown as Record<string, unknown>;
-      // A note that was never changed goes by the time it was made, in a merge too.
+      // A note that was never edited merges by its creation time.
       yield { name: `${id}/note/${note.id}`, holder, field: 'upd', thing: note.id, since: noteTime(note) };
     }
   if (isObject(log.dead))
@@ -69,14 +69,14 @@ function* logStamps(log: Record<string, unknown>, id: string): Generator<Stamp> 
 
 export const valueOf = ({ holder, field, since }: Stamp): number => time(holder[field]) || (since ?? 0);
 
-/** The newest time anywhere in a copy. */
+/** Returns the newest timestamp in a copy. */
 export function newestIn(copy: Database): number {
   let newest = time(copy.updatedAt);
   for (const stamp of stamps(copy)) newest = Math.max(newest, valueOf(stamp));
   return newest;
 }
 
-/** For each thing, the newest time the copy holds for it. */
+/** Maps each thing to its newest timestamp. */
 export function newestOf(copy: Database): Map<string, number> {
   const newest = new Map<string, number>();
   for (const stamp of stamps(copy)) {
@@ -86,15 +86,15 @@ export function newestOf(copy: Database): Map<string, number> {
   return newest;
 }
 
-/** The next time after this one that falls on a seat. */
+/** Returns the first timestamp after `at` whose remainder modulo 256 is `seat`. */
 export function onePast(at: number, seat = SEAT): number {
   const next = at + 1;
   return next + ((((seat - next) % SEATS) + SEATS) % SEATS);
 }
 
 /**
- * Moves each picked stamp past the newest time held before for its thing.
- * @returns the newest time that the picked stamps carry afterwards, or 0
+ * Moves each picked timestamp past the newest one that its thing had `before`.
+ * @returns the newest picked timestamp afterwards, or 0 if none was picked
  */
 export function outrank(
   copy: Database,
@@ -107,7 +107,8 @@ export function outrank(
     const value = valueOf(stamp);
     if (!value || !picked(stamp.name, value)) continue;
     const held = before.get(stamp.thing) ?? 0;
-    // A time only just ahead (a burst of changes shares a millisecond) is passed by one; another clock's by a seat.
+    // A burst of local changes shares a millisecond, so +1 is enough. A bigger lead comes from another clock: use
+    // the seat.
     const moved = value > held ? value : held - now >= SEATS ? onePast(held) : held + 1;
     if (moved !== value) stamp.holder[stamp.field] = moved;
     newest = Math.max(newest, moved);

@@ -1,31 +1,31 @@
-/** The store with a database near the device's ceiling, against what it can't do without. */
+/** Measures the store, with a database near the localStorage quota, against the unavoidable JSON and storage work. */
 import { beforeAll, expect, test } from 'vitest';
 import { compare, report } from '../../../test/bench';
 import { DATABASE } from '../keys';
 import { changeRecord, db, replace, serialize, subscribe } from './database';
 import { bigCopy } from './fixtures/big-copy';
 import { normalise } from './shape';
-import { hearOtherWindows } from './windows';
+import { watchOtherWindows } from './windows';
 
 const copy = normalise(bigCopy());
 
-beforeAll(hearOtherWindows);
+beforeAll(watchOtherWindows);
 
 test('one change', async () => {
   replace(copy);
   const id = db.bookings[100]?.id;
   let turn = 0;
-  let told = 0;
-  subscribe(() => told++);
+  let notified = 0;
+  subscribe(() => notified++);
   const change = async (): Promise<void> => {
     changeRecord('bookings', id, booking => void (booking.notes = `Change ${turn++}`));
-    await Promise.resolve(); // the write stands at the end of the task
+    await Promise.resolve(); // The write is a microtask.
   };
   const store = (): void => localStorage.setItem(DATABASE, JSON.stringify(db));
   const ratio = await compare(change, store, 15);
-  expect(told).toBe(turn);
+  expect(notified).toBe(turn);
   expect(localStorage.getItem(DATABASE)).toBe(serialize());
-  report('A change told and written, against storing the same data', ratio, 1.3);
+  report('A change notified and written, against storing the same data', ratio, 1.3);
 });
 
 test('another window’s save', async () => {
@@ -33,11 +33,11 @@ test('another window’s save', async () => {
   for (const booking of theirs.bookings.slice(0, 20))
     Object.assign(booking, { notes: 'Changed there', updatedAt: Date.now() });
   const newValue = JSON.stringify(theirs);
-  const hear = (): void => {
+  const receive = (): void => {
     replace(copy);
     dispatchEvent(new StorageEvent('storage', { key: DATABASE, newValue }));
   };
-  const ratio = await compare(hear, () => JSON.stringify(JSON.parse(newValue)), 15);
+  const ratio = await compare(receive, () => JSON.stringify(JSON.parse(newValue)), 15);
   expect(db.bookings[7]?.notes).toBe('Changed there');
   report('Another window’s save taken in, against reading and writing it once', ratio, 3);
 });

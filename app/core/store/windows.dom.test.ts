@@ -1,4 +1,4 @@
-/** Windows of the app on one device. Each frame is one: it has a store of its own, and hears the others as windows do. */
+/** Each iframe stands in for a window: it has its own store, and receives real `storage` events from the others. */
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { DAMAGED, DATABASE, ERASING, TAB, TERMS, WIPED } from '../keys';
 import { blank, type Database } from './model';
@@ -22,7 +22,7 @@ async function openWindow(): Promise<App> {
     import * as store from '${from('database')}';
     import * as windows from '${from('windows')}';
     import * as device from '${from('device')}';
-    windows.hearOtherWindows();
+    windows.watchOtherWindows();
     window.app = { store, windows, device };
   </script>`;
   document.body.append(frame);
@@ -63,7 +63,7 @@ test('a save shows in the other window, and is not written back', async () => {
   expect(saves).toBe(2);
 });
 
-test('what both did at once ends in both and on the disk', async () => {
+test('simultaneous changes end up in both windows and on disk', async () => {
   put(here, 'a');
   put(there, 'b');
   await expect
@@ -71,7 +71,7 @@ test('what both did at once ends in both and on the disk', async () => {
     .toEqual([2, 2, 2]);
 });
 
-test('a sealed window hears nothing, and catches up when it is unsealed', async () => {
+test('a sealed window ignores saves, and catches up when it is unsealed', async () => {
   there.store.setSealed(true);
   put(here, 'a');
   await expect.poll(() => saves).toBe(1);
@@ -82,7 +82,7 @@ test('a sealed window hears nothing, and catches up when it is unsealed', async 
   await expect.poll(() => crew(here.store.db)).toBe('a b');
 });
 
-test('an old save that is heard late is not answered while the disk holds what it lacks', async () => {
+test('an outdated storage event causes no write if the disk is up to date', async () => {
   put(here, 'a');
   await expect.poll(() => crew(there.store.db)).toBe('a');
   const old = localStorage.getItem(DATABASE);
@@ -99,7 +99,7 @@ test('an old save that is heard late is not answered while the disk holds what i
   await expect.poll(() => crew(stored())).toBe('a b');
 });
 
-test('a save that can’t be read changes nothing, and a removal is no save', async () => {
+test('an unreadable value or a removed key changes nothing', async () => {
   put(here, 'a');
   await expect.poll(() => crew(there.store.db)).toBe('a');
   localStorage.setItem(DATABASE, '{"crew":[');
@@ -108,7 +108,7 @@ test('a save that can’t be read changes nothing, and a removal is no save', as
   await expect.poll(() => crew(there.store.db)).toBe('a b');
 });
 
-test('a page that the browser kept aside reads the disk when it is shown again', () => {
+test('a page restored from the back/forward cache reloads the database', () => {
   localStorage.setItem(DATABASE, JSON.stringify({ ...blank(), crew: [{ id: 'a' }] }));
   there.page.dispatchEvent(new PageTransitionEvent('pageshow', { persisted: true }));
   expect(crew(there.store.db)).toBe('a');
@@ -132,7 +132,7 @@ test('an erase empties the device and every window, and nothing comes back', asy
   expect([erasedHere, erasedThere].map(heard => heard.mock.calls.length)).toEqual([1, 1]);
   expect(crew(there.store.db)).toBe('');
 
-  // Neither what the other window does now, nor a save that it made before it heard, brings anything back.
+  // Neither a later change in the other window, nor a save from before it got the erase signal, restores any data.
   put(there, 'late');
   there.store.flush();
   localStorage.setItem(DATABASE, JSON.stringify({ ...blank(), crew: [{ id: 'a' }] }));
@@ -146,7 +146,7 @@ test('an erase empties the device and every window, and nothing comes back', asy
   expect(await here.device.kv('readonly', store => store.get('fileHandle'))).toBeUndefined();
 });
 
-test('an erase goes on when the storage can’t be unlinked and the object store can’t be deleted', async () => {
+test('an erase continues when the storage can’t be unlinked and the object store can’t be deleted', async () => {
   const forget = vi.fn();
   const unlink = vi.fn().mockRejectedValue(new Error('No'));
   here.store.plugSync({ schedulePush: vi.fn(), sync: vi.fn(), forget, unlink });

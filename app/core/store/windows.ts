@@ -1,16 +1,19 @@
-/** Several windows of the app on one device: a save in one is merged by the others, and an erase in one empties all. */
+/**
+ * Keeps the app's windows on one device consistent: each merges what the others save, and an erase empties them
+ * all.
+ */
 import { DATABASE, ERASING, keptByErase, WIPED } from '../keys';
 import { dropDamaged } from './damaged';
 import {
   flush,
-  hasLetGo,
+  wasErased,
   isSealed,
-  letGoOfCopy,
+  discardAfterErase,
   persistLocal,
   reload,
   replace,
   syncEngine,
-  takeIn,
+  mergeIn,
   unsealForErase,
 } from './database';
 import { deleteObjects, lsGet, lsSet, page, tabSet } from './device';
@@ -18,10 +21,13 @@ import { readCopy } from './disk';
 import { blank } from './model';
 
 const ERASED = 'Everything on this device was erased.';
-/** Told in a window whose data is being erased, before its keys go: the lock lets go of its own key then. */
+/**
+ * Fired on the window before its storage keys are removed, so that the lock discards its key and writes no more
+ * vaults.
+ */
 const ERASED_EVENT = 'zarn-erased';
 
-/** This window is erasing the device. */
+/** True once this window has started an erase. */
 let erasing = false;
 
 function removeKeys(): void {
@@ -29,20 +35,21 @@ function removeKeys(): void {
     for (const key of Object.keys(localStorage))
       if (/^(huvo-|msal\.)/.test(key) && !keptByErase(key)) localStorage.removeItem(key);
   } catch {
-    // A store that can't be listed holds nothing that this page could remove.
+    // localStorage is blocked, so there is nothing to remove.
   }
 }
 
-/** Empties this device, and every open window of the app with it. The page reloads when it is done. */
+/** Erases all data on this device and in every open window, then reloads the page. */
 export async function eraseAll(): Promise<void> {
   try {
     await syncEngine()?.unlink();
   } catch {
-    // A storage that can't be unlinked must not keep the person's data on the device. It is forgotten all the same.
+    // A failed sign-out must not stop the erase. The storage is forgotten locally either way.
   }
   syncEngine()?.forget();
   erasing = true;
-  // The copy goes before the word, so that a full disk has room for it; the others hear the word before the empty copy.
+  // The order matters. Removing the database makes room for the erase signal, and other windows must get that
+  // signal before the blank database, or they would merge with it and write their data back.
   lsSet(DATABASE, null);
   dropDamaged();
   lsSet(ERASING, String(Date.now()));
@@ -56,41 +63,40 @@ export async function eraseAll(): Promise<void> {
   page.reloadIn(600);
 }
 
-/** Another window erased the device: this one lets go of its copy without writing it. */
+/** Handles an erase by another window: discards this window's data without writing it, then reloads. */
 export function erasedElsewhere(): void {
-  if (hasLetGo()) return;
+  if (wasErased()) return;
   syncEngine()?.forget();
-  letGoOfCopy();
+  discardAfterErase();
   dispatchEvent(new Event(ERASED_EVENT));
   tabSet(WIPED, ERASED);
   page.reloadIn(700);
 }
 
-function heard({ key, newValue }: Pick<StorageEvent, 'key' | 'newValue'>): void {
+function onStorageEvent({ key, newValue }: Pick<StorageEvent, 'key' | 'newValue'>): void {
   if (key === ERASING && newValue) return erasedElsewhere();
-  if (key !== DATABASE || !newValue || isSealed() || hasLetGo()) return;
-  // A window saved once more before it heard of the erase.
+  if (key !== DATABASE || !newValue || isSealed() || wasErased()) return;
+  // Another window saved before it got the erase signal. Overwrite that with the blank database.
   if (erasing) return flush();
   const copy = readCopy(newValue);
-  if (copy && takeIn(copy) && diskLacks(newValue)) persistLocal();
+  if (copy && mergeIn(copy) && diskIsBehind(newValue)) persistLocal();
 }
 
 /**
- * Whether the disk still lacks something of this window's copy, which holds more than a save just heard of. Windows that
- * are behind with their hearing would else answer every old save with one more, and drown in them.
+ * Returns whether localStorage, as it is now, still lacks something from this window. `storage` events can lag
+ * behind, and answering each outdated one with a write would flood the windows with events.
  */
-function diskLacks(heardOf: string): boolean {
+function diskIsBehind(eventValue: string): boolean {
   const text = lsGet(DATABASE);
-  const copy = text === heardOf ? null : readCopy(text);
-  return !copy || takeIn(copy);
+  const copy = text === eventValue ? null : readCopy(text);
+  return !copy || mergeIn(copy);
 }
 
-/** Starts listening to the other windows. */
-export function hearOtherWindows(): void {
-  addEventListener('storage', heard);
-  // A page that the browser kept aside while another was shown heard nothing meanwhile.
+export function watchOtherWindows(): void {
+  addEventListener('storage', onStorageEvent);
+  // A page in the back/forward cache receives no `storage` events.
   addEventListener('pageshow', ({ persisted }) => {
-    if (persisted && !isSealed() && !hasLetGo()) reload();
+    if (persisted && !isSealed() && !wasErased()) reload();
   });
 }
 
@@ -113,6 +119,6 @@ export async function whileBlocked<T>(dialog: () => T): Promise<T> {
     await new Promise(resolve => setTimeout(resolve));
   removeEventListener('storage', restart);
   const newValue = lsGet(DATABASE);
-  if (newValue !== before) heard({ key: DATABASE, newValue });
+  if (newValue !== before) onStorageEvent({ key: DATABASE, newValue });
   return answer;
 }

@@ -1,6 +1,6 @@
 /** Short words to the person: on the page for a moment, or to a screen reader. */
 import { h } from '../base/element';
-import { hasLetGo } from '../store/database';
+import { wasErased } from '../store/database';
 import { whileBlocked } from '../store/windows';
 import { whenUncovered } from './cover';
 
@@ -51,7 +51,7 @@ export function announce(message: string): void {
  */
 export async function ask(question: string): Promise<boolean> {
   const yes = await whileBlocked(() => confirm(question));
-  return yes && !hasLetGo();
+  return yes && !wasErased();
 }
 
 /** Says what the app is doing for as long as it does it, once it has taken half a second. */

@@ -3,7 +3,7 @@
  * values only when everything passes. It never writes to the store itself: `openRecordForm` does, for a stored record.
  */
 import { h } from '../../base/element';
-import { layOver } from '../../store/overlay';
+import { applyEdits } from '../../store/overlay';
 import { button } from '../blocks';
 import { ask, toast } from '../messages';
 import { sheet, sheetFoot } from '../sheet';
@@ -158,7 +158,7 @@ export function openForm<T extends object>(options: FormOptions<T>): void {
     onSave(result, record => {
       const laid = record as Values;
       for (const key of unset) laid[key] ??= now[key];
-      return layOver(record, shown as Partial<T>, now as Partial<T>);
+      return applyEdits(record, shown as Partial<T>, now as Partial<T>);
     });
     for (const control of controls) control.saved?.();
   });
