@@ -10,6 +10,9 @@ import { sampleData } from './sample';
 
 const FOLDER = resolve(import.meta.dirname, '../docs/screenshots');
 
+// The sample's venues are in England. The browser inherits this, and shows their sun times in it.
+process.env.TZ = 'Europe/London';
+
 /** A fixed day, so that the pictures change only when the app does. */
 const NOW = new Date(2026, 5, 22, 9, 30);
 /** The sample's next shoot is two days later. */
@@ -36,7 +39,8 @@ async function open(viewport: typeof PHONE, colorScheme: 'dark' | 'light'): Prom
   );
   const page = await openApp(context);
   // Linux's default font is much wider than any phone's, so use Roboto where it is installed.
-  await page.addStyleTag({ content: 'body { font-family: Roboto, system-ui } .toast { display: none }' });
+  await page.addStyleTag({ content: 'body { font-family: Roboto, system-ui }' });
+  await page.addStyleTag({ content: 'html { scrollbar-gutter: auto } .toast { display: none }' });
   return page;
 }
 
