@@ -123,7 +123,16 @@ function personCard(person: CrewPerson, booked: string[]): HTMLElement {
         phone && way('💬 Text', smsUrl(phone)),
         email && way('✉ Email', mailUrl(email)),
       ),
-    booked.length > 0 && h('p', { class: 'small booked' }, 'Booked: ', booked.map((job, at) => [at > 0 && ' ', h('span', { class: 'fact' }, job, at < booked.length - 1 && ',')])),
+    booked.length > 0 &&
+      h(
+        'p',
+        { class: 'small booked' },
+        'Booked: ',
+        booked.map((job, at) => [
+          at > 0 && ' ',
+          h('span', { class: 'fact' }, job, at < booked.length - 1 && ','),
+        ]),
+      ),
     notes && h('p', { class: 'muted as-typed' }, notes),
   );
 }
