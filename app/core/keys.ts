@@ -87,6 +87,8 @@ const KEYS = {
   'huvo-service-nudge': { owner: 'resources' },
   // Written and removed at once, to find out whether an import would fit.
   'huvo-import-room': { owner: 'resources' },
+  'huvo-me-code': { owner: 'resources' },
+  'huvo-crew-share': { owner: 'sharing' },
   'huvo-loc': { owner: 'field', sealed: true },
   'huvo-wx': { owner: 'field', sealed: true },
   'huvo-wx-units': { owner: 'field', kept: true },

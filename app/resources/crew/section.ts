@@ -1,6 +1,7 @@
 /** The Crew section: the people to hire again, by what they do, with the ways to reach them. */
 import { fmtShort, todayISO } from '../../core/base/dates';
 import { h, type Child } from '../../core/base/element';
+import { initials } from '../../core/base/initials';
 import { mailUrl, OUTSIDE, safeUrl, smsUrl, telUrl } from '../../core/base/links';
 import { rateText } from '../../core/base/rates';
 import { db } from '../../core/store/database';
@@ -76,14 +77,6 @@ function filterChips(crew: readonly CrewPerson[], redraw: () => void): Child[] {
       kindChips(`Show one role in ${role}`, 'Whole group', roles, only, key => pick({ role, only: key })),
   ];
 }
-
-/** The first letters of the first two words. */
-const initials = (name: string): string =>
-  [...name.matchAll(/(\S)\S*/gu)]
-    .slice(0, 2)
-    .map(([, letter]) => letter)
-    .join('')
-    .toUpperCase() || '?';
 
 /** @param booked the next shoots */
 function personCard(person: CrewPerson, booked: string[]): HTMLElement {

@@ -1,0 +1,106 @@
+/** The ways to hand a finished link to someone: copy, share sheet, e-mail, preview and QR code. */
+import { h, nodes } from '../core/base/element';
+import { mailUrl, OUTSIDE } from '../core/base/links';
+import { button } from '../core/ui/blocks';
+import { copyText, shareOrCopy } from '../core/ui/copy-text';
+import { QR_LARGE, QR_MAX, qrCaution } from './limits';
+import './link-panel.css';
+import { qrSvg } from './svg';
+
+export interface LinkPanelOptions {
+  /** The accessible name of the text box. */
+  label: string;
+  /** The title for the share sheet. */
+  title: string;
+  /** The e-mail's recipients. */
+  to?: string[];
+  mailLabel?: string;
+  subject: string;
+  /** Returns the e-mail's body around the link, or around its placeholder. */
+  body: (link: string) => string;
+  /** The note under the QR code. No code is shown without it. */
+  qr?: string;
+  /** Shown instead of the code if the link is too long for one. */
+  tooLong?: string;
+}
+
+export interface LinkPanel {
+  /** The text box that holds the link. */
+  box: HTMLTextAreaElement;
+  elements: Node[];
+}
+
+/** Some mail apps cut a mailto address at about 2,000 characters, so a longer link goes through the clipboard. */
+const MAIL_LINK_MAX = 1700;
+
+/** An empty `link` gives a disabled panel, to show while the link is being made. */
+export function linkPanel(link: string, options: LinkPanelOptions): LinkPanel {
+  const { label, title, qr, tooLong = '' } = options;
+  const { box, elements } = linkControls(link, label, { title }, mailLink(link, options));
+  return { box, elements: nodes(elements, link && qr && qrFigure(link, qr, tooLong)) };
+}
+
+/**
+ * The text box and the buttons alone, for a caller that writes its own e-mail.
+ * @param share what the share sheet gets besides the link
+ */
+export function linkControls(link: string, label: string, share: ShareData, mail: HTMLElement): LinkPanel {
+  const box = h('textarea', { class: 'link-box', readOnly: true, rows: 4, 'aria-label': label, value: link });
+  const copy = async (): Promise<boolean> => {
+    const copied = await copyText(link, 'Link copied', 'Select the link and copy it');
+    if (!copied) {
+      box.focus();
+      box.select();
+    }
+    return copied;
+  };
+  const buttons = h(
+    'div',
+    { class: 'link-buttons' },
+    button('📋 Copy link', copy, 'primary', { disabled: !link }),
+    button('📤 Share…', () => shareOrCopy({ ...share, url: link }, copy), '', { disabled: !link }),
+    mail,
+    h('a', { class: 'btn', ...OUTSIDE, ...target(link) }, 'Open preview'),
+  );
+  return { box, elements: [box, buttons] };
+}
+
+/** The link's QR code over a note. It stays empty if the QR library can't be loaded, since the link works without it. */
+export function qrFigure(link: string, note: string, tooLong: string): HTMLElement {
+  if (link.length > QR_MAX) return h('p', { class: 'link-code muted small' }, tooLong);
+  const figure = h('figure', { class: 'link-code' });
+  const caution = qrCaution(link);
+  void qrSvg(link, { cellSize: 2 }).then(html => {
+    if (!figure.isConnected) return;
+    const size = link.length > QR_LARGE ? 'large' : 'normal';
+    figure.append(
+      h('div', {
+        class: 'code-box',
+        'data-size': size,
+        role: 'img',
+        'aria-label': 'QR code of the link',
+        html,
+      }),
+      h('figcaption', { class: 'muted small' }, caution ? `${note}. ${caution}` : note),
+    );
+  }, console.warn);
+  return figure;
+}
+
+function mailLink(link: string, options: LinkPanelOptions): HTMLElement {
+  const { to = [], mailLabel = '✉ Email it', subject, body } = options;
+  const long = link.length > MAIL_LINK_MAX;
+  const href = link && mailUrl(to, { subject, body: body(long ? '[Paste the link here]' : link) });
+  const onclick = (): void => {
+    if (!long || !navigator.clipboard) return;
+    void copyText(
+      link,
+      'The link is long, so it was copied: paste it into the email',
+      'Copy the link above and paste it into the email',
+    );
+  };
+  return h('a', { class: 'btn', onclick, ...target(href) }, mailLabel);
+}
+
+/** An anchor has no disabled state. Without `href` it does nothing, and needs its role spelled out. */
+const target = (href: string) => (href ? { href } : ({ role: 'link', 'aria-disabled': true } as const));
