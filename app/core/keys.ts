@@ -84,6 +84,7 @@ const KEYS = {
   'huvo-breakdefault': { owner: 'bookings', kept: true },
   'huvo-hours-range': { owner: 'bookings', kept: true },
   'huvo-notify': { owner: 'bookings', kept: true },
+  'huvo-money-nudge': { owner: 'paperwork' },
   'huvo-service-nudge': { owner: 'resources' },
   // Written and removed at once, to find out whether an import would fit.
   'huvo-import-room': { owner: 'resources' },

@@ -22,6 +22,8 @@ export interface Sendable {
   element: () => HTMLElement | Promise<HTMLElement>;
   /** The web page's title. Defaults to `title`. */
   pageTitle?: string;
+  /** The web page's file name. Defaults to `fileName`. */
+  pageFileName?: string;
   pdf: () => PdfDocument | Promise<PdfDocument>;
 }
 
@@ -70,7 +72,7 @@ const share: Send = doc => {
 const saveWebPage: Send = async doc =>
   saveOrShare(
     htmlDocument(doc.pageTitle ?? doc.title, await doc.element()),
-    `${doc.fileName}.html`,
+    `${doc.pageFileName ?? doc.fileName}.html`,
     'text/html',
   );
 

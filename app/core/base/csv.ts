@@ -10,3 +10,6 @@ export function csvText(value: Value): string {
   const text = String(value ?? '');
   return csvCell(/^[=+\-@\t\r]/.test(text) ? `'${text}` : text);
 }
+
+/** Joins rows of finished cells. The byte-order mark tells a spreadsheet that the file is UTF-8. */
+export const csvFile = (rows: string[][]): string => `\uFEFF${rows.map(row => row.join(',')).join('\r\n')}`;

@@ -8,7 +8,7 @@ const LONG_PRESS_MS = 400;
 const DOUBLE_TAP_MS = 400;
 
 /** Swallows the second half of a double tap, which would hit whatever the first one moved under the finger. */
-function guardDoubleTap<T extends HTMLElement>(control: T): T {
+export function guardDoubleTap<T extends HTMLElement>(control: T): T {
   // A click made by keyboard has `detail` 0.
   control.addEventListener('click', event => event.detail > 0 && addShield(event));
   return control;

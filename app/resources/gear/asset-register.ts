@@ -1,5 +1,5 @@
 /** The asset register: all equipment with its serial numbers and values, as a spreadsheet for an insurer or the police. */
-import { csvText } from '../../core/base/csv';
+import { csvFile, csvText } from '../../core/base/csv';
 import { todayISO } from '../../core/base/dates';
 import { db } from '../../core/store/database';
 import type { GearItem, Profile } from '../../core/store/model';
@@ -55,7 +55,7 @@ export function assetRegister(gear: readonly GearItem[], { currency, business }:
   const sum = gear.reduce((total, item) => total + totalValue(item), 0);
   const total = [...blank(5), 'Total', exact(sum), ...blank(4), source];
   // The mark at the start tells a spreadsheet that the text is UTF-8.
-  return `\uFEFF${[heading, ...items, total].map(row => row.map(csvText).join(',')).join('\r\n')}`;
+  return csvFile([heading, ...items, total].map(row => row.map(csvText)));
 }
 
 export async function exportAssetRegister(): Promise<void> {

@@ -20,6 +20,10 @@ interface Column {
   label: string;
   type?: string;
   step?: number | 'any';
+  /** Shows the label above a text input. Dates, times and numbers always show theirs. */
+  captioned?: boolean;
+  /** The number can be negative. The decimal keypad of iPhones has no minus key, so the full keyboard is used. */
+  signed?: boolean;
 }
 
 interface BaseField<Key extends string> {

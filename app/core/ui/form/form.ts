@@ -30,6 +30,10 @@ export interface FormOptions<T extends object> {
   validate?: (values: T) => { key: string; message: string } | null | undefined | false;
   /** What to tell beside the boxes as they stand. Asked again after every change in the form. */
   notes?: (values: T) => Notes;
+  /** A line above the buttons, such as a running total. It is updated as the user types. */
+  summary?: (values: T) => string;
+  /** An extra class for the form. */
+  className?: string;
 }
 
 function makeControl(field: Field, id: string, values: Values, state: FormState): Control {
@@ -77,9 +81,19 @@ const block = (field: Field, id: string, control: Control): HTMLElement => {
 };
 
 export function openForm<T extends object>(options: FormOptions<T>): void {
-  const { title, fields, onSave, onDelete, saveLabel = 'Save', validate, notes } = options;
+  const {
+    title,
+    fields,
+    onSave,
+    onDelete,
+    saveLabel = 'Save',
+    validate,
+    notes,
+    summary,
+    className = '',
+  } = options;
   const values = (options.values ?? {}) as Values;
-  const form = h('form', { class: 'form', autocomplete: 'off' });
+  const form = h('form', { class: `form ${className}`.trim(), autocomplete: 'off' });
   const state: FormState = { form, boxes: new Map(), steppers: new Map(), noted: new Map() };
   const controls: Control[] = [];
   const blocks = fields
@@ -108,6 +122,14 @@ export function openForm<T extends object>(options: FormOptions<T>): void {
     form.addEventListener('change', tell);
   }
 
+  const summaryLine = summary && h('p', { class: 'form-summary' });
+  if (summaryLine) {
+    const sumUp = (): void => void (summaryLine.textContent = summary({ ...values, ...read() } as T));
+    sumUp();
+    // Removing a row fires only a click.
+    for (const type of ['input', 'click']) form.addEventListener(type, sumUp);
+  }
+
   const refused = new Set<Box>();
   const clearRefused = (): void => {
     for (const box of refused) box.setCustomValidity('');
@@ -123,6 +145,7 @@ export function openForm<T extends object>(options: FormOptions<T>): void {
   form.append(
     h('div', { class: 'fields' }, blocks),
     sheetFoot(
+      summaryLine,
       onDelete &&
         button(
           'Delete',

@@ -16,7 +16,7 @@ export const rows: MakeControl<'rows'> = ({ key, columns }, id, values) => {
     const boxes = columns.map(column => {
       const box: HTMLInputElement = h('input', {
         type: column.type ?? 'text',
-        inputMode: column.type === 'number' ? 'decimal' : null,
+        inputMode: column.type === 'number' && !column.signed ? 'decimal' : null,
         step: column.type === 'number' ? (column.step ?? 'any') : null,
         ...(column.type === 'date' && DAY_LIMITS),
         placeholder: column.label,
@@ -26,7 +26,7 @@ export const rows: MakeControl<'rows'> = ({ key, columns }, id, values) => {
         oninput: () => (line[column.key] = box.value),
       });
       // Two empty times look alike, and a number alone says nothing.
-      return /^(date|time|number)$/.test(box.type)
+      return column.captioned || /^(date|time|number)$/.test(box.type)
         ? h('label', null, h('small', null, column.label), box)
         : box;
     });

@@ -1,0 +1,38 @@
+/** Adds lines to a quote or invoice without the form. Starts the document in the form if there is none yet. */
+import { count } from '../../core/base/text';
+import type { Booking } from '../../core/store/model';
+import { toast } from '../../core/ui/messages';
+import type { MoneyKind } from '../document/snapshot';
+import { docOf } from './figures';
+import { editMoney } from './form';
+import { pickPrices } from './price-list';
+import { saveDoc, storedBooking } from './save';
+import { mergeSuggested, suggestLines, type Source } from './suggest';
+
+const SOURCE_NAMES = { booking: 'the booking', quote: 'the quote', hours: 'the hours logged' };
+
+export function addSuggested({ id }: Booking, kind: MoneyKind, source: Source): void {
+  const booking = storedBooking(id);
+  if (!booking) return;
+  const suggested = suggestLines(booking, kind, source);
+  const doc = docOf(booking, kind);
+  if (!doc) {
+    const tax = source === 'quote' && { taxRate: booking.quote?.taxRate ?? '' };
+    return editMoney(booking, kind, { lines: suggested, ...tax });
+  }
+  const { lines, added, updated } = mergeSuggested(doc.lines, suggested, source);
+  const changes = [added && `${count(added, 'line')} added`, updated && `${count(updated, 'line')} updated`];
+  if (!added && !updated) toast('Nothing new to add');
+  else if (saveDoc(id, kind, { ...doc, lines }))
+    toast(`${changes.filter(Boolean).join(' and ')} from ${SOURCE_NAMES[source]}`);
+}
+
+export const addFromPriceList = (rendered: Booking, kind: MoneyKind): Promise<void> =>
+  pickPrices(rendered, picked => {
+    const booking = storedBooking(rendered.id);
+    if (!booking) return;
+    const doc = docOf(booking, kind);
+    if (!doc) editMoney(booking, kind, { lines: picked });
+    else if (saveDoc(booking.id, kind, { ...doc, lines: [...doc.lines, ...picked] }))
+      toast(`${count(picked.length, 'line')} added from the price list`);
+  });

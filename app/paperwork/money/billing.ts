@@ -1,0 +1,47 @@
+/** The settings that all quotes and invoices share. They are synced with the data. */
+import { changeSetting, db } from '../../core/store/database';
+import type { Billing, PayMethod } from '../../core/store/model';
+import { currency } from '../../core/store/queries';
+import { knownCode } from '../document/currencies';
+import { methodsOf } from '../document/pay-methods';
+
+export type BillingSettings = Required<Billing>;
+
+const DEFAULTS: Omit<BillingSettings, 'updatedAt'> = {
+  quotePrefix: 'Q-',
+  invoicePrefix: 'INV-',
+  nextQuote: 1,
+  nextInvoice: 1,
+  taxLabel: 'VAT',
+  taxRate: 0,
+  validDays: 30,
+  dueDays: 14,
+  terms: 'Payment within 14 days of the invoice date.',
+  payment: '',
+  dayRate: '',
+  hourRate: '',
+  overtimeRate: '',
+  kitRate: '',
+  currencyCode: '',
+  payMethods: null,
+  paypalMe: '',
+  venmo: '',
+  cashtag: '',
+  payLink: '',
+  payLinkLabel: '',
+  upi: '',
+  accountName: '',
+  iban: '',
+  bic: '',
+};
+
+export const billing = (): BillingSettings => ({ ...DEFAULTS, ...db.billing });
+
+/** Stores the defaults too, so that changing one in a later version doesn't change a user's terms. */
+export const setBilling = (patch: Partial<Billing>): boolean =>
+  changeSetting('billing', stored => Object.assign(stored, billing(), patch));
+
+export const payMethods = (): readonly PayMethod[] => methodsOf(billing());
+
+/** The ISO 4217 code for Pay links. Empty if none is chosen and the currency sign doesn't tell. */
+export const paymentCurrency = (): string => billing().currencyCode || knownCode(currency());

@@ -1,0 +1,102 @@
+/** Who a quote or invoice is addressed to, and the self-contained copy of it that the client sees. */
+import { fmtLong } from '../../core/base/dates';
+import { dotted } from '../../core/base/text';
+import { isObject } from '../../core/base/value';
+import { db } from '../../core/store/database';
+import type { Booking, BookingShared, Stakeholder } from '../../core/store/model';
+import { currency, endOf } from '../../core/store/queries';
+import type { MoneyKind, Snapshot } from '../document/snapshot';
+import { billing, paymentCurrency, payMethods } from './billing';
+import { methodLabel } from './payment-methods';
+
+export interface Recipient {
+  /** The name that the document is headed to. "—" if there is none. */
+  head: string;
+  contacts: readonly Stakeholder[];
+}
+
+const NOBODY = '—';
+const MAX_CONTACT_LINES = 3;
+
+/** On a booking that came by a shared link the user works for its sender, so the sender's own client is not billed. */
+export function billTo({ client = '', stakeholders: all = [], shared }: Booking): Recipient {
+  if (!shared?.ref) return { head: client || firstName(all) || NOBODY, contacts: all };
+  const brought = new Set(Array.isArray(shared.contacts) ? shared.contacts : []);
+  const isBrought = ({ name }: Stakeholder): boolean => brought.has(folded(name));
+  const producer = producerOf(shared, all.filter(isBrought));
+  const contacts = all.filter(
+    contact => !isBrought(contact) || (!!producer.name && folded(contact.name) === folded(producer.name)),
+  );
+  const clientInLink = shared.sent ? textIn(shared.sent, 'client') : client;
+  const ownClient = client === clientInLink ? '' : client;
+  return { head: ownClient || producer.business || producer.name || firstName(contacts) || NOBODY, contacts };
+}
+
+/** The name shown beside a document in lists. */
+export function billedName(booking: Booking): string {
+  if (!booking.shared?.ref) return booking.client ?? '';
+  const { head } = billTo(booking);
+  return head === NOBODY ? '' : head;
+}
+
+/** Copies field by field, so that ids, line sources, payment notes and timestamps never reach the client. */
+export function snapshot(booking: Booking, kind: MoneyKind): Snapshot {
+  const doc = booking[kind] ?? {};
+  const settings = billing();
+  const { business, name, phone, email, website, location } = db.profile;
+  const { head, contacts } = billTo(booking);
+  const lastDay = endOf(booking);
+  return withoutMissing({
+    v: 2,
+    calc: Number(doc.calc) ? doc.calc : undefined,
+    kind,
+    number: doc.number,
+    date: doc.date,
+    ...(kind === 'invoice' ? { due: doc.due } : { until: doc.until }),
+    status: doc.status,
+    title: booking.title,
+    when: fmtLong(booking.date) + (lastDay > booking.date ? ` → ${fmtLong(lastDay)}` : ''),
+    from: [business, name, phone, email, website, location].filter(Boolean),
+    to: [
+      head,
+      ...contacts
+        .filter(contact => contact.name)
+        .slice(0, MAX_CONTACT_LINES)
+        .map(contact => dotted(contact.name, contact.role, contact.email || contact.phone)),
+    ],
+    lines: (doc.lines ?? []).map(({ desc, qty, unit, price }) => withoutMissing({ desc, qty, unit, price })),
+    taxLabel: doc.taxLabel || settings.taxLabel,
+    taxRate: doc.taxRate,
+    deposit: doc.deposit,
+    notes: doc.notes,
+    payments: (doc.payments ?? []).map(({ date, amount, method }) =>
+      withoutMissing({ date, amount, method: methodLabel(method) }),
+    ),
+    currency: currency(),
+    code: paymentCurrency(),
+    payee: business || name || '',
+    email: email || '',
+    pay: kind === 'invoice' ? { methods: payMethods(), payment: settings.payment } : {},
+  });
+}
+
+/** Older versions recorded neither `producer` nor `sent`, and kept the producer as a contact: "Producer · Business". */
+function producerOf(
+  { producer, sent }: BookingShared,
+  brought: Stakeholder[],
+): { name: string; business: string } {
+  if (producer || sent) return { name: textIn(producer, 'name'), business: textIn(producer, 'business') };
+  const contact = brought.find(({ name, role = '' }) => name && /^Producer($| · )/.test(role));
+  return { name: contact?.name ?? '', business: contact?.role?.split(' · ')[1] ?? '' };
+}
+
+const firstName = (contacts: readonly Stakeholder[]): string | undefined =>
+  contacts.find(({ name }) => name)?.name;
+
+const folded = (name = ''): string => name.trim().toLowerCase();
+
+const textIn = (holder: unknown, key: string): string =>
+  isObject(holder) && typeof holder[key] === 'string' ? holder[key] : '';
+
+const withoutMissing = <T extends object>(record: T): T =>
+  Object.fromEntries(Object.entries(record).filter(([, value]) => value != null)) as T;

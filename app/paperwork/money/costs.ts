@@ -1,0 +1,59 @@
+/** The people and things of a booking that cost money. Suggested lines and the budget both start from these. */
+import { standardDay } from '../../bookings/hours/settings';
+import { hiredPeople } from '../../bookings/lists/lines';
+import { amountOf, parseRate, personRate } from '../../core/base/rates';
+import { byId } from '../../core/store/database';
+import type { Amount, Booking, CrewPerson, Deliverable, Hire, Typed } from '../../core/store/model';
+import { shootDaysOf } from '../../core/store/queries';
+
+export interface PersonCost {
+  /** "crew:" or "person:", then the id. */
+  src: string;
+  /** "Ana Lopez (Gaffer)". */
+  name: string;
+  hired: boolean;
+  qty: number;
+  unit: 'day' | 'hour';
+  rate: Amount;
+}
+
+/** Reads an amount out of typed text, such as "1.200,50 €". */
+export const rateOf = (text: Typed | undefined): Amount => parseRate(String(text ?? '')).amount;
+
+export const costOf = (cost: Typed | undefined): Amount => (typeof cost === 'number' ? cost : rateOf(cost));
+
+export const withBrackets = (text = '', extra = ''): string => (extra ? `${text} (${extra})` : text);
+
+/** The crew, then the hired people. Someone that a shared link brought is the sender's cost until the user sets a rate. */
+export function peopleCosts(booking: Booking): PersonCost[] {
+  const days = shootDaysOf(booking);
+  const crew = (booking.crew ?? []).flatMap(id => byId('crew', id) ?? []);
+  const hires = hiredPeople(booking).filter(
+    hire => (hire.rate ?? '') !== '' || !cameByLink(booking, 'hires', hire),
+  );
+  return [
+    ...crew.map(person => personCost(person, false, days)),
+    ...hires.map(hire => personCost(hire, true, amountOf(hire.days) || days)),
+  ];
+}
+
+export const ownDeliverables = (booking: Booking): Deliverable[] =>
+  (booking.deliverables ?? []).filter(line => !cameByLink(booking, 'deliverables', line));
+
+function personCost(person: CrewPerson | Hire, hired: boolean, days: number): PersonCost {
+  const { amount, hourly } = personRate(person);
+  return {
+    src: `${hired ? 'person' : 'crew'}:${person.id}`,
+    name: withBrackets(person.name, person.role),
+    hired,
+    // The quantity is printed as it is, and 3 × 8.1 is 24.299999999999997.
+    qty: hourly ? Number((days * standardDay()).toPrecision(12)) : days,
+    unit: hourly ? 'hour' : 'day',
+    rate: amount,
+  };
+}
+
+function cameByLink(booking: Booking, list: 'hires' | 'deliverables', line: Hire | Deliverable): boolean {
+  const ids = booking.shared?.rows?.[list];
+  return line.shared === true || (Array.isArray(ids) && ids.includes(line.id));
+}

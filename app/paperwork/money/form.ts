@@ -1,0 +1,131 @@
+/** The form that creates or edits a quote or an invoice. */
+import { addDays, todayISO } from '../../core/base/dates';
+import { uid } from '../../core/base/text';
+import { byId } from '../../core/store/database';
+import { draftOf, type Booking, type MoneyDocument } from '../../core/store/model';
+import { applyEdits } from '../../core/store/overlay';
+import { currency } from '../../core/store/queries';
+import type { Field } from '../../core/ui/form/field';
+import { openForm } from '../../core/ui/form/form';
+import { toast } from '../../core/ui/messages';
+import { KINDS, type MoneyKind } from '../document/snapshot';
+import { billing } from './billing';
+import { docOf, fmtMoney, isGiven, totals } from './figures';
+import { nextNumber, otherWithNumber } from './numbers';
+import { deleteDoc, saveDoc, storedBooking, takesNewArithmetic } from './save';
+import { mergeSuggested } from './suggest';
+
+/** @param preset values that replace the stored or default ones, such as suggested lines */
+export function editMoney(booking: Booking, kind: MoneyKind, preset: MoneyDocument = {}): void {
+  const { id } = booking;
+  const opened = draftOf(docOf(byId('bookings', id), kind)) ?? undefined;
+  const start = opened ?? newDocument(kind);
+
+  function save(typed: MoneyDocument, lay: (doc: MoneyDocument) => MoneyDocument): void {
+    const now = storedBooking(id);
+    if (!now) return;
+    const stored = docOf(now, kind);
+    // Another window or device created or deleted the document meanwhile. Saving blindly would undo that, so the user
+    // gets the form again with what they typed.
+    if (opened && !stored) {
+      toast(`That ${kind} was deleted meanwhile. Save again to keep it.`);
+      return editMoney(now, kind, typed);
+    }
+    if (!opened && stored) {
+      toast(`This booking got its ${kind} meanwhile. Your lines were added: check it and save again.`);
+      const { lines } = mergeSuggested(stored.lines, withLineIds(typed).lines ?? [], 'quote');
+      return editMoney(now, kind, { lines });
+    }
+    const doc = stored ? lay(applyEdits<MoneyDocument>(draftOf(stored), start, preset)) : typed;
+    // Another window may have used the proposed number since the form opened.
+    const taken = !stored && doc.number === start.number && otherWithNumber(id, kind, doc.number);
+    if (saveDoc(id, kind, { ...withLineIds(doc), ...(taken && { number: nextNumber(kind) }) }))
+      toast(`${KINDS[kind].label} saved`);
+  }
+
+  openForm<MoneyDocument>({
+    title: `${opened ? 'Edit' : 'New'} ${kind}`,
+    className: 'money-form',
+    fields: fields(kind),
+    values: { ...start, ...preset },
+    notes({ number }) {
+      const other = otherWithNumber(id, kind, number);
+      return new Map(other ? [['number', `“${other.title ?? ''}” already has this number.`]] : []);
+    },
+    summary(doc) {
+      const { total } = totals(takesNewArithmetic(doc, opened) ? { ...doc, calc: 2 } : doc, kind);
+      return `Total ${fmtMoney(total)}`;
+    },
+    onSave: save,
+    onDelete: opened && (() => deleteDoc(id, kind)),
+  });
+}
+
+export function newDocument(kind: MoneyKind): MoneyDocument {
+  const { taxRate, taxLabel, terms, validDays, dueDays } = billing();
+  const date = todayISO();
+  const common = {
+    number: nextNumber(kind),
+    date,
+    lines: [],
+    taxRate,
+    taxLabel,
+    status: 'Draft',
+    deposit: '',
+  };
+  if (kind === 'quote')
+    return { ...common, notes: '', until: addDays(date, Number(validDays) > 0 ? Number(validDays) : 30) };
+  const days = isGiven(dueDays) && Number(dueDays) >= 0 ? Number(dueDays) : 14;
+  return { ...common, notes: terms, due: addDays(date, days) };
+}
+
+const withLineIds = (doc: MoneyDocument): MoneyDocument => ({
+  ...doc,
+  lines: doc.lines?.map(line => (line.id ? line : { ...line, id: uid() })),
+});
+
+function fields(kind: MoneyKind): (Field<keyof MoneyDocument> | false)[] {
+  const { label, dateKey, dateLabel, statuses } = KINDS[kind];
+  const isInvoice = kind === 'invoice';
+  return [
+    { key: 'number', label: `${label} number`, required: true, wide: true },
+    { key: 'date', label: 'Date', type: 'date', required: true, half: true },
+    { key: dateKey, label: dateLabel, type: 'date', half: true },
+    {
+      key: 'lines',
+      label: 'Lines',
+      type: 'rows',
+      hint: 'Quantity × price per line. Units are free text: day, hour, each…',
+      columns: [
+        { key: 'desc', label: 'Description' },
+        { key: 'qty', label: 'Qty', type: 'number' },
+        { key: 'unit', label: 'Unit', captioned: true },
+        // A discount is a line with a negative price.
+        { key: 'price', label: `Price (${currency()})`, type: 'number', signed: true },
+      ],
+    },
+    {
+      key: 'taxLabel',
+      label: 'Tax name',
+      placeholder: billing().taxLabel || 'VAT, GST, Sales tax…',
+      hint: `Printed on this ${kind} beside the rate.`,
+      half: true,
+    },
+    {
+      key: 'taxRate',
+      label: 'Tax rate (%)',
+      type: 'number',
+      min: 0,
+      step: 'any',
+      hint: '0 if you don’t charge it.',
+      half: true,
+    },
+    isInvoice && { key: 'deposit', label: 'Already paid / deposit', type: 'number', min: 0, step: 'any' },
+    { key: 'status', label: 'Status', type: 'select', options: statuses },
+    {
+      key: 'notes',
+      label: isInvoice ? 'Payment terms / notes' : 'What is included / notes',
+      type: 'textarea',
+    },
+  ];
+}

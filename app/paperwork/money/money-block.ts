@@ -1,0 +1,66 @@
+/** The quote and the invoice on the booking's page. */
+import type { Go } from '../../bookings/navigation';
+import type { WorkBlock } from '../../bookings/slots';
+import { h, type Child } from '../../core/base/element';
+import type { Booking } from '../../core/store/model';
+import { button } from '../../core/ui/blocks';
+import { facts } from '../../core/ui/facts';
+import { KINDS, type MoneyKind } from '../document/snapshot';
+import { fmtMoney, isOverdue, MONEY_KINDS, statusOf, totals } from './figures';
+import './money.css';
+
+export const moneyBlock = (booking: Booking, go: Go): HTMLElement =>
+  h(
+    'section',
+    { id: 'bk-money', class: 'bk-money work-part' },
+    h('h2', null, 'Money'),
+    MONEY_KINDS.map(kind =>
+      h(
+        'div',
+        { class: 'money-row' },
+        h(
+          'div',
+          null,
+          h('b', null, KINDS[kind].label),
+          h('p', { class: 'muted small' }, state(booking, kind)),
+        ),
+        button(
+          booking[kind] ? 'Open' : 'Create',
+          () => go({ view: 'money', id: booking.id, kind }),
+          'small',
+          {
+            'data-fk': `money:${kind}`,
+            'aria-description': KINDS[kind].label,
+          },
+        ),
+      ),
+    ),
+  );
+
+export const moneyWork: WorkBlock = {
+  render: moneyBlock,
+  summary(booking) {
+    const { quote, invoice } = booking;
+    const unpaid = invoice?.status === 'Sent' && (isOverdue(booking) ? 'overdue' : 'unpaid');
+    return [
+      quote ? `Quote ${fmtMoney(totals(quote, 'quote').total)} ${statusOf(quote).toLowerCase()}` : 'No quote',
+      invoice
+        ? `Invoice ${fmtMoney(totals(invoice).total)} ${unpaid || statusOf(invoice).toLowerCase()}`
+        : 'No invoice',
+    ];
+  },
+};
+
+function state(booking: Booking, kind: MoneyKind): Child {
+  const doc = booking[kind];
+  if (!doc) return 'none yet';
+  const isInvoice = kind === 'invoice';
+  const { total, paid, balance } = totals(doc, kind);
+  return facts(
+    doc.number,
+    statusOf(doc),
+    isInvoice && isOverdue(booking) && 'overdue',
+    fmtMoney(total),
+    isInvoice && doc.status !== 'Paid' && paid > 0 && `${fmtMoney(balance)} due`,
+  );
+}

@@ -1,0 +1,165 @@
+/** A booking's Money page: its quote or invoice as the client will see it, and everything that can be done with it. */
+import type { Go } from '../../bookings/navigation';
+import { fmtShort, ymd } from '../../core/base/dates';
+import { h, type Child } from '../../core/base/element';
+import type { Booking } from '../../core/store/model';
+import { backBtn, button, tabs } from '../../core/ui/blocks';
+import { toolsRow } from '../../core/ui/control-rows';
+import { facts } from '../../core/ui/facts';
+import { guardDoubleTap } from '../../core/ui/tap-guard';
+import { KINDS, type MoneyKind } from '../document/snapshot';
+import '../paper.css';
+import { addFromPriceList, addSuggested } from './add-lines';
+import { billing } from './billing';
+import { billedName } from './client-copy';
+import { openShareSheet } from './client-link';
+import { docOf, fmtMoney, isOverdue, MONEY_KINDS, statusOf, totals, type Doc } from './figures';
+import { editMoney } from './form';
+import './money.css';
+import './page.css';
+import { paymentList, recordPayment } from './payments';
+import { setDocStatus } from './save';
+import { reminderButton, renderMoneyDoc, sendRow } from './send';
+
+export function moneyPage(booking: Booking, kind: MoneyKind, go: Go): HTMLElement {
+  const doc = docOf(booking, kind);
+  return h(
+    'div',
+    { class: 'cs-page money-page view' },
+    h(
+      'div',
+      { class: 'page-head' },
+      backBtn('Booking', () => go({ view: 'booking', id: booking.id })),
+      tabs(
+        'Quote or invoice',
+        MONEY_KINDS.map(tab => [tab, KINDS[tab].label + (booking[tab] ? ' ✓' : '')]),
+        kind,
+        kind => go({ kind }),
+      ),
+    ),
+    h(
+      'div',
+      null,
+      h('h1', null, KINDS[kind].label),
+      h('p', { class: 'muted' }, facts(booking.title, billedName(booking))),
+    ),
+    doc ? withDocument(booking, kind, doc) : waysToStart(booking, kind),
+  );
+}
+
+function withDocument(booking: Booking, kind: MoneyKind, doc: Doc): Child {
+  const isInvoice = kind === 'invoice';
+  const status = statusLine(booking, kind, doc);
+  const rows = [
+    toolsRow(
+      `Change the ${kind}`,
+      button('✏️ Edit', () => editMoney(booking, kind), '', { 'data-fk': 'm-edit' }),
+      statusButton(booking, kind, doc, status),
+      button('＋ Lines from the booking', () => addSuggested(booking, kind, 'booking')),
+      button('＋ From the price list', () => addFromPriceList(booking, kind)),
+      isInvoice &&
+        !!booking.quote &&
+        button('＋ Lines from the quote', () => addSuggested(booking, kind, 'quote')),
+      isInvoice && button('＋ Lines from hours logged', () => addSuggested(booking, kind, 'hours')),
+    ),
+    sendRow(booking, kind),
+  ];
+  for (const row of rows) row.classList.add('actions');
+  return [
+    status,
+    rows,
+    payActions(booking, kind, doc),
+    isInvoice && paymentList(booking),
+    h('div', { class: 'cs-paper' }, renderMoneyDoc(booking, kind)),
+  ];
+}
+
+function statusLine(booking: Booking, kind: MoneyKind, doc: Doc): HTMLElement {
+  const isInvoice = kind === 'invoice';
+  const status = statusOf(doc);
+  const overdue = isInvoice && isOverdue(booking);
+  const { total, received, paid, balance } = totals(doc, kind);
+  const good = status === 'Paid' || status === 'Accepted';
+  return h(
+    'p',
+    {
+      class: 'status-line',
+      tabIndex: -1,
+      'data-fk': 'm-status',
+      'data-state': good ? 'synced' : overdue || status === 'Declined' ? 'error' : '',
+    },
+    facts(
+      status,
+      overdue && 'overdue',
+      isInvoice && status !== 'Paid' && received > 0 && 'part paid',
+      fmtMoney(total),
+      isInvoice && paid > 0 && balance > 0 && `balance ${fmtMoney(balance)}`,
+      !!doc.sentAt && `sent ${fmtShort(ymd(doc.sentAt))}`,
+      !!doc.paidAt && `paid ${fmtShort(ymd(doc.paidAt))}`,
+    ),
+  );
+}
+
+/** The step forward from the document's status, if there is one. The form offers every status. */
+function statusButton(booking: Booking, kind: MoneyKind, doc: Doc, statusLine: HTMLElement): Child {
+  const step = (label: string, next: string): HTMLElement =>
+    // The next step's button takes this one's place, so a double tap would mark an unpaid invoice as paid.
+    guardDoubleTap(
+      button(label, () => {
+        // This button is about to go. The re-render keeps the focus on the line that shows the result.
+        statusLine.focus({ preventScroll: true });
+        setDocStatus(booking.id, kind, next);
+      }),
+    );
+  if (statusOf(doc) === 'Draft') return step('Mark as sent', 'Sent');
+  if (doc.status !== 'Sent') return null;
+  return kind === 'quote' ? step('✅ Accepted', 'Accepted') : step('✅ Paid in full', 'Paid');
+}
+
+function payActions(booking: Booking, kind: MoneyKind, doc: Doc): HTMLElement {
+  const open = kind === 'invoice' && doc.status !== 'Void' && totals(doc).balance > 0;
+  const awaited = open && doc.status === 'Sent';
+  return h(
+    'div',
+    { class: 'actions pay-actions' },
+    button('🔗 Link for the client', () => openShareSheet(booking, kind), awaited ? '' : 'primary', {
+      'data-fk': 'm-link',
+    }),
+    open &&
+      button('💳 Record a payment', () => recordPayment(booking), awaited ? 'primary' : '', {
+        'data-fk': 'm-payment',
+      }),
+    awaited && reminderButton(booking),
+  );
+}
+
+function waysToStart(booking: Booking, kind: MoneyKind): HTMLElement {
+  const isInvoice = kind === 'invoice';
+  const fromQuote = isInvoice && !!booking.quote;
+  return h(
+    'div',
+    { class: 'stack money-start' },
+    h(
+      'p',
+      null,
+      isInvoice
+        ? 'No invoice yet. Start from the quote, from the hours logged on the shoot, or from the booking.'
+        : 'No quote yet. Start from the booking and Zarn suggests the lines: shoot days at your day rate, each crew member at their day or hourly rate, the kit, and the deliverables. Edit anything, then send it.',
+    ),
+    h(
+      'div',
+      { class: 'actions' },
+      button('＋ From the booking', () => addSuggested(booking, kind, 'booking'), fromQuote ? '' : 'primary'),
+      fromQuote && button('＋ From the quote', () => addSuggested(booking, kind, 'quote'), 'primary'),
+      isInvoice && button('＋ From hours logged', () => addSuggested(booking, kind, 'hours')),
+      button('＋ From the price list', () => addFromPriceList(booking, kind)),
+      button('Start blank', () => editMoney(booking, kind)),
+    ),
+    !billing().dayRate &&
+      h(
+        'p',
+        { class: 'hint' },
+        'Tip: set your day, hour and kit rates under Settings → Work & billing → Quotes & invoices, and each person’s day or hourly rate on the Crew page, and the suggested lines come priced.',
+      ),
+  );
+}

@@ -1,0 +1,93 @@
+/** The ways a quote or invoice leaves the app. All of them start from its snapshot, so they show the same figures. */
+import { h } from '../../core/base/element';
+import type { Booking } from '../../core/store/model';
+import { button } from '../../core/ui/blocks';
+import { oneAtATime } from '../../core/ui/load';
+import type { PdfDocument } from '../../formats/pdf/make';
+import { qrSvg } from '../../qr/svg';
+import { docName, docTitle } from '../document/content';
+import { pdfDocument } from '../document/pdf';
+import { renderDoc } from '../document/render';
+import type { MoneyKind } from '../document/snapshot';
+import { docText } from '../document/text';
+import { sendButtons, type Sendable } from '../send-buttons';
+import { slug } from '../slug';
+import { billTo, snapshot } from './client-copy';
+import { latest, shareLink, tryShareLink } from './client-link';
+import { addressesOf, copyIfLong, mailtoFor, plainMail } from './mail';
+
+/** @param pending receives a promise for each QR code that is still being drawn */
+export const renderMoneyDoc = (
+  booking: Booking,
+  kind: MoneyKind,
+  pending?: Promise<unknown>[],
+): HTMLElement => renderDoc(snapshot(booking, kind), { qr: qrSvg, pending });
+
+export const moneyText = (booking: Booking, kind: MoneyKind): string => docText(snapshot(booking, kind));
+
+export const moneyPdf = (booking: Booking, kind: MoneyKind): PdfDocument =>
+  pdfDocument(snapshot(booking, kind));
+
+export const sendRow = (booking: Booking, kind: MoneyKind): HTMLElement =>
+  sendButtons(() => sendable(latest(booking), kind), mailButton(booking, kind));
+
+export function reminderButton(booking: Booking): HTMLElement {
+  // Safari only writes to the clipboard during the tap itself, so the link is made beforehand.
+  let prepared: string | undefined;
+  shareLink(booking, 'invoice').then(link => (prepared = link), console.warn);
+  const remind = async (): Promise<void> => {
+    const link = prepared ?? (await tryShareLink(booking, 'invoice'));
+    if (!link) return;
+    const mail = mailtoFor(latest(booking), 'invoice', link, 'remind');
+    copyIfLong(mail);
+    location.href = mail.href;
+  };
+  return button('⏰ Send a reminder', oneAtATime(remind));
+}
+
+function sendable(booking: Booking, kind: MoneyKind): Sendable {
+  const doc = snapshot(booking, kind);
+  const name = `${kind}-${slug(doc.number, 'doc')}`;
+  return {
+    title: docName(doc),
+    fileName: `${name}-${slug(booking.title, 'doc')}`,
+    pageTitle: docTitle(doc),
+    pageFileName: name,
+    text: () => moneyText(booking, kind),
+    pdf: () => moneyPdf(booking, kind),
+    async element() {
+      const pending: Promise<unknown>[] = [];
+      const element = renderMoneyDoc(booking, kind, pending);
+      await Promise.all(pending);
+      return element;
+    },
+  };
+}
+
+/** Carries the plain text at first, and the client's link too once that is made. */
+function mailButton(booking: Booking, kind: MoneyKind): HTMLElement {
+  const to = addressesOf(billTo(booking).contacts);
+  let mail = plainMail(booking, kind);
+  const anchor = h(
+    'a',
+    {
+      class: 'btn',
+      href: mail.href,
+      title: to.length ? `To: ${to.join(', ')}` : noAddressHint(booking),
+      'data-fk': 'send:mail',
+      onclick: () => copyIfLong(mail),
+    },
+    to.length ? `✉ Email client (${to.length})` : '✉ Email',
+  );
+  shareLink(booking, kind).then(link => {
+    mail = mailtoFor(booking, kind, link);
+    anchor.href = mail.href;
+  }, console.warn);
+  return anchor;
+}
+
+/** No recipient has an address here, so any address on the booking belongs to a contact that a shared link brought. */
+const noAddressHint = ({ stakeholders = [] }: Booking): string =>
+  addressesOf(stakeholders).length
+    ? 'On a booking added from a shared link this goes to the person who shared it and to contacts you add yourself: give one of them an email address on the booking'
+    : 'Add contact emails on the booking';
