@@ -1,6 +1,5 @@
 /** The panel while a storage is linked: how the copy stands, and what the user can do about it. */
 import { h, type Child } from '../../core/base/element';
-import { dotted } from '../../core/base/text';
 import { cloud } from '../../core/store/cloud';
 import { button } from '../../core/ui/blocks';
 import { ask, busy, toast } from '../../core/ui/messages';
@@ -33,12 +32,13 @@ export function linkedView(adapter: StorageAdapter): Child {
       h(
         'p',
         { class: 'sync-line', 'data-state': status },
-        dotted(statusWord(), status !== 'synced' && error),
+        h('b', null, statusWord()),
+        status !== 'synced' && error && ` · ${error}`,
       ),
       damaged &&
         h(
           'p',
-          { class: 'warn' },
+          { class: 'warn mild' },
           `This device still holds everything. Replace the copy in ${label} with this device’s, and syncing carries on${keptBeside}.`,
         ),
       whereNote(adapter),
