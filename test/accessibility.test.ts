@@ -33,6 +33,7 @@ const WALK: [section: SectionId, heading: string, ...Press[]][] = [
   ['gear', 'Equipment', [/^Service log/, /^Service log/], [/^Kits/, 'Equipment'], ['+ New kit', 'New kit']],
   ['venues', 'Venues', [/^Oakum/, 'Equipment rules'], ['Edit', 'Edit venue']],
   ['insurance', 'Insurance'],
+  ['me', 'Me'],
   ['field', 'Field tools', [/Noise$/, 'Field tools'], [/WB$/, 'Field tools'], [/Range$/, 'Range finder']],
   ['settings', 'Settings', ['Menu', 'Menu'], [/^Storage/, 'Storage, sync & backups']],
 ];

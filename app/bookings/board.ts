@@ -169,7 +169,9 @@ export const timeOf = (strip: Pick<SceneStrip, 'dn' | 'tod'>): string =>
   strip.tod || dnOf(strip).toUpperCase();
 
 /** The class of a strip's colour, as on a paper board: white and yellow by day, blue and green by night. */
-export const stripClass = (strip: Pick<SceneStrip, 'ie' | 'dn' | 'tod'>): string =>
+export const stripClass = (
+  strip: Pick<SceneStrip, 'ie' | 'dn' | 'tod'>,
+): `sb-${'int' | 'ext'}-${'day' | 'night'}` =>
   `sb-${['EXT', 'I/E'].includes(ieOf(strip)) ? 'ext' : 'int'}-${dnOf(strip)}`;
 
 // ---- Page lengths ----

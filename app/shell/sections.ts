@@ -5,6 +5,7 @@
 import { bookings } from '../bookings/section';
 import type { Section, SectionId } from '../core/ui/section';
 import { settingsPanels } from '../core/ui/settings-section';
+import { contactSharing } from '../resources/slots';
 
 export interface SectionEntry {
   id: SectionId;
@@ -38,6 +39,12 @@ export const SECTIONS: SectionEntry[] = [
     label: 'Insurance',
     icon: '🛡️',
     load: async () => (await import('../resources/insurance/section')).insurance,
+  },
+  {
+    id: 'me',
+    label: 'Me',
+    icon: '🪪',
+    load: async () => (await Promise.all([import('../resources/me/section'), contactSharing.load()]))[0].me,
   },
   {
     id: 'field',

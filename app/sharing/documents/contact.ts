@@ -48,5 +48,13 @@ export function vcard({ name, title, business, phone, email, website, location }
     .join('\r\n');
 }
 
+/** Returns the vCard as a file, named after the person unless another name is given. */
+export function vcardFile(details: ContactDetails, name = details.name): File {
+  const stem = Array.from(name.replace(/[^\p{L}\p{M}\p{N}]+/gu, '_'))
+    .slice(0, 40)
+    .join('');
+  return new File([vcard(details)], `${stem || 'contact'}.vcf`, { type: 'text/vcard' });
+}
+
 /** vCard escapes text as iCalendar does. Some readers take a lone CR for the end of a line. */
 const escape = (value: string): string => icsText(value.replace(/\r(?!\n)/g, '\n'));

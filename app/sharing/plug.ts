@@ -1,0 +1,5 @@
+import { plugSending } from './send/plug-sending';
+
+export function plug(): void {
+  plugSending();
+}

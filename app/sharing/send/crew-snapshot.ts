@@ -1,0 +1,105 @@
+/**
+ * Writes the crew document for a booking. Every field is copied by name, and records are never spread: prices, rates,
+ * values and private notes sit in the same records, and must not reach the link.
+ */
+import { boardPlan, fmtEighths, ieOf, isScene, stripClass, timeOf, type PlanDay } from '../../bookings/board';
+import { baseType, TYPES } from '../../bookings/workflow/job-types';
+import { dotted } from '../../core/base/text';
+import { byId } from '../../core/store/database';
+import type { Booking } from '../../core/store/model';
+import { endOf, usedQty } from '../../core/store/queries';
+import { callSheetData } from '../../paperwork/callsheet/data';
+import type { CrewDocument, SharedDay, SharedStrip } from '../documents/crew';
+import { VERSION } from '../documents/rules';
+import { savedParts, type Parts } from './crew-parts';
+import { linkTo } from './link';
+
+const CONTACT = ['name', 'role', 'phone', 'email'] as const;
+
+export const crewLink = async (booking: Booking, parts: Parts): Promise<string> =>
+  linkTo(
+    'crew.html',
+    crewSnapshot(booking, parts),
+    'Untick the scenes, the shot list or the equipment list.',
+  );
+
+/** Returns the booking as stored now, or as given if it was deleted. */
+export const latest = (booking: Booking): Booking => byId('bookings', booking.id) ?? booking;
+
+export function crewSnapshot(given: Booking, parts = savedParts()) {
+  const booking = latest(given);
+  const { p: profile, v: venue, cs: sheet, ...data } = callSheetData(booking);
+  const lastDay = endOf(booking);
+  return {
+    v: VERSION,
+    kind: 'crew',
+    made: Date.now(),
+    // The practice job has the same id on every device.
+    ref: booking.practice ? '' : booking.id,
+    ...texts(booking, ['title', 'date', 'start', 'end']),
+    type: TYPES.find(([key]) => key === baseType(booking.type))?.[1] ?? '',
+    endDate: lastDay > booking.date ? lastDay : '',
+    producer: dotted(profile.name, profile.business, profile.phone, profile.email),
+    by: texts(profile, ['name', 'business', 'phone', 'email']),
+    call: {
+      general: data.generalCall,
+      wrap: data.wrap,
+      breaks: data.breaks,
+      ...texts(sheet, ['lunch', 'dress', 'weather', 'emergency']),
+    },
+    location: {
+      venue: venue?.name ?? '',
+      address: data.address,
+      ...texts(venue, ['access', 'parking', 'power', 'hospital']),
+      rules: (parts.rules && venue?.rules) || '',
+    },
+    schedule: data.schedule.map(line => texts(line, ['date', 'time', 'item'])),
+    ...(parts.client && texts(booking, ['client'])),
+    ...(parts.crew && { crew: data.crew.map(person => texts(person, [...CONTACT, 'call'])) }),
+    ...(parts.contacts && {
+      contacts: (booking.stakeholders ?? []).map(person => texts(person, CONTACT)),
+      onSet: sheet.attendees ?? '',
+    }),
+    ...(parts.scenes && { scenes: shootingDays(booking) }),
+    ...(parts.shots && {
+      shots: (booking.shots ?? []).map(shot => ({ ...texts(shot, ['text']), done: !!shot.done })),
+    }),
+    ...(parts.kit && { kit: equipment(booking) }),
+    ...(parts.deliverables && {
+      deliverables: (booking.deliverables ?? []).map(line =>
+        texts(line, ['name', 'duration', 'due', 'status']),
+      ),
+    }),
+    ...(parts.notes && texts(sheet, ['notes'])),
+  };
+}
+
+/** Copies the named fields, with '' for missing ones. */
+const texts = <Key extends string>(
+  record: Partial<Record<NoInfer<Key>, string>> | undefined,
+  keys: readonly Key[],
+): Record<Key, string> =>
+  Object.fromEntries(keys.map(key => [key, record?.[key] ?? ''])) as Record<Key, string>;
+
+const shootingDays = (booking: Booking): SharedDay[] =>
+  boardPlan(booking)
+    .days.filter(day => day.scenes > 0)
+    .map(({ n, date, eighths, items }) => ({ n, date, pages: fmtEighths(eighths), items: items.map(strip) }));
+
+const strip = (item: PlanDay['items'][number]): SharedStrip =>
+  isScene(item)
+    ? {
+        ...texts(item, ['scene', 'set', 'desc']),
+        ie: ieOf(item),
+        tod: timeOf(item),
+        cast: [...item.cast],
+        pages: fmtEighths(item.eighths),
+        kind: stripClass(item),
+      }
+    : { banner: item.text };
+
+const equipment = (booking: Booking): CrewDocument['kit'] =>
+  (booking.gear ?? []).flatMap(id => {
+    const item = byId('gear', id);
+    return item ? { name: item.name ?? '', cat: item.category ?? '', qty: usedQty(booking, id) } : [];
+  });

@@ -1,0 +1,31 @@
+import { siteBase } from '../../core/base/links';
+import { reason } from '../../core/base/text';
+import { toast } from '../../core/ui/messages';
+import { pack } from '../../formats/packed-link';
+import { JSON_MAX, LINK_MAX } from '../documents/limits';
+
+export class LinkTooLongError extends Error {}
+
+/**
+ * Returns the address of a public page with the document in its fragment.
+ * @param advice how to make the document smaller
+ * @throws LinkTooLongError if the recipient's app would refuse the link for its size
+ */
+export async function linkTo(
+  page: 'crew.html' | 'shared.html',
+  doc: object,
+  advice: string,
+): Promise<string> {
+  const link = `${siteBase()}${page}#${await pack(doc)}`;
+  if (link.length > LINK_MAX || new Blob([JSON.stringify(doc)]).size > JSON_MAX)
+    throw new LinkTooLongError(`This is more than one link carries. ${advice}`);
+  return link;
+}
+
+export const reportLinkFailure = (error: unknown): void => toast(`Could not make the link: ${reason(error)}`);
+
+/** Drops empty fields, which keeps a link short enough for a QR code. */
+export const withoutEmpty = <T extends object>(fields: T): Partial<T> =>
+  Object.fromEntries(
+    Object.entries(fields).filter(([, value]) => value != null && value !== ''),
+  ) as Partial<T>;
