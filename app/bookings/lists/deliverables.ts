@@ -6,9 +6,8 @@ import { addFoot, block, rowList, rowNote } from '../../core/ui/block';
 import { pill, type Tone } from '../../core/ui/blocks';
 import type { Field } from '../../core/ui/form/field';
 import { about, lineRow } from './block';
+import { DELIV_STATUS } from './deliverable-states';
 import { openLineForm } from './lines';
-
-export const DELIV_STATUS = ['Planned', 'In progress', 'Sent for review', 'Approved', 'Delivered'];
 
 const FIELDS: Field<keyof Deliverable>[] = [
   {

@@ -15,7 +15,8 @@ export interface Recipient {
   contacts: readonly Stakeholder[];
 }
 
-const NOBODY = '—';
+/** The heading of a document that has no addressee. */
+export const NOBODY = '—';
 const MAX_CONTACT_LINES = 3;
 
 /** On a booking that came by a shared link the user works for its sender, so the sender's own client is not billed. */

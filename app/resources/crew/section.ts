@@ -1,7 +1,6 @@
 /** The Crew section: the people to hire again, by what they do, with the ways to reach them. */
 import { fmtShort, todayISO } from '../../core/base/dates';
 import { h, type Child } from '../../core/base/element';
-import { initials } from '../../core/base/initials';
 import { mailUrl, OUTSIDE, safeUrl, smsUrl, telUrl } from '../../core/base/links';
 import { rateText } from '../../core/base/rates';
 import { db } from '../../core/store/database';
@@ -9,7 +8,6 @@ import type { CrewPerson } from '../../core/store/model';
 import { crewUse, currency, endOf } from '../../core/store/queries';
 import { iconButton } from '../../core/ui/blocks';
 import { sidewaysRow } from '../../core/ui/control-rows';
-import { facts } from '../../core/ui/facts';
 import { actionButtons } from '../../core/ui/secondary-action';
 import type { Section } from '../../core/ui/section';
 import { cardList, keptCards } from '../cards';
@@ -19,6 +17,7 @@ import { editCrew } from './form';
 import { crewShown, groupsIn, heldFilter, roleOf, rolesIn, type CrewFilter } from './groups';
 import './crew.css';
 import { search, shown } from './navigation';
+import { personHead } from './person-head';
 import { roleWords } from './roles';
 
 function render(page: HTMLElement): void {
@@ -90,17 +89,7 @@ function personCard(person: CrewPerson, booked: string[]): HTMLElement {
     h(
       'div',
       { class: 'card-head' },
-      h(
-        'div',
-        { class: 'person' },
-        h('span', { class: 'initials', 'aria-hidden': true }, initials(name)),
-        h(
-          'div',
-          null,
-          h('b', null, name),
-          h('p', { class: 'muted small' }, facts(roleOf(person), rateText(person, currency()))),
-        ),
-      ),
+      personHead(name, roleOf(person), rateText(person, currency())),
       iconButton('✎', `Edit ${name}`, () => editCrew(person), {
         // The set-up walkthrough finds it by "icon-btn", and as the card's first small button.
         class: 'btn ghost small icon icon-btn',

@@ -1,0 +1,148 @@
+/**
+ * Merges a link's shooting days into a stripboard. Links carry no strip ids, so a strip from an earlier link is recognised
+ * by its content, or else by its position. It keeps its id and the user's notes.
+ */
+import { isBreak, isScene, parseEighths, type ReadBoard } from '../../bookings/board';
+import { groupBy, uid } from '../../core/base/text';
+import type { Board, Strip } from '../../core/store/model';
+import type { CrewDocument, SharedStrip } from '../documents/crew';
+import { low, pairer } from './compare';
+
+export interface MergedBoard {
+  board: Required<Pick<Board, 'list' | 'cast' | 'updatedAt'>>;
+  /** The ids of the link's strips. */
+  strips: string[];
+}
+
+interface Placed {
+  strip: Strip;
+  /** Counted from 1. Infinity for an unscheduled strip. */
+  day: number;
+  /** The position among the link's strips of that day. */
+  place: number;
+}
+
+/** A higher day number doesn't add days to the board. */
+const LAST_DAY = 366;
+
+/**
+ * @param days the length of the shoot
+ * @param made tells whether a strip of `old` came from an earlier version of the link
+ * @returns undefined if the link has no strips
+ */
+export function boardFrom(
+  { scenes }: Pick<CrewDocument, 'scenes'>,
+  days: number,
+  old: Pick<ReadBoard, 'list' | 'cast'> | undefined,
+  made: (id: string) => boolean,
+): MergedBoard | undefined {
+  const dayCount = Math.max(days, ...scenes.map(({ n }) => n).filter(n => n <= LAST_DAY));
+  const incoming = incomingStrips(scenes, dayCount);
+  if (!incoming.length) return undefined;
+
+  const { breaks, linked, own } = readOld(old?.list ?? [], made);
+  const matches = match(incoming, linked);
+  const merged = incoming.map(entry => ({ ...entry, strip: inherit(entry.strip, matches.get(entry)) }));
+
+  const placed = [...merged, ...own];
+  const byDay = groupBy(placed, ({ day }) => Math.min(day, dayCount + 1));
+  const stripsOf = (day: number): Strip[] => (byDay.get(day) ?? []).map(({ strip }) => strip);
+  const usedIds = new Set([...breaks.slice(0, dayCount), ...placed.map(({ strip }) => strip.id)]);
+  const list: Strip[] = [];
+  for (let day = 1; day <= dayCount; day++) {
+    const id = breaks[day - 1] ?? (usedIds.has(`day-${day}`) ? uid() : `day-${day}`);
+    list.push(...stripsOf(day), { id, type: 'break' });
+  }
+  list.push(...stripsOf(dayCount + 1));
+
+  const incomingCast = merged.flatMap(({ strip }) => (isScene(strip) ? strip.cast : []));
+  return {
+    board: { list, cast: [...new Set([...(old?.cast ?? []), ...incomingCast])], updatedAt: Date.now() },
+    strips: merged.map(({ strip }) => strip.id),
+  };
+}
+
+function incomingStrips(scenes: CrewDocument['scenes'], dayCount: number): Placed[] {
+  const byNumber = new Map(scenes.map(({ n, items }) => [n, items]));
+  return [...byNumber]
+    .filter(([day]) => day <= dayCount)
+    .sort(([a], [b]) => a - b)
+    .flatMap(([day, items]) =>
+      items
+        .filter(item => !('banner' in item) || item.banner)
+        .map((item, place) => ({ strip: toStrip(item), day, place })),
+    );
+}
+
+function toStrip(item: SharedStrip): Strip {
+  if ('banner' in item) return { id: uid(), type: 'banner', text: item.banner };
+  const { scene, ie, set, tod, desc, cast, pages, kind } = item;
+  return {
+    id: uid(),
+    type: 'scene',
+    scene,
+    ie,
+    set,
+    tod,
+    dn: kind.endsWith('night') ? 'N' : 'D',
+    desc,
+    cast: [...cast],
+    eighths: parseEighths(pages) ?? 0,
+    notes: '',
+  };
+}
+
+function readOld(list: readonly Strip[], made: (id: string) => boolean) {
+  const breaks = list.filter(isBreak).map(({ id }) => id);
+  const linked: Placed[] = [];
+  const own: Placed[] = [];
+  let day = 1;
+  let place = 0;
+  for (const strip of list) {
+    const entry = { strip, day: day > breaks.length ? Infinity : day, place };
+    if (isBreak(strip)) {
+      day++;
+      place = 0;
+    } else if (made(strip.id)) {
+      linked.push(entry);
+      place++;
+    } else own.push(entry);
+  }
+  return { breaks, linked, own };
+}
+
+/**
+ * All matches by content are made before any by position. Otherwise a new scene would inherit the notes of the scene
+ * that it pushed down.
+ */
+function match(incoming: Placed[], linked: Placed[]): Map<Placed, Placed> {
+  const matches = new Map<Placed, Placed>();
+  for (const keyOf of [contentKey, positionKey]) {
+    const taken = new Set(matches.values());
+    const take = pairer(
+      linked.filter(entry => !taken.has(entry)),
+      keyOf,
+    );
+    for (const entry of incoming) {
+      const key = keyOf(entry);
+      const found = key && !matches.has(entry) && take(key);
+      if (found) matches.set(entry, found);
+    }
+  }
+  return matches;
+}
+
+function contentKey({ strip }: Placed): string {
+  if (strip.type === 'banner') return `b|${low(strip.text)}`;
+  return isScene(strip) && (strip.scene || strip.set) ? `s|${low(strip.scene)}|${low(strip.set)}` : '';
+}
+
+const positionKey = ({ strip, day, place }: Placed): string => `${strip.type}|${day}|${place}`;
+
+function inherit(strip: Strip, earlier: Placed | undefined): Strip {
+  if (!earlier) return strip;
+  const { id } = earlier.strip;
+  return isScene(strip) && isScene(earlier.strip)
+    ? { ...strip, id, notes: earlier.strip.notes }
+    : { ...strip, id };
+}

@@ -1,0 +1,44 @@
+/** Plans and stores what a crew link adds. The rules are in `build.ts`. */
+import { byId, db, update } from '../../core/store/database';
+import type { Booking, Database, Draft, Stored } from '../../core/store/model';
+import { roomFor } from '../../resources/gear/import/room';
+import type { CrewDocument } from '../documents/crew';
+import { build, type BookingResult } from './build';
+
+export interface BookingPlan extends BookingResult {
+  /** The user's own booking that the link was made from. If set, there is nothing to add. */
+  own: Booking | undefined;
+}
+
+/** A received booking gets a new id, so a `ref` that is one of our ids was made from that very booking. */
+export const ownBooking = ({ ref }: CrewDocument): Booking | undefined =>
+  ref ? byId('bookings', ref) : undefined;
+
+export const planBooking = (snap: CrewDocument): BookingPlan => ({
+  own: ownBooking(snap),
+  ...build(snap, db),
+});
+
+export const roomForBooking = (snap: CrewDocument): boolean => roomFor(copy => put(copy, snap));
+
+/** Stores the booking and its venue in one change. Returns false if the link was made from the user's own booking. */
+export function applyBooking(snap: CrewDocument): BookingResult | false {
+  if (ownBooking(snap)) return false;
+  let result!: BookingResult;
+  update(draft => {
+    result = put(draft, snap);
+  });
+  return result;
+}
+
+function put(data: Draft<Database>, snap: CrewDocument): BookingResult {
+  const result = build(snap, data);
+  if (result.venue?.changed) putRecord(data.venues, result.venue.record);
+  putRecord(data.bookings, result.booking);
+  return result;
+}
+
+function putRecord<T extends Stored>(list: T[], record: T): void {
+  const index = list.findIndex(({ id }) => id === record.id);
+  list[index < 0 ? list.length : index] = { ...record, updatedAt: Date.now() };
+}

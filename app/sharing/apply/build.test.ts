@@ -1,0 +1,274 @@
+import { describe, expect, test } from 'vitest';
+import type { Booking, Venue } from '../../core/store/model';
+import { build } from './build';
+import { ANA, shoot } from './fixtures/shoot';
+import { producerOf } from './producer';
+
+type Changes = Parameters<typeof shoot>[0];
+
+const add = (changes?: Changes, venues: Venue[] = []) => build(shoot(changes), { bookings: [], venues });
+const FIRST = add();
+
+/** Applies a later link to the first add, after the user's own edits to it. */
+function update(changes: Changes, edits: Partial<Booking> = {}, earlier = FIRST, venueEdits = {}) {
+  const venues = earlier.venue ? [{ ...earlier.venue.record, ...venueEdits }] : [];
+  const data = { bookings: [{ ...earlier.booking, ...edits }], venues };
+  const before = structuredClone(data);
+  const result = build(shoot(changes), data);
+  expect(data, 'stored records are never mutated').toEqual(before);
+  return result;
+}
+
+const namesOf = (list: readonly { name?: string }[] = []) => list.map(({ name }) => name);
+
+test('a first add makes a confirmed booking and its venue', () => {
+  const { booking, venue } = FIRST;
+  const [ben, cy] = booking.hires ?? [];
+  expect(booking).toMatchObject({
+    status: 'Confirmed',
+    type: 'doc',
+    date: '2031-05-12',
+    endDate: '2031-05-13',
+    start: '07:30',
+    breakMinutes: 45,
+    breakNote: 'at noon',
+    venueId: venue?.record.id,
+    crew: [],
+    crewCall: { [ben!.id]: '06:45', [cy!.id]: '07:00' },
+    stakeholders: [{ name: 'Ana Ruiz', role: 'Producer · Northlight' }, { name: 'Pat Lee' }],
+    callSheet: {
+      generalCall: '07:00',
+      notes: 'Sign in at the gate.',
+      schedule: [{ time: '08:00', shared: true }],
+    },
+    notes: 'Equipment on this shoot (from the shared booking):\nCameras: Camera ×2\nOther: Tape',
+    shared: { ref: 'harbour', by: 'Ana Ruiz · Northlight', updated: 0, contacts: ['ana ruiz', 'pat lee'] },
+  });
+  expect(booking.id).not.toBe('harbour');
+  expect(venue?.record).toMatchObject({
+    name: 'Pier 4',
+    notes: 'Shared by Ana Ruiz · Northlight with “Harbour film”.',
+  });
+});
+
+test('the same link again changes nothing but timestamps and the ids of schedule lines', () => {
+  const { booking, venue, kept } = update({});
+  const stable = (value: Booking) =>
+    JSON.stringify(value, (key, part: unknown) =>
+      ['updatedAt', 'editedAt', 'updated', 'schedule'].includes(key) ? undefined : part,
+    );
+  expect(JSON.parse(stable(booking))).toEqual(JSON.parse(stable(FIRST.booking)));
+  expect(booking.callSheet?.schedule).toHaveLength(1);
+  expect({ kept, changed: venue?.changed }).toEqual({ kept: [], changed: false });
+});
+
+describe('single details', () => {
+  test.each([
+    // The first link's value, the user's, the second link's, and what is stored then.
+    ['untouched follows the link', 'A', 'A', 'B', 'B', false],
+    ['tidied by a form counts as untouched', 'A', ' A\r\n', 'B', 'B', false],
+    ['edited stays', 'A', 'mine', 'B', 'mine', true],
+    ['emptied stays empty', 'A', '', 'A', '', true],
+    ['filled in by the user stays', '', 'mine', 'B', 'mine', true],
+    ['empty so far is filled', '', '', 'B', 'B', false],
+    ['edited to the same value is no conflict', 'A', 'B', 'B', 'B', false],
+    ['left out by the link stays', 'A', 'A', '', 'A', false],
+  ])('%s', (_, first, mine, second, client, isKept) => {
+    const { booking, kept } = update({ client: second }, { client: mine }, add({ client: first }));
+    expect(booking.client).toBe(client);
+    expect(kept).toEqual(isKept ? ['the client'] : []);
+    expect(booking.shared?.sent?.client).toBe(second || first);
+  });
+
+  test('kept details are named in the order of the page, and the others still update', () => {
+    const edits = {
+      breakMinutes: 30,
+      end: '16:00',
+      callSheet: { ...FIRST.booking.callSheet, dress: '', version: 3 },
+    };
+    const location = { venue: 'Pier 5', address: '1 Quay St, Leith', parking: 'Gate C' };
+    const { booking, venue, kept } = update({ endDate: '', start: '06:00', location }, edits, FIRST, {
+      parking: 'Mine',
+    });
+    expect(kept).toEqual([
+      'the start and end times',
+      'the venue’s parking',
+      'the dress code',
+      'the approved break',
+    ]);
+    expect(booking).toMatchObject({ start: '07:30', end: '16:00', callSheet: { version: 3 } });
+    expect(booking).not.toHaveProperty('endDate');
+    expect(venue?.record).toMatchObject({ name: 'Pier 5', parking: 'Mine', hospital: 'Western General' });
+  });
+
+  test.each(['', 'Shared shoot'])('a first title of "%s" gives way to a real one', title => {
+    const first = add({ title });
+    expect(first.booking.title).toBe('Shared shoot');
+    expect(update({ title: 'Real' }, {}, first)).toMatchObject({ booking: { title: 'Real' }, kept: [] });
+  });
+
+  test('a booking from before `sent` was kept takes everything once, but keeps its stage and notes', () => {
+    const shared = { ref: 'harbour', note: 'Old block' };
+    const edits = { title: 'Mine', status: 'Shot', notes: 'Mine\n\nOld block', shared } as const;
+    const { booking, kept, ownStrips } = update({ kit: [], type: 'Unknown' }, edits);
+    expect(booking).toMatchObject({ title: 'Harbour film', status: 'Shot', type: 'doc', notes: edits.notes });
+    expect(booking.shared).not.toHaveProperty('kitNote');
+    expect(booking.board?.list).toEqual(FIRST.booking.board?.list);
+    expect({ kept, ownStrips }).toEqual({ kept: [], ownStrips: 0 });
+  });
+});
+
+describe('notes', () => {
+  test('values that fit no field are written into them', () => {
+    const call = { general: 'dawn', breaks: 'as needed' };
+    const { booking } = add({ endDate: '2032-06-15', type: 'Opera', kit: [], call, scenes: [] });
+    expect(booking.notes).toBe(
+      'Last day given as 2032-06-15: check the dates.\nType: Opera\nGeneral call: dawn',
+    );
+    expect(booking).toMatchObject({ type: 'other', breakNote: 'as needed', callSheet: { generalCall: '' } });
+    expect(booking).not.toHaveProperty('endDate');
+  });
+
+  const OLD = FIRST.booking.notes ?? '';
+  const NEW = 'Equipment on this shoot (from the shared booking):\nOther: Clamp $& $1';
+  test.each([
+    [
+      'an untouched block is replaced in place',
+      `Before\n${OLD}\nAfter`,
+      'Clamp $& $1',
+      `Before\n${NEW}\nAfter`,
+    ],
+    ['an edited block is kept', OLD.slice(1), 'Clamp $& $1', `${OLD.slice(1)}\n\n${NEW}`],
+    ['a link without equipment leaves the block', `${OLD}\nAfter`, '', `${OLD}\nAfter`],
+  ])('%s', (_, notes, name, expected) => {
+    expect(update({ kit: name ? [{ name }] : [] }, { notes }).booking.notes).toBe(expected);
+  });
+});
+
+describe('venue', () => {
+  test('one of the user’s own with the same name and address is only filled in, and gets no mark', () => {
+    const mine = { id: 'v', name: 'pier 4', address: '1 quay st\nLeith', parking: 'Street', hospital: ' ' };
+    const { booking, venue } = add({}, [mine]);
+    expect(booking.venueId).toBe('v');
+    expect(venue).toEqual({
+      record: { ...mine, hospital: 'Western General' },
+      isNew: false,
+      changed: true,
+      filled: true,
+    });
+  });
+
+  test('the user’s choice of another venue stays', () => {
+    const venues = [{ id: 'mine' }, FIRST.venue!.record];
+    const { booking } = build(shoot(), { bookings: [{ ...FIRST.booking, venueId: 'mine' }], venues });
+    expect(booking.venueId).toBe('mine');
+  });
+
+  test.each([
+    [{ address: '1 Quay St, Leith' }, undefined],
+    [{ address: '1 Quay St, Leith', power: '32 A' }, '1 Quay St'],
+    [{ power: '32 A' }, 'Harbour film'],
+  ])('%o makes the venue %s', (location, name) => expect(add({ location }).venue?.record.name).toBe(name));
+
+  test('a link without a ref always makes a new booking, but not a second venue', () => {
+    const again = update({ ref: '' }, {}, add({ ref: '' }));
+    expect(again).toMatchObject({ existing: undefined, venue: { isNew: false } });
+  });
+});
+
+describe('lines', () => {
+  test('hires keep the user’s rate, and a dropped one takes its call time and state along', () => {
+    const [ben, cy] = FIRST.booking.hires!;
+    const { booking } = update(
+      { crew: [{ name: 'Dee' }, { name: 'BEN COLE', role: 'Boom', call: 'tbc' }] },
+      {
+        // The edit form drops the `shared` flag.
+        hires: [{ id: 'own', name: 'Dee' }, { ...ben!, shared: undefined, rate: 300, notes: 'Owes me' }, cy!],
+        crewCall: { ...FIRST.booking.crewCall, own: '09:00' },
+        crewStatus: { [ben!.id]: 'confirmed', [cy!.id]: 'asked' },
+      },
+    );
+    expect(booking.hires).toMatchObject([
+      { name: 'Dee', rate: '', shared: true },
+      { id: ben!.id, role: 'Boom', rate: 300, notes: 'Owes me', shared: true },
+      { id: 'own' },
+    ]);
+    expect(booking.crewCall).toEqual({ own: '09:00' });
+    expect(booking.crewStatus).toEqual({ [ben!.id]: 'confirmed' });
+  });
+
+  test('people without names, and namesakes, are each found again', () => {
+    const crew = [{ phone: '1' }, { role: 'Runner' }, { role: 'Runner' }];
+    const first = add({ crew });
+    expect(namesOf(first.booking.hires)).toEqual(['Crew', 'Runner', 'Runner']);
+    expect(update({ crew }, {}, first).booking.hires).toEqual(first.booking.hires);
+  });
+
+  test('shots keep their ticks, deliverables their links, and the user’s own lines stay last', () => {
+    const { shots, deliverables, callSheet } = FIRST.booking;
+    const { booking } = update(
+      {
+        shots: [{ text: 'Gulls' }, { text: 'Wide of the pier' }],
+        deliverables: [{ name: 'Main film', duration: '4 min', status: 'Nonsense' }],
+        schedule: [{ time: 'Sunset', item: 'Drone' }, {}],
+      },
+      {
+        shots: [{ id: 'own', text: 'Mine' }, ...shots!.map(shot => ({ ...shot, done: true }))],
+        deliverables: [{ ...deliverables![0]!, link: 'https://a.example', status: 'Approved' }],
+        callSheet: { ...callSheet, schedule: [{ id: 'own', item: 'Train' }, ...callSheet!.schedule!] },
+      },
+    );
+    expect(booking.shots).toMatchObject([
+      { text: 'Gulls', done: false },
+      { id: shots![0]!.id, done: true },
+      { id: 'own' },
+    ]);
+    expect(booking.deliverables).toMatchObject([
+      { duration: '4 min', link: 'https://a.example', status: 'Approved' },
+    ]);
+    expect(booking.callSheet?.schedule).toMatchObject([{ time: '', item: 'Sunset Drone' }, { id: 'own' }]);
+  });
+
+  test('parts that a link leaves out stay, and remain the link’s', () => {
+    const { booking } = update({
+      crew: [],
+      shots: [],
+      deliverables: [],
+      schedule: [],
+      scenes: [],
+      contacts: [],
+    });
+    const { hires, crewCall, shots, deliverables, board, stakeholders, shared } = FIRST.booking;
+    expect(booking).toMatchObject({ hires, crewCall, shots, deliverables, board, stakeholders });
+    expect(booking.shared).toMatchObject({ rows: shared?.rows, contacts: shared?.contacts });
+  });
+
+  test.each([
+    [
+      'new contacts replace the earlier ones',
+      { contacts: [{ name: 'Quinn' }] },
+      ['Ana Ruiz', 'Quinn', 'Sam', ''],
+    ],
+    [
+      'a new producer replaces only the producer',
+      { by: { business: 'Zed' }, contacts: [] },
+      ['Zed', 'Pat Lee', 'Sam', ''],
+    ],
+    ['a link without a sender leaves the producer', { by: {} }, ['Pat Lee', 'Ana Ruiz', 'Sam', '']],
+    [
+      'a contact added by hand wins over a namesake',
+      { contacts: [{ name: 'sam' }] },
+      ['Ana Ruiz', 'Sam', ''],
+    ],
+  ])('%s', (_, changes, names) => {
+    const stakeholders = [...FIRST.booking.stakeholders!, { name: 'Sam' }, { name: '', phone: '1' }];
+    const { booking } = update(changes, { stakeholders });
+    expect(namesOf(booking.stakeholders)).toEqual(names);
+    expect(booking.shared?.contacts).not.toContain('sam');
+  });
+});
+
+test('the sender of an older link is read from its one line', () => {
+  const producer = [ANA.email, ANA.name, ANA.phone, ANA.business, 'more'].join(' · ');
+  expect(producerOf(shoot({ by: undefined, producer }))).toEqual(ANA);
+});

@@ -1,0 +1,186 @@
+/** Works out the booking and the venue that a crew link adds or updates. Nothing is stored or mutated here. */
+import { boardOf, isBreak } from '../../bookings/board';
+import { TYPES } from '../../bookings/workflow/job-types';
+import { daysBetween } from '../../core/base/dates';
+import { uid } from '../../core/base/text';
+import type { Board, Booking, CallSheet, Database, Stakeholder } from '../../core/store/model';
+import type { CrewDocument } from '../documents/crew';
+import { fromLine } from '../documents/sender';
+import { boardFrom } from './board';
+import { hhmm } from './compare';
+import { mergeContacts } from './contacts';
+import { taker, type Taker } from './details';
+import { mergeDeliverables, mergeHires, mergeSchedule, mergeShots } from './lines';
+import { mergeNotes } from './notes';
+import { producerOf } from './producer';
+import { venueFrom, type VenuePlan } from './venue';
+
+export interface BookingResult {
+  /** The booking as it would be stored. */
+  booking: Booking;
+  venue: VenuePlan | undefined;
+  /** The booking that an earlier version of the link made. */
+  existing: Booking | undefined;
+  /** The sender in one line, or ''. */
+  from: string;
+  /** The contacts that the link puts on the booking. */
+  people: Required<Stakeholder>[];
+  /** The labels of details that stay as the user edited them, in the order of the booking's page. */
+  kept: string[];
+  /** How many strips on the merged board are the user's own. 0 if the link has no strips. */
+  ownStrips: number;
+}
+
+type Take = Taker['take'];
+
+export const UNTITLED = 'Shared shoot';
+
+/** A last day further out than this many days is taken for a typing error. */
+const LONGEST = 366;
+
+export function build(snap: CrewDocument, data: Pick<Database, 'bookings' | 'venues'>): BookingResult {
+  const existing = snap.ref ? data.bookings.find(({ shared }) => shared?.ref === snap.ref) : undefined;
+  const earlier = existing?.shared;
+  const sender = producerOf(snap);
+  const from = fromLine(sender);
+  const lastDay = snap.endDate && daysBetween(snap.date, snap.endDate) <= LONGEST ? snap.endDate : '';
+  const type = TYPES.find(([, label]) => label === snap.type)?.[0];
+
+  // The order of these four decides the order of `kept`.
+  const kept: string[] = [];
+  const { take, sent } = taker(earlier?.sent, kept);
+  const { endDate, ...basics } = takeBasics(take, snap, lastDay, existing);
+  const venue = venueFrom(snap, data.venues, from, kept);
+  const callSheet = takeCallSheet(take, snap, existing?.callSheet);
+  const breaks = takeBreak(take, snap.call.breaks, existing);
+
+  const hires = mergeHires(snap, existing);
+  const schedule = mergeSchedule(snap, existing);
+  const shots = mergeShots(snap, existing);
+  const deliverables = mergeDeliverables(snap, existing);
+  const contacts = mergeContacts(snap, sender, existing);
+  const notes = mergeNotes(snap, extraLines(snap, lastDay, type), existing);
+  const { board, strips, ownStrips } = mergeBoard(snap, lastDay, existing);
+  const hasOwnVenue = data.venues.some(({ id }) => id === existing?.venueId);
+
+  const now = Date.now();
+  const { endDate: _, ...base }: Omit<Booking, 'date'> = existing ?? {
+    id: uid(),
+    status: 'Confirmed',
+    type: type ?? 'other',
+    crew: [],
+    gear: [],
+  };
+  const booking: Booking = {
+    ...base,
+    ...basics,
+    ...(endDate && { endDate }),
+    ...breaks,
+    ...(venue && !hasOwnVenue && { venueId: venue.record.id }),
+    ...(board && { board }),
+    stakeholders: contacts.stakeholders,
+    hires: hires.lines,
+    crewCall: hires.crewCall,
+    crewStatus: hires.crewStatus,
+    shots: shots.lines,
+    deliverables: deliverables.lines,
+    callSheet: { ...callSheet, schedule: schedule.lines, editedAt: now },
+    notes: notes.notes,
+    shared: {
+      ref: snap.ref,
+      by: from || earlier?.by || '',
+      at: earlier?.at || now,
+      updated: existing ? now : 0,
+      made: snap.made,
+      ...notes.mark,
+      ...contacts.mark,
+      sent,
+      rows: {
+        hires: hires.ids,
+        schedule: schedule.ids,
+        shots: shots.ids,
+        deliverables: deliverables.ids,
+        strips,
+      },
+    },
+    updatedAt: now,
+  };
+  return { booking, venue, existing, from, people: contacts.people, kept, ownStrips };
+}
+
+/** The two dates are one detail, and so are the two times: half from the user and half from the link could be nonsense. */
+function takeBasics(take: Take, snap: CrewDocument, lastDay: string, current: Partial<Booking> = {}) {
+  const days = (first = '', last = ''): string => (last > first ? `${first}/${last}` : first);
+  const hours = ({ start, end }: Pick<Booking, 'start' | 'end'>): string =>
+    hhmm(end) ? `${hhmm(start)}–${hhmm(end)}` : hhmm(start);
+  // The placeholder is ours. It must not count as an edit when a later link brings a title.
+  const isPlaceholder = current.title === UNTITLED && !current.shared?.sent?.title;
+
+  const title = take('title', 'the title', snap.title, isPlaceholder ? '' : (current.title ?? ''));
+  const client = take('client', 'the client', snap.client, current.client ?? '');
+  const dates = take('dates', 'the dates', days(snap.date, lastDay), days(current.date, current.endDate));
+  const times = take('times', 'the start and end times', hours(snap), hours(current));
+  const address = take('address', 'the address', snap.location.address, current.address ?? '');
+  const [date = '', endDate = ''] = dates.split('/');
+  const [start = '', end = ''] = times.split('–');
+  return { title: title || UNTITLED, client, date, endDate, start, end, address };
+}
+
+function takeCallSheet(take: Take, { call, onSet, notes }: CrewDocument, current: CallSheet = {}): CallSheet {
+  const details = [
+    ['generalCall', 'the general call', hhmm(call.general)],
+    ['lunch', 'the lunch time', hhmm(call.lunch)],
+    ['wrap', 'the wrap time', hhmm(call.wrap)],
+    ['dress', 'the dress code', call.dress],
+    ['weather', 'the weather note', call.weather],
+    ['emergency', 'the emergency contact', call.emergency],
+    ['attendees', 'who is on set', onSet],
+    ['notes', 'the call sheet’s instructions', notes],
+  ] as const;
+  const taken = details.map(([field, label, value]) => [
+    field,
+    take(`cs.${field}`, label, value, current[field] ?? ''),
+  ]);
+  return { ...current, ...Object.fromEntries(taken) };
+}
+
+/** The link has the break as the call sheet prints it: "45 min approved · after the interviews". */
+function takeBreak(take: Take, text: string, current: Booking | undefined): Partial<Booking> {
+  const [, minutes, note = ''] = /^(\d{1,4}) min approved(?: · (.*))?$/.exec(text) ?? [];
+  const incomingMinutes = minutes ? Number(minutes) : '';
+  const incomingNote = minutes ? note : text.slice(0, 200);
+  const breakMinutes = take(
+    'breakMinutes',
+    'the approved break',
+    incomingMinutes,
+    current?.breakMinutes ?? '',
+  );
+  const breakNote = take('breakNote', 'the note on breaks', incomingNote, current?.breakNote ?? '');
+  return { ...(breakMinutes !== '' && { breakMinutes }), ...(breakNote && { breakNote }) };
+}
+
+/** Values that no field of a booking can hold. They go into its notes. */
+function extraLines({ endDate, type, call }: CrewDocument, lastDay: string, typeKey?: string): string[] {
+  const times = Object.entries({ 'General call': call.general, Lunch: call.lunch, Wrap: call.wrap });
+  return [
+    endDate && !lastDay ? `Last day given as ${endDate}: check the dates.` : '',
+    type && !typeKey ? `Type: ${type}` : '',
+    ...times.map(([label, value]) => (value && !hhmm(value) ? `${label}: ${value}` : '')),
+  ].filter(Boolean);
+}
+
+function mergeBoard(
+  snap: CrewDocument,
+  lastDay: string,
+  existing: Booking | undefined,
+): { board?: Board; strips: readonly string[]; ownStrips: number } {
+  const old = existing?.board && boardOf(existing);
+  const stripIds = (list: Board['list'] = []): string[] =>
+    list.filter(strip => !isBreak(strip)).map(({ id }) => id);
+  // A mark from before `sent` was kept doesn't list its strips either, so all of them count as the link's.
+  const earlier = existing?.shared?.sent ? (existing.shared.rows?.strips ?? []) : stripIds(old?.list);
+  const made = new Set(earlier);
+  const merged = boardFrom(snap, daysBetween(snap.date, lastDay || snap.date) + 1, old, id => made.has(id));
+  if (!merged) return { strips: earlier, ownStrips: 0 };
+  return { ...merged, ownStrips: stripIds(merged.board.list).length - merged.strips.length };
+}

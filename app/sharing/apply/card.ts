@@ -1,0 +1,22 @@
+/** Plans and stores what a contact card adds. The rules are in `card-rules.ts`. */
+import { db, upsert } from '../../core/store/database';
+import type { ContactDetails } from '../documents/contact';
+import { buildContact, ownCard, type Choice, type ContactResult } from './card-rules';
+
+export interface ContactPlan extends ContactResult {
+  /** True if the card was made from the user's own profile, so that there is nobody to add. */
+  own: boolean;
+}
+
+export const planContact = (card: ContactDetails, as?: Choice): ContactPlan => ({
+  own: ownCard(card, db.profile),
+  ...buildContact(card, db, as),
+});
+
+/** Returns false, and stores nothing, for the user's own card. */
+export function applyContact(card: ContactDetails, as?: Choice): ContactResult | false {
+  const { own, ...result } = planContact(card, as);
+  if (own) return false;
+  upsert('crew', result.person);
+  return result;
+}

@@ -1,0 +1,69 @@
+/** Merges the producer and the client's contacts into a booking's contacts. These have no ids, so they are matched by name. */
+import type { Booking, BookingShared, Stakeholder } from '../../core/store/model';
+import type { CrewDocument } from '../documents/crew';
+import { low } from './compare';
+import type { Producer } from './producer';
+
+export interface MergedContacts {
+  stakeholders: Stakeholder[];
+  /** The contacts that this link puts on the booking, the producer first. */
+  people: Required<Stakeholder>[];
+  mark: Required<Pick<BookingShared, 'contacts' | 'producer'>>;
+}
+
+export function mergeContacts(
+  { contacts }: CrewDocument,
+  sender: Producer,
+  booking: Booking | undefined,
+): MergedContacts {
+  const current = booking?.stakeholders ?? [];
+  const earlierNames = new Set(booking?.shared?.contacts);
+  const earlierProducer = producerName(booking?.shared);
+  const byHand = new Set(
+    current.map(({ name }) => low(name)).filter(name => name && !earlierNames.has(name)),
+  );
+
+  const producer = producerContact(sender);
+  const brought = contacts
+    .filter(({ name }) => name)
+    .map(({ name, role, phone, email }) => ({ name, role, phone, email }));
+  const people = [...(producer ? [producer] : []), ...brought].filter(({ name }) => !byHand.has(low(name)));
+  const names = people.map(({ name }) => low(name));
+
+  // A link replaces the earlier producer only if it names one, and the earlier contacts only if it brings some.
+  const replaced = [...earlierNames].filter(name => (name === earlierProducer ? producer : brought.length));
+  const gone = new Set([...names, ...replaced]);
+  return {
+    stakeholders: [...people, ...current.filter(({ name }) => !low(name) || !gone.has(low(name)))],
+    people,
+    mark: {
+      contacts: [...new Set([...names, ...[...earlierNames].filter(name => !gone.has(name))])],
+      producer: producer
+        ? { name: sender.name, business: sender.business }
+        : (booking?.shared?.producer ?? null),
+    },
+  };
+}
+
+/** Finds the contact who shared the booking. Older marks don't name the producer, so the role has to tell. */
+export function producerOn({ shared, stakeholders = [] }: Booking): Stakeholder | undefined {
+  const name = producerName(shared);
+  return stakeholders.find(contact =>
+    name
+      ? low(contact.name) === name
+      : shared?.contacts?.includes(low(contact.name)) && /^Producer( · |$)/.test(contact.role ?? ''),
+  );
+}
+
+const producerName = (mark: BookingShared | undefined): string =>
+  low(mark?.producer?.name || mark?.producer?.business);
+
+function producerContact({ name, business, phone, email }: Producer): Required<Stakeholder> | undefined {
+  if (!name && !business) return undefined;
+  return {
+    name: name || business,
+    role: name && business ? `Producer · ${business}` : 'Producer',
+    phone,
+    email,
+  };
+}

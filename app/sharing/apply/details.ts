@@ -1,0 +1,35 @@
+/**
+ * The three-way merge of single values, such as the title or the wrap time. The base is what the link supplied last
+ * time: a stored value that still equals it follows the link, and any other was edited by the user and stays.
+ */
+import type { SentDetails } from '../../core/store/model';
+import { same } from './compare';
+
+export interface Taker {
+  /** Returns the value to store. An empty `incoming` never changes anything. */
+  take<T extends string | number>(key: string, label: string, incoming: T, current: T): T;
+  /** The base for the next update. `take` fills it. */
+  sent: Record<string, string | number>;
+}
+
+/**
+ * @param earlier undefined on a first add, and for records from before `sent` was kept: the link then always wins
+ * @param kept receives the label of every value that stays as the user edited it
+ */
+export function taker(earlier: SentDetails | undefined, kept: string[]): Taker {
+  const sent: Taker['sent'] = {};
+  return {
+    sent,
+    take(key, label, incoming, current) {
+      const base = earlier?.[key];
+      if (incoming === '') {
+        if (base !== undefined) sent[key] = base;
+        return current;
+      }
+      sent[key] = incoming;
+      if (!earlier || same(current, incoming) || same(current, base ?? '')) return incoming;
+      kept.push(label);
+      return current;
+    },
+  };
+}

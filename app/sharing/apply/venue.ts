@@ -1,0 +1,85 @@
+/** Works out the venue that a crew link makes, updates or fills in. */
+import { uid } from '../../core/base/text';
+import { same as deepEqual } from '../../core/store/compare';
+import type { Venue } from '../../core/store/model';
+import type { CrewDocument } from '../documents/crew';
+import { low, squash } from './compare';
+import { taker } from './details';
+
+export interface VenuePlan {
+  record: Venue;
+  isNew: boolean;
+  /** True if the record has to be stored. A change to its mark alone counts. */
+  changed: boolean;
+  /** True if something changes that the user can see. */
+  filled: boolean;
+}
+
+/** The fields that a link supplies, and how the preview names them. */
+const VENUE = {
+  name: 'the venue’s name',
+  address: 'the venue’s address',
+  access: 'the venue’s access notes',
+  parking: 'the venue’s parking',
+  power: 'the venue’s power',
+  hospital: 'the venue’s nearest hospital',
+  rules: 'the venue’s rules',
+};
+type Field = keyof typeof VENUE;
+type Values = Record<Field, string>;
+const FIELDS = Object.keys(VENUE) as Field[];
+
+/**
+ * Returns undefined if the link has no more than an address, which the booking itself can hold.
+ * @param kept receives the labels of fields that stay as the user edited them
+ */
+export function venueFrom(
+  { ref, title, location }: CrewDocument,
+  venues: readonly Venue[],
+  from: string,
+  kept: string[],
+): VenuePlan | undefined {
+  const { venue, address, ...details } = location;
+  if (!venue && !Object.values(details).some(Boolean)) return undefined;
+  const name = venue || address.split(/[\n,]/)[0]?.trim() || title || 'Shared venue';
+  const values: Values = { name, address, ...details };
+
+  const earlier = ref ? venues.find(({ shared }) => shared?.ref === ref) : undefined;
+  if (earlier) return compared(earlier, updated(earlier, values, kept));
+  const twin = venues.find(own => low(own.name) === low(name) && squash(own.address) === squash(address));
+  if (twin) return compared(twin, filledIn(twin, values));
+
+  const sent = Object.fromEntries(Object.entries(values).filter(([, value]) => value));
+  const record: Venue = {
+    id: uid(),
+    ...values,
+    type: '',
+    permit: 'Unknown',
+    notes: from ? `Shared by ${from} with “${title || 'a booking'}”.` : 'Added with a shared booking.',
+    shared: { ref, by: from, at: Date.now(), sent },
+  };
+  return { record, isNew: true, changed: true, filled: true };
+}
+
+function updated(venue: Venue, values: Values, kept: string[]): Venue {
+  const { take, sent } = taker(venue.shared?.sent, kept);
+  const taken = FIELDS.map(field => [field, take(field, VENUE[field], values[field], venue[field] ?? '')]);
+  return {
+    ...venue,
+    ...Object.fromEntries(taken.filter(([, value]) => value)),
+    shared: { ...venue.shared, sent },
+  };
+}
+
+/** A venue of the user's own only gets its empty fields filled, and no mark: later links must not overwrite it. */
+function filledIn(venue: Venue, values: Values): Venue {
+  const missing = FIELDS.filter(field => values[field] && !venue[field]?.trim());
+  return { ...venue, ...Object.fromEntries(missing.map(field => [field, values[field]])) };
+}
+
+const compared = (stored: Venue, record: Venue): VenuePlan => ({
+  record,
+  isNew: false,
+  changed: !deepEqual(stored, record),
+  filled: FIELDS.some(field => stored[field] !== record[field]),
+});

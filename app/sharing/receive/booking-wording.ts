@@ -1,0 +1,182 @@
+/** The sentences of a crew link's preview. */
+import { fmtLong } from '../../core/base/dates';
+import type { Booking } from '../../core/store/model';
+import { billTo, NOBODY } from '../../paperwork/money/client-copy';
+import { counted, grouped } from '../../resources/gear/import/wording';
+import type { BookingResult } from '../apply/build';
+import { digits, low } from '../apply/compare';
+import { producerOn } from '../apply/contacts';
+import type { VenuePlan } from '../apply/venue';
+import type { CrewDocument } from '../documents/crew';
+
+type Row = [label: string, value: string];
+type Part = string | number | false;
+
+export const bookingRows = (snap: CrewDocument, { venue, people }: BookingResult): Row[] => [
+  ['When', when(snap)],
+  ['Type', snap.type],
+  ['Client', snap.client],
+  ['Place', joined([snap.location.venue, snap.location.address])],
+  ['Venue', venue ? venueSentence(venue) : ''],
+  ['Call sheet', callSheetParts(snap)],
+  ['Crew', crewSentence(snap)],
+  [
+    'Contacts',
+    people.length
+      ? `${counted(people.length, 'contact')} on the booking (${names(people.map(({ name }) => name))})`
+      : '',
+  ],
+  ['Scenes', scenesSentence(snap)],
+  ['Shot list', snap.shots.length ? counted(snap.shots.length, 'shot') : ''],
+  ['Deliverables', names(snap.deliverables.map(({ name }) => name))],
+  [
+    'In the notes',
+    snap.kit.length
+      ? `the equipment on the shoot (${counted(snap.kit.length, 'item')}), to read: it is not yours, so it is not ticked on the booking`
+      : '',
+  ],
+];
+
+/** Anyone who has seen a link can forge an update to it, so whatever changes who the user deals with is pointed out. */
+export const updateWarnings = (existing: Booking, { booking, from }: BookingResult): string[] =>
+  [otherSender(existing, from), changedProducer(existing, booking), readdressed(existing, booking)].filter(
+    Boolean,
+  );
+
+/** What an update replaces and what it leaves. */
+export function updateRules(existing: Booking, { kept, ownStrips }: BookingResult): Row[] {
+  const tracked = !!existing.shared?.sent;
+  const replaced = tracked
+    ? 'each of these while it is still as the link left it: title, client, dates, times, address, the call sheet’s times, dress code, weather note, emergency contact, who is on set and instructions, the break, and the details of the venue the link made. And the crew, contacts, schedule lines, scenes, banners, shots and deliverables that came from the link: their order and details are the link’s, and one the link no longer has is removed.'
+    : 'this booking was added before Zarn kept track of what a link supplied, so this once every detail the link holds comes in (title, client, dates, times, address, the call sheet’s times and notes, the break, the venue the link made), with the crew, contacts, schedule lines, shots and deliverables that came from the link, and every scene and banner on its stripboard.';
+  const stays = tracked
+    ? 'any of those details you changed yourself, and everything you added by hand: your own people, contacts, schedule lines, scenes, banners, shots and deliverables. Your'
+    : 'your';
+  const rules: Row[] = [
+    ['Replaced: ', replaced],
+    [
+      'Stays: ',
+      `${stays} notes on scenes, the rate, days and notes you gave a person, shot ticks and delivery links. Your own notes, stage, checklists, crew, equipment, budget, quote, invoice and hours. A part this link does not carry is left as it is.`,
+    ],
+  ];
+  if (kept.length)
+    rules.push([
+      'You changed: ',
+      `${names(kept, 12)}. ${kept.length === 1 ? 'It stays as you have it' : 'They stay as you have them'}.`,
+    ]);
+  if (ownStrips)
+    rules.push([
+      'Your strips: ',
+      `${counted(ownStrips, 'strip')} of your own ${ownStrips === 1 ? 'stays' : 'stay'} on the stripboard.`,
+    ]);
+  return rules;
+}
+
+export function billingLine(booking: Booking): string {
+  const { head } = billTo(booking);
+  const producer = booking.shared?.producer;
+  let addressee = '';
+  if (producer && head === (producer.business || producer.name))
+    addressee = `A quote or an invoice you make on it goes to ${head}, who shared it with you, not to their client or the client’s contacts. `;
+  else if (head === NOBODY)
+    addressee =
+      'The link does not say who shared it, so a quote or an invoice you make on it is headed to nobody until you add a contact or change the client. ';
+  return `A shared booking never carries prices. ${addressee}Everything can be edited afterwards.`;
+}
+
+function otherSender({ shared }: Booking, from: string): string {
+  if (!shared?.by || shared.by === from) return '';
+  const sender = from ? `This link is from ${from}` : 'This link does not say who it is from';
+  return `${sender}; the booking in your Bookings came from ${shared.by}. Check that it is the same shoot before you update it.`;
+}
+
+function changedProducer(before: Booking, after: Booking): string {
+  const [old, next] = [producerOn(before), producerOn(after)];
+  if (!old || !next) return '';
+  const change = (what: string, field: 'email' | 'phone', key: typeof low): Part =>
+    key(old[field]) !== key(next[field]) &&
+    `${what} from ${old[field] || 'none'} to ${next[field] || 'none'}`;
+  const changes = joined(
+    [change('email address', 'email', low), change('phone number', 'phone', digits)],
+    ', and ',
+  );
+  return (
+    changes &&
+    `This link changes the producer’s ${changes}. If you did not expect that, check with them first.`
+  );
+}
+
+/** Documents don't store their addressee, so an update can change it after they were sent. */
+function readdressed(before: Booking, after: Booking): string {
+  const documents = (['quote', 'invoice'] as const).filter(kind => before[kind]);
+  const [old, next] = [addressee(before), addressee(after)];
+  if (!documents.length || old === next) return '';
+  const [is, itIs, itHas] =
+    documents.length === 1 ? ['is', 'it is', 'it has'] : ['are', 'they are', 'they have'];
+  return `The ${documents.join(' and the ')} you made on this booking ${is} headed to ${old}. After this update ${itIs} headed to ${next}, even if ${itHas} been sent already.`;
+}
+
+function addressee(booking: Booking): string {
+  const { head, contacts } = billTo(booking);
+  const emails = joined(contacts.map(({ email }) => email?.trim() ?? ''));
+  return (head === NOBODY ? 'nobody' : head) + (emails && ` (${emails})`);
+}
+
+function when({ date, endDate, start, end }: CrewDocument): string {
+  const days = joined([fmtLong(date), endDate && fmtLong(endDate)], ' → ');
+  return joined([days, start && joined([start, end], '–')]);
+}
+
+function venueSentence({ record, isNew, filled }: VenuePlan): string {
+  if (isNew)
+    return `“${record.name}” goes into your Venues, with what the link says about access, parking, power, the nearest hospital and the rules`;
+  return `Your venue “${record.name}” is used${filled ? ', and its details are filled in from the link' : ''}`;
+}
+
+const callSheetParts = ({ call, schedule, onSet, notes }: CrewDocument): string =>
+  joined([
+    call.general && `general call ${call.general}`,
+    call.lunch && `lunch ${call.lunch}`,
+    call.wrap && `wrap ${call.wrap}`,
+    schedule.length && counted(schedule.length, 'schedule line'),
+    call.breaks && 'breaks',
+    call.dress && 'dress code',
+    call.weather && 'weather note',
+    call.emergency && 'emergency contact',
+    onSet && 'who is on set',
+    notes && 'instructions',
+  ]);
+
+function crewSentence({ crew }: CrewDocument): string {
+  if (!crew.length) return '';
+  const who = names(crew.map(({ name, role }) => name || role));
+  return `${grouped(crew.length)} ${crew.length === 1 ? 'person' : 'people'}${who && ` (${who})`}, kept on this booking with their call times, not added to your Crew list`;
+}
+
+function scenesSentence({ scenes, cut }: CrewDocument): string {
+  const days = scenes
+    .map(({ items }) => items.filter(item => !('banner' in item) || item.banner))
+    .filter(items => items.length);
+  if (!days.length) return '';
+  const strips = days.flat();
+  const banners = strips.filter(item => 'banner' in item).length;
+  const sceneCount = strips.length - banners;
+  const what = joined(
+    [sceneCount && counted(sceneCount, 'scene'), banners && counted(banners, 'banner')],
+    ' and ',
+  );
+  const leftOut = cut
+    ? `. The link holds more than one shoot may bring: ${counted(cut, 'more strip')} ${cut === 1 ? 'is' : 'are'} left out`
+    : '';
+  return `${what} on its stripboard, over ${counted(days.length, 'shooting day')}${leftOut}`;
+}
+
+/** "Ana, Ben, Cy, Dee and 2 more". */
+function names(all: string[], most = 4): string {
+  const named = all.filter(Boolean);
+  return (
+    joined(named.slice(0, most)) + (named.length > most ? ` and ${grouped(named.length - most)} more` : '')
+  );
+}
+
+const joined = (parts: Part[], separator = ', '): string => parts.filter(Boolean).join(separator);

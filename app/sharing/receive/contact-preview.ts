@@ -1,0 +1,86 @@
+/** Shows who a contact card would add or update, and asks when it may be for someone on the Crew list. */
+import { h } from '../../core/base/element';
+import { dotted } from '../../core/base/text';
+import { row, rowNote } from '../../core/ui/block';
+import { button } from '../../core/ui/blocks';
+import { toast } from '../../core/ui/messages';
+import { sheetFoot } from '../../core/ui/sheet';
+import { showPerson } from '../../resources/crew/navigation';
+import { personHead } from '../../resources/crew/person-head';
+import { applyContact, planContact, type ContactPlan } from '../apply/card';
+import { noteLines, type Choice, type Match } from '../apply/card-rules';
+import type { ContactDocument } from '../documents/contact';
+import { afterAdd, dialog, foot, type FootButton } from './dialog';
+import { again, detailRows, group, hint, newerNote, unread } from './pieces';
+
+const MATCHED = { email: 'email address', phone: 'phone number', name: 'name' };
+
+export function previewContact(card: ContactDocument, redrawn = false): void {
+  const plan = planContact(card);
+  const { own, person, match } = plan;
+  if (own) return previewOwn();
+
+  async function add(choice: Choice): Promise<void> {
+    if (fingerprint(planContact(card)) !== fingerprint(plan)) return previewContact(card, true);
+    const result = applyContact(card, choice);
+    if (!result) return;
+    close();
+    toast(result.existing ? 'Contact updated' : 'Added to your Crew');
+    await afterAdd(() => showPerson(result.person.id));
+  }
+
+  const { close } = dialog(match?.sure ? 'Update this contact?' : 'Add this contact?', [
+    h('div', { class: 'link-head' }, personHead(person.name ?? '', card.title, card.name && card.business)),
+    redrawn && again('Crew list'),
+    match?.sure ? h('p', null, sureSentence(match)) : unread(),
+    detailRows([
+      ['Role', card.title],
+      ['Phone', card.phone],
+      ['Email', card.email],
+      ['Their work', card.website],
+      ['In the notes', dotted(...noteLines(card))],
+    ]),
+    match
+      ? !match.sure && possibleMatch(match)
+      : hint('It goes into your Crew list. A rate and your own notes can be added afterwards.'),
+    newerNote(card),
+    foot(choices(match, add), () => close()).el,
+  ]);
+}
+
+const fingerprint = ({ own, match }: ContactPlan): string =>
+  JSON.stringify([own, match?.person.id, match?.sure]);
+
+function choices(match: Match | undefined, add: (choice: Choice) => unknown): FootButton[] {
+  if (!match) return [['Add to my Crew', () => add('new'), 'primary']];
+  if (match.sure) return [['Update the contact', () => add('update'), 'primary']];
+  return [
+    ['Add as a new person', () => add('new'), 'primary'],
+    [`Update ${nameOf(match)}`, () => add('update')],
+  ];
+}
+
+const nameOf = ({ person }: Match): string => person.name || 'this person';
+
+const sureSentence = (match: Match): string =>
+  `${nameOf(match)} is on your Crew list already, ${match.card ? 'from this card' : 'with this name and email address'}. Adding the card${match.card ? ' again' : ''} updates the details below; the rate and notes you keep for them stay as they are.`;
+
+function possibleMatch(match: Match): HTMLElement {
+  const { name = '', role, phone, email } = match.person;
+  const detail = MATCHED[match.by];
+  return group(
+    'Someone on your Crew list',
+    `On your Crew list, with the same ${detail}`,
+    row(personHead(name, role, phone, email)),
+    rowNote(
+      `Two people can share ${match.by === 'email' ? 'an' : 'a'} ${detail}. If this card is for someone else, add it as a new person. If it is ${nameOf(match)}, Update puts the card’s name and details on their record and keeps the rate and notes you have for them.`,
+    ),
+  );
+}
+
+function previewOwn(): void {
+  const { close } = dialog('This is your own card', [
+    h('p', null, 'This card was made from your own details, so there is nobody to add to your Crew list.'),
+    sheetFoot(button('Close', () => close())),
+  ]);
+}

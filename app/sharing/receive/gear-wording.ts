@@ -1,0 +1,68 @@
+/** The sentences of an equipment list's preview. */
+import { money } from '../../core/base/rates';
+import { dotted } from '../../core/base/text';
+import type { Outcome } from '../../resources/gear/import/carry';
+import type { IncomingItem } from '../../resources/gear/import/incoming';
+import type { Action, PlanRow } from '../../resources/gear/import/plan';
+import { addLabel, counted, grouped, outcomeSummary } from '../../resources/gear/import/wording';
+import { GEAR_MAX } from '../documents/limits';
+
+type Counts = Record<Action, number>;
+
+/** What the import does with a shared kit. */
+export const KIT = {
+  make: 'is made as a kit',
+  update: 'is updated',
+  same: 'stays as it is: every item of it is skipped',
+};
+
+/** True if the list was made from this very item. */
+export const isOwn = ({ item, match }: PlanRow): boolean => !!match && match.id === item.ref;
+
+export function whyMatched(row: PlanRow): string {
+  const name = row.match?.name ?? '';
+  if (isOwn(row)) return 'This is your own item: the list was made from it';
+  if (row.why !== 'ref') return `Same serial number as your “${name}”`;
+  return `Added from this list before${name === row.item.name ? '' : `, as “${name}”`}`;
+}
+
+export const allOwnNote = (items: number): string =>
+  items === 1
+    ? 'This is your own item: the list was made from it. It is left as it is unless you choose otherwise.'
+    : 'These are your own items: the list was made from them. They are left as they are unless you choose otherwise.';
+
+export const cutNote = (cut: number): string =>
+  `This list is longer than one link carries: only its first ${grouped(GEAR_MAX)} items are here, and ${counted(cut, 'more item')} ${cut === 1 ? 'is' : 'are'} not. Ask for the rest in a second link.`;
+
+/** @param sign the sender's currency sign */
+export const itemDetails = (
+  { category, serial, value = '', qty, location }: IncomingItem,
+  sign: string,
+): string =>
+  dotted(
+    category,
+    serial && `S/N ${serial}`,
+    value !== '' && money(value, sign) + (Number(qty) > 1 ? ' each' : ''),
+    location && `📍 ${location}`,
+  );
+
+export const summary = ({ add, update, skip }: Counts): string =>
+  dotted(
+    add && `${grouped(add)} to add`,
+    update && `${grouped(update)} to update`,
+    skip && `${grouped(skip)} left as ${skip === 1 ? 'it is' : 'they are'}`,
+  ) || 'Nothing to add.';
+
+export function buttonLabel(counts: Counts, newKits: number): string {
+  if (counts.add || counts.update) return addLabel(counts);
+  if (!newKits) return 'Nothing to add';
+  return newKits === 1 ? 'Make the kit' : `Make ${newKits} kits`;
+}
+
+/** The toast for an import whose Undo could not be loaded. */
+export function withoutUndo(outcome: Outcome): string {
+  const items = outcome.added.length + outcome.updated.length;
+  if (!items && !outcome.kits.length) return 'Nothing changed';
+  const done = items ? outcomeSummary({ ...outcome, skipped: 0 }) : 'Your kits are changed';
+  return `${done}. Undo could not be loaded, so there is none for this import.`;
+}

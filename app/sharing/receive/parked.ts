@@ -1,0 +1,30 @@
+/**
+ * Keeps a link from the address (`#add=…`) until it can be shown. It waits in sessionStorage, so that it survives the lock
+ * screen, a reload and a sign-in redirect. This file is part of the first screen.
+ */
+import { tabGet, tabSet } from '../../core/store/device';
+import '../../core/ui/hooks';
+import { toast } from '../../core/ui/messages';
+
+export const PARKED = 'zarn-add';
+export const NOT_OPENED = 'The shared link could not be opened. Check the connection and try again.';
+
+/** Moves the link out of the address bar and the history. Returns false if the address has none. */
+export function parkAdd(): boolean {
+  const link = /^#add=(.+)/.exec(location.hash)?.[1];
+  if (!link) return false;
+  window.__zarnAdd = tabSet(PARKED, link) ? undefined : link;
+  history.replaceState(null, '', location.pathname + location.search);
+  return true;
+}
+
+export function showAdd(): void {
+  const link = window.__zarnAdd ?? tabGet(PARKED);
+  window.__zarnAdd = undefined;
+  if (link) import('./share-add').then(({ arrived }) => arrived(link)).catch(notOpened);
+}
+
+export function notOpened(error: unknown): void {
+  console.error(error);
+  toast(NOT_OPENED);
+}

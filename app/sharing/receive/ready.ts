@@ -1,0 +1,42 @@
+import { cloud, cloudKnown, sync } from '../../core/store/cloud';
+import { isSealed } from '../../core/store/database';
+import { covered } from '../../core/ui/cover';
+import { toast } from '../../core/ui/messages';
+import { isLocked } from '../../lock/state';
+import { linkHolds } from '../slots';
+
+/** The longest wait for the cloud copy, in ms. */
+export const READ_FOR = 4000;
+const NOTE_AFTER = 800;
+const POLL_EVERY = 400;
+
+/**
+ * Resolves when the app can ask about a link. It syncs first: another of the user's devices may have added the same link,
+ * and this one would then offer a second copy instead of an update.
+ */
+export async function ready(): Promise<void> {
+  await whileHeld();
+  await readCloudCopy();
+  await whileHeld();
+}
+
+const held = (): boolean =>
+  isLocked() ||
+  isSealed() ||
+  covered() ||
+  !!document.querySelector('.terms-gate') ||
+  linkHolds.entries().some(holds => holds());
+
+async function whileHeld(): Promise<void> {
+  while (held()) await sleep(POLL_EVERY);
+}
+
+async function readCloudCopy(): Promise<void> {
+  const note = setTimeout(() => cloud.adapter && toast('Checking your cloud storage first…'), NOTE_AFTER);
+  // A failed sync doesn't reject. The preview reads it from `cloud.status`.
+  const read = cloudKnown.then(() => (cloud.adapter ? sync({ quiet: true, join: true }) : undefined));
+  await Promise.race([read, sleep(READ_FOR)]);
+  clearTimeout(note);
+}
+
+const sleep = (ms: number): Promise<void> => new Promise(resolve => setTimeout(resolve, ms));
