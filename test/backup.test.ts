@@ -183,6 +183,15 @@ test('while a change is not saved, the menu says so and leaving asks first', asy
   await page.evaluate(() => void setTimeout(() => location.reload()));
   await asked;
 
+  await warning.click();
+  await page.locator('#menuStatus').click();
+  const [file] = await Promise.all([
+    page.waitForEvent('download'),
+    page.getByRole('button', { name: 'Save a backup file' }).click(),
+  ]);
+  expect(await readFile(await file.path(), 'utf8')).toContain('Liability');
+  await page.getByRole('dialog', { name: 'Storage, sync & backups' }).getByRole('button', { name: 'Close' }).click();
+
   await page.evaluate(() => localStorage.removeItem('another-page'));
   await addPolicy();
   await warning.waitFor({ state: 'detached' });

@@ -5,7 +5,7 @@ import { buttonRow } from '../core/ui/control-rows';
 import { backupTrouble, health } from './backup-health';
 import { cloud } from '../core/store/cloud';
 import { damagedCopy } from '../core/store/damaged';
-import { subscribe, unsavedReason } from '../core/store/database';
+import { subscribe } from '../core/store/database';
 import { otherDevicesNote } from './restore-question';
 import { eraseAll } from '../core/store/windows';
 import { exportFile, importFile, importFromPicker } from './backup';
@@ -95,7 +95,6 @@ function eraseArea(): HTMLElement {
 
 export function backupPanel(): LivePanel {
   const line = healthLine();
-  const unsaved = h('p', { class: 'warn' });
   const damaged = damagedNotice();
   const restoreCloud = button('☁ Restore an automatic cloud backup…', async () =>
     (await loadCloudBackups())?.restoreFromCloud(),
@@ -103,7 +102,6 @@ export function backupPanel(): LivePanel {
   const el = h(
     'div',
     { class: 'stack' },
-    unsaved,
     line.el,
     buttonRow(
       button('Export backup', () => exportFile(), 'primary'),
@@ -122,8 +120,6 @@ export function backupPanel(): LivePanel {
     eraseArea(),
   );
   const panel = live(el, () => {
-    unsaved.textContent = unsavedReason() && `${unsavedReason()} A backup exported now includes them.`;
-    unsaved.hidden = !unsavedReason();
     damaged.hidden = !damagedCopy();
     restoreCloud.hidden = !cloud.adapter?.readExtra;
   });

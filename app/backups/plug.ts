@@ -5,6 +5,7 @@ import { settingsPanels } from '../core/ui/settings-section';
 const loadDamagedCopy = onUse('the notice about damaged data', () => import('./damaged-copy'));
 
 export function plug(): void {
+  settingsPanels.add(0, async () => (await import('./settings-panels')).warnings);
   settingsPanels.add(20, async () => (await import('./settings-panels')).panels);
 }
 

@@ -2,6 +2,9 @@ import { withoutFullStop } from '../core/base/text';
 import { health } from './backup-health';
 import { backupPanel } from './backup-panel';
 import type { SettingsPanel } from '../core/ui/settings-section';
+import { unsavedPanel } from './unsaved-panel';
+
+export const warnings: SettingsPanel[] = [{ title: 'Storage, sync & backups', draw: unsavedPanel }];
 
 export const panels: SettingsPanel[] = [
   {
