@@ -190,7 +190,10 @@ test('while a change is not saved, the menu says so and leaving asks first', asy
     page.getByRole('button', { name: 'Save a backup file' }).click(),
   ]);
   expect(await readFile(await file.path(), 'utf8')).toContain('Liability');
-  await page.getByRole('dialog', { name: 'Storage, sync & backups' }).getByRole('button', { name: 'Close' }).click();
+  await page
+    .getByRole('dialog', { name: 'Storage, sync & backups' })
+    .getByRole('button', { name: 'Close' })
+    .click();
 
   await page.evaluate(() => localStorage.removeItem('another-page'));
   await addPolicy();

@@ -1,3 +1,5 @@
+import { cdp } from 'vitest/browser';
+
 /**
  * Prints one figure of `npm run bench`: how many times as long `what` takes as the thing that bounds it.
  * The script shows lines of this form and no others.
@@ -36,29 +38,22 @@ async function elapsedTime(work: () => unknown): Promise<number> {
   return performance.now() - start;
 }
 
-/** A shorter gap between two heartbeats is the heartbeat's own cost. */
-const IDLE_GAP = 0.3;
-
 /**
- * Returns how long the main thread was busy (scripts, layout and paint) until `work` resolved, without the time spent
- * waiting for frames and timers. It adds up the gaps in a chain of messages that otherwise arrive back to back.
+ * Returns the CPU time that the main thread used (scripts, layout and paint) until `work` resolved. Unlike elapsed time,
+ * it leaves out the waits for frames and timers, and other processes on the machine.
  */
 export async function mainThreadTime(work: () => unknown): Promise<number> {
-  const { port1, port2 } = new MessageChannel();
-  let busy = 0;
-  let last = performance.now();
-  const beat = (): void => {
-    const now = performance.now();
-    if (now - last > IDLE_GAP) busy += now - last;
-    last = now;
-    port2.postMessage(null);
-  };
-  port1.onmessage = beat;
-  beat();
+  await cdp().send('Performance.enable');
+  const first = await threadTime();
+  const start = await threadTime();
   await work();
-  beat();
-  port1.close();
-  return busy;
+  // Reading the counter costs CPU time too.
+  return (await threadTime()) - start - (start - first);
+}
+
+async function threadTime(): Promise<number> {
+  const { metrics } = await cdp().send('Performance.getMetrics');
+  return 1000 * (metrics.find(({ name }) => name === 'ThreadTime')?.value ?? NaN);
 }
 
 function median(times: number[]): number {

@@ -47,13 +47,13 @@ test('an automatic backup counts too, and an empty device needs none', () => {
   expect(localStorage.getItem(BACKUP_NUDGED_AT)).toBeNull();
 });
 
-test('the reminder comes at most every third day', () => {
+test('the reminder comes at most every third day', async () => {
   const said: (string | null)[][] = [];
   for (let day = 0; day < 4; day++) {
     nudgeIfStale();
-    vi.advanceTimersByTime(1500);
+    await vi.advanceTimersByTimeAsync(1500);
     said.push(toasts());
-    vi.advanceTimersByTime(DAY - 1500);
+    await vi.advanceTimersByTimeAsync(DAY - 1500);
   }
   const words = 'Your data only exists on this device. Settings → Storage, sync & backups.';
   expect(said).toEqual([[words], [], [], [words]]);

@@ -11,7 +11,11 @@ export function unsavedPanel(): LivePanel | null {
     'div',
     { class: 'warn stack' },
     h('p', null, unsavedReason(), ' A backup file saved now includes them.'),
-    h('div', null, button('Save a backup file', () => exportFile())),
+    h(
+      'div',
+      null,
+      button('Save a backup file', () => exportFile()),
+    ),
   );
   return { el, destroy: subscribe(() => (el.hidden = !unsavedReason())) };
 }
