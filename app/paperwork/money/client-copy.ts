@@ -1,7 +1,6 @@
 /** Who a quote or invoice is addressed to, and the self-contained copy of it that the client sees. */
 import { fmtLong } from '../../core/base/dates';
 import { dotted } from '../../core/base/text';
-import { isObject } from '../../core/base/value';
 import { db } from '../../core/store/database';
 import type { Booking, BookingShared, Stakeholder } from '../../core/store/model';
 import { currency, endOf } from '../../core/store/queries';
@@ -22,13 +21,13 @@ const MAX_CONTACT_LINES = 3;
 /** On a booking that came by a shared link the user works for its sender, so the sender's own client is not billed. */
 export function billTo({ client = '', stakeholders: all = [], shared }: Booking): Recipient {
   if (!shared?.ref) return { head: client || firstName(all) || NOBODY, contacts: all };
-  const brought = new Set(Array.isArray(shared.contacts) ? shared.contacts : []);
+  const brought = new Set(shared.contacts);
   const isBrought = ({ name }: Stakeholder): boolean => brought.has(folded(name));
   const producer = producerOf(shared, all.filter(isBrought));
   const contacts = all.filter(
     contact => !isBrought(contact) || (!!producer.name && folded(contact.name) === folded(producer.name)),
   );
-  const clientInLink = shared.sent ? textIn(shared.sent, 'client') : client;
+  const clientInLink = shared.sent ? shared.sent.client : client;
   const ownClient = client === clientInLink ? '' : client;
   return { head: ownClient || producer.business || producer.name || firstName(contacts) || NOBODY, contacts };
 }
@@ -85,19 +84,16 @@ export function snapshot(booking: Booking, kind: MoneyKind): Snapshot {
 function producerOf(
   { producer, sent }: BookingShared,
   brought: Stakeholder[],
-): { name: string; business: string } {
-  if (producer || sent) return { name: textIn(producer, 'name'), business: textIn(producer, 'business') };
+): NonNullable<BookingShared['producer']> {
+  if (producer || sent) return producer ?? {};
   const contact = brought.find(({ name, role = '' }) => name && /^Producer($| · )/.test(role));
-  return { name: contact?.name ?? '', business: contact?.role?.split(' · ')[1] ?? '' };
+  return { name: contact?.name, business: contact?.role?.split(' · ')[1] };
 }
 
 const firstName = (contacts: readonly Stakeholder[]): string | undefined =>
   contacts.find(({ name }) => name)?.name;
 
 const folded = (name = ''): string => name.trim().toLowerCase();
-
-const textIn = (holder: unknown, key: string): string =>
-  isObject(holder) && typeof holder[key] === 'string' ? holder[key] : '';
 
 const withoutMissing = <T extends object>(record: T): T =>
   Object.fromEntries(Object.entries(record).filter(([, value]) => value != null)) as T;

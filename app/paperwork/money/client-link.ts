@@ -1,15 +1,13 @@
 /** The link that carries a whole quote or invoice to the client, and the sheet that hands it over. */
 import { h } from '../../core/base/element';
-import { OUTSIDE, siteBase } from '../../core/base/links';
+import { siteBase } from '../../core/base/links';
 import { reason } from '../../core/base/text';
 import { byId } from '../../core/store/database';
 import type { Booking } from '../../core/store/model';
-import { button } from '../../core/ui/blocks';
-import { copyText, shareOrCopy } from '../../core/ui/copy-text';
 import { oneAtATime } from '../../core/ui/load';
 import { toast } from '../../core/ui/messages';
 import { sheet } from '../../core/ui/sheet';
-import { qrSvg } from '../../qr/svg';
+import { linkControls, qrFigure } from '../../qr/link-panel';
 import { docName, docTitle, payButtons } from '../document/content';
 import type { MoneyKind } from '../document/snapshot';
 import { snapshot } from './client-copy';
@@ -35,49 +33,21 @@ export const openShareSheet = oneAtATime(async (booking: Booking, kind: MoneyKin
   if (!link) return;
   const doc = snapshot(latest(booking), kind);
   const mail = mailtoFor(latest(booking), kind, link);
-  const box = h('textarea', { rows: 4, readOnly: true, 'aria-label': 'Link for the client', value: link });
-  const copy = async (): Promise<boolean> => {
-    const copied = await copyText(link, 'Link copied', 'Select the link and copy it');
-    if (!copied) {
-      box.focus();
-      box.select();
-    }
-    return copied;
-  };
-  const share = (): Promise<boolean> =>
-    shareOrCopy({ title: docTitle(doc), text: docTitle(doc), url: link }, copy);
+  const mailButton = h('a', { class: 'btn', href: mail.href, onclick: () => copyIfLong(mail) }, '✉ Email it');
+  const share = { title: docTitle(doc), text: docTitle(doc) };
   sheet(
     `Link for the client · ${docName(doc)}`,
     h(
       'div',
-      { class: 'stack client-link' },
+      { class: 'stack' },
       h(
         'p',
         { class: 'muted' },
         `The whole ${kind} is inside the link itself, so nothing is stored online. Anyone who has the link can read it, so send it to the client only.`,
         payButtons(doc).length > 0 && ' It opens with Pay buttons for the balance.',
       ),
-      box,
-      h(
-        'div',
-        { class: 'client-link-ways' },
-        button('📋 Copy link', copy, 'primary'),
-        button('📤 Share…', share),
-        h('a', { class: 'btn', href: mail.href, onclick: () => copyIfLong(mail) }, '✉ Email it'),
-        h('a', { class: 'btn', href: link, ...OUTSIDE }, 'Open preview'),
-      ),
-      linkCode(link),
+      linkControls(link, 'Link for the client', share, mailButton).elements,
+      qrFigure(link, 'Scan to open it on a phone', `This ${kind} is too long for a QR code.`),
     ),
   );
 });
-
-function linkCode(link: string): HTMLElement {
-  const square = h('div', { class: 'qr-box', role: 'img', 'aria-label': 'QR code' });
-  const figure = h('figure', null, square, h('figcaption', { class: 'hint' }, 'Scan to open it on a phone'));
-  qrSvg(link, { cellSize: 2 }).then(
-    markup => (square.innerHTML = markup),
-    // A long document doesn't fit in a code. The link itself still works.
-    () => figure.remove(),
-  );
-  return figure;
-}

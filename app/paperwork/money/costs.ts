@@ -53,7 +53,5 @@ function personCost(person: CrewPerson | Hire, hired: boolean, days: number): Pe
   };
 }
 
-function cameByLink(booking: Booking, list: 'hires' | 'deliverables', line: Hire | Deliverable): boolean {
-  const ids = booking.shared?.rows?.[list];
-  return line.shared === true || (Array.isArray(ids) && ids.includes(line.id));
-}
+const cameByLink = (booking: Booking, list: 'hires' | 'deliverables', line: Hire | Deliverable): boolean =>
+  line.shared === true || !!booking.shared?.rows?.[list]?.includes(line.id);

@@ -22,13 +22,12 @@ export function payMethodsList(): HTMLElement {
   return h(
     'div',
     { class: 'stack pay-methods' },
-    rows
-      ? blockCard(rows)
-      : h(
-          'p',
-          { class: 'muted' },
-          'No ways to pay yet: invoices show only the free text below until you add one.',
-        ),
+    rows ??
+      h(
+        'p',
+        { class: 'muted' },
+        'No ways to pay yet: invoices show only the free text below until you add one.',
+      ),
     h('div', null, button('+ Add a way to pay', chooseType, 'primary', { 'data-fk': 'pay-method:add' })),
   );
 }
