@@ -56,6 +56,8 @@ function typingIn(from: Box): (box: Box) => void {
   const { value, selectionStart, selectionEnd, scrollTop, validity } = from;
   // Half a date or a time can't be put back: it reads as none.
   const typed = !validity.badInput && storedText.get(from) !== value;
+  // Number and e-mail inputs don't report their selection. Tab selects all of the value, so that typing replaces it.
+  const allSelected = !!value && getSelection()?.toString() === value;
   return box => {
     if (typed && box.value !== value) {
       box.value = value;
@@ -63,6 +65,7 @@ function typingIn(from: Box): (box: Box) => void {
     }
     // A date or a time box has no cursor.
     if (selectionStart !== null) box.setSelectionRange(selectionStart, selectionEnd);
+    else if (allSelected) box.select();
     box.scrollTop = scrollTop;
   };
 }
