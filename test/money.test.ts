@@ -82,7 +82,13 @@ test('from the first rate to the accountant’s spreadsheet, every format shows 
   await page.getByLabel('PayPal.Me username').fill('paypal.me/northlight');
   await button(page, 'Add').click();
   await toast(page, 'PayPal added');
-  expect((await stored(page)).billing).toMatchObject({ dayRate: 649.99, hourRate: 55, taxRate: 17.5, nextInvoice: 41, validDays: 45 });
+  expect((await stored(page)).billing).toMatchObject({
+    dayRate: 649.99,
+    hourRate: 55,
+    taxRate: 17.5,
+    nextInvoice: 41,
+    validDays: 45,
+  });
   await expectAccessible(page);
 
   // The quote: 2 × 649.99 + 20 × 33.335 - 50 = 1,916.68, and 335.42 of tax.

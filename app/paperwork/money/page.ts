@@ -52,7 +52,8 @@ function withDocument(booking: Booking, kind: MoneyKind, doc: Doc): Child {
   const status = statusLine(booking, kind, doc);
   const rows = [
     toolsRow(
-      `Change the ${kind}`,
+      // The row remembers its scroll position by this name. Another document's row must start at Edit.
+      `Change ${kind} ${doc.number ?? ''}`,
       button('✏️ Edit', () => editMoney(booking, kind), '', { 'data-fk': 'm-edit' }),
       statusButton(booking, kind, doc, status),
       button('＋ Lines from the booking', () => addSuggested(booking, kind, 'booking')),
