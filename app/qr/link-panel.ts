@@ -65,25 +65,19 @@ export function linkControls(link: string, label: string, share: ShareData, mail
   return { box, elements: [box, buttons] };
 }
 
-/** The link's QR code over a note. It stays empty if the QR library can't be loaded, since the link works without it. */
+/** The link's QR code over a note. It removes itself if the QR library can't be loaded, since the link works without it. */
 export function qrFigure(link: string, note: string, tooLong: string): HTMLElement {
   if (link.length > QR_MAX) return h('p', { class: 'link-code muted small' }, tooLong);
-  const figure = h('figure', { class: 'link-code' });
+  const figure = h('figure', { class: link.length > QR_LARGE ? 'link-code large' : 'link-code' });
   const caution = qrCaution(link);
-  void qrSvg(link, { cellSize: 2 }).then(html => {
-    if (!figure.isConnected) return;
-    const size = link.length > QR_LARGE ? 'large' : 'normal';
-    figure.append(
-      h('div', {
-        class: 'code-box',
-        'data-size': size,
-        role: 'img',
-        'aria-label': 'QR code of the link',
-        html,
-      }),
-      h('figcaption', { class: 'muted small' }, caution ? `${note}. ${caution}` : note),
-    );
-  }, console.warn);
+  qrSvg(link, { cellSize: 2 }).then(
+    html =>
+      figure.append(
+        h('div', { class: 'code-box', role: 'img', 'aria-label': 'QR code of the link', html }),
+        h('figcaption', { class: 'muted small' }, caution ? `${note}. ${caution}` : note),
+      ),
+    () => figure.remove(),
+  );
   return figure;
 }
 

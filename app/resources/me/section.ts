@@ -7,6 +7,7 @@ import { db } from '../../core/store/database';
 import { lsGet, lsSet } from '../../core/store/device';
 import type { Profile } from '../../core/store/model';
 import { button, kv, tabs } from '../../core/ui/blocks';
+import { facts } from '../../core/ui/facts';
 import { oneAtATime } from '../../core/ui/load';
 import { selfDrawn } from '../../core/ui/redraw';
 import { shareOrDownload } from '../../core/ui/save-or-share';
@@ -58,7 +59,7 @@ function identity({ name, title, business, location }: Profile): HTMLElement {
       'div',
       null,
       h('h2', null, name || 'Add your name'),
-      subtitle && h('p', { class: 'muted' }, subtitle),
+      subtitle && h('p', { class: 'muted' }, facts(subtitle)),
       location && h('p', { class: 'muted small' }, `📍 ${location}`),
     ),
   );

@@ -58,7 +58,8 @@ export function openCrewShare(booking: Booking): void {
         }),
       ),
     ),
-    result,
+    // As a direct child of the sheet's grid, an element with a `min-height` would be squeezed down to it.
+    h('div', null, result),
   ]);
   void makeLink();
 }

@@ -57,7 +57,9 @@ export function crewSnapshot(given: Booking, parts = savedParts()) {
     ...(parts.client && texts(booking, ['client'])),
     ...(parts.crew && { crew: data.crew.map(person => texts(person, [...CONTACT, 'call'])) }),
     ...(parts.contacts && {
-      contacts: (booking.stakeholders ?? []).map(person => texts(person, CONTACT)),
+      contacts: (booking.stakeholders ?? [])
+.filter(person => CONTACT.some(key => person[key]))
+.map(person => texts(person, CONTACT)),
       onSet: sheet.attendees ?? '',
     }),
     ...(parts.scenes && { scenes: shootingDays(booking) }),

@@ -1,0 +1,105 @@
+/** What the two public pages have in common: opening the link in the address, the bar, and the error card. */
+import { h, nodes, type Child } from '../../core/base/element';
+import type { SharedError } from '../documents/errors';
+import { addHref, readShared, type SharedDocument } from '../documents/read';
+
+type Kind = SharedDocument['kind'];
+
+const PAGE_OF: Record<Kind, string> = { crew: 'crew.html', contact: 'shared.html', gear: 'shared.html' };
+
+export interface PageView {
+  /** The window's title. */
+  title: string;
+  bar: Child;
+  paper: HTMLElement;
+}
+
+interface PublicPage<Shown extends Kind> {
+  /** The kinds that this page shows. Others are sent on to their own page. */
+  kinds: Shown[];
+  render: (doc: Extract<SharedDocument, { kind: Shown }>) => PageView;
+  /** Returns the heading and the sentences of the error card. */
+  explain: (error: SharedError) => [heading: string, ...sentences: string[]];
+}
+
+export async function openPage<Shown extends Kind>({ kinds, render, explain }: PublicPage<Shown>): Promise<void> {
+  // Opening another link in the same tab changes only the fragment, which doesn't load the page again.
+  addEventListener('hashchange', () => location.reload());
+  const isShown = (doc: SharedDocument): doc is Parameters<typeof render>[0] => kinds.some(kind => kind === doc.kind);
+  const doc = await readShared(location.hash).catch((error: SharedError) =>
+    error.code === 'doc' ? redirect('invoice.html') : showError(...explain(error)),
+  );
+  if (!doc) return;
+  if (!isShown(doc)) return redirect(PAGE_OF[doc.kind]);
+  const { title, bar, paper } = render(doc);
+  document.title = title;
+  fill('bar', bar);
+  fill('doc', paper);
+}
+
+/** The bar's first line: what this is, and who it is from. */
+export const who = (title: string, subtitle: string): HTMLElement =>
+  h('div', { class: 'who' }, h('b', null, title), subtitle && h('small', null, subtitle));
+
+/**
+ * The bar's buttons, starting with "Add to my Zarn".
+ * @param list the list in the app that the content would be added to
+ */
+export const actions = (list: string, ...buttons: HTMLElement[]): HTMLElement =>
+  h(
+    'div',
+    { class: 'acts' },
+    h(
+      'a',
+      {
+        class: 'btn primary',
+        href: addHref(location.hash),
+        title: `Opens Zarn and shows what would be added to your ${list}, before anything is`,
+      },
+      '＋ Add to my Zarn',
+    ),
+    buttons,
+  );
+
+export const button = (label: string, onclick: () => unknown): HTMLElement =>
+  h('button', { type: 'button', class: 'btn', onclick }, label);
+
+/**
+ * "Add to my Zarn" reaches only the app in this browser, so this line tells users of an installed app what to do.
+ * @param section the app's section that has "Add from a link" for this kind of link
+ */
+export function elsewhere(section: string): HTMLElement {
+  const status = h('span', { role: 'status' });
+  const copy = async (): Promise<void> => {
+    try {
+      await navigator.clipboard.writeText(location.href);
+      status.textContent = 'Link copied.';
+    } catch {
+      status.textContent = 'Could not copy it here: copy this page’s address from the address bar instead.';
+    }
+  };
+  return h(
+    'p',
+    { class: 'elsewhere' },
+    `Add to my Zarn opens Zarn in this browser. A Zarn on an iPhone’s Home Screen, the iPhone app and the desktop app are each a separate copy: for one of those, copy this link and use Add from a link on its ${section} page. `,
+    h('button', { type: 'button', onclick: copy }, 'Copy link'),
+    ' ',
+    status,
+  );
+}
+
+const fill = (id: string, content: Child): void => document.getElementById(id)?.replaceChildren(...nodes(content));
+
+/** Replaces the history entry, so that Back doesn't return to a page that redirects again. */
+const redirect = (page: string): void => location.replace(page + location.hash);
+
+const showError = (heading: string, ...sentences: string[]): void =>
+  fill(
+    'doc',
+    h(
+      'div',
+      { class: 'msg', role: 'alert' },
+      h('h1', null, heading),
+      sentences.map(sentence => h('p', null, sentence)),
+    ),
+  );
