@@ -13,7 +13,10 @@ const packed = (doc: unknown): string => `1.${deflateRawSync(JSON.stringify(doc)
 
 async function open(path: string): Promise<Page> {
   const options = { viewport: PHONE, timezoneId: 'America/Los_Angeles' };
-  const page = await openApp(await device({ ...options, permissions: ['clipboard-read', 'clipboard-write'] }), path);
+  const page = await openApp(
+    await device({ ...options, permissions: ['clipboard-read', 'clipboard-write'] }),
+    path,
+  );
   await page.locator('.paper, [role="alert"]').waitFor();
   return page;
 }
@@ -21,7 +24,10 @@ async function open(path: string): Promise<Page> {
 const texts = (page: Page, selector: string): Promise<string[]> => page.locator(selector).allTextContents();
 
 async function save(page: Page, name: RegExp): Promise<{ name: string; content: ICAL.Component }> {
-  const [file] = await Promise.all([page.waitForEvent('download'), page.getByRole('button', { name }).click()]);
+  const [file] = await Promise.all([
+    page.waitForEvent('download'),
+    page.getByRole('button', { name }).click(),
+  ]);
   const content = new ICAL.Component(ICAL.parse(readFileSync(await file.path(), 'utf8')) as []);
   return { name: file.suggestedFilename(), content };
 }
@@ -42,7 +48,11 @@ test('a crew member reads the shoot, saves it to a calendar and prints it', asyn
     expect.stringContaining('10 June'),
     'Crew call',
   ]);
-  expect(await texts(page, '.sb-ext-night td')).toEqual(['7', 'EXT Quay — DuskVan leavesOwner, Pilot', '1 3/8 pg']);
+  expect(await texts(page, '.sb-ext-night td')).toEqual([
+    '7',
+    'EXT Quay — DuskVan leavesOwner, Pilot',
+    '1 3/8 pg',
+  ]);
   const ben = page.locator('tr', { hasText: 'Ben Okafor' });
   expect(await ben.textContent()).toContain('ask Sam');
   expect(await ben.getByRole('link').getAttribute('href')).toBe('tel:07700900201');
@@ -62,7 +72,9 @@ test('a crew member reads the shoot, saves it to a calendar and prints it', asyn
   expect(await page.locator('#bar:visible, footer:visible').count()).toBe(0);
 
   // Only the fragment differs, which doesn't load a page by itself.
-  await page.goto(`${inject('app')}crew.html#${packed({ kind: 'crew', date: '2031-06-10', schedule: [{ item: 'Go' }] })}`);
+  await page.goto(
+    `${inject('app')}crew.html#${packed({ kind: 'crew', date: '2031-06-10', schedule: [{ item: 'Go' }] })}`,
+  );
   await page.getByRole('heading', { name: 'Shoot', exact: true }).waitFor();
   expect(await texts(page, 'h2, h3')).toEqual(['Schedule']);
 });
@@ -96,7 +108,13 @@ test('the card on the Me page reaches another phone’s contacts', async () => {
   const link = await me.locator('textarea:focus').inputValue();
 
   const page = await open(link.replace(inject('app'), ''));
-  expect(await texts(page, '.avatar, .sub, dd a')).toEqual(['ML', 'Director · Lind Films', '07700 900100', 'mara@a.example', 'lind.example']);
+  expect(await texts(page, '.avatar, .sub, dd a')).toEqual([
+    'ML',
+    'Director · Lind Films',
+    '07700 900100',
+    'mara@a.example',
+    'lind.example',
+  ]);
   await expectAccessible(page);
   for (const { name, content } of [own, await save(page, /Save to my contacts/)])
     expect([name, content.getFirstPropertyValue('tel')]).toEqual(['Mara_Lind.vcf', '07700 900100']);

@@ -40,7 +40,9 @@ test.each([
   const mail = find<HTMLAnchorElement>('a[href^="mailto:"]');
   mail.addEventListener('click', event => event.preventDefault());
   mail.click();
-  expect(new URL(mail.href).searchParams.get('body')).toBe(`Hi ${viaClipboard ? '[Paste the link here]' : link}`);
+  expect(new URL(mail.href).searchParams.get('body')).toBe(
+    `Hi ${viaClipboard ? '[Paste the link here]' : link}`,
+  );
   expect(write.mock.calls).toEqual(viaClipboard ? [[link]] : []);
 });
 

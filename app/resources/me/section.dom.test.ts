@@ -16,7 +16,11 @@ await contactSharing.load();
 
 const tab = (name: string) => page.getByRole('tab', { name });
 
-async function open(profile: Partial<Profile>, mode: string, cardLink = Promise.resolve('https://a.example/')) {
+async function open(
+  profile: Partial<Profile>,
+  mode: string,
+  cardLink = Promise.resolve('https://a.example/'),
+) {
   link = cardLink;
   replace({ ...blank(), profile: { ...blank().profile, ...profile } });
   const card = h('section');

@@ -12,7 +12,9 @@ const packed = (json: string | Uint8Array): string => `1.${deflateRawSync(json).
 /** Lists every leaf as "path: type", ignoring list positions. */
 function leaves(value: unknown, path = ''): [signature: string, value: unknown][] {
   if (typeof value !== 'object' || !value) return [[`${path}: ${typeof value}`, value]];
-  return Object.entries(value).flatMap(([key, child]) => leaves(child, Array.isArray(value) ? path : `${path}.${key}`));
+  return Object.entries(value).flatMap(([key, child]) =>
+    leaves(child, Array.isArray(value) ? path : `${path}.${key}`),
+  );
 }
 
 const honest = await Promise.all(SENT.map(doc => readShared(packed(JSON.stringify(doc)))));
@@ -23,7 +25,7 @@ const ALLOWED = new Set([
 ]);
 
 async function check(link: string): Promise<SharedDocument | undefined> {
-  const doc = await readShared(link).catch((error: unknown) => void expect(error).toBeInstanceOf(SharedError));
+  const doc = await readShared(link).catch((error: unknown) => expect(error).toBeInstanceOf(SharedError));
   if (!doc) return undefined;
   const unsafe = leaves(doc, doc.kind).filter(([signature, value]) => {
     if (!ALLOWED.has(signature)) return true;
@@ -35,7 +37,8 @@ async function check(link: string): Promise<SharedDocument | undefined> {
     return value.length > 8000 || /[\0-\t\v-\x1f]/.test(value);
   });
   expect(unsafe).toEqual([]);
-  if (doc.kind === 'gear') for (const [index] of doc.kits.flatMap(kit => kit.items)) expect(doc.items[index]).toBeDefined();
+  if (doc.kind === 'gear')
+    for (const [index] of doc.kits.flatMap(kit => kit.items)) expect(doc.items[index]).toBeDefined();
   return doc;
 }
 
@@ -77,13 +80,23 @@ test.each(SENT)('a mutated $kind document is cleaned or refused', async sent => 
 });
 
 test('a corrupted packed form is cleaned or refused', async () => {
-  const links = SENT.map(doc => JSON.stringify(doc)).flatMap(json => [packed(json), `0.${Buffer.from(json).toString('base64url')}`]);
+  const links = SENT.map(doc => JSON.stringify(doc)).flatMap(json => [
+    packed(json),
+    `0.${Buffer.from(json).toString('base64url')}`,
+  ]);
   const spliced = fc
     .tuple(fc.constantFrom(...links), fc.nat(2000), fc.nat(8), fc.stringMatching(/^[\w#.=-]{0,4}$/))
-    .map(([link, at, length, insert]) => link.slice(0, at % link.length) + insert + link.slice((at % link.length) + length));
-  const noise = fc.uint8Array().chain(bytes => fc.constantFrom(packed(bytes), `1.${Buffer.from(bytes).toString('base64url')}`));
+    .map(
+      ([link, at, length, insert]) =>
+        link.slice(0, at % link.length) + insert + link.slice((at % link.length) + length),
+    );
+  const noise = fc
+    .uint8Array()
+    .chain(bytes => fc.constantFrom(packed(bytes), `1.${Buffer.from(bytes).toString('base64url')}`));
   await fc.assert(
-    fc.asyncProperty(fc.oneof(spliced, noise, fc.string({ unit: 'binary' })), async link => void (await check(link))),
+    fc.asyncProperty(fc.oneof(spliced, noise, fc.string({ unit: 'binary' })), async link => {
+      await check(link);
+    }),
     { numRuns: 1500 },
   );
 });

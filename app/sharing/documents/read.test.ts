@@ -9,7 +9,8 @@ import { amount, count, day, line, mail, site, text, time } from './rules';
 
 const packed = (doc: unknown): string => `1.${deflateRawSync(JSON.stringify(doc)).toString('base64url')}`;
 const CARD = packed({ kind: 'contact', name: 'Ana' });
-const times = <T>(length: number, make: (index: number) => T): T[] => Array.from({ length }, (_, i) => make(i));
+const times = <T>(length: number, make: (index: number) => T): T[] =>
+  Array.from({ length }, (_, i) => make(i));
 
 afterEach(() => vi.unstubAllGlobals());
 
@@ -93,8 +94,14 @@ describe('a shoot', () => {
   const shoot = (fields: object) => cleanCrew({ date: '2031-06-10', ...fields });
 
   test.each([
-    [{ v: 2.5, made: 1000.9 }, { v: 2, newer: true, made: 1000 }],
-    [{ v: 'x', made: 5e12 }, { v: 1, newer: false, made: 0 }],
+    [
+      { v: 2.5, made: 1000.9 },
+      { v: 2, newer: true, made: 1000 },
+    ],
+    [
+      { v: 'x', made: 5e12 },
+      { v: 1, newer: false, made: 0 },
+    ],
     [{ endDate: '2031-06-10' }, { endDate: '' }],
     [{ ref: 'practice-booking' }, { ref: '' }],
     [{ crew: [null, { email: 'ask Sam' }] }, { crew: [{ email: '', emailText: 'ask Sam' }] }],
@@ -114,7 +121,10 @@ describe('a shoot', () => {
   });
 
   test('takes no new cast names after 1,000, but keeps known ones', () => {
-    const items = [...times(10, i => ({ cast: times(100, j => `${i}-${j}`) })), { cast: ['new', '0-0', '0-0'] }];
+    const items = [
+      ...times(10, i => ({ cast: times(100, j => `${i}-${j}`) })),
+      { cast: ['new', '0-0', '0-0'] },
+    ];
     expect(shoot({ scenes: [{ items }] }).scenes[0]?.items.at(-1)).toMatchObject({ cast: ['0-0'] });
   });
 });
@@ -145,7 +155,9 @@ describe('a vCard', () => {
 
   test('is read back by another parser, and no value can add a property', () => {
     const details = { business: 'Ruiz, Lind; Co\\', title: 'DP\rNOTE:x', website: 'a.example/\nNOTE:x' };
-    const parsed = new ICAL.Component(ICAL.parse(vcard({ ...card, ...details, location: 'Cádiz, ES' })) as []);
+    const parsed = new ICAL.Component(
+      ICAL.parse(vcard({ ...card, ...details, location: 'Cádiz, ES' })) as [],
+    );
     expect(Object.fromEntries(parsed.getAllProperties().map(p => [p.name, p.getFirstValue()]))).toEqual({
       version: '3.0',
       n: ['María Ruiz', 'Ana', '', '', ''],

@@ -13,10 +13,20 @@ test.each([
   ['no times', { endDate: '2031-03-31' }, '03-29', '04-01'],
   ['a call that is no time', { call: { general: '25:00' }, end: '18:00' }, '03-29', '03-30'],
   ['the booking’s times', { start: '8:00', end: '18:00' }, '03-29T08:00:00', '03-29T18:00:00'],
-  ['a night shoot', { start: '08:00', call: { general: '22:00', wrap: '02:30' } }, '03-29T22:00:00', '03-30T02:30:00'],
+  [
+    'a night shoot',
+    { start: '08:00', call: { general: '22:00', wrap: '02:30' } },
+    '03-29T22:00:00',
+    '03-30T02:30:00',
+  ],
   ['no wrap', { start: '23:30' }, '03-29T23:30:00', '03-30T00:30:00'],
   ['three days', { endDate: '2031-03-31', start: '09:00', end: '08:00' }, '03-29T09:00:00', '03-31T08:00:00'],
-  ['three days without a wrap', { endDate: '2031-03-31', start: '09:00' }, '03-29T09:00:00', '03-31T09:00:00'],
+  [
+    'three days without a wrap',
+    { endDate: '2031-03-31', start: '09:00' },
+    '03-29T09:00:00',
+    '03-31T09:00:00',
+  ],
 ])('the event of %s', (_, fields, start, end) => {
   const { startDate, endDate } = event(fields);
   expect([startDate.toString(), endDate.toString()]).toEqual([`2031-${start}`, `2031-${end}`]);
@@ -40,7 +50,10 @@ test.each([
 
 test('texts survive folding and can’t add properties', () => {
   const [title, address] = ['🎬é;,\\'.repeat(20), '4 Mill Lane\nEND:VEVENT'];
-  const text = ics(shoot({ title, producer: 'Mara', call: { general: '07:30' }, location: { address } }), PAGE);
+  const text = ics(
+    shoot({ title, producer: 'Mara', call: { general: '07:30' }, location: { address } }),
+    PAGE,
+  );
   const { summary, location, description } = eventOf(text);
   expect([summary, location]).toEqual([title, address]);
   expect(description).toBe(`Producer: Mara\nCall: 07:30\nShoot info: ${PAGE}`);

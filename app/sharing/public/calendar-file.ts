@@ -48,7 +48,10 @@ function eventTimes({ date, endDate, call, ...doc }: CrewDocument): string[] {
     return [`DTSTART;VALUE=DATE:${compact(date)}`, `DTEND;VALUE=DATE:${compact(addDays(lastDay, 1))}`];
   const end = minutesOf(call.wrap || doc.end) ?? (endDate ? start : start + 60);
   const overnight = !endDate && end <= start;
-  return [`DTSTART:${localTime(date, start)}`, `DTEND:${localTime(lastDay, overnight ? end + DAY_MINUTES : end)}`];
+  return [
+    `DTSTART:${localTime(date, start)}`,
+    `DTEND:${localTime(lastDay, overnight ? end + DAY_MINUTES : end)}`,
+  ];
 }
 
 /** Returns minutes since midnight. A call time is free text, such as "TBC". */

@@ -31,7 +31,10 @@ export function cardView(card: ContactDocument): PageView {
       details(
         ['Phone', phoneLink(card.phone)],
         ['Email', mailLink(card.email)],
-        ['Website', website && h('a', { href: website, ...OUTSIDE }, website.replace(/^https?:\/\/|\/$/g, ''))],
+        [
+          'Website',
+          website && h('a', { href: website, ...OUTSIDE }, website.replace(/^https?:\/\/|\/$/g, '')),
+        ],
         ['Based in', card.location],
       ),
       note(

@@ -32,7 +32,11 @@ function explain({ code, message }: SharedError): [string, ...string[]] {
     case 'none':
       return [heading, 'It has no shoot info in it: part of the link may be missing.', advice];
     case 'damaged':
-      return [heading, 'It is incomplete or damaged: part of it may have been cut off when it was copied.', advice];
+      return [
+        heading,
+        'It is incomplete or damaged: part of it may have been cut off when it was copied.',
+        advice,
+      ];
     case 'old':
       // A fresh link would fail in this browser too.
       return [heading, message];

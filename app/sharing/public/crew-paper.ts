@@ -62,7 +62,9 @@ function schedule({ schedule: lines, date, endDate }: CrewDocument): Child {
     headed && h('h3', null, fmtLong(day)),
     table(
       'schedule',
-      dayLines.map(({ time, item }) => h('tr', null, cell(time.length > 15 ? 'when phrase' : 'when', time), cell('free', item))),
+      dayLines.map(({ time, item }) =>
+        h('tr', null, cell(time.length > 15 ? 'when phrase' : 'when', time), cell('free', item)),
+      ),
     ),
   ]);
 }
@@ -76,7 +78,12 @@ function people(list: SharedPerson[], { withCall = false } = {}): Child {
       cell('name', name || '—'),
       cell('role', role),
       withCall && cell('when', call),
-      cell('contact', [phoneLink(phone), phone && (email || emailText) && h('br'), mailLink(email), emailText]),
+      cell('contact', [
+        phoneLink(phone),
+        phone && (email || emailText) && h('br'),
+        mailLink(email),
+        emailText,
+      ]),
     );
   const head = h(
     'tr',
@@ -161,4 +168,5 @@ const deliverables = (list: CrewDocument['deliverables']): Child =>
 const table = (className: string, rows: HTMLElement[], head?: HTMLElement): Child =>
   rows.length > 0 && h('table', { class: className }, head, h('tbody', null, rows));
 
-const cell = (className: string, content: Child): HTMLElement => h('td', { class: className }, content || null);
+const cell = (className: string, content: Child): HTMLElement =>
+  h('td', { class: className }, content || null);

@@ -32,7 +32,11 @@ export function listView(doc: GearDocument): PageView {
   };
 }
 
-function listPaper({ items, kits, cut, made, currency }: GearDocument, title: string, sender: string): HTMLElement {
+function listPaper(
+  { items, kits, cut, made, currency }: GearDocument,
+  title: string,
+  sender: string,
+): HTMLElement {
   const units = items.reduce((sum, { qty }) => sum + qty, 0);
   const total = items.reduce((sum, { value, qty }) => sum + (value || 0) * qty, 0);
   return h(

@@ -22,10 +22,15 @@ interface PublicPage<Shown extends Kind> {
   explain: (error: SharedError) => [heading: string, ...sentences: string[]];
 }
 
-export async function openPage<Shown extends Kind>({ kinds, render, explain }: PublicPage<Shown>): Promise<void> {
+export async function openPage<Shown extends Kind>({
+  kinds,
+  render,
+  explain,
+}: PublicPage<Shown>): Promise<void> {
   // Opening another link in the same tab changes only the fragment, which doesn't load the page again.
   addEventListener('hashchange', () => location.reload());
-  const isShown = (doc: SharedDocument): doc is Parameters<typeof render>[0] => kinds.some(kind => kind === doc.kind);
+  const isShown = (doc: SharedDocument): doc is Parameters<typeof render>[0] =>
+    kinds.some(kind => kind === doc.kind);
   const doc = await readShared(location.hash).catch((error: SharedError) =>
     error.code === 'doc' ? redirect('invoice.html') : showError(...explain(error)),
   );
@@ -88,7 +93,8 @@ export function elsewhere(section: string): HTMLElement {
   );
 }
 
-const fill = (id: string, content: Child): void => document.getElementById(id)?.replaceChildren(...nodes(content));
+const fill = (id: string, content: Child): void =>
+  document.getElementById(id)?.replaceChildren(...nodes(content));
 
 /** Replaces the history entry, so that Back doesn't return to a page that redirects again. */
 const redirect = (page: string): void => location.replace(page + location.hash);

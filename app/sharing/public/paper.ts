@@ -33,7 +33,8 @@ export function factsLine(className: string, ...facts: (string | false)[]): HTML
 
 export const note = (text: string, className = 'note'): HTMLElement => h('p', { class: className }, text);
 
-export const phoneLink = (phone: string): Child => phone && h('a', { class: 'tel', href: telUrl(phone) }, phone);
+export const phoneLink = (phone: string): Child =>
+  phone && h('a', { class: 'tel', href: telUrl(phone) }, phone);
 
 export const mailLink = (address: string): Child => address && h('a', { href: mailUrl(address) }, address);
 

@@ -58,8 +58,8 @@ export function crewSnapshot(given: Booking, parts = savedParts()) {
     ...(parts.crew && { crew: data.crew.map(person => texts(person, [...CONTACT, 'call'])) }),
     ...(parts.contacts && {
       contacts: (booking.stakeholders ?? [])
-.filter(person => CONTACT.some(key => person[key]))
-.map(person => texts(person, CONTACT)),
+        .filter(person => CONTACT.some(key => person[key]))
+        .map(person => texts(person, CONTACT)),
       onSet: sheet.attendees ?? '',
     }),
     ...(parts.scenes && { scenes: shootingDays(booking) }),

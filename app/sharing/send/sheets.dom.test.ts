@@ -49,7 +49,9 @@ test('a link that finishes after a newer one is dropped', async () => {
   replace(shoots(ONE_DAY));
   let release!: () => void;
   const gate = new Promise<void>(resolve => (release = resolve));
-  const reading = vi.spyOn(Response.prototype, 'arrayBuffer').mockImplementationOnce(async function (this: Response) {
+  const reading = vi.spyOn(Response.prototype, 'arrayBuffer').mockImplementationOnce(async function (
+    this: Response,
+  ) {
     const bytes = await (await this.blob()).arrayBuffer();
     await gate;
     return bytes;
@@ -113,6 +115,8 @@ test('more items than a link carries are refused with advice', async () => {
   replace({ ...blank(), gear: Array.from({ length: 2001 }, (_, i) => ({ id: `g${i}`, name: 'Cable' })) });
   openGearShare();
   await press(/Make the link/);
-  expect(find('[role="alert"]').textContent).toMatch(/2.000 items at most, and this is 2.001\. Share it in parts/);
+  expect(find('[role="alert"]').textContent).toMatch(
+    /2.000 items at most, and this is 2.001\. Share it in parts/,
+  );
   expect([shownLink(), toasts()]).toEqual(['', []]);
 });

@@ -53,7 +53,11 @@ test('a crew link is read back as the booking is stored now', async () => {
     producer: 'Mara Lind · Lind Films · 07700 900100',
     call: { general: '07:30', wrap: '18:00', breaks: '30 min approved · agreed by e-mail' },
     location: { address: '4 Mill Lane, Bristol' },
-    crew: [{ name: 'Ana Ruiz', call: '07:00' }, { name: 'Ben Okafor', call: '07:30' }, { name: 'Cleo Marsh' }],
+    crew: [
+      { name: 'Ana Ruiz', call: '07:00' },
+      { name: 'Ben Okafor', call: '07:30' },
+      { name: 'Cleo Marsh' },
+    ],
     contacts: [{ name: 'Priya Shah' }],
     kit: [{ qty: 1 }, { name: 'Panel', cat: 'Lighting', qty: 3 }, { name: 'Sandbag' }],
     scenes: [
@@ -70,7 +74,9 @@ test('a crew link is read back as the booking is stored now', async () => {
 test('unticked parts are not in the link, and the practice job has no ref', () => {
   replace(shoots({ ...ONE_DAY, practice: true }));
   const doc = crewSnapshot(ONE_DAY, allParts(false));
-  expect(Object.keys(doc).sort().join(' ')).toBe('by call date end endDate kind location made producer ref schedule start title type v');
+  expect(Object.keys(doc).sort().join(' ')).toBe(
+    'by call date end endDate kind location made producer ref schedule start title type v',
+  );
   expect([doc.location.rules, doc.ref]).toEqual(['', '']);
 });
 
