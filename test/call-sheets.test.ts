@@ -66,7 +66,7 @@ test('a long sheet fits a phone, prints everyone, and reads as sent on a device 
   const width = (of: Page): Promise<number> => of.evaluate(() => document.documentElement.scrollWidth);
   await openSheet(page, /Long Way/);
   expect(await width(page)).toBeLessThanOrEqual(PHONE.width);
-  await page.getByRole('button', { name: 'Edit sheet' }).click();
+  await page.getByRole('button', { name: 'Edit sheet' }).dblclick();
   expect(await width(page)).toBeLessThanOrEqual(PHONE.width);
   await page.getByRole('button', { name: 'Cancel' }).click();
 
@@ -84,6 +84,8 @@ test('a long sheet fits a phone, prints everyone, and reads as sent on a device 
   const saved = await context.newPage();
   await saved.setContent(html.bytes.toString());
   expect(await width(saved)).toBeLessThanOrEqual(PHONE.width);
+  // The schedule is too long for what is left of the first page, and starts there all the same.
+  expect(pdfPages(await saved.pdf({ format: 'A4' }))[0]).toContain('Crew call and breakfast');
 
   const abroad = await openApp(await device({ data, locale: 'ja-JP', timezoneId: 'Asia/Tokyo' }));
   await openSheet(abroad, /Long Way/);

@@ -12,19 +12,31 @@ import type { PdfDocument } from '../formats/pdf/make';
 import { htmlDocument } from './html-document';
 
 /** One document, in every form in which it leaves the app. */
-export interface Sendable {
+export type Sendable = Forms & (Printable | Rendered);
+
+interface Forms {
   /** The title for the share sheet. */
   title: string;
   /** The file name without its extension. */
   fileName: string;
   text: () => string;
-  /** The finished document, for the printout and the web page. */
-  element: () => HTMLElement | Promise<HTMLElement>;
-  /** The web page's title. Defaults to `title`. */
-  pageTitle?: string;
   /** The web page's file name. Defaults to `fileName`. */
   pageFileName?: string;
   pdf: () => PdfDocument | Promise<PdfDocument>;
+}
+
+interface Printable {
+  /** Resolves to whether the print dialog opened. */
+  print: () => Promise<boolean>;
+  /** The standalone web page. */
+  html: () => string;
+}
+
+/** A document that may have to wait for its parts, such as QR codes. The printout and the web page are made from it. */
+interface Rendered {
+  element: () => HTMLElement | Promise<HTMLElement>;
+  /** The web page's title. Defaults to `title`. */
+  pageTitle?: string;
 }
 
 /** Resolves to whether the document went out. */
@@ -62,7 +74,7 @@ export function sendButtons(
   );
 }
 
-const print: Send = async doc => printElement(await doc.element());
+const print: Send = async doc => ('print' in doc ? doc.print() : printElement(await doc.element()));
 
 const share: Send = doc => {
   const text = doc.text();
@@ -71,7 +83,7 @@ const share: Send = doc => {
 
 const saveWebPage: Send = async doc =>
   saveOrShare(
-    htmlDocument(doc.pageTitle ?? doc.title, await doc.element()),
+    'html' in doc ? doc.html() : htmlDocument(doc.pageTitle ?? doc.title, await doc.element()),
     `${doc.pageFileName ?? doc.fileName}.html`,
     'text/html',
   );

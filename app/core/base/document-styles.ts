@@ -41,6 +41,9 @@ const RULES: [selectors: string, declarations: string][] = [
   ],
   ['.cs-time b', 'font-size:18px'],
   ['.cs-sec', 'margin:16px 0 0;break-inside:avoid'],
+  // Moving a long section to the next page would leave this one half empty. It breaks between days, or between rows.
+  ['.cs-sec:has(table~table),.cs-sec:has(tr:nth-child(15))', 'break-inside:auto'],
+  ['.cs-sec table:not(:has(tr:nth-child(15)))', 'break-inside:avoid'],
   ['.cs-sec h4', `${SECTION_HEADING};padding-bottom:3px;border-bottom:1px solid #cfc9bf;break-after:avoid`],
   [
     '.cs-kv',
@@ -95,8 +98,6 @@ const RULES: [selectors: string, declarations: string][] = [
   ['.sb-doc table', 'table-layout:fixed;overflow-wrap:anywhere'],
   // A cast number stays with its name.
   ['.sb-doc p span', 'display:inline-block'],
-  // A long shooting day may go on over the page.
-  ['.sb-doc .cs-sec:has(tr:nth-child(15))', 'break-inside:auto'],
   // A strip's colour carries meaning, and browsers drop backgrounds in print unless told not to.
   ['.sb-row td', 'vertical-align:top;print-color-adjust:exact;-webkit-print-color-adjust:exact'],
   ['.sb-int-day td', 'background:#fbfaf6'],

@@ -43,7 +43,7 @@ const budget = objectOf<Model.Budget>({
 });
 
 const callSheet = objectOf<Model.CallSheet>({
-  code: ['generalCall', 'lunch', 'wrap', 'sentHash'],
+  code: ['generalCall', 'lunch', 'wrap', 'sentHash', 'sentCast'],
   text: ['weather', 'dress'],
   longText: ['attendees', 'emergency', 'notes'],
   timestamp: ['editedAt', 'sentAt', 'sentBoard', 'sentEdited'],

@@ -196,6 +196,7 @@ export interface CallSheet {
   readonly sentBoard?: number;
   readonly sentEdited?: number;
   readonly sentHash?: string;
+  readonly sentCast?: string;
   readonly include?: Readonly<
     Partial<Record<'kit' | 'rules' | 'sun' | 'contacts' | 'notes' | 'scenes', boolean>>
   >;

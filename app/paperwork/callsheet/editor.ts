@@ -4,7 +4,7 @@ import { same } from '../../core/store/compare';
 import { byId, changeRecord } from '../../core/store/database';
 import { draftOf, type Booking, type Draft } from '../../core/store/model';
 import { toast } from '../../core/ui/messages';
-import { applyEdits, type Edited } from './edits';
+import { replayEdits, type Edited } from './edits';
 import { commitDraft, openEditor, setOpenEditor } from './open-draft';
 import { isFilled, sheetOf, type Sheet } from './stored-sheet';
 
@@ -53,7 +53,7 @@ export class Editor {
     changeRecord('bookings', this.bookingId, stored => {
       // Go back to before each save, and replay on that whatever others have changed since.
       for (const { before, after } of this.saves.toReversed())
-        write(stored, applyEdits(before, after, stored));
+        write(stored, replayEdits(before, after, stored));
     });
   }
 
@@ -65,7 +65,7 @@ export class Editor {
   private save(): boolean {
     return changeRecord('bookings', this.bookingId, stored => {
       const before = editedParts(stored);
-      const { callSheet, crewCall } = applyEdits(before, this.base, this.snapshot());
+      const { callSheet, crewCall } = replayEdits(before, this.base, this.snapshot());
       const version = sheetOf(stored).version + 1;
       write(stored, { callSheet: { ...callSheet, version, editedAt: editedNow(callSheet) }, crewCall });
       this.saves.push({ before, after: editedParts(stored) });

@@ -10,7 +10,7 @@ import { isFilled } from './stored-sheet';
 export type Edited = Pick<Booking, 'callSheet' | 'crewCall'>;
 
 /** Returns `target` with the changes that lead from `from` to `to`. A part without changes is returned as it is. */
-export const applyEdits = (target: Edited, from: Edited, to: Edited): Edited => ({
+export const replayEdits = (target: Edited, from: Edited, to: Edited): Edited => ({
   callSheet: applySheet(target.callSheet, from.callSheet, to.callSheet),
   crewCall: applyFields(target.crewCall, from.crewCall, to.crewCall),
 });

@@ -209,6 +209,9 @@ test('adding the forecast changes a sent sheet without a new version', async () 
   await press('Add to call sheet');
   expect(status()).toMatch(/^⚠ Changed since it was sent · sent .* · v2$/);
   expect(sheet().weather).toContain('Clear');
+  await press('Mark as sent');
+  await press('Add to call sheet');
+  expect(status()).toMatch(/^✅ Sent/);
 });
 
 test('the list shows upcoming shoots and the last twelve past ones', async () => {

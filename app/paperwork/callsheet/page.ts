@@ -8,6 +8,7 @@ import type { Booking } from '../../core/store/model';
 import { backBtn, button } from '../../core/ui/blocks';
 import { facts } from '../../core/ui/facts';
 import { toast } from '../../core/ui/messages';
+import { guardDoubleTap } from '../../core/ui/tap-guard';
 import { forecastLine } from '../../field/forecast-views';
 import { locationFor } from '../../field/location';
 import '../paper.css';
@@ -57,16 +58,18 @@ export function callSheetPage(booking: Booking, go: Go): HTMLElement {
 
 function editButtons(booking: Booking, editing: boolean, redraw: () => void): Child {
   const action = (label: string, run: () => unknown, look: string, key: string): HTMLElement =>
-    button(
-      label,
-      () => {
-        run();
-        redraw();
-      },
-      look,
-      { 'data-fk': key },
+    guardDoubleTap(
+      button(
+        label,
+        () => {
+          run();
+          redraw();
+        },
+        look,
+        { 'data-fk': key },
+      ),
     );
-  // "Edit sheet" and "Done" share a focus key, so the focus moves from one to the other.
+  // "Edit sheet" and "Done" take each other's place. They share a focus key, and a double tap must not press both.
   return editing
     ? [action('Cancel', cancelEdit, '', 'cs-cancel'), action('✓ Done', commitDraft, 'primary', 'cs-edit')]
     : action('✎ Edit sheet', () => startEdit(booking), 'primary', 'cs-edit');
@@ -118,6 +121,8 @@ const viewMode = (booking: Booking): Child => [
 
 function addForecast(id: string, weather: string): void {
   const saved = changeRecord('bookings', id, stored => {
+    // Adding the same forecast again must not turn a sent sheet into a changed one.
+    if (stored.callSheet?.weather === weather) return;
     stored.callSheet = { ...sheetOf(stored), weather, editedAt: editedNow(stored.callSheet) };
   });
   if (saved) toast('Forecast added to the sheet');

@@ -8,6 +8,8 @@ import { byId, changeRecord } from '../../core/store/database';
 import type { Booking } from '../../core/store/model';
 import { copyText } from '../../core/ui/copy-text';
 import { toast } from '../../core/ui/messages';
+import { printElement } from '../../core/ui/print';
+import { htmlDocument } from '../html-document';
 import { fittedMailUrl } from '../mail-link';
 import { sendButtons, type Sendable } from '../send-buttons';
 import { slug } from '../slug';
@@ -15,7 +17,7 @@ import { callSheetData } from './data';
 import { renderDoc } from './document';
 import { sheetTitle } from './labels';
 import { callSheetPdf } from './pdf';
-import { boardTime, sentPrint } from './state';
+import { boardTime, castPrint, sentPrint } from './state';
 import { sheetOf } from './stored-sheet';
 import { callSheetText } from './text';
 
@@ -30,10 +32,16 @@ export function markSent(id: string): void {
       sentBoard: boardTime(stored),
       sentEdited: sheet.editedAt,
       sentHash: sentPrint(stored),
+      sentCast: castPrint(stored),
     };
   });
   toast('Marked: call sheet sent');
 }
+
+export const printCallSheet = (booking: Booking): Promise<boolean> => printElement(renderDoc(booking));
+
+export const callSheetHtml = (booking: Booking): string =>
+  htmlDocument(sheetTitle(booking), renderDoc(booking));
 
 export const sendActions = (booking: Booking): HTMLElement =>
   sendButtons(
@@ -46,7 +54,8 @@ const sendable = (booking: Booking): Sendable => ({
   title: sheetTitle(booking),
   fileName: `call-sheet-${slug(booking.title, 'shoot')}-${booking.date}`,
   text: () => callSheetText(booking),
-  element: () => renderDoc(booking),
+  print: () => printCallSheet(booking),
+  html: () => callSheetHtml(booking),
   pdf: () => callSheetPdf(booking),
 });
 

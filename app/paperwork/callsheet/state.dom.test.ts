@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { editedNow } from '../../bookings/edited-now';
 import { byId, changePart, changeRecord, changeSetting, replace } from '../../core/store/database';
-import type { Booking, CallSheet, Draft } from '../../core/store/model';
+import type { Board, Booking, CallSheet, Draft, SceneStrip } from '../../core/store/model';
 import { savePlace } from '../../field/defaults';
 import { ONE_DAY, shoots } from './fixtures/shoots';
 import { markSent } from './send';
@@ -20,6 +20,13 @@ const editSheet = (fields: Draft<CallSheet>): boolean =>
   edit(booking => (booking.callSheet = { ...booking.callSheet, ...fields }));
 const editVenue = (fields: object): boolean =>
   changeRecord('venues', 'mill', venue => void Object.assign(venue, fields));
+const editScene = (number: string, fields: Partial<SceneStrip>): boolean =>
+  changePart('one', 'board', board => ({
+    ...board,
+    list: board?.list?.map(strip => (strip.id === `scene-${number}` ? Object.assign(strip, fields) : strip)),
+  }));
+const renameCast = (from: string, to: string): boolean =>
+  changePart('one', 'board', board => JSON.parse(JSON.stringify(board).replaceAll(from, to)) as Draft<Board>);
 
 function send(): void {
   markSent('one');
@@ -55,6 +62,16 @@ test.each<[string, () => unknown, SheetState]>([
   [
     'the call time of someone who declined',
     () => edit(booking => (booking.crewCall = { ana: '07:00', dev: '05:00' })),
+    'sent',
+  ],
+  ['a scene’s set', () => editScene('1', { set: 'Quay' }), 'changed'],
+  ['a cast member’s name', () => renameCast('Barista', 'Roaster'), 'changed'],
+  ['a scene’s notes', () => editScene('1', { notes: 'Bring steam' }), 'sent'],
+  ['a scene that is not scheduled', () => editScene('3', { set: 'Quay' }), 'sent'],
+  ['the name of someone in no scheduled scene', () => renameCast('Owner', 'Founder'), 'sent'],
+  [
+    'a contact who has only an e-mail address',
+    () => edit(booking => booking.stakeholders?.push({ email: 'accounts@example.com' })),
     'sent',
   ],
   ['the booking’s stage', () => edit(booking => (booking.status = 'Prepped')), 'sent'],
@@ -99,8 +116,11 @@ test('a sheet edited on a device whose clock runs ahead reads as sent, until the
   expect(state()).toBe('changed');
 });
 
-test('a restore, which renews the board’s timestamp, is no change', () => {
+test('without fingerprints any edit of the board counts, but not a restore, which only renews its timestamp', () => {
   send();
+  editSheet({ sentHash: undefined, sentCast: undefined });
   edit(booking => (booking.board = { ...booking.board, editedAt: 1000, updatedAt: Date.now() }));
   expect(state()).toBe('sent');
+  changePart('one', 'board', board => ({ cast: board?.cast, list: board?.list }));
+  expect(state()).toBe('changed');
 });

@@ -4,6 +4,7 @@ import type { Booking } from '../../core/store/model';
 import { endOf } from '../../core/store/queries';
 import { time } from '../../core/store/shape';
 import { callSheetData } from './data';
+import { stakeholderRows } from './outline';
 import { sceneDays, sceneRow } from './scenes';
 import { hasContent, sheetOf } from './stored-sheet';
 
@@ -22,9 +23,14 @@ export function sheetState(booking: Booking): SheetState {
   // A timestamp from a device whose clock runs ahead can be later than `sentAt` without any edit after the sending.
   const isNewer = (stamp: number, stampWhenSent = 0): boolean =>
     stamp > Math.max(sheet.sentAt, stampWhenSent);
+  // The fingerprints cover all that the sheet shows of the stripboard. Without them, any edit of the board has to count.
+  const boardChanged = (): boolean =>
+    sheet.sentHash && sheet.sentCast
+      ? sheet.sentCast !== castPrint(booking)
+      : isNewer(boardTime(booking), sheet.sentBoard);
   const changed =
     isNewer(sheet.editedAt, sheet.sentEdited) ||
-    (sheet.include.scenes && isNewer(boardTime(booking), sheet.sentBoard)) ||
+    (sheet.include.scenes && boardChanged()) ||
     (!!sheet.sentHash && sheet.sentHash !== sentPrint(booking));
   return changed ? 'changed' : 'sent';
 }
@@ -41,7 +47,6 @@ export function sentPrint(booking: Booking): string {
   const { v, cs, loc } = d;
   const { include } = cs;
   const venuePlace = include.sun && d.atVenue && loc && [loc.lat, loc.lon];
-  const stakeholders = (booking.stakeholders ?? []).map(({ name, role, phone }) => [name, role, phone]);
   return shortHash(
     JSON.stringify([
       booking.title,
@@ -57,7 +62,7 @@ export function sentPrint(booking: Booking): string {
       v ? [v.name, v.access, v.parking, v.power, v.hospital, include.rules && v.rules, venuePlace] : 0,
       d.schedule.map(line => [line.date, line.time, line.item]),
       d.crew.map(({ name, role, call, phone, email }) => [name, role, call, phone, email]),
-      include.contacts && [stakeholders, cs.attendees, cs.emergency],
+      include.contacts && [stakeholderRows(d), cs.attendees, cs.emergency],
       include.kit && [[...d.kit], d.hires.map(({ item, from }) => [item, from])],
       cs.weather,
       cs.dress,
@@ -67,6 +72,9 @@ export function sentPrint(booking: Booking): string {
     ]),
   );
 }
+
+/** A fingerprint of the cast's names, which `sentPrint` leaves out. */
+export const castPrint = (booking: Booking): string => shortHash(sceneDays(booking).castLine);
 
 function sceneRows(booking: Booking): unknown[] {
   const { days, cast } = sceneDays(booking);

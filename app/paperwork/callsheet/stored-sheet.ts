@@ -1,7 +1,7 @@
 /** Reads the part of a call sheet that the user typed, with its defaults filled in. */
 import type { Booking, CallSheet, Draft, ScheduleLine } from '../../core/store/model';
 
-type SentMark = 'sentBoard' | 'sentEdited' | 'sentHash';
+type SentMark = 'sentBoard' | 'sentEdited' | 'sentHash' | 'sentCast';
 export type Include = typeof INCLUDE;
 export type TextField = keyof typeof BLANK_TEXTS;
 
