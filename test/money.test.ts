@@ -187,7 +187,7 @@ test('from the first rate to the accountant’s spreadsheet, every format shows 
   ]);
 });
 
-test('an overdue invoice is mentioned at the start', async () => {
+test('an overdue invoice is mentioned at the start, and its reminder opens the mail app', async () => {
   const invoice = {
     number: 'INV-1',
     status: 'Sent',
@@ -196,4 +196,13 @@ test('an overdue invoice is mentioned at the start', async () => {
   };
   const page = await openApp(await device({ data: { bookings: [{ ...DATA.bookings[0], invoice }] } }));
   await toast(page, '1 invoice is overdue ($90.00). Bookings → Money → Send a reminder.');
+  await button(page, /Money/).click();
+  await button(page.getByRole('dialog'), /Spring Gala!/).click();
+  const [mail] = await Promise.all([
+    page.waitForRequest(request => request.url().startsWith('mailto:')),
+    button(page, '⏰ Send a reminder').click(),
+  ]);
+  expect(decodeURIComponent(mail.url())).toMatch(
+    /^mailto:max@acme\.example\?subject=Reminder: invoice INV-1 — \$90\.00 due [^]*was due on[^]*invoice\.html#1\./,
+  );
 });
