@@ -6,7 +6,7 @@ import { installBrowser, installPackages, installPrograms, root, run } from './s
 
 installPackages();
 installBrowser();
-installPrograms({ qpdf: 'qpdf', pdftotext: 'poppler-utils', rclone: 'rclone' });
+installPrograms({ qpdf: 'qpdf', pdftotext: 'poppler-utils', rclone: 'rclone', radicale: 'radicale' });
 
 run('npx', ['tsc', '--noEmit']);
 run('node', ['scripts/lint.mjs']);

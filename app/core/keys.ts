@@ -85,6 +85,8 @@ const KEYS = {
   'huvo-hours-range': { owner: 'bookings', kept: true },
   'huvo-notify': { owner: 'bookings', kept: true },
   'huvo-money-nudge': { owner: 'paperwork' },
+  // The event hashes in it contain each booking's text.
+  'huvo-cal-phone': { owner: 'calendars', sealed: true },
   'huvo-service-nudge': { owner: 'resources' },
   // Written and removed at once, to find out whether an import would fit.
   'huvo-import-room': { owner: 'resources' },

@@ -31,6 +31,18 @@ export const PAY_LINK_EXAMPLES = {
   wise: 'https://wise.com/pay/…',
 };
 
+/** The web calendars that "Add to calendar" links to. */
+export const CALENDAR_HOSTS = {
+  google: 'https://calendar.google.com',
+  outlookPersonal: 'https://outlook.live.com',
+  outlookWork: 'https://outlook.office.com',
+  yahoo: 'https://calendar.yahoo.com',
+};
+/** Ends the UID of every event in a calendar file. Never change it: subscribed calendars would show each event twice. */
+export const UID_DOMAIN = 'zarn.example';
+/** Names the app in a calendar file's PRODID. */
+export const CALENDAR_PRODUCT = 'Production organiser';
+
 export const GOOGLE_SIGN_IN = 'https://accounts.google.com';
 /** Serves the script of Google's file picker. */
 export const GOOGLE_API = 'https://apis.google.com';

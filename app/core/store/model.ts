@@ -538,18 +538,24 @@ export interface TimecodeLog extends Stored {
 
 // ---- Synced settings ----
 
+/** What the two-way sync remembers about one event. See docs/calendars.md. */
 export interface CalendarEntry {
+  /** The event's id in the calendar. */
   readonly id?: string;
+  /** The hash of what was last sent. Empty while it is unknown what the calendar holds. */
   readonly hash?: string;
+  /** Orders two versions of the entry in a merge. */
   readonly at?: number;
+  /** The local date on which the event starts. */
   readonly day?: string;
-  readonly seen?: number;
+  /** The calendar's own modification time at the last look, or null if it gives none. */
+  readonly seen?: number | null;
 }
 
 export interface CalendarLink {
   readonly provider: 'google' | 'microsoft' | null;
   readonly calendarId: string | null;
-  readonly calendarFor?: string;
+  readonly calendarFor?: string | null;
   readonly events: Readonly<Record<string, CalendarEntry>>;
   readonly feed: boolean;
   readonly updatedAt: number;

@@ -1,0 +1,52 @@
+/** The "Add to calendar" sheet: the ways to put a one-off copy of a booking into a calendar. */
+import { fmtLong } from '../../core/base/dates';
+import { h } from '../../core/base/element';
+import { OUTSIDE } from '../../core/base/links';
+import { reason } from '../../core/base/text';
+import { calendar } from '../../core/native';
+import type { Booking } from '../../core/store/model';
+import { button } from '../../core/ui/blocks';
+import { facts } from '../../core/ui/facts';
+import { oneAtATime } from '../../core/ui/load';
+import { toast } from '../../core/ui/messages';
+import { sheet } from '../../core/ui/sheet';
+import { eventOf, type CalendarEvent } from '../events';
+import { phoneEventOf } from '../phone-event';
+import { googleLink, outlookLink, yahooLink } from './quick-add';
+import { shareBooking } from './share';
+import { mailtoLink } from './summary';
+
+export function openAddToCalendar(booking: Booking): void {
+  const event = eventOf(booking);
+  sheet(
+    'Add to calendar',
+    h(
+      'div',
+      { class: 'stack' },
+      h('p', { class: 'muted small' }, facts(event.title, fmtLong(booking.date), booking.start)),
+      calendar.available() && button('📱 This phone’s calendar', () => addOnPhone(event), 'primary'),
+      webCalendar('Google Calendar', googleLink(event)),
+      webCalendar('Outlook.com', outlookLink(event, 'personal')),
+      webCalendar('Microsoft 365 / Office', outlookLink(event, 'work')),
+      webCalendar('Yahoo Calendar', yahooLink(event)),
+      button('Apple Calendar / other (.ics file)', () => shareBooking(booking)),
+      h('a', { class: 'btn', href: mailtoLink(booking) }, '✉ Email the details'),
+      h(
+        'p',
+        { class: 'muted small' },
+        'These add a copy of the booking once. For a calendar that updates itself, use Calendar on the Bookings page.',
+      ),
+    ),
+  );
+}
+
+const webCalendar = (name: string, href: string): HTMLElement =>
+  h('a', { class: 'btn', href, ...OUTSIDE }, name);
+
+const addOnPhone = oneAtATime(async (event: CalendarEvent): Promise<void> => {
+  try {
+    if (await calendar.prompt(phoneEventOf(event))) toast('Added to the calendar');
+  } catch (error) {
+    toast(`Could not add it: ${reason(error)}`);
+  }
+});

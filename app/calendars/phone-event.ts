@@ -1,0 +1,16 @@
+import type { PhoneEvent } from '../core/phone-shell';
+import type { CalendarEvent } from './events';
+import { momentOf } from './moments';
+
+/** The phone ends an all-day event at 23:59:59 of its last day, this many ms before the exclusive end. */
+export const ALL_DAY_SHORTFALL = 1000;
+
+/** An event in the form that the phone's calendar takes. */
+export const phoneEventOf = (event: CalendarEvent): PhoneEvent => ({
+  title: event.title,
+  description: event.description,
+  location: event.location,
+  isAllDay: event.allDay,
+  startDate: event.allDay ? momentOf(event.start) : event.start,
+  endDate: event.allDay ? momentOf(event.end) - ALL_DAY_SHORTFALL : event.end,
+});
