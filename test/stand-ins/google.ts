@@ -1,5 +1,6 @@
 /** Stands in for Google's sign-in library and Drive API version 3, which tests can't reach: one account's Drive. */
 import { GOOGLE_REST, GOOGLE_SIGN_IN } from '../../app/core/settings';
+import { GoogleCalendar } from './google-calendar';
 import { bearerOf, bodyOf, demand, demandType, json, newId, objectIn, only, queryOf, routeOf } from './http';
 import { UnknownRequest, type Call, type Reply, type Service } from './network';
 
@@ -43,6 +44,7 @@ export class Google implements Service {
   readonly origins = [GOOGLE_SIGN_IN, GOOGLE_REST];
   /** Oldest first. Drive allows several files with the same name. */
   files: DriveFile[] = [];
+  readonly calendar = new GoogleCalendar();
   /** The scopes of each access token. */
   readonly #tokens = new Map<string, string[]>();
 
@@ -62,7 +64,10 @@ export class Google implements Service {
       return { status: 200, headers: { 'content-type': 'text/javascript' }, body: GOOGLE_LIBRARY };
     if (route === `GET ${GOOGLE_SIGN_IN}/gsi/token`) return this.#grant(call);
     const scopes = this.#tokens.get(bearerOf(call));
-    return scopes ? this.#drive(call, route.replace(GOOGLE_REST, ''), scopes) : this.failure(401);
+    if (!scopes) return this.failure(401);
+    if (call.url.startsWith(`${GOOGLE_REST}/calendar/`))
+      return scopes.includes(`${SCOPE}calendar.app.created`) ? this.calendar.answer(call) : this.failure(403);
+    return this.#drive(call, route.replace(GOOGLE_REST, ''), scopes);
   }
 
   #grant(call: Call): Reply {

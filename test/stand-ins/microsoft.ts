@@ -1,6 +1,7 @@
 /** Stands in for the Microsoft identity platform and Microsoft Graph, which tests can't reach: one account's app folder. */
 import { MICROSOFT_GRAPH, MICROSOFT_SIGN_IN } from '../../app/core/settings';
 import { bearerOf, bodyOf, demand, formOf, json, newId, only, queryOf, routeOf } from './http';
+import { MicrosoftCalendar } from './microsoft-calendar';
 import { UnknownRequest, type Call, type Reply, type Service } from './network';
 import { AuthorisationCodes } from './oauth';
 
@@ -25,6 +26,7 @@ export class Microsoft implements Service {
   readonly origins = [MICROSOFT_SIGN_IN, MICROSOFT_GRAPH, DOWNLOADS];
   /** The app folder's files by name. */
   readonly files = new Map<string, string>();
+  readonly calendar = new MicrosoftCalendar();
   readonly #codes = new AuthorisationCodes();
   /** The permissions that the user has consented to. */
   readonly #consented = new Set<string>();
@@ -56,6 +58,8 @@ export class Microsoft implements Service {
     demand(origin === MICROSOFT_GRAPH, 'no such endpoint');
     const scopes = this.#accessTokens.get(bearerOf(call));
     if (!scopes) return this.failure(401);
+    if (/^\/v1\.0\/me\/(calendars|events)/.test(pathname))
+      return scopes.includes('Calendars.ReadWrite') ? this.calendar.answer(call) : this.failure(403);
     const [, name, action = ''] = APP_FOLDER.exec(pathname) ?? [];
     demand(name, 'no such endpoint');
     return scopes.includes(FILES) ? this.#file(call, decodeURIComponent(name), action) : this.failure(403);

@@ -1,0 +1,119 @@
+/** The card for the calendar feed file in the linked storage. */
+import type { StorageAdapter } from '../../cloudsync/adapter';
+import { createFeedFile, feedLink, setFeed } from '../../cloudsync/feed';
+import { linkedAdapter } from '../../cloudsync/linked';
+import { note } from '../../cloudsync/panel/parts';
+import { h, type Child } from '../../core/base/element';
+import { withoutFullStop } from '../../core/base/text';
+import { GOOGLE_DRIVE_WEB } from '../../core/settings';
+import { cloud } from '../../core/store/cloud';
+import { db } from '../../core/store/database';
+import { button, keptOpen } from '../../core/ui/blocks';
+import { copyText } from '../../core/ui/copy-text';
+import { oneAtATime } from '../../core/ui/load';
+import { busy, toast } from '../../core/ui/messages';
+import { attempt, card } from './card';
+
+const SETUP = [
+  'Google Calendar (web): Other calendars → + → From URL → paste the link.',
+  'Apple Calendar: File → New Calendar Subscription.',
+  'iPhone: Settings → Calendar → Accounts → Add Account → Other → Add Subscribed Calendar.',
+  'Outlook: Add calendar → Subscribe from web.',
+  'Refresh is up to the calendar: Apple lets you choose (5 min–weekly), Outlook about every 3 hours, Google up to a day.',
+];
+
+/** Settings replaces its panel at every notice, so the fold's state has to outlive the panel. */
+const openFolds = new Set<string>();
+
+export const feedCard = (): HTMLElement =>
+  card(
+    'Live feed (any calendar app)',
+    note(
+      'Zarn keeps a zarn-bookings.ics file in your linked cloud storage up to date. Subscribe to its link once and your calendar follows every change by itself. One-way, from Zarn to the calendar.',
+    ),
+    feedControls(linkedAdapter()),
+  );
+
+function feedControls(adapter: StorageAdapter | null): Child {
+  if (!adapter) return hint('Link a cloud storage first (the menu ☰ at the top, then Storage, sync & backups).');
+  if (!adapter.writeAux)
+    return hint(
+      `${adapter.label} keeps Zarn’s copy private, so it can’t give your calendar a link to follow. Use Two-way sync below, or Export once.`,
+    );
+  return [
+    feedSwitch(adapter),
+    db.calSync.feed && [
+      adapter.feedReady === false ? permissionRequest(adapter) : feedAddress(adapter),
+      cloud.feedError && adapter.feedReady !== false && h('p', { class: 'warn' }, cloud.feedError),
+      keptOpen(
+        h(
+          'details',
+          { class: 'twirl' },
+          h('summary', null, 'Setup'),
+          h('div', { class: 'list' }, SETUP.map(step => note(`${step} `))),
+        ),
+        openFolds,
+        'setup',
+      ),
+    ],
+  ];
+}
+
+function feedSwitch({ label }: StorageAdapter): HTMLElement {
+  const box = h('input', {
+    type: 'checkbox',
+    checked: db.calSync.feed,
+    async onchange() {
+      const on = box.checked;
+      await attempt(
+        () => setFeed(on),
+        message => `The feed was not switched ${on ? 'on' : 'off'}: ${withoutFullStop(message)}.`,
+      );
+      // After a failure nothing else has changed, so the card is not replaced.
+      box.checked = db.calSync.feed;
+    },
+  });
+  return h('label', { class: 'check' }, box, h('span', null, `Publish the feed to ${label}`));
+}
+
+function permissionRequest({ label }: StorageAdapter): Child {
+  const allow = (): Promise<void> =>
+    attempt(
+      () => setFeed(true).then(() => toast('This device now updates the feed')),
+      message => `The feed was not switched on here: ${withoutFullStop(message)}.`,
+    );
+  return [
+    h(
+      'p',
+      { class: 'warn mild' },
+      `The feed was switched on from another device. This one has not been allowed to update the feed file on ${label} yet, so bookings made here do not reach it.`,
+    ),
+    h('div', null, button('Let this device update the feed', allow, 'primary')),
+  ];
+}
+
+function feedAddress({ id, label, shareLink }: StorageAdapter): Child {
+  if (id === 'file')
+    return cloud.auxName
+      ? hint(
+          `Feed file: ${cloud.auxName}. Share that file from your Dropbox / Drive / OneDrive app and use the link’s direct-download form (Dropbox: dl=1, OneDrive: ?download=1, Google Drive: ${new URL(GOOGLE_DRIVE_WEB).host}/uc?export=download&id=…).`,
+        )
+      : h('div', null, button('Choose where to save zarn-bookings.ics…', () => attempt(createFeedFile)));
+  if (!shareLink)
+    return hint(
+      `Zarn keeps zarn-bookings.ics up to date in its folder on ${label}. Share that file from your server (Nextcloud: Share → Share link) and subscribe to that link.`,
+    );
+  const { feedUrl } = cloud;
+  // One button turns into the other, and keeps the focus.
+  const focusKey = { 'data-fk': 'feed-link' };
+  if (!feedUrl) return h('div', null, button('Get the subscription link', getLink, '', focusKey));
+  const copy = (): Promise<boolean> => copyText(feedUrl, 'Link copied', 'Select the link and copy it');
+  return [
+    h('p', { class: 'feed-url small' }, feedUrl),
+    h('div', null, button('Copy subscription link', copy, '', focusKey)),
+  ];
+}
+
+const getLink = oneAtATime(() => attempt(() => busy('Getting the link…', feedLink())));
+
+const hint = (text: string): HTMLElement => h('p', { class: 'small' }, text);

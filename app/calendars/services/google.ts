@@ -1,0 +1,81 @@
+/** Google Calendar, API version 3. The scope only reaches calendars that the app created. */
+import { CALENDAR_APP, forgetGoogleToken, googleToken } from '../../cloudsync/google/tokens';
+import { asObject, asText, type Json } from '../../cloudsync/signin/http';
+import { GOOGLE_REST } from '../../core/settings';
+import { CAL_NAME, type CalendarEvent } from '../events';
+import { isoOf, TZ } from '../moments';
+import type { CalendarService, ListedEvent } from './service';
+import { webApi } from './web-api';
+
+const LIST_QUERY = 'maxResults=2500&singleEvents=true&privateExtendedProperty=huvo%3D1';
+
+/** PATCH merges nested objects, and Google refuses a time that ends up with both a `date` and a `dateTime`. */
+const CLEARED_TIME = { date: null, dateTime: null, timeZone: null };
+
+export function googleCalendar(beforeRequest?: () => void): CalendarService {
+  const { send, idOf, allPages, patch } = webApi({
+    name: 'Google Calendar',
+    base: `${GOOGLE_REST}/calendar/v3`,
+    token: interactive => googleToken(CALENDAR_APP, interactive),
+    forgetToken: signOut,
+    expired: 'Google sign-in expired — tap Sync now to reconnect',
+    goneStatuses: [404, 410],
+    beforeRequest,
+  });
+  return {
+    async ensureCalendar(keptId, interactive) {
+      if (keptId && (await send('GET', calendarPath(keptId), undefined, interactive)).ok) return keptId;
+      return idOf(await send('POST', '/calendars', { summary: CAL_NAME, timeZone: TZ() }, interactive));
+    },
+    async list(calendarId) {
+      const path = `${calendarPath(calendarId)}/events?${LIST_QUERY}`;
+      const items = await allPages(path, 'items', page => {
+        const token = asText(page.nextPageToken);
+        return token && `${path}&pageToken=${encodeURIComponent(token)}`;
+      });
+      return items.filter(item => item.status !== 'cancelled').map(listedEvent);
+    },
+    create: async (calendarId, event) =>
+      idOf(await send('POST', `${calendarPath(calendarId)}/events`, bodyOf(event))),
+    update: (calendarId, eventId, event) => patch(eventPath(calendarId, eventId), bodyOf(event, CLEARED_TIME)),
+    remove: async (calendarId, eventId) => void (await send('DELETE', eventPath(calendarId, eventId))),
+    signIn: async () => void (await googleToken(CALENDAR_APP, true)),
+    signOut,
+  };
+}
+
+const signOut = (): void => forgetGoogleToken(CALENDAR_APP);
+
+const calendarPath = (id: string): string => `/calendars/${encodeURIComponent(id)}`;
+const eventPath = (calendarId: string, id: string): string =>
+  `${calendarPath(calendarId)}/events/${encodeURIComponent(id)}`;
+
+function bodyOf(event: CalendarEvent, timeDefaults = {}): Json {
+  const timeOf = (when: string | number): Json => ({
+    ...timeDefaults,
+    ...(typeof when === 'string' ? { date: when } : { dateTime: isoOf(when), timeZone: TZ() }),
+  });
+  return {
+    summary: event.title,
+    description: event.description,
+    location: event.location,
+    start: timeOf(event.start),
+    end: timeOf(event.end),
+    status: event.status === 'TENTATIVE' ? 'tentative' : 'confirmed',
+    extendedProperties: { private: { huvo: '1', huvoId: event.id } },
+  };
+}
+
+function listedEvent(item: Json): ListedEvent {
+  const [start, end] = [asObject(item.start), asObject(item.end)];
+  return {
+    id: asText(item.id),
+    huvoId: asText(asObject(asObject(item.extendedProperties).private).huvoId) || undefined,
+    title: asText(item.summary),
+    allDay: !!start.date,
+    start: asText(start.date || start.dateTime),
+    end: asText(end.date || end.dateTime),
+    location: asText(item.location),
+    updated: Date.parse(asText(item.updated)) || 0,
+  };
+}

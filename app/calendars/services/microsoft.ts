@@ -1,0 +1,113 @@
+/** Outlook calendars, through Microsoft Graph version 1.0. */
+import { signInAgain } from '../../cloudsync/adapter';
+import { forgetMicrosoftToken, microsoftSignOut, microsoftToken, MS_CAL } from '../../cloudsync/microsoft/auth';
+import { SIGN_IN_AGAIN } from '../../cloudsync/microsoft/errors';
+import { asObject, asObjects, asText, type Json } from '../../cloudsync/signin/http';
+import { PROVIDER } from '../../core/keys';
+import { MICROSOFT_GRAPH } from '../../core/settings';
+import { lsGet } from '../../core/store/device';
+import { CAL_NAME, type CalendarEvent } from '../events';
+import { localDateTime, TZ } from '../moments';
+import { unreadable, type CalendarService, type ListedEvent } from './service';
+import { webApi } from './web-api';
+
+const NAME = 'Microsoft 365';
+const GRAPH = `${MICROSOFT_GRAPH}/v1.0`;
+
+/** The extended property that holds the event key. */
+const MS_PROP = 'String {66f5a359-4659-4830-9070-00047ec6ac6e} Name HuvoId';
+
+const BY_NAME = `/me/calendars?$filter=${encodeURIComponent(`name eq '${CAL_NAME}'`)}`;
+const LIST_QUERY = [
+  '$top=500',
+  '$select=id,subject,start,end,isAllDay,location,lastModifiedDateTime',
+  `$expand=${encodeURIComponent(`singleValueExtendedProperties($filter=id eq '${MS_PROP}')`)}`,
+].join('&');
+
+export function microsoftCalendar(beforeRequest?: () => void): CalendarService {
+  const { send, idOf, listOf, allPages, patch } = webApi({
+    name: NAME,
+    base: GRAPH,
+    token: interactive => (interactive ? tokenOrSignIn() : microsoftToken([MS_CAL], false, 'calendar')),
+    forgetToken: () => forgetMicrosoftToken([MS_CAL]),
+    expired: 'Microsoft wants you to sign in again — tap Sync now',
+    goneStatuses: [404],
+    headers: { Prefer: `outlook.timezone="${TZ()}"` },
+    beforeRequest,
+  });
+  return {
+    async ensureCalendar(keptId, interactive) {
+      if (keptId && (await send('GET', `/me/calendars/${keptId}`, undefined, interactive)).ok) return keptId;
+      const [named] = listOf(await send('GET', BY_NAME, undefined, interactive), 'value');
+      return asText(named?.id) || idOf(await send('POST', '/me/calendars', { name: CAL_NAME }));
+    },
+    list: async calendarId =>
+      (await allPages(`/me/calendars/${calendarId}/events?${LIST_QUERY}`, 'value', nextPath)).map(listedEvent),
+    create: async (calendarId, event) =>
+      idOf(await send('POST', `/me/calendars/${calendarId}/events`, bodyOf(event))),
+    update: (_, eventId, event) => patch(`/me/events/${eventId}`, bodyOf(event)),
+    remove: async (_, eventId) => void (await send('DELETE', `/me/events/${eventId}`)),
+    signIn: async () => void (await microsoftToken([MS_CAL], true, 'calendar')),
+    // OneDrive shares the sign-in, and the account line is the storage's.
+    signOut: () => microsoftSignOut({ keepToken: lsGet(PROVIDER) === 'onedrive', keepWho: true }),
+  };
+}
+
+/**
+ * A sign-in leaves the page and never settles. If the Back button then restores the page from the browser's cache, the
+ * run has to end, or it would block every later one.
+ */
+function tokenOrSignIn(): Promise<string> {
+  const settled = new AbortController();
+  return new Promise<string>((resolve, reject) => {
+    const onPageShow = (event: PageTransitionEvent): void => {
+      if (event.persisted) reject(signInAgain(SIGN_IN_AGAIN));
+    };
+    addEventListener('pageshow', onPageShow, { signal: settled.signal });
+    microsoftToken([MS_CAL], true, 'calendar').then(resolve, reject);
+  }).finally(() => settled.abort());
+}
+
+/** The access token goes with the request, so a link to another host is refused. */
+function nextPath(page: Json): string {
+  const link = asText(page['@odata.nextLink']);
+  if (link && !link.startsWith(`${GRAPH}/`)) throw unreadable(NAME);
+  return link.slice(GRAPH.length);
+}
+
+function bodyOf(event: CalendarEvent): Json {
+  const timeOf = (when: string | number): Json => ({
+    dateTime: typeof when === 'string' ? `${when}T00:00:00` : localDateTime(when),
+    timeZone: TZ(),
+  });
+  return {
+    subject: event.title,
+    body: { contentType: 'text', content: event.description },
+    location: { displayName: event.location },
+    isAllDay: event.allDay,
+    start: timeOf(event.start),
+    end: timeOf(event.end),
+    showAs: event.status === 'TENTATIVE' ? 'tentative' : 'busy',
+    singleValueExtendedProperties: [{ id: MS_PROP, value: event.id }],
+  };
+}
+
+function listedEvent(item: Json): ListedEvent {
+  const allDay = item.isAllDay === true;
+  function timeOf(value: unknown): string {
+    const { dateTime, timeZone } = asObject(value);
+    if (allDay) return asText(dateTime).slice(0, 10);
+    // Graph answers in UTC when it doesn't apply the preferred zone. Read as local, that would move every booking.
+    return asText(dateTime) + (timeZone === 'UTC' ? 'Z' : '');
+  }
+  return {
+    id: asText(item.id),
+    huvoId: asText(asObjects(item.singleValueExtendedProperties)[0]?.value) || undefined,
+    title: asText(item.subject),
+    allDay,
+    start: timeOf(item.start),
+    end: timeOf(item.end),
+    location: asText(asObject(item.location).displayName),
+    updated: Date.parse(asText(item.lastModifiedDateTime)) || 0,
+  };
+}

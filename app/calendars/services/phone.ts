@@ -1,0 +1,107 @@
+/** The phone's own calendar, through the phone shell. The event key travels in the event's URL. */
+import { addDays, ymd } from '../../core/base/dates';
+import { calendar } from '../../core/native';
+import type { PhoneCalendar, PhoneEvent } from '../../core/phone-shell';
+import { SITE } from '../../core/settings';
+import { CAL_NAME, type CalendarEvent } from '../events';
+import { ALL_DAY_SHORTFALL, phoneEventOf } from '../phone-event';
+import type { CalendarService, ListedEvent, Span } from './service';
+
+const DAY = 86_400_000;
+/** Always listed, so that an event dragged far from its booking is still found. */
+const LOOK_BACK = 400 * DAY;
+const LOOK_AHEAD = 3 * 366 * DAY;
+/** The phone answers for at most four years per query. */
+const QUERY_LENGTH = 3 * 365 * DAY;
+const LOCAL_SOURCE = 0;
+
+export function phoneCalendar(beforeRequest?: () => void): CalendarService {
+  function bridge(): typeof calendar {
+    beforeRequest?.();
+    return calendar;
+  }
+
+  async function eventsIn({ from, to }: Span): Promise<PhoneEvent[]> {
+    const found = new Map<string | undefined, PhoneEvent>();
+    for (let start = from; start < to; start += QUERY_LENGTH)
+      for (const event of await bridge().events(start, Math.min(to, start + QUERY_LENGTH))) {
+        // All occurrences of a repeating event share one id. The first stands for the booking.
+        const other = found.get(event.id);
+        if (!other || Number(event.startDate) <= Number(other.startDate)) found.set(event.id, event);
+      }
+    return [...found.values()];
+  }
+
+  return {
+    async ensureCalendar(keptId, interactive) {
+      // Access can be withdrawn in Settings, and only this message says where to restore it.
+      if (interactive) await signIn();
+      const all = await bridge().calendars();
+      const found = all.find(({ id }) => id === keptId) ?? all.find(isOurs);
+      return found?.id ?? bridge().createCalendar(CAL_NAME);
+    },
+    async list(calendarId, span) {
+      const now = Date.now();
+      const events = await eventsIn({
+        from: Math.min(now - LOOK_BACK, span?.from ?? now),
+        to: Math.max(now + LOOK_AHEAD, span?.to ?? now),
+      });
+      return events.filter(event => event.calendarId === calendarId && keyOf(event)).map(listedEvent);
+    },
+    create: async (calendarId, event) => bridge().create(bodyOf(calendarId, event)),
+    update: async (calendarId, id, event) => bridge().update({ ...bodyOf(calendarId, event), id }),
+    remove: async (_, id) => bridge().remove(id),
+    signIn,
+    signOut() {},
+  };
+}
+
+async function signIn(): Promise<void> {
+  if ((await calendar.access()) !== 'granted')
+    throw new Error(
+      'Zarn needs access to the calendar. Allow it under Settings → Zarn → Calendars, then try again.',
+    );
+}
+
+/** A calendar of the same name in a Google or Outlook account on the phone belongs to the account link. */
+const isOurs = ({ title, allowsContentModifications, source }: PhoneCalendar): boolean =>
+  title === CAL_NAME &&
+  allowsContentModifications !== false &&
+  (source?.type === LOCAL_SOURCE || /icloud/i.test(source?.title ?? ''));
+
+const bodyOf = (calendarId: string, event: CalendarEvent): PhoneEvent => ({
+  ...phoneEventOf(event),
+  url: `${SITE}?event=${encodeURIComponent(event.id)}`,
+  calendarId,
+});
+
+function keyOf({ url }: PhoneEvent): string | undefined {
+  try {
+    return decodeURIComponent(/[?&]event=([^&#]*)/.exec(url ?? '')?.[1] ?? '') || undefined;
+  } catch {
+    // The app never writes a malformed escape, so this is someone else's event.
+    return undefined;
+  }
+}
+
+function listedEvent(event: PhoneEvent): ListedEvent {
+  const [start, end] = timesOf(event);
+  return {
+    id: event.id ?? '',
+    huvoId: keyOf(event),
+    title: event.title ?? '',
+    allDay: !!event.isAllDay,
+    start,
+    end,
+    location: event.location ?? '',
+    updated: Number(event.lastModifiedDate) || 0,
+  };
+}
+
+function timesOf({ isAllDay, startDate, endDate }: PhoneEvent): [start: string, end: string] {
+  const [from, to] = [startDate ?? NaN, endDate ?? NaN];
+  // `toJSON` returns null for an invalid date, where `toISOString` throws.
+  if (!isAllDay) return [new Date(from).toJSON() ?? '', new Date(to).toJSON() ?? ''];
+  const [start, end] = [ymd(from), ymd(to + ALL_DAY_SHORTFALL)];
+  return [start, end > start ? end : addDays(start, 1)];
+}

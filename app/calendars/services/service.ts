@@ -1,0 +1,54 @@
+/** The contract between the two-way sync and a calendar. Every failure is an error whose message can be shown. */
+import type { CalendarEvent } from '../events';
+import { isDay } from '../moments';
+
+export interface ListedEvent {
+  id: string;
+  /** The event key. Absent on events that the app didn't create. */
+  huvoId?: string;
+  title: string;
+  allDay: boolean;
+  /** A date if `allDay`, with an exclusive end. Otherwise a date-time, which is local unless it has an offset. */
+  start: string;
+  end: string;
+  location: string;
+  /** When the event last changed, by the calendar's own clock. 0 if the calendar doesn't say. */
+  updated: number;
+}
+
+/** In epoch ms. */
+export interface Span {
+  from: number;
+  to: number;
+}
+
+export interface CalendarService {
+  /**
+   * Returns the id of the app's calendar, after creating it if need be. With `interactive` it may open a sign-in, so it
+   * must be called straight from a tap. The other operations use the sign-in that it left.
+   */
+  ensureCalendar(keptId: string | null, interactive: boolean): Promise<string>;
+  /** @param span the least that must be covered, for a calendar that can't list everything */
+  list(calendarId: string, span?: Span): Promise<ListedEvent[]>;
+  /** Returns the new event's id. */
+  create(calendarId: string, event: CalendarEvent): Promise<string>;
+  update(calendarId: string, eventId: string, event: CalendarEvent): Promise<void>;
+  remove(calendarId: string, eventId: string): Promise<void>;
+  signIn(): Promise<void>;
+  signOut(): void;
+}
+
+/** Creates a service for one run. It calls `beforeRequest` ahead of every request, which may throw to stop the run. */
+export type ServiceFactory = (beforeRequest?: () => void) => CalendarService;
+
+/** The wording avoids "token" and "sign", which would make the sync ask for a sign-in. */
+export const unreadable = (calendarName: string): Error =>
+  new Error(`${calendarName} sent an answer that Zarn could not read`);
+
+/** Whether a listed event has an id and times that make sense. Anything else must not reach a booking. */
+export function isSound({ id, allDay, start, end }: ListedEvent): boolean {
+  if (!id) return false;
+  if (allDay) return isDay(start) && isDay(end);
+  const isDateTime = (text: string): boolean => isDay(text.slice(0, 10)) && text[10] === 'T';
+  return isDateTime(start) && isDateTime(end) && Date.parse(start) <= Date.parse(end);
+}

@@ -1,0 +1,87 @@
+/** What the Google and Microsoft services share: sending a request, and distrusting the response. */
+import { signInAgain } from '../../cloudsync/adapter';
+import { asObject, asText, fetchJson, type Json, type JsonResponse } from '../../cloudsync/signin/http';
+import { isObject } from '../../core/base/value';
+import { unreadable } from './service';
+
+interface WebApiOptions {
+  /** Starts the error messages. */
+  name: string;
+  base: string;
+  token(interactive: boolean): Promise<string>;
+  /** Drops the token after a 401. */
+  forgetToken(): void;
+  /** The message for a 401. */
+  expired: string;
+  /** The statuses that mean "this doesn't exist". They are returned instead of thrown. */
+  goneStatuses: number[];
+  headers?: Record<string, string>;
+  beforeRequest?: () => void;
+}
+
+/** A request that hangs would hold the lock that every window's sync waits for. */
+const TIMEOUT = 60_000;
+
+export function webApi({ name, base, beforeRequest, ...options }: WebApiOptions) {
+  const failure = ({ status, body }: JsonResponse): Error =>
+    new Error(`${name} ${status}: ${asText(asObject(body.error).message) || 'request failed'}`);
+
+  async function send(method: string, path: string, body?: Json, interactive = false): Promise<JsonResponse> {
+    const token = await options.token(interactive);
+    beforeRequest?.();
+    const response = await fetchJson(
+      base + path,
+      {
+        method,
+        headers: { Authorization: `Bearer ${token}`, 'Content-Type': 'application/json', ...options.headers },
+        body: body && JSON.stringify(body),
+        signal: AbortSignal.timeout(TIMEOUT),
+      },
+      `${name} could not be reached; check the connection`,
+    );
+    if (response.status === 401) {
+      options.forgetToken();
+      throw signInAgain(options.expired);
+    }
+    if (!response.ok && !options.goneStatuses.includes(response.status)) throw failure(response);
+    return response;
+  }
+
+  /** A success without an id, such as a Wi-Fi login page, proves nothing and is an error. */
+  function idOf(response: JsonResponse): string {
+    if (!response.ok) throw failure(response);
+    const id = asText(response.body.id);
+    if (!id) throw unreadable(name);
+    return id;
+  }
+
+  /** A missing list must not read as an empty calendar: every event would be created again. */
+  function listOf(response: JsonResponse, field: string): Json[] {
+    if (!response.ok) throw failure(response);
+    const list = response.body[field];
+    if (!Array.isArray(list) || !list.every(isObject)) throw unreadable(name);
+    return list;
+  }
+
+  /** @param nextPath returns the path of the page after this one, or "" at the end */
+  async function allPages(first: string, field: string, nextPath: (page: Json) => string): Promise<Json[]> {
+    const items: Json[] = [];
+    const requested = new Set<string>();
+    for (let path = first; path; ) {
+      if (requested.has(path)) throw unreadable(name);
+      requested.add(path);
+      const response = await send('GET', path);
+      items.push(...listOf(response, field));
+      path = nextPath(response.body);
+    }
+    return items;
+  }
+
+  /** An event that was deleted meanwhile is no failure: the next run creates it again. */
+  async function patch(path: string, body: Json): Promise<void> {
+    const response = await send('PATCH', path, body);
+    if (response.ok) idOf(response);
+  }
+
+  return { send, idOf, listOf, allPages, patch };
+}

@@ -1,0 +1,92 @@
+/** Connects and disconnects calendars. Disconnecting leaves the calendar and its events as they are. */
+import { wasAborted } from '../../cloudsync/adapter';
+import { NOT_SAVED } from '../../cloudsync/signin/errors';
+import { reason } from '../../core/base/text';
+import { calendar } from '../../core/native';
+import { changeSetting, db } from '../../core/store/database';
+import { toast } from '../../core/ui/messages';
+import { phoneCalendar } from '../services/phone';
+import {
+  accountService,
+  ADAPTERS,
+  calState,
+  hasFailed,
+  LINKS,
+  phoneState,
+  setState,
+  type AccountService,
+  type Link,
+  type LinkName,
+  type ServiceId,
+} from './links';
+import { phoneLink, setPhoneLink } from './phone-link';
+import { syncCalendar } from './sync-calendar';
+
+/**
+ * Call this straight from a tap. It rejects with the sentence to show, and then leaves no link. Microsoft's sign-in on the
+ * web leaves the page, so there it never settles: the next start finishes the link.
+ */
+export const connectCalendar = (service: ServiceId): Promise<void> =>
+  service === 'apple' ? connectPhone() : connectAccount(service);
+
+export function disconnectCalendar(which: LinkName = 'account'): void {
+  if (which === 'phone') setPhoneLink(null);
+  else {
+    const service = accountService();
+    if (service) ADAPTERS[service]().signOut();
+    changeSetting('calSync', link => {
+      link.calendarFor = link.provider || link.calendarFor || null;
+      link.provider = null;
+      link.events = {};
+    });
+  }
+  reset(LINKS[which]);
+}
+
+async function connectPhone(): Promise<void> {
+  if (!calendar.available())
+    throw new Error('The phone’s calendar is only available in the Zarn app on an iPhone.');
+  await phoneCalendar().signIn();
+  if (!setPhoneLink({ calendarId: null, events: {} })) throw new Error(NOT_SAVED);
+  reset(LINKS.phone);
+  await syncCalendar({ interactive: true, which: 'phone' });
+  if (!hasFailed(LINKS.phone) || phoneLink()?.calendarId) return;
+  const { error } = phoneState;
+  disconnectCalendar('phone');
+  throw new Error(error || 'Could not reach the calendar');
+}
+
+async function connectAccount(service: AccountService): Promise<void> {
+  try {
+    await ADAPTERS[service]().signIn();
+  } catch (error) {
+    if (wasAborted(error)) return;
+    if (isHandoff(reason(error))) return toast(reason(error));
+    throw error;
+  }
+  changeSetting('calSync', link => {
+    // Reusing the calendar of an earlier link avoids leaving another full "Zarn bookings" behind.
+    if ((link.calendarFor || link.provider) !== service) link.calendarId = null;
+    link.provider = service;
+    link.calendarFor = service;
+    link.events = {};
+  });
+  reset(LINKS.account);
+  await syncCalendar({ interactive: true, which: 'account' });
+
+  const { error } = calState;
+  if (isHandoff(error)) return toast(error);
+  if (!hasFailed(LINKS.account) || (db.calSync.calendarId && LINKS.account.reached)) return;
+  changeSetting('calSync', link => void (link.provider = null));
+  reset(LINKS.account);
+  throw new Error(error || 'Sign-in did not finish');
+}
+
+/** Stops a run that is under way from sending or saving anything more. */
+function reset(link: Link): void {
+  link.generation++;
+  setState(link, 'idle');
+}
+
+/** The desktop shell has passed the sign-in to the web browser. It comes back at the next start. */
+const isHandoff = (message: string): boolean => message.startsWith('Carry on in your web browser');

@@ -1,0 +1,49 @@
+/** One run's working copy of a link's event map. It records what the run changed, so that only that is saved. */
+import type { CalendarEntry } from '../../core/store/model';
+import { time } from '../../core/store/shape';
+
+type Entries = Readonly<Record<string, CalendarEntry>>;
+
+export class EventMap {
+  readonly #entries: Map<string, CalendarEntry>;
+  /** Null marks a deleted entry. */
+  readonly #changes = new Map<string, CalendarEntry | null>();
+
+  constructor(stored: Entries) {
+    this.#entries = new Map(Object.entries(stored));
+  }
+
+  get(key: string): CalendarEntry | undefined {
+    return this.#entries.get(key);
+  }
+
+  keys(): string[] {
+    return [...this.#entries.keys()];
+  }
+
+  /** Stores an entry with an `at` past its predecessor's, so that it wins the merge even if this clock is behind. */
+  set(key: string, entry: Omit<CalendarEntry, 'at'>, now = 0): void {
+    const before = this.#entries.get(key);
+    const stamped = { ...entry, at: Math.max(now, before ? time(before.at) + 1 : 0) };
+    this.#entries.set(key, stamped);
+    this.#changes.set(key, stamped);
+  }
+
+  delete(key: string): void {
+    this.#entries.delete(key);
+    this.#changes.set(key, null);
+  }
+
+  get hasChanges(): boolean {
+    return this.#changes.size > 0;
+  }
+
+  /** Applies the changes to the map as it is stored now, which may have gained another device's entries. */
+  over(stored: Entries): Entries {
+    const result = new Map(Object.entries(stored));
+    for (const [key, entry] of this.#changes)
+      if (entry) result.set(key, entry);
+      else result.delete(key);
+    return Object.fromEntries(result);
+  }
+}

@@ -1,0 +1,94 @@
+/** The two calendar links, and their state in this window. */
+import { signal } from '../../core/base/signal';
+import { calendar } from '../../core/native';
+import { changeSetting, db } from '../../core/store/database';
+import { lsGet } from '../../core/store/device';
+import { googleCalendar } from '../services/google';
+import { microsoftCalendar } from '../services/microsoft';
+import { phoneCalendar } from '../services/phone';
+import type { ServiceFactory } from '../services/service';
+import { phoneLink, setPhoneLink, type LinkRecord } from './phone-link';
+
+export type AccountService = 'google' | 'microsoft';
+/** "apple" is the phone's own calendar. */
+export type ServiceId = AccountService | 'apple';
+export type LinkName = 'account' | 'phone';
+
+export interface LinkState {
+  status: 'idle' | 'syncing' | 'ok' | 'error' | 'needs-auth';
+  /** The failure's message while the status is "error" or "needs-auth". */
+  error: string;
+  /** When the last successful run ended, or 0. */
+  at: number;
+}
+
+export interface Link {
+  /** Returns null while the link is not connected. */
+  service(): ServiceId | null;
+  record(): LinkRecord | null;
+  save(record: LinkRecord): void;
+  readonly state: LinkState;
+  /** A run is under way. */
+  busy: boolean;
+  /** Another run was asked for meanwhile. */
+  again: boolean;
+  /** The current or last run got hold of the calendar. */
+  reached: boolean;
+  /** Raised at every connect and disconnect, so that a run can tell when its link was replaced. */
+  generation: number;
+}
+
+export const ADAPTERS: Record<AccountService, ServiceFactory> = {
+  google: googleCalendar,
+  microsoft: microsoftCalendar,
+};
+export const SERVICES: Record<ServiceId, ServiceFactory> = { ...ADAPTERS, apple: phoneCalendar };
+
+export const SERVICE_NAMES: Record<ServiceId, string> = {
+  google: 'Google Calendar',
+  microsoft: 'Microsoft 365 / Outlook',
+  apple: 'This phone’s calendar',
+};
+
+export const calState: LinkState = { status: 'idle', error: '', at: 0 };
+export const phoneState: LinkState = { ...calState };
+
+const NEVER_RUN = { busy: false, again: false, reached: false, generation: 0 };
+
+export const LINKS: Record<LinkName, Link> = {
+  account: {
+    ...NEVER_RUN,
+    state: calState,
+    service: accountService,
+    record: () => db.calSync,
+    save: record => void changeSetting('calSync', link => void Object.assign(link, record)),
+  },
+  phone: {
+    ...NEVER_RUN,
+    state: phoneState,
+    // This is asked before every request, so it doesn't parse the record.
+    service: () => (calendar.available() && lsGet('huvo-cal-phone')?.startsWith('{') ? 'apple' : null),
+    record: phoneLink,
+    // A refused write loses nothing: the next run finds its events in the listing.
+    save: record => void setPhoneLink(record),
+  },
+};
+
+/** Older versions stored "apple" as the provider, which is no account. */
+export function accountService(): AccountService | null {
+  const { provider } = db.calSync;
+  return provider === 'google' || provider === 'microsoft' ? provider : null;
+}
+
+const changed = signal();
+
+/** Calls the listener after every state change of either link. Returns a function that unsubscribes. */
+export const onCalChange = (listener: (state: LinkState) => void): (() => void) =>
+  changed.on(() => listener(calState));
+
+export function setState({ state }: Link, status: LinkState['status'], error = ''): void {
+  Object.assign(state, { status, error }, status === 'ok' && { at: Date.now() });
+  changed.emit();
+}
+
+export const hasFailed = ({ state }: Link): boolean => state.status === 'error' || state.status === 'needs-auth';

@@ -1,0 +1,139 @@
+/** One run of the two-way sync for one link. docs/calendars.md explains how it decides. */
+import { needsSignIn } from '../../cloudsync/adapter';
+import { reason } from '../../core/base/text';
+import { cloud, cloudKnown, sync } from '../../core/store/cloud';
+import { hasLetGo, isSealed } from '../../core/store/database';
+import { remind } from '../../core/ui/messages';
+import { isSound, unreadable } from '../services/service';
+import { EventMap } from './event-map';
+import { LINKS, SERVICE_NAMES, SERVICES, setState, type Link, type ServiceId } from './links';
+import { matchByKey, spanOf } from './listing';
+import { applyPull, planPull, takeOver } from './pull';
+import { removeUnwanted, sendEvents, wantedEvents } from './push';
+
+interface Run {
+  readonly link: Link;
+  readonly serviceId: ServiceId;
+  readonly generation: number;
+  /** The calendar id that was stored when the run began. */
+  readonly keptId: string | null;
+  calendarId: string | null;
+  map?: EventMap;
+}
+
+const ABOUT_SIGN_IN = /auth|sign|token|consent|expired|401/i;
+const EDITS_WAITING =
+  'Changes made in the calendar are waiting until your linked storage can be read: see Storage, sync & backups';
+
+/** Ends a run without a failure, because its link is gone or the app was sealed. */
+class Stopped extends Error {}
+
+/** The "paused" toast is shown once, until the account link works again. */
+let pausedWasShown = false;
+
+/** Never rejects: the outcome is in the link's state. An interactive run asks for its sign-in before any await. */
+export async function runSync(link: Link, interactive: boolean): Promise<void> {
+  const serviceId = link.service();
+  if (!serviceId || isSealed()) return;
+  if (link.busy) {
+    link.again = true;
+    return;
+  }
+  const keptId = link.record()?.calendarId ?? null;
+  const run: Run = { link, serviceId, generation: link.generation, keptId, calendarId: keptId };
+  link.busy = true;
+  link.reached = false;
+  setState(link, 'syncing');
+
+  let failure: unknown = null;
+  try {
+    await exchange(run, interactive);
+  } catch (error) {
+    failure = error;
+  }
+  link.busy = false;
+  if (isBound(run)) {
+    save(run);
+    report(run, failure, interactive);
+  } else {
+    setState(link, 'idle');
+    // The link may have been replaced instead of removed.
+    link.again = true;
+  }
+
+  if (!link.again) return;
+  link.again = false;
+  await runSync(link, false);
+}
+
+async function exchange(run: Run, interactive: boolean): Promise<void> {
+  function checkpoint(): void {
+    if (isSealed() || !isBound(run)) throw new Stopped();
+  }
+  const { link, serviceId } = run;
+  const service = SERVICES[serviceId](checkpoint);
+  const calendarId = await service.ensureCalendar(run.keptId, interactive);
+  run.calendarId = calendarId;
+  link.reached = true;
+
+  const upToDate = await catchUpWithStorage();
+  checkpoint();
+  const map = new EventMap(link.record()?.events ?? {});
+  run.map = map;
+  const listed = (await service.list(calendarId, spanOf(wantedEvents(), map))).filter(event => event.huvoId);
+  checkpoint();
+  if (!listed.every(isSound)) throw unreadable(SERVICE_NAMES[serviceId]);
+
+  const matches = matchByKey(listed, map);
+  takeOver(matches, map);
+  const pull = planPull(matches, map);
+  if (upToDate) applyPull(pull, map);
+
+  const wanted = wantedEvents();
+  const push = { service, calendarId, matches, map };
+  await sendEvents(wanted, push);
+  // The storage's merge brings deleted entries back. Deleting them again would upload the database after every run.
+  await removeUnwanted(wanted, push, link === LINKS.account && !!cloud.adapter);
+  if (!upToDate && pull.patches.size) throw new Error(EDITS_WAITING);
+}
+
+/**
+ * Merges the linked storage's copy, and returns false if it can't be read. Without it, what another device pushed would
+ * look like an edit made in the calendar.
+ */
+async function catchUpWithStorage(): Promise<boolean> {
+  await cloudKnown;
+  await sync({ quiet: true, join: true });
+  // A sync that was queued behind the joined one has started.
+  if (cloud.status === 'saving') await sync({ quiet: true, join: true });
+  return cloud.status === (cloud.adapter ? 'synced' : 'off');
+}
+
+/** Whether the link is still the one that the run began with. After an erase it isn't, so no calendar is emptied. */
+function isBound({ link, serviceId, generation, keptId, calendarId }: Run): boolean {
+  if (hasLetGo() || link.generation !== generation || link.service() !== serviceId) return false;
+  // Another device may have replaced the account's calendar. A phone link's calendar changes only here.
+  const storedId = link === LINKS.account ? link.record()?.calendarId : keptId;
+  return !storedId || storedId === keptId || storedId === calendarId;
+}
+
+function save({ link, calendarId, map }: Run): void {
+  const stored = link.record();
+  if (stored && (map?.hasChanges || calendarId !== stored.calendarId))
+    link.save({ calendarId, events: map?.over(stored.events) ?? stored.events });
+}
+
+function report({ link, serviceId }: Run, failure: unknown, interactive: boolean): void {
+  const isAccount = link === LINKS.account;
+  if (failure instanceof Stopped) return setState(link, 'idle');
+  if (failure === null) {
+    if (isAccount) pausedWasShown = false;
+    return setState(link, 'ok');
+  }
+  const message = reason(failure);
+  const needsAuth = needsSignIn(failure) || ABOUT_SIGN_IN.test(message);
+  setState(link, needsAuth ? 'needs-auth' : 'error', message);
+  if (!needsAuth || !isAccount || interactive || pausedWasShown) return;
+  pausedWasShown = true;
+  remind(`${SERVICE_NAMES[serviceId]} is paused until you sign in again: Bookings → Calendar & email → Sync now.`, 0);
+}
