@@ -9,8 +9,7 @@ import { endAfter, isDay, isTime, momentOf } from './moments';
 
 /** The end is exclusive: for an all-day event it is the day after the last. */
 export type EventTimes =
-  | { allDay: true; start: string; end: string }
-  | { allDay: false; start: number; end: number };
+  { allDay: true; start: string; end: string } | { allDay: false; start: number; end: number };
 
 export type CalendarEvent = EventTimes & {
   /** The event key, which tells the two-way sync what the event stands for. */

@@ -10,7 +10,11 @@ import { settingsPanels } from '../core/ui/settings-section';
 export function plug(): void {
   const panel = onUse('the calendar settings', () => import('./panel/panel'));
   setAuxWriter(async () => (await import('./ics')).feedFile());
-  tiles.add(50, { icon: '📆', label: 'Calendar & email', open: async () => (await panel())?.openCalendarSheet() });
+  tiles.add(50, {
+    icon: '📆',
+    label: 'Calendar & email',
+    open: async () => (await panel())?.openCalendarSheet(),
+  });
   summaryActions.add(10, async () => (await import('./add/actions')).calendarActions);
   settingsPanels.add(20, async () => (await import('./settings-panels')).panels);
 }

@@ -74,9 +74,20 @@ export class CalendarAccount {
 export const isDate = (value: unknown): value is string =>
   typeof value === 'string' && /^\d{4}-\d\d-\d\d$/.test(value);
 
+const clocks = new Map<string, Intl.DateTimeFormat>();
+
+/** Swedish writes dates and times in ISO order. Formats are cached because creating one is slow. */
+function clockIn(timeZone: string): Intl.DateTimeFormat {
+  const clock =
+    clocks.get(timeZone) ??
+    new Intl.DateTimeFormat('sv-SE', { timeZone, dateStyle: 'short', timeStyle: 'medium' });
+  clocks.set(timeZone, clock);
+  return clock;
+}
+
 export function isZone(name: unknown): name is string {
   try {
-    return typeof name === 'string' && !!new Intl.DateTimeFormat('en', { timeZone: name });
+    return typeof name === 'string' && !!clockIn(name);
   } catch {
     return false;
   }
@@ -84,7 +95,7 @@ export function isZone(name: unknown): name is string {
 
 /** The time on a zone's clocks, as "YYYY-MM-DDTHH:MM:SS". */
 export const wallTime = (moment: number, timeZone: string): string =>
-  new Date(moment).toLocaleString('sv-SE', { timeZone }).replace(' ', 'T');
+  clockIn(timeZone).format(moment).replace(' ', 'T');
 
 export const offsetAt = (moment: number, zone: string): number =>
   Date.parse(`${wallTime(moment, zone)}Z`) - moment;

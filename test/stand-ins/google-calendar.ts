@@ -16,7 +16,15 @@ type Json = Record<string, unknown>;
 const PATH = /^\/calendar\/v3\/calendars(?:\/([^/@#]+)(\/events)?(?:\/([^/]+))?)?$/;
 /** Google answers in the calendar's zone, whatever zone the request used. */
 const ZONE = 'Asia/Kolkata';
-const FIELDS = ['summary', 'description', 'location', 'start', 'end', 'status', 'extendedProperties'] as const;
+const FIELDS = [
+  'summary',
+  'description',
+  'location',
+  'start',
+  'end',
+  'status',
+  'extendedProperties',
+] as const;
 
 export class GoogleCalendar {
   readonly account = new CalendarAccount();
@@ -53,7 +61,11 @@ export class GoogleCalendar {
   }
 
   #list(call: Call, calendarId: string): Reply {
-    const query = only(queryOf(call), ['maxResults', 'singleEvents', 'privateExtendedProperty'], ['pageToken']);
+    const query = only(
+      queryOf(call),
+      ['maxResults', 'singleEvents', 'privateExtendedProperty'],
+      ['pageToken'],
+    );
     demand(Number(query.maxResults) <= 2500 && query.singleEvents === 'true', 'invalid query');
     demand(query.privateExtendedProperty === 'huvo=1', 'unknown property');
     const ours = (event: StoredEvent): boolean => event.calendarId === calendarId && !!event.key;
@@ -64,7 +76,10 @@ export class GoogleCalendar {
     const from = query.pageToken ? Number(/^\+(\d+)=$/.exec(query.pageToken)?.[1]) : 0;
     demand(from >= 0, 'invalid pageToken');
     const to = from + this.pageSize;
-    return json(200, { items: items.slice(from, to), ...(to < items.length && { nextPageToken: `+${to}=` }) });
+    return json(200, {
+      items: items.slice(from, to),
+      ...(to < items.length && { nextPageToken: `+${to}=` }),
+    });
   }
 
   #event(call: Call, calendarId: string, id: string): Reply {
@@ -90,7 +105,10 @@ export class GoogleCalendar {
   #write(body: Json, store: (content: EventContent) => StoredEvent): Reply {
     const fields = only(body, [...FIELDS]);
     demand(fields.status === 'confirmed' || fields.status === 'tentative', 'unknown status');
-    const properties = only(only(fields.extendedProperties as Json, ['private']).private as Json, ['huvo', 'huvoId']);
+    const properties = only(only(fields.extendedProperties as Json, ['private']).private as Json, [
+      'huvo',
+      'huvoId',
+    ]);
     demand(properties.huvo === '1', 'the listing would not find this event');
     const [start, end] = [timeIn(fields.start), timeIn(fields.end)];
     if (!start || !end || typeof start !== typeof end) return failure(400, 'Invalid start time.');

@@ -53,6 +53,13 @@ export class Google implements Service {
     this.#tokens.clear();
   }
 
+  /** Returns a token, for tests that skip the sign-in. */
+  issueToken(scopes: string[]): string {
+    const token = newId('access');
+    this.#tokens.set(token, scopes);
+    return token;
+  }
+
   failure(status: number): Reply {
     const reason = FAILURES.get(status) ?? 'backendError';
     return json(status, { error: { code: status, message: reason, errors: [{ reason }] } });
@@ -75,9 +82,7 @@ export class Google implements Service {
     demand(client_id === GOOGLE_CLIENT, 'unknown client');
     const scopes = scope.split(' ');
     for (const each of scopes) demand(SCOPES.includes(each), `unknown scope "${each}"`);
-    const access_token = newId('access');
-    this.#tokens.set(access_token, scopes);
-    return json(200, { access_token, expires_in: 3599, scope });
+    return json(200, { access_token: this.issueToken(scopes), expires_in: 3599, scope });
   }
 
   #drive(call: Call, route: string, scopes: string[]): Reply {

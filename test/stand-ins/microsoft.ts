@@ -42,6 +42,13 @@ export class Microsoft implements Service {
     this.#refreshTokens.clear();
   }
 
+  /** Returns an access token, for tests that skip the sign-in. */
+  issueToken(scopes: string[]): string {
+    const token = newId('access');
+    this.#accessTokens.set(token, scopes);
+    return token;
+  }
+
   failure(status: number): Reply {
     return json(status, {
       error: { code: FAILURES.get(status) ?? 'serviceNotAvailable', message: 'Failed' },
@@ -139,8 +146,7 @@ export class Microsoft implements Service {
     const scopes = scopesIn(form.scope);
     if (!scopes.every(scope => this.#consented.has(scope)))
       return refusal('AADSTS65001: The user has not consented to use the application.');
-    const [access_token, refresh_token] = [newId('access'), newId('refresh')];
-    this.#accessTokens.set(access_token, scopes);
+    const [access_token, refresh_token] = [this.issueToken(scopes), newId('refresh')];
     this.#refreshTokens.add(refresh_token);
     const id_token = scopes.includes('openid') ? idToken() : undefined;
     return json(200, { token_type: 'Bearer', expires_in: 3600, access_token, refresh_token, id_token });

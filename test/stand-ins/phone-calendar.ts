@@ -27,7 +27,9 @@ export class PhoneCalendars {
     events: async ({ from, to }) =>
       this.#allowed()
         .events.map(phoneEventOf)
-        .filter(({ startDate, endDate }) => endDate >= from && startDate <= Math.min(to, from + LONGEST_QUERY)),
+        .filter(
+          ({ startDate, endDate }) => endDate >= from && startDate <= Math.min(to, from + LONGEST_QUERY),
+        ),
     create: async ({ calendarId = '', ...event }) => {
       if (!this.account.calendars.has(calendarId)) throw new Error('No such calendar');
       return { id: this.#forWriting().add(calendarId, contentOf(event)).id };

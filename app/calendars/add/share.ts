@@ -10,7 +10,12 @@ import { summaryText } from './summary';
 export function shareBooking(booking: Booking): Promise<void> {
   const { title = '' } = booking;
   const name = title.replace(/\W+/g, '_').replace(/^_+|_+$/g, '') || 'booking';
-  return shareIcs(`${name}.ics`, icsFor([booking], editEvents([booking]), title), title, summaryText(booking));
+  return shareIcs(
+    `${name}.ics`,
+    icsFor([booking], editEvents([booking]), title),
+    title,
+    summaryText(booking),
+  );
 }
 
 export const shareAll = (): Promise<void> =>

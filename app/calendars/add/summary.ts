@@ -26,4 +26,5 @@ export const mailtoLink = (booking: Booking): string =>
     body: summaryText(booking),
   });
 
-const timesOf = ({ start = '', end }: Booking | EditDay): string => (start && end ? `${start}–${end}` : start);
+const timesOf = ({ start = '', end }: Booking | EditDay): string =>
+  start && end ? `${start}–${end}` : start;

@@ -35,7 +35,8 @@ export const feedCard = (): HTMLElement =>
   );
 
 function feedControls(adapter: StorageAdapter | null): Child {
-  if (!adapter) return hint('Link a cloud storage first (the menu ☰ at the top, then Storage, sync & backups).');
+  if (!adapter)
+    return hint('Link a cloud storage first (the menu ☰ at the top, then Storage, sync & backups).');
   if (!adapter.writeAux)
     return hint(
       `${adapter.label} keeps Zarn’s copy private, so it can’t give your calendar a link to follow. Use Two-way sync below, or Export once.`,
@@ -50,7 +51,11 @@ function feedControls(adapter: StorageAdapter | null): Child {
           'details',
           { class: 'twirl' },
           h('summary', null, 'Setup'),
-          h('div', { class: 'list' }, SETUP.map(step => note(`${step} `))),
+          h(
+            'div',
+            { class: 'list' },
+            SETUP.map(step => note(`${step} `)),
+          ),
         ),
         openFolds,
         'setup',
@@ -98,7 +103,11 @@ function feedAddress({ id, label, shareLink }: StorageAdapter): Child {
       ? hint(
           `Feed file: ${cloud.auxName}. Share that file from your Dropbox / Drive / OneDrive app and use the link’s direct-download form (Dropbox: dl=1, OneDrive: ?download=1, Google Drive: ${new URL(GOOGLE_DRIVE_WEB).host}/uc?export=download&id=…).`,
         )
-      : h('div', null, button('Choose where to save zarn-bookings.ics…', () => attempt(createFeedFile)));
+      : h(
+          'div',
+          null,
+          button('Choose where to save zarn-bookings.ics…', () => attempt(createFeedFile)),
+        );
   if (!shareLink)
     return hint(
       `Zarn keeps zarn-bookings.ics up to date in its folder on ${label}. Share that file from your server (Nextcloud: Share → Share link) and subscribe to that link.`,

@@ -7,6 +7,7 @@ import { h, type Child } from '../../core/base/element';
 import { OUTSIDE } from '../../core/base/links';
 import { button } from '../../core/ui/blocks';
 import { buttonRow } from '../../core/ui/control-rows';
+import { announce } from '../../core/ui/messages';
 import { connectCalendar, disconnectCalendar } from '../sync/connect';
 import {
   accountService,
@@ -38,7 +39,9 @@ export function accountCard(): HTMLElement {
     service
       ? linkControls('account', service)
       : [
-          note('Sign in to your calendar account and tap Allow. Zarn only touches the “Zarn bookings” calendar it makes.'),
+          note(
+            'Sign in to your calendar account and tap Allow. Zarn only touches the “Zarn bookings” calendar it makes.',
+          ),
           calChoice('google', 'Google Calendar', 'About once an hour Google asks again: tap Sync now here.'),
           calChoice(
             'microsoft',
@@ -95,11 +98,15 @@ const connectButton = (service: ServiceId, name: string, ready = true): HTMLElem
 function linkControls(which: LinkName, service: ServiceId): Child {
   const { state } = LINKS[which];
   const name = SERVICE_NAMES[service];
+  async function syncNow(): Promise<void> {
+    await syncCalendar({ interactive: true, which });
+    announce(statusLine(name, state).textContent);
+  }
   return [
     statusLine(name, state),
     state.status === 'error' && note('Your bookings are safe in Zarn. Tap Sync now to try again.'),
     buttonRow(
-      button('Sync now', () => syncCalendar({ interactive: true, which }), '', {
+      button('Sync now', syncNow, '', {
         'aria-description': name,
         'data-fk': `calendar:${service}`,
       }),
@@ -111,7 +118,7 @@ function linkControls(which: LinkName, service: ServiceId): Child {
 const statusLine = (name: string, { status, error, at }: LinkState): HTMLElement =>
   h(
     'p',
-    { class: 'status-line', role: 'status', 'data-state': status === 'ok' ? 'synced' : status === 'error' ? status : '' },
+    { class: 'status-line', 'data-state': status === 'ok' ? 'synced' : status === 'error' ? status : '' },
     `${name} — ${CAL_WORDS[status]}`,
     status === 'ok' && ` · ${fmtTime(at)}`,
     status === 'error' && ` (${error})`,

@@ -16,16 +16,18 @@ export function googleCalendar(beforeRequest?: () => void): CalendarService {
   const { send, idOf, allPages, patch } = webApi({
     name: 'Google Calendar',
     base: `${GOOGLE_REST}/calendar/v3`,
-    token: interactive => googleToken(CALENDAR_APP, interactive),
+    token: () => googleToken(CALENDAR_APP, false),
     forgetToken: signOut,
     expired: 'Google sign-in expired — tap Sync now to reconnect',
     goneStatuses: [404, 410],
     beforeRequest,
   });
   return {
-    async ensureCalendar(keptId, interactive) {
-      if (keptId && (await send('GET', calendarPath(keptId), undefined, interactive)).ok) return keptId;
-      return idOf(await send('POST', '/calendars', { summary: CAL_NAME, timeZone: TZ() }, interactive));
+    async ensureCalendar(keptId, interactive, beforeCreate) {
+      await googleToken(CALENDAR_APP, interactive);
+      if (keptId && (await send('GET', calendarPath(keptId))).ok) return keptId;
+      await beforeCreate?.();
+      return idOf(await send('POST', '/calendars', { summary: CAL_NAME, timeZone: TZ() }));
     },
     async list(calendarId) {
       const path = `${calendarPath(calendarId)}/events?${LIST_QUERY}`;
@@ -37,7 +39,8 @@ export function googleCalendar(beforeRequest?: () => void): CalendarService {
     },
     create: async (calendarId, event) =>
       idOf(await send('POST', `${calendarPath(calendarId)}/events`, bodyOf(event))),
-    update: (calendarId, eventId, event) => patch(eventPath(calendarId, eventId), bodyOf(event, CLEARED_TIME)),
+    update: (calendarId, eventId, event) =>
+      patch(eventPath(calendarId, eventId), bodyOf(event, CLEARED_TIME)),
     remove: async (calendarId, eventId) => void (await send('DELETE', eventPath(calendarId, eventId))),
     signIn: async () => void (await googleToken(CALENDAR_APP, true)),
     signOut,

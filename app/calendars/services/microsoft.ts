@@ -1,6 +1,11 @@
 /** Outlook calendars, through Microsoft Graph version 1.0. */
 import { signInAgain } from '../../cloudsync/adapter';
-import { forgetMicrosoftToken, microsoftSignOut, microsoftToken, MS_CAL } from '../../cloudsync/microsoft/auth';
+import {
+  forgetMicrosoftToken,
+  microsoftSignOut,
+  microsoftToken,
+  MS_CAL,
+} from '../../cloudsync/microsoft/auth';
 import { SIGN_IN_AGAIN } from '../../cloudsync/microsoft/errors';
 import { asObject, asObjects, asText, type Json } from '../../cloudsync/signin/http';
 import { PROVIDER } from '../../core/keys';
@@ -28,7 +33,7 @@ export function microsoftCalendar(beforeRequest?: () => void): CalendarService {
   const { send, idOf, listOf, allPages, patch } = webApi({
     name: NAME,
     base: GRAPH,
-    token: interactive => (interactive ? tokenOrSignIn() : microsoftToken([MS_CAL], false, 'calendar')),
+    token: () => microsoftToken([MS_CAL], false, 'calendar'),
     forgetToken: () => forgetMicrosoftToken([MS_CAL]),
     expired: 'Microsoft wants you to sign in again — tap Sync now',
     goneStatuses: [404],
@@ -37,12 +42,15 @@ export function microsoftCalendar(beforeRequest?: () => void): CalendarService {
   });
   return {
     async ensureCalendar(keptId, interactive) {
-      if (keptId && (await send('GET', `/me/calendars/${keptId}`, undefined, interactive)).ok) return keptId;
-      const [named] = listOf(await send('GET', BY_NAME, undefined, interactive), 'value');
+      if (interactive) await tokenOrSignIn();
+      if (keptId && (await send('GET', `/me/calendars/${keptId}`)).ok) return keptId;
+      const [named] = listOf(await send('GET', BY_NAME), 'value');
       return asText(named?.id) || idOf(await send('POST', '/me/calendars', { name: CAL_NAME }));
     },
     list: async calendarId =>
-      (await allPages(`/me/calendars/${calendarId}/events?${LIST_QUERY}`, 'value', nextPath)).map(listedEvent),
+      (await allPages(`/me/calendars/${calendarId}/events?${LIST_QUERY}`, 'value', nextPath)).map(
+        listedEvent,
+      ),
     create: async (calendarId, event) =>
       idOf(await send('POST', `/me/calendars/${calendarId}/events`, bodyOf(event))),
     update: (_, eventId, event) => patch(`/me/events/${eventId}`, bodyOf(event)),

@@ -26,8 +26,13 @@ export interface CalendarService {
   /**
    * Returns the id of the app's calendar, after creating it if need be. With `interactive` it may open a sign-in, so it
    * must be called straight from a tap. The other operations use the sign-in that it left.
+   * @param beforeCreate awaited by a service that can't find the calendar by name, before it creates one
    */
-  ensureCalendar(keptId: string | null, interactive: boolean): Promise<string>;
+  ensureCalendar(
+    keptId: string | null,
+    interactive: boolean,
+    beforeCreate?: () => Promise<unknown>,
+  ): Promise<string>;
   /** @param span the least that must be covered, for a calendar that can't list everything */
   list(calendarId: string, span?: Span): Promise<ListedEvent[]>;
   /** Returns the new event's id. */

@@ -8,7 +8,8 @@ interface WebApiOptions {
   /** Starts the error messages. */
   name: string;
   base: string;
-  token(interactive: boolean): Promise<string>;
+  /** Returns the token in hand, without opening a sign-in. */
+  token(): Promise<string>;
   /** Drops the token after a 401. */
   forgetToken(): void;
   /** The message for a 401. */
@@ -26,8 +27,8 @@ export function webApi({ name, base, beforeRequest, ...options }: WebApiOptions)
   const failure = ({ status, body }: JsonResponse): Error =>
     new Error(`${name} ${status}: ${asText(asObject(body.error).message) || 'request failed'}`);
 
-  async function send(method: string, path: string, body?: Json, interactive = false): Promise<JsonResponse> {
-    const token = await options.token(interactive);
+  async function send(method: string, path: string, body?: Json): Promise<JsonResponse> {
+    const token = await options.token();
     beforeRequest?.();
     const response = await fetchJson(
       base + path,
@@ -67,7 +68,7 @@ export function webApi({ name, base, beforeRequest, ...options }: WebApiOptions)
   async function allPages(first: string, field: string, nextPath: (page: Json) => string): Promise<Json[]> {
     const items: Json[] = [];
     const requested = new Set<string>();
-    for (let path = first; path; ) {
+    for (let path = first; path;) {
       if (requested.has(path)) throw unreadable(name);
       requested.add(path);
       const response = await send('GET', path);

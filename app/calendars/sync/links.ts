@@ -91,4 +91,5 @@ export function setState({ state }: Link, status: LinkState['status'], error = '
   changed.emit();
 }
 
-export const hasFailed = ({ state }: Link): boolean => state.status === 'error' || state.status === 'needs-auth';
+export const hasFailed = ({ state }: Link): boolean =>
+  state.status === 'error' || state.status === 'needs-auth';

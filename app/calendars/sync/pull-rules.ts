@@ -15,7 +15,11 @@ export type BookingPatch = Partial<Schedule & Record<'title' | 'address', string
  * Returns the fields that a calendar edit changes, or null. The listed event is compared with the event as it was sent,
  * not with the booking: an end time that the app made up (one hour, for a shoot without a finish) is not an edit.
  */
-export function patchFromEvent(booking: Booking, listed: ListedEvent, sent = eventOf(booking)): BookingPatch | null {
+export function patchFromEvent(
+  booking: Booking,
+  listed: ListedEvent,
+  sent = eventOf(booking),
+): BookingPatch | null {
   const fields: BookingPatch = {
     ...(listed.allDay ? allDaySchedule(listed, sent) : timedSchedule(booking, listed, sent)),
   };

@@ -40,7 +40,11 @@ export async function sendEvents(wanted: CalendarEvent[], push: Push): Promise<v
 }
 
 /** @param keepUnlisted leaves the entries whose event is already gone */
-export async function removeUnwanted(wanted: CalendarEvent[], push: Push, keepUnlisted: boolean): Promise<void> {
+export async function removeUnwanted(
+  wanted: CalendarEvent[],
+  push: Push,
+  keepUnlisted: boolean,
+): Promise<void> {
   const { service, calendarId, matches, map } = push;
   const wantedKeys = new Set(wanted.map(event => event.id));
   for (const key of map.keys()) {

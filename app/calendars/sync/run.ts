@@ -2,7 +2,7 @@
 import { needsSignIn } from '../../cloudsync/adapter';
 import { reason } from '../../core/base/text';
 import { cloud, cloudKnown, sync } from '../../core/store/cloud';
-import { hasLetGo, isSealed } from '../../core/store/database';
+import { wasErased, isSealed } from '../../core/store/database';
 import { remind } from '../../core/ui/messages';
 import { isSound, unreadable } from '../services/service';
 import { EventMap } from './event-map';
@@ -72,7 +72,8 @@ async function exchange(run: Run, interactive: boolean): Promise<void> {
   }
   const { link, serviceId } = run;
   const service = SERVICES[serviceId](checkpoint);
-  const calendarId = await service.ensureCalendar(run.keptId, interactive);
+  // If another device has created the calendar, catching up reveals it, and the run starts again with that one.
+  const calendarId = await service.ensureCalendar(run.keptId, interactive, catchUpWithStorage);
   run.calendarId = calendarId;
   link.reached = true;
 
@@ -111,7 +112,7 @@ async function catchUpWithStorage(): Promise<boolean> {
 
 /** Whether the link is still the one that the run began with. After an erase it isn't, so no calendar is emptied. */
 function isBound({ link, serviceId, generation, keptId, calendarId }: Run): boolean {
-  if (hasLetGo() || link.generation !== generation || link.service() !== serviceId) return false;
+  if (wasErased() || link.generation !== generation || link.service() !== serviceId) return false;
   // Another device may have replaced the account's calendar. A phone link's calendar changes only here.
   const storedId = link === LINKS.account ? link.record()?.calendarId : keptId;
   return !storedId || storedId === keptId || storedId === calendarId;
@@ -135,5 +136,8 @@ function report({ link, serviceId }: Run, failure: unknown, interactive: boolean
   setState(link, needsAuth ? 'needs-auth' : 'error', message);
   if (!needsAuth || !isAccount || interactive || pausedWasShown) return;
   pausedWasShown = true;
-  remind(`${SERVICE_NAMES[serviceId]} is paused until you sign in again: Bookings → Calendar & email → Sync now.`, 0);
+  remind(
+    `${SERVICE_NAMES[serviceId]} is paused until you sign in again: Bookings → Calendar & email → Sync now.`,
+    0,
+  );
 }

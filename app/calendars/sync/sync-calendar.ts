@@ -15,7 +15,8 @@ const LOCK = 'zarn-calendar-sync';
 export async function syncCalendar({ interactive = false, which }: SyncCalendarOptions = {}): Promise<void> {
   const links = which ? [LINKS[which]] : Object.values(LINKS);
   let started: Promise<unknown> | undefined;
-  const runAll = (): Promise<unknown> => (started ??= Promise.all(links.map(link => runSync(link, interactive))));
+  const runAll = (): Promise<unknown> =>
+    (started ??= Promise.all(links.map(link => runSync(link, interactive))));
 
   // A sign-in window opens only straight from the tap, so these runs can't wait. They hold the lock if it is free.
   if (interactive) void runAll();

@@ -1,0 +1,263 @@
+import { describe, expect, test, vi } from 'vitest';
+import { json } from '../../../test/stand-ins/http';
+import type { Call, Reply } from '../../../test/stand-ins/network';
+import { todayISO, addDays } from '../../core/base/dates';
+import { blank } from '../../core/store/model';
+import { loadDevices, SERVICE_IDS, type World } from '../fixtures/world';
+import { momentOf } from '../moments';
+
+const { remind } = vi.hoisted(() => ({ remind: vi.fn() }));
+vi.mock('../../core/ui/messages', () => ({ remind }));
+
+const newWorld = await loadDevices();
+const DAY = addDays(todayISO(), 10);
+const onDay = (days: number) => ({ start: addDays(DAY, days), end: addDays(DAY, days + 1) });
+const keysIn = ({ calendar }: World): unknown[] => calendar.events.map(({ key = '' }) => key).sort();
+
+/** One all-day booking that both devices hold and the calendar shows. */
+async function inStep(service: Parameters<typeof newWorld>[0]): Promise<World> {
+  const world = newWorld(service);
+  world.a.add({ date: DAY });
+  for (const device of [world.a, world.a, world.b]) await device.run();
+  return world;
+}
+
+describe.each(SERVICE_IDS)('%s', service => {
+  test('events follow their bookings, and others in the calendar are left alone', async () => {
+    const world = await inStep(service);
+    const { a, calendar } = world;
+    const sent = calendar.only('b1');
+    for (const key of [undefined, 'unknown', 'del:unknown', 'edit:b1:2030-01-01'])
+      calendar.add(sent.calendarId, { ...sent, key });
+    const strangers = keysIn(world).filter(key => key !== 'b1');
+
+    const teaser = { id: 'd1', name: 'Teaser', due: DAY };
+    a.edit('b1', { start: '22:00', end: '02:00', deliverables: [teaser], editDays: [{ date: DAY }] });
+    await a.run();
+    expect(calendar.only('b1')).toMatchObject({
+      id: sent.id,
+      start: momentOf(DAY, '22:00'),
+      end: momentOf(addDays(DAY, 1), '02:00'),
+    });
+    expect(calendar.only(`edit:b1:${DAY}`)).toMatchObject({ title: 'Edit: Brand film', ...onDay(0) });
+
+    calendar.remove(calendar.only('b1'));
+    calendar.edit(calendar.only('del:d1'), onDay(3));
+    await a.run();
+    expect(calendar.only('b1').title).toBe('Brand film');
+    expect(a.booking()?.deliverables).toEqual([teaser]);
+
+    a.edit('b1', { status: 'Cancelled' });
+    await a.run();
+    expect([a.state.status, keysIn(world)]).toEqual(['ok', strangers]);
+  });
+
+  test('an event dragged years away moves its booking, unless the booking changed too', async () => {
+    const { a, calendar } = await inStep(service);
+    calendar.edit(calendar.only('b1'), onDay(900));
+    await a.run();
+    expect([a.booking()?.date, calendar.only('b1').start]).toEqual([onDay(900).start, onDay(900).start]);
+
+    calendar.edit(calendar.only('b1'), onDay(1));
+    a.edit('b1', { date: onDay(2500).start });
+    await a.run();
+    await a.run();
+    expect([a.booking()?.date, calendar.only('b1').start]).toEqual([onDay(2500).start, onDay(2500).start]);
+  });
+
+  test('a copy of an event does not move the booking, and an exact twin is removed', async () => {
+    const world = await inStep(service);
+    const { a, calendar } = world;
+    const sent = calendar.only('b1');
+    calendar.add(sent.calendarId, sent);
+    await a.run();
+    const kept = calendar.only('b1');
+    for (const days of [14, -7, 7]) calendar.add(kept.calendarId, { ...kept, ...onDay(days) });
+    await a.run();
+    expect([a.booking()?.date, calendar.events.length]).toEqual([DAY, 4]);
+
+    calendar.remove(kept);
+    await a.run();
+    expect(a.booking()?.date).toBe(onDay(-7).start);
+    a.remove('bookings', 'b1');
+    await a.run();
+    expect(keysIn(world)).toEqual([]);
+  });
+
+  test('clearing a place that comes from the venue does not change the booking at every run', async () => {
+    const { a, calendar } = await inStep(service);
+    a.store.upsert('venues', { id: 'v', name: 'Maltings', address: 'Quay St' });
+    a.edit('b1', { venueId: 'v' });
+    await a.run();
+    const before = structuredClone(a.booking());
+    calendar.edit(calendar.only('b1'), { location: '' });
+    await a.run();
+    expect(a.booking()).toEqual(before);
+  });
+
+  test('nothing runs while the app is sealed', async () => {
+    const { a, calendar } = await inStep(service);
+    a.store.setSealed(true);
+    a.edit('b1', { title: 'Secret' });
+    await a.run();
+    expect(calendar.only('b1').title).toBe('Brand film');
+  });
+});
+
+describe('two devices', () => {
+  test.each([
+    ['reaches the storage', false],
+    ['does not reach the storage', true],
+  ])('a push whose booking %s is not taken for an edit', async (_, storageDown) => {
+    const { a, b, calendar } = await inStep('google');
+    a.storageDown = storageDown;
+    a.edit('b1', { date: onDay(1).start, notes: 'Bring the drone' });
+    await a.syncCalendar();
+    await b.run();
+    a.storageDown = false;
+    for (const device of [a, b]) await device.run();
+    expect(b.booking()).toMatchObject({ date: onDay(1).start, notes: 'Bring the drone' });
+    expect(calendar.only('b1').description).toContain('Bring the drone');
+  });
+
+  test('edits wait while the storage cannot be read, and the state says so', async () => {
+    const { a, calendar } = await inStep('google');
+    calendar.edit(calendar.only('b1'), { title: 'Launch' });
+    a.storageDown = true;
+    a.add({ id: 'b2' });
+    await a.run();
+    expect([a.booking()?.title, calendar.events.length]).toEqual(['Brand film', 2]);
+    expect(a.state).toMatchObject({ status: 'error', error: expect.stringContaining('linked storage') });
+    a.storageDown = false;
+    await a.run();
+    expect([a.booking()?.title, a.state.status]).toEqual(['Launch', 'ok']);
+  });
+
+  test('a calendar that was used earlier is overwritten, although the old map comes back from the storage', async () => {
+    const { a, calendar, google } = await inStep('microsoft');
+    const useAccount = (provider: 'google' | 'microsoft'): boolean =>
+      a.store.changeSetting(
+        'calSync',
+        link => void Object.assign(link, { provider, calendarId: null, events: {} }),
+      );
+    useAccount('google');
+    a.edit('b1', { title: 'Launch' });
+    await a.run();
+    expect(google.calendar.account.only('b1').title).toBe('Launch');
+    useAccount('microsoft');
+    await a.run();
+    expect([a.booking()?.title, calendar.only('b1').title]).toEqual(['Launch', 'Launch']);
+  });
+});
+
+describe.each(['google', 'microsoft'] as const)('%s over a bad connection', service => {
+  const reply = (world: World, when: (call: Call) => boolean, change: (real: Reply) => Reply): void => {
+    const standIn = world[service].calendar;
+    const real = standIn.answer.bind(standIn);
+    vi.spyOn(standIn, 'answer').mockImplementation(call => (when(call) ? change(real(call)) : real(call)));
+  };
+  const isListing = ({ method, url }: Call): boolean => method === 'GET' && url.includes('/events');
+  const replacing = (from: RegExp, to: string) => (real: Reply) => ({
+    ...real,
+    body: real.body?.replace(from, to),
+  });
+
+  test.each<[string, (real: Reply) => Reply]>([
+    ['a login page', () => ({ status: 200, body: '<html>Sign in for Wi-Fi' })],
+    ['half a response', real => ({ ...real, body: real.body?.slice(0, 60) })],
+    ['a list of nothing', () => json(200, { items: [null], value: [null] })],
+    ['an impossible date', replacing(/\d\d-\d\d(?=T00|")/g, '13-45')],
+    [
+      'pages without end',
+      replacing(/}$/, ',"nextPageToken":"+0=","@odata.nextLink":"https://evil.example/"}'),
+    ],
+    ['a missing calendar', () => json(404, {})],
+    ['a server error', () => json(503, { error: { message: 'Try later' } })],
+  ])('%s in place of the listing changes nothing', async (_, change) => {
+    const world = await inStep(service);
+    const { a, calendar } = world;
+    calendar.edit(calendar.only('b1'), { title: 'Launch' });
+    const before = structuredClone([a.store.db, calendar.events]);
+    reply(world, isListing, change);
+    await a.run();
+    expect([a.store.db, calendar.events]).toEqual(before);
+    expect(a.state).toMatchObject({ status: 'error', error: expect.stringMatching(/^(Google|Microsoft) /) });
+  });
+
+  test('an update whose response is lost does not come back as an edit after an undo', async () => {
+    const { a, calendar, network } = await inStep(service);
+    a.edit('b1', { title: 'Typo' });
+    network.fault = ({ method }) => (method === 'PATCH' ? 'reply lost' : undefined);
+    await a.run();
+    network.fault = () => {};
+    a.edit('b1', { title: 'Brand film' });
+    await a.run();
+    expect([a.booking()?.title, calendar.only('b1').title]).toEqual(['Brand film', 'Brand film']);
+  });
+
+  test('an ended sign-in pauses the link, and says so once', async () => {
+    const world = await inStep(service);
+    remind.mockClear();
+    world[service].revoke();
+    await world.a.run();
+    await world.a.run();
+    expect(world.a.state.status).toBe('needs-auth');
+    expect(remind.mock.calls).toEqual([[expect.stringContaining(' is paused until you sign in again'), 0]]);
+  });
+
+  test.each<[string, (world: World) => void]>([
+    ['a disconnect', ({ a }) => a.disconnectCalendar()],
+    ['an erase', ({ a }) => a.store.replace(blank())],
+  ])('after %s during a run, nothing more is sent or saved', async (_, interrupt) => {
+    for (const method of ['GET', 'POST']) {
+      const world = await inStep(service);
+      const { a, calendar, network } = world;
+      for (const id of ['b2', 'b3']) a.add({ id });
+      let left = '';
+      network.fault = call => {
+        if (call.method !== method || !call.url.includes('/events')) return;
+        interrupt(world);
+        left = a.store.serialize();
+      };
+      await a.syncCalendar();
+      expect([a.store.serialize(), a.state.status]).toEqual([left, 'idle']);
+      expect(calendar.events.length).toBe(method === 'GET' ? 1 : 2);
+    }
+  });
+
+  test('a calendar that was deleted is made again, once', async () => {
+    const { a, b, calendar } = await inStep(service);
+    calendar.removeCalendar(calendar.only('b1').calendarId);
+    for (const device of [a, b, a]) await device.run();
+    expect([...calendar.calendars]).toEqual([[calendar.only('b1').calendarId, 'Zarn bookings']]);
+  });
+});
+
+test('Microsoft answering in UTC moves no booking', async () => {
+  const { a, microsoft } = newWorld('microsoft');
+  microsoft.calendar.knowsZone = false;
+  a.add({ date: '2026-07-01', start: '09:00' });
+  await a.run();
+  await a.run();
+  expect(a.booking()?.start).toBe('09:00');
+});
+
+test('the phone passes over calendars that it should not write to, and reads a series by its first event', async () => {
+  const { a, calendar, phone } = newWorld('apple');
+  const [, , ours] = [
+    { source: { type: 2, title: 'Gmail' } },
+    { allowsContentModifications: false },
+    { source: { type: 2, title: 'iCloud' } },
+  ].map(details => {
+    const id = calendar.addCalendar('Zarn bookings');
+    phone.details.set(id, details);
+    return id;
+  });
+  a.add({ date: DAY });
+  await a.run();
+  const first = calendar.only('b1');
+  expect(first.calendarId).toBe(ours);
+  calendar.events.push({ ...first, ...onDay(7) }, { ...first, ...onDay(1000) });
+  await a.run();
+  expect(a.booking()?.date).toBe(DAY);
+});
