@@ -41,8 +41,12 @@ export function googleCalendar(beforeRequest?: () => void): CalendarService {
       idOf(await send('POST', `${calendarPath(calendarId)}/events`, bodyOf(event))),
     update: (calendarId, eventId, event) =>
       patch(eventPath(calendarId, eventId), bodyOf(event, CLEARED_TIME)),
-    remove: async (calendarId, eventId) => void (await send('DELETE', eventPath(calendarId, eventId))),
-    signIn: async () => void (await googleToken(CALENDAR_APP, true)),
+    async remove(calendarId, eventId) {
+      await send('DELETE', eventPath(calendarId, eventId));
+    },
+    async signIn() {
+      await googleToken(CALENDAR_APP, true);
+    },
     signOut,
   };
 }

@@ -54,8 +54,12 @@ export function microsoftCalendar(beforeRequest?: () => void): CalendarService {
     create: async (calendarId, event) =>
       idOf(await send('POST', `/me/calendars/${calendarId}/events`, bodyOf(event))),
     update: (_, eventId, event) => patch(`/me/events/${eventId}`, bodyOf(event)),
-    remove: async (_, eventId) => void (await send('DELETE', `/me/events/${eventId}`)),
-    signIn: async () => void (await microsoftToken([MS_CAL], true, 'calendar')),
+    async remove(_, eventId) {
+      await send('DELETE', `/me/events/${eventId}`);
+    },
+    async signIn() {
+      await microsoftToken([MS_CAL], true, 'calendar');
+    },
     // OneDrive shares the sign-in, and the account line is the storage's.
     signOut: () => microsoftSignOut({ keepToken: lsGet(PROVIDER) === 'onedrive', keepWho: true }),
   };
