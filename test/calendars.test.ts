@@ -23,7 +23,7 @@ const setHidden = (page: Page, hidden: boolean): Promise<void> =>
     document.dispatchEvent(new Event('visibilitychange', { bubbles: true }));
   }, hidden);
 
-const plainText = (page: Page): Promise<string> => page.evaluate(() => JSON.stringify({ ...localStorage }));
+const plainText = (page: Page): Promise<string> => page.evaluate(() => JSON.stringify(localStorage));
 
 async function withMicrosoft(): Promise<{ context: BrowserContext; microsoft: Microsoft; network: Network }> {
   const microsoft = new Microsoft();
@@ -125,10 +125,10 @@ test('Outlook is linked through its sign-in page, and stays in step with two win
 
 test('the phone’s calendar is read on coming back, is sealed with the data, and survives an erase', async () => {
   const { account: calendar, service } = new PhoneCalendars();
-  let beforeListing: (() => Promise<void>) | undefined;
+  let beforeListing = async (): Promise<void> => {};
   const context = await device({ viewport: PHONE, data });
   await context.exposeFunction('askPhone', async (name: keyof typeof service, argument: never) => {
-    if (name === 'events') await beforeListing?.();
+    if (name === 'events') await beforeListing();
     return service[name](argument);
   });
   await context.addInitScript(() => {

@@ -108,7 +108,7 @@ function describe(booking: Booking, records: ReturnType<typeof recordIndex>): st
 }
 
 function dueEvent(booking: Booking, deliverable: Deliverable, due: string): CalendarEvent {
-  const { name = '', duration, status = '' } = deliverable;
+  const { name, duration, status = '' } = deliverable;
   return {
     id: dueKey(deliverable),
     uid: uidOf(`del-${deliverable.id}`),

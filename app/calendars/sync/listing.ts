@@ -9,12 +9,15 @@ import type { EventMap } from './event-map';
 export interface Match {
   /** The one that is read and updated. */
   event: ListedEvent;
-  /** Exact duplicates of it, which can be deleted without losing anything. */
-  twins: ListedEvent[];
+  /** Exact twins of it, and events that the app created in a race. Other copies are the user's own. */
+  duplicates: ListedEvent[];
   all: ListedEvent[];
 }
 
 const DAY = 86_400_000;
+
+/** The ids of the events that this window created. If the map holds another id for the key, a second device won a race. */
+export const createdHere = new Set<string>();
 
 /** Covers every event that is wanted and every event that was sent, with a margin for other time zones. */
 export function spanOf(wanted: CalendarEvent[], map: EventMap): Span | undefined {
@@ -34,7 +37,10 @@ export function matchByKey(listed: ListedEvent[], map: EventMap): Map<string, Ma
     const [event = chosen, ...twins] = all
       .filter(other => contentOf(other) === contentOf(chosen))
       .sort((a, b) => (a.id < b.id ? -1 : 1));
-    matches.set(key, { event, twins, all });
+    const duplicates = all.filter(
+      other => other !== event && (twins.includes(other) || createdHere.has(other.id)),
+    );
+    matches.set(key, { event, duplicates, all });
   }
   return matches;
 }

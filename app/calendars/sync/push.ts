@@ -3,7 +3,7 @@ import { activeBookings } from '../../core/store/queries';
 import { bookingEvents, dueEvents, editEvents, hashOf, startDayOf, type CalendarEvent } from '../events';
 import type { CalendarService } from '../services/service';
 import type { EventMap } from './event-map';
-import type { Match } from './listing';
+import { createdHere, type Match } from './listing';
 
 export interface Push {
   service: CalendarService;
@@ -24,7 +24,7 @@ export async function sendEvents(wanted: CalendarEvent[], push: Push): Promise<v
     const key = event.id;
     const [entry, match] = [map.get(key), matches.get(key)];
     const [hash, day] = [hashOf(event), startDayOf(event)];
-    for (const twin of match?.twins ?? []) await service.remove(calendarId, twin.id);
+    for (const { id } of match?.duplicates ?? []) await service.remove(calendarId, id);
     if (match && entry?.hash === hash) {
       if (entry.day !== day) map.set(key, { ...entry, day });
       continue;
@@ -34,7 +34,10 @@ export async function sendEvents(wanted: CalendarEvent[], push: Push): Promise<v
     if (entry?.hash !== '') map.set(key, { id: entry?.id, hash: '', day: entry?.day ?? day });
     let id = match?.event.id;
     if (id) await service.update(calendarId, id, event);
-    else id = await service.create(calendarId, event);
+    else {
+      id = await service.create(calendarId, event);
+      createdHere.add(id);
+    }
     map.set(key, { id, hash, day }, Date.now());
   }
 }

@@ -120,6 +120,16 @@ describe('two devices', () => {
     expect(calendar.only('b1').description).toContain('Bring the drone');
   });
 
+  test('an event that both create at once, in different versions, ends up there once', async () => {
+    const { a, b, calendar } = await inStep('google');
+    calendar.remove(calendar.only('b1'));
+    a.edit('b1', { title: 'Launch' });
+    await Promise.all([b.run(), a.run()]);
+    expect(calendar.events).toHaveLength(2);
+    for (const device of [a, b, a, b]) await device.run();
+    expect([b.booking()?.title, calendar.only('b1').title]).toEqual(['Launch', 'Launch']);
+  });
+
   test('edits wait while the storage cannot be read, and the state says so', async () => {
     const { a, calendar } = await inStep('google');
     calendar.edit(calendar.only('b1'), { title: 'Launch' });
