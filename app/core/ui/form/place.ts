@@ -3,6 +3,7 @@ import { h } from '../../base/element';
 import type { Geo } from '../../store/model';
 import { isObject } from '../../base/value';
 import { button } from '../blocks';
+import { buttonRow } from '../control-rows';
 import { coordinateBoxes, geocode, parseMapLink, round } from '../map';
 import { toast } from '../messages';
 import type { MakeControl } from './field';
@@ -76,7 +77,7 @@ export const place: MakeControl<'place'> = ({ key }, id, values, { form }) => {
       lat,
       lon,
       link,
-      h('div', { class: 'place-actions' }, find, button('📡 I’m here now', here, 'small')),
+      buttonRow(find, button('📡 I’m here now', here, 'small')),
     ),
     wide: true,
     read: () => ({
