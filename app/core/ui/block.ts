@@ -54,9 +54,6 @@ export const rowList = (rows: Child[]): HTMLElement | null =>
       )
     : null;
 
-/** A small heading inside the card, for the rows that follow it. */
-export const rowHeading = (title: Child): HTMLElement => h('h3', { class: 'row-heading' }, title);
-
 /** A named part of a card, such as "Crew" inside "People". */
 export const rowGroup = (id: string, title: Child, ...rows: Child[]): HTMLElement =>
   h('section', { id, class: 'row-group ruled' }, h('h3', { class: 'group-heading' }, title), rows);
