@@ -28,7 +28,10 @@ export interface StorageAdapter extends LinkedStorage {
   ready(ask: boolean): Promise<boolean>;
   /** The stored copy, passed through `parse`. Null when the storage holds none yet. */
   read(): Promise<object | null>;
-  /** Replaces the whole copy, with no version check: the engine always reads and merges first. */
+  /**
+   * Replaces the whole copy, with no version check: the engine always reads and merges first. An adapter that finds a
+   * copy which `read` has not returned throws `UnreadCopy` instead.
+   */
   write(text: string): Promise<void>;
   /** Writes a side file next to the copy: an automatic backup, or a damaged copy. */
   writeExtra?(name: string, text: string): Promise<void>;
@@ -62,6 +65,13 @@ export class DamagedCopy extends Error {
   constructor(text: string) {
     super('The copy in your storage is damaged: it may have been cut short while it was being saved');
     this.text = text;
+  }
+}
+
+/** The storage may hold a copy that this sync has not read. The engine reads again instead of writing over it. */
+export class UnreadCopy extends Error {
+  constructor() {
+    super('The copy in your storage changed during the sync. Zarn will try again shortly');
   }
 }
 

@@ -267,9 +267,32 @@ describe('two devices on one Google Drive, which allows several files of one nam
   test('meet after creating the copy at the same moment', async () => {
     const google = new Google();
     const [a, b] = await twoDevices(google);
-    await Promise.all([a.write(copyWith('a')), b.write(copyWith('b'))]);
+    await Promise.allSettled([a.write(copyWith('a')), b.write(copyWith('b'))]);
     expect(google.files.filter(({ name }) => name === COPY_NAME)).toHaveLength(2);
     await expectOneCopy(a, b);
+  });
+
+  // A first sync sends: the read's lookup, the write's lookup, the upload.
+  test.each([1, 2])('a copy created just before request %i of a first sync is merged', async nth => {
+    const google = new Google();
+    await resetDevice();
+    const { create, signIn, network } = TEST_STORAGES.gdrive(google);
+    await signIn();
+    addCrew('mine');
+    const theirs = {
+      id: 'file-theirs',
+      name: COPY_NAME,
+      type: 'application/json',
+      text: copyWith('theirs'),
+      hidden: true,
+    };
+    let count = 0;
+    network.fault = ({ url }) => {
+      if (url.includes('/files') && count++ === nth) google.files.push(theirs);
+    };
+    cloud.adapter = create();
+    await sync();
+    expect([cloud.status, crewIn(JSON.parse(theirs.text))]).toEqual(['synced', ['mine', 'theirs']]);
   });
 
   test('meet after the copy was deleted in Drive', async () => {

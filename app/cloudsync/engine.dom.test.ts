@@ -4,7 +4,7 @@ import { cloud, setAuxWriter, setStatus, type SyncStatus } from '../core/store/c
 import { changeSetting, db, exportJSON, setSealed, subscribe } from '../core/store/database';
 import { lsJson } from '../core/store/device';
 import { DAMAGED_NAME, FEED_NAME, signInAgain } from './adapter';
-import { reconnect, replaceDamagedCopy, sync, whenIdle } from './engine';
+import { reconnect, replaceDamagedCopy, sync, whenNotSyncing } from './engine';
 import {
   addCrew,
   copyWith,
@@ -145,7 +145,7 @@ describe('a change', () => {
     await vi.advanceTimersByTimeAsync(799);
     expect(storage.log).toEqual([]);
     await vi.advanceTimersByTimeAsync(1);
-    await whenIdle();
+    await whenNotSyncing();
     expect([storage.log, storedCrew(storage)]).toEqual([
       ['read', 'write copy'],
       ['a', 'b', 'theirs'],
@@ -161,7 +161,7 @@ describe('a change', () => {
     await vi.advanceTimersByTimeAsync(800);
     release();
     await vi.advanceTimersByTimeAsync(0);
-    await whenIdle();
+    await whenNotSyncing();
     expect(storedCrew(storage)).toEqual(['late']);
   });
 
@@ -191,10 +191,23 @@ test.each(['before the sync', 'while it asks for the sign-in', 'while it reads']
     expect(storage.log).toEqual(moment === 'while it reads' ? ['read'] : []);
     storage.before = () => {};
     setSealed(false);
-    await whenIdle();
+    await whenNotSyncing();
     expect([cloud.status, storedCrew(storage)]).toEqual(['synced', ['mine', 'theirs']]);
   },
 );
+
+test('a response from before the app was put away is not trusted for a write', async () => {
+  addCrew('mine');
+  const storage = linkTo(memoryStorage(copyWith()));
+  vi.spyOn(storage, 'read').mockImplementationOnce(async () => {
+    setSealed(true);
+    storage.files.set('copy', copyWith('theirs'));
+    setSealed(false);
+    return JSON.parse(copyWith());
+  });
+  await sync();
+  expect([cloud.status, storedCrew(storage)]).toEqual(['synced', ['mine', 'theirs']]);
+});
 
 describe('the automatic backup', () => {
   test.each<[string, Date, string[]]>([
@@ -291,7 +304,7 @@ describe('the storage is read again', () => {
     setStatus(from);
     const statuses = recordStatuses();
     TRIGGERS[trigger]();
-    await whenIdle();
+    await whenNotSyncing();
     expect(statuses).toEqual(expected);
   });
 
@@ -300,12 +313,12 @@ describe('the storage is read again', () => {
     for (const wait of [0, 999, 1]) {
       vi.setSystemTime(Date.now() + wait);
       TRIGGERS.focus();
-      await whenIdle();
+      await whenNotSyncing();
     }
     vi.setSystemTime(Date.now() + 1000);
     vi.spyOn(document, 'visibilityState', 'get').mockReturnValueOnce('hidden');
     TRIGGERS.visible();
-    await whenIdle();
+    await whenNotSyncing();
     expect(storage.log).toEqual(['read', 'read']);
   });
 });

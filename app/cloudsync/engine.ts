@@ -16,20 +16,43 @@ import {
 } from '../core/store/database';
 import { lsSet } from '../core/store/device';
 import { normalise } from '../core/store/shape';
-import { DAMAGED_NAME, DamagedCopy, messageOf, needsSignIn, type StorageAdapter } from './adapter';
+import { unsealed } from '../core/store/unsealed';
+import {
+  DAMAGED_NAME,
+  DamagedCopy,
+  messageOf,
+  needsSignIn,
+  UnreadCopy,
+  type StorageAdapter,
+} from './adapter';
 import { linkedAdapter, stillLinked } from './linked';
 import { autoBackup, writeFeed } from './side-files';
 
 /** A burst of changes is synced once, this many ms after the last. */
 const PUSH_DELAY = 800;
+/** How often one sync reads a copy that keeps changing, before it leaves the job to the next sync. */
+const MAX_READS = 3;
 
 let running: Promise<void> | null = null;
 let pushTimer: ReturnType<typeof setTimeout> | undefined;
+let unsealCount = 0;
+unsealed.on(() => unsealCount++);
 
 /** Runs one sync. It never rejects: the outcome is in `cloud.status`. */
 export function sync({ quiet = false, join = false }: SyncOptions = {}): Promise<void> {
   if (join && running) return running;
   return inTurn(adapter => runSync(adapter, { quiet }));
+}
+
+/**
+ * Runs a sync whose outcome the user is waiting for. A sign-in window hides the app and so seals the data, and `sync`
+ * would then return without an outcome. This waits for the unseal instead.
+ */
+export async function syncToEnd({ replaceDamaged = false } = {}): Promise<void> {
+  do {
+    while (isSealed()) await nextUnseal();
+    await inTurn(adapter => runSync(adapter, { replaceDamaged }));
+  } while (isSealed());
 }
 
 export function schedulePush(): void {
@@ -43,14 +66,14 @@ export function schedulePush(): void {
 export const cancelPush = (): void => clearTimeout(pushTimer);
 
 /** Resolves when no sync is running. */
-export async function whenIdle(): Promise<void> {
+export async function whenNotSyncing(): Promise<void> {
   while (running) await running;
 }
 
 /** Keeps the damaged copy as a side file, and writes this device's copy in its place. */
 export async function replaceDamagedCopy(): Promise<void> {
   // The copy is read again first: another device may have replaced it already, and that copy must be merged.
-  if (cloud.damaged !== null) await inTurn(adapter => runSync(adapter, { replaceDamaged: true }));
+  if (cloud.damaged !== null) await syncToEnd({ replaceDamaged: true });
 }
 
 /** Signs in again if that is needed, then syncs. Call it straight from a tap: it may open a window. */
@@ -61,8 +84,16 @@ export async function reconnect(): Promise<void> {
   if (!stillLinked(adapter)) return;
   if (!ready) return setStatus('needs-permission');
   cloud.notice = '';
-  await sync();
+  await syncToEnd();
 }
+
+const nextUnseal = (): Promise<void> =>
+  new Promise(resolve => {
+    const stop = unsealed.on(() => {
+      stop();
+      resolve();
+    });
+  });
 
 /** Runs one job at a time, against the storage that is linked when the job's turn comes. */
 async function inTurn(job: (adapter: StorageAdapter) => Promise<void>): Promise<void> {
@@ -79,29 +110,44 @@ async function runSync(adapter: StorageAdapter, { quiet = false, replaceDamaged 
     const ready = await adapter.ready(false);
     if (!stillLinked(adapter)) return;
     if (!ready) return setStatus('needs-permission');
-    if (isSealed()) return deferSync();
-    if (!quiet) setStatus('saving');
+    // "off" would say that nothing is linked.
+    if (!isSealed() && (!quiet || cloud.status === 'off')) setStatus('saving');
 
-    const copy = await (replaceDamaged ? readOrSetAside(adapter) : adapter.read());
-    if (!stillLinked(adapter)) return;
-    cloud.damaged = null;
-    if (!copy) return await push(adapter);
-
-    const before = db;
-    const storageIsBehind = mergeIn(normalise(copy));
-    const changed = db !== before;
-    if (changed) persistLocal();
-    if (storageIsBehind) return await push(adapter);
-
-    if (changed) await writeFeed(adapter);
-    if (!stillLinked(adapter)) return;
-    lsSet(SYNCED_AT, String(Date.now()));
-    setStatus('synced');
+    for (let reads = 1; stillLinked(adapter); reads++) {
+      try {
+        return await readMergeWrite(adapter, replaceDamaged);
+      } catch (error) {
+        if (!(error instanceof UnreadCopy) || reads === MAX_READS) throw error;
+      }
+    }
   } catch (error) {
     if (!stillLinked(adapter)) return;
     cloud.damaged = error instanceof DamagedCopy ? error.text : null;
     setStatus(needsSignIn(error) ? 'needs-permission' : 'error', messageOf(error));
   }
+}
+
+async function readMergeWrite(adapter: StorageAdapter, replaceDamaged: boolean): Promise<void> {
+  if (isSealed()) return deferSync();
+  const unsealsBefore = unsealCount;
+  const copy = await (replaceDamaged ? readOrSetAside(adapter) : adapter.read());
+  if (!stillLinked(adapter)) return;
+  cloud.damaged = null;
+
+  const before = db;
+  const storageIsBehind = !copy || mergeIn(normalise(copy));
+  const changed = db !== before;
+  if (changed) persistLocal();
+  if (storageIsBehind) {
+    // A phone suspends a hidden page, so a response that was requested before that may be hours old.
+    if (unsealCount !== unsealsBefore) throw new UnreadCopy();
+    return push(adapter);
+  }
+
+  if (changed) await writeFeed(adapter);
+  if (!stillLinked(adapter)) return;
+  lsSet(SYNCED_AT, String(Date.now()));
+  setStatus('synced');
 }
 
 /** Reads the copy. A damaged one is saved as a side file and then counts as missing. */

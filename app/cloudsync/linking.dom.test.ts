@@ -3,7 +3,7 @@ import { toasts } from '../../test/dom';
 import { PROVIDER } from '../core/keys';
 import { cloud, setAuxWriter } from '../core/store/cloud';
 import { changeSetting, db } from '../core/store/database';
-import { lsGet, lsSet } from '../core/store/device';
+import { lsGet, plainStorage } from '../core/store/device';
 import type { CalendarLink } from '../core/store/model';
 import { FEED_NAME, signInAgain } from './adapter';
 import { connectDropbox, connectIcloud, connectOneDrive } from './connect';
@@ -52,6 +52,13 @@ describe('a new link', () => {
     expect(signOut).toHaveBeenCalledTimes(signsOut ? 1 : 0);
   });
 
+  test('is refused on a device too full to remember it', async () => {
+    const full = vi.spyOn(plainStorage, 'set').mockReturnValue(false);
+    onTestFinished(() => full.mockRestore());
+    await expect(linkOrUndo(memoryStorage())).rejects.toThrow('this device’s storage is full');
+    expect(linkState()).toEqual(UNLINKED);
+  });
+
   test('stays when the copy is damaged, so that it can be replaced', async () => {
     await linkOrUndo(memoryStorage('{"bookings'));
     expect([linkState(), cloud.damaged]).toEqual([['dropbox', 'dropbox', 'error'], '{"bookings']);
@@ -74,11 +81,10 @@ describe('unlinking', () => {
     ]);
   });
 
-  test('in another window stops this one too', async () => {
+  test('in another window stops this one too, even if that window has linked again since', async () => {
     await linkOrUndo(memoryStorage());
-    lsSet(PROVIDER, null);
-    dispatchEvent(new StorageEvent('storage', { key: PROVIDER }));
-    expect(linkState()).toEqual(UNLINKED);
+    dispatchEvent(new StorageEvent('storage', { key: PROVIDER, newValue: null }));
+    expect(linkState()).toEqual([undefined, 'dropbox', 'off']);
   });
 });
 

@@ -3,22 +3,28 @@ import { PROVIDER } from '../core/keys';
 import { cloud, reconnectNeeded, setStatus } from '../core/store/cloud';
 import { db, exportJSON } from '../core/store/database';
 import { lsSet } from '../core/store/device';
-import { messageOf, needsSignIn, type StorageAdapter } from './adapter';
-import { cancelPush, schedulePush, sync, whenIdle } from './engine';
+import { messageOf, needsSignIn, type Provider, type StorageAdapter } from './adapter';
+import { cancelPush, schedulePush, syncToEnd, whenNotSyncing } from './engine';
 import { fileAdapter, isFile, writeFile } from './file';
 import { forgetFiles, keepFile } from './kept-files';
 import { linkedAdapter, stillLinked } from './linked';
 import { pickExistingDatabase, pickNewDatabase } from './pickers';
+import { NOT_SAVED } from './signin/errors';
 import { webdavAdapter } from './webdav';
 
 /** Signs in, links the storage and runs the first sync, whose outcome is left in `cloud.status`. */
 export async function link(adapter: StorageAdapter): Promise<void> {
   if (!(await adapter.ready(true))) throw new Error('The sign-in didn’t finish. Tap Connect to try again.');
   if (isFile(adapter)) await keepFile('fileHandle', adapter.handle);
+  rememberLink(isFile(adapter) ? null : (adapter.id as Provider));
   cloud.adapter = adapter;
+  await syncToEnd();
+}
+
+/** Stores which storage is linked. Throws on a full device, where the link would silently end at the next start. */
+export function rememberLink(provider: Provider | null): void {
+  if (!lsSet(PROVIDER, provider)) throw new Error(NOT_SAVED);
   cloud.notice = '';
-  lsSet(PROVIDER, isFile(adapter) ? null : adapter.id);
-  await sync();
 }
 
 /** Links the storage, and unlinks it again if the first sync fails. Rejects with the reason in that case. */
@@ -95,7 +101,7 @@ export async function eraseCloudCopy(): Promise<unknown> {
   const statusBefore = cloud.status;
   cancelPush();
   cloud.adapter = null;
-  await whenIdle();
+  await whenNotSyncing();
   let result: unknown;
   try {
     result = await adapter.erase();

@@ -9,7 +9,7 @@ import { dropboxFinish } from './dropbox/auth';
 import { outlookConnected } from './events';
 import { icloudFinish } from './icloud/auth';
 import { stillLinked } from './linked';
-import { firstSyncFailed, undoLink } from './linking';
+import { firstSyncFailed, rememberLink, undoLink } from './linking';
 import { microsoftFinish } from './microsoft/auth';
 import { MicrosoftSignInError } from './microsoft/errors';
 
@@ -18,18 +18,12 @@ const TOAST_DELAY = 700;
 
 /** Returns whether iCloud's sign-in came back. The caller then runs `checkFirstIcloudSync` after the first sync. */
 export async function finishSignIns(): Promise<{ icloudReturned: boolean }> {
-  if (await attempt(dropboxFinish)) {
-    choose('dropbox');
-    tell('Connected to Dropbox');
-  }
-  const icloudReturned = !!(await attempt(icloudFinish));
-  if (icloudReturned) choose('icloud');
+  if ((await attempt(dropboxFinish)) && (await choose('dropbox'))) tell('Connected to Dropbox');
+  const icloudReturned = (await attempt(icloudFinish)) && (await choose('icloud'));
 
   const intent = await attempt(microsoftFinish, undoMicrosoft);
-  if (intent === 'onedrive') {
-    choose('onedrive');
-    tell('Connected to OneDrive');
-  } else if (intent === 'calendar') linkOutlook();
+  if (intent === 'onedrive' && (await choose('onedrive'))) tell('Connected to OneDrive');
+  if (intent === 'calendar') linkOutlook();
   return { icloudReturned };
 }
 
@@ -55,10 +49,9 @@ async function attempt<T>(finish: () => T | Promise<T>, undo?: (error: unknown) 
   }
 }
 
-function choose(provider: Provider): void {
-  lsSet(PROVIDER, provider);
-  cloud.notice = '';
-}
+/** Returns whether the link was stored. */
+const choose = async (provider: Provider): Promise<boolean> =>
+  (await attempt(() => rememberLink(provider))) !== false;
 
 function linkOutlook(): void {
   changeSetting('calSync', link => {

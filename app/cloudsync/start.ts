@@ -1,5 +1,5 @@
 /** Starts the sync engine in this window. */
-import { PROVIDER } from '../core/keys';
+import { PROVIDER, SYNCED_AT } from '../core/keys';
 import { cloud, markCloudKnown, setStatus } from '../core/store/cloud';
 import { plugSync } from '../core/store/database';
 import { lsGet } from '../core/store/device';
@@ -17,7 +17,7 @@ import { watchResyncTriggers } from './triggers';
 export const initCloud = once(async (): Promise<void> => {
   plugSync({ schedulePush, sync, forget: forgetLink, unlink: unlinkCloud });
   watchResyncTriggers();
-  addEventListener('storage', followUnlink);
+  addEventListener('storage', followOtherWindows);
   cloud.feedUrl = lsGet('huvo-feed-url') ?? '';
   try {
     const { icloudReturned } = await finishSignIns();
@@ -44,8 +44,12 @@ async function storedLink(): Promise<StorageAdapter | null> {
   return fileAdapter(handle, aux);
 }
 
-/** Disconnecting in another window must stop the copying here too. The WebDAV adapter holds its password in memory. */
-function followUnlink({ key }: StorageEvent): void {
-  const { adapter } = cloud;
-  if (key === PROVIDER && adapter && adapter.id !== 'file' && lsGet(PROVIDER) !== adapter.id) forgetLink();
+function followOtherWindows({ key, newValue }: StorageEvent): void {
+  const { adapter, status } = cloud;
+  if (!adapter || adapter.id === 'file') return;
+  // A Disconnect must stop the copying here too, even if another server was linked before this event arrived: the
+  // WebDAV adapter holds the old address and password in memory.
+  if (key === PROVIDER && newValue !== adapter.id) forgetLink();
+  // Windows share their sign-in, so another window's successful sync means that it has been renewed.
+  if (key === SYNCED_AT && newValue && status === 'needs-permission') void sync();
 }

@@ -1,5 +1,6 @@
 /** Reads the storage again when another device may have saved to it, and retries after a failure. */
 import { cloud } from '../core/store/cloud';
+import { deferSync, isSealed } from '../core/store/database';
 import { sync } from './engine';
 
 /** For a window that stays in view, and so never fires an event. */
@@ -13,7 +14,9 @@ export function watchResyncTriggers(): () => void {
 
   function resync(becameVisible: boolean): void {
     const { adapter, status } = cloud;
-    if (document.visibilityState !== 'visible' || !adapter) return;
+    if (document.visibilityState !== 'visible' || !adapter || status === 'needs-permission') return;
+    // A sync that was under way when the page was hidden often fails on its return, so joining it would not do.
+    if (isSealed()) return deferSync();
     if (status !== 'synced' && status !== 'error') return;
     // The absolute value keeps this working after the clock is set back.
     if (Math.abs(Date.now() - lastAt) < MIN_GAP) return;

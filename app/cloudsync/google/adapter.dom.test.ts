@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import { lsGet, lsSet } from '../../core/store/device';
-import { COPY_NAME, type StorageAdapter } from '../adapter';
+import { COPY_NAME, UnreadCopy, type StorageAdapter } from '../adapter';
 import { json, network, useNewDevice, type SentRequest } from '../signin/fixtures/hosts';
 import { gdriveAdapter } from './adapter';
 import { installGIS } from './fixtures/scripts';
@@ -57,9 +57,11 @@ describe('devices end up on one file', () => {
       }
       return drive(request);
     });
-    await Promise.all([a.write(copy('a')), b.write(copy('b'))]);
-    expect(files).toHaveLength(2);
+    const writes = await Promise.allSettled([a.write(copy('a')), b.write(copy('b'))]);
+    expect(writes).toContainEqual({ status: 'rejected', reason: expect.any(UnreadCopy) });
+    expect(files.map(({ text }) => text).sort()).toEqual([copy('a'), copy('b')]);
 
+    expect(await b.read()).toEqual(await a.read());
     await b.write(copy('b again'));
     expect(await a.read()).toMatchObject({ by: 'b again' });
     await a.write(copy('a again'));

@@ -4,7 +4,7 @@ import { GOOGLE_DRIVE_WEB, GOOGLE_REST } from '../../core/settings';
 import type { FeedFile } from '../../core/store/cloud';
 import { lsGet, lsSet } from '../../core/store/device';
 import { setWho, who } from '../account';
-import { COPY_NAME, parse, type StorageAdapter } from '../adapter';
+import { COPY_NAME, parse, UnreadCopy, type StorageAdapter } from '../adapter';
 import { asObject, asText, jsonOf, postJson, requireOk, withToken } from '../signin/http';
 import {
   APP_DATA,
@@ -48,7 +48,9 @@ export function gdriveAdapter(): StorageAdapter {
     const response = copyId ? await replaceFile(APP_DATA, copyId, text) : null;
     if (response && response.status !== 404) return requireUploaded(response, failure);
     remember(null);
-    remember(await writeByName(APP_DATA, COPY_NAME, text, failure));
+    const { id, isOurs } = await findOrCreate(APP_DATA, COPY_NAME, text, failure);
+    if (!isOurs) throw new UnreadCopy();
+    remember(id);
   }
 
   return {
@@ -102,11 +104,21 @@ async function ready(ask: boolean): Promise<boolean> {
   return true;
 }
 
+/** The text is written only if `isOurs` is true. */
+async function findOrCreate(
+  space: DriveSpace,
+  name: string,
+  text: string,
+  failure: string,
+): Promise<{ id: string; isOurs: boolean }> {
+  const id = await findFile(space, name);
+  return id ? { id, isOurs: false } : createFile(space, name, text, failure);
+}
+
 /** Replaces the file with that name or creates it, and returns its id. */
 async function writeByName(space: DriveSpace, name: string, text: string, failure: string): Promise<string> {
-  const id = await findFile(space, name);
-  if (!id) return createFile(space, name, text, failure);
-  await requireUploaded(await replaceFile(space, id, text), failure);
+  const { id, isOurs } = await findOrCreate(space, name, text, failure);
+  if (!isOurs) await requireUploaded(await replaceFile(space, id, text), failure);
   return id;
 }
 

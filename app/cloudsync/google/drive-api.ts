@@ -72,23 +72,19 @@ export function replaceFile(space: DriveSpace, id: string, text: string): Promis
   return gfetch(`${UPLOAD}/${encodeURIComponent(id)}?uploadType=media`, request, false, space.scope);
 }
 
-/**
- * Creates a file and returns the id that all devices will use for that name. If another device created the file at the
- * same moment and its one is older, the text is written there too.
- */
+/** Creates a file. `id` names the file that all devices will use, which another device may have created just before. */
 export async function createFile(
   space: DriveSpace,
   name: string,
   text: string,
   failure: string,
-): Promise<string> {
+): Promise<{ id: string; isOurs: boolean }> {
   const url = `${UPLOAD}?uploadType=multipart&fields=id`;
   const response = await gfetch(url, multipart(space, name, text), false, space.scope);
   await requireUploaded(response, failure);
   const created = asText((await jsonOf(response)).id);
-  const oldest = (await findFile(space, name)) ?? created;
-  if (oldest !== created) await requireUploaded(await replaceFile(space, oldest, text), failure);
-  return oldest;
+  const id = (await findFile(space, name)) ?? created;
+  return { id, isOurs: id === created };
 }
 
 export async function requireUploaded(response: Response, failure: string): Promise<void> {

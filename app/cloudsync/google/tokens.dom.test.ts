@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { toasts } from '../../../test/dom';
 import type { GoogleSignInResponse } from '../../core/desktop-shell';
-import { lsGet, lsJson, lsSet } from '../../core/store/device';
+import { lsGet, lsJson, lsSet, plainStorage } from '../../core/store/device';
 import { AWAY } from '../signin/errors';
 import { onDesktop, onPhone, setNow, useNewDevice } from '../signin/fixtures/hosts';
 import { gdriveAdapter } from './adapter';
@@ -51,6 +51,16 @@ describe('in a browser', () => {
     forgetGoogleToken(CALENDAR_APP);
     expect(lsJson('huvo-google-tokens')).toEqual(stored);
     expect([liveToken(DRIVE_APP), liveToken(`${DRIVE_APP} ${DRIVE_FILE}`)]).toEqual(['a', null]);
+  });
+
+  test('a token ends with another window’s sign-out, but lives in memory on a full device', async () => {
+    grantEverything();
+    await googleToken(DRIVE_APP, true);
+    lsSet('huvo-google-tokens', null);
+    expect(liveToken(DRIVE_APP)).toBeNull();
+    vi.spyOn(plainStorage, 'set').mockReturnValue(false);
+    await googleToken(DRIVE_APP, true);
+    expect(liveToken(DRIVE_APP)).toBe('token-2');
   });
 
   test('disconnecting Drive leaves the calendar signed in', async () => {

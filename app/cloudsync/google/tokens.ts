@@ -22,8 +22,10 @@ export const SIGN_IN_AGAIN = 'Google wants you to sign in again';
 const TOKENS = 'huvo-google-tokens';
 const GRANTED = 'huvo-google-scopes';
 
-/** Tokens by scope. The copy in memory keeps a sign-in working when localStorage is full. */
+/** Tokens by scope. */
 const gTokens = new Map<string, AccessToken>();
+/** localStorage refused the last save, so the tokens in memory are the only copy. */
+let unsaved = false;
 
 /**
  * Returns one token that covers all the scopes. Call it straight from a tap when `interactive`: it may open a window.
@@ -73,14 +75,15 @@ export function forgetDriveGrants(): void {
   lsSet(GRANTED, others.join(' ') || null);
 }
 
-/** Picks up tokens from an earlier visit or another window. Runs before every save, so that they aren't overwritten. */
+/** Follows the stored tokens, which another window may have renewed or removed. Runs before every use and save. */
 function loadStoredTokens(): void {
+  if (!unsaved) gTokens.clear();
   for (const [id, token] of readTokens(lsJson(TOKENS))) if (!isLive(gTokens.get(id))) gTokens.set(id, token);
 }
 
 function saveGTokens(): void {
   for (const [id, token] of gTokens) if (!isLive(token)) gTokens.delete(id);
-  lsSet(TOKENS, gTokens.size ? JSON.stringify(Object.fromEntries(gTokens)) : null);
+  unsaved = !lsSet(TOKENS, gTokens.size ? JSON.stringify(Object.fromEntries(gTokens)) : null);
 }
 
 /** Splits space-separated scope lists into identifiers, in order and without repeats. */

@@ -57,6 +57,12 @@ describe('the rotating session', () => {
     expect(lsGet(KEY)).toBe('s3');
   });
 
+  test('is stored again after another window, sending the same one, was refused and removed it', async () => {
+    lsSet('huvo-provider', 'icloud');
+    await askWhile(() => lsSet(KEY, null));
+    expect(lsGet(KEY)).toBe('s1');
+  });
+
   test('is discarded after a sign-out', async () => {
     await askWhile(endSession);
     const sent = network(rotate);
@@ -68,10 +74,9 @@ describe('the rotating session', () => {
     await askWhile(() => lsSet(KEY, 'theirs'));
     expect(lsGet(KEY)).toBe('theirs');
     const signedOut: Server = () => json({ serverErrorCode: 'AUTHENTICATION_REQUIRED' }, 401);
-    await expect(askWhile(() => lsSet(KEY, 'newer'), signedOut)).rejects.toMatchObject({
-      name: 'NotAllowedError',
-    });
-    expect(lsGet(KEY)).toBe('newer');
+    const refuseTheirs: Server = request => (sessionOf(request) === 's7' ? rotate : signedOut)(request);
+    await askWhile(() => lsSet(KEY, 's7'), refuseTheirs);
+    expect(lsGet(KEY)).toBe('s8');
     await expect(askWhile(() => {}, signedOut)).rejects.toMatchObject({ name: 'NotAllowedError' });
     expect(lsGet(KEY)).toBeNull();
   });
@@ -174,7 +179,10 @@ test.each<[object, number, string]>([
   [{ serverErrorCode: 'ZONE_NOT_FOUND' }, 404, 'iCloud isn’t set up for this Apple ID yet.'],
   [{ serverErrorCode: 'BAD_REQUEST', reason: 'No such type' }, 400, 'iCloud said: No such type'],
   [{}, 502, 'iCloud said: error 502'],
+  [{}, 200, 'iCloud is not answering right now.'],
 ])('a save refused with %j (%i)', async (body, status, message) => {
-  network(({ url }) => (url.pathname.endsWith('/records/modify') ? json(body, status) : json({})));
+  network(({ url }) =>
+    url.pathname.endsWith('/records/modify') ? json(body, status) : json({ records: [] }),
+  );
   await expect(icloudAdapter().write('{}')).rejects.toThrow(message);
 });

@@ -53,7 +53,10 @@ async function ckModify(operations: Operation[], mayRetry = true): Promise<void>
 /** CloudKit reports a missing zone either for the whole request or per record. This always returns it per record. */
 async function requestRecords(operation: string, body: Json): Promise<Json[]> {
   try {
-    return asObjects((await ckRequest('private', operation, { body: { zoneID: CK_ZONE, ...body } })).records);
+    const { records } = await ckRequest('private', operation, { body: { zoneID: CK_ZONE, ...body } });
+    // A proxy's own page would otherwise read as "no copy" or as "saved".
+    if (!Array.isArray(records)) throw new CloudKitError({ serverErrorCode: 'SERVICE_UNAVAILABLE' });
+    return asObjects(records);
   } catch (error) {
     if (error instanceof CloudKitError && error.code === NO_ZONE) return [{ serverErrorCode: NO_ZONE }];
     throw error;

@@ -2,7 +2,7 @@
 import { CLOUD_APPS, CLOUDKIT_API } from '../../core/settings';
 import { asText, jsonOf, type Json } from '../signin/http';
 import { CloudKitError, CloudKitSignedOut, errorCode } from './errors';
-import { rejectSession, rotateSession, useSession } from './session';
+import { hasSession, rejectSession, rotateSession, useSession } from './session';
 
 interface RequestOptions {
   /** Makes the request a POST. */
@@ -38,7 +38,8 @@ export const ckRequest = (
   options: RequestOptions = {},
 ): Promise<Json> => ckChain(() => send(`${database}/${operation}`, options));
 
-async function send(path: string, { body, fullReferrer }: RequestOptions): Promise<Json> {
+async function send(path: string, options: RequestOptions, mayRetry = true): Promise<Json> {
+  const { body, fullReferrer } = options;
   const use = useSession();
   const response = await fetch(urlOf(path, use.sent), {
     // "text/plain" avoids a CORS preflight.
@@ -57,6 +58,8 @@ async function send(path: string, { body, fullReferrer }: RequestOptions): Promi
   const result = await jsonOf(response).catch(unreachable);
   if (response.status === SIGN_IN_REQUIRED || errorCode(result) === 'AUTHENTICATION_REQUIRED') {
     rejectSession(use, next);
+    // Another window used the same session first, and has stored the next one.
+    if (mayRetry && hasSession()) return send(path, options, false);
     throw new CloudKitSignedOut(asText(result.redirectURL));
   }
   if (!response.ok) throw new CloudKitError(result, response.status);
