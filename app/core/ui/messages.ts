@@ -13,7 +13,10 @@ export function toast(message: string, over: HTMLElement = document.body): void 
   setTimeout(() => note.remove(), 2700);
 }
 
-/** Lifts the toasts above the foot of the frontmost sheet, so that they never hide its buttons. */
+/** The space between stacked toasts, in px. */
+const TOAST_GAP = 8;
+
+/** Stacks the toasts, newest lowest, above the foot of the frontmost sheet: they never hide its buttons or each other. */
 export function keepToastsClear(): void {
   const toasts = document.querySelectorAll<HTMLElement>('.toast');
   if (!toasts.length) return;
@@ -21,7 +24,14 @@ export function keepToastsClear(): void {
   const sheet = foot?.closest<HTMLElement>('.sheet');
   // Offsets ignore the transform of a sheet that is still sliding in.
   const top = foot && sheet ? sheet.offsetTop + sheet.offsetHeight - foot.offsetHeight : null;
-  for (const note of toasts) note.style.bottom = top === null ? '' : `calc(100% - ${top}px + var(--s3))`;
+  let lift = 0;
+  let below: HTMLElement | undefined;
+  for (const note of [...toasts].reverse()) {
+    if (below) lift += below.offsetHeight + TOAST_GAP;
+    note.style.bottom = top === null ? '' : `calc(100% - ${top}px + var(--s3))`;
+    note.style.translate = `0 ${-lift}px`;
+    below = note;
+  }
 }
 
 /** Shows a reminder after a delay in ms. It waits while the app is locked, because toasts render above the lock screen. */

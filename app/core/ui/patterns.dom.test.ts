@@ -57,7 +57,7 @@ test.each([
   expect(new Set(boxes.map(box => Math.round(box.width))).size).toBe(1);
 });
 
-test('toasts stand above a sheet’s foot, whichever came first, and go back when it closes', async () => {
+test('toasts stack above a sheet’s foot, whichever came first, and go back when it closes', async () => {
   // Keeps the toasts from expiring on a slow machine.
   vi.useFakeTimers({ toFake: ['setTimeout'] });
   toast('Before');
@@ -70,6 +70,9 @@ test('toasts stand above a sheet’s foot, whichever came first, and go back whe
   expect(clearance()).toBeGreaterThan(0);
   toast('After');
   expect(clearance()).toBeGreaterThan(0);
+  toast('A third that is long enough to take several lines. '.repeat(4));
+  const [first, second, third] = boxesOf('.toast');
+  expect([first!.bottom < second!.top, second!.bottom < third!.top]).toEqual([true, true]);
   close();
   expect(boxesOf('.toast').at(-1)!.bottom).toBe(atRest!.bottom);
 });
