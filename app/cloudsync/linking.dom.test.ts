@@ -243,3 +243,11 @@ describe('a sign-in that comes back', () => {
     expect([lsGet(PROVIDER), connected.mock.calls.length]).toEqual([null, tapped === 'Allow' ? 1 : 0]);
   });
 });
+
+// An erase lasts for the life of the page, so this test must stay the last.
+test('a sign-in that ends after an erase links nothing', async () => {
+  const ready = async (): Promise<boolean> => dispatchEvent(new Event('zarn-erased'));
+  const storage = memoryStorage(copyWith('theirs'), { ready });
+  await expect(linkOrUndo(storage)).rejects.toMatchObject({ name: 'AbortError' });
+  expect([linkState(), crewIn(db)]).toEqual([UNLINKED, []]);
+});

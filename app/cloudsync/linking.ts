@@ -3,7 +3,7 @@ import { PROVIDER } from '../core/keys';
 import { cloud, reconnectNeeded, setStatus } from '../core/store/cloud';
 import { db, exportJSON } from '../core/store/database';
 import { lsSet } from '../core/store/device';
-import { messageOf, needsSignIn, type Provider, type StorageAdapter } from './adapter';
+import { aborted, messageOf, needsSignIn, type Provider, type StorageAdapter } from './adapter';
 import { cancelPush, schedulePush, syncToEnd, whenNotSyncing } from './engine';
 import { fileAdapter, isFile, writeFile } from './file';
 import { forgetFiles, keepFile } from './kept-files';
@@ -11,6 +11,10 @@ import { linkedAdapter, stillLinked } from './linked';
 import { pickExistingDatabase, pickNewDatabase } from './pickers';
 import { NOT_SAVED } from './signin/errors';
 import { webdavAdapter } from './webdav';
+
+/** The page lives on for a moment after an erase. A link that finished then would fill the device again. */
+let erased = false;
+addEventListener('zarn-erased', () => (erased = true));
 
 /** Signs in, links the storage and runs the first sync, whose outcome is left in `cloud.status`. */
 export async function link(adapter: StorageAdapter): Promise<void> {
@@ -23,6 +27,7 @@ export async function link(adapter: StorageAdapter): Promise<void> {
 
 /** Stores which storage is linked. Throws on a full device, where the link would silently end at the next start. */
 export function rememberLink(provider: Provider | null): void {
+  if (erased) throw aborted('This device was erased');
   if (!lsSet(PROVIDER, provider)) throw new Error(NOT_SAVED);
   cloud.notice = '';
 }

@@ -59,6 +59,24 @@ test('a new user agrees, sets a PIN, saves a booking and finds it after a reload
   await browser.click(button('Storage, sync & backups'));
   await browser.click(button('Load sample data'));
 
+  // WebDriver can't route requests, so a WebDAV folder in memory answers them.
+  await browser.run(() => {
+    const files = new Map<unknown, BodyInit | null | undefined>();
+    const realFetch = fetch;
+    window.fetch = async (url, request) => {
+      if (typeof url !== 'string' || !url.startsWith('https://dav.example/')) return realFetch(url, request);
+      if (request?.method !== 'GET') files.set(url, request?.body);
+      return new Response(files.get(url), { status: files.has(url) ? 200 : 404 });
+    };
+  });
+  await browser.click(button('More ways to keep a copy'));
+  await browser.type('//label[contains(., "Folder address")]//input', 'dav.example/Zarn');
+  await browser.type('//input[@placeholder="Username"]', 'mara');
+  await shoot('storage-choices');
+  await browser.click('//*[@data-fk="connect:webdav"]');
+  await browser.waitFor('//*[@id="menuBtn"][@data-state="synced"]');
+  await shoot('storage-linked');
+
   const sections = await browser.run(() => document.querySelectorAll('#rolodex [role=tab]').length);
   expect(sections).toBeGreaterThan(0);
   for (let place = sections - 1; place >= 0; place--) {

@@ -3,6 +3,7 @@ import { h, type Child } from '../../core/base/element';
 import { cloud } from '../../core/store/cloud';
 import { button } from '../../core/ui/blocks';
 import { ask, busy, toast } from '../../core/ui/messages';
+import { guardDoubleTap } from '../../core/ui/tap-guard';
 import { who } from '../account';
 import { DAMAGED_NAME, type StorageAdapter } from '../adapter';
 import { connectDropbox } from '../connect';
@@ -42,7 +43,8 @@ export function linkedView(adapter: StorageAdapter): Child {
           `This device still holds everything. Replace the copy in ${label} with this device’s, and syncing carries on${keptBeside}.`,
         ),
       whereNote(adapter),
-      h(
+      // A tap changes the buttons, and can move Disconnect under the finger.
+      guardDoubleTap(h(
         'div',
         { class: 'actions' },
         expired && signInButton(adapter),
@@ -58,7 +60,7 @@ export function linkedView(adapter: StorageAdapter): Child {
           expired || damaged ? '' : 'primary',
         ),
         button('Disconnect', () => run(unlinkCloud)),
-      ),
+      )),
     ),
     note(
       'Disconnecting stops the copying. Everything stays on this device, and the copy in your storage stays where it is.',

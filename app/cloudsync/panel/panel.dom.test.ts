@@ -133,6 +133,15 @@ test.each<[Partial<StorageAdapter>, string]>([
   await expect.poll(toasts).toEqual([message]);
 });
 
+test('the second half of a double tap doesn’t reach the buttons that the first one moved', async () => {
+  const storage = (cloud.adapter = memoryStorage());
+  setStatus('needs-permission');
+  show();
+  await button('Sync now').dblClick();
+  await expect.poll(toasts).toContain('Up to date. Your copy is saved.');
+  expect([cloud.adapter, storage.log.filter(step => step === 'read')]).toEqual([storage, ['read']]);
+});
+
 test('a damaged copy is replaced from the panel', async () => {
   cloud.adapter = memoryStorage('{"bookings');
   await sync();

@@ -12,6 +12,7 @@ import { BROWSER } from './wording';
  * @param success shown only if the copy really was made. Defaults to "Connected to …".
  */
 export async function run(action: () => Promise<unknown>, success?: string): Promise<void> {
+  const wasLinked = !!cloud.adapter;
   let message: string;
   try {
     message = (await action()) === 'browser' ? BROWSER : outcome(success);
@@ -21,6 +22,13 @@ export async function run(action: () => Promise<unknown>, success?: string): Pro
   // Settings may have replaced the panel that was tapped, so every open panel is notified.
   emit('status');
   if (message) toast(message);
+  if (cloud.adapter && !wasLinked) await showLinkedCard();
+}
+
+/** The card is much shorter than the choices that it replaces, so it often ends up above the screen. */
+async function showLinkedCard(): Promise<void> {
+  await window.huvoRedrawn?.();
+  for (const card of document.querySelectorAll('.storage-linked')) card.scrollIntoView({ block: 'center' });
 }
 
 function outcome(success?: string): string {

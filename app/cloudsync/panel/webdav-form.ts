@@ -1,5 +1,6 @@
 import { h } from '../../core/base/element';
 import { tabs } from '../../core/ui/blocks';
+import { equalColumns } from '../../core/ui/control-rows';
 import { busy } from '../../core/ui/messages';
 import { oneAtATime } from '../../core/ui/load';
 import { connectWebdav } from '../linking';
@@ -33,16 +34,16 @@ export function webdavForm(render: () => void): HTMLElement {
   return option(
     ICON.webdav,
     'Nextcloud, ownCloud or another WebDAV server',
-    tabs('Kind of server', KINDS, kind, pickKind),
+    equalColumns(tabs('Kind of server', KINDS, kind, pickKind), 'Nextcloud'.length),
     h(
       'form',
-      // The browser would reject an address without "https://", which the adapter accepts.
-      { class: 'stack', noValidate: true, onsubmit },
+      { class: 'stack', onsubmit },
       savedInput(
         nextcloud ? 'Your Nextcloud address' : 'Folder address',
         url,
         typed => save({ url: typed.trim() }),
-        { type: 'url', placeholder: nextcloud ? 'cloud.example.com' : 'https://example.com/dav/Zarn/' },
+        // With type="url", an address without "https://" would be marked as invalid.
+        { inputMode: 'url', placeholder: nextcloud ? 'cloud.example.com' : 'https://example.com/dav/Zarn/' },
       ),
       savedInput('Username', user, typed => save({ user: typed.trim() }), { autocomplete: 'username' }),
       savedInput('App password', pass, typed => save({ pass: typed }), {
