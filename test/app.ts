@@ -146,6 +146,16 @@ export async function goTo(page: Page, section: SectionId): Promise<void> {
   await page.evaluate(id => window.huvoGo?.(id), section);
 }
 
+/** Playwright keeps every tab visible, so this tells the page that it was hidden or shown. */
+export const setHidden = (page: Page, hidden: boolean): Promise<void> =>
+  page.evaluate(value => {
+    Object.defineProperties(document, {
+      hidden: { value, configurable: true },
+      visibilityState: { value: value ? 'hidden' : 'visible', configurable: true },
+    });
+    document.dispatchEvent(new Event('visibilitychange', { bubbles: true }));
+  }, hidden);
+
 /** Presses Tab until a control has the focus: the way to it for someone without a pointer. */
 export async function tabTo(page: Page, control: Locator): Promise<void> {
   // A sheet that is still loading would take the presses that were meant to reach it.

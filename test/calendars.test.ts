@@ -4,7 +4,7 @@ import type { BrowserContext, Locator, Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { readIcs } from '../app/calendars/fixtures/read-ics';
 import { addDays, todayISO } from '../app/core/base/dates';
-import { device, goTo, openApp, PHONE, stored } from './app';
+import { device, goTo, openApp, PHONE, stored, setHidden } from './app';
 import { Microsoft, MICROSOFT_CLIENT } from './stand-ins/microsoft';
 import { Network } from './stand-ins/network';
 import { PhoneCalendars } from './stand-ins/phone-calendar';
@@ -16,12 +16,6 @@ const data = { bookings: [{ id: 'b', title: 'Harbour film', date, status: 'Confi
 const button = (page: Page, name: string | RegExp): Locator =>
   page.getByRole('button', { name, exact: true });
 const titleIn = async (page: Page): Promise<unknown> => (await stored(page)).bookings?.[0]?.title;
-
-const setHidden = (page: Page, hidden: boolean): Promise<void> =>
-  page.evaluate(value => {
-    Object.defineProperty(document, 'hidden', { value, configurable: true });
-    document.dispatchEvent(new Event('visibilitychange', { bubbles: true }));
-  }, hidden);
 
 const plainText = (page: Page): Promise<string> => page.evaluate(() => JSON.stringify(localStorage));
 

@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { FIVE_DAYS, ONE_DAY, shoots } from '../app/paperwork/callsheet/fixtures/shoots';
-import { device, goTo, openApp, PHONE, stored, tabTo } from './app';
+import { device, goTo, openApp, PHONE, stored, tabTo, setHidden } from './app';
 import { pdfPages } from './pdf';
 
 async function openSheet(page: Page, title: RegExp): Promise<void> {
@@ -128,21 +128,16 @@ test('a draft typed by keyboard survives another section and a reload, and the b
 
 test('a draft is in the vault when hiding seals the store, and Cancel still undoes it afterwards', async () => {
   const page = await openApp(await device({ data: shoots(ONE_DAY), viewport: PHONE }));
-  const setHidden = (hidden: boolean): Promise<void> =>
-    page.evaluate(value => {
-      Object.defineProperty(document, 'hidden', { value, configurable: true });
-      document.dispatchEvent(new Event('visibilitychange', { bubbles: true }));
-    }, hidden);
   const storedSheet = async (): Promise<unknown> => (await stored(page)).bookings?.[0]?.callSheet;
   await openSheet(page, /Spring/);
   await page.getByRole('button', { name: 'Edit sheet' }).click();
   await page.getByPlaceholder('e.g. 14°C').fill('Fog');
 
-  await setHidden(true);
+  await setHidden(page, true);
   await page.waitForFunction(() => localStorage.getItem('huvo-db-v1') === null);
   expect(await storedSheet()).toMatchObject({ weather: 'Fog', version: 3 });
 
-  await setHidden(false);
+  await setHidden(page, false);
   await expect.poll(() => page.getByPlaceholder('e.g. 14°C').inputValue()).toBe('Fog');
   await page.getByRole('button', { name: 'Cancel' }).click();
   await expect.poll(storedSheet).toEqual(ONE_DAY.callSheet);

@@ -2,7 +2,7 @@
 import type { BrowserContext, Page } from 'playwright';
 import { expect, test } from 'vitest';
 import type { LockConfig } from '../app/lock/state';
-import { device, openApp, pastLock, PHONE, PIN } from './app';
+import { device, openApp, pastLock, PHONE, PIN, setHidden } from './app';
 import { Dropbox, DROPBOX_KEY } from './stand-ins/dropbox';
 import { Google, GOOGLE_CLIENT } from './stand-ins/google';
 import { Network, type Fault, type Service } from './stand-ins/network';
@@ -34,16 +34,6 @@ async function secretsInVault(page: Page): Promise<Record<string, string>> {
 
 const expectSealed = (page: Page): Promise<void> =>
   expect.poll(async () => Object.values(await plainStorage(page)).join()).not.toMatch(SECRETS);
-
-/** Playwright keeps every tab visible, so the page is told otherwise. */
-const setHidden = (page: Page, hidden: boolean): Promise<void> =>
-  page.evaluate(value => {
-    Object.defineProperties(document, {
-      hidden: { value, configurable: true },
-      visibilityState: { value: value ? 'hidden' : 'visible', configurable: true },
-    });
-    document.dispatchEvent(new Event('visibilitychange'));
-  }, hidden);
 
 async function enterPin(page: Page): Promise<void> {
   await page.getByRole('dialog', { name: 'Zarn is locked' }).waitFor();

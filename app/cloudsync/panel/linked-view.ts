@@ -44,23 +44,25 @@ export function linkedView(adapter: StorageAdapter): Child {
         ),
       whereNote(adapter),
       // A tap changes the buttons, and can move Disconnect under the finger.
-      guardDoubleTap(h(
-        'div',
-        { class: 'actions' },
-        expired && signInButton(adapter),
-        damaged &&
+      guardDoubleTap(
+        h(
+          'div',
+          { class: 'actions' },
+          expired && signInButton(adapter),
+          damaged &&
+            button(
+              'Replace it with this device’s copy',
+              () => run(replaceDamagedCopy, 'Replaced. Up to date.'),
+              'primary',
+            ),
           button(
-            'Replace it with this device’s copy',
-            () => run(replaceDamagedCopy, 'Replaced. Up to date.'),
-            'primary',
+            'Sync now',
+            () => run(reconnect, 'Up to date. Your copy is saved.'),
+            expired || damaged ? '' : 'primary',
           ),
-        button(
-          'Sync now',
-          () => run(reconnect, 'Up to date. Your copy is saved.'),
-          expired || damaged ? '' : 'primary',
+          button('Disconnect', () => run(unlinkCloud)),
         ),
-        button('Disconnect', () => run(unlinkCloud)),
-      )),
+      ),
     ),
     note(
       'Disconnecting stops the copying. Everything stays on this device, and the copy in your storage stays where it is.',
