@@ -25,7 +25,9 @@ const ALLOWED = new Set([
 ]);
 
 async function check(link: string): Promise<SharedDocument | undefined> {
-  const doc = await readShared(link).catch((error: unknown) => expect(error).toBeInstanceOf(SharedError));
+  const doc = await readShared(link).catch((error: unknown) => {
+    expect(error).toBeInstanceOf(SharedError);
+  });
   if (!doc) return undefined;
   const unsafe = leaves(doc, doc.kind).filter(([signature, value]) => {
     if (!ALLOWED.has(signature)) return true;

@@ -96,10 +96,13 @@ function people(list: SharedPerson[], { withCall = false } = {}): Child {
 function scenes({ scenes: days, cut }: CrewDocument): Child {
   return [
     days.map(({ n, date, pages, items }) =>
-      h('div', { class: 'day' },
-      h('h3', null, dotted(`Day ${n}`, date && fmtLong(date), pages && `${pages} pages`)),
-      table('strips', items.map(strip)),
-    )),
+      h(
+        'div',
+        { class: 'day' },
+        h('h3', null, dotted(`Day ${n}`, date && fmtLong(date), pages && `${pages} pages`)),
+        table('strips', items.map(strip)),
+      ),
+    ),
     cut > 0 &&
       note(
         `This link holds more scenes than one shoot may bring: ${cut.toLocaleString()} more ${cut === 1 ? 'is' : 'are'} not shown.`,

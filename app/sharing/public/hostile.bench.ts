@@ -7,6 +7,7 @@ import { readShared } from '../documents/read';
 import './crew-page.css';
 import { crewPaper } from './crew-paper';
 import { listView } from './list-view';
+import './shared-page.css';
 
 const many = (length: number, value: unknown): unknown[] => Array<unknown>(length).fill(value);
 const strips = (strip: unknown): unknown[] => many(7, { items: many(400, strip) });
