@@ -64,6 +64,8 @@ async function connectAccount(service: AccountService): Promise<void> {
     if (isHandoff(reason(error))) return toast(reason(error));
     throw error;
   }
+  // After a double tap, starting over would abandon the calendar that the first run is creating.
+  if (accountService() === service && LINKS.account.busy) return;
   changeSetting('calSync', link => {
     // Reusing the calendar of an earlier link avoids leaving another full "Zarn bookings" behind.
     if ((link.calendarFor || link.provider) !== service) link.calendarId = null;

@@ -95,7 +95,10 @@ function editInCalendar(world: World, service: ServiceId, { id, pick }: Step, ex
     [{ title: `Cal ${pick}` }, { address: `Pier ${pick}` }, scheduleFor(pick)],
     pick,
   );
-  expected.record(id, fields, isSettled(world, service, id, expected));
+  // After two devices created the event at once, the user may have kept the one that the map doesn't know.
+  const copies = [JSON.parse(world.storage.text) as Database, world.a.store.db, world.b.store.db];
+  const isMapped = service === 'apple' || copies.every(({ calSync }) => calSync.events[id]?.id === event.id);
+  expected.record(id, fields, isMapped && isSettled(world, service, id, expected));
   const { title = event.title, address: location = event.location, date } = fields;
   world.calendar.edit(event, { title, location, ...(date && timesFor({ ...fields, date })) });
 }

@@ -1,5 +1,8 @@
 /** The app-to-calendar half of a run. Requests go one at a time, and the map is correct wherever one of them fails. */
+import { SYNCED_AT } from '../../core/keys';
+import { lsGet } from '../../core/store/device';
 import { activeBookings } from '../../core/store/queries';
+import { time } from '../../core/store/shape';
 import { bookingEvents, dueEvents, editEvents, hashOf, startDayOf, type CalendarEvent } from '../events';
 import type { CalendarService } from '../services/service';
 import type { EventMap } from './event-map';
@@ -16,6 +19,21 @@ export interface Push {
 export function wantedEvents(): CalendarEvent[] {
   const all = [...bookingEvents(activeBookings()), ...dueEvents(), ...editEvents()];
   return [...new Map(all.map(event => [event.id, event])).values()];
+}
+
+/**
+ * Returns the events to hold back while the linked storage can't be read. This device's version of them may be outdated,
+ * and another device would pull it into the booking as an edit. New events and changes made here since still go out.
+ */
+export function possiblyOutdated(wanted: CalendarEvent[], { matches, map }: Push): Set<CalendarEvent> {
+  const syncedAt = Number(lsGet(SYNCED_AT));
+  return new Set(
+    wanted.filter(event => {
+      const [entry, isListed] = [map.get(event.id), matches.has(event.id)];
+      if (!entry && !isListed) return false;
+      return entry?.hash === hashOf(event) ? !isListed : time(event.updatedAt) < syncedAt;
+    }),
+  );
 }
 
 export async function sendEvents(wanted: CalendarEvent[], push: Push): Promise<void> {

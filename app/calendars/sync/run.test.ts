@@ -130,6 +130,17 @@ describe('two devices', () => {
     expect([b.booking()?.title, calendar.only('b1').title]).toEqual(['Launch', 'Launch']);
   });
 
+  test('a device that cannot read the storage does not bring an outdated version back', async () => {
+    const { a, b, calendar } = await inStep('google');
+    a.edit('b1', { title: 'Launch' });
+    for (const device of [a, a]) await device.run();
+    calendar.remove(calendar.only('b1'));
+    b.storageDown = true;
+    await b.run();
+    await a.run();
+    expect([a.booking()?.title, calendar.only('b1').title]).toEqual(['Launch', 'Launch']);
+  });
+
   test('edits wait while the storage cannot be read, and the state says so', async () => {
     const { a, calendar } = await inStep('google');
     calendar.edit(calendar.only('b1'), { title: 'Launch' });

@@ -9,7 +9,7 @@ import { EventMap } from './event-map';
 import { LINKS, SERVICE_NAMES, SERVICES, setState, type Link, type ServiceId } from './links';
 import { matchByKey, spanOf } from './listing';
 import { applyPull, planPull, takeOver } from './pull';
-import { removeUnwanted, sendEvents, wantedEvents } from './push';
+import { possiblyOutdated, removeUnwanted, sendEvents, wantedEvents } from './push';
 
 interface Run {
   readonly link: Link;
@@ -22,8 +22,8 @@ interface Run {
 }
 
 const ABOUT_SIGN_IN = /auth|sign|token|consent|expired|401/i;
-const EDITS_WAITING =
-  'Changes made in the calendar are waiting until your linked storage can be read: see Storage, sync & backups';
+const CHANGES_WAITING =
+  'Some changes are waiting until your linked storage can be read: see Storage, sync & backups';
 
 /** Ends a run without a failure, because its link is gone or the app was sealed. */
 class Stopped extends Error {}
@@ -86,16 +86,20 @@ async function exchange(run: Run, interactive: boolean): Promise<void> {
   if (!listed.every(isSound)) throw unreadable(SERVICE_NAMES[serviceId]);
 
   const matches = matchByKey(listed, map);
-  takeOver(matches, map);
+  if (upToDate) takeOver(matches, map);
   const pull = planPull(matches, map);
   if (upToDate) applyPull(pull, map);
 
   const wanted = wantedEvents();
   const push = { service, calendarId, matches, map };
-  await sendEvents(wanted, push);
+  const heldBack = possiblyOutdated(upToDate ? [] : wanted, push);
+  await sendEvents(
+    wanted.filter(event => !heldBack.has(event)),
+    push,
+  );
   // The storage's merge brings deleted entries back. Deleting them again would upload the database after every run.
   await removeUnwanted(wanted, push, link === LINKS.account && !!cloud.adapter);
-  if (!upToDate && pull.patches.size) throw new Error(EDITS_WAITING);
+  if (!upToDate && (pull.patches.size || heldBack.size)) throw new Error(CHANGES_WAITING);
 }
 
 /**
