@@ -46,11 +46,32 @@ test('a new user agrees, sets a PIN, saves a booking and finds it after a reload
   await browser.waitFor(heading('Mara’s film'));
   await shoot('booking');
 
+  await browser.click(button('Call sheet'));
+  await browser.click(button('Edit sheet'));
+  await browser.click(button('Add line'));
+  await browser.type('//input[@placeholder="What happens"]', 'First shot');
+  await shoot('call-sheet-editor');
+  await browser.click(button('Done'));
+  await browser.waitFor('//td[. = "First shot"]');
+  await shoot('call-sheet');
+
   await browser.open(inject('app'));
   await browser.waitFor('//*[@data-entry="1"]');
   await shoot('lock');
   await unlock();
   await browser.waitFor(button('Mara’s film'));
+
+  await browser.run(() => window.huvoGo?.('gear'));
+  await browser.click(button('Import…'));
+  await browser.type('//*[@role="dialog"]//textarea', '2x Aputure 600d');
+  await browser.click(button('Use the pasted list'));
+  await browser.waitFor(button('Add 1 item'));
+  await shoot('import');
+  await browser.click(button('Add 1 item'));
+  await browser.waitFor(button('Undo'));
+  await shoot('imported');
+  await browser.click(button('Undo'));
+  await browser.waitFor(button('Add first item'));
 
   await browser.run(async () => {
     window.confirm = () => true;
