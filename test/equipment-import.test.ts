@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
+import { fillStorage } from '../app/resources/gear/import/fixtures/storage';
 import { device, goTo, openApp, PHONE, stored, tabTo } from './app';
 
 const WORKBOOK = readFileSync(new URL('../app/formats/fixtures/kit-libreoffice.xlsx', import.meta.url));
@@ -56,4 +57,25 @@ test('a pasted list is imported and undone by keyboard alone', async () => {
   await keyboard.press('Enter');
   await button('Add first item').waitFor();
   await button('Import…').and(focused).waitFor();
+});
+
+test('a double tap does not skip the check, and a list that the vault has no room for is refused', async () => {
+  const page = await openApp(await device({ viewport: PHONE }));
+  await goTo(page, 'gear');
+  const button = (name: string) => page.getByRole('button', { name });
+  await button('Import…').click();
+  await page
+    .getByLabel('Or paste the list here')
+    .fill(`Item,Notes\n${`Stand,${'n'.repeat(2000)}\n`.repeat(10)}`);
+  await button('Use the pasted list').dblclick();
+  await page.waitForFunction(() => localStorage.getItem('huvo-vault'));
+
+  // The list takes 22,000 characters in the plain copy, and 30,000 more in the vault.
+  await page.evaluate(fillStorage, 45_000);
+  await button('Add 10 items').click();
+  await page.getByText('so nothing was added').waitFor();
+  await page.evaluate(fillStorage, 60_000);
+  await button('Add 10 items').click();
+  await page.waitForFunction(() => (localStorage.getItem('huvo-vault')?.length ?? 0) > 25_000);
+  expect((await stored(page)).gear).toHaveLength(10);
 });

@@ -114,6 +114,15 @@ test('reads what is pasted: cells of a spreadsheet, or an item on each line', as
 });
 
 test.each([
+  [
+    'FX6, £5,499\nLens, £650',
+    [
+      ['FX6', '£5499'],
+      ['Lens', '£650'],
+    ],
+  ],
+  ['FX6 $5,499\nLight $1,890', [['Item'], ['FX6 $5499'], ['Light $1890']]],
+  ['Clamp,£5,100', [['Clamp', '£5', '100']]],
   ['•\tSony FX6\n•\tTripod', [['Item'], ['Sony FX6'], ['Tripod']]],
   ['\t1.\tSony FX6\n\t⁃\tTripod', [['Item'], ['Sony FX6'], ['Tripod']]],
   ['Cameras:\n\tSony FX6\n\tSony FX3', [['Item'], ['Cameras'], ['Sony FX6'], ['Sony FX3']]],

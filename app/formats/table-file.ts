@@ -87,10 +87,18 @@ export async function readTableText(
 }
 
 /** Text with more than one column is a table, and any other a list. */
-async function textSheets(text: string, name: string, options: ReadOptions): Promise<Sheet[]> {
+async function textSheets(source: string, name: string, options: ReadOptions): Promise<Sheet[]> {
+  const text = withWholeAmounts(source);
   const { rows, truncated } = await parseSeparated(text, separatorOf(text), options);
   const list = rows.every(row => row.cells.length <= 1);
   return [{ name, rows: list ? await listLines(rows, options) : rows, truncated, list }];
+}
+
+/** In typed lines such as "Sony FX6, £5,499", only a comma before a space separates. The amounts lose theirs. */
+function withWholeAmounts(text: string): string {
+  if (separatorOf(text) !== ',') return text;
+  const whole = text.replace(/[£$€] ?\d{1,3}(?:,\d{3})+\b/g, amount => amount.replaceAll(',', ''));
+  return /,\S/.test(whole) ? text : whole;
 }
 
 /** Tabs separate columns only if some of them stand after a line's indentation and bullet. */

@@ -11,7 +11,6 @@ import {
   upsert,
 } from '../../../core/store/database';
 import { remove } from '../../../core/store/delete';
-import { toLatin1Json } from '../../../core/store/disk';
 import { mergeDb } from '../../../core/store/merge';
 import { blank, type Database, type GearItem } from '../../../core/store/model';
 import { applyGearImport, undoGearImport } from './apply';
@@ -39,6 +38,7 @@ const later = () => vi.setSystemTime(Date.now() + 1000);
 
 afterEach(() => {
   vi.useRealTimers();
+  vi.restoreAllMocks();
   localStorage.clear();
 });
 
@@ -157,11 +157,14 @@ test.each([
   ]);
 });
 
-test('growth is measured in the escaped form when the database is stored that way', () => {
-  start({ gear: [{ ...CAMERA, notes: '’'.repeat(5000) }] });
-  localStorage.setItem(DATABASE, toLatin1Json(serialize()));
-  fillStorage(10_000);
-  expect(roomForGear(plan({ name: 'Big', notes: 'n'.repeat(20_000) }))).toBe(false);
+test.each([
+  ['Google Inc.', true],
+  ['Apple Computer, Inc.', false],
+])('5,000 Cyrillic characters fit into the room for 20,000 in a browser by %s: %s', (vendor, fits) => {
+  vi.spyOn(navigator, 'vendor', 'get').mockReturnValue(vendor);
+  start({ gear: [{ ...CAMERA, notes: 'n'.repeat(50_000) }] });
+  fillStorage(20_000);
+  expect(roomForGear(plan({ name: 'Big', notes: 'Ж'.repeat(5000) }))).toBe(fits);
 });
 
 test('a change that frees space fits into a full storage', () => {

@@ -62,6 +62,42 @@ test('a German schedule with a title, a repeated heading row and totals', async 
   });
 });
 
+test.each([
+  [
+    'Bezeichnung;Seriennummer;Anzahl;Einzelpreis;Gesamtpreis;Anschaffungsdatum;Lagerplatz;Bemerkung',
+    'k.A.;2 Stk.;1.850,- €;3.700,00 €;5. Okt. 2021',
+    'zzgl. 19% MwSt.',
+  ],
+  [
+    'Désignation;N° de série;Qté;Prix unitaire HT;Total HT;Date d’achat;Emplacement;Commentaires',
+    'néant;2;1 850,00 €;3 700,00 €;5 octobre 2021',
+    'Total TTC',
+  ],
+  [
+    'Artículo;Nº de serie;Unidades;Precio unitario;Importe;Fecha de compra;Ubicación;Observaciones',
+    's/n;2 uds.;1.850,00;3.700,00;5 de octubre de 2021',
+    'Total sin IVA',
+  ],
+  [
+    'Omschrijving;Serienummer;Aantal;Stuksprijs;Totaal;Aanschafdatum;Locatie;Opmerking',
+    'n.v.t.;2 stuks;€ 1.850,-;€ 3.700,-;5 okt 2021',
+    '21% btw',
+  ],
+  [
+    'Descrizione;Matricola;Q.tà;Prezzo unitario;Totale;Data acquisto;Ubicazione;Note',
+    'n.d.;2 pz;€ 1.850,00;€ 3.700,00;5 ottobre 2021',
+    'Totale con IVA',
+  ],
+])('a list headed %s', async (head, cells, total) => {
+  const result = await pasted(`${head}\nFlowtech;${cells};Van;OK\nForza;${cells};Van;OK\n${total};;;;999;;;`);
+  const item = { qty: 2, value: 1850, purchased: '2021-10-05', location: 'Van', notes: 'OK' };
+  expect(result.items).toMatchObject([
+    { name: 'Flowtech', ...item },
+    { name: 'Forza', ...item },
+  ]);
+  expect(problemsOf(result)).toEqual([]);
+});
+
 test('an inventory export lists its folders as rows', () => {
   const result = build('Entry Name|Entry Type|Primary Folder|Price\nLights|Folder||\nNova|Item|Lights|900');
   expect(filed(result)).toEqual(['Nova/Lighting']);

@@ -3,6 +3,7 @@ import { h, nodes } from '../../../core/base/element';
 import { reason } from '../../../core/base/text';
 import { files, isApp } from '../../../core/native';
 import { button, labelled } from '../../../core/ui/blocks';
+import { guardDoubleTap } from '../../../core/ui/tap-guard';
 import { ReadFailure, type ReadOptions, type Table } from '../../../formats/table';
 import { readTableFile, readTableText } from '../../../formats/table-file';
 import { lastImport, undoLast } from './undo-bar';
@@ -112,7 +113,10 @@ export function chooseStep(host: HTMLElement, onTable: (table: Table) => void): 
             pasteBox,
             'Rows copied out of a spreadsheet, or one item on each line.',
           ),
-          button('Use the pasted list', () => read(options => readTableText(pasteBox.value, options))),
+          // On a phone, the next step's Add button appears at this very spot.
+          guardDoubleTap(
+            button('Use the pasted list', () => read(options => readTableText(pasteBox.value, options))),
+          ),
         ),
         undoNote(show),
         h('p', { class: 'hint' }, 'Nothing is sent anywhere: the list is read on this device.'),

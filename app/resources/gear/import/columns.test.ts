@@ -36,7 +36,7 @@ test.each([
   ['Item|Folder\nFX6|Cameras\n50mm|Lenses', 'name,category'],
   ['Item|Folder|Category\nFX6|Cameras|A', 'name,,category'],
   ['Item|Folder|Day rate|Serial\nFX6|Shelf A|£90|n/a', 'name,location,,'],
-  ['Artículo|Marca|Cantidad|Precio|Ubicación\nFX6|Sony|1|5.999,00|Furgoneta', ',make,qty,value,location'],
+  ['Artículo|Marca|Cantidad|Precio|Ubicación\nFX6|Sony|1|5.999,00|Furgoneta', 'name,make,qty,value,location'],
   ['Nome|Quantità|Numero di serie|Data di acquisto\nFX6|1|A1|1/2/2020', 'name,qty,serial,purchased'],
   [
     `1|Sony FX6|1|£900|4512345|2019|3|Lights|1/2/2020|${PROSE}\n` +

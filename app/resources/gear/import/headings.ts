@@ -20,7 +20,7 @@ export interface Heading {
 const HEADINGS: Record<HeadingKind, string[]> = {
   name: [
     `item, item name, name, entry name, asset name, equipment, equipment name, gear, kit, product name,
-      article, artikel, bezeichnung, designation, nom, nombre, naam, nome, articolo, what`,
+      article, artikel, bezeichnung, designation, nom, nombre, naam, nome, articolo, articulo, what`,
     `description, item description, asset description, equipment description, product, title, asset,
       beschreibung, descripcion, descrizione, omschrijving`,
   ],
@@ -51,7 +51,7 @@ const HEADINGS: Record<HeadingKind, string[]> = {
   qty: [
     `quantity, qty, quantity owned, count, units, no of units, number of units, pcs, pieces, how many,
       owned, current quantity, initial stock quantity, stock, in stock, stock level, on hand, anzahl,
-      menge, stuck, stk, quantite, qte, cantidad, aantal, quantita`,
+      menge, stuck, stk, quantite, qte, cantidad, aantal, quantita, q ta, qta, pezzi, unidades, uds, stuckzahl`,
   ],
   value: [
     `replacement value, replacement cost, replacement value each, replacement price, replacement,
@@ -59,24 +59,28 @@ const HEADINGS: Record<HeadingKind, string[]> = {
       new replacement value, replacement cost new, neuwert, wiederbeschaffungswert,
       valeur de remplacement, valeur a neuf, valor de reposicion, vervangingswaarde`,
     `value, current value, estimated value, estimated current value, price, unit price, cost,
-      unit cost, worth, amount, wert, valeur, valor, waarde, valore, prix, preis, precio, prijs, prezzo`,
+      unit cost, worth, amount, wert, valeur, valor, waarde, valore, prix, preis, precio, prijs, prezzo,
+      einzelpreis, stuckpreis, prix unitaire, prix unitaire ht, precio unitario, stuksprijs, prezzo unitario`,
     `purchase price, purchase cost, cost price, price paid, paid, purchase value, original cost,
       original price, original value, bought for, kaufpreis, prix d achat, precio de compra,
-      aankoopprijs, prezzo di acquisto`,
+      aankoopprijs, prezzo di acquisto, anschaffungspreis, aanschafprijs`,
   ],
   total: [
     `total, total value, total cost, total price, line total, extended value, extended price,
-      ext value, total replacement value, total stock cost, subtotal, gesamt, gesamtwert, summe, totaal`,
+      ext value, total replacement value, total stock cost, subtotal, gesamt, gesamtwert, summe, totaal,
+      gesamtpreis, totale, importe`,
   ],
   location: [
     `location, where, where it is, where kept, kept in, kept at, stored, stored at, stored in, storage,
       storage location, place, location name, default location name, home location, case, bin, shelf,
-      room, site, standort, lagerort, ort, emplacement, lieu, ubicacion, locatie, posizione`,
+      room, site, standort, lagerort, ort, emplacement, lieu, ubicacion, locatie, posizione,
+      lagerplatz, ubicazione`,
   ],
   purchased: [
     `purchased, purchase date, date purchased, purchased on, date of purchase, purchase, bought,
       bought on, date bought, buy date, acquired, date acquired, acquisition date, kaufdatum,
-      gekauft am, date d achat, fecha de compra, aankoopdatum, data di acquisto`,
+      gekauft am, date d achat, fecha de compra, aankoopdatum, data di acquisto,
+      anschaffungsdatum, aanschafdatum, data acquisto`,
   ],
   warranty: [
     `warranty until, warranty, warranty date, warranty expiry, warranty expires, warranty expiration,
@@ -94,7 +98,8 @@ const HEADINGS: Record<HeadingKind, string[]> = {
   ],
   notes: [
     `notes, note, comments, comment, remarks, remark, internal remark, details, memo, info, bemerkung,
-      bemerkungen, notizen, remarques, notas, opmerkingen`,
+      bemerkungen, notizen, remarques, notas, opmerkingen, opmerking, commentaire, commentaires,
+      observaciones, comentarios`,
   ],
   skip: [
     `id, #, no, pos, line, item no, item number, item #, asset #, asset no, asset number, asset id,
@@ -104,7 +109,8 @@ const HEADINGS: Record<HeadingKind, string[]> = {
       retailer, subgroup, sub group, subcategory, sub category, status, condition, owner, assigned to,
       custodian, weight, retire, retired on, day rate, daily rate, rental price, rental rate, rate,
       price per day, week rate, hire rate, hire price, tagespreis, tagesmiete, mietpreis, discount, vat,
-      tax, currency, year, age, link, url, website, flag, rental/sales, residual value, book value,
+      tax, currency, year, age, link, url, website, flag, rental/sales, rental /sales price,
+      residual value, book value,
       depreciated value, salvage value, location #, location identification number, retire comments,
       reason for retiring, transaction note`,
   ],

@@ -41,6 +41,12 @@ export interface IncomingKit {
 /** Maximum lengths of the text that is taken from a list. */
 export const CAPS = { name: 200, category: 60, serial: 80, location: 120, firmware: 60, notes: 2000 };
 
+/** What people write where an item has no serial number, or several. Two items that say so are not the same item. */
+const NO_SERIAL =
+  /^(?:s\/n|n\/d|k\.? ?a\.?|n\.?v\.?t\.?|n\.?[cd]\.?|various|multiple|div(?:ers|erse|\.)?|vari[oa]s|keine|ohne|aucun|sans|n[ée]ant|geen|nessuno|ninguno)$/i;
+
 /** Two serial numbers are equal when their keys are. An empty key, also that of "N/A", matches nothing. */
 export const serialKey = (serial: string | null | undefined): string =>
-  !serial || isNothing(serial) ? '' : serial.toUpperCase().replace(/[\s-]/g, '');
+  !serial || isNothing(serial) || NO_SERIAL.test(serial.trim())
+    ? ''
+    : serial.toUpperCase().replace(/[\s-]/g, '');

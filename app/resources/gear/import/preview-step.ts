@@ -4,6 +4,7 @@ import { button, labelled } from '../../../core/ui/blocks';
 import { facts } from '../../../core/ui/facts';
 import { announce } from '../../../core/ui/messages';
 import { sheetFoot } from '../../../core/ui/sheet';
+import { guardDoubleTap } from '../../../core/ui/tap-guard';
 import { LIMITS } from '../../../formats/table';
 import { planCounts } from './plan';
 import { results } from './results';
@@ -60,7 +61,10 @@ export function preview(
       resultsHost,
       counts,
       noRoom,
-      sheetFoot(addButton, button('Choose another list', actions.back), button('Cancel', actions.cancel)),
+      // An Undo button can take the place of either of the first two.
+      guardDoubleTap(
+        sheetFoot(addButton, button('Choose another list', actions.back), button('Cancel', actions.cancel)),
+      ),
     ),
   );
   if (focus === 'import-heading') host.parentElement?.scrollTo(0, 0);

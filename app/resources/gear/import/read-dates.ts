@@ -1,19 +1,33 @@
 /** Reads dates in the shapes that people and spreadsheets write them. */
 import { addDays, pad } from '../../../core/base/dates';
-import { isNothing, LONGEST, trimmed, type Cell, type Reading } from './cell-text';
+import { isNothing, LONGEST, plainLetters, trimmed, type Cell, type Reading } from './cell-text';
 
 export type DateOrder = 'dmy' | 'mdy';
 
-const MONTHS = ['jan', 'feb', 'mar', 'apr', 'may', 'jun', 'jul', 'aug', 'sep', 'oct', 'nov', 'dec'];
+/** How each month's name begins in English, German, French, Spanish, Dutch and Italian, without accents. */
+const MONTHS = [
+  /^(?:jan|ene|gen)/,
+  /^fe[bv]/,
+  /^(?:mar|mrz|mrt|maa)/,
+  /^a[pvb]r/,
+  /^(?:ma[yig]|mei)/,
+  /^(?:jun|juin|giu)/,
+  /^(?:jul|juil|lug)/,
+  /^(?:aug|aou|ago)/,
+  /^se[pt]/,
+  /^o[ckt]t/,
+  /^nov/,
+  /^(?:de[cz]|dic)/,
+];
 
 /** The first shape that matches decides. `a` and `b` are the day and the month in the column's order. */
 const SHAPES = [
-  /^(?<year>\d{4})[-/.](?<month>\d{1,2})[-/.](?<day>\d{1,2})(?:[T\s].*)?$/s,
+  /^(?<year>\d{4})[-/.](?<month>\d{1,2})[-/.](?<day>\d{1,2})(?:[t\s].*)?$/s,
   /^(?<day>\d{1,2})\.(?<month>\d{1,2})\.(?<year>\d{2,4})\.?$/,
   /^(?<a>\d{1,2})[/-](?<b>\d{1,2})[/-](?<year>\d{2,4})(?:\s.*)?$/s,
-  /^(?<day>\d{1,2})(?:st|nd|rd|th)?[\s\-/.]+(?<word>[a-z]{3,9})\.?,?[\s\-/.]+(?<year>\d{2,4})$/i,
-  /^(?<word>[a-z]{3,9})\.?\s+(?<day>\d{1,2})(?:st|nd|rd|th)?,?\s+(?<year>\d{4})$/i,
-  /^(?<word>[a-z]{3,9})\.?[\s\-/]+(?<year>\d{4})$/i,
+  /^(?<day>\d{1,2})(?:st|nd|rd|th|er)?[\s\-/.]+(?<word>[a-z]{3,10})\.?,?[\s\-/.]+(?<year>\d{2,4})$/,
+  /^(?<word>[a-z]{3,9})\.?\s+(?<day>\d{1,2})(?:st|nd|rd|th)?,?\s+(?<year>\d{4})$/,
+  /^(?<word>[a-z]{3,10})\.?[\s\-/]+(?<year>\d{4})$/,
   /^(?<year>\d{4})-(?<month>\d{1,2})$/,
 ];
 
@@ -46,12 +60,14 @@ export function parseDate(cell: Cell, order: DateOrder = 'dmy'): Reading<string>
   const text = trimmed(cell);
   if (isNothing(text)) return '';
   if (text.length > LONGEST) return null;
+  // Spanish writes "3 de abril de 2021".
+  const plain = plainLetters(text).replaceAll(' de ', ' ');
   for (const shape of SHAPES) {
-    const groups = shape.exec(text)?.groups;
+    const groups = shape.exec(plain)?.groups;
     if (!groups) continue;
     const { year, month, day = 1, word, a, b } = groups;
     if (a) return order === 'mdy' ? dayOf(year, a, b) : dayOf(year, b, a);
-    return dayOf(year, word ? MONTHS.indexOf(word.slice(0, 3).toLowerCase()) + 1 : month, day);
+    return dayOf(year, word ? MONTHS.findIndex(name => name.test(word)) + 1 : month, day);
   }
   const dayNumber = Number(/^(\d{5})(?:\.\d+)?$/.exec(text)?.[1]);
   return dayNumber >= FIRST_DAY_NUMBER && dayNumber <= LAST_DAY_NUMBER ? addDays(DAY_ZERO, dayNumber) : null;

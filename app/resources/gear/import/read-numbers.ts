@@ -21,7 +21,7 @@ const DOLLAR_PREFIX = /\b(?:us|au|a|ca|c|nz|hk|s|r)\$/i;
 const CODE_BEFORE = new RegExp(`^(?:${CODES})\\.?\\s*(?=[\\d(+-])`, 'i');
 const CODE_AFTER = new RegExp(`(\\d)\\s*(?:${CODES})\\.?$`, 'i');
 const THREE_DECIMALS = new RegExp(`\\b(?:${THREE_DECIMAL_CODES})\\b`, 'i');
-const UNIT_WORD = /\s*(?:x|×|pcs?|pieces?|units?|ea|each|off|stk?|st[uü]ck)\.?$/i;
+const UNIT_WORD = /\s*(?:x|×|pcs?|pieces?|units?|ea|each|off|stk?|st[uü]ck|stuks?|uds?|pz|pces?)\.?$/i;
 
 const MONTH_WORDS = new Map([
   ['annual', 12],
@@ -66,7 +66,8 @@ export function parseAmount(cell: Cell, { dotThousands = false }: Partial<Number
 /** One cell can't tell whether "2.450" has decimals, but the rest of its column usually can. */
 export function numberStyle(cells: string[], { heading = '' }: { heading?: string } = {}): NumberStyle {
   const counted = cells.filter(cell => cell.length <= LONGEST);
-  const figures = counted.map(cell => cell.replace(/[^\d.,]/g, ''));
+  // The dash of "1.850,-" stands for zero cents.
+  const figures = counted.map(cell => cell.replace(/(\d),-/, '$1,00').replace(/[^\d.,]/g, ''));
   if (figures.some(figure => /\.\d{1,2}$/.test(figure))) return { dotThousands: false };
   if (figures.some(figure => /,\d{1,2}$/.test(figure))) return { dotThousands: true };
   const pointed = figures.filter(figure => figure.includes('.'));

@@ -37,6 +37,8 @@ test.each<[cells: string[], day: string | null]>([
     ['2023-11-03T08:15', '2023/11/3', '3.11.23', '03/11/2023 10:00', '3rd Nov, 2023', '3-Nov-23'],
     '2023-11-03',
   ],
+  [['3. März 2023', '3 mars 2023', '3 de marzo de 2023', '3 mrt 2023'], '2023-03-03'],
+  [['1er juil. 2023', 'luglio 2023'], '2023-07-01'],
   [['November 3, 2023', 'Nov. 3rd 2023'], '2023-11-03'],
   [['Nov 2023', '2023-11', '45231', '45231.75'], '2023-11-01'],
   [['29/02/2024'], '2024-02-29'],
@@ -106,6 +108,7 @@ test.each([
   ['Total insured value', { kind: 'total', rank: 0, loose: true }],
   ['Price we paid', { kind: 'value', rank: 1, loose: true }],
   ['Sub-folder level 2', { kind: 'folder', rank: 2, loose: true }],
+  ['Rental-/Sales price', { kind: 'skip', rank: 0 }],
   ['(£)', undefined],
   ['constructor', undefined],
 ])('the heading %s', (heading, kind) => expect(headingKind(heading)).toEqual(kind));

@@ -25,7 +25,7 @@ export function roomFor(change: (db: Draft<Database>) => unknown): boolean {
   let vault: number;
   try {
     // Not `lsGet`: this needs what is really on the device, and the lock may answer from memory.
-    stored = localStorage.getItem(DATABASE)?.length ?? 0;
+    stored = storedSize(localStorage.getItem(DATABASE) ?? '');
     vault = localStorage.getItem(VAULT)?.length ?? 0;
   } catch {
     return true; // There is nothing to measure, and the store reports a failed save itself.
@@ -35,9 +35,8 @@ export function roomFor(change: (db: Draft<Database>) => unknown): boolean {
   change(copy);
   const after = JSON.stringify(copy);
 
-  // A database that only fitted with its characters escaped will be written that way again.
-  const escaped = stored > before.length && toLatin1Json(before).length === stored;
-  const plainGrowth = Math.max(0, (escaped ? toLatin1Json(after) : after).length - stored);
+  // When space is short, the database is written with its characters escaped, which can be smaller in WebKit.
+  const plainGrowth = Math.max(0, Math.min(storedSize(after), toLatin1Json(after).length) - stored);
   // The vault holds a second, encrypted copy. Whatever else it holds stays the same size.
   const vaultGrowth = vault && Math.max(0, sealedSize(after) - Math.min(vault, sealedSize(before)));
   const growth = plainGrowth + vaultGrowth;
@@ -46,6 +45,10 @@ export function roomFor(change: (db: Draft<Database>) => unknown): boolean {
 
 export const roomForGear = (plan: Plan, source: Source = {}): boolean =>
   roomFor(copy => carry(copy, plan, source));
+
+/** WebKit counts every character twice in a string that holds even one above U+00FF, such as a Cyrillic name or "€". */
+const storedSize = (text: string): number =>
+  text.length * (navigator.vendor.startsWith('Apple') && /[\u0100-\uffff]/.test(text) ? 2 : 1);
 
 /** The vault stores the database as a JSON string, encrypted, in base64. */
 const sealedSize = (text: string): number =>

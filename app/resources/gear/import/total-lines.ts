@@ -10,18 +10,19 @@ const SUM_WORD =
     .source;
 const SUM_OF = /(?:\s+(?:value|cost|price|due|amount|replacement value|sum insured))?/.source;
 const QUALIFIER =
-  /(?:incl?|including|inclusive|ex|excl?|excluding|exclusive|net|gross|netto|brutto|before|after|plus|with|without|zzgl|inkl|exkl)\.?/
+  /(?:incl?|including|inclusive|ex|excl?|excluding|exclusive|net|gross|netto|brutto|before|after|plus|with|without|zzgl|inkl|exkl|ht|ttc|con|sin|senza)\.?/
     .source;
-const TAX_RATE = /(?:\s*(?:@|at|of)?\s*\d+(?:[.,]\d+)?\s*%)?/.source;
+const PERCENT = /\d+(?:[.,]\d+)?\s*%/.source;
+const TAX_RATE = `(?:\\s*(?:@|at|of)?\\s*${PERCENT})?`;
 
 /** No item has such a name, whatever else its row holds. */
 const TOTAL_NAME =
   /^(?:grand\s+|sub\s*-?\s*)?totals?(?:\s+(?:value|cost|price|replacement value|sum insured))?\s*:?$/i;
 
-/** "Grand total incl. GST", "MwSt. 19%". An item could be called "Summe", so the rest of the row must agree. */
+/** "Grand total incl. GST", "zzgl. 19% MwSt.". An item could be called "Summe", so the rest of the row must agree. */
 const TOTAL_WIDE = new RegExp(
   `^(?:${SUM_WORD}${SUM_OF}(?:\\s+\\(?${QUALIFIER}(?:\\s+(?:of\\s+)?${TAX_WORD})?\\)?)?` +
-    `|(?:sales\\s+)?${TAX_WORD}${TAX_RATE})\\s*:?$`,
+    `|(?:(?:sales|${QUALIFIER})\\s+)?(?:${TAX_WORD}${TAX_RATE}|${PERCENT}\\s*${TAX_WORD}))\\s*:?$`,
   'i',
 );
 
