@@ -21,6 +21,7 @@ const moneyDocument = objectOf<Model.MoneyDocument>({
   longText: ['notes'],
   amount: ['taxRate', 'deposit', 'calc'],
   timestamp: ['sentAt', 'acceptedAt', 'paidAt'],
+  ids: ['paymentIds'],
   nested: {
     lines: linesOf<Model.MoneyLine>({
       code: ['unit', 'src'],

@@ -7,6 +7,7 @@
  */
 import { by } from '../base/text';
 import { canon, same } from './compare';
+import { withMissedPayments } from './merge-payments';
 import {
   ALL_LISTS,
   blank,
@@ -104,6 +105,10 @@ export function mergeBooking(x: Booking, y: Booking): Booking {
     // Make the result newer than both inputs, so that every device adopts it.
     merged.updatedAt = Math.max(ts(x), ts(y)) + 1;
   }
+
+  const loser = merged.invoice === base.invoice ? other.invoice : base.invoice;
+  const invoice = merged.invoice && loser ? withMissedPayments(merged.invoice, loser) : merged.invoice;
+  if (invoice !== merged.invoice) Object.assign(merged, { invoice, updatedAt: Math.max(ts(x), ts(y)) + 1 });
 
   // Keep track of the strips that a shared link created on either device.
   const rows = base.shared?.rows;

@@ -232,6 +232,8 @@ export interface MoneyDocument {
   readonly status?: string;
   readonly deposit?: Typed;
   readonly payments?: readonly Payment[];
+  /** The ids of all payments ever recorded, including removed ones. A merge uses them to tell "removed" from "not seen yet". */
+  readonly paymentIds?: readonly string[];
   /** 2 or more: every figure is rounded to cents. Missing on documents that keep the older arithmetic. */
   readonly calc?: Typed;
   readonly sentAt?: number | null;

@@ -3,6 +3,7 @@
  * that the other devices end up with the backup's data too.
  */
 import { db, replaceIfItFits } from './database';
+import { seenPaymentIds } from './merge-payments';
 import {
   ALL_LISTS,
   draftOf,
@@ -61,6 +62,9 @@ function stampBooking(booking: Draft<Booking>, before: Booking | undefined, at: 
   // Budgets and boards have no deletion marks. Only a newer, empty one removes them from other devices.
   if (before?.budget) booking.budget ??= { lines: [] };
   if (before?.board) booking.board ??= { editedAt: 1 };
+  // Payments recorded after the backup count as removed, or the next merge would bring them back.
+  if (booking.invoice && before?.invoice?.paymentIds)
+    booking.invoice.paymentIds = seenPaymentIds(booking.invoice, before.invoice);
   // Keep the time of the last real edit, or a restore would make every sent call sheet look out of date.
   if (isObject(booking.board))
     booking.board.editedAt = time(booking.board.editedAt) || time(booking.board.updatedAt);

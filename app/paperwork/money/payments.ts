@@ -51,9 +51,11 @@ export function addPayment(bookingId: string, { date, amount: typed, method, not
   if (amount <= 0) return toast('Enter the amount received');
   const stored = storedDoc(bookingId, 'invoice');
   if (!stored) return;
+  const id = uid();
   const invoice = {
     ...stored,
-    payments: [...(stored.payments ?? []), { id: uid(), date, amount, method, note }],
+    payments: [...(stored.payments ?? []), { id, date, amount, method, note }],
+    paymentIds: [...(stored.paymentIds ?? []), id],
   };
   const left = leftToPay(invoice);
   const state = left

@@ -1,0 +1,62 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { db, replace } from '../../core/store/database';
+import { mergeDb, sameCopy } from '../../core/store/merge';
+import type { Database } from '../../core/store/model';
+import { replaceAll } from '../../core/store/restore';
+import { docFor, job, storeJob } from './fixtures/job';
+import { addPayment, removePayment } from './payments';
+import { deleteDoc, saveDoc } from './save';
+
+type Step = () => unknown;
+
+const pay = (amount: number) => () => addPayment('job', { date: '2026-07-01', amount, method: '', note: '' });
+const edit = () => saveDoc('job', 'invoice', { ...job().invoice, notes: 'Edited' });
+const removeLast = () => removePayment(job(), job().invoice!.payments!.at(-1)!.id);
+const startOver = () => {
+  deleteDoc('job', 'invoice');
+  saveDoc('job', 'invoice', docFor(5, { number: 'INV-0002' }));
+};
+
+/** Runs the steps a minute apart on a device that holds `copy`, and returns what it holds afterwards. */
+function on(copy: Database, ...steps: Step[]): Database {
+  replace(structuredClone(copy));
+  for (const step of steps) {
+    vi.setSystemTime(Date.now() + 60_000);
+    step();
+  }
+  return structuredClone(db);
+}
+
+const amounts = ({ bookings }: Database) =>
+  (bookings[0]?.invoice?.payments ?? []).map(({ amount }) => amount);
+
+let synced: Database;
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  storeJob({ invoice: docFor(1000) });
+  synced = on(db, pay(100));
+});
+afterEach(() => void vi.useRealTimers());
+
+test.each<[string, Step[], Step[], number[]]>([
+  ['a payment survives a later edit', [pay(300)], [edit], [100, 300]],
+  ['two payments both count', [pay(300)], [pay(200)], [100, 200, 300]],
+  ['a payment entered on both counts once', [pay(300)], [pay(300)], [100, 300]],
+  ['a second payment of the same amount is kept', [pay(100)], [edit], [100, 100]],
+  ['two equal payments against one stay two', [pay(300), pay(300)], [pay(300)], [100, 300, 300]],
+  ['a removed payment stays removed', [edit], [removeLast], []],
+  ['a payment taken back at once never arrives', [pay(300), removeLast], [edit], [100]],
+  ['a new invoice doesn’t inherit payments', [pay(300)], [startOver], []],
+])('on two offline devices, %s', (_, first, later, expected) => {
+  const [phone, laptop] = [on(synced, ...first), on(synced, ...later)];
+  const merged = mergeDb(phone, laptop);
+  expect(amounts(merged)).toEqual(expected);
+  for (const again of [mergeDb(laptop, phone), mergeDb(phone, merged), mergeDb(merged, laptop)])
+    expect(sameCopy(again, merged)).toBe(true);
+});
+
+test('a payment that a restore took away doesn’t come back with the next sync', () => {
+  const paid = on(synced, pay(300));
+  const restored = on(paid, () => replaceAll(structuredClone(synced)));
+  expect(amounts(mergeDb(restored, paid))).toEqual([100]);
+});
