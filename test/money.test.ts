@@ -187,6 +187,16 @@ test('from the first rate to the accountant’s spreadsheet, every format shows 
   ]);
 });
 
+test('on an Arabic device, a PDF of Latin text has no missing characters', async () => {
+  const invoice = { number: 'INV-1', date: '2026-11-21', lines: [{ qty: 1, price: 1090 }] };
+  const bookings = [{ id: 'gala', title: 'Spring Gala!', date: '2026-11-02', invoice }];
+  const page = await openApp(await device({ locale: 'ar-EG', data: { bookings } }));
+  await button(page, /Money/).click();
+  await button(page.getByRole('dialog'), /Spring Gala!/).click();
+  const pdf = await download(page, '📄 Save PDF');
+  expect(pdfPages(readFileSync(await pdf.path()))[0]).toMatch(/21 Nov 2026[^?]*\b2 Nov 2026[^?]*\$1,090\.00/);
+});
+
 test('an overdue invoice is mentioned at the start, and its reminder opens the mail app', async () => {
   const invoice = {
     number: 'INV-1',

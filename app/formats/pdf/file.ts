@@ -1,8 +1,8 @@
 import { encTitle, escaped } from './characters';
-import { PAGE } from './paper';
+import { PAGE, type LinkArea } from './paper';
 
 /** The bytes of a PDF 1.4 file that shows `pages`, each a list of drawing operations, under `title`. */
-export function pdfFile(pages: string[], title: string): Uint8Array<ArrayBuffer> {
+export function pdfFile(pages: string[], title: string, links: LinkArea[]): Uint8Array<ArrayBuffer> {
   const pageAt = (i: number) => 5 + 2 * i;
   const font = (name: string) =>
     `<< /Type /Font /Subtype /Type1 /BaseFont /${name} /Encoding /WinAnsiEncoding >>`;
@@ -14,6 +14,7 @@ export function pdfFile(pages: string[], title: string): Uint8Array<ArrayBuffer>
     font('Helvetica-Bold'),
     ...pages.flatMap((content, i) => [
       `<< /Type /Page /Parent 2 0 R /MediaBox [0 0 ${PAGE.width} ${PAGE.height}] ` +
+        annotations(links.filter(({ page }) => page === i)) +
         `/Resources << /Font << /F1 3 0 R /F2 4 0 R >> >> /Contents ${pageAt(i) + 1} 0 R >>`,
       `<< /Length ${content.length} >>\nstream\n${content}\nendstream`,
     ]),
@@ -29,6 +30,20 @@ export function pdfFile(pages: string[], title: string): Uint8Array<ArrayBuffer>
   const trailer = `trailer\n<< /Size ${objects.length + 1} /Root 1 0 R /Info ${objects.length} 0 R >>\n`;
   return bytes(`${file}${table}${trailer}startxref\n${file.length}\n%%EOF\n`);
 }
+
+function annotations(links: LinkArea[]): string {
+  const entries = links.map(
+    ({ rect, href }) =>
+      `<< /Type /Annot /Subtype /Link /Rect [${rect}] /Border [0 0 0] /A << /S /URI /URI (${escaped(asAscii(href))}) >> >>`,
+  );
+  return entries.length ? `/Annots [${entries.join(' ')}] ` : '';
+}
+
+/** PDF allows only ASCII in an address. Unlike `encodeURI`, this leaves existing percent escapes alone. */
+const asAscii = (href: string): string =>
+  href.replace(/[^!-~]+/g, run =>
+    Array.from(new TextEncoder().encode(run), byte => `%${byte.toString(16).padStart(2, '0')}`).join(''),
+  );
 
 function bytes(text: string): Uint8Array<ArrayBuffer> {
   const all = new Uint8Array(text.length);

@@ -9,7 +9,8 @@ type Cell = string | number | null | undefined;
 /** What a document is made of, from the top down. Sizes and heights are in points, grays from 0 (black) to 1 (white). */
 export type PdfBlock =
   | { type: 'title' | 'subtitle' | 'heading'; text: Text }
-  | { type: 'text'; text: Text; size?: number; bold?: boolean; gray?: number }
+  /** `links[i]` is the address that line `i` of `text` opens, also where that line wraps. */
+  | { type: 'text'; text: Text; size?: number; bold?: boolean; gray?: number; links?: string[] }
   /** A caption and its value. A `figure` is right-aligned under a table's last column, and a total is bold. */
   | { type: 'kv'; k: Text; v: Text; figure?: 'plain' | 'total' }
   /** Boxes with a caption and a large value each; those without a value are left out. */
@@ -35,7 +36,7 @@ export function makePdf({ title = '', blocks = [], footer = '' }: PdfDocument): 
     if (isLabel(block) && !isLabel(blocks[at - 1])) keepWithTable(paper, blocks.slice(at));
     draw(paper, block);
   }
-  return pdfFile(paper.finish(footer), title);
+  return pdfFile(paper.finish(footer), title, paper.links);
 }
 
 /** Whether `makePdf` has to write "?" for some characters, such as Greek or Japanese. Show `PDF_LACKS_CHARACTERS` if so. */
@@ -78,9 +79,9 @@ function draw(paper: Paper, block: PdfBlock): void {
     case 'heading':
       return heading(paper, block.text);
     case 'text': {
-      const { text, size = 9.5, bold, gray } = block;
+      const { text, size = 9.5, bold, gray, links } = block;
       paper.y -= 2;
-      return paragraph(paper, text, 1.38 * size, { size, bold, gray });
+      return paragraph(paper, text, 1.38 * size, { size, bold, gray }, links);
     }
     case 'kv':
       return block.figure ? figure(paper, block) : captioned(paper, block.k, block.v);
@@ -93,12 +94,14 @@ function draw(paper: Paper, block: PdfBlock): void {
   }
 }
 
-function paragraph(paper: Paper, text: Text, lineHeight: number, type: Type): void {
-  for (const line of wrap(text, type.size, type.bold, TEXT_WIDTH)) {
-    paper.room(lineHeight);
-    paper.y -= lineHeight;
-    paper.text(line, LEFT, paper.y, type);
-  }
+function paragraph(paper: Paper, text: Text, lineHeight: number, type: Type, links: string[] = []): void {
+  for (const [i, unwrapped] of (text ?? '').split(/\r?\n/).entries())
+    for (const line of wrap(unwrapped, type.size, type.bold, TEXT_WIDTH)) {
+      paper.room(lineHeight);
+      paper.y -= lineHeight;
+      paper.text(line, LEFT, paper.y, type);
+      if (links[i]) paper.link(links[i], textWidth(line, type.size, type.bold), type.size);
+    }
 }
 
 /** A heading keeps room for a line of text below it on the same page. */

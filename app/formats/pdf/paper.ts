@@ -17,10 +17,19 @@ export interface Type {
   gray?: number;
 }
 
+/** An area of a page that opens an address when it is tapped. */
+export interface LinkArea {
+  page: number;
+  /** Left, bottom, right and top, as the file writes them. */
+  rect: string;
+  href: string;
+}
+
 /** The pages of a document while they are filled from the top down. Heights are measured from the foot of the page. */
 export class Paper {
   /** The drawing operations of each page. */
   readonly pages: string[][] = [[]];
+  readonly links: LinkArea[] = [];
   y = TOP;
 
   /** Begins a new page unless `height` is left on this one. An untouched page has no more to offer than this. */
@@ -48,6 +57,12 @@ export class Paper {
     const natural = textWidth(mapped, type.size, type.bold);
     const size = natural > width ? Math.floor((type.size * width * 100) / natural) / 100 : type.size;
     this.text(mapped, x, y, { ...type, size }, page);
+  }
+
+  /** Makes the line of text at the writing position open `href`. */
+  link(href: string, width: number, size: number): void {
+    const rect = [LEFT, this.y - size / 4, LEFT + width, this.y + size].map(num).join(' ');
+    this.links.push({ page: this.pages.length - 1, rect, href });
   }
 
   /** Draws a line across the text's width at the writing position. */

@@ -22,12 +22,14 @@ export const fmt = amountIn(new Intl.NumberFormat(undefined, CENTS));
 
 export const DEVICE_FORMATS: Formats = { amount: fmt, date: fmtDate };
 
+/** Whether every letter in the text is Latin. */
+export const isLatin = (text: string): boolean => !/(?!\p{Script=Latin})\p{L}/u.test(text);
+
 /** The PDF fonts are Latin only. Uses the device's language with Latin digits, and English if its months are in another script. */
 export function latinFormats(locale?: string): Formats {
   const options = { day: 'numeric', month: 'short', year: 'numeric', numberingSystem: 'latn' } as const;
   const local = new Intl.DateTimeFormat(locale, options);
-  const isLatin = !/(?!\p{Script=Latin})\p{L}/u.test(local.format(0));
-  const dates = isLatin ? local : new Intl.DateTimeFormat('en-GB', options);
+  const dates = isLatin(local.format(0)) ? local : new Intl.DateTimeFormat('en-GB', options);
   return {
     amount: amountIn(new Intl.NumberFormat(locale, { ...CENTS, numberingSystem: 'latn' })),
     date: day => (day && DAY_FORM.test(day) ? dates.format(parseISO(day)) : (day ?? '')),

@@ -23,6 +23,9 @@ export interface PayButton {
   qr: string;
 }
 
+/** No payment page has a longer address, but a hostile link can repeat "{reference}" until it has megabytes. */
+const MAX_HREF_LENGTH = 2000;
+
 const DEFAULT_LABEL = new Map(
   Object.entries({
     paypal: 'Pay with PayPal',
@@ -51,7 +54,7 @@ export const payLinks = (pay: PayRecord, context: PayContext): PayButton[] =>
       href: linkFor(method, context),
       qr: method.type === 'upi' ? 'Scan with any UPI app' : '',
     }))
-    .filter(({ href }) => href);
+    .filter(({ href }) => href && href.length <= MAX_HREF_LENGTH);
 
 /** Whether any way to get paid is set up. */
 export const hasPay = (pay: PayRecord): boolean =>

@@ -10,6 +10,7 @@ import {
   lineRows,
   notesHeading,
   NUMERIC_COLUMNS,
+  payButtons,
   shownStatus,
   totalRows,
 } from './content';
@@ -28,6 +29,8 @@ export function pdfBlocks(doc: Snapshot): PdfBlock[] {
   // The fonts have no arrow, and the writer's stand-in ">" reads badly between two dates.
   const when = withLatinDigits(doc.when ?? '').replace('→', '–');
   const howToPay = howToPayLines(doc);
+  // Viewers find addresses in text by themselves, but cut one that wraps, which can change the amount in it.
+  const links = payButtons(doc).map(({ href }) => href);
   return [
     { type: 'title', text: docName(doc) },
     { type: 'subtitle', text: facts.filter(Boolean).join('   ·   ') },
@@ -50,12 +53,12 @@ export function pdfBlocks(doc: Snapshot): PdfBlock[] {
     })),
     ...(doc.notes ? section(notesHeading(doc), doc.notes) : []),
     ...(isPaid(doc) ? section('Payment', 'Paid, thank you.', { bold: true }) : []),
-    ...(howToPay.length ? section('How to pay', howToPay.join('\n')) : []),
+    ...(howToPay.length ? section('How to pay', howToPay.join('\n'), { links }) : []),
   ];
 }
 
-const section = (heading: string, text: string, style?: { bold?: boolean; gray?: number }): PdfBlock[] => [
-  { type: 'space' },
-  { type: 'heading', text: heading },
-  { type: 'text', text, ...style },
-];
+const section = (
+  heading: string,
+  text: string,
+  style?: { bold?: boolean; gray?: number; links?: string[] },
+): PdfBlock[] => [{ type: 'space' }, { type: 'heading', text: heading }, { type: 'text', text, ...style }];

@@ -45,7 +45,6 @@ export function snapshot(booking: Booking, kind: MoneyKind): Snapshot {
   const settings = billing();
   const { business, name, phone, email, website, location } = db.profile;
   const { head, contacts } = billTo(booking);
-  const lastDay = endOf(booking);
   return withoutMissing({
     v: 2,
     calc: Number(doc.calc) ? doc.calc : undefined,
@@ -55,7 +54,7 @@ export function snapshot(booking: Booking, kind: MoneyKind): Snapshot {
     ...(kind === 'invoice' ? { due: doc.due } : { until: doc.until }),
     status: doc.status,
     title: booking.title,
-    when: fmtLong(booking.date) + (lastDay > booking.date ? ` → ${fmtLong(lastDay)}` : ''),
+    when: shootDates(booking, fmtLong),
     from: [business, name, phone, email, website, location].filter(Boolean),
     to: [
       head,
@@ -78,6 +77,11 @@ export function snapshot(booking: Booking, kind: MoneyKind): Snapshot {
     email: email || '',
     pay: kind === 'invoice' ? { methods: payMethods(), payment: settings.payment } : {},
   });
+}
+
+export function shootDates(booking: Booking, format: (day: string) => string): string {
+  const lastDay = endOf(booking);
+  return format(booking.date) + (lastDay > booking.date ? ` → ${format(lastDay)}` : '');
 }
 
 /** Older versions recorded neither `producer` nor `sent`, and kept the producer as a contact: "Producer · Business". */

@@ -6,13 +6,14 @@ import { oneAtATime } from '../../core/ui/load';
 import type { PdfDocument } from '../../formats/pdf/make';
 import { qrSvg } from '../../qr/svg';
 import { docName, docTitle } from '../document/content';
+import { isLatin, latinFormats } from '../document/format';
 import { pdfDocument } from '../document/pdf';
 import { renderDoc } from '../document/render';
 import type { MoneyKind } from '../document/snapshot';
 import { docText } from '../document/text';
 import { sendButtons, type Sendable } from '../send-buttons';
 import { slug } from '../slug';
-import { billTo, snapshot } from './client-copy';
+import { billTo, shootDates, snapshot } from './client-copy';
 import { latest, shareLink, tryShareLink } from './client-link';
 import { addressesOf, copyIfLong, mailtoFor, plainMail } from './mail';
 
@@ -25,8 +26,13 @@ export const renderMoneyDoc = (
 
 export const moneyText = (booking: Booking, kind: MoneyKind): string => docText(snapshot(booking, kind));
 
-export const moneyPdf = (booking: Booking, kind: MoneyKind): PdfDocument =>
-  pdfDocument(snapshot(booking, kind));
+export function moneyPdf(booking: Booking, kind: MoneyKind): PdfDocument {
+  const doc = snapshot(booking, kind);
+  // Day and month names in another script would print as "?" on every PDF that this device makes.
+  return pdfDocument(
+    isLatin(doc.when ?? '') ? doc : { ...doc, when: shootDates(booking, latinFormats().date) },
+  );
+}
 
 export const sendRow = (booking: Booking, kind: MoneyKind): HTMLElement =>
   sendButtons(() => sendable(latest(booking), kind), mailButton(booking, kind));
