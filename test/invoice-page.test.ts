@@ -88,6 +88,11 @@ test.each([
   ['lines that are not a list', link({ ...INVOICE, lines: 'x' }), DAMAGED],
   ['a price that is an object', link({ ...INVOICE, lines: [{ price: {} }] }), DAMAGED],
   ['too many bytes', link({ ...INVOICE, extra: 'x'.repeat(3_000_000) }), TOO_BIG],
+  [
+    'a huge currency sign on every row',
+    link({ ...INVOICE, currency: 'x '.repeat(49_000), lines: Array(2000).fill({ qty: 1, price: 1 }) }),
+    TOO_BIG,
+  ],
   ['enough rows to freeze the page', link({ ...INVOICE, lines: Array(900_000).fill({}) }), TOO_BIG],
 ])('%s ends in a sentence', async (_, path, message) => {
   const page = await open(path);

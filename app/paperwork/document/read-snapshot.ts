@@ -8,8 +8,11 @@ type Fields = Record<string, unknown>;
 /** Far more than real documents have. A few kilobytes of link can unpack to a million rows, which would freeze the page. */
 const MAX_ROWS = 2000;
 /** Each method can need a QR code. */
-const MAX_METHODS = 100;
+const MAX_METHODS = 30;
 const MAX_TEXT_LENGTH = 100_000;
+/** For text that is repeated: the sign in every amount, the number and the payee in every Pay link. */
+const MAX_REPEATED_LENGTH = 200;
+const MAX_METHOD_LENGTH = 5000;
 
 /** Throws if the value isn't a quote or invoice. A malformed list also throws: skipping rows would show a wrong total. */
 export function readSnapshot(doc: unknown): Snapshot {
@@ -21,20 +24,25 @@ export function readSnapshot(doc: unknown): Snapshot {
     kind: doc.kind,
     v: Number(text(doc.v)) || 1,
     calc: Number(text(doc.calc)) || undefined,
-    ...texts(doc, ['number', 'date', 'until', 'due', 'status', 'title', 'when', 'notes']),
-    ...texts(doc, ['taxLabel', 'taxRate', 'deposit', 'currency', 'code', 'payee', 'email']),
+    ...texts(doc, ['date', 'until', 'due', 'status', 'title', 'when', 'notes']),
+    ...texts(doc, ['taxLabel', 'taxRate', 'deposit', 'code', 'email']),
+    ...texts(doc, ['number', 'currency', 'payee'], MAX_REPEATED_LENGTH),
     from: list(doc.from).flatMap(line => text(line) ?? []),
     to: list(doc.to).flatMap(line => text(line) ?? []),
     lines: list(doc.lines).map(line => texts(record(line), ['desc', 'qty', 'unit', 'price'])),
     payments: list(doc.payments).map(payment => texts(record(payment), ['date', 'amount', 'method'])),
     pay: {
-      ...texts(pay, ['payment', 'paypalMe', 'venmo', 'cashtag', 'payLink', 'payLinkLabel', 'upi']),
-      ...texts(pay, ['accountName', 'iban', 'bic']),
+      ...texts(pay, ['paypalMe', 'venmo', 'cashtag', 'payLink', 'payLinkLabel', 'upi'], MAX_METHOD_LENGTH),
+      ...texts(pay, ['payment', 'accountName', 'iban', 'bic']),
       methods:
         methods == null
           ? undefined
           : list(methods, MAX_METHODS).map(method =>
-              texts(record(method), ['type', 'value', 'label', 'accountName', 'iban', 'bic']),
+              texts(
+                record(method),
+                ['type', 'value', 'label', 'accountName', 'iban', 'bic'],
+                MAX_METHOD_LENGTH,
+              ),
             ),
     },
   };
@@ -43,15 +51,15 @@ export function readSnapshot(doc: unknown): Snapshot {
 const damaged = (): Error => new TypeError('Not a quote or invoice');
 
 /** Figures become text too: every reader of a figure accepts typed text. */
-function text(value: unknown): string | undefined {
+function text(value: unknown, maxLength = MAX_TEXT_LENGTH): string | undefined {
   if (value == null) return undefined;
   if (typeof value !== 'string' && typeof value !== 'number') throw damaged();
-  if (String(value).length > MAX_TEXT_LENGTH) throw linkTooBig();
+  if (String(value).length > maxLength) throw linkTooBig();
   return String(value);
 }
 
-const texts = <Key extends string>(from: Fields, keys: Key[]): { [K in Key]?: string } =>
-  Object.fromEntries(keys.map(key => [key, text(from[key])])) as { [K in Key]?: string };
+const texts = <Key extends string>(from: Fields, keys: Key[], maxLength?: number): { [K in Key]?: string } =>
+  Object.fromEntries(keys.map(key => [key, text(from[key], maxLength)])) as { [K in Key]?: string };
 
 function record(value: unknown): Fields {
   if (!isObject(value)) throw damaged();
