@@ -33,13 +33,13 @@ export function editMoney(booking: Booking, kind: MoneyKind, preset: MoneyDocume
     }
     if (!opened && stored) {
       toast(`This booking got its ${kind} meanwhile. Your lines were added: check it and save again.`);
-      const { lines } = mergeSuggested(stored.lines, withLineIds(typed).lines ?? [], 'quote');
+      const { lines } = mergeSuggested(stored.lines, withNewLines(typed).lines ?? [], 'quote');
       return editMoney(now, kind, { lines });
     }
     const doc = stored ? lay(applyEdits<MoneyDocument>(draftOf(stored), start, preset)) : typed;
     // Another window may have used the proposed number since the form opened.
     const taken = !stored && doc.number === start.number && otherWithNumber(id, kind, doc.number);
-    if (saveDoc(id, kind, { ...withLineIds(doc), ...(taken && { number: nextNumber(kind) }) }))
+    if (saveDoc(id, kind, { ...withNewLines(doc), ...(taken && { number: nextNumber(kind) }) }))
       toast(`${KINDS[kind].label} saved`);
   }
 
@@ -52,7 +52,8 @@ export function editMoney(booking: Booking, kind: MoneyKind, preset: MoneyDocume
       const other = otherWithNumber(id, kind, number);
       return new Map(other ? [['number', `“${other.title ?? ''}” already has this number.`]] : []);
     },
-    summary(doc) {
+    summary(typed) {
+      const doc = withNewLines(typed);
       const { total } = totals(takesNewArithmetic(doc, opened) ? { ...doc, calc: 2 } : doc, kind);
       return `Total ${fmtMoney(total)}`;
     },
@@ -79,9 +80,12 @@ export function newDocument(kind: MoneyKind): MoneyDocument {
   return { ...common, notes: terms, due: addDays(date, days) };
 }
 
-const withLineIds = (doc: MoneyDocument): MoneyDocument => ({
+/** Completes the lines that were added in the form. A price without a quantity means one: "Parking, 24" must not bill 0. */
+const withNewLines = (doc: MoneyDocument): MoneyDocument => ({
   ...doc,
-  lines: doc.lines?.map(line => (line.id ? line : { ...line, id: uid() })),
+  lines: doc.lines?.map(line =>
+    line.id ? line : { ...line, id: uid(), ...(isGiven(line.price) && !isGiven(line.qty) && { qty: 1 }) },
+  ),
 });
 
 function fields(kind: MoneyKind): (Field<keyof MoneyDocument> | false)[] {

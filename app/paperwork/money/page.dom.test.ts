@@ -79,6 +79,24 @@ test('a proposed number that was taken meanwhile moves on, and a typed duplicate
   await page.getByLabelText('Invoice number').fill('INV-0001');
   await userEvent.tab();
   expect(texts('.note')).toEqual(['“Gala” already has this number.']);
+  await press('Save');
+  await expect
+    .poll(() => texts('.money-page > .warn p'))
+    .toEqual([
+      expect.stringContaining('“Gala” has the same number'),
+      expect.stringContaining('Your name isn’t on this invoice'),
+      expect.stringContaining('no way to pay'),
+    ]);
+});
+
+test('a new line with a price and no quantity is charged once', async () => {
+  await openInvoice({ invoice: docFor(1000) });
+  await press(/Edit$/);
+  await press('+ Add');
+  await price.last().fill('24');
+  expect(texts('.form-summary')).toEqual(['Total $1,024.00']);
+  await press('Save');
+  expect(job().invoice?.lines?.[1]).toMatchObject({ qty: 1, price: '24' });
 });
 
 test('a new invoice doesn’t overwrite one that was created meanwhile', async () => {

@@ -20,6 +20,7 @@ import './page.css';
 import { paymentList, recordPayment } from './payments';
 import { setDocStatus } from './save';
 import { reminderButton, renderMoneyDoc, sendRow } from './send';
+import { warningsFor } from './warnings';
 
 export function moneyPage(booking: Booking, kind: MoneyKind, go: Go): HTMLElement {
   const doc = docOf(booking, kind);
@@ -50,6 +51,7 @@ export function moneyPage(booking: Booking, kind: MoneyKind, go: Go): HTMLElemen
 function withDocument(booking: Booking, kind: MoneyKind, doc: Doc): Child {
   const isInvoice = kind === 'invoice';
   const status = statusLine(booking, kind, doc);
+  const warnings = warningsFor(booking, kind);
   const rows = [
     toolsRow(
       // The row remembers its scroll position by this name. Another document's row must start at Edit.
@@ -68,6 +70,12 @@ function withDocument(booking: Booking, kind: MoneyKind, doc: Doc): Child {
   for (const row of rows) row.classList.add('actions');
   return [
     status,
+    warnings.length > 0 &&
+      h(
+        'div',
+        { class: 'warn mild small' },
+        warnings.map(warning => h('p', null, warning)),
+      ),
     rows,
     payActions(booking, kind, doc),
     isInvoice && paymentList(booking),

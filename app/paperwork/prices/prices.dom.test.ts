@@ -114,7 +114,7 @@ test('picked lines become document lines, and ticks survive a price change', asy
   const id = expect.any(String);
   expect(picks).toEqual([
     [
-      { id, desc: 'Filming, full day', qty: 3, unit: 'day', price: 700 },
+      { id, desc: 'Filming, full day (up to 10 hours)', qty: 3, unit: 'day', price: 700 },
       { id, desc: 'Editing, full day', qty: 1, unit: 'day', price: 350 },
       { id, desc: 'Colour grading', qty: 2.5, unit: 'hour', price: 60 },
     ],

@@ -23,10 +23,10 @@ export const CATEGORIES = [
   { name: 'Packages', icon: '🎁' },
 ] as const;
 
-/** Descriptions are worded for the client, who reads them on the quote. */
+/** Descriptions are worded for the client, who reads them on the quote. Without a limit in hours, a half day becomes a whole one. */
 const LINES: Record<RateKey, [cat: (typeof CATEGORIES)[number]['name'], desc: string, unit: string]> = {
-  shoot_day: ['Shooting', 'Filming, full day', 'day'],
-  shoot_half: ['Shooting', 'Filming, half day', 'half day'],
+  shoot_day: ['Shooting', 'Filming, full day (up to 10 hours)', 'day'],
+  shoot_half: ['Shooting', 'Filming, half day (up to 5 hours)', 'half day'],
   shoot_hour: ['Shooting', 'Filming, by the hour', 'hour'],
   event_hour: ['Shooting', 'Event coverage', 'hour'],
   second_camera: ['Crew', 'Second camera operator', 'day'],
