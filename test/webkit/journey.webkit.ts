@@ -26,6 +26,11 @@ test('a new user agrees, sets a PIN, saves a booking and finds it after a reload
     writeFileSync(resolve(SHOTS, `${name}.png`), await browser.screenshot());
     expect(await browser.run(() => window.__zarnErrors), name).toEqual([]);
   };
+  /** WebKit's driver reports a control far down the page as "not interactable". */
+  const scrollTo = async (id: string): Promise<void> => {
+    await browser.waitFor(`//*[@id="${id}"]`);
+    await browser.run(id => document.getElementById(id)?.scrollIntoView({ block: 'center' }), id);
+  };
   const unlock = async (): Promise<void> => {
     for (const digit of PIN) await browser.click(`//*[@data-entry="${digit}"]`);
   };
@@ -54,6 +59,26 @@ test('a new user agrees, sets a PIN, saves a booking and finds it after a reload
   await browser.click(button('Done'));
   await browser.waitFor('//td[. = "First shot"]');
   await shoot('call-sheet');
+  await browser.click('//*[contains(@class, "back-btn")]');
+
+  await scrollTo('bk-work');
+  await browser.click(button('Workflow, budget, quote & invoice'));
+  await scrollTo('bk-money');
+  await shoot('work-fold');
+  await browser.click('(//*[@id="bk-money"]//button)[2]');
+  await browser.click(button('From the booking'));
+  await browser.type('//*[@role="dialog"]//input[starts-with(@aria-label, "Price")]', '649.99');
+  await shoot('invoice-form');
+  await browser.click('//*[@role="dialog"]//button[. = "Save"]');
+  await browser.waitFor('//*[contains(@class, "status-line")][contains(., "649.99")]');
+  await shoot('invoice');
+  await browser.click(button('Link for the client'));
+  await browser.waitFor('//textarea[@class="link-box"]');
+  await browser.open(
+    await browser.run(() => document.querySelector<HTMLTextAreaElement>('.link-box')!.value),
+  );
+  await browser.waitFor('//*[@class="tag"][contains(., "649.99 due")]');
+  writeFileSync(resolve(SHOTS, 'client-invoice.png'), await browser.screenshot());
 
   await browser.open(inject('app'));
   await browser.waitFor('//*[@data-entry="1"]');
