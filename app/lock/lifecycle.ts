@@ -79,8 +79,8 @@ function awayTooLong(): boolean {
 
 function onPageHide(): void {
   state.unloading = true;
-  if (isSealed()) keepUnsavedInPlain();
-  else sealSoon();
+  sealSoon();
+  keepUnsavedInPlain();
 }
 
 function onPageShow({ persisted }: PageTransitionEvent): void {

@@ -4,13 +4,13 @@
  */
 import { DATABASE } from '../core/keys';
 import { blocksDatabase } from '../core/store/damaged';
-import { flush, isSealed, reload, serialize, setSealed, mergeIn } from '../core/store/database';
+import { flush, isSealed, reload, serialize, setSealed } from '../core/store/database';
 import { lsGet, lsSet, plainStorage } from '../core/store/device';
-import { readCopy, writeDisk } from '../core/store/disk';
+import { writeDisk } from '../core/store/disk';
 import { autoLockChoice, keyStillValid } from './config';
 import { restoreSecrets, sealedKeys } from './secrets';
 import { letGo, state } from './state';
-import { mergeVault, vaultIsCurrent, writeVault } from './vault';
+import { mergePlainCopy, mergeVault, vaultIsCurrent, writeVault } from './vault';
 
 const REWRITE_DELAY = 200;
 /** How often `seal` writes before it leaves the job to the next rewrite, if the data keeps changing under it. */
@@ -39,7 +39,7 @@ async function rewrite(): Promise<void> {
   try {
     await writeVault();
   } catch (failure) {
-    keepUnsavedInPlain();
+    if (isSealed()) keepUnsavedInPlain();
     throw failure;
   }
   // The data may have stayed in plain earlier, for lack of room.
@@ -78,16 +78,9 @@ function removePlainCopies(): boolean {
   return true;
 }
 
-/** Another window may have saved something whose storage event hasn't arrived here yet. */
-function mergePlainCopy(): void {
-  const text = lsGet(DATABASE);
-  const copy = text === null || text === state.lastDb ? null : readCopy(text);
-  if (copy) mergeIn(copy);
-}
-
-/** The last resort for changes made while sealed that can't reach the vault: better unencrypted than lost. */
+/** The last resort for changes that can't reach the vault: better unencrypted than lost. */
 export function keepUnsavedInPlain(): void {
-  if (!state.key || !isSealed() || !keyStillValid()) return;
+  if (!state.key || !keyStillValid()) return;
   const dbChanged = serialize() !== state.lastDb;
   state.leftInPlain ||= dbChanged || state.extraChanges.size > 0;
   for (const [key, value] of state.extraChanges) plainStorage.set(key, value);

@@ -100,7 +100,7 @@ interface LockState {
   dropOffer: ((answered?: boolean) => void) | null;
 }
 
-export const initialState = (): LockState => ({
+export const state: LockState = {
   cfg: null,
   raw: null,
   key: null,
@@ -129,9 +129,7 @@ export const initialState = (): LockState => ({
   byPin: false,
   offer: null,
   dropOffer: null,
-});
-
-export const state = initialState();
+};
 
 /** Fires when the settings or `state.plain` change, and when the data key is dropped. */
 export const { on: onChange, emit: notifyChange } = signal();

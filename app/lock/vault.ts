@@ -106,8 +106,17 @@ export async function mergeVault(boot = false): Promise<void> {
   state.vaultRev = holdsMore ? -1 : revision();
 }
 
+/** Another window may have saved something whose storage event hasn't arrived here yet. */
+export function mergePlainCopy(): void {
+  const text = lsGet(DATABASE);
+  const copy = text === null || text === state.lastDb ? null : readCopy(text);
+  if (copy) mergeIn(copy);
+}
+
 /** Returns whether memory then holds something that the copy lacks. */
 function mergeAndSave(copy: Database): boolean {
+  // The save below must not overwrite a newer plain copy.
+  mergePlainCopy();
   const rev = revision();
   const holdsMore = mergeIn(copy);
   if (revision() !== rev) persistLocal();

@@ -1,0 +1,295 @@
+import fc from 'fast-check';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { BROKEN_VAULT, DAMAGED, DATABASE, VAULT } from '../core/keys';
+import {
+  crewOf,
+  fillStorage,
+  newDevice,
+  openUnlocked,
+  openWindow,
+  plainCopy,
+  readVault,
+  storeLock,
+  toastsOf,
+  until,
+  type AppWindow,
+} from './fixtures/windows';
+import { FULL } from './vault';
+
+const TOKEN = 'huvo-dbx-token';
+const MINUTE = 60_000;
+
+const everythingStored = (): string => JSON.stringify(Object.entries(localStorage));
+
+async function saved(app: AppWindow, id: string): Promise<void> {
+  app.edit(id);
+  await until(app.vaultIsCurrent);
+}
+
+beforeEach(() => storeLock());
+afterEach(newDevice);
+
+describe('one window', () => {
+  test('hiding removes the data and every secret within the event, and showing brings them back', async () => {
+    localStorage.setItem('msal.account', 'old-library-token');
+    const app = await openUnlocked();
+    app.device.lsSet(TOKEN, 'refresh-token');
+    await saved(app, 'private-name');
+    const onUnsealed = vi.fn(() => localStorage.getItem(TOKEN));
+    app.unsealed.on(onUnsealed);
+
+    app.setHidden(true);
+    expect(everythingStored()).not.toMatch(/private-name|refresh-token|old-library-token/);
+    expect(app.device.lsGet(TOKEN)).toBe('refresh-token');
+
+    app.setHidden(false);
+    await app.settled();
+    expect(app.find('.lock')).toBeNull();
+    expect(crewOf(plainCopy())).toEqual(['private-name']);
+    expect(localStorage.getItem('msal.account')).toBe('old-library-token');
+    expect(onUnsealed.mock.results.map(({ value }) => value as string)).toEqual(['refresh-token']);
+  });
+
+  test('a change just before hiding reaches the vault before the plain copy goes', async () => {
+    const app = await openUnlocked();
+    app.edit('late');
+    app.setHidden(true);
+    await app.settled();
+    expect([plainCopy(), (await readVault()).crew]).toEqual([null, ['late']]);
+  });
+
+  test('changes and secrets written while sealed go into the vault only', async () => {
+    const app = await openUnlocked();
+    app.device.lsSet('huvo-webdav', 'signed-out-later');
+    await saved(app, 'a');
+    app.lockNow();
+    app.edit('while-sealed');
+    app.device.lsSet('huvo-loc', 'secret-place');
+    app.device.lsSet('huvo-webdav', null);
+    await app.settled();
+    await app.close();
+    expect(everythingStored()).not.toMatch(/while-sealed|secret-place|signed-out-later/);
+    expect(await readVault()).toEqual({ crew: ['a', 'while-sealed'], extras: { 'huvo-loc': 'secret-place' } });
+  });
+
+  test.each<[string, (app: AppWindow) => void]>([
+    ['before the rewrite', app => app.edit('last')],
+    ['while sealed', app => (app.lockNow(), app.edit('last'))],
+    ['by a later pagehide listener', app => app.win.addEventListener('pagehide', () => app.edit('last'))],
+  ])('a page closed with a change made %s loses nothing', async (_, change) => {
+    const app = await openUnlocked();
+    await saved(app, 'first');
+    change(app);
+    await app.close();
+    const next = await openUnlocked();
+    expect(crewOf(next.store.db)).toEqual(['first', 'last']);
+    await until(next.vaultIsCurrent);
+    await next.close();
+    expect([plainCopy(), (await readVault()).crew]).toEqual([null, ['first', 'last']]);
+  });
+
+  test.each([
+    [0, 0, true],
+    [1, 0.9, false],
+    [undefined, 1, true],
+    [5, 4, false],
+    [5, 6, true],
+    [15, -60, true],
+    [-1, 6000, false],
+  ])('with auto-lock %s, a return after %s minutes asks for the PIN: %s', async (autoLock, minutes, asks) => {
+    await storeLock({ autoLock });
+    const app = await openUnlocked();
+    app.setHidden(true);
+    app.skip(minutes * MINUTE);
+    app.setHidden(false);
+    await app.settled();
+    expect([!!app.find('.lock'), app.store.isSealed()]).toEqual([asks, asks]);
+  });
+
+  test('a PIN accepted just as the page is hidden leaves it sealed and locked', async () => {
+    await storeLock({ autoLock: 0 });
+    const app = await openUnlocked();
+    await saved(app, 'a');
+    app.lockNow();
+    app.type('2468');
+    app.setHidden(true);
+    await until(() => !app.find('.lock'));
+    await app.settled();
+    await until(() => plainCopy() === null);
+    app.setHidden(false);
+    expect(app.find('.lock')).not.toBeNull();
+  });
+
+  test('a page back from the back-forward cache is locked, and keeps its data', async () => {
+    const app = await openUnlocked();
+    await saved(app, 'a');
+    app.win.dispatchEvent(new PageTransitionEvent('pagehide', { persisted: true }));
+    expect(plainCopy()).toBeNull();
+    app.win.dispatchEvent(new PageTransitionEvent('pageshow', { persisted: true }));
+    expect(app.find('.lock')).not.toBeNull();
+    await app.unlock();
+    expect(crewOf(plainCopy())).toEqual(['a']);
+  });
+
+  test('a plain secret wins over the one in the vault', async () => {
+    const app = await openUnlocked();
+    app.device.lsSet(TOKEN, 'old');
+    await saved(app, 'a');
+    await app.close();
+    localStorage.setItem(TOKEN, 'new');
+    const next = await openUnlocked();
+    await until(next.vaultIsCurrent);
+    expect((await readVault()).extras).toEqual({ [TOKEN]: 'new' });
+  });
+});
+
+describe('damage', () => {
+  test.each([
+    ['{"crew":[{"id":"plain"}]}', ['plain'], /starting from the last plain copy/],
+    [null, [], /there is no plain copy on this device/],
+  ])('an altered vault is set aside (plain copy: %s)', async (plain, crew, sentence) => {
+    const app = await openUnlocked();
+    await saved(app, 'a');
+    await app.close();
+    const altered = localStorage.getItem(VAULT)!.replace(/"ct":"..../, '"ct":"AAAA');
+    localStorage.setItem(VAULT, altered);
+    if (plain) localStorage.setItem(DATABASE, plain);
+
+    const next = await openUnlocked();
+    expect(localStorage.getItem(BROKEN_VAULT)).toBe(altered);
+    expect((await readVault()).crew).toEqual(crew);
+    await expect.poll(() => toastsOf(next).join()).toMatch(sentence);
+  });
+
+  test('a damaged plain copy is not called an empty start when the vault has the data', async () => {
+    const app = await openUnlocked();
+    await saved(app, 'a');
+    await app.close();
+    localStorage.setItem(DATABASE, '{"crew":[{"id":"a"');
+    const next = await openUnlocked();
+    expect([crewOf(plainCopy()), next.wasUnreadable()]).toEqual([['a'], false]);
+    expect(next.device.lsGet(DAMAGED)).toBe('{"crew":[{"id":"a"');
+  });
+});
+
+describe('full storage', () => {
+  const addLongNote = (app: AppWindow): void => void app.store.upsert('crew', { id: 'long', notes: 'n'.repeat(9000) });
+
+  test('the data stays plain and the user is told once, until a vault fits again', async () => {
+    const app = await openUnlocked();
+    await saved(app, 'a');
+    fillStorage(12_000);
+    addLongNote(app);
+    app.setHidden(true);
+    await app.settled();
+    app.edit('b');
+    app.setHidden(true);
+    await app.settled();
+    expect([crewOf(plainCopy()), app.state.plain, toastsOf(app)]).toEqual([['a', 'b', 'long'], true, [FULL]]);
+
+    localStorage.removeItem(`filler-${2 ** 22}`);
+    app.edit('c');
+    await until(() => plainCopy() === null);
+    expect([app.state.plain, (await readVault()).crew]).toEqual([false, ['a', 'b', 'c', 'long']]);
+  });
+
+  test('a change made while sealed is kept in plain if the vault has no room for it', async () => {
+    const app = await openUnlocked();
+    await saved(app, 'a');
+    const size = plainCopy()!.length;
+    app.lockNow();
+    fillStorage(size + 9500);
+    addLongNote(app);
+    await app.settled();
+    expect(crewOf(plainCopy())).toEqual(['a', 'long']);
+  });
+
+  test('a vault that was set aside gives way to a new one', async () => {
+    const app = await openUnlocked();
+    await saved(app, 'a');
+    localStorage.setItem(BROKEN_VAULT, 'x'.repeat(20_000));
+    fillStorage(12_000);
+    addLongNote(app);
+    await until(app.vaultIsCurrent);
+    expect([localStorage.getItem(BROKEN_VAULT), toastsOf(app)]).toEqual([null, []]);
+  });
+
+  test('where wide characters count double, the plain copy is escaped to make room', async () => {
+    const app = await openUnlocked();
+    const { prototype } = app.win.Storage;
+    const { setItem } = prototype;
+    prototype.setItem = function (key, value) {
+      if (key === VAULT && plainCopy()?.includes('’')) throw new DOMException('Full', 'QuotaExceededError');
+      setItem.call(this, key, value);
+    };
+    await saved(app, 'Jo’s');
+    expect([crewOf(plainCopy()), app.state.plain]).toEqual([['Jo’s'], false]);
+    app.setHidden(true);
+    expect(plainCopy()).toBeNull();
+  });
+});
+
+describe('two windows', () => {
+  test('the window in use puts back what the other one sealed, and never loses a secret meanwhile', async () => {
+    const [used, other] = [await openUnlocked(), await openUnlocked()];
+    other.device.lsSet(TOKEN, 'token');
+    other.edit('a');
+    await until(() => used.vaultIsCurrent() && other.vaultIsCurrent());
+    other.setHidden(true);
+    expect([plainCopy(), localStorage.getItem(TOKEN)]).toEqual([null, null]);
+    expect(used.device.lsGet(TOKEN)).toBe('token');
+    used.edit('b');
+    await until(() => localStorage.getItem(TOKEN) && used.vaultIsCurrent());
+    expect(await readVault()).toEqual({ crew: ['a', 'b'], extras: { [TOKEN]: 'token' } });
+  });
+
+  test('a hidden window that writes the vault keeps the work and the sign-out of a closed one', async () => {
+    const hidden = await openUnlocked();
+    hidden.device.lsSet(TOKEN, 'token');
+    hidden.setHidden(true);
+    await hidden.settled();
+    const closed = await openUnlocked();
+    closed.device.lsSet(TOKEN, null);
+    await saved(closed, 'theirs');
+    await closed.close();
+    hidden.edit('ours');
+    await hidden.settled();
+    expect([plainCopy(), await readVault()]).toEqual([null, { crew: ['ours', 'theirs'], extras: {} }]);
+  });
+
+  const STEPS = ['edit', 'edit', 'edit', 'hide', 'show', 'lock', 'unlock', 'reload', 'close'] as const;
+  const history = fc.array(
+    fc.record({ side: fc.nat(1), step: fc.constantFrom(...STEPS), pause: fc.constantFrom(0, 0, 0, 1, 5, 260) }),
+    { minLength: 12, maxLength: 24 },
+  );
+
+  test('random histories lose no edit', async () => {
+    await fc.assert(
+      fc.asyncProperty(history, async steps => {
+        newDevice();
+        await storeLock({ autoLock: 5 });
+        const windows: (AppWindow | null)[] = [null, null];
+        const edits: string[] = [];
+        for (const { side, step, pause } of steps) {
+          const app = (windows[side] ??= await openUnlocked());
+          // A user needs longer to reach another window than a storage event does.
+          if (step === 'edit') await app.caughtUp();
+          // Before the first unlock there is no page to edit on.
+          const started = app.state.pastTerms;
+          if (step === 'edit' && started) app.edit((edits[edits.length] = `edit-${edits.length}`));
+          else if (step === 'hide' || step === 'show') app.setHidden(step === 'hide');
+          else if (step === 'lock') app.lockNow();
+          else if (step === 'unlock') app.type('2468');
+          else if (step === 'reload' || step === 'close') {
+            await app.close();
+            windows[side] = step === 'reload' ? await openWindow() : null;
+          }
+          if (pause) await new Promise(resolve => setTimeout(resolve, pause));
+        }
+        for (const app of windows) await app?.close();
+        expect(crewOf((await openUnlocked()).store.db)).toEqual(edits.sort());
+      }),
+      { numRuns: 10, endOnFailure: true },
+    );
+  });
+});
