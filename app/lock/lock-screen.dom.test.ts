@@ -19,7 +19,9 @@ const spoken = (app: AppWindow): string | undefined => app.find('.lock .sr-only'
 function paste({ win }: AppWindow, text: string): void {
   const clipboardData = new win.DataTransfer();
   clipboardData.setData('text/plain', text);
-  win.document.activeElement?.dispatchEvent(new win.ClipboardEvent('paste', { clipboardData, bubbles: true }));
+  win.document.activeElement?.dispatchEvent(
+    new win.ClipboardEvent('paste', { clipboardData, bubbles: true }),
+  );
 }
 
 describe('entering the PIN', () => {
@@ -38,7 +40,11 @@ describe('entering the PIN', () => {
     const app = await openWindow();
     app.type(['9', '8', 'x', '7', '9', '9', 'Backspace', 'Enter']);
     await expect.poll(() => spoken(app)).toBe('4 of 6');
-    expect([dots(app), message(app), storedLock().attempts]).toEqual(['4 of 6 digits entered', '', undefined]);
+    expect([dots(app), message(app), storedLock().attempts]).toEqual([
+      '4 of 6 digits entered',
+      '',
+      undefined,
+    ]);
     app.press('Delete');
     app.press('9');
     await app.unlock('87');
@@ -74,7 +80,9 @@ describe('entering the PIN', () => {
       expect([dots(app), app.find('.lock-message')?.ariaLive]).toEqual(['0 of 4 digits entered', 'off']);
     }
     there.skip(30_000);
-    await expect.poll(() => message(there)).toBe('You can try again. 5 tries left before this device is erased.');
+    await expect
+      .poll(() => message(there))
+      .toBe('You can try again. 5 tries left before this device is erased.');
     await there.unlock();
     await expect.poll(() => message(here)).toBe('');
     expect(storedLock()).toMatchObject({ attempts: 0, until: 0 });
@@ -105,8 +113,16 @@ describe('the cover', () => {
     late.close();
 
     await app.unlock();
-    expect([open, prompter, alreadyInert, app.find('#page')].map(isReachable)).toEqual([true, true, false, false]);
-    expect([doc.activeElement, app.find('.behind-lock, [data-covered], #app[aria-hidden]')]).toEqual([field, null]);
+    expect([open, prompter, alreadyInert, app.find('#page')].map(isReachable)).toEqual([
+      true,
+      true,
+      false,
+      false,
+    ]);
+    expect([doc.activeElement, app.find('.behind-lock, [data-covered], #app[aria-hidden]')]).toEqual([
+      field,
+      null,
+    ]);
   });
 
   test('keeps the page covered when a screen below the lock closes first', async () => {

@@ -2,6 +2,7 @@
 import { h } from '../core/base/element';
 import { haptic } from '../core/ui/prefs';
 import { button } from '../core/ui/blocks';
+import { buttonRow } from '../core/ui/control-rows';
 import '../core/ui/hooks';
 import { once } from '../core/ui/load';
 import { announce } from '../core/ui/messages';
@@ -26,6 +27,8 @@ export function showLock(notice = ''): void {
   window.huvoSearch?.close(true);
   // A fullscreen element renders above everything else, including the lock.
   if (document.fullscreenElement) document.exitFullscreen().catch(console.warn);
+  // Toasts render above the lock too, and may name a client.
+  for (const toast of document.querySelectorAll('.toast')) toast.remove();
   state.locked = true;
   state.dropOffer?.();
 
@@ -173,15 +176,13 @@ function forgotPin(): HTMLElement[] {
   });
   const section = h(
     'div',
-    { class: 'card lock-forgot', hidden: true },
+    { class: 'card stack lock-forgot', hidden: true },
     h(
       'p',
       null,
       'The PIN is the only key to the data on this device, so it cannot be recovered. You can erase this device and start again: if you linked a cloud storage or exported a backup, link it or import it afterwards and everything comes back.',
     ),
-    h(
-      'div',
-      { class: 'lock-buttons' },
+    buttonRow(
       button('Erase this device', erase, 'danger'),
       button('Keep trying', () => setOpen(false)),
     ),

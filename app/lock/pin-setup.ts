@@ -3,6 +3,7 @@ import { h, nodes, type Child } from '../core/base/element';
 import { LOCK } from '../core/keys';
 import { lsGet } from '../core/store/device';
 import { button } from '../core/ui/blocks';
+import { buttonRow } from '../core/ui/control-rows';
 import { announce, toast } from '../core/ui/messages';
 import { PIN_RULE } from '../core/ui/pin';
 import { WIPE_AT } from './attempts';
@@ -123,7 +124,7 @@ function offerBiometrics(card: HTMLElement): Promise<void> {
           null,
           'Whatever this device already uses to unlock can open Zarn as well. The PIN always works too, and this can be changed later under Settings → Security.',
         ),
-        h('div', { class: 'lock-buttons' }, yes, no),
+        buttonRow(yes, no),
       ),
     );
     yes.focus();

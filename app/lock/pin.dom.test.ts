@@ -2,7 +2,7 @@ import { afterEach, describe, expect, test } from 'vitest';
 import { LOCK, PREFS, TERMS, VAULT, WIPED } from '../core/keys';
 import {
   crewOf,
-  fillStorage,
+  leaveFree,
   newDevice,
   openUnlocked,
   openWindow,
@@ -36,7 +36,10 @@ describe('the set-up', () => {
     localStorage.setItem(LOCK, '{"not settings');
     localStorage.setItem(VAULT, 'nothing can open this');
     const app = await openWindow();
-    expect([app.find('h1')?.textContent, localStorage.getItem(VAULT)]).toEqual(['Set a PIN to keep using Zarn', null]);
+    expect([app.find('h1')?.textContent, localStorage.getItem(VAULT)]).toEqual([
+      'Set a PIN to keep using Zarn',
+      null,
+    ]);
     for (const [first, second, expected, field] of [
       ['123', '', 'Use 4 to 20 digits.', 'New PIN'],
       ['1234', '', '', 'Repeat the PIN'],
@@ -48,8 +51,20 @@ describe('the set-up', () => {
     }
     submit(app, '135790', '135790');
     await app.started;
-    expect(storedLock()).toMatchObject({ v: 1, iter: 300_000, len: 6, max: 20, autoLock: 1, wipe: false, bio: null });
-    expect([(await readVault('135790')).crew, app.find('.lock'), app.find('#app')?.inert]).toEqual([['a'], null, false]);
+    expect(storedLock()).toMatchObject({
+      v: 1,
+      iter: 300_000,
+      len: 6,
+      max: 20,
+      autoLock: 1,
+      wipe: false,
+      bio: null,
+    });
+    expect([(await readVault('135790')).crew, app.find('.lock'), app.find('#app')?.inert]).toEqual([
+      ['a'],
+      null,
+      false,
+    ]);
   });
 
   test('in two windows at once makes one data key, and sends the loser to the lock screen', async () => {
@@ -65,8 +80,8 @@ describe('the set-up', () => {
     await expect(readVault(`111${winner}`)).resolves.toBeDefined();
   });
 
-  test('opens the app without a PIN when storage has no room for one', async () => {
-    fillStorage(20);
+  test('opens the app without a PIN when storage has no room, and Settings can set one later', async () => {
+    leaveFree(20);
     const app = await openWindow();
     submit(app, PIN, PIN);
     await app.started;
@@ -74,6 +89,21 @@ describe('the set-up', () => {
     await expect.poll(() => toastsOf(app)).toContain(NO_ROOM_FOR_PIN);
     app.setHidden(true);
     expect(app.store.isSealed()).toBe(false);
+    app.setHidden(false);
+
+    // Now there is room for the settings, but not for a vault.
+    leaveFree(400);
+    const { el } = app.securityPanel();
+    app.find('#page')?.append(el);
+    expect(el.textContent).toMatch(/^🔓 No PIN\./);
+    app.press('🔒 Set a PIN…');
+    const form = app.find('.sheet form') as HTMLFormElement;
+    for (const field of form.querySelectorAll('input')) field.value = PIN;
+    form.requestSubmit();
+    await expect.poll(() => el.textContent).toMatch(/^PIN set · locks after 1 minute\. Not enough storage/);
+    leaveFree(Infinity);
+    app.edit('a');
+    await expect.poll(() => el.textContent).toMatch(/^🔒 PIN set · locks after 1 minute/);
   });
 });
 
@@ -96,7 +126,7 @@ describe('changing the PIN', () => {
     await storeLock();
     const [here, there] = [await openUnlocked(), await openWindow()];
     const { salt } = storedLock();
-    fillStorage(12_000);
+    leaveFree(12_000);
     here.store.upsert('crew', { id: 'long', notes: 'n'.repeat(9000) });
     await expect(here.setPin('975310')).rejects.toThrow('The encrypted copy could not be saved');
     await until(() => there.state.cfg?.past?.length && there.state.cfg.salt === salt);
@@ -170,7 +200,11 @@ describe('an erase', () => {
     await restarted(there);
     expect(await there.checkPin(PIN)).toBe(false);
     await here.close();
-    expect([localStorage.getItem(VAULT), localStorage.getItem(LOCK), crewOf(plainCopy())]).toEqual([null, null, []]);
+    expect([localStorage.getItem(VAULT), localStorage.getItem(LOCK), crewOf(plainCopy())]).toEqual([
+      null,
+      null,
+      [],
+    ]);
   });
 
   test('that a cached page missed does not let it bring its data into the next vault', async () => {
@@ -197,12 +231,17 @@ test('removing the PIN leaves the data in plain, and the other window restarts',
   here.unlocked(true);
   await here.removePin();
   await restarted(there);
-  expect([localStorage.getItem(VAULT), localStorage.getItem(LOCK), crewOf(plainCopy())]).toEqual([null, null, ['a']]);
+  expect([localStorage.getItem(VAULT), localStorage.getItem(LOCK), crewOf(plainCopy())]).toEqual([
+    null,
+    null,
+    ['a'],
+  ]);
 });
 
 describe('the offer of a longer PIN', () => {
   const heading = (app: AppWindow): string | undefined => app.find('.lock h1')?.textContent;
-  const offered = (app: AppWindow): Promise<boolean> => until(() => heading(app) === 'Your PIN can be longer now');
+  const offered = (app: AppWindow): Promise<boolean> =>
+    until(() => heading(app) === 'Your PIN can be longer now');
 
   async function openAtOffer(): Promise<AppWindow> {
     const app = await openWindow();

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { BROKEN_VAULT, DAMAGED, DATABASE, VAULT } from '../core/keys';
 import {
   crewOf,
-  fillStorage,
+  leaveFree,
   newDevice,
   openUnlocked,
   openWindow,
@@ -69,7 +69,10 @@ describe('one window', () => {
     await app.settled();
     await app.close();
     expect(everythingStored()).not.toMatch(/while-sealed|secret-place|signed-out-later/);
-    expect(await readVault()).toEqual({ crew: ['a', 'while-sealed'], extras: { 'huvo-loc': 'secret-place' } });
+    expect(await readVault()).toEqual({
+      crew: ['a', 'while-sealed'],
+      extras: { 'huvo-loc': 'secret-place' },
+    });
   });
 
   test.each<[string, (app: AppWindow) => void]>([
@@ -173,12 +176,13 @@ describe('damage', () => {
 });
 
 describe('full storage', () => {
-  const addLongNote = (app: AppWindow): void => void app.store.upsert('crew', { id: 'long', notes: 'n'.repeat(9000) });
+  const addLongNote = (app: AppWindow): void =>
+    void app.store.upsert('crew', { id: 'long', notes: 'n'.repeat(9000) });
 
   test('the data stays plain and the user is told once, until a vault fits again', async () => {
     const app = await openUnlocked();
     await saved(app, 'a');
-    fillStorage(12_000);
+    leaveFree(12_000);
     addLongNote(app);
     app.setHidden(true);
     await app.settled();
@@ -187,7 +191,7 @@ describe('full storage', () => {
     await app.settled();
     expect([crewOf(plainCopy()), app.state.plain, toastsOf(app)]).toEqual([['a', 'b', 'long'], true, [FULL]]);
 
-    localStorage.removeItem(`filler-${2 ** 22}`);
+    leaveFree(Infinity);
     app.edit('c');
     await until(() => plainCopy() === null);
     expect([app.state.plain, (await readVault()).crew]).toEqual([false, ['a', 'b', 'c', 'long']]);
@@ -198,7 +202,7 @@ describe('full storage', () => {
     await saved(app, 'a');
     const size = plainCopy()!.length;
     app.lockNow();
-    fillStorage(size + 9500);
+    leaveFree(size + 9500);
     addLongNote(app);
     await app.settled();
     expect(crewOf(plainCopy())).toEqual(['a', 'long']);
@@ -208,7 +212,7 @@ describe('full storage', () => {
     const app = await openUnlocked();
     await saved(app, 'a');
     localStorage.setItem(BROKEN_VAULT, 'x'.repeat(20_000));
-    fillStorage(12_000);
+    leaveFree(12_000);
     addLongNote(app);
     await until(app.vaultIsCurrent);
     expect([localStorage.getItem(BROKEN_VAULT), toastsOf(app)]).toEqual([null, []]);
@@ -216,14 +220,11 @@ describe('full storage', () => {
 
   test('where wide characters count double, the plain copy is escaped to make room', async () => {
     const app = await openUnlocked();
-    const { prototype } = app.win.Storage;
-    const { setItem } = prototype;
-    prototype.setItem = function (key, value) {
-      if (key === VAULT && plainCopy()?.includes('’')) throw new DOMException('Full', 'QuotaExceededError');
-      setItem.call(this, key, value);
-    };
-    await saved(app, 'Jo’s');
-    expect([crewOf(plainCopy()), app.state.plain]).toEqual([['Jo’s'], false]);
+    await saved(app, 'a');
+    leaveFree(25_000);
+    app.store.upsert('crew', { id: 'Jo’s', notes: 'n'.repeat(9000) });
+    await until(app.vaultIsCurrent);
+    expect([crewOf(plainCopy()), app.state.plain]).toEqual([['Jo’s', 'a'], false]);
     app.setHidden(true);
     expect(plainCopy()).toBeNull();
   });
@@ -259,7 +260,11 @@ describe('two windows', () => {
 
   const STEPS = ['edit', 'edit', 'edit', 'hide', 'show', 'lock', 'unlock', 'reload', 'close'] as const;
   const history = fc.array(
-    fc.record({ side: fc.nat(1), step: fc.constantFrom(...STEPS), pause: fc.constantFrom(0, 0, 0, 1, 5, 260) }),
+    fc.record({
+      side: fc.nat(1),
+      step: fc.constantFrom(...STEPS),
+      pause: fc.constantFrom(0, 0, 0, 1, 5, 260),
+    }),
     { minLength: 12, maxLength: 24 },
   );
 

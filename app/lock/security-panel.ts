@@ -159,7 +159,8 @@ async function askAndSetPin(title: string, success: string): Promise<void> {
   if (pin === null) return;
   try {
     await busy('Saving…', setPin(pin));
-    toast(success);
+    // Without room for the vault nothing is encrypted, and writeVault has said so.
+    if (!state.plain) toast(success);
   } catch (failure) {
     const { name, message } = failure as Error;
     toast(name === 'NotAllowedError' ? 'Cancelled' : `Could not do that: ${message}`);

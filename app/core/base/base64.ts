@@ -3,7 +3,12 @@
 /** A browser takes only so many arguments in one call. */
 const SLICE = 32_768;
 
-export function toB64(bytes: Uint8Array): string {
+/** Newer browsers convert natively, which is many times faster for the megabytes of the vault. */
+type NativeEncoder = Uint8Array & { toBase64?: () => string };
+type NativeDecoder = typeof Uint8Array & { fromBase64?: (text: string) => Uint8Array<ArrayBuffer> };
+
+export function toB64(bytes: NativeEncoder): string {
+  if (bytes.toBase64) return bytes.toBase64();
   let letters = '';
   for (let at = 0; at < bytes.length; at += SLICE)
     letters += String.fromCharCode(...bytes.subarray(at, at + SLICE));
@@ -12,6 +17,8 @@ export function toB64(bytes: Uint8Array): string {
 
 /** Fails on a letter that is not of base64. */
 export function fromB64(text: string): Uint8Array<ArrayBuffer> {
+  const native = (Uint8Array as NativeDecoder).fromBase64?.(text);
+  if (native) return native;
   const letters = atob(text);
   const bytes = new Uint8Array(letters.length);
   for (let at = 0; at < letters.length; at++) bytes[at] = letters.charCodeAt(at);
