@@ -88,7 +88,7 @@ describe('the set-up', () => {
     expect([app.state.cfg, app.state.key]).toEqual([null, null]);
     await expect.poll(() => toastsOf(app)).toContain(NO_ROOM_FOR_PIN);
     app.setHidden(true);
-    expect(app.store.isSealed()).toBe(false);
+    expect(app.isSealed()).toBe(false);
     app.setHidden(false);
 
     // Now there is room for the settings, but not for a vault.
@@ -119,7 +119,7 @@ describe('changing the PIN', () => {
     await expect.poll(() => there.find('.lock-dots')?.ariaLabel).toBe('0 of 6 digits entered');
     expect(await there.checkPin(PIN)).toBe(false);
     await there.unlock('975310');
-    expect(crewOf(there.store.db)).toEqual(['a']);
+    expect(crewOf(there.db)).toEqual(['a']);
   });
 
   test('is undone in every window if the vault is refused', async () => {
@@ -127,7 +127,7 @@ describe('changing the PIN', () => {
     const [here, there] = [await openUnlocked(), await openWindow()];
     const { salt } = storedLock();
     leaveFree(12_000);
-    here.store.upsert('crew', { id: 'long', notes: 'n'.repeat(9000) });
+    here.upsert('crew', { id: 'long', notes: 'n'.repeat(9000) });
     await expect(here.setPin('975310')).rejects.toThrow('The encrypted copy could not be saved');
     await until(() => there.state.cfg?.past?.length && there.state.cfg.salt === salt);
     expect([storedLock().salt, await there.checkPin(PIN)]).toEqual([salt, true]);
@@ -178,7 +178,7 @@ describe('an erase', () => {
     const [here, there] = [await openUnlocked(), await openUnlocked()];
     await here.device.kv('readwrite', store => store.put('key', 'lockDeviceKey'));
     there.edit('a');
-    await until(() => crewOf(here.store.db).length);
+    await until(() => crewOf(here.db).length);
     there.setHidden(true);
     void here.wipe('Reason');
     await Promise.all([here, there].map(restarted));

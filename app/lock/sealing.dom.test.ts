@@ -85,7 +85,7 @@ describe('one window', () => {
     change(app);
     await app.close();
     const next = await openUnlocked();
-    expect(crewOf(next.store.db)).toEqual(['first', 'last']);
+    expect(crewOf(next.db)).toEqual(['first', 'last']);
     await until(next.vaultIsCurrent);
     await next.close();
     expect([plainCopy(), (await readVault()).crew]).toEqual([null, ['first', 'last']]);
@@ -106,7 +106,7 @@ describe('one window', () => {
     app.skip(minutes * MINUTE);
     app.setHidden(false);
     await app.settled();
-    expect([!!app.find('.lock'), app.store.isSealed()]).toEqual([asks, asks]);
+    expect([!!app.find('.lock'), app.isSealed()]).toEqual([asks, asks]);
   });
 
   test('a PIN accepted just as the page is hidden leaves it sealed and locked', async () => {
@@ -177,7 +177,7 @@ describe('damage', () => {
 
 describe('full storage', () => {
   const addLongNote = (app: AppWindow): void =>
-    void app.store.upsert('crew', { id: 'long', notes: 'n'.repeat(9000) });
+    void app.upsert('crew', { id: 'long', notes: 'n'.repeat(9000) });
 
   test('the data stays plain and the user is told once, until a vault fits again', async () => {
     const app = await openUnlocked();
@@ -222,7 +222,7 @@ describe('full storage', () => {
     const app = await openUnlocked();
     await saved(app, 'a');
     leaveFree(25_000);
-    app.store.upsert('crew', { id: 'Jo’s', notes: 'n'.repeat(9000) });
+    app.upsert('crew', { id: 'Jo’s', notes: 'n'.repeat(9000) });
     await until(app.vaultIsCurrent);
     expect([crewOf(plainCopy()), app.state.plain]).toEqual([['Jo’s', 'a'], false]);
     app.setHidden(true);
@@ -292,7 +292,7 @@ describe('two windows', () => {
           if (pause) await new Promise(resolve => setTimeout(resolve, pause));
         }
         for (const app of windows) await app?.close();
-        expect(crewOf((await openUnlocked()).store.db)).toEqual(edits.sort());
+        expect(crewOf((await openUnlocked()).db)).toEqual(edits.sort());
       }),
       { numRuns: 10, endOnFailure: true },
     );
