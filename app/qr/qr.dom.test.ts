@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { fakeCamera } from './fixtures/camera';
 import { drawCode, readCode } from './fixtures/read-code';
 import { loadQrReader } from './libraries';
 import { scanner } from './scanner';
@@ -21,22 +22,6 @@ function breakNextScript(): void {
     (script as HTMLScriptElement).src = '/missing.js';
     document.head.appendChild(script as Node);
   });
-}
-
-/** A fake camera: a real MediaStream of a canvas. It answers when `allow` is called. */
-function fakeCamera(picture: HTMLCanvasElement) {
-  const stream = picture.captureStream();
-  const context = picture.getContext('2d')!;
-  const [track] = stream.getTracks();
-  const nextFrame = (): void => {
-    context.fillRect(0, 0, 1, 1);
-    if (track?.readyState === 'live') setTimeout(nextFrame, 50);
-  };
-  nextFrame();
-  let allow = (): void => {};
-  const answer = new Promise<MediaStream>(resolve => (allow = () => resolve(stream)));
-  vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockReturnValue(answer);
-  return { allow, isOn: () => track?.readyState === 'live' };
 }
 
 const emptyScene = (width = 640, height = 480) =>

@@ -1,5 +1,7 @@
+import fc from 'fast-check';
 import { describe, expect, test } from 'vitest';
 import type { Booking, Venue } from '../../core/store/model';
+import { normalise } from '../../core/store/shape';
 import { build } from './build';
 import { ANA, shoot } from './fixtures/shoot';
 import { producerOf } from './producer';
@@ -271,4 +273,36 @@ describe('lines', () => {
 test('the sender of an older link is read from its one line', () => {
   const producer = [ANA.email, ANA.name, ANA.phone, ANA.business, 'more'].join(' · ');
   expect(producerOf(shoot({ by: undefined, producer }))).toEqual(ANA);
+});
+
+test('whatever a link holds survives a reload, and is not mistaken for the user’s edit by the next link', () => {
+  const text = fc.constantFrom('', ' ', 'a', 'A ', 'a\r\nb', '7:30', '$&', '__proto__', 'constructor', '5 min approved');
+  const texts = (...keys: string[]) => fc.record(Object.fromEntries(keys.map(key => [key, text])));
+  const list = (...keys: string[]) => fc.array(texts(...keys), { maxLength: 3 });
+  const link = fc.record({
+    title: text,
+    type: text,
+    start: text,
+    by: texts('name', 'business'),
+    call: texts('general', 'breaks', 'dress'),
+    location: texts('venue', 'address', 'parking'),
+    crew: list('name', 'role', 'call'),
+    contacts: list('name'),
+    schedule: list('time', 'item'),
+    shots: list('text'),
+    kit: list('name', 'cat'),
+    scenes: fc.array(fc.record({ n: fc.nat(3), items: list('scene', 'set', 'pages') }), { maxLength: 3 }),
+  });
+  fc.assert(
+    fc.property(fc.array(link, { minLength: 2, maxLength: 4 }), links => {
+      let data = { bookings: [] as Booking[], venues: [] as Venue[] };
+      for (const changes of links) {
+        const { booking, venue, kept, ownStrips } = build(shoot(changes), data);
+        data = { bookings: [booking], venues: venue ? [venue.record] : data.venues };
+        expect(normalise(JSON.parse(JSON.stringify(data)))).toMatchObject(data);
+        expect({ kept, ownStrips }).toEqual({ kept: [], ownStrips: 0 });
+        expect(booking.notes?.split('Equipment on this shoot').length).toBeLessThanOrEqual(2);
+      }
+    }),
+  );
 });
