@@ -20,14 +20,21 @@ async function crewLink(producer: Page): Promise<string> {
 async function editBooking(page: Page, fields: Record<string, string>): Promise<void> {
   await page.getByRole('button', { name: 'Edit', exact: true }).first().click();
   for (const [label, value] of Object.entries(fields))
-    await page.getByRole('dialog').getByLabel(new RegExp(`^${label}`)).first().fill(value);
+    await page
+      .getByRole('dialog')
+      .getByLabel(new RegExp(`^${label}`))
+      .first()
+      .fill(value);
   await press(page, 'Save');
   await page.getByRole('dialog').waitFor({ state: 'detached' });
 }
 
 test('a producer shares a shoot, and a crew member adds it, edits it and later takes an update', async () => {
   const producer = await openApp(await device({ data: sampleData() }));
-  await producer.getByRole('button', { name: /^Bakehouse brand film/ }).first().click();
+  await producer
+    .getByRole('button', { name: /^Bakehouse brand film/ })
+    .first()
+    .click();
   const link = await crewLink(producer);
 
   const crew = await openApp(await device({ viewport: PHONE }), link.slice(inject('app').length));
@@ -37,7 +44,11 @@ test('a producer shares a shoot, and a crew member adds it, edits it and later t
   expect((await stored(crew)).bookings ?? []).toEqual([]);
   await press(crew, 'Add to my Bookings');
   await crew.getByRole('heading', { name: 'Bakehouse brand film' }).waitFor();
-  await crew.locator('#page').getByText(/Shared by \w/).first().waitFor();
+  await crew
+    .locator('#page')
+    .getByText(/Shared by \w/)
+    .first()
+    .waitFor();
   const [added] = (await stored(crew)).bookings ?? [];
   expect(added?.hires?.length).toBeGreaterThan(0);
 

@@ -276,7 +276,18 @@ test('the sender of an older link is read from its one line', () => {
 });
 
 test('whatever a link holds survives a reload, and is not mistaken for the user’s edit by the next link', () => {
-  const text = fc.constantFrom('', ' ', 'a', 'A ', 'a\r\nb', '7:30', '$&', '__proto__', 'constructor', '5 min approved');
+  const text = fc.constantFrom(
+    '',
+    ' ',
+    'a',
+    'A ',
+    'a\r\nb',
+    '7:30',
+    '$&',
+    '__proto__',
+    'constructor',
+    '5 min approved',
+  );
   const texts = (...keys: string[]) => fc.record(Object.fromEntries(keys.map(key => [key, text])));
   const list = (...keys: string[]) => fc.array(texts(...keys), { maxLength: 3 });
   const link = fc.record({

@@ -44,7 +44,10 @@ test('Paste explains an empty or forbidden clipboard, and previews a link', asyn
     .mockResolvedValueOnce(LINK);
   for (let taps = 0; taps < 3; taps++) await press('📋 Paste');
   await expect.poll(titles).toEqual(['Add this contact?']);
-  expect(toasts()).toEqual(['The clipboard is empty', expect.stringMatching(/^Zarn may not read the clipboard/)]);
+  expect(toasts()).toEqual([
+    'The clipboard is empty',
+    expect.stringMatching(/^Zarn may not read the clipboard/),
+  ]);
 });
 
 test('two taps on Scan open one camera, and a code that is no link is called a code', async () => {

@@ -40,7 +40,8 @@ describe('a shoot', () => {
     previewBooking(shoot({ v: 2, client: '<img src=x>', crew: [{ role: 'Runner' }, ...crew], scenes }));
     expect(rows()).toMatchObject({
       Client: '<img src=x>',
-      'Call sheet': 'general call 7:00, lunch 12:30, wrap 18:00, 1 schedule line, breaks, dress code, instructions',
+      'Call sheet':
+        'general call 7:00, lunch 12:30, wrap 18:00, 1 schedule line, breaks, dress code, instructions',
       Crew: expect.stringContaining('5 people (Runner, A, B, C and 1 more), kept on') as string,
       Scenes:
         '400 scenes and 1 banner on its stripboard, over 2 shooting days. The link holds more than one shoot may bring: 1 more strip is left out',
@@ -81,7 +82,10 @@ describe('a shoot', () => {
         /^The invoice you made .* is headed to Northlight \(ana@north.example\)\. .* it is headed to Northlight \(thief@x.example\), even if it has been/,
       ],
     ],
-    [{ ...ANA, business: 'Zed' }, [/^This link is from Ana Ruiz · Zed; .* came from Ana Ruiz · Northlight\./, /headed to Zed/]],
+    [
+      { ...ANA, business: 'Zed' },
+      [/^This link is from Ana Ruiz · Zed; .* came from Ana Ruiz · Northlight\./, /headed to Zed/],
+    ],
     [{}, [/^This link does not say who it is from/]],
   ])('updated by %o warns of what changes', (by, expected) => {
     applyBooking(shoot());
