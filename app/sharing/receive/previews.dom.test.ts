@@ -31,7 +31,7 @@ afterEach(async () => {
 
 describe('a shoot', () => {
   test('is described as text, and added once on a double tap', async () => {
-    const crew = [...'ABCD'].map(name => ({ name }));
+    const crew = ['A', 'B', 'C', 'D'].map(name => ({ name }));
     const scenes = [
       { n: 1, items: Array.from({ length: 401 }, () => ({ scene: '1' })) },
       { n: 2, items: [{ banner: 'Lunch' }] },
