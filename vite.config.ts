@@ -11,8 +11,7 @@ const root = resolve(import.meta.dirname, 'app');
 const pages = readdirSync(root).filter(name => name.endsWith('.html'));
 
 /**
- * Every page's first words to the browser: its character set, which must stand at its very start, and its security policy,
- * which holds wherever the page is served from.
+ * Puts the charset and the security policy at the start of every page. A meta tag makes the policy apply on any host.
  */
 const firstWords = (): Plugin => ({
   name: 'first-words',
@@ -26,7 +25,7 @@ const firstWords = (): Plugin => ({
   },
 });
 
-/** The pages to read are not drawn by the app, and name the support address all the same. */
+/** Fills the support address into the static legal pages. */
 const support = (): Plugin => ({
   name: 'support-address',
   transformIndexHtml: html => html.replaceAll('%SUPPORT%', SUPPORT),
@@ -35,7 +34,9 @@ const support = (): Plugin => ({
 const LINK = /\s*<link rel="stylesheet"[^>]*>/;
 const BASE_LINK = /\s*<link rel="stylesheet"[^>]*\/styles-[^>]*>/;
 
-/** A build links the styles of the first screen's views before the ones that they build on, which would then win. */
+/**
+ * Vite links the views' stylesheets before the global one, which would then override them. This restores the order.
+ */
 const baseStylesFirst = (): Plugin => ({
   name: 'base-styles-first',
   transformIndexHtml: {
@@ -67,7 +68,7 @@ export default defineConfig({
   plugins: [buildStamp(), firstWords(), support(), baseStylesFirst(), publicPagesLoadNoStore()],
   css: { postcss: { plugins: [palettes] } },
   root,
-  // Every address is relative: the same build runs in any folder of any site, on a fixed port and in a shell.
+  // Relative URLs let the same build run in any folder of any site, and in the shells.
   base: './',
   build: {
     outDir: resolve(import.meta.dirname, 'dist'),

@@ -5,8 +5,8 @@ import { chromiumPath } from './scripts/chromium.mjs';
 import { webdavCommands } from './test/webdav-server.ts';
 
 /**
- * Three kinds of test. `unit`: rules, in Node. `dom`: whatever touches a page, storage, cryptography or streams,
- * in real Chromium. `journeys`: the built app, driven as a person would.
+ * `unit` tests run in Node. `dom` tests run in Chromium, for code that needs a page, storage, cryptography or
+ * streams. `journeys` drive the built app.
  */
 const browser = () => ({
   enabled: true,
@@ -19,7 +19,7 @@ const browser = () => ({
 
 const css = { postcss: { plugins: [palettes] } };
 
-/** A busy machine makes a test slow, not wrong: only what never comes may fail it. */
+/** Timeouts are generous, so that a busy machine doesn't fail tests. */
 const patient = { testTimeout: 180_000, hookTimeout: 180_000, expect: { poll: { timeout: 20_000 } } };
 
 export default defineConfig({

@@ -1,4 +1,4 @@
-// Draws the app's icons in every size from icon.svg. Run it after changing that file; the pictures are kept with the code.
+// Renders the app's icons in every size from icon.svg. Run it after changing that file, and commit the images.
 import { readFileSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { chromium } from 'playwright';
@@ -6,7 +6,7 @@ import { chromiumPath } from './chromium.mjs';
 
 const folder = resolve(import.meta.dirname, '../app/public/icons');
 const drawing = readFileSync(resolve(folder, 'icon.svg'), 'utf8');
-// Phones cut these two to their own shape, so they fill their square.
+// Phones mask these two sizes to their own shape, so they fill the whole square.
 const FULL = new Set([180, 512]);
 
 const browser = await chromium.launch({ executablePath: chromiumPath() });

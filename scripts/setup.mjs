@@ -1,4 +1,4 @@
-// What a fresh machine needs, installed when it is missing. Plain JavaScript with nothing to import: it runs before the packages are there.
+// Installs what a fresh machine lacks. It imports no packages, because it runs before they are installed.
 import { execFileSync, spawnSync } from 'node:child_process';
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { resolve } from 'node:path';
@@ -32,8 +32,8 @@ export function installPackages() {
 const onPath = name => spawnSync(windows ? 'where' : 'which', [name], { stdio: 'ignore' }).status === 0;
 
 /**
- * Installs programs that the tests use, where Debian's package tool is at hand.
- * @param {Record<string, string>} programs the program that shows a package is there, and the package's name
+ * Installs missing programs with apt, where that is available.
+ * @param {Record<string, string>} programs maps each command to its Debian package
  */
 export function installPrograms(programs) {
   const missing = Object.entries(programs).filter(([program]) => !onPath(program));
@@ -60,7 +60,7 @@ export function installPrograms(programs) {
   }
 }
 
-/** The browser that the tests drive: from PATH, else Debian's package, else Playwright's own download. */
+/** Makes sure that Chromium is available: on PATH, from Debian's package, or from Playwright's download. */
 export function installBrowser() {
   if (chromiumPath()) return;
   installPrograms({ chromium: 'chromium' });

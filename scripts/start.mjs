@@ -5,7 +5,7 @@ installPackages();
 run('npx', ['vite', 'build', '--logLevel', 'warn']);
 
 const { preview } = await import('vite');
-// Always the same port: a browser keeps what a person enters by the address of the page.
+// Use a fixed port, because the browser stores the user's data per origin.
 const port = Number(process.env.PORT) || 4173;
 try {
   await preview({ root, configFile: `${root}/vite.config.ts`, preview: { port, strictPort: true } });

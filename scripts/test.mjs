@@ -28,7 +28,7 @@ const { status } = spawnSync(
   { cwd: root, stdio: 'inherit', shell: process.platform === 'win32' },
 );
 
-// It could not even start, and has said why.
+// Vitest failed to start, and has printed why.
 if (!existsSync(results)) process.exit(status || 1);
 /** @type {{ numPassedTests: number, numFailedTests: number, testResults: { status: string, assertionResults: unknown[] }[] }} */
 const report = JSON.parse(readFileSync(results, 'utf8'));

@@ -7,7 +7,7 @@ import { sampleData } from './sample';
 
 type Press = [control: string | RegExp, heading: string | RegExp];
 
-/** The sections, and what is pressed in each, one after another. All of it is known by the heading that it brings up. */
+/** The sections, with the buttons to click in each and the heading that each click should bring up. */
 const WALK: [section: SectionId, heading: string, ...Press[]][] = [
   [
     'bookings',
@@ -38,12 +38,15 @@ const WALK: [section: SectionId, heading: string, ...Press[]][] = [
   ['settings', 'Settings', ['Menu', 'Menu'], [/^Storage/, 'Storage, sync & backups']],
 ];
 
-/** Their names are settled, and tell more than the words that they show: "Crew, section 2 of 7" shows "Crew 02". */
+/**
+ * These controls have accessible names that differ from their text on purpose: "Crew, section 2 of 7" shows "Crew
+ * 02".
+ */
 const NAMED = '.tab, .day, .role-btn, .minimap, .where, .sb-edit';
 
 async function findings(page: Page): Promise<string[]> {
   const { violations } = await page.evaluate(async named => {
-    // Nothing hides in a fold.
+    // Open every fold, so that axe checks its contents.
     for (const fold of document.querySelectorAll('details')) fold.open = true;
     const { axe: checker } = globalThis as unknown as { axe: typeof axe };
     checker.configure({ rules: [{ id: 'label-content-name-mismatch', selector: `:not(${named})` }] });
@@ -81,7 +84,7 @@ test('nothing keeps anyone out, on a phone in the light and on a desk in the dar
     await closeSheets(page);
   }
 
-  // Each section shows what was opened in it last.
+  // Each section still shows the view that was opened last.
   await page.setViewportSize(DESK);
   await page.emulateMedia({ colorScheme: 'dark' });
   for (const [section] of WALK) {

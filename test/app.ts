@@ -1,4 +1,4 @@
-/** The built app as a person has it: in a real browser, on a phone's or a desk's screen. */
+/** Helpers that drive the built app in Chromium, at phone or desktop size. */
 import { chromium, type Browser, type BrowserContext, type Locator, type Page } from 'playwright';
 import { afterAll, inject } from 'vitest';
 import { chromiumPath } from '../scripts/chromium.mjs';
@@ -14,7 +14,7 @@ export const DESK = { width: 1280, height: 800 };
 
 export const PIN = '2468';
 
-/** By what they were started with. */
+/** The running browsers, by launch arguments. */
 const browsers = new Map<string, Promise<Browser>>();
 afterAll(async () => {
   for (const browser of browsers.values()) await (await browser).close();
@@ -38,15 +38,15 @@ interface DeviceOptions {
   /** Whether `PIN` is typed whenever the lock screen appears. Only the lock's own tests turn this off. */
   autoUnlock?: boolean;
   colorScheme?: 'dark' | 'light';
-  /** What the device lets every page use without asking, such as "camera". */
+  /** Permissions to grant without a prompt, such as "camera". */
   permissions?: string[];
   locale?: string;
   timezoneId?: string;
-  /** Switches of the browser itself, such as those for a camera that plays a file. */
+  /** Chromium command-line flags, such as those for a fake camera. */
   args?: string[];
 }
 
-/** One device: its windows share what is stored on it. */
+/** Creates a browser context, which acts as one device: its pages share localStorage. */
 export async function device({
   viewport = DESK,
   data,
@@ -66,12 +66,12 @@ export async function device({
     colorScheme,
     locale,
     timezoneId,
-    // A control that moves can't be pressed yet: without motion, nothing waits for it.
+    // Playwright waits for animations to end before it clicks, so reduced motion makes tests faster.
     reducedMotion: 'reduce',
     hasTouch: viewport.width < 700,
   });
   const page = await context.newPage();
-  // A page of the app's own address that runs none of it: the device's store can be filled before the first start.
+  // Open a same-origin file that runs no script, to fill localStorage before the app starts.
   await page.goto(`${inject('app')}icons/icon.svg`);
   await page.evaluate(
     ([terms, db, lock]) => {
@@ -114,8 +114,8 @@ export async function choosePin(page: Page, pin = PIN): Promise<void> {
 }
 
 /**
- * A window of the app. Errors of the page, and whatever its security policy refuses, fail the test. It opens in front of
- * the device's other windows, which are then drawn once a second: `bringToFront` before going on in one of them.
+ * Opens the app in a new window. Page errors and security policy violations fail the test. Chromium throttles the
+ * device's other windows, so call `bringToFront` before using one of them again.
  */
 export async function openApp(context: BrowserContext, path = ''): Promise<Page> {
   const page = await context.newPage();
@@ -140,7 +140,7 @@ export async function pastLock(page: Page): Promise<void> {
   );
 }
 
-/** Moves a window to a section by its id, and settles once it is drawn. */
+/** Opens a section, and resolves once it is rendered. */
 export async function goTo(page: Page, section: SectionId): Promise<void> {
   await page.waitForFunction(() => window.huvoGo);
   await page.evaluate(id => window.huvoGo?.(id), section);
@@ -156,7 +156,7 @@ export const setHidden = (page: Page, hidden: boolean): Promise<void> =>
     document.dispatchEvent(new Event('visibilitychange', { bubbles: true }));
   }, hidden);
 
-/** Presses Tab until a control has the focus: the way to it for someone without a pointer. */
+/** Presses Tab until the control has the focus, and throws if it never does. */
 export async function tabTo(page: Page, control: Locator): Promise<void> {
   // A sheet that is still loading would take the presses that were meant to reach it.
   await control.first().waitFor({ state: 'attached' });

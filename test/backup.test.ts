@@ -54,13 +54,13 @@ async function choose(page: Page, text: string): Promise<void> {
 
 async function typePassphrase(page: Page, passphrase: string): Promise<void> {
   const sheet = page.getByRole('dialog', { name: 'Passphrase for this backup' });
-  // It opens once the file is read, and a list of boxes waits for none.
+  // The sheet opens only after the file is read, and listing its inputs doesn't wait for it.
   await sheet.waitFor();
   for (const box of await sheet.getByRole('textbox').all()) await box.fill(passphrase);
   await page.keyboard.press('Enter');
 }
 
-/** Answers the next question, and gives what it asked. */
+/** Answers the next dialog, and resolves to its message. */
 const answer = (page: Page, yes: boolean): Promise<string> =>
   new Promise(resolve =>
     page.once('dialog', async question => {
@@ -144,7 +144,7 @@ const fillStorage = (page: Page): Promise<void> =>
         localStorage.setItem('another-page', filling + 'x'.repeat(more));
         filling += 'x'.repeat(more);
       } catch {
-        // Half of it may still fit.
+        // The storage is full at this size. A smaller piece may still fit.
       }
   });
 

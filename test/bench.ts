@@ -1,9 +1,6 @@
 import { cdp } from 'vitest/browser';
 
-/**
- * Prints one figure of `npm run bench`: how many times as long `what` takes as the thing that bounds it.
- * The script shows lines of this form and no others.
- */
+/** Prints one ratio with its bound. `npm run bench` shows only lines in this format. */
 export function report(what: string, ratio: number, bound: number): void {
   const wanted = ` (wanted below ${bound}×)${ratio < bound ? '' : ' OVER'}`;
   console.log(`${what}: ${ratio.toFixed(ratio < 10 ? 2 : 0)}×${wanted}`);

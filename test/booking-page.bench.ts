@@ -1,4 +1,4 @@
-/** What a person waits for on a booking's page, with years of bookings behind it. */
+/** Benchmarks the booking page with years of bookings in the database. */
 import { expect, test } from 'vitest';
 import '../app/bookings/fixtures/plugged';
 import { openBooking } from '../app/bookings/navigation';
@@ -18,7 +18,7 @@ import { compare, mainThreadTime, report } from './bench';
 const full = normalise(bigCopy());
 const ID = 'job';
 
-/** So many bookings without papers and long lists: the device's store holds some two thousand of these. */
+/** Builds a database of plain bookings. localStorage holds about two thousand of them. */
 function copyOf(size: number): Database {
   const bookings = Array.from({ length: size }, (_, at): Booking => {
     const { quote, invoice, budget, board, ...planned } = full.bookings[at % full.bookings.length]!;
@@ -43,7 +43,7 @@ test('a tick on a checklist', async () => {
   const firstBox = (): HTMLInputElement => page.querySelector<HTMLInputElement>('.checklist input')!;
   const frame = (): Promise<unknown> => new Promise(resolve => requestAnimationFrame(resolve));
   let wanted = false;
-  /** What has to be done before the screen can show a tick, often enough for the clock. */
+  /** Does the work needed to paint a tick, repeated enough to be measurable. */
   const shown = async (): Promise<void> => {
     for (let ticks = 0; ticks < 51; ticks++) {
       firstBox().click();

@@ -55,7 +55,7 @@ test('a shoot day runs on a phone, while another window changes the same booking
       shots: [{ text: 'Wide of the pier', done: true }],
     },
   ]);
-  // A view's own styles win over those that it builds on.
+  // The global stylesheet must come first, so that a view's own styles override it.
   expect(await page.evaluate(() => document.styleSheets[0]?.href)).toContain('/styles-');
   expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBeLessThanOrEqual(PHONE.width);
 });

@@ -93,7 +93,7 @@ test('archiving a finished project keeps what another window did while the quest
   await theirs.getByLabel('Client').fill('Acme');
 
   const asked = page.waitForEvent('dialog');
-  // The question can come before the click is over, which then waits for the answer.
+  // Don't await the click yet: the dialog can open during it, and blocks it until it is answered.
   const ticked = page.getByRole('checkbox', { name: 'Brief', exact: true }).click();
   const question = await asked;
   await theirs.getByRole('button', { name: 'Save' }).click();

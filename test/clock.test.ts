@@ -54,7 +54,7 @@ test('a slow touch is one press, and so is a double tap', async () => {
       await page.waitForTimeout(ms);
       await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
     }
-    // A tap that follows later counts again.
+    // Wait for the double-tap shield to go, so that the next tap counts.
     await page.locator('.tap-shield').waitFor({ state: 'detached' });
   };
   await touch('Start work', 40, 2);

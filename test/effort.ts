@@ -1,7 +1,4 @@
-/**
- * The processor's time that some work in Node takes, in milliseconds. A busy machine makes the clock on the wall run on,
- * and this one hardly: it tells work that grows out of hand from work that had to wait.
- */
+/** Measures the CPU time of some work in Node, in ms. Unlike wall-clock time, it hardly grows on a busy machine. */
 export async function effort(work: () => unknown): Promise<number> {
   const start = process.cpuUsage();
   await work();

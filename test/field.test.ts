@@ -16,7 +16,7 @@ const openTool = async (page: Page, name: string): Promise<void> => {
   await page.getByRole('tab', { name }).click();
 };
 
-/** Keeps what the page was lent, and holds the person's answer back until `answer` is called. */
+/** Records the page's media streams, and can delay the permission until `answer` is called. */
 function watchMedia(): void {
   const asked = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices);
   const state = { tracks: [] as MediaStreamTrack[], late: false, answer: () => {} };
@@ -60,7 +60,7 @@ test('the light of a day, and the way to the sun, with the phone in one hand', a
   await page.clock.runFor(60_000);
   await expect.poll(() => moment.textContent()).toMatch(/^\d\d:01 now$/);
 
-  // The twelfth of the twelfth, whichever comes first here.
+  // 12 December is typed the same way whether the day or the month comes first.
   const date = page.getByLabel('Date');
   await date.focus();
   await page.keyboard.type('12122025');
@@ -82,7 +82,7 @@ test('the light of a day, and the way to the sun, with the phone in one hand', a
   await hold(sun.azimuth - 40, sun.altitude);
   await page.getByText('On the sun!').waitFor();
 
-  // The clock's minute takes nothing out of the hand.
+  // The refresh after a minute must not switch off the aiming.
   await hold(sun.azimuth - 80, sun.altitude);
   await page.getByText('Turn right 40° · tilt good').waitFor();
   await page.clock.runFor(60_000);
@@ -109,7 +109,7 @@ test.each([
   await start.click();
   await start.waitFor({ state: 'hidden' });
   await page.getByText(problem.replace('compass', 'motion')).waitFor();
-  // "Then try again."
+  // The error message says to try again, so that must work.
   await start.click();
 });
 
@@ -147,7 +147,7 @@ test('the loudness of a tone, without the silence before it', async () => {
   await page.getByRole('tab', { name: 'Sun' }).click();
   expect(await opened(page)).toEqual(['ended']);
 
-  // A microphone that is taken away gives silence, which must not pass for a quiet place.
+  // A disconnected microphone delivers silence, which must not be shown as a quiet room.
   await page.getByRole('tab', { name: 'Noise' }).click();
   await page.getByRole('button', { name: 'Start metering' }).click();
   await page.getByText('Quiet room — good for sync sound').waitFor();
@@ -186,7 +186,7 @@ test('the distance and the height of a subject, from the tilt of a phone held as
   await page.getByText('AR measuring is not available on this phone or browser.').waitFor();
   await hold(120, -10, 8);
   await page.getByRole('button', { name: 'Start', exact: true }).click();
-  // The sensor tells tenths of a degree.
+  // The sensor reports in tenths of a degree, so allow a small range.
   await page.getByText(/^8\.(49|50|51|52) m$/).waitFor();
   await hold(120, -10);
   await page.getByText('Tilt 10.0° below level · line of sight 8.64 m').waitFor();
@@ -205,7 +205,7 @@ test('the distance and the height of a subject, from the tilt of a phone held as
 const packages = createRequire(import.meta.url);
 const code = (path: string): string => readFileSync(packages.resolve(path), 'utf8');
 
-/** A phone 1.5 m over an endless floor. `phone.look(x, w)` tips it: half the angle's sine and cosine. */
+/** Emulates an AR phone 1.5 m above a large floor. `phone.look(degrees)` tilts it. */
 const AR_PHONE = `
   ${code('iwer/build/iwer.min.js')}
   ${code('@iwer/sem/build/iwer-sem.min.js')}
@@ -237,7 +237,7 @@ test('lengths on a real surface, through the view of the camera', async () => {
   const context = await device({ viewport: PHONE, args });
   await context.addInitScript({ content: AR_PHONE });
   const page = await openApp(context);
-  // On a phone, what lies over the view is the phone's to put there.
+  // A real phone puts the overlay above the AR view itself. The emulator doesn't.
   await page.addStyleTag({ content: '.ar-view { z-index: 1000 !important }' });
   const look = (degrees: number): Promise<void> => page.evaluate(angle => phone.look(angle), degrees);
   const isOpen = (): Promise<boolean> => page.evaluate(() => !!phone.activeSession);
@@ -272,7 +272,7 @@ test('lengths on a real surface, through the view of the camera', async () => {
   expect(await view.count()).toBe(0);
   expect(await isOpen()).toBe(false);
 
-  // Done while the phone still asks whether it may.
+  // Tap Done while the permission request is still pending.
   await page.evaluate(() => {
     const system = navigator.xr!;
     const open = system.requestSession.bind(system);

@@ -1,4 +1,4 @@
-/** Builds the app and serves it to the journeys: in a folder, since no address may count on the site's root. */
+/** Builds the app and serves it for the journeys, from a subfolder, to catch URLs that assume the site's root. */
 import { resolve } from 'node:path';
 import { build, preview } from 'vite';
 import type { TestProject } from 'vitest/node';
@@ -13,7 +13,7 @@ declare module 'vitest' {
 const root = resolve(import.meta.dirname, '..');
 const configFile = resolve(root, 'vite.config.ts');
 const base = '/apps/zarn/';
-/** Apart from what `npm start` builds and may be serving. */
+/** Build outside dist/, which `npm start` may be serving. */
 const outDir = resolve(root, '.cache/journeys');
 
 export default async function serve(project: TestProject): Promise<() => Promise<void>> {

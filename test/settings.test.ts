@@ -14,11 +14,11 @@ test.each([
   await page.getByLabel('Full name').pressSequentially('Ana Ferreira');
   const bookings = page.getByRole('tab', { name: 'Bookings' });
   const { x, y, width, height } = (await bookings.boundingBox())!;
-  // Only its edge shows below the card in front.
+  // Only the edge of the next card is visible below the front card.
   const [left, top] = [x + width / 2, y + height - 3];
   if (viewport === PHONE) await page.touchscreen.tap(left, top);
   else {
-    // Slowly, so that the save and the redraw that follows it fall into the press.
+    // Press slowly, so that the save and its re-render happen during the press.
     await page.mouse.move(left, top);
     await page.mouse.down();
     await expect.poll(async () => (await stored(page)).profile).toMatchObject({ name: 'Ana Ferreira' });

@@ -1,4 +1,4 @@
-/** Real signals for a browser without a camera, a microphone or a compass: files that it plays, and its own sensor. */
+/** Fake input for Chromium's camera, microphone and orientation sensor. */
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -19,7 +19,7 @@ function fileOf(name: string, ...parts: Uint8Array[]): string {
 
 const text = (words: string): Uint8Array => Buffer.from(words, 'latin1');
 
-/** A film of one colour, uncompressed, as a camera would see a card. */
+/** Writes an uncompressed video of one colour, and returns its path. */
 function card([red, green, blue]: readonly [number, number, number]): string {
   const [width, height] = [64, 48];
   const luma = 16 + (65.481 * red + 128.553 * green + 24.966 * blue) / 255;
@@ -38,7 +38,7 @@ function card([red, green, blue]: readonly [number, number, number]): string {
   return fileOf('card.y4m', head, ...frame, ...frame);
 }
 
-/** One second of a tone, which is played over and over. The peak is a part of full scale. */
+/** Writes one second of a tone, which Chromium loops. `peak` is a fraction of full scale. */
 function tone(peak: number): string {
   const rate = 48_000;
   const samples = Int16Array.from({ length: rate }, (_, at) =>
@@ -59,20 +59,17 @@ function tone(peak: number): string {
   return fileOf('tone.wav', head, new Uint8Array(samples.buffer));
 }
 
-/** The browser's switches for a camera in front of a card, and a microphone beside a tone. */
+/** Returns the Chromium flags for a camera that sees one colour and a microphone that hears a tone. */
 export const cameraAndMicrophone = (colour: readonly [number, number, number], peak: number): string[] => [
   '--use-fake-device-for-media-stream',
   `--use-file-for-fake-video-capture=${card(colour)}`,
   `--use-file-for-fake-audio-capture=${tone(peak)}`,
 ];
 
-/** What a page needs to be let near the orientation sensor. */
+/** The permissions that the orientation sensor needs. */
 export const SENSORS = ['accelerometer', 'gyroscope', 'magnetometer'];
 
-/**
- * Holds the device so that its back camera looks that way: degrees from magnetic north, above level, and turned round
- * the camera's own axis.
- */
+/** Points the rear camera by heading (from magnetic north), pitch (above level) and roll, all in degrees. */
 export async function holdDevice(
   page: Page,
 ): Promise<(heading: number, pitch: number, roll?: number) => Promise<void>> {
@@ -84,7 +81,7 @@ export async function holdDevice(
       const angle = (degrees * Math.PI) / 360;
       return [Math.sin(angle), Math.cos(angle)];
     };
-    // Turned to the heading, tipped up from lying on its back, then rolled.
+    // Compose three rotations: the heading, the pitch from lying flat, then the roll.
     const [[sz, cz], [sx, cx], [sr, cr]] = [half(-heading), half(90 + pitch), half(roll)];
     const [w, x, y, z] = [cz * cx, cz * sx, sz * sx, sz * cx];
     await tools.send('Emulation.setSensorOverrideReadings', {

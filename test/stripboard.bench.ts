@@ -1,4 +1,4 @@
-/** A move on a film's board, against the same on a short one's. */
+/** Benchmarks moving a strip on a feature film's board against a short film's. */
 import { expect, test } from 'vitest';
 import { openBooking } from '../app/bookings/navigation';
 import { bookings } from '../app/bookings/section';

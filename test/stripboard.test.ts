@@ -116,7 +116,7 @@ test('the printed board has the colours of the strips, and cuts none in two', as
   const asked = page.evaluate(() => new Promise<void>(resolve => (window.print = resolve)));
   await page.getByRole('button', { name: '🖨 Print' }).click();
   await asked;
-  // As a printer does that is told to leave backgrounds out.
+  // Print without backgrounds, as printers do by default.
   const input = await page.pdf({ format: 'A4', printBackground: false });
   await page.evaluate(() => dispatchEvent(new Event('afterprint')));
   await page.getByRole('heading', { name: 'Stripboard & shot list' }).waitFor();

@@ -23,7 +23,7 @@ test('two windows stay in step, and an erase in one empties both for good', asyn
   await addPolicy(second, 'Travel');
   await first.getByText('Travel').waitFor();
 
-  // One of them is in the middle of something.
+  // The second window has a form open.
   await second.getByRole('button', { name: 'Edit policy' }).first().click();
   await second.getByLabel('Policy number').fill('HM-1');
   await first.bringToFront();

@@ -1,24 +1,24 @@
 /**
- * Every key that the app keeps on the device: whose it is, whether "Erase everything" keeps it, and whether the lock
- * takes it off the disk while the app is closed. `lsGet` and `lsSet` take no others. Whatever else begins with "huvo-" is erased.
+ * Lists every localStorage key: its owner, whether "Erase everything" keeps it, and whether the lock moves it into
+ * the vault. `lsGet` and `lsSet` accept no other keys. Unlisted keys that begin with "huvo-" are erased.
  */
 
 interface DeviceKey {
   /** The folder that writes it. */
   owner: string;
-  /** A preference of the device, not a person's data: an erase leaves it. */
+  /** The key holds a device preference and no personal data, so an erase keeps it. */
   kept?: true;
-  /** Personal or secret: lives only in the vault while the app is sealed. */
+  /** The value is personal or secret, so it is stored only in the vault while the app is sealed. */
   sealed?: true;
 }
 
 export const DATABASE = 'huvo-db-v1';
-/** A stored database that could not be read, put aside so that nothing writes over it. */
+/** Holds a stored database that couldn't be parsed, so that the next save doesn't overwrite it. */
 export const DAMAGED = 'huvo-db-damaged';
 /** Set once the user has saved the damaged database as a file. */
 export const DAMAGED_SAVED = 'huvo-db-damaged-saved';
 export const ERASING = 'huvo-erasing';
-/** In the tab's own store: a sentence that the next start says once. */
+/** A sessionStorage key for a message that is shown once at the next start. */
 export const WIPED = 'huvo-wiped';
 /** The lock settings, with the data key wrapped by the PIN. */
 export const LOCK = 'huvo-lock';
@@ -29,7 +29,7 @@ export const BROKEN_VAULT = 'huvo-vault-broken';
 export const TERMS = 'huvo-terms';
 export const PREFS = 'huvo-prefs';
 export const TAB = 'huvo-tab';
-/** When this device and the linked storage were last in step. */
+/** The time of the last successful sync. */
 export const SYNCED_AT = 'huvo-sync-at';
 /** The last automatic backup in the linked storage. */
 export const CLOUD_BACKUP = 'huvo-backup-cloud';
@@ -99,7 +99,7 @@ const KEYS = {
   'huvo-decl': { owner: 'field', kept: true },
   'huvo-eyeh': { owner: 'field', kept: true },
   'huvo-cal': { owner: 'field' },
-  // Older versions wrote them: whoever took the tour is not asked again.
+  // Older versions wrote these keys. They are kept so that the tour isn't offered again.
   'huvo-tour': { owner: 'help', kept: true },
   'huvo-tour-at': { owner: 'help', kept: true },
 } satisfies Record<string, DeviceKey>;

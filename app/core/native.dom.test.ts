@@ -6,7 +6,7 @@ import { page } from './store/device';
 
 type Native = typeof import('./native');
 
-/** The module as it starts in a page where the shell has put its bridge, or has not. */
+/** The module reads the bridge when it loads, so each test imports a fresh copy. */
 let start = 0;
 async function startWith(shell: PhoneShell | undefined): Promise<Native> {
   Object.assign(globalThis, { zarnPhone: shell });
@@ -173,7 +173,7 @@ test('coming back to the front is told, going away is not', async () => {
 test('the legal pages open in the app’s own window, other links as they are', async () => {
   await onPhone();
   const goTo = vi.spyOn(page, 'goTo').mockReturnValue();
-  // Nothing may open in the test's own browser.
+  // Keep links from navigating the test browser.
   document.body.addEventListener('click', event => event.preventDefault());
   for (const href of ['https://zarn.example/terms.html', 'help.html', 'terms.html#liability']) {
     expect(goTo).not.toHaveBeenCalled();

@@ -1,6 +1,6 @@
 /**
- * What the iPhone's shell lends the app. Everything asks here, and takes the web's way when the answer is no: outside the
- * shell each question answers at once with false, nothing, an empty list or "denied".
+ * Wraps the iPhone shell's services. Outside the shell every call returns false, null, an empty list or "denied" at
+ * once, and the caller falls back to the web API.
  */
 import { fromB64, toB64 } from './base/base64';
 import { reason } from './base/text';
@@ -25,7 +25,7 @@ const service = <Name extends keyof PhoneServices>(name: Name): PhoneServices[Na
 
 export const has = (name: keyof PhoneServices): boolean => !!service(name);
 
-/** Awaits what nobody has to know the failure of. */
+/** Awaits work whose failure doesn't matter, and returns undefined if it fails. */
 async function quietly<T>(work: Promise<T> | undefined): Promise<T | undefined> {
   try {
     return await work;
@@ -47,7 +47,7 @@ const received = ({ name, data = '', type }: Partial<PhoneFile>): File | null =>
   name ? new File([fromB64(data)], name, { type: type || UNKNOWN }) : null;
 
 export const files = {
-  /** Saves a file where the person chooses. Gives false when they chose nothing. */
+  /** Saves a file where the user chooses. Returns false if the user cancelled. */
   async save(name: string, data: FileData, type = UNKNOWN): Promise<boolean> {
     const picker = service('DocumentPicker');
     return !!picker && (await picker.save({ name, data: await encoded(data), type })).saved;
@@ -60,7 +60,7 @@ export const files = {
 
   canShareFiles: (): boolean => has('Files') && has('Share'),
 
-  /** Hands one file to the phone's share sheet. Gives false when the person closed it. */
+  /** Opens the share sheet with one file. Returns false if the user closed it. */
   async share(
     name: string,
     data: FileData,
@@ -82,12 +82,12 @@ export const files = {
     }
   },
 
-  /** The phone's print sheet, which also saves a PDF. */
+  /** Opens the phone's print sheet, which can also save a PDF. */
   async print(): Promise<boolean> {
     return (await service('DocumentPicker')?.print())?.printed ?? false;
   },
 
-  /** Hears of each file that another app hands over, for as long as the page lives. */
+  /** Calls the listener with each file that another app shares with Zarn. It can't be removed. */
   onShared(listener: (file: File) => void): void {
     service('DocumentPicker')?.on('file', event => {
       const file = received(event);
@@ -99,15 +99,15 @@ export const files = {
 // ---- Notifications ----
 
 export interface Notice {
-  /** A whole number: the same one replaces an earlier notice. */
+  /** An integer. Reusing an id replaces the earlier notification. */
   id: number;
   title: string;
   body: string;
-  /** Now without it. */
+  /** When to fire, in epoch ms. Immediately if omitted. */
   at?: number;
-  /** With the two buttons of a break. */
+  /** Whether to show the two buttons of a break notification. */
   actions?: boolean;
-  /** Handed back with a press. */
+  /** Data that is passed back to the action listener. */
   extra?: Record<string, unknown>;
 }
 
@@ -124,14 +124,14 @@ const BREAK = {
 let permission: PhonePermission = 'prompt';
 let registered = false;
 const listeners = new Set<ActionListener>();
-/** Pressed while nobody listened: a button can open the app, and the lock may still be up. */
+/** Actions that arrived before any listener: a notification button can launch the app, which may still be locked. */
 const held: PhoneAction[] = [];
 
 function hand(listener: ActionListener, { action, extra = {} }: PhoneAction): void {
   try {
     listener(action, extra);
   } catch (failure) {
-    // The next one must hear of the press all the same.
+    // A failing listener must not keep the action from the others.
     reportError(failure);
   }
 }
@@ -139,7 +139,7 @@ function hand(listener: ActionListener, { action, extra = {} }: PhoneAction): vo
 export const notifications = {
   available: (): boolean => has('Notifications'),
 
-  /** As last seen, without asking the phone. */
+  /** Returns the last known permission, without asking the phone. */
   permission: (): PhonePermission => permission,
 
   async refresh(): Promise<PhonePermission> {
@@ -157,7 +157,7 @@ export const notifications = {
   async schedule(list: Notice[]): Promise<boolean> {
     const notices = service('Notifications');
     if (!notices || !list.length) return false;
-    // A notice without its buttons is better than none.
+    // If the buttons can't be registered, still show the notification.
     registered ||= !!(await quietly(notices.register(BREAK).then(() => true)));
     await notices.schedule(
       list.map(({ id, title, body, at, actions, extra = {} }) => ({
@@ -177,7 +177,10 @@ export const notifications = {
     if (ids.length) await quietly(service('Notifications')?.cancel(ids));
   },
 
-  /** Hears of every press on a notice, first of those made while nobody listened. Gives the way to stop. */
+  /**
+   * Listens for notification actions, starting with those that arrived earlier. Returns a function that stops
+   * listening.
+   */
   onAction(listener: ActionListener): () => void {
     listeners.add(listener);
     for (const press of held.splice(0)) hand(listener, press);
@@ -187,7 +190,7 @@ export const notifications = {
 
 // ---- Vibration, the calendar, sign-ins ----
 
-/** Gives whether the phone's shell took it. When not, the web's way is left. */
+/** Returns false outside the shell, so that the caller can use the web API. */
 export function haptic(ms = 12): boolean {
   const haptics = service('Haptics');
   void quietly(haptics?.impact(ms >= 60 ? 'heavy' : ms >= 25 ? 'medium' : 'light'));
@@ -196,7 +199,7 @@ export function haptic(ms = 12): boolean {
 
 const CALENDAR_COLOUR = '#e0a43a';
 
-/** For what must not be asked without the phone's calendar: callers ask `available` first. */
+/** Throws if the phone has no calendar service. Callers check `available` first. */
 function phoneCalendar(): PhoneServices['Calendar'] {
   const found = service('Calendar');
   if (!found) throw new Error('The phone’s calendar is not available here');
@@ -232,19 +235,19 @@ export const calendar = {
     await phoneCalendar().remove({ id });
   },
 
-  /** The phone's own screen for a new event, filled in. Gives whether the person saved it. */
+  /** Opens the phone's new-event screen, filled in. Returns whether the user saved the event. */
   prompt: async (event: PhoneEvent): Promise<boolean> => !!(await service('Calendar')?.prompt(event))?.id,
 };
 
 export const auth = {
   available: (): boolean => has('WebAuth'),
 
-  /** Opens the phone's sign-in window. Gives the address it ended on, or nothing when it was closed before. */
+  /** Opens the phone's sign-in window. Returns its final URL, or null if the user closed it. */
   start: async (url: string): Promise<string | null> =>
     (await service('WebAuth')?.start({ url, scheme: 'zarn' }))?.url ?? null,
 };
 
-/** Runs whenever the app comes back to the front, for as long as the page lives. */
+/** Calls the listener whenever the app returns to the foreground. It can't be removed. */
 export const onResume = (listener: () => void): void =>
   service('AppState')?.on('change', ({ active }) => {
     if (active) listener();

@@ -1,7 +1,7 @@
 /**
- * What the iPhone's shell puts on the page, as `zarnPhone`, before any script runs. The shell is a program of its own,
- * built and run on Apple's machines only. This is the whole contract between the two: the shell maps each service to what
- * the phone offers, and `native.ts` alone speaks to it. Bytes travel as base64, moments as milliseconds.
+ * The type of `zarnPhone`, the bridge that the iPhone shell puts on the page before any script runs. The shell is a
+ * separate program, and this file is the whole contract with it. Only `native.ts` calls the bridge. Bytes are passed
+ * as base64, and times as epoch ms.
  */
 
 export interface PhoneShell {
@@ -20,21 +20,21 @@ export interface PhoneFile {
 export type PhonePermission = 'granted' | 'denied' | 'prompt';
 
 export interface PhoneNotification {
-  /** A whole number. The same one replaces an earlier notification. */
+  /** An integer. Reusing an id replaces the earlier notification. */
   id: number;
   title: string;
   body: string;
-  /** At once without it. */
+  /** When to fire, in epoch ms. Immediately if omitted. */
   at?: number;
   /** Also fires while the phone idles. */
   whileIdle?: boolean;
-  /** The id of a registered action type, whose buttons it carries. */
+  /** The id of a registered action type, which defines the notification's buttons. */
   actionType?: string;
   extra: Record<string, unknown>;
   sound: 'default';
 }
 
-/** A press on a notification: the id of one of its buttons, or "tap" for the notification itself. */
+/** A tap on a notification: the id of one of its buttons, or "tap" for the notification itself. */
 export interface PhoneAction {
   action: string;
   extra?: Record<string, unknown>;
@@ -63,30 +63,32 @@ export interface PhoneEvent {
 export interface PhoneServices {
   DocumentPicker: {
     save(file: PhoneFile): Promise<{ saved: boolean }>;
-    /** Without a name, the person chose nothing. */
+    /** A result without a name means that the user cancelled. */
     open(options: { types: string[] }): Promise<Partial<PhoneFile> | null>;
     print(): Promise<{ printed: boolean }>;
-    /** Files that other apps hand over, one at a time. */
+    /** Fires once for each file that another app shares. */
     on(event: 'file', listener: (file: Partial<PhoneFile>) => void): void;
   };
   WebAuth: {
-    /** Ends when a service sends the window to the scheme. Without an address, the person closed it. */
+    /**
+     * Resolves when the service redirects to `scheme`. A result without `url` means that the user closed the window.
+     */
     start(options: { url: string; scheme: string }): Promise<{ url?: string } | null>;
   };
   /** The shell's cache folder. */
   Files: {
-    /** Makes the folders in the path. Gives the file's address for the share sheet. */
+    /** Creates missing folders, and returns the file's URI for the share sheet. */
     write(file: { path: string; data: string; type: string }): Promise<{ uri: string }>;
     remove(file: { path: string }): Promise<unknown>;
   };
   Share: {
-    /** Fails with a message that contains "cancel" when the person closed the sheet. */
+    /** Rejects with a message that contains "cancel" if the user closed the sheet. */
     share(options: { title: string; text?: string; files: string[] }): Promise<unknown>;
   };
   Notifications: {
     permission(): Promise<PhonePermission>;
     request(): Promise<PhonePermission | null>;
-    /** A button that opens brings the app to the front. */
+    /** Registers a set of notification buttons. A button can bring the app to the foreground. */
     register(type: {
       id: string;
       actions: { id: string; title: string; opens?: boolean }[];
@@ -106,7 +108,7 @@ export interface PhoneServices {
     create(event: PhoneEvent): Promise<{ id: string }>;
     update(event: PhoneEvent & { id: string }): Promise<unknown>;
     remove(event: { id: string }): Promise<unknown>;
-    /** The phone's own screen for a new event. It gives an id when the person saved it. */
+    /** Opens the phone's new-event screen. Returns an id if the user saved the event. */
     prompt(event: PhoneEvent): Promise<{ id?: string } | null>;
   };
 }

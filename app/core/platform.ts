@@ -1,6 +1,6 @@
-/** What the app runs on, and in. */
+/** Detects the device, and the shell that the app runs in. */
 
-/** In the desktop shell's user agent, put there by its main process. */
+/** The desktop shell adds this token to its user agent. */
 export const DESKTOP_TOKEN = 'ZarnDesktop/';
 
 export const inDesktopShell = (): boolean => navigator.userAgent.includes(DESKTOP_TOKEN);

@@ -1,12 +1,12 @@
-/** What the page may load and reach, as the text of its security policy. Used when the pages are built. */
+/** Builds the pages' Content Security Policy. Used at build time. */
 import { DROPBOX_WEB, GOOGLE_API, GOOGLE_DOCS, GOOGLE_SIGN_IN, MAP_TILE_HOSTS } from './settings.ts';
 
 const DIRECTIVES: Record<string, string[]> = {
   'default-src': ["'self'"],
-  // Text of PDF files and the reading of camera displays run as WebAssembly from the app's own folder.
+  // WebAssembly is allowed for the PDF reader and text recognition, which load from the app's own folder.
   'script-src': ["'self'", "'wasm-unsafe-eval'", GOOGLE_SIGN_IN, GOOGLE_API],
   'worker-src': ["'self'", 'blob:'],
-  // A person's own storage can be at any address.
+  // The user's WebDAV server can be at any https address.
   'connect-src': ["'self'", 'https:'],
   'img-src': ["'self'", 'data:', 'blob:', ...MAP_TILE_HOSTS],
   'style-src': ["'self'", "'unsafe-inline'", GOOGLE_SIGN_IN],

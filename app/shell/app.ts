@@ -1,6 +1,6 @@
 /**
- * Brings the app up through its gates, in order, then opens the last section. Nothing is drawn or asked before the gates
- * are passed.
+ * Starts the app: passes the gates in order, then opens the last section. No data is rendered before the gates are
+ * passed.
  */
 import { initClockBar } from '../bookings/clock/clock-strip';
 import { haptic } from '../core/native';
@@ -62,13 +62,13 @@ function wireStorage(): void {
   );
   const open = (): void => void get().then(storage => storage?.openStorage());
   element('cloudBtn').addEventListener('click', open);
-  // The status block is made anew whenever it becomes a button, or stops being one.
+  // Delegate the click, because the status block is replaced whenever it becomes or stops being a button.
   element('menu').addEventListener('click', event => {
     if ((event.target as Element).closest('button#menuStatus')) open();
   });
 }
 
-/** A plain backup file, for whoever wants their work before they agree to changed terms. */
+/** Saves a backup file for a user who wants their data before agreeing to changed terms. */
 const saveBackup = async (): Promise<void> => (await import('../backups/backup')).exportFile();
 const saveDamaged = async (): Promise<void> => (await import('../backups/damaged-copy')).saveDamaged();
 

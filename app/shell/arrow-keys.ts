@@ -1,4 +1,4 @@
-/** Whose an arrow key is: the box being typed in, a list of choices, or the section drum. */
+/** Routes arrow keys to the focused input, a list of choices, or the section drum. */
 import { sheetOpen } from '../core/ui/sheet';
 
 const STEPS = new Map([
@@ -8,16 +8,16 @@ const STEPS = new Map([
   ['ArrowUp', -1],
 ]);
 
-/** Boxes that use the arrows themselves. */
+/** Inputs that handle arrow keys themselves. */
 const BOXES =
   'input:not([type=checkbox], [type=button], [type=submit], [type=reset], [type=file], [type=color]), textarea, select';
 const CHOICES = '[role=tab], [role=radio], [role=option], [role=slider]';
 
-/** Arrow keys that nothing else on the page has use for turn the drum. */
+/** Turns the drum on arrow keys that nothing else handles. */
 export function arrowsTurn(bar: HTMLElement, turn: (by: number) => void): void {
   document.addEventListener('keydown', event => {
     const by = STEPS.get(event.key);
-    // With another key held they are the browser's: back, to the top, select.
+    // Leave arrow keys with a modifier to the browser.
     if (!by || event.defaultPrevented || event.altKey || event.ctrlKey || event.metaKey || event.shiftKey)
       return;
     const target = event.target instanceof HTMLElement ? event.target : document.body;
@@ -33,7 +33,7 @@ export function arrowsTurn(bar: HTMLElement, turn: (by: number) => void): void {
 const canFocus = (item: HTMLElement): boolean =>
   !item.matches(':disabled, [aria-disabled=true]') && item.getClientRects().length > 0;
 
-/** Moves the focus on in the list of tabs or choices that an item belongs to, round its ends. */
+/** Moves the focus to the next or previous item of a tab or radio list, wrapping at the ends. */
 function focusNext(item: HTMLElement, by: number): boolean {
   const list = item.closest('[role=tablist], [role=radiogroup]');
   if (!list) return false;

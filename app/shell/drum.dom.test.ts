@@ -28,7 +28,7 @@ function build(count = 9, start = 0): void {
   });
 }
 
-// The app has one drum for the life of the page; here each must stop hearing the keys.
+// The drum never removes its document listeners, so the tests track and remove them.
 const listening = vi.spyOn(document, 'addEventListener');
 afterEach(() => {
   for (const [type, listener] of listening.mock.calls) document.removeEventListener(type, listener);

@@ -1,4 +1,4 @@
-/** The section drum: the sections stand as cards around a drum, the open one in front, and turn by tap, swipe, wheel and key. */
+/** The section drum, which shows the sections as cards on a cylinder. It turns by tap, swipe, wheel and keyboard. */
 import { h } from '../core/base/element';
 import { iconButton } from '../core/ui/blocks';
 import { announce } from '../core/ui/messages';
@@ -17,16 +17,16 @@ interface DrumOptions {
 }
 
 export interface Rolodex {
-  /** Turns to a place, the short way round. Places go on counting past either end. */
+  /** Turns to an index by the shorter way. Indexes wrap around. */
   go: (place: number) => void;
   readonly index: number;
 }
 
-/** A card's height in px. The stylesheet has it too. */
+/** A card's height in px. Keep it equal to the height in drum.css. */
 const ITEM_H = 54;
-/** How far a press moves, in px, before it turns the drum. */
+/** The distance in px that a pointer must move to turn the drum. */
 const SWIPE = { upright: 26, sideways: 40 };
-/** One flick of a wheel sends many events: after a step, this many ms pass before the next. */
+/** One flick of a wheel fires many events, so ignore them for this many ms after a step. */
 const WHEEL_REST = 380;
 
 const twoDigits = (n: number): string => String(n).padStart(2, '0');
@@ -39,11 +39,13 @@ export function createRolodex(
   const n = sections.length;
   const wrap = (place: number): number => ((place % n) + n) % n;
   const angle = 360 / n;
-  // Neighbours meet edge to edge. Two cards lie back to back, and one has nobody to meet.
+  // At this radius, adjacent cards touch. With fewer than three cards there is no such radius.
   const radius = n > 2 ? Math.round(ITEM_H / 2 / Math.tan(Math.PI / n)) : 0;
 
   let index = wrap(start);
-  /** The whole steps turned so far. It is never wound back, so that the drum always turns the short way. */
+  /**
+   * The total steps turned. It isn't reduced modulo the card count, so that the animation always takes the short way.
+   */
   let steps = index;
 
   const cards = sections.map(({ label, icon }, place) =>
@@ -89,7 +91,7 @@ export function createRolodex(
     index = target;
     const onCard = ring.contains(document.activeElement);
     paint();
-    // The card that had the focus is fading out of sight.
+    // The focused card is turning out of view, so move the focus to the new one.
     if (onCard) cards[index]?.focus({ preventScroll: true });
     haptic();
     announce(sections[index]?.label ?? '');
@@ -118,7 +120,7 @@ export function createRolodex(
   };
 }
 
-/** A press that moves far enough turns the drum by one, however far it goes on. */
+/** One swipe turns the drum by one card, however long it is. */
 function swipesTurn(drum: HTMLElement, turn: (by: number) => void): void {
   let turned = false;
   drum.addEventListener('pointerdown', press => {
@@ -126,7 +128,7 @@ function swipesTurn(drum: HTMLElement, turn: (by: number) => void): void {
     turned = false;
     const end = new AbortController();
     const during = { signal: end.signal };
-    // A mouse leaves the drum before it has moved far enough, so the whole window is listened to.
+    // Listen on the window, because a mouse can leave the drum before it has moved far enough.
     window.addEventListener(
       'pointermove',
       move => {
@@ -143,7 +145,8 @@ function swipesTurn(drum: HTMLElement, turn: (by: number) => void): void {
     for (const over of ['pointerup', 'pointercancel'] as const)
       window.addEventListener(over, event => event.pointerId === press.pointerId && end.abort(), during);
   });
-  // The click that ends a swipe would turn the drum to whatever card lies under it by now. Keys click too, with no detail.
+  // Swallow the click that ends a swipe, which would select the card under the pointer. Keyboard clicks have `detail`
+  // 0.
   drum.addEventListener(
     'click',
     event => {
@@ -158,10 +161,10 @@ function wheelTurns(drum: HTMLElement, turn: (by: number) => void): void {
   drum.addEventListener(
     'wheel',
     event => {
-      // With Control it zooms the page.
+      // Ctrl+wheel zooms the page.
       if (event.ctrlKey) return;
       event.preventDefault();
-      // A sideways movement turns like a sideways swipe.
+      // Horizontal scrolling turns the drum too.
       const by = Math.sign(event.deltaY || event.deltaX);
       if (!by || event.timeStamp < restsUntil) return;
       restsUntil = event.timeStamp + WHEEL_REST;

@@ -28,7 +28,7 @@ export function watchErrors(): void {
     try {
       add(ring, rejection(reason));
     } catch {
-      // A reason that can't be turned into text has nothing to tell.
+      // Ignore a rejection reason that can't be converted to a string.
     }
   });
 }

@@ -7,7 +7,7 @@ import type { Section, SectionId } from '../core/ui/section';
 import { startHost } from './host';
 import type { SectionEntry } from './sections';
 
-/** What was drawn and ended, in order. */
+/** The renders and cleanups so far, in order. */
 let log: string[];
 let page: HTMLElement;
 let bar: HTMLElement;
@@ -35,14 +35,14 @@ const entry = (id: string, load: SectionEntry['load'] = () => section(id)): Sect
   load,
 });
 
-/** A frame with its sections, once the first is drawn. */
+/** Starts the host, and waits until the first section is rendered. */
 async function start(sections: SectionEntry[]): Promise<void> {
   startHost({ page, bar, sections, onNotice });
   await window.huvoGo?.(window.huvoPage?.() ?? 0);
 }
 const go = (target: string | number): Promise<void> | undefined => window.huvoGo?.(target as SectionId);
 const shown = (): string | null | undefined => page.querySelector('section')?.getAttribute('aria-label');
-/** Whatever is queued for the end of the task is done by the next one. */
+/** Waits one task, by which time all microtasks have run. */
 const settled = (): Promise<void> => new Promise(resolve => setTimeout(resolve));
 const frames = (): Promise<void> =>
   new Promise(resolve => requestAnimationFrame(() => requestAnimationFrame(() => resolve())));
@@ -58,7 +58,7 @@ beforeEach(() => {
 });
 afterEach(() => {
   vi.useRealTimers();
-  // A frame is never taken down; one without a card draws nothing more.
+  // A host can't be stopped, but it renders nothing once its card is gone.
   page.replaceChildren();
   document.body.replaceChildren();
 });
@@ -94,7 +94,7 @@ describe('showing a section', () => {
     await start([entry('bookings'), entry('crew', load), entry('venues')]);
     void go('crew');
     expect([shown(), window.huvoPage?.()]).toEqual(['bookings', 'crew']);
-    // What changes meanwhile is drawn with the section that is on its way.
+    // A change made while a section loads is rendered with that section.
     touch();
     await go('venues');
     arrive(section('crew'));
@@ -207,7 +207,7 @@ describe('drawing again', () => {
     expect(log).toEqual([]);
     await vi.advanceTimersByTimeAsync(2);
     expect(log).toEqual(['end bookings', 'bookings']);
-    // The press has had its time: what changes during the rest of it is drawn at once.
+    // After 700 ms, a press no longer delays re-rendering.
     await change();
     expect(log).toHaveLength(4);
     press('pointerup');

@@ -1,7 +1,4 @@
-/**
- * Shows one section at a time, and draws it again after changes: once for a burst of them, never under a press or a word
- * being put together, and without taking the focus or what is being typed.
- */
+/** Shows one section at a time, and re-renders it after data changes while keeping the focus and typed text. */
 import { h } from '../core/base/element';
 import { TAB } from '../core/keys';
 import { subscribe, type Reason } from '../core/store/database';
@@ -22,7 +19,7 @@ interface HostOptions {
   /** The section bar, which gets the drum. */
   bar: HTMLElement;
   sections: SectionEntry[];
-  /** Runs at every notice of the store, whatever its reason. */
+  /** Called on every store notification, whatever its reason. */
   onNotice: () => void;
 }
 
@@ -34,7 +31,7 @@ export function startHost({ page, bar, sections, onNotice }: HostOptions): void 
   let showing: Promise<void> = Promise.resolve();
   let token = 0;
   let loading = false;
-  /** The section asked for last did not load: asking for it again loads it again. */
+  /** Whether the last requested section failed to load, so that selecting it again retries. */
   let failed = false;
 
   // ---- Showing a section ----
@@ -45,7 +42,7 @@ export function startHost({ page, bar, sections, onNotice }: HostOptions): void 
     try {
       end?.();
     } catch (failure) {
-      // A section that can't end what it started must not keep the next one from being shown.
+      // A failing cleanup must not keep the next section from being shown.
       reportError(failure);
     }
   };
@@ -65,9 +62,9 @@ export function startHost({ page, bar, sections, onNotice }: HostOptions): void 
       page.replaceChildren(card);
       onScreen = section;
       draw(section, card);
-      // Whatever was pressed to come here went with the section before.
+      // The focused control was removed with the previous section.
       if (pressed && !page.contains(document.activeElement)) page.focus({ preventScroll: true });
-      // Turned to from deep in another one, a section starts at its top, right below the bar.
+      // If the previous section was scrolled down, start this one at its top.
       if (dir && page.getBoundingClientRect().top < bar.offsetHeight)
         page.scrollIntoView({ behavior: 'instant' });
     } catch (failure) {
@@ -75,7 +72,7 @@ export function startHost({ page, bar, sections, onNotice }: HostOptions): void 
       if (mine !== token) return;
       failed = true;
       notLoaded('that section');
-      // The section on screen stays, and has missed what changed while this one was loading.
+      // The current section stays, and must catch up with changes made during the load.
       if (loading) queueRedraw();
       loading = false;
     }
@@ -127,7 +124,7 @@ export function startHost({ page, bar, sections, onNotice }: HostOptions): void 
 
   subscribe((reason: Reason) => {
     onNotice();
-    // The sync status alone is worth drawing only where it is shown in full.
+    // Only Settings displays the full sync status.
     if (reason === 'status' && onScreen?.id !== 'settings') return;
     if (reason === 'stored') asStored = true;
     queueRedraw();
@@ -148,7 +145,7 @@ export function startHost({ page, bar, sections, onNotice }: HostOptions): void 
       void show(place, dir);
     },
   });
-  // To the drum, a tap on the card in front is no turn.
+  // The drum ignores a tap on its front card, so retry a failed load here.
   bar.addEventListener('click', event => {
     if (event.target instanceof Element && event.target.closest('[role=tab]')) retry();
   });

@@ -1,4 +1,4 @@
-/** How to install the app where the browser doesn't offer it by itself. */
+/** Installation instructions for browsers that have no install prompt. */
 import { h } from '../core/base/element';
 import { sheet } from '../core/ui/sheet';
 
@@ -28,7 +28,7 @@ const OTHER_STEPS = [
   ],
 ];
 
-// On an iPhone the installed app doesn't see what the browser has stored.
+// On iOS, the installed app doesn't share storage with the browser.
 const IOS_COPY =
   'On an iPhone or iPad the Home Screen app keeps its own copy, apart from the browser’s: to bring across what you entered here, link the same cloud storage in both, or export a backup here and import it there.';
 

@@ -3,14 +3,14 @@ import { isApp } from '../core/native';
 import { inDesktopShell, onIos } from '../core/platform';
 import { onUse } from '../core/ui/load';
 
-/** What a browser hands the page when the app can be installed. It can be shown once. */
+/** The `beforeinstallprompt` event. Its prompt can be shown only once. */
 interface InstallPrompt extends Event {
   prompt: () => Promise<unknown>;
   userChoice: Promise<{ outcome: 'accepted' | 'dismissed' }>;
 }
 
 interface InstallState {
-  /** Runs as an app of its own already. */
+  /** Whether the app is already running as an installed app. */
   standalone: boolean;
   canPrompt: boolean;
   ios: boolean;
@@ -23,7 +23,7 @@ let held: InstallPrompt | null = null;
 let installed = false;
 let row: HTMLElement | null = null;
 
-/** The system shows it with the browser's bar until it has checked the app's tie to the site: the window tells nothing. */
+/** Android shows the app with a browser bar until it has verified the site, so the display mode can't detect it. */
 const inAndroidApp = (): boolean =>
   new URLSearchParams(location.search).getAll('src').includes('play') ||
   document.referrer.startsWith(ANDROID_APP);
@@ -45,7 +45,7 @@ const listRow = (listed: boolean): void => {
   if (row) row.hidden = !listed;
 };
 
-// The browser offers its prompt once, a moment after the page has loaded: the lock may still be up then.
+// Listen at load: the event fires once, possibly while the app is still locked.
 window.addEventListener('beforeinstallprompt', event => {
   event.preventDefault();
   held = event as InstallPrompt;
@@ -66,18 +66,18 @@ export async function openInstallHelp(): Promise<void> {
   (await loadHelp())?.openInstallHelp(onIos());
 }
 
-/** Shows the browser's prompt. It is forgotten first, since it can't be shown again: the next tap finds a new one, or the help. */
+/** Shows the browser's prompt and discards it, because it can't be shown twice. */
 async function ask(prompt: InstallPrompt): Promise<void> {
   held = null;
   try {
     await prompt.prompt();
     if ((await prompt.userChoice).outcome === 'accepted') gone();
   } catch {
-    // As good as dismissed: the row stays.
+    // Treat a failure as a dismissal: the Install row stays.
   }
 }
 
-/** The browser's own way where it has one, else the steps to take. */
+/** Shows the browser's install prompt if there is one, and otherwise the instructions. */
 export const install = (): Promise<void> => (held ? ask(held) : openInstallHelp());
 
 export function initInstall(button: HTMLElement | null): void {

@@ -4,7 +4,7 @@ import page from '../index.html?raw';
 import { sheet } from '../core/ui/sheet';
 import { versionLine } from './version-line';
 
-// The menu finds its markup in the page as it loads.
+// The menu module looks up its elements when it is imported.
 document.body.replaceChildren(...new DOMParser().parseFromString(page, 'text/html').body.children);
 const { closeMenu, isOpen, openMenu } = await import('./menu');
 
@@ -17,7 +17,7 @@ beforeEach(() => {
   find('menuBtn').focus();
 });
 
-/** A key as the browser sends it: the page hears it too, unless the menu keeps it. */
+/** Dispatches a keydown, and reports whether it reached the document and whether it was prevented. */
 function press(key: string, shiftKey = false): { heard: boolean; taken: boolean } {
   const page = vi.fn();
   document.addEventListener('keydown', page, { once: true });
@@ -56,7 +56,7 @@ test('keys move round the close button and the listed rows, and no arrow reaches
     expect([key, focused(), taken]).toEqual([key, lands, true]);
     if (key !== 'Tab') expect(heard).toBe(false);
   }
-  // Inside the list, Tab is the browser's.
+  // In the middle of the list, Tab is left to the browser.
   expect(press('Tab').taken).toBe(false);
   find('displayBtn').blur();
   press('ArrowUp');

@@ -1,4 +1,4 @@
-/** The side menu: opens and closes the panel that stands in the page, and keeps the keyboard inside while it is open. */
+/** Opens and closes the side menu, and traps the keyboard focus while it is open. */
 import { onTapBeside, settleApp } from '../core/ui/cover';
 import { focusable, keepTabInside } from '../core/ui/sheet';
 import { versionLine } from './version-line';
@@ -8,13 +8,13 @@ const back = byId('menuBack');
 const panel = byId('menu');
 
 let open = false;
-/** Open only for a walkthrough to point at: to look at, not to use. */
+/** Whether the menu is open only for a walkthrough to point at, and isn't interactive. */
 let shown = false;
 
 export const isOpen = (): boolean => open;
 
 export function openMenu({ show = false }: { show?: boolean } = {}): void {
-  // A sheet or the lock may have come up while this module was on its way.
+  // A sheet or the lock screen may have opened while this module was loading.
   if (open || (byId('app').inert && !show)) return;
   open = true;
   shown = show;
@@ -44,11 +44,11 @@ export function closeMenu(): void {
   document.body.classList.remove('menu-open');
   document.removeEventListener('keydown', onKey, true);
   settleApp();
-  // Also where a sheet follows: it gives the focus back to where it found it.
+  // Do this even if a sheet opens next: it returns the focus to wherever it was.
   if (!shown) byId('menuBtn').focus({ preventScroll: true });
 }
 
-/** Heard before the page hears it, so that no key turns the section drum behind. */
+/** Runs in the capture phase, so that arrow keys don't turn the drum behind the menu. */
 function onKey(event: KeyboardEvent): void {
   const { key } = event;
   if (event.altKey || event.ctrlKey || event.metaKey) return;
@@ -70,7 +70,7 @@ function step(by: 1 | -1): void {
 }
 
 onTapBeside(back, closeMenu);
-// First of all, so that what a row opens finds the page in reach, and the focus on the menu button.
+// Close the menu before the row's own handler runs, so that the page is no longer inert.
 panel.addEventListener(
   'click',
   event => {
@@ -83,7 +83,7 @@ panel.addEventListener(
 const hasMore = (down: number): boolean =>
   down > 0 ? panel.scrollTop < panel.scrollHeight - panel.clientHeight - 1 : panel.scrollTop > 0;
 
-/** The page behind never scrolls, also where a phone lets it: a movement that the panel has no use for ends here. */
+/** Prevents a scroll that the panel can't use, because phones would pass it on to the page behind. */
 function holdStill(event: Event, down: number): void {
   if (event.cancelable && (event.target === back || !hasMore(down))) event.preventDefault();
 }
@@ -93,7 +93,7 @@ back.addEventListener('touchstart', event => (touchedAt = event.touches[0]?.clie
 back.addEventListener(
   'touchmove',
   event => {
-    // Two fingers zoom, as does the wheel with Control.
+    // Leave pinching and Ctrl+wheel alone: they zoom.
     if (event.touches.length === 1) holdStill(event, touchedAt - (event.touches[0]?.clientY ?? 0));
   },
   { passive: false },

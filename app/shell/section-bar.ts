@@ -1,9 +1,9 @@
-/** The section bar stays in reach while the page scrolls: it slides away on the way down, and comes back on the way up. */
+/** Hides the section bar while the user scrolls down, and shows it when they scroll up. */
 import { sheetOpen } from '../core/ui/sheet';
 
 const HELD = 600;
 
-/** Gives the way to bring the bar back. With `hold`, it also stays through a scroll that the app makes itself. */
+/** Returns a function that shows the bar. With `hold`, it also stays visible during a programmatic scroll. */
 export function tuckOnScroll(bar: HTMLElement): (hold?: boolean) => void {
   let heldUntil = 0;
   const show = (hold?: boolean): void => {
@@ -30,7 +30,7 @@ export function tuckOnScroll(bar: HTMLElement): (hold?: boolean) => void {
     { passive: true },
   );
   bar.addEventListener('focusin', () => show());
-  // Whatever is scrolled into view lands below the bar, not under it.
+  // Keep elements that are scrolled into view from ending up under the bar.
   new ResizeObserver(() => {
     document.documentElement.style.scrollPaddingTop = `${bar.offsetHeight + 12}px`;
   }).observe(bar);

@@ -1,6 +1,5 @@
 /**
- * The sections, in the order of the drum. Bookings comes with the app; every other one is fetched when it is first shown.
- * A section is added here in its place: nothing relies on how many there are.
+ * The sections, in the order of the drum. Bookings is part of the first download, and the others load on first use.
  */
 import { bookings } from '../bookings/section';
 import type { Section, SectionId } from '../core/ui/section';

@@ -1,4 +1,4 @@
-/** The sheet behind the menu's storage row and its status block: what Settings has under the same title. */
+/** The storage sheet, opened from the menu. It shows the same panels as the Settings section of that name. */
 import { sheet } from '../core/ui/sheet';
 import type { SettingsTitle } from '../core/ui/settings-section';
 import { panelsOf } from './settings/panels';

@@ -63,7 +63,7 @@ function currentRow(): Row {
   return SYNC[status] ?? SYNC.off;
 }
 
-/** The status block is a button only while there is something to do about it. */
+/** The status block is a button only while the user has something to act on. */
 function statusBlock(active: boolean): HTMLElement | null {
   const there = document.getElementById('menuStatus');
   if (!there || (there.tagName === 'BUTTON') === active) return there;
@@ -95,7 +95,7 @@ export function paintCloud(): void {
   block?.setAttribute('data-state', status);
   setText(document.getElementById('menuStatusTitle'), headline);
   setText(document.getElementById('menuStatusText'), row.line());
-  // Unseen words that keep the block as high as its tallest state: a save starting moves nothing below it.
+  // Hidden copies of the texts keep the block's height constant, so that a status change doesn't move the menu.
   const rooms = block?.querySelectorAll('.menu-room') ?? [];
   [SYNC.synced, SYNC.saving].forEach((each, at) => {
     const [title, line] = rooms[at]?.children ?? [];

@@ -7,7 +7,7 @@ const find = <T extends HTMLElement = HTMLElement>(selector: string): T =>
   document.querySelector<T>(selector) as T;
 const store = (value: unknown): void => localStorage.setItem(TERMS, JSON.stringify(value));
 
-/** Starts the gate, and tells whether it let the start go on. */
+/** Starts the gate. `passed` reports whether it has resolved. */
 function start(options?: Parameters<typeof termsGate>[0]): { passed: () => boolean; gate: Promise<void> } {
   let passed = false;
   const gate = termsGate(options).then(() => void (passed = true));

@@ -7,7 +7,10 @@ import { lsJson, lsSet, tabTake } from '../core/store/device';
 import { button } from '../core/ui/blocks';
 import { settleApp } from '../core/ui/cover';
 
-/** The day of the terms in force; a second change on one day adds a count. Raising it asks everyone again: change terms.html with it. */
+/**
+ * The date of the current terms, with a counter added for a second change on one day. Changing it asks everyone to
+ * agree again. Update terms.html with it.
+ */
 export const TERMS_VERSION = '2026-11-25';
 
 interface Acceptance {
@@ -17,20 +20,20 @@ interface Acceptance {
 
 const stored = (): Partial<Acceptance> | null => lsJson(TERMS) as Partial<Acceptance> | null;
 
-/** The agreement to the terms in force, if there is one. */
+/** Returns the stored agreement to the current terms, or null. */
 export function acceptance(): Acceptance | null {
   const { v, at = '' } = stored() ?? {};
   return v === TERMS_VERSION ? { v, at } : null;
 }
 
 interface GateOptions {
-  /** Saves everything on the device to a file, for those who want it before they decide. */
+  /** Saves a backup file, for users who want their data before they decide. */
   saveBackup?: () => unknown;
   /** Saves the stored database that could not be read. Offered only while there is one. */
   saveDamaged?: () => unknown;
 }
 
-/** Resolves once the terms in force are agreed to on this device, and never without. */
+/** Resolves once the current terms are agreed to on this device. */
 export async function termsGate(options: GateOptions = {}): Promise<void> {
   if (acceptance()) return;
   const behind = [...document.body.children].filter(
@@ -41,7 +44,7 @@ export async function termsGate(options: GateOptions = {}): Promise<void> {
   await new Promise<void>(agreed => {
     const gate = card(typeof stored()?.v === 'string', agreed, options);
     document.body.append(gate);
-    // On a phone the box is below the first screen: scrolling to it would hide what is agreed to.
+    // On a phone the checkbox is below the fold, and scrolling to it would hide the terms.
     gate.querySelector('input')?.focus({ preventScroll: true });
   });
 
@@ -164,7 +167,7 @@ function saveLine(question: string, label: string, saveFile: () => unknown): HTM
     try {
       await saveFile();
     } catch {
-      // The terms must stay in reach whatever becomes of the file.
+      // The gate must stay usable if the backup fails.
     }
   };
   return h('p', { class: 'terms-backup' }, question, button(label, save));

@@ -1,9 +1,9 @@
-/** Browsers count a number box up or down when a wheel turns over it: someone scrolling on would change an amount unseen. */
+/** Browsers change a focused number input on wheel events, so scrolling past one could change an amount unnoticed. */
 export function leaveNumbersAlone(): void {
   document.addEventListener(
     'wheel',
     ({ target }) => {
-      // Only a box with the focus counts.
+      // The wheel only changes an input that has the focus.
       if (target instanceof HTMLInputElement && target.type === 'number') target.blur();
     },
     { passive: true },

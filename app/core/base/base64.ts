@@ -1,6 +1,6 @@
-/** Bytes as text, for records, links and the phone's shell. */
+/** Base64 encoding and decoding. */
 
-/** A browser takes only so many arguments in one call. */
+/** Browsers limit the number of arguments in one call, so bytes are converted in slices. */
 const SLICE = 32_768;
 
 /** Newer browsers convert natively, which is many times faster for the megabytes of the vault. */
@@ -15,7 +15,7 @@ export function toB64(bytes: NativeEncoder): string {
   return btoa(letters);
 }
 
-/** Fails on a letter that is not of base64. */
+/** Throws if the text isn't valid base64. */
 export function fromB64(text: string): Uint8Array<ArrayBuffer> {
   const native = (Uint8Array as NativeDecoder).fromBase64?.(text);
   if (native) return native;
@@ -25,7 +25,7 @@ export function fromB64(text: string): Uint8Array<ArrayBuffer> {
   return bytes;
 }
 
-/** The form that can stand in an address: without padding. */
+/** Encodes as URL-safe base64, without padding. */
 export const toB64url = (bytes: Uint8Array): string =>
   toB64(bytes).replaceAll('+', '-').replaceAll('/', '_').replace(/=+$/, '');
 

@@ -1,4 +1,4 @@
-/** Against Node's own `crypto`, which shares no code with these functions but the standards. */
+/** These tests compare with Node's `crypto`, an independent implementation. */
 import { createCipheriv, createDecipheriv, createHash, hkdfSync, pbkdf2Sync } from 'node:crypto';
 import { expect, test } from 'vitest';
 import { fromB64, fromB64url, toB64, toB64url } from './base64';

@@ -1,18 +1,18 @@
 /**
- * Encryption with the platform's own cryptography: AES-256-GCM, under keys made from a PIN, a passphrase or a biometric
- * secret. No key can be taken out again, and nothing is kept between calls.
+ * AES-256-GCM through Web Crypto, with keys derived from a PIN, a passphrase or a biometric secret. Keys aren't
+ * extractable, and the module keeps no state.
  */
 import { fromB64, toB64 } from './base64';
 
 type Bytes = Uint8Array<ArrayBuffer>;
 
-/** What one encryption gives, as it is stored: the random start, and the ciphertext with its tag, both as base64. */
+/** An encrypted value as stored: the random IV, and the ciphertext with its tag, both in base64. */
 export interface Box {
   iv: string;
   ct: string;
 }
 
-/** Rounds for a key made from a PIN or a passphrase. What is stored says how many it was made with. */
+/** The iteration count for new keys. Stored data records the count that it was made with. */
 export const PBKDF2_ITERATIONS = 300_000;
 
 const AES = { name: 'AES-GCM', length: 256 };
@@ -30,7 +30,7 @@ export const sha256 = async (data: string | Bytes): Promise<Bytes> =>
 
 // ---- Keys ----
 
-/** A secret gives one key however its accents were typed. */
+/** The secret is Unicode-normalised first, so that it gives the same key however its accents were typed. */
 export async function pbkdf2Key(
   secret: string,
   salt: Bytes,
@@ -53,7 +53,7 @@ export async function hkdfKey(secret: Bytes, salt: Bytes, info: string): Promise
 export const importAesKey = (key: Bytes): Promise<CryptoKey> =>
   crypto.subtle.importKey('raw', key, AES, false, USES);
 
-/** A new random key. The object database can keep it. */
+/** Generates a random key that can be stored in IndexedDB. */
 export const generateDeviceKey = (): Promise<CryptoKey> => crypto.subtle.generateKey(AES, false, USES);
 
 // ---- Boxes ----
@@ -64,7 +64,7 @@ export async function encrypt(key: CryptoKey, data: string | Bytes): Promise<Box
   return { iv: toB64(iv), ct: toB64(new Uint8Array(sealed)) };
 }
 
-/** Fails with another key than the one it was made with, or when anything in the box was changed. */
+/** Rejects if the key is wrong or the data was tampered with. */
 export async function decrypt(key: CryptoKey, { iv, ct }: Box): Promise<Bytes> {
   const how = { name: AES.name, iv: fromB64(iv) };
   return new Uint8Array(await crypto.subtle.decrypt(how, key, fromB64(ct)));

@@ -1,11 +1,11 @@
-/** One cell of a spreadsheet's text. Every cell is quoted. */
+/** CSV output. Every cell is quoted. */
 
 type Value = string | number | null | undefined;
 
-/** For numbers and dates the app made itself. */
+/** Quotes a value that the app produced, such as a number or a date. Use `csvText` for user input. */
 export const csvCell = (value: Value): string => `"${String(value ?? '').replaceAll('"', '""')}"`;
 
-/** For words that anyone may have written: a spreadsheet would run a text that begins like a formula. */
+/** Quotes user input, and escapes text that a spreadsheet would run as a formula. */
 export function csvText(value: Value): string {
   const text = String(value ?? '');
   return csvCell(/^[=+\-@\t\r]/.test(text) ? `'${text}` : text);

@@ -19,7 +19,7 @@ afterEach(() => {
   else process.env.TZ = HOME;
 });
 
-// Clocks change at two, at one, and at midnight, which then doesn't exist; the last one skipped a whole day once.
+// These zones change their clocks at 02:00, at 01:00 and at midnight. The last one once skipped a whole day.
 describe.each(['Europe/London', 'America/New_York', 'America/Havana', 'Australia/Lord_Howe', 'Pacific/Apia'])(
   'in %s',
   zone => {

@@ -1,8 +1,8 @@
-/** Local calendar dates as "YYYY-MM-DD" text, and how days and times are shown in the device's language. */
+/** Local calendar dates as "YYYY-MM-DD" strings, and date and time formatting in the device's locale. */
 
 /**
- * The formats show a local time as if it were UTC. A format keeps the zone of the moment it was made in, and people
- * travel with the app open: their shoot must not move to the day before.
+ * Formatters are fixed to UTC and given local times shifted to UTC. An `Intl` formatter keeps the time zone that it
+ * was created in, so for a user who travels with the app open it would show shoots on the wrong day.
  */
 const format = (options: Intl.DateTimeFormatOptions): Intl.DateTimeFormat =>
   new Intl.DateTimeFormat(undefined, { ...options, timeZone: 'UTC' });
@@ -15,7 +15,7 @@ const month = format({ month: 'long', year: 'numeric' });
 const clock = format({ hour: '2-digit', minute: '2-digit' });
 
 export const DAY_FORM = /^\d{4}-\d{2}-\d{2}$/;
-/** What a box for a date takes. Without them, a slip of the finger is the year 20266, and "26" the year 26. */
+/** Limits for date inputs. Without them, a typo is accepted as the year 20266 or 26. */
 export const DAY_LIMITS = { min: '1900-01-01', max: '9999-12-31' } as const;
 
 export const pad = (value: number): string => String(value).padStart(2, '0');
@@ -27,16 +27,16 @@ export function ymd(when: Date | number): string {
 
 export const todayISO = (): string => ymd(new Date());
 
-/** The local midnight of a date text. Values out of range roll over, and what is no date gives an invalid moment. */
+/** Returns local midnight of a day. Out-of-range parts roll over, and other text gives an invalid Date. */
 export function parseISO(day: string | null | undefined): Date {
   const [, year, month, date] = /^(\d+)-(\d+)-(\d+)$/.exec(day ?? '') ?? [];
   return new Date(Number(year), Number(month) - 1, Number(date));
 }
 
-/** Twelve hours into a day: the moment that stands for the whole of it. */
+/** Returns the time 12 hours after midnight, for calculations that need one moment to represent the day. */
 export const noonOf = (day: string): Date => new Date(parseISO(day).getTime() + 12 * 3_600_000);
 
-/** The day so many days later (or earlier), counted on the calendar: a night when the clocks change shifts nothing. */
+/** Adds calendar days, so that daylight saving changes have no effect. */
 export function addDays(day: string, count: number): string {
   const start = parseISO(day);
   return ymd(new Date(start.getFullYear(), start.getMonth(), start.getDate() + count));
@@ -55,12 +55,12 @@ function show(how: Intl.DateTimeFormat, when: Date): string {
 
 export const fmtLong = (day: string | null | undefined): string => show(dayLong, parseISO(day));
 export const fmtShort = (day: string | null | undefined): string => show(dayShort, parseISO(day));
-/** "21 Nov", where the year is plain. */
+/** Formats as "21 Nov". */
 export const fmtDay = (day: string): string => show(dayPlain, parseISO(day));
-/** "21 Nov 2026", for a day that can be in any year. What was typed in place of a date stays as it is. */
+/** Formats as "21 Nov 2026". Text that isn't a date is returned unchanged. */
 export const fmtDate = (day: string | undefined): string =>
   day && DAY_FORM.test(day) ? show(dayWithYear, parseISO(day)) : (day ?? '');
-/** "November 2026", of any day in it. */
+/** Formats a day's month as "November 2026". */
 export const fmtMonth = (day: string): string => show(month, parseISO(day));
 export const fmtTime = (when: Date | number | null | undefined): string => show(clock, new Date(when ?? NaN));
 

@@ -96,7 +96,7 @@ const RULES: [selectors: string, declarations: string][] = [
   ['.cs-foot', 'margin-top:24px;padding-top:6px;border-top:1px solid #cfc9bf;color:#6b655c;font-size:11px'],
   ['.cs-doc .cs-check', 'margin-top:4px'],
   ['.sb-doc table', 'table-layout:fixed;overflow-wrap:anywhere'],
-  // A cast number stays with its name.
+  // Don't break the line between a cast number and its name.
   ['.sb-doc p span', 'display:inline-block'],
   // A strip's colour carries meaning, and browsers drop backgrounds in print unless told not to.
   ['.sb-row td', 'vertical-align:top;print-color-adjust:exact;-webkit-print-color-adjust:exact'],

@@ -37,7 +37,7 @@ test('a value is the current one, and a handler hears its event', () => {
 test('children are flattened, and text stays text', () => {
   const list: Child[] = ['a', [0, [null, [h('b', null, '<i>')], false]], undefined, ''];
   expect(h('p', null, list).innerHTML).toBe('a0<b>&lt;i&gt;</b>');
-  // An element keeps an empty text, to be filled later.
+  // An empty string still creates a text node, which the caller can fill later.
   expect(h('span', null, '').firstChild).toBeInstanceOf(Text);
   expect(nodes(list).map(node => node.textContent)).toEqual(['a', '0', '<i>']);
 });

@@ -1,4 +1,4 @@
-/** The element builder that every screen is drawn with. */
+/** The element builder used by every screen. */
 
 export type Child = Node | string | number | null | undefined | false | Child[];
 
@@ -70,13 +70,13 @@ export function h<Tag extends keyof HTMLElementTagNameMap>(
   return element;
 }
 
-/** Children by the same rules, for an element that is there already: `card.replaceChildren(...nodes(a, b && c))`. */
+/** Flattens children as `h` does, for an existing element: `card.replaceChildren(...nodes(a, b && c))`. */
 export const nodes = (...children: Child[]): Node[] =>
   [...flat(children)]
     .filter(child => child !== '')
     .map(child => (child instanceof Node ? child : new Text(child)));
 
-/** A part of a drawing. */
+/** Builds an SVG element. */
 export function svg<Tag extends keyof SVGElementTagNameMap>(
   tag: Tag,
   attributes: Record<string, string | number>,

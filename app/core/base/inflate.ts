@@ -3,9 +3,9 @@
  * can expand to gigabytes.
  */
 interface Inflated {
-  /** What came out; absent when it passed the limit. */
+  /** The unpacked data. Absent if it exceeded the limit. */
   bytes?: Uint8Array<ArrayBuffer>;
-  /** How many bytes came out, up to the moment the limit stopped it. */
+  /** The number of bytes unpacked before the end or the limit was reached. */
   size: number;
 }
 
@@ -15,7 +15,7 @@ interface Inflated {
  */
 const PIECE = 8192;
 
-/** Whether this browser unpacks raw deflate at all. */
+/** Whether this browser's `DecompressionStream` supports raw deflate. */
 export function canInflate(): boolean {
   try {
     return Boolean(new DecompressionStream('deflate-raw'));
@@ -34,7 +34,7 @@ export async function inflate(packed: Uint8Array, limit = Infinity): Promise<Inf
     if (done) break;
     size += value.length;
     if (size > limit) {
-      // The answer is known whether or not the stream lets itself be stopped.
+      // The result is already known, so a failure to cancel doesn't matter.
       reader.cancel().catch(() => {});
       return { size };
     }
@@ -49,7 +49,7 @@ export async function inflate(packed: Uint8Array, limit = Infinity): Promise<Inf
   return { bytes, size };
 }
 
-/** The data as a stream that hands out the next piece only when the one before has been used up. */
+/** Returns a stream that supplies the next piece only after the previous one was consumed. */
 function inPieces(data: Uint8Array): ReadableStream<Uint8Array<ArrayBuffer>> {
   let at = 0;
   return new ReadableStream(

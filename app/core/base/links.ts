@@ -1,4 +1,4 @@
-/** Links that leave the app. Whatever a person or another device typed is encoded or refused here. */
+/** Builds links that leave the app. Untrusted text is encoded or refused here. */
 import { GOOGLE_MAPS, SITE } from '../settings';
 
 /** `encodeURIComponent` throws on a lone surrogate, which is left when text is cut in the middle of an emoji. */
@@ -9,7 +9,7 @@ export const mapsUrl = (address: string): string =>
 
 export const telUrl = (phone: string): string => `tel:${phone.replace(/[^\d+]/g, '')}`;
 
-/** A typed web address, safe to open: http or https, or nothing. */
+/** Returns a typed address as an http or https URL, or "" if it isn't one. */
 export function safeUrl(typed: string | null | undefined): string {
   const text = (typed ?? '').trim();
   if (!text) return '';
@@ -17,7 +17,7 @@ export function safeUrl(typed: string | null | undefined): string {
   return /^https?:/i.test(address) ? address : '';
 }
 
-/** An address as one recipient: "?", "#", "&" or "," in it can't add a subject or another recipient. */
+/** Encodes one recipient, so that "?", "#", "&" or "," in it can't add a subject or another recipient. */
 const recipient = (address: string): string => encode(address.trim()).replace(/%40/g, '@');
 
 const query = (parts: Record<string, string | undefined>): string => {
@@ -25,17 +25,17 @@ const query = (parts: Record<string, string | undefined>): string => {
   return set.length ? `?${set.map(([key, value]) => `${key}=${encode(value ?? '')}`).join('&')}` : '';
 };
 
-/** The one way to a mail link, for one recipient or several. */
+/** Builds a mailto link for one or more recipients. All mail links go through this. */
 export const mailUrl = (
   to: string | string[],
   parts: { subject?: string; body?: string; bcc?: string } = {},
 ): string => `mailto:${[to].flat().filter(Boolean).map(recipient).join(',')}${query(parts)}`;
 
-/** iPhones take the text after "&", the others after "?". */
+/** iOS expects the body after "&", other systems after "?". */
 export const smsUrl = (phone: string, body = ''): string =>
   `sms:${phone.replace(/[^\d+]/g, '')}${body && `?&body=${encode(body)}`}`;
 
-/** What every link to another site carries, so that the page opened learns nothing of this one. */
+/** Attributes for links to other sites: they open in a new tab, with no opener and no referrer. */
 export const OUTSIDE = { target: '_blank', rel: 'noopener noreferrer' } as const;
 
 /**

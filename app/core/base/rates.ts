@@ -1,11 +1,11 @@
-/** Money in lists and summaries, and what a person charges, also where it was typed as free text. */
+/** Formats money, and parses crew rates, including those typed as free text. */
 
 interface RateReading {
   amount: number | '';
   hourly: boolean;
 }
 
-/** A crew person, or a person hired for one booking. */
+/** A crew member, or someone hired for one booking. */
 export interface Rated {
   rate?: number | string;
   rateUnit?: string;
@@ -20,7 +20,7 @@ export function money(amount: unknown, sign = '$'): string {
   return sign + whole.format(Math.abs(value) < 0.5 ? 0 : value); // never minus zero
 }
 
-/** A stored amount to reckon with: 0 where it was left empty or is no number. */
+/** Converts a stored amount to a number. Returns 0 if it is empty or not numeric. */
 export function amountOf(value: unknown): number {
   const amount = Number(value ?? 0);
   return Number.isFinite(amount) ? amount : 0;
@@ -28,7 +28,7 @@ export function amountOf(value: unknown): number {
 
 const NUMBER = /\d{1,3}(?:[.,\s]\d{3})+(?:[.,]\d{1,2})?(?!\d)|\d+(?:[.,]\d{1,2})?(?!\d)/g;
 const THOUSAND = /^k(?![a-z\d])/i;
-/** Many write the currency after the number: its unit then follows that. */
+/** Matches a currency written between the number and the unit, as in "55 €/hour". */
 const CURRENCY = /^\s*(?:\p{Sc}|(?:kr|eur|usd|gbp|aud|cad|nzd|chf|sek|nok|dkk)(?![a-z\d]))/iu;
 const RATE_UNIT =
   /^\s*(?:(?:\/|\b(?:per|an|a|each)\b)\s*(hours?|hrs?|h|days?|d|weeks?|wk)(?![a-z\d])|(hourly|daily|weekly)(?![a-z\d]))/i;
@@ -52,7 +52,7 @@ export function parseRate(text: string): RateReading {
       after = after.slice(1);
     }
     const unit = RATE_UNIT.exec(after.replace(CURRENCY, ''));
-    // "2 days at 450": a number that counts days or people is no price.
+    // In "2 days at 450", the 2 is a count and not a price.
     if (!unit && COUNT.test(after)) continue;
     const per = unit ? (unit[1] ?? unit[2] ?? '').charAt(0).toLowerCase() : 'none';
     if (!found.has(per)) found.set(per, value);
@@ -84,11 +84,11 @@ export function rateText(record: Rated | string | null | undefined, sign = '$'):
   return `${sign}${Number.isInteger(amount) ? amount : amount.toFixed(2)}/${record?.rateUnit}`;
 }
 
-/** The rate as it was typed on an older record, before rates had a unit. */
+/** Returns the free-text rate of a record saved before rates had a unit. */
 export const typedRate = (record: Rated | null | undefined): string =>
   !hasUnit(record) && typeof record?.rate === 'string' ? record.rate.trim() : '';
 
-/** What a form shows for a rate: the amount and the unit, also where they are read from a typed one. */
+/** Returns the amount and unit for the form, parsing a free-text rate if necessary. */
 export function rateValues(record: Rated | null | undefined): { rate: number | ''; rateUnit: string } {
   const { amount, hourly } = personRate(record);
   return { rate: amount, rateUnit: hourly ? 'hour' : 'day' };
@@ -104,7 +104,7 @@ export function typedRateHint(record: Rated | null | undefined): string {
   return `Typed before: “${typed}”. ${next}`;
 }
 
-/** What to save from the form of a record with a typed rate, so that nothing the typed text said is lost. */
+/** Returns the values to save for a record with a free-text rate, keeping whatever else that text said. */
 export function keepTypedRate<T extends Rated>(stored: Rated | null | undefined, values: T): T {
   const typed = typedRate(stored);
   if (!typed) return values;

@@ -1,16 +1,16 @@
-/** Ids, marks and small text tools. */
+/** Ids, hashes and small text helpers. */
 
-/** The id of a new record or line. Told apart by its random part; it is no secret. */
+/** Returns a random id for a new record or line. It isn't suitable as a secret. */
 export const uid = (): string => Math.random().toString(36).slice(2, 10) + Date.now().toString(36).slice(-4);
 
-/** A short stable mark of a text: 32-bit FNV-1a over its code points, in base 36. */
+/** Returns a short stable hash: 32-bit FNV-1a over the code points, in base 36. */
 export function shortHash(text: string): string {
   let state = 2166136261;
   for (const letter of text) state = Math.imul(state ^ (letter.codePointAt(0) ?? 0), 16777619);
   return (state >>> 0).toString(36);
 }
 
-/** A text typed one thing a line: each thing trimmed, without blank lines. */
+/** Splits text into trimmed lines, dropping blank ones. */
 export const typedLines = (text: string | null | undefined): string[] =>
   (text ?? '')
     .split(/\r\n?|\n/)
@@ -28,7 +28,7 @@ export function groupBy<T, K>(list: Iterable<T>, key: (item: T) => K): Map<K, T[
   return groups;
 }
 
-/** Sorts by a text of each item, compared letter by letter: for dates, times and ids. */
+/** Returns a comparator that compares a string key by code unit. Use it for dates, times and ids. */
 export const by =
   <T>(key: (item: T) => string) =>
   (a: T, b: T): number => {
@@ -36,17 +36,17 @@ export const by =
     return left < right ? -1 : left > right ? 1 : 0;
   };
 
-/** Sorts names as the device's language does. */
+/** Compares names in the device's locale. */
 export const { compare } = new Intl.Collator();
 
-/** A text as a value of a calendar file. */
+/** Escapes text as an iCalendar value. */
 export const icsText = (text: string | null | undefined): string =>
   (text ?? '').replace(/\\/g, '\\\\').replace(/;/g, '\\;').replace(/,/g, '\\,').replace(/\r?\n/g, '\\n');
 
 const utf8Length = (point: number): number =>
   point < 0x80 ? 1 : point < 0x800 ? 2 : point < 0x10000 ? 3 : 4;
 
-/** One content line of a calendar file, folded so that no line is over 74 bytes and no letter is cut in two. */
+/** Folds an iCalendar content line at 74 bytes, without splitting a character. */
 export function icsFold(line: string): string {
   let folded = '';
   let bytes = 0;
@@ -62,19 +62,19 @@ export function icsFold(line: string): string {
   return folded;
 }
 
-/** "1 item", "2 items": the count with the right word. */
+/** Returns a count with its noun: "1 item", "2 items". */
 export const count = (amount: number, one: string, many = `${one}s`): string =>
   `${amount} ${amount === 1 ? one : many}`;
 
-/** The parts that there are, in one line: "2 days · breaks 1h 00m". */
+/** Joins the non-empty parts with a middle dot: "2 days · breaks 1h 00m". */
 export const dotted = (...parts: (string | number | false | null | undefined)[]): string =>
   parts.filter(Boolean).join(' · ');
 
 export const capital = (text: string): string => text.charAt(0).toUpperCase() + text.slice(1);
 
-/** Why something failed, in the failure's own words. */
+/** Returns the message of a thrown value. */
 export const reason = (failure: unknown): string =>
   (failure as { message?: string } | null | undefined)?.message || String(failure);
 
-/** A reason to set inside a longer sentence: without its own full stop. */
+/** Drops the final full stop, so that the text can go inside a longer sentence. */
 export const withoutFullStop = (words: string): string => words.replace(/\.$/, '');

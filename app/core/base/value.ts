@@ -1,3 +1,3 @@
-/** Whether a value read from outside is an object with fields: no list, and not nothing. */
+/** Whether a value is an object other than null or an array. */
 export const isObject = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value);

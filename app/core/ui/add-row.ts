@@ -1,22 +1,22 @@
-/** A box with a button that adds what is typed in it to a list. */
+/** An input with a button that adds the typed text to a list. */
 import { h } from '../base/element';
 import { button } from './blocks';
 import './add-row.css';
 
-/** What was typed and not added yet: it outlives every redraw, and a look at another section. */
+/** Text that was typed but not added yet, by key. It survives re-renders and section changes. */
 const drafts = new Map<string, string>();
 
 interface AddRowOptions {
-  /** Tells the box from the others of its kind, on this page and on other bookings'. */
+  /** Identifies this input among all add rows, including those of other bookings. */
   key: string;
   placeholder: string;
-  /** What the box is for, in words. */
+  /** The input's accessible name. */
   label: string;
-  /** On the button. */
+  /** The button's label. */
   verb?: string;
-  /** Whether several lines can be pasted at once. A box of one line would run them together. */
+  /** Whether several lines can be pasted at once. A single-line input would join them. */
   lines?: boolean;
-  /** Gets the typed text, trimmed and not blank. Where it answers false, the text stays in the box. */
+  /** Receives the trimmed, non-blank text. If it returns false, the text stays in the input. */
   add: (text: string) => boolean;
 }
 
@@ -50,7 +50,7 @@ export function addRow({
   };
   const submit = (): void => {
     const text = box.value.trim();
-    // Emptied first: adding draws the page again, with what is in the box. The next thing can be typed at once.
+    // Clear first: `add` re-renders the page, which would carry the old text over.
     put('');
     box.focus();
     if (text && !add(text)) put(text);

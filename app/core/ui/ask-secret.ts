@@ -6,13 +6,13 @@ import { sheet, sheetFoot } from './sheet';
 
 interface Question {
   title: string;
-  /** Asks twice: for a new one. */
+  /** Asks twice. Use it for a new secret. */
   confirm?: boolean;
-  /** A PIN. When not, a passphrase. */
+  /** Asks for a PIN rather than a passphrase. */
   numeric?: boolean;
-  /** A line above the boxes. */
+  /** A line shown above the inputs. */
   intro?: string;
-  /** The fewest characters of a passphrase. */
+  /** The minimum length of a passphrase. */
   minLength?: number;
 }
 
@@ -30,7 +30,7 @@ function passphraseProblem(secret: string, again: string | undefined, minLength:
   return again === undefined || again === secret ? '' : 'The two passphrases differ.';
 }
 
-/** Gives what was typed, or nothing when the sheet was closed without it. */
+/** Resolves to the typed secret, or to null if the user closed the sheet. */
 export function askSecret({
   title,
   confirm = false,
@@ -72,7 +72,7 @@ export function askSecret({
       ),
     );
     const { close } = sheet(title, form, { dismissOnBackdrop: false, onClose: () => resolve(answer) });
-    // Whoever is quick, or a password manager, may be in the second box by now.
+    // A fast user or a password manager may already be in the second input by the time this runs.
     setTimeout(() => {
       if (!form.contains(document.activeElement)) first.focus();
     }, 60);

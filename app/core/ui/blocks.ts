@@ -1,4 +1,4 @@
-/** Small ready-made blocks. */
+/** Small shared components. */
 import { h, type Attributes, type Child } from '../base/element';
 import { equalColumns, sidewaysRow } from './control-rows';
 import { withMarks } from './marks';
@@ -64,7 +64,7 @@ export const stats = (...figures: [figure: string | number, name: string, more?:
     ),
   );
 
-/** Names with their values. A row without a value is left out, and so is a list without rows. */
+/** Renders a list of names and values. Rows without a value are skipped, and null is returned if none remain. */
 export function kv(...rows: [name: string, value: Child][]): HTMLElement | null {
   const set = rows.filter(([, value]) => value != null && value !== false && value !== '');
   return set.length
@@ -76,11 +76,11 @@ export function kv(...rows: [name: string, value: Child][]): HTMLElement | null 
     : null;
 }
 
-/** What an empty list says, with the way to add to it. */
+/** Renders an empty list's message, with an optional button for adding to it. */
 export const empty = (message: string, action?: Child): HTMLElement =>
   h('div', { class: 'empty' }, h('p', null, message), action);
 
-/** A box outside a form, under its label. */
+/** Renders an input under its label, outside a form. */
 export const labelled = (label: string, box: HTMLElement, hint?: string): HTMLElement =>
   h(
     'div',
@@ -92,9 +92,8 @@ export const labelled = (label: string, box: HTMLElement, hint?: string): HTMLEl
 type Options<T> = readonly (readonly [value: T, words: string])[];
 
 /**
- * One button for each option. Each carries the focus key "name:value", so that the choice keeps the focus when it is
- * drawn again.
- * @param state the attribute that tells which one is chosen
+ * Renders one button per option. Each has the focus key "name:value", so that it keeps the focus across a re-render.
+ * @param state the ARIA attribute that marks the chosen option
  */
 const optionButtons = <T extends string | number | boolean>(
   name: string,
@@ -137,7 +136,7 @@ export const choice = <T extends string | number | boolean>(
     ),
   );
 
-/** The views of a page, of which one is shown under them. */
+/** Renders a tab list for the views of a page. */
 export const tabs = <T extends string>(
   label: string,
   options: Options<T>,
@@ -163,7 +162,7 @@ export const chipRow = (
     optionButtons(label, options, chosen, onPick, 'aria-pressed', { class: 'chip' }),
   );
 
-/** A heading that opens, with a line under it that sums up what is inside. */
+/** Renders a collapsible section with a title and a summary line. */
 export const fold = (title: string, icon: string, summary: Child, ...body: Child[]): HTMLDetailsElement =>
   h(
     'details',
@@ -177,10 +176,10 @@ export const fold = (title: string, icon: string, summary: Child, ...body: Child
     h('div', { class: 'fold-body' }, body),
   );
 
-/** Lets a fold stay as the person left it when it is drawn again. `open` holds the keys of those that are open. */
+/** Keeps a fold open or closed across re-renders. `open` holds the keys of the open folds. */
 export function keptOpen(element: HTMLDetailsElement, open: Set<string>, key: string): HTMLDetailsElement {
   element.open = open.has(key);
-  // Its own event comes only after the redraw that a press on it can set off, by leaving a box that saves.
+  // The `toggle` event is too late: clicking the fold can blur an input, whose save re-renders the page first.
   new MutationObserver(() => {
     if (element.open) open.add(key);
     else open.delete(key);

@@ -2,13 +2,13 @@
 import type { Child } from '../base/element';
 import { button } from './blocks';
 
-/** The lists shown in full, by their keys. A redraw leaves them open. */
+/** The keys of the lists that are shown in full, so that a re-render keeps them open. */
 const SHOW = new Set<string>();
 
 /**
- * @param key names the list: "<booking id>:crew"
- * @param draw draws the items to show
- * @param redraw draws the page again in place
+ * @param key identifies the list, such as "<booking id>:crew"
+ * @param draw renders the visible items
+ * @param redraw re-renders the page in place
  */
 export function foldList<T>(
   key: string,
@@ -23,7 +23,7 @@ export function foldList<T>(
     if (all) SHOW.delete(key);
     else SHOW.add(key);
     redraw();
-    // Where many lines went, the page has moved on below the list.
+    // Collapsing a long list can leave its button above the viewport.
     if (all) document.querySelector(`[data-fk="${CSS.escape(key)}"]`)?.scrollIntoView({ block: 'nearest' });
   };
   return [

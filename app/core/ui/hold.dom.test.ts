@@ -49,14 +49,14 @@ test('a press on a button inside, or with another mouse button, is none', () => 
 
 test('the tap that ends a hold is no tap, and the next one is', () => {
   fire('pointerdown');
-  // The system's own long-press menu would end it.
+  // The system's long-press menu would cancel the hold, so it is prevented.
   expect(fire('contextmenu')).toBe(false);
   vi.advanceTimersByTime(500);
   expect(fire('contextmenu')).toBe(false);
   expect([wasHeld(card), wasHeld(card)]).toEqual([true, false]);
   expect(fire('contextmenu')).toBe(true);
 
-  // A finger that held leaves no click behind.
+  // A touch hold fires no click.
   fire('pointerdown');
   vi.advanceTimersByTime(500);
   fire('pointerup');
@@ -78,7 +78,7 @@ test('the click that ends a hold presses nothing that came under the finger, and
   click();
   expect(erase).toHaveBeenCalledOnce();
 
-  // Most leave no click behind.
+  // Most browsers fire no click after a hold.
   fire('pointerdown');
   vi.advanceTimersByTime(500);
   fire('pointerup');

@@ -1,10 +1,10 @@
-/** A press held still. */
+/** The press-and-hold gesture. */
 
 const CONTROLS = 'button, a, input, select, textarea, summary';
 const HELD_FOR = 1500;
 const SLACK = 10;
 
-/** Runs an operation when a press on the element is held still for so long. */
+/** Runs an operation when the element is pressed for the given time without moving. */
 export function hold(
   element: HTMLElement,
   ms: number,
@@ -23,12 +23,12 @@ export function hold(
     const control = event.target instanceof Element ? event.target.closest(ignore) : null;
     if (timer || event.button !== 0 || (control && control !== element && element.contains(control))) return;
     from = { x: event.clientX, y: event.clientY };
-    // A finger that held leaves no click behind. This press is the next tap.
+    // A touch hold fires no click, so the previous hold's mark may still be set. Clear it for this new tap.
     delete element.dataset.held;
     element.classList.add('holding');
     timer = window.setTimeout(() => {
       cancel();
-      // Drawn away during the press, it never hears that it was let go.
+      // An element that was re-rendered during the press never receives pointerup.
       if (!element.isConnected) return;
       element.dataset.held = '1';
       setTimeout(() => delete element.dataset.held, HELD_FOR);
@@ -48,8 +48,8 @@ export function hold(
 }
 
 /**
- * Some browsers make a click of a finger that held and is lifted. It lands on whatever the hold has opened under it, where
- * a button must not take it for a press.
+ * Some browsers fire a click when the finger lifts after a hold. Swallow it, or it would hit whatever the hold has
+ * just opened.
  */
 function swallowClick(): void {
   const over = new AbortController();
@@ -58,18 +58,18 @@ function swallowClick(): void {
     'click',
     event => {
       over.abort();
-      // One without a pointer is a key's, or a screen reader's.
+      // A click with `detail` 0 comes from the keyboard or a screen reader.
       if (!event.detail) return;
       event.preventDefault();
       event.stopImmediatePropagation();
     },
     options,
   );
-  // The next press makes its own.
+  // Stop at the next press: its click is a real one.
   addEventListener('pointerdown', () => over.abort(), options);
 }
 
-/** True once after a hold fired: the tap that ends a hold is no tap. */
+/** Returns true once after a hold fired, so that a click handler can ignore the click that ends the hold. */
 export function wasHeld(element: HTMLElement): boolean {
   if (!element.dataset.held) return false;
   delete element.dataset.held;

@@ -1,4 +1,4 @@
-/** What the page frame puts on the window for every part of the app. Each is there only once the gates are passed. */
+/** Hooks that the shell puts on `window`. They exist only after the lock and the terms are passed. */
 import type { SectionId } from './section';
 
 export interface MenuHook {
@@ -15,13 +15,13 @@ export interface SearchHook {
 
 declare global {
   interface Window {
-    /** Moves to a section by its id, or its place in the section order, and settles once it is drawn. */
+    /** Opens a section by id or index, and resolves once it is rendered. */
     huvoGo?: (target: SectionId | number) => Promise<void>;
     /** Resolves once the redraw that a change has requested is done, or at once if none is pending. */
     huvoRedrawn?: () => Promise<void>;
     /** The open section's id. */
     huvoPage?: () => SectionId | undefined;
-    /** Brings the section bar back; with `hold`, it also stays through a scroll that the app makes itself. */
+    /** Shows the section bar. With `hold`, it also stays visible during a programmatic scroll. */
     huvoShowNav?: (hold?: boolean) => void;
     huvoMenu?: MenuHook;
     huvoSearch?: SearchHook;
@@ -29,7 +29,7 @@ declare global {
     huvoHelp?: () => void;
     /** The last errors, for a problem report. In memory only. */
     __zarnErrors?: string[];
-    /** A shared link waiting to be shown, where the tab's store refused it. */
+    /** A pending shared link, kept here if sessionStorage refused it. */
     __zarnAdd?: string;
   }
 }

@@ -1,12 +1,12 @@
-/** Parts of the app fetched on first use. */
+/** Helpers for loading chunks on first use. */
 import { toast } from './messages';
 import { capital } from '../base/text';
 
 let updateWaits = (): boolean => false;
-/** Whoever watches for new builds tells whether one has taken over: the parts served then may not fit this page. */
+/** Registers a check for whether a newer build has taken over, in which case this page's chunks may be gone. */
 export const plugUpdates = (ready: () => boolean): void => void (updateWaits = ready);
 
-/** Tells the person that a part did not load: "the menu", "that section". */
+/** Toasts that a chunk failed to load. `what` is a phrase such as "the menu". */
 export function notLoaded(what: string): void {
   toast(
     updateWaits()
@@ -15,7 +15,7 @@ export function notLoaded(what: string): void {
   );
 }
 
-/** Fetches once, and shares the answer. A failure is forgotten, so that the next use tries again. */
+/** Caches the promise of a fetch. A rejection isn't cached, so the next call tries again. */
 export function once<T>(fetch: () => Promise<T>): () => Promise<T> {
   let asked: Promise<T> | null = null;
   return () =>
@@ -25,7 +25,7 @@ export function once<T>(fetch: () => Promise<T>): () => Promise<T> {
     }));
 }
 
-/** Whoever taps again because nothing has come yet wants one form, not two: until it came, a further call gives nothing. */
+/** Ignores calls made while an earlier one is pending, so that a repeated tap doesn't open two forms. */
 export function oneAtATime<Args extends unknown[], T>(
   open: (...args: Args) => Promise<T>,
 ): (...args: Args) => Promise<T | undefined> {
@@ -41,7 +41,7 @@ export function oneAtATime<Args extends unknown[], T>(
   };
 }
 
-/** Fetches once what a tap opens: a failure is told, and gives nothing. */
+/** Returns a cached loader for a chunk. On failure it shows a toast and resolves to undefined. */
 export function onUse<T>(what: string, fetch: () => Promise<T>): () => Promise<T | undefined> {
   const get = once(fetch);
   return oneAtATime(() =>

@@ -64,7 +64,7 @@ test.each([
 });
 
 describe('looking an address up', () => {
-  /** Stands in for the address search: refuses what the real one refuses, and knows one town. */
+  /** Stands in for the geocoder. It refuses what the real one refuses, and knows one town. */
   const service = vi.fn((input: string | URL | Request, init?: RequestInit): Promise<Response> => {
     const url = new URL(String(input));
     const asked = Object.fromEntries(url.searchParams);
@@ -103,7 +103,7 @@ describe('looking an address up', () => {
 
 describe('the map', () => {
   test('the place is at its middle, and it opens in a map app', () => {
-    // The map's own documentation gives this place's tile.
+    // The expected tile comes from the example in the tile service's documentation.
     const place = { ...GEO, geo: { lat: 35.6590699, lon: 139.7006793 } };
     const map = miniMap(place) as HTMLAnchorElement;
     expect(map.href).toBe(googleUrl(place));
@@ -131,7 +131,7 @@ describe('the map', () => {
     const tiles = tilesAround(at);
     expect(tiles).toHaveLength(count);
     expect([...new Set(tiles.map(({ path }) => Number(path.split('/')[2])))]).toEqual(columns);
-    // Placed by the unwrapped column: they stand side by side.
+    // Tiles on both sides of the date line must be placed next to each other.
     expect(new Set(tiles.map(({ left }) => Math.floor(left / 256))).size).toBe(columns.length);
   });
 });

@@ -1,4 +1,4 @@
-/** Places on a map: links to map apps, a small preview, coordinates read from a link or found by an address. */
+/** Map links, the map preview, and finding coordinates from a link or an address. */
 import { h } from '../base/element';
 import { mapsUrl, OUTSIDE, safeUrl } from '../base/links';
 import { APPLE_MAPS, GEOCODER, GOOGLE_MAPS, MAP_TILES } from '../settings';
@@ -20,13 +20,13 @@ export const hasGeo = (geo: Geo | null | undefined): geo is Geo =>
     value => value != null && (value as unknown) !== '' && Number.isFinite(Number(value)),
   );
 
-/** The boxes that coordinates are typed in. */
+/** Returns the inputs for latitude and longitude. */
 export function coordinateBoxes(
   stored: { lat?: unknown; lon?: unknown } = {},
 ): [lat: HTMLInputElement, lon: HTMLInputElement] {
   const box = (label: string, value: unknown, limit: number): HTMLInputElement =>
     h('input', {
-      // No decimal keypad: some have no minus, and half the world lies west.
+      // Don't set inputMode "decimal": some of those keypads have no minus key.
       type: 'number',
       step: 'any',
       min: -limit,
@@ -39,7 +39,7 @@ export function coordinateBoxes(
   return [box('Latitude', stored.lat, 90), box('Longitude', stored.lon, 180)];
 }
 
-/** What a map app is asked for. */
+/** Returns the query that identifies the place to a map app. */
 export const dest = (place: Place): string =>
   hasGeo(place.geo) ? `${place.geo.lat},${place.geo.lon}` : oneLine(place.address);
 
@@ -78,13 +78,13 @@ const LINKS = [
   `mlat=${NUMBER}&mlon=${NUMBER}`,
 ].map(pattern => new RegExp(pattern));
 
-/** The coordinates in a pasted map link, when it has any. */
+/** Returns the coordinates in a pasted map link, or null. */
 export function parseMapLink(pasted: string): Geo | null {
   let text = pasted;
   try {
     text = decodeURIComponent(pasted);
   } catch {
-    // A stray "%": read as it is.
+    // The link has a stray "%". Use it without decoding.
   }
   for (const pattern of LINKS) {
     const found = pattern.exec(text);
@@ -94,10 +94,10 @@ export function parseMapLink(pasted: string): Geo | null {
   return null;
 }
 
-/** Six decimals are a hand's breadth. */
+/** Six decimals are accurate to about 10 cm. */
 export const round = (degrees: number): number => Math.round(Number(degrees) * 1e6) / 1e6;
 
-/** Looks an address up. Fails with a sentence to show. */
+/** Looks up an address. Rejects with a message for the user. */
 export async function geocode(address: string): Promise<Geo> {
   const url = `${GEOCODER}/search?format=json&limit=1&q=${encodeURIComponent(address)}`;
   let answer: Response;
@@ -115,7 +115,7 @@ export async function geocode(address: string): Promise<Geo> {
   const [match] = matches;
   if (!match) throw new Error('No match for that address — try adding the town or postcode');
   if (!hasGeo(match)) throw new Error('Address lookup failed');
-  // The service gives them as texts.
+  // The service returns coordinates as strings.
   return { lat: round(match.lat), lon: round(match.lon) };
 }
 
@@ -123,12 +123,12 @@ const ZOOM = 16;
 const TILE = 256;
 const ACROSS = 2 ** ZOOM;
 
-/** Tiles around a point: where each is fetched from, and where it lies relative to the preview's centre. */
+/** Returns the tiles around a point, each with its path and its offset from the preview's centre. */
 export function tilesAround({ lat, lon }: Geo): { path: string; left: number; top: number }[] {
   const phi = (Number(lat) * Math.PI) / 180;
   const x = ((Number(lon) + 180) / 360) * ACROSS;
   const y = ((1 - Math.log(Math.tan(phi) + 1 / Math.cos(phi)) / Math.PI) / 2) * ACROSS;
-  // The projection has no end at the poles. And far beyond the date line, which only a damaged copy names, counting ends.
+  // Mercator is infinite at the poles, and a huge longitude from damaged data would make the loop below endless.
   if (!Number.isFinite(y) || Math.abs(Number(lon)) > 180) return [];
   const tiles = [];
   for (let column = Math.floor(x) - 2; column <= Math.floor(x) + 2; column++)
@@ -157,7 +157,7 @@ export function miniMap(place: Place): HTMLElement | null {
     },
     tilesAround(place.geo).map(({ path, left, top }) =>
       h('img', {
-        // Before the address, or the picture is asked for at once and without them. The tile service wants to know the site.
+        // Set these before `src`, or the image is requested without them. The tile service requires a referrer.
         loading: 'lazy',
         referrerPolicy: 'origin',
         alt: '',
@@ -165,7 +165,7 @@ export function miniMap(place: Place): HTMLElement | null {
         height: TILE,
         style: `left:calc(50% + ${left.toFixed(1)}px);top:calc(50% + ${top.toFixed(1)}px)`,
         src: MAP_TILES + path,
-        // A browser marks a picture that it can't get: the plain ground is calmer.
+        // Remove a failed tile rather than show the browser's broken-image icon.
         onerror: event => (event.target as HTMLElement).remove(),
       }),
     ),

@@ -1,17 +1,17 @@
-/** The camera and the microphone, lent to what is open on the page and to nothing longer. */
+/** Opens the camera or microphone for only as long as the view that uses it is open. */
 
-/** The camera that faces away from the person. */
+/** Returns the constraints for the rear camera. */
 export const rearCamera = (size: MediaTrackConstraints = {}): MediaStreamConstraints => ({
   video: { facingMode: 'environment', ...size },
   audio: false,
 });
 
 /**
- * Asks for the camera or the microphone. Both are off again as soon as `signal` aborts. Where the person answers only
- * after that, nothing is opened and this fails: whoever left has no use for the failure.
+ * Opens the camera or microphone, and stops it when `signal` aborts. If permission is granted only after the abort,
+ * the stream is stopped and this rejects.
  */
 export async function openMedia(wanted: MediaStreamConstraints, signal: AbortSignal): Promise<MediaStream> {
-  // Browsers hide it from pages that came over an open line.
+  // `mediaDevices` is undefined on plain http.
   if (!navigator.mediaDevices) throw new Error('this browser does not offer it here');
   const stream = await navigator.mediaDevices.getUserMedia(wanted);
   const release = (): void => {

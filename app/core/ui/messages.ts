@@ -1,10 +1,10 @@
-/** Short words to the person: on the page for a moment, or to a screen reader. */
+/** Toasts, screen reader announcements and yes-or-no questions. */
 import { h } from '../base/element';
 import { wasErased } from '../store/database';
 import { whileBlocked } from '../store/windows';
 import { whenUncovered } from './cover';
 
-/** One short status sentence over the page, or over the only element that the device shows. */
+/** Shows a short status message. Pass `over` if an element is in full screen. */
 export function toast(message: string, over: HTMLElement = document.body): void {
   const note = h('div', { class: 'toast', role: 'status' }, message);
   over.append(note);
@@ -47,7 +47,7 @@ const region = (): HTMLElement => {
   return made;
 };
 
-/** One sentence to screen readers. The region is emptied first, so that a repeat is read again. */
+/** Announces a message to screen readers. The region is cleared first, so that a repeated message is read again. */
 export function announce(message: string): void {
   const live = region();
   live.textContent = '';
@@ -64,7 +64,7 @@ export async function ask(question: string): Promise<boolean> {
   return yes && !wasErased();
 }
 
-/** Says what the app is doing for as long as it does it, once it has taken half a second. */
+/** Shows a message while the work is pending, if it takes more than half a second. */
 export async function busy<T>(message: string, work: Promise<T>): Promise<T> {
   const note = h('div', { class: 'toast', role: 'status' }, message);
   const late = setTimeout(() => {

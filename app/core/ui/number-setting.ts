@@ -1,4 +1,4 @@
-/** A number that this device keeps for itself, changed in Settings. */
+/** A number input in Settings for a device preference. */
 import { h } from '../base/element';
 import { labelled } from './blocks';
 import { toast } from './messages';
@@ -10,16 +10,16 @@ interface NumberSetting {
   min?: number;
   max?: number;
   step?: number;
-  /** What is kept now, or what stands in for it. */
+  /** Returns the stored value or its default. */
   read: () => number;
   save: (value: number) => void;
 }
 
-/** What can't be kept is told, and the last number comes back. */
+/** An invalid value is reported in a toast and replaced by the stored one. */
 export function numberSetting({ label, hint, min, max, step, read, save }: NumberSetting): HTMLElement {
   const box = h('input', {
     type: 'number',
-    // Some keypads for decimals have no minus.
+    // Some decimal keypads have no minus key.
     inputMode: min !== undefined && min >= 0 ? 'decimal' : null,
     min,
     max,

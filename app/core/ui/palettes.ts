@@ -1,4 +1,4 @@
-/** The colour themes. This table is the only place that names their colours: the stylesheet's rules are made from it. */
+/** The colour themes. The stylesheet's colour rules are generated from this table. */
 
 const SLOTS = [
   'bg',
@@ -24,7 +24,7 @@ export interface Palette {
   light: Colours;
 }
 
-/** Ten colours, in the order of the slots. */
+/** Parses a row of ten colours, in the order of the table's columns. */
 const colours = (row: string): Colours =>
   Object.fromEntries(row.split(' ').map((colour, at) => [SLOTS[at], `#${colour}`])) as Colours;
 
@@ -36,7 +36,7 @@ const classic = (id: string, name: string, dark: string, light: string): Palette
   light: colours(light),
 });
 
-/** Every brand theme has the same warm paper. */
+/** All brand themes share the same paper colour. */
 const brand = (id: string, name: string, blurb: string, dark: string, light: string): Palette => ({
   id,
   name,

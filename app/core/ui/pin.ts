@@ -1,4 +1,4 @@
-/** What a PIN may be, and the box that every PIN is typed in. */
+/** PIN validation, and the input used for every PIN. */
 import { h } from '../base/element';
 
 export const PIN_MIN = 4;
@@ -7,19 +7,21 @@ export const PIN_RULE = `${PIN_MIN} to ${PIN_MAX} digits.`;
 
 const ALLOWED = new RegExp(`^[0-9]{${PIN_MIN},${PIN_MAX}}$`);
 
-/** What is wrong with a PIN, or with its repeat where it was typed twice. Nothing when it will do. */
+/** Returns the problem with a PIN or its repeat, or "" if it is valid. */
 export function pinProblem(pin: string, again?: string): string {
   if (!ALLOWED.test(pin)) return `Use ${PIN_RULE}`;
   return again === undefined || again === pin ? '' : 'The two PINs differ.';
 }
 
-/** It takes more than a PIN may have, so that one typed too long is refused in words, not cut short unseen. */
+/**
+ * The input accepts more digits than a PIN may have, so that a long PIN gets an error instead of being cut silently.
+ */
 export const pinField = (label: string, enterKeyHint = 'done'): HTMLInputElement =>
   h('input', {
     type: 'password',
     class: 'pin-input',
     inputMode: 'numeric',
-    // So that no password manager offers to keep it.
+    // This keeps password managers from offering to save the PIN.
     autocomplete: 'one-time-code',
     maxLength: 64,
     placeholder: label,

@@ -9,7 +9,7 @@ const onRoot = (): unknown => Object.fromEntries(Object.entries(marks));
 const vibrate = vi.fn(() => true);
 
 let start = 0;
-/** The module as a new page loads it, with this record stored. */
+/** Stores the preferences and imports a fresh copy of the module. */
 async function opened(stored: unknown): Promise<typeof import('./prefs')> {
   if (stored === undefined) localStorage.removeItem(PREFS);
   else localStorage.setItem(PREFS, typeof stored === 'string' ? stored : JSON.stringify(stored));

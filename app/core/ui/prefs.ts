@@ -1,4 +1,4 @@
-/** How the app looks and feels on this device, and the short vibration that answers a press. */
+/** This device's display preferences, and haptic feedback. */
 import { dotted } from '../base/text';
 import { PREFS } from '../keys';
 import { lsJson, lsSet } from '../store/device';
@@ -30,7 +30,7 @@ const MOTIONS = ['soft', 'bar', 'off'];
 function load(): Prefs {
   const stored = lsJson(PREFS);
   const prefs: Prefs = { ...DEFAULTS, ...(isObject(stored) ? stored : {}) };
-  // Older versions kept other words here.
+  // Older versions stored other values for `motion`.
   return MOTIONS.includes(prefs.motion) ? prefs : { ...prefs, motion: DEFAULTS.motion };
 }
 
@@ -56,7 +56,7 @@ export function resolvedScheme(): 'light' | 'dark' {
   return device().matches ? 'light' : 'dark';
 }
 
-/** Puts the preferences onto the page, as marks on its root that the stylesheet reads. */
+/** Sets the preferences as attributes on the root element, where the stylesheet reads them. */
 export function applyPrefs(): void {
   const palette = chosenPalette() ?? brass;
   const scheme = resolvedScheme();
@@ -70,35 +70,35 @@ export function applyPrefs(): void {
   document.querySelector('meta[name="theme-color"]')?.setAttribute('content', palette[scheme].bg);
 }
 
-/** Changes one preference, keeps it, and shows it at once. */
+/** Stores one preference and applies it. */
 export function setPref<Key extends keyof Prefs>(key: Key, value: Prefs[Key]): void {
   prefs[key] = value;
-  // Another window may have kept a choice of its own since this one read them.
+  // Reload first, because another window may have changed a different preference.
   lsSet(PREFS, JSON.stringify({ ...load(), [key]: value }));
   applyPrefs();
-  // Last, so that switching vibration off gives no tick, and switching it on gives one.
+  // Vibrate after the change, so that turning vibration on gives feedback and turning it off doesn't.
   haptic();
 }
 
 let shellHaptic = (_ms: number): boolean => false;
-/** The phone's shell has its own way to vibrate: it is asked first, and says whether it did. */
+/** Registers the phone shell's vibration. It is tried first, and returns whether it vibrated. */
 export const plugHaptic = (vibrate: (ms: number) => boolean): void => void (shellHaptic = vibrate);
 
-/** A short vibration for feedback, unless the person switched it off. */
+/** Vibrates briefly, unless the user turned that off. */
 export function haptic(ms = 12): void {
   if (!prefs.haptics || shellHaptic(ms)) return;
   try {
     navigator.vibrate?.(ms);
   } catch {
-    // Feedback only: nothing is lost without it.
+    // Vibration is only feedback, so a failure can be ignored.
   }
 }
 
-/** The theme in a few words: "Brass · follows device". */
+/** Describes the theme, such as "Brass · follows device". */
 export const themeSummary = (): string =>
   `${(chosenPalette() ?? brass).name} · ${prefs.scheme === 'system' ? 'follows device' : prefs.scheme}`;
 
-/** What differs from the defaults, for a problem report. */
+/** Describes the preferences that differ from the defaults, for a problem report. */
 export function prefsSummary(): string {
   const changed = (key: keyof Prefs): boolean => prefs[key] !== DEFAULTS[key];
   const words = dotted(

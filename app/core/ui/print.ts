@@ -1,4 +1,4 @@
-/** Prints one element alone, from the page as it runs: no window opens, so it works the same in a tab and in a shell. */
+/** Prints one element from the running page. It opens no window, so it also works in the shells. */
 import { docCss, docPrintCss } from '../base/document-styles';
 import { h } from '../base/element';
 import { files, has, isApp } from '../native';
@@ -7,9 +7,9 @@ import { toast } from './messages';
 const STYLES = 'cs-print-css';
 const HOLDER = 'print-root';
 const PRINTING = 'print-cs';
-/** Some browsers never tell that printing ended. */
+/** Some browsers never fire `afterprint`, so clean up after this many ms. */
 const OVER_BY = 90_000;
-/** The page is laid out with the element in it first. */
+/** The delay in ms that lets the browser lay out the element before printing. */
 const LAID_OUT = 60;
 
 function ensurePrintCss(): void {

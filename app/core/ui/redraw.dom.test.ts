@@ -6,7 +6,7 @@ import { fill, redrawKeeping } from './redraw';
 const root = h('div');
 const elsewhere = h('button', { type: 'button' }, 'Elsewhere');
 const onchange = vi.fn();
-/** What is stored, a box for each line. */
+/** The stored text, rendered as one input per line. */
 let lines: string[];
 
 const box = (value: string): HTMLElement =>
@@ -64,7 +64,7 @@ test('text that was put back is told as a change once the box is left', async ()
 test('a box whose save draws the page again does not draw it for ever', async () => {
   let draws = 0;
   const redraw = (): void => redrawKeeping(root, () => (draws++, draw()));
-  // What is stored isn't what was typed, as where a save tidies.
+  // The stored text differs from the typed text, as it does when a save trims it.
   onchange.mockImplementation(() => draws < 20 && queueMicrotask(redraw));
   redraw();
   await new Promise(resolve => setTimeout(resolve));

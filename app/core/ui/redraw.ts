@@ -1,4 +1,4 @@
-/** Drawing a part of the page again without taking the person's place in it. */
+/** Re-renders part of the page while keeping the focus and the text being typed. */
 import { nodes, type Child } from '../base/element';
 import { groupBy } from '../base/text';
 
@@ -8,8 +8,9 @@ const NOT_TYPED = /^(checkbox|radio|file|button|submit|range|color)$/;
 type Box = HTMLInputElement | HTMLTextAreaElement;
 
 /**
- * What makes a control the same one after a redraw: its own focus key, or its kind, its name, the words beside it and what
- * describes it. A control that every card of a list has needs the key, or a description: cards change places.
+ * Returns a key that identifies a control across re-renders: its `data-fk`, or else its type, name, label and
+ * description. A control that is repeated on every card needs a `data-fk` or a description, because cards can be
+ * reordered.
  */
 function controlKey(element: Element): string {
   const own = element.getAttribute('data-fk');
@@ -27,12 +28,12 @@ const isTyped = (element: Element): element is Box =>
   (element instanceof HTMLInputElement && !NOT_TYPED.test(element.type));
 
 let drawing = false;
-/** Whether a box that loses the focus now is being drawn away, not left. */
+/** Whether a re-render is in progress, in which case a blur event doesn't mean that the user left the input. */
 export const isDrawing = (): boolean => drawing;
 
 /**
- * A browser tells that a box changed only where the person typed since the text was put there. A box that saves what
- * changed must hear it too when it is left with text that a redraw put back.
+ * Browsers fire `change` only for text that the user typed. Fire it on blur for text that a re-render restored, so
+ * that it is still saved.
  */
 function tellWhenLeft(box: Box): void {
   const told = new AbortController();
@@ -41,20 +42,20 @@ function tellWhenLeft(box: Box): void {
   box.addEventListener(
     'blur',
     () => {
-      // Some browsers take the focus off a box that is drawn away. It comes back.
+      // Chromium fires blur when a re-render removes the input. Ignore that: the focus is restored afterwards.
       if (!drawing) box.dispatchEvent(new Event('change', { bubbles: true }));
     },
     { signal },
   );
 }
 
-/** What is stored of the boxes that save by themselves. One that still shows it has the focus, but nothing typed in it. */
+/** The stored value of each self-saving input. If the input still shows this value, the user has typed nothing. */
 export const storedText = new WeakMap<Element, string>();
 
-/** Remembers what is being typed, and where. Gives the way to put it back into another box. */
+/** Captures an input's typed text and selection. Returns a function that restores them in its replacement. */
 function typingIn(from: Box): (box: Box) => void {
   const { value, selectionStart, selectionEnd, scrollTop, validity } = from;
-  // Half a date or a time can't be put back: it reads as none.
+  // A half-typed date or time can't be restored, because its `value` is empty.
   const typed = !validity.badInput && storedText.get(from) !== value;
   // Number and e-mail inputs don't report their selection. Tab selects all of the value, so that typing replaces it.
   const allSelected = !!value && getSelection()?.toString() === value;
@@ -63,7 +64,7 @@ function typingIn(from: Box): (box: Box) => void {
       box.value = value;
       tellWhenLeft(box);
     }
-    // A date or a time box has no cursor.
+    // Date and time inputs have no selection range.
     if (selectionStart !== null) box.setSelectionRange(selectionStart, selectionEnd);
     else if (allSelected) box.select();
     box.scrollTop = scrollTop;
@@ -71,15 +72,15 @@ function typingIn(from: Box): (box: Box) => void {
 }
 
 /**
- * Goes on from the nearest control that is still there, first after the one that had the focus, then before it: where a
- * card was deleted, that is the next one.
+ * Focuses the nearest remaining control after the focused one was removed, looking forwards first and then backwards.
  */
 function focusNear(root: HTMLElement, gone: HTMLElement, before: HTMLElement[]): void {
   const drawn = groupBy(controlsIn(root), controlKey);
   const at = before.indexOf(gone);
   for (const old of [...before.slice(at + 1), ...before.slice(0, at).reverse()]) {
     const [control, twin] = drawn.get(controlKey(old)) ?? [];
-    // Of several alike, nobody knows which was the near one. And a box would bring up a phone's keyboard.
+    // Skip controls with duplicate keys, as we can't tell which one was adjacent, and text inputs, which would open a
+    // phone's keyboard.
     if (!control || twin || isTyped(control)) continue;
     control.focus({ preventScroll: true });
     if (document.activeElement === control) return;
@@ -87,10 +88,9 @@ function focusNear(root: HTMLElement, gone: HTMLElement, before: HTMLElement[]):
 }
 
 /**
- * Runs a draw and gives the focus back to the same control, with what was being typed in it. Where the number of like
- * controls changed, only the focus comes back, so that no text ends in another box.
- * @param options.typed false where something else is drawn than before: nothing typed, and no place among the controls,
- * is taken over
+ * Runs `draw`, then restores the focus and the typed text. If the number of controls with the same key changed, only
+ * the focus is restored, so that text never lands in the wrong input.
+ * @param options.typed false if `draw` renders a different page, which must not inherit typed text
  */
 export function redrawKeeping(root: HTMLElement, draw: () => void, { typed = true } = {}): void {
   const focused = document.activeElement;
@@ -116,15 +116,15 @@ export function redrawKeeping(root: HTMLElement, draw: () => void, { typed = tru
 }
 
 /**
- * Puts these nodes into an element in place of what it holds. Those that are there already stay untouched, which is what
- * makes drawing a long list again fast.
+ * Replaces an element's children, leaving in place those that are already there. This keeps re-rendering a long list
+ * fast.
  */
 export function fill(element: HTMLElement, wanted: Node[]): void {
   const kept = new Set(wanted);
   for (const node of Array.from(element.childNodes)) if (!kept.has(node)) node.remove();
   let next = element.firstChild;
   for (const node of wanted) {
-    // One that moved down the list is taken out until its turn comes: the others need not move up past it.
+    // Remove a node that moved down and reinsert it later, instead of moving every other node past it.
     if (next && next.nextSibling === node) {
       next.remove();
       next = node as ChildNode;
@@ -134,7 +134,7 @@ export function fill(element: HTMLElement, wanted: Node[]): void {
   }
 }
 
-/** Draws an element whose content can draw it again, after what was done in it. */
+/** Fills an element with content that receives a function for re-rendering itself. */
 export function selfDrawn<T extends HTMLElement>(element: T, content: (draw: () => void) => Child): T {
   const draw = (): void => redrawKeeping(element, () => fill(element, nodes(content(draw))));
   draw();

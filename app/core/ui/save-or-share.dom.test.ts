@@ -3,7 +3,7 @@ import { saveOrShare } from './save-or-share';
 
 const save = (): Promise<boolean> => saveOrShare('a,b', 'kit.csv', 'text/csv');
 
-/** What the browser was asked to download. */
+/** The files that the browser was asked to download. */
 const downloads: { name: string; text: Promise<string> }[] = [];
 function onDownload(event: Event): void {
   const link = event.target as HTMLAnchorElement;

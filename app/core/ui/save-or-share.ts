@@ -1,4 +1,4 @@
-/** The one way the app hands a finished file to the person. */
+/** Delivers a finished file to the user by saving, sharing or downloading it. */
 import { download } from '../base/download';
 import { reason } from '../base/text';
 import { files, isApp, type FileData } from '../native';
@@ -7,7 +7,7 @@ import { toast } from './messages';
 /** "stopped" means that the user closed the share sheet, or was shown why sharing failed. */
 export type Delivery = 'shared' | 'downloaded' | 'stopped';
 
-/** Gives whether the file was saved, shared or downloaded: false when the person closed the sheet, or was told why not. */
+/** Returns false if the user cancelled, or if it failed and an error was shown. */
 export async function saveOrShare(data: FileData, name: string, type: string): Promise<boolean> {
   if (isApp)
     try {

@@ -5,7 +5,7 @@ import { numberSetting } from './number-setting';
 import { redrawKeeping } from './redraw';
 import { saveWhenLeft } from './save-when-left';
 
-/** What is stored, by the name of its box. */
+/** The stored times, by input label. */
 let times: Record<string, string>;
 const save = vi.fn((name: string, value: string) => {
   times[name] = value;

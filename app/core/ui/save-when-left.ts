@@ -1,9 +1,9 @@
-/** Boxes outside a form, which save by themselves. */
+/** Inputs outside a form that save on blur. */
 import { isDrawing, storedText } from './redraw';
 
 type Box = HTMLInputElement | HTMLTextAreaElement;
 
-/** A phone's picker gives a date or a time as one change. Typed, each part of it is one. */
+/** A phone's date or time picker fires one change event, whereas typing fires one for each segment. */
 const isPicked = ({ type }: Box): boolean =>
   /^(date|time)$/.test(type) && matchMedia('(pointer: coarse)').matches;
 
@@ -34,14 +34,14 @@ addEventListener(
 export const saveIfInterrupted = (box: Box, save: () => void): void => void savers.set(box, save);
 
 /**
- * Hands over what a box holds once the person leaves it, or presses Enter in a box of one line, where that differs from
- * what was there. The save waits until the next control has the focus: the redraw that follows leaves it there.
+ * Calls `save` with a changed value on blur, or on Enter in a single-line input. On blur it waits until the next
+ * control has the focus, so that the re-render keeps the focus there.
  */
 export function saveWhenLeft<T extends Box>(box: T, save: (value: string) => void): T {
   storedText.set(box, box.value);
   const settle = (): void => {
     const stored = storedText.get(box) ?? '';
-    // Half a date reads as none, which would take away the one that is stored.
+    // A half-typed date has an empty `value`, which would erase the stored date.
     if (box.validity.badInput) box.value = stored;
     const { value } = box;
     if (value === stored) return;

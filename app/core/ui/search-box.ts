@@ -1,14 +1,14 @@
-/** A box to search with, on a page or in a sheet. */
+/** A search input for a page or a sheet. */
 import { h } from '../base/element';
 
 interface SearchBoxOptions {
   placeholder?: string;
   value?: string;
-  /** Enter was pressed. */
+  /** Called when Enter is pressed. */
   onEnter?: () => void;
 }
 
-/** Escape empties it before it closes the sheet around it, and Enter saves no form. */
+/** Escape clears the input before it closes the surrounding sheet, and Enter doesn't submit a form. */
 export function searchBox(
   label: string,
   onSearch: (typed: string) => void,

@@ -1,29 +1,29 @@
-/** A page's own search box, and the list under it. */
+/** A page's search input, with the list that it filters. */
 import { h, type Child } from '../base/element';
 import { selfDrawn } from './redraw';
 import { searchBox } from './search-box';
 
 interface SearchListOptions {
-  /** "Search crew": what the box is called, and shows while it is empty unless there is more to say. */
+  /** The input's accessible name, such as "Search crew". It is also the default placeholder. */
   label: string;
   placeholder?: string;
-  /** A list of up to so many records has no box. */
+  /** The input is shown only if there are more records than this. */
   above: number;
 }
 
 interface SearchList {
-  /** Whether one of these texts, or several one after another, hold what is typed. */
+  /** Whether the texts, joined by spaces, contain the query. */
   matches: (...texts: (string | null | undefined)[]) => boolean;
-  /** Shows every record again. An open page has to be drawn again for it. */
+  /** Clears the query. The caller must re-render an open page. */
   clear: () => void;
   /**
-   * The box, and under it what it searches: only that is drawn again as the person types, so that the cursor stays in its
-   * place and a word still being composed stays whole. `list` is handed the way to draw it again after a tap in it.
+   * Renders the input and the results. Typing re-renders only the results, which keeps the caret and IME composition
+   * intact. `list` receives a function that re-renders the results.
    */
   draw: (records: number, list: (redraw: () => void) => Child) => HTMLElement[];
 }
 
-/** What is typed stays in memory for as long as the app runs. */
+/** The query is kept in memory until the app is closed. */
 export function searchList({ label, placeholder, above }: SearchListOptions): SearchList {
   let text = '';
   let box: HTMLInputElement | null = null;
@@ -31,11 +31,11 @@ export function searchList({ label, placeholder, above }: SearchListOptions): Se
     matches: (...texts) => texts.join(' ').toLowerCase().includes(text.trim().toLowerCase()),
     clear() {
       text = '';
-      // In a box that has the focus, a redraw keeps what is typed.
+      // Blur the input, or the next re-render would restore its text.
       box?.blur();
     },
     draw(records, list) {
-      // Without the box nothing could clear what was left in it.
+      // Without the input, the user couldn't clear an old query.
       if (records <= above) text = '';
       let redraw = (): void => {};
       const results = selfDrawn(h('div', { class: 'view' }), draw => {

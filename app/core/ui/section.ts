@@ -5,13 +5,10 @@ export interface Section {
   id: SectionId;
   label: string;
   icon: string;
-  /** Keeps a live state of its own: never drawn again because data changed. */
+  /** The section manages its own state, and isn't re-rendered when the data changes. */
   static?: boolean;
-  /**
-   * Puts its new content in the place of the old itself, and can leave what has not changed where it is. Any other section
-   * gets its card empty.
-   */
+  /** The section replaces its own content, so the host doesn't empty the card before a re-render. */
   replaces?: boolean;
-  /** Draws into the card it is given, from what is stored. Gives back the way to end what it started, if anything. */
+  /** Renders the stored data into the card. May return a cleanup function. */
   render: (card: HTMLElement) => void | (() => void);
 }

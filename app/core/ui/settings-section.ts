@@ -16,27 +16,27 @@ export type SettingsTitle =
   | 'Field tool defaults'
   | 'Install';
 
-/** A panel that listens to something for as long as it is on the page. */
+/** A panel with listeners. Its host calls `destroy` when it removes the panel. */
 export interface LivePanel {
   el: HTMLElement;
   destroy: () => void;
 }
 
 export interface SettingsPanel {
-  /** The section it stands in. A section without a panel isn't shown. */
+  /** The Settings section that contains the panel. A section without panels isn't shown. */
   title: SettingsTitle;
-  /** For a section of several panels. */
+  /** A subheading, for sections that have several panels. */
   heading?: string;
-  /** How things stand, in a few words beside the section's title. */
+  /** Returns the short status shown beside the section's title. */
   state?: () => string;
-  /** Drawn anew after every change of the data. Gives nothing where this device has no use for it. */
+  /** Called after every data change. Returns null if the panel doesn't apply to this device. */
   draw: () => HTMLElement | LivePanel | null;
 }
 
 /** Each folder adds its panels. The order counts only among panels with the same title; the default is 20. */
 export const settingsPanels = lazySlot<SettingsPanel[]>();
 
-/** Opens a section, or a group, of the Settings page that is drawn already, with the group around it. */
+/** Expands a section or group on the rendered Settings page, and its parent group. */
 export function reveal(title: string): HTMLDetailsElement | null {
   const found = document.querySelector<HTMLDetailsElement>(`#page details[data-s="${CSS.escape(title)}"]`);
   const group = found?.parentElement?.closest<HTMLDetailsElement>('.settings-group');
@@ -44,18 +44,18 @@ export function reveal(title: string): HTMLDetailsElement | null {
   return found;
 }
 
-/** Turns to Settings and opens a section there. Gives whether it is open now. */
+/** Opens Settings and expands a section. Returns false if there is no such section. */
 export async function openSettingsSection(title: string): Promise<boolean> {
   await window.huvoGo?.('settings');
   const found = reveal(title);
   if (!found) return false;
   window.huvoShowNav?.(true);
   found.scrollIntoView({ behavior: 'instant' });
-  // Whatever was pressed to come here is gone.
+  // The control that led here no longer exists, so move the focus.
   found.querySelector('summary')?.focus({ preventScroll: true });
   return true;
 }
 
-/** The card of a project template, while its section is on the page. */
+/** Returns a project template's card, if Settings is open. */
 export const templateCard = (id: string): HTMLElement | null =>
   document.querySelector(`#page [data-s="Project templates"] [data-id="${CSS.escape(id)}"]`);

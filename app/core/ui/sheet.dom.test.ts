@@ -105,7 +105,7 @@ test('a sheet that goes from under another leaves the focus there', () => {
   expect(focused()).toBe('On top');
 });
 
-/** A mouse pressed at one place and let go at another: beside the sheet, or on it. */
+/** Presses the mouse on one element and releases it on another. */
 async function drag(from: Element, to: Element): Promise<void> {
   const frame = window.frameElement?.getBoundingClientRect() ?? new DOMRect();
   const at = (target: Element): { x: number; y: number } => {

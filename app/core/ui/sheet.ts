@@ -11,27 +11,29 @@ export interface Sheet {
 }
 
 export interface SheetOptions {
-  /** Called once, last, whatever closed the sheet. */
+  /** Called once, after the sheet has closed for any reason. */
   onClose?: () => void;
-  /** Whether a tap beside the sheet closes it: not where that would lose work. */
+  /** Whether a tap on the backdrop closes the sheet. Set to false if closing would lose work. */
   dismissOnBackdrop?: boolean;
 }
 
-/** The open sheets' backdrops, newest last. Only the newest answers keys. */
+/** The open sheets' backdrops, newest last. Only the newest handles keys. */
 const sheetStack: HTMLElement[] = [];
 
 export const sheetOpen = (): boolean => sheetStack.length > 0;
 
-/** Only the newest is in reach. The sheets themselves are marked: their backdrops belong to the lock's covers. */
+/**
+ * Makes all sheets but the newest inert. This marks the sheets, because the lock manages `inert` on their backdrops.
+ */
 function settleSheets(): void {
   for (const back of sheetStack) (back.firstElementChild as HTMLElement).inert = back !== sheetStack.at(-1);
 }
 
 const FOCUSABLE = ':is(a[href], button, input, select, textarea, summary, [tabindex]):not(:disabled)';
-/** What a closed fold holds has a place on the page all the same. */
+/** The contents of a closed `<details>` still report client rects, so they are excluded by selector. */
 const FOLDED = 'details:not([open]) > :not(summary)';
 
-/** What Tab reaches inside an element, in order. */
+/** Returns the tabbable elements inside `root`, in order. */
 export const focusable = (root: HTMLElement): HTMLElement[] =>
   [...root.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(
     element => element.tabIndex >= 0 && element.getClientRects().length > 0 && !element.closest(FOLDED),
@@ -53,14 +55,14 @@ export function keepTabInside(root: HTMLElement, event: KeyboardEvent): void {
 const focusKey = (element: Element | null): string | undefined =>
   element?.closest<HTMLElement>('[data-fk]')?.dataset.fk;
 
-/** Gives the focus back to whatever opened something, or to its twin where the page was drawn again meanwhile. */
+/** Returns the focus to the opener, or to the control with the same focus key if the page was re-rendered. */
 function giveBack(opener: HTMLElement | null, key: string | undefined): void {
   const twin =
     key === undefined ? null : document.querySelector<HTMLElement>(`[data-fk="${CSS.escape(key)}"]`);
   (opener?.isConnected ? opener : twin)?.focus({ preventScroll: true });
 }
 
-/** The second click of a double click on a sheet's button is not meant for what lay under the sheet. */
+/** Swallows the second click of a double click, which would hit the page under the closed sheet. */
 const dropDoubleClick = (): void =>
   addEventListener(
     'click',
@@ -112,7 +114,7 @@ export function sheet(
   const onKey = (event: KeyboardEvent): void => {
     if (event.defaultPrevented || event.isComposing || back.inert || sheetStack.at(-1) !== back) return;
     if (event.key === 'Escape') {
-      // Taken, so that the sheet below, whose listener hears the same press, stays open.
+      // Mark the event as handled, so that the sheet below stays open.
       event.preventDefault();
       close();
     } else if (event.key === 'Tab') keepTabInside(el, event);
@@ -129,7 +131,7 @@ export function sheet(
     settleSheets();
     settleApp();
     keepToastsClear();
-    // From under another sheet, the focus would go to what that one covers.
+    // A lower sheet must not move the focus out of the sheet that covers it.
     if (newest) giveBack(opener, key);
     onClose?.();
   }

@@ -1,29 +1,26 @@
-/** Boxes to tick, outside a form. */
+/** Checkboxes outside a form, which save when they are ticked. */
 import { h, type Attributes } from '../base/element';
 
 let waiting: (() => void)[] = [];
 
-/** All at once: a page drawn between two of them would take the second tick away for a moment. */
+/** Run all pending changes together: a re-render between two of them would briefly undo the second tick. */
 function runAll(): void {
   const changes = waiting;
   waiting = [];
   for (const change of changes) change();
 }
 
-/**
- * Storing a change takes longer than a frame once the device holds years of work, and the screen stands still meanwhile.
- * So the tick is shown first.
- */
+/** Paints the tick before saving it, because saving a large database blocks for longer than a frame. */
 function onceShown(change: () => void): void {
   waiting.push(change);
   requestAnimationFrame(() => setTimeout(runAll));
-  // A window behind another one shows nothing.
+  // Animation frames don't fire in a background window.
   setTimeout(runAll, 100);
 }
 
 addEventListener('pagehide', runAll);
 
-/** A check box that hands over its new state. */
+/** Renders a checkbox that calls back with its new state. */
 export function tickBox(
   attributes: Attributes<'input'>,
   onTick: (checked: boolean) => void,

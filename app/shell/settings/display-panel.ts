@@ -1,4 +1,4 @@
-/** "Display & accessibility": where the person chooses how the app looks and feels on this device. */
+/** The "Display & accessibility" panel. */
 import { h, type Child } from '../../core/base/element';
 import { button, choice, fold, keptOpen } from '../../core/ui/blocks';
 import './display-panel.css';
@@ -7,7 +7,7 @@ import { currentPrefs, resolvedScheme, setPref, themeSummary, type Prefs } from 
 import { selfDrawn } from '../../core/ui/redraw';
 import { sheet } from '../../core/ui/sheet';
 
-/** A preference, its label, and its values with theirs. */
+/** A preference's key, its label, and its options with their labels. */
 type Group = {
   [Key in keyof Prefs]: readonly [
     key: Key,
@@ -42,7 +42,7 @@ const NOTE =
 
 type Pick = <Key extends keyof Prefs>(key: Key, value: Prefs[Key]) => void;
 
-/** Drawn again after each choice made in it. */
+/** Renders content that re-renders after each choice. */
 const choices = (content: (pick: Pick) => Child): HTMLElement =>
   selfDrawn(h('div', { class: 'prefs' }), draw =>
     content((key, value) => {
@@ -64,7 +64,7 @@ const themeRow = (palette: Palette, first: boolean, pick: Pick): HTMLElement => 
       class: 'theme',
       role: 'radio',
       'aria-checked': String(chosen),
-      // One stop for Tab: the arrow keys move inside the list.
+      // The list is a single tab stop, and arrow keys move within it.
       tabIndex: chosen || first ? 0 : -1,
       'data-fk': `palette:${palette.id}`,
       onclick: () => pick('palette', palette.id),
@@ -101,7 +101,7 @@ function themes(pick: Pick): HTMLElement {
   );
 }
 
-/** The list of themes stays open while Settings, which shows the panel too, draws itself again. */
+/** Keeps the theme list open across re-renders of Settings. */
 const FOLDS = new Set<string>();
 
 export function displayPanel({ onTour }: { onTour?: () => void } = {}): HTMLElement {
@@ -126,7 +126,7 @@ export function displayPanel({ onTour }: { onTour?: () => void } = {}): HTMLElem
   );
 }
 
-/** @param startTour the set-up walkthrough, where there is one to take again */
+/** @param startTour restarts the set-up walkthrough, if there is one */
 export function openDisplaySettings(startTour?: () => void): void {
   FOLDS.clear();
   const onTour =

@@ -1,4 +1,4 @@
-/** The person's own details. Each box saves when it is left. */
+/** The user's profile panel. Each input saves on blur. */
 import { h } from '../../core/base/element';
 import { dotted } from '../../core/base/text';
 import { changeSetting, db } from '../../core/store/database';
@@ -35,7 +35,7 @@ export const profilePanel = (): HTMLElement =>
       line('title', 'Job title', 'organization-title', { placeholder: 'e.g. Videographer' }),
       line('phone', 'Phone', 'tel', { type: 'tel' }),
       line('email', 'Email', 'email', { type: 'email' }),
-      // Typed without "https://" as a rule, which a box for addresses would refuse.
+      // Users rarely type "https://", and `type="url"` would reject the address without it.
       line('website', 'Website', 'url', { inputMode: 'url' }),
       line('location', 'Based in', 'address-level2'),
       line('currency', 'Money sign', 'off', { placeholder: '$', maxLength: 5 }),

@@ -10,7 +10,7 @@ await settingsPanels.load();
 
 let end: (() => void) | null;
 
-/** As the section host draws it: at first, and again after every change. */
+/** Renders the section as the host does. */
 function draw(): void {
   end?.();
   const card = document.createElement('section');

@@ -30,11 +30,11 @@ const UNGROUPED: SettingsTitle[] = [
 /** The titles of the folds that are open. */
 const OPEN = new Set(GROUPS.map(({ title }) => title));
 
-/** A fold that the rest of the app finds by its title, also after the page was drawn anew. */
+/** Renders a fold that other code can find by its title, through `data-s`. */
 const titled = (title: string, look: string, heading: Child, body: HTMLElement): HTMLDetailsElement =>
   keptOpen(h('details', { class: look, 'data-s': title }, h('summary', null, heading), body), OPEN, title);
 
-/** @param level of its heading: a group's sections stand below the group's own */
+/** @param level the heading level, which is one deeper inside a group */
 function section(title: SettingsTitle, ends: (() => void)[], level: 2 | 3): HTMLElement | null {
   const panels = panelsOf(title);
   if (!panels) return null;
@@ -51,7 +51,7 @@ function section(title: SettingsTitle, ends: (() => void)[], level: 2 | 3): HTML
     ),
     h('div', { class: 'ss-body fold-body' }, panels.content),
   );
-  // What is kept on this device alone changes without the page being drawn again.
+  // Device preferences don't trigger a re-render, so update the status text here.
   for (const change of ['click', 'change'])
     fold.addEventListener(change, () => (state.textContent = panels.state()));
   return fold;

@@ -1,4 +1,4 @@
-/** One-line boxes, text areas and drop-downs. */
+/** Form controls for single-line inputs, text areas and selects. */
 import { DAY_LIMITS } from '../../base/dates';
 import { h } from '../../base/element';
 import { textOf, type MakeControl } from './field';
@@ -13,7 +13,7 @@ export const lineBox: MakeControl<'line' | 'number'> = (field, id, values) => {
   const box = h('input', {
     id,
     'data-key': key,
-    // Web addresses are typed without "https://" as a rule, which the platform's own check refuses.
+    // Users rarely type "https://", and `type="url"` would reject the address without it.
     type: type === 'url' ? 'text' : type,
     inputMode: KEYPADS[type],
     required: field.required,
@@ -48,7 +48,7 @@ export const dropDown: MakeControl<'select'> = ({ key, options, missing }, id, v
   const pairs = options.map(option => (typeof option === 'string' ? ([option, option] as const) : option));
   const stored = textOf(values[key]);
   const known = pairs.some(([value]) => value === stored);
-  // A value that is offered no more stays chosen, so that saving something else on the form doesn't change it.
+  // Keep a stored value that is no longer an option, so that saving the form doesn't change it.
   const shown = known || !stored ? pairs : [...pairs, [stored, missing ?? stored] as const];
   const box = h(
     'select',

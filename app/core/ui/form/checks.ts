@@ -1,4 +1,4 @@
-/** Tick boxes under group headings, with a quantity where several units are owned. */
+/** A list of checkboxes under group headings, with a quantity for items of which several are owned. */
 import { h } from '../../base/element';
 import { groupBy } from '../../base/text';
 import { isObject } from '../../base/value';
@@ -15,7 +15,7 @@ interface Stepper {
   raise: (atLeast: number) => void;
 }
 
-/** @param tick called when the person asks for more than one, or for one more */
+/** @param tick ticks the item; called when the user raises its quantity */
 function stepper({ label, qtyMax = 1 }: CheckOption, start: number, tick: () => void): Stepper {
   const clamp = (value: unknown): number => Math.min(qtyMax, Math.max(1, Math.floor(Number(value)) || 1));
   const box = h('input', {
@@ -61,7 +61,7 @@ export const checks: MakeControl<'checks'> = (field, id, values, state) => {
   const rows: CheckRow[] = [];
   const steppers = new Map<string, Stepper>();
 
-  /** A kit ticks its equipment, in the quantities it needs. Unticking it takes nothing away. */
+  /** Ticking a kit ticks its equipment in the kit's quantities. Unticking it changes nothing else. */
   const bringAlong = ({ adds = {}, addsQty = {} }: CheckOption): void => {
     for (const [other, wanted] of Object.entries(adds))
       for (const value of wanted) {

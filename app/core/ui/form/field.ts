@@ -1,17 +1,17 @@
-/** How a form is described, and what each kind of field gives the form. */
+/** The types that describe a form's fields and controls. */
 import type { Child } from '../../base/element';
 
 export interface CheckOption {
   value: string;
   label: string;
   hint?: string;
-  /** The heading it is filed under. */
+  /** The heading under which the option is listed. */
   group?: string;
-  /** Units owned: above 1 the option gets a quantity. */
+  /** The number of units owned. Above 1, the option gets a quantity stepper. */
   qtyMax?: number;
-  /** Ticking this option ticks these too: field key to option values. */
+  /** Other options to tick together with this one, by field key. */
   adds?: Record<string, readonly string[]>;
-  /** Ticking this option raises these items of the `gear` field to at least so many. */
+  /** Minimum quantities to set in the `gear` field when this option is ticked, by item id. */
   addsQty?: Record<string, number>;
 }
 
@@ -27,7 +27,7 @@ interface Column {
 }
 
 interface BaseField<Key extends string> {
-  /** The value's name in the record. */
+  /** The record's property that the field edits. */
   key: Key;
   label: string;
   hint?: Child;
@@ -72,34 +72,34 @@ interface Kinds {
 export type Field<Key extends string = string, Kind extends keyof Kinds = keyof Kinds> = BaseField<Key> &
   Kinds[Kind];
 
-/** What to know of a field, or of one thing to tick, before it is saved. By field key ("venueId"), or "field key:value". */
+/** Warnings to show beside fields or options. The key is a field key ("venueId") or "field key:value". */
 export type Notes = ReadonlyMap<string, string>;
 
 export type Box = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
 export type Values = Record<string, unknown>;
 
-/** What fields of one form share: a kit ticks its equipment. */
+/** State shared by the fields of one form, so that ticking a kit can tick its equipment. */
 export interface FormState {
-  /** Tick boxes by field key and option value. */
+  /** The checkboxes, by field key and option value. */
   boxes: Map<string, Map<string, HTMLInputElement>>;
-  /** What raises a quantity to at least a number, likewise. */
+  /** Functions that raise a quantity to a minimum, by field key and option value. */
   steppers: Map<string, Map<string, (atLeast: number) => void>>;
-  /** Where notes on a field or an option go, by the same keys as the notes. */
+  /** The elements that display notes, by the same keys as `Notes`. */
   noted: Map<string, HTMLElement>;
   form: HTMLFormElement;
 }
 
 export interface Control {
   el: HTMLElement;
-  /** What a one-line box offers as the person types. */
+  /** The suggestions that a single-line input offers while the user types. */
   suggestions?: Child;
   /** Spans both columns, and is a group of controls under its label. */
   wide?: boolean;
-  /** The field's value, or values, as they stand. */
+  /** Returns the field's current value or values. */
   read: () => Values;
-  /** A box that can't be saved as it is. */
+  /** Returns the input that blocks saving, with the message to show, or null. */
   refused?: () => { box: Box; message: string } | null;
-  /** Runs once a save went through. */
+  /** Runs after a successful save. */
   saved?: () => void;
 }
 

@@ -20,7 +20,7 @@ const box = (name: string): HTMLInputElement =>
     .or(page.getByLabelText(`${name} *`, { exact: true }))
     .or(page.getByRole('combobox', { name, exact: true }))
     .element() as HTMLInputElement;
-/** As a person types, and leaves the box. */
+/** Sets the value and fires the events that typing and leaving the input would. */
 function type(label: string, value: string): void {
   const at = box(label);
   at.value = value;

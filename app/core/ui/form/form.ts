@@ -1,6 +1,6 @@
 /**
- * The one edit form. It is described as data, opens in a sheet that a tap beside it never closes, and hands over the
- * values only when everything passes. It never writes to the store itself: `openRecordForm` does, for a stored record.
+ * The shared edit form. It is described as data, opens in a sheet, and calls `onSave` only when every field is valid.
+ * It never writes to the store: use `openRecordForm` for a stored record.
  */
 import { h } from '../../base/element';
 import { applyEdits } from '../../store/overlay';
@@ -16,19 +16,19 @@ import { matrix, rows } from './rows';
 
 export interface FormOptions<T extends object> {
   title: string;
-  /** One that has nothing to ask is false. */
+  /** Entries that are false are skipped. */
   fields: (Field | false)[];
   /** The record being edited. The form never changes it. */
   values?: Partial<T>;
   /**
-   * @param values the given values with the form's laid over them: keys that the form doesn't show pass through
-   * @param lay lays only what the person changed over a record as it is stored now
+   * @param values the initial values with the form's applied, so keys without a field pass through
+   * @param lay applies only the user's changes to a record as it is stored now
    */
   onSave: (values: T, lay: (record: T) => T) => void;
   onDelete?: () => void;
   saveLabel?: string;
   validate?: (values: T) => { key: string; message: string } | null | undefined | false;
-  /** What to tell beside the boxes as they stand. Asked again after every change in the form. */
+  /** Returns the warnings to show for the current values. Called after every change in the form. */
   notes?: (values: T) => Notes;
   /** A line above the buttons, such as a running total. It is updated as the user types. */
   summary?: (values: T) => string;
@@ -150,7 +150,7 @@ export function openForm<T extends object>(options: FormOptions<T>): void {
         button(
           'Delete',
           async () => {
-            // A second press may have been answered first.
+            // After a double tap, the other question may already have closed the form.
             if (!(await ask('Delete this permanently?')) || !form.isConnected) return;
             close();
             onDelete();
@@ -174,7 +174,7 @@ export function openForm<T extends object>(options: FormOptions<T>): void {
     const problem = validate?.(result);
     if (problem) {
       const box = form.querySelector<Box>(`[data-key="${CSS.escape(problem.key)}"]`);
-      // Only a box that is checked can show why.
+      // Only an input that takes part in validation can display the message itself.
       return box?.willValidate ? refuse(box, problem.message) : toast(problem.message);
     }
     close();
@@ -187,7 +187,7 @@ export function openForm<T extends object>(options: FormOptions<T>): void {
   });
 
   const shown = read();
-  /** What the record had no value for takes what the form shows, such as a drop-down's first option. */
+  /** Fields that had no value take what the form shows, such as a select's first option. */
   const unset = Object.keys(shown).filter(key => values[key] === undefined);
   const { close } = sheet(title, form, { dismissOnBackdrop: false });
   setTimeout(() => {

@@ -1,4 +1,4 @@
-/** More tick boxes than anyone scrolls through: those that are ticked, and the way to the others. */
+/** Shortens a very long checkbox list to the ticked rows, with a search box and a button for the rest. */
 import { h } from '../../base/element';
 import { button } from '../blocks';
 import { searchBox } from '../search-box';
@@ -6,11 +6,11 @@ import { searchBox } from '../search-box';
 export interface CheckRow {
   el: HTMLElement;
   box: HTMLInputElement;
-  /** What finds it. */
+  /** The text that the search matches. */
   words: string;
 }
 
-/** @returns what stands above the rows */
+/** @returns the controls to put above the rows */
 export function longChecks(rows: CheckRow[], form: HTMLFormElement): HTMLElement {
   let typed = '';
   let all = false;
@@ -34,7 +34,7 @@ export function longChecks(rows: CheckRow[], form: HTMLFormElement): HTMLElement
     typed = text.trim().toLowerCase();
     draw();
   });
-  // A kit ticks boxes that are out of sight. What was just unticked stays where it is.
+  // Reveal hidden rows that a kit has just ticked. A row that was just unticked stays visible.
   form.addEventListener('change', () => {
     if (!typed) for (const { el, box } of rows) if (box.checked) el.hidden = false;
   });

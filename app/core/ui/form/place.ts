@@ -1,4 +1,4 @@
-/** Where a place is: its coordinates, read from a map link, found by its address, or taken from the device. */
+/** The form control for coordinates, taken from a map link, an address lookup or the device's GPS. */
 import { h } from '../../base/element';
 import type { Geo } from '../../store/model';
 import { isObject } from '../../base/value';
@@ -11,7 +11,7 @@ import type { MakeControl } from './field';
 export const place: MakeControl<'place'> = ({ key }, id, values, { form }) => {
   const stored = isObject(values[key]) ? values[key] : {};
   const [lat, lon] = coordinateBoxes(stored);
-  /** An answer that comes once the form is closed has nobody to tell. */
+  /** Show no message for a result that arrives after the form was closed. */
   const tell = (message: string): void => {
     if (form.isConnected) toast(message);
   };
@@ -41,7 +41,7 @@ export const place: MakeControl<'place'> = ({ key }, id, values, { form }) => {
     placeholder: 'Paste a Google / Apple / OpenStreetMap link',
     'aria-label': 'Map link to read coordinates from',
     onchange: readLink,
-    // What is pasted is whole at once.
+    // A pasted link is complete, so parse it without waiting for the change event.
     onpaste: () => setTimeout(readLink),
   });
 
@@ -56,7 +56,7 @@ export const place: MakeControl<'place'> = ({ key }, id, values, { form }) => {
       tell((failure instanceof Error && failure.message) || 'Lookup failed. Are you online?');
     }
     find.disabled = false;
-    // A button that can't be pressed loses the focus.
+    // The button lost the focus while it was disabled.
     if (document.activeElement === document.body) find.focus();
   }
 

@@ -1,4 +1,4 @@
-/** What a person charges, in a form: an amount, and what it is for. */
+/** The form fields for a rate: an amount and its unit. */
 import { hasUnit, keepTypedRate, rateValues, typedRateHint, type Rated } from '../../base/rates';
 import type { Field } from './field';
 
@@ -29,9 +29,8 @@ export const rateFields = (record: Rated | undefined, hint: string): Field<'rate
 ];
 
 /**
- * Goes with those fields: a rate that was typed before rates had a unit counts as it was read from now on.
- * @param before the record as it was stored: what the person left alone is read from there, not from the form, which may
- * have been open while it changed
+ * Converts an old free-text rate to an amount and a unit when the form is saved.
+ * @param before the stored record; fields that the user didn't edit are read from it, because the form may be stale
  */
 export function tidyRate(record: Rated, before: Rated = {}): void {
   if (hasUnit(before)) return;

@@ -24,7 +24,7 @@ const FIELDS: Field<keyof Venue>[] = [
 const PIER: Venue = { id: 'pier', name: 'Pier', phone: '1', perms: { drone: 'no' }, updatedAt: 1 };
 const onSaved = vi.fn();
 
-/** Another window's save, merged into this one: the records are new objects. */
+/** Simulates merging another window's save, which replaces the record objects. */
 const changedElsewhere = (change: Partial<Venue>): void =>
   replace({ ...db, venues: db.venues.map(venue => ({ ...venue, ...change })) });
 const write = (name: string, text: string): void => {
@@ -54,7 +54,7 @@ test('saving changes what the person changed, and keeps what others did meanwhil
       id: 'pier',
       name: 'Pier 4',
       phone: '2',
-      // What had no value takes what the form showed.
+      // A field that had no value takes what the form showed.
       permit: 'Unknown',
       notes: 'Gate code 4411',
       access: 'By the lift',

@@ -1,4 +1,4 @@
-/** The form of one stored record, or of a new one: the usual way to edit anything that stands in a list. */
+/** Opens the form for a stored or new record. This is the usual way to edit anything in one of the store's lists. */
 import { uid } from '../../base/text';
 import { byId, changeRecord, upsert } from '../../store/database';
 import { remove } from '../../store/delete';
@@ -11,21 +11,21 @@ interface RecordFormOptions<T extends object> extends Pick<
   'title' | 'saveLabel' | 'validate' | 'notes'
 > {
   fields: (Field<Extract<keyof T, string>> | false)[];
-  /** Tidies the record about to be stored, in place. `before` is the stored one as it was, when there is one. */
+  /** Adjusts the record in place before it is stored. `before` is the previously stored version, if any. */
   tidy?: (record: Draft<T>, before: T | undefined) => void;
-  /** Once it is stored. */
+  /** Called after the record is stored. */
   onSaved?: (id: string) => void;
-  /** False for a form of a part of the record, which has no Delete button. */
+  /** Set to false to hide the Delete button, for a form that edits only part of the record. */
   deletable?: boolean;
-  /** Deletes it, where more than the record itself has to change. */
+  /** Replaces the default deletion, for records whose removal must change other records too. */
   erase?: (id: string) => void;
-  /** Once it is deleted. */
+  /** Called after the record is deleted. */
   onDeleted?: () => void;
 }
 
 /**
- * Saving lays only what the person changed over the record as it is stored then. A record that isn't in its list yet is
- * added, with the values it was opened with.
+ * Saving applies only the user's changes to the record as it is stored at that moment. A record that isn't in its
+ * list yet is added, including the values that the form was opened with.
  */
 export function openRecordForm<Name extends ListName>(
   list: Name,
@@ -47,7 +47,7 @@ export function openRecordForm<Name extends ListName>(
           tidy?.(now, before);
         });
         if (saved) onSaved?.(id);
-        // It was deleted while the form was open. What was typed is not thrown away with it.
+        // The record was deleted while the form was open. Reopen the form, so that the typed text isn't lost.
         else openRecordForm(list, { ...values, id: undefined }, { ...options, saveLabel: 'Save as new' });
         return;
       }

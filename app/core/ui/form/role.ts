@@ -1,11 +1,11 @@
-/** A crew role, picked from the catalogue of roles. */
+/** The form control for picking a crew role from the catalogue. */
 import { h } from '../../base/element';
 import { reason } from '../../base/text';
 import { withMarks } from '../marks';
 import { toast } from '../messages';
 import { textOf, type MakeControl } from './field';
 
-/** The crew section's role picker. The shell hands over the way to load it. */
+/** The role picker lives in `resources/`, which plugs in a loader for it. */
 export interface RolePicker {
   pickRole(options: { current: string; onPick: (role: string) => void }): void;
   rememberRole(role: string): unknown;
@@ -32,7 +32,7 @@ export const role: MakeControl<'role'> = ({ key, label, placeholder = 'Choose a 
   };
   button.addEventListener('click', () => void open());
   async function open(): Promise<void> {
-    // Some browsers don't focus a pressed button, and the picker gives the focus back to what had it.
+    // Safari doesn't focus a clicked button, and the picker returns the focus to the element that had it.
     button.focus();
     try {
       if (!loadPicker) throw new Error('they are not part of this build.');

@@ -1,4 +1,4 @@
-/** A list of rows with a box for each column, and a list of questions with one answer each. */
+/** Form controls for a list of rows with one input per column, and for a list of questions. */
 import { DAY_LIMITS } from '../../base/dates';
 import { h } from '../../base/element';
 import { isObject } from '../../base/value';
@@ -8,7 +8,7 @@ import { textOf, type MakeControl, type Values } from './field';
 
 export const rows: MakeControl<'rows'> = ({ key, columns }, id, values) => {
   const stored = Array.isArray(values[key]) ? (values[key] as unknown[]).filter(isObject) : [];
-  // A row keeps every key it carried, such as its id.
+  // Copy whole rows, so that keys without a column, such as the id, are kept.
   let lines: Values[] = stored.map(row => ({ ...row }));
   const list = h('ul', { class: 'rows-list' });
 
@@ -25,7 +25,7 @@ export const rows: MakeControl<'rows'> = ({ key, columns }, id, values) => {
         value: textOf(line[column.key]),
         oninput: () => (line[column.key] = box.value),
       });
-      // Two empty times look alike, and a number alone says nothing.
+      // Date, time and number inputs need a visible caption, because their content doesn't say what they are.
       return column.captioned || /^(date|time|number)$/.test(box.type)
         ? h('label', null, h('small', null, column.label), box)
         : box;

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { PALETTES } from '../palettes';
 import { colourRules, contrast, mix, TINT } from './colours';
 
-/** The colours that stand on the root with these marks, as the browser would choose them. */
+/** Returns the custom properties that apply to the root for this palette and scheme. */
 function onRoot(palette: string, scheme: string): Record<string, string> {
   const found: Record<string, string> = {};
   const marks = [':root', ':root[data-scheme=light]', `[data-palette=${palette}]`];

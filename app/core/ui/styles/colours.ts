@@ -1,18 +1,18 @@
 /**
- * The stylesheet's colours, made from the table of palettes when the pages are built: `@palettes;` stands for them.
- * A palette's colour that is too faint for small words is darkened, or lightened, until it reads.
+ * Generates the stylesheet's colour rules from the palette table at build time, in place of `@palettes;`. Colours
+ * with too little contrast for small text are darkened or lightened.
  */
 import type { Plugin } from 'postcss';
 import { PALETTES, type Colours, type Palette } from '../palettes.ts';
 
 type Scheme = 'dark' | 'light';
 
-/** WCAG's bound for small text. */
+/** The WCAG minimum contrast for small text. */
 const READABLE = 4.5;
-/** How much of a status colour lies behind its own words, as in `.pill`. */
+/** The share of a status colour in the background behind its text, as in `.pill`. */
 export const TINT = 0.12;
 
-/** The same in every palette: states, readable on the surfaces of all of them, and shadows. */
+/** Status colours and shadows, which are the same in every palette. */
 const SHARED: Record<Scheme, Record<string, string>> = {
   dark: { ok: '#7fbf7a', danger: '#ef7a6a', blue: '#7fb2e5', shade: '#00000040', 'shade-2': '#00000061' },
   light: { ok: '#256223', danger: '#a2251a', blue: '#205890', shade: '#4632141a', 'shade-2': '#46321438' },
@@ -38,7 +38,7 @@ export const contrast = (one: string, other: string): number => {
   return (light + 0.05) / (dark + 0.05);
 };
 
-/** So much of one colour over another, as `color-mix` in sRGB gives it. */
+/** Mixes two colours as `color-mix` does in sRGB. */
 export const mix = (one: string, amount: number, other: string): string => {
   const under = channels(other);
   const mixed = channels(one).map((channel, at) =>
@@ -79,7 +79,7 @@ const rule = (selector: string, values: Record<string, string>): string =>
     .map(([name, value]) => `--${name}:${value}`)
     .join(';')}}`;
 
-/** Brass holds until a palette is chosen, and follows the device until a scheme is. */
+/** The default is Brass, in the device's light or dark scheme. */
 export function colourRules(): string {
   const [brass, ...others] = PALETTES;
   if (!brass) return '';

@@ -13,7 +13,7 @@ const ring = h('div', { class: 'ring', style: 'transition: transform 1s' });
 const bar = h('nav', { id: 'rolodex' }, ring, h('button', { class: 'btn' }, '▲'));
 document.body.append(button, back, box, bar);
 
-// The tests' browser asks for less motion.
+// The test browser prefers reduced motion by default.
 beforeAll(() =>
   cdp().send('Emulation.setEmulatedMedia', {
     features: [{ name: 'prefers-reduced-motion', value: 'no-preference' }],
