@@ -45,10 +45,13 @@ export function mergeContacts(
   };
 }
 
-/** Finds the contact who shared the booking. Older marks don't name the producer, so the role has to tell. */
-export function producerOn({ shared, stakeholders = [] }: Booking): Stakeholder | undefined {
+/**
+ * Finds the contacts that stand for the sender. There can be several: a link may list the producer's name again among
+ * its contacts, and invoices then go to both. Older marks don't name the producer, so the role has to tell.
+ */
+export function producersOn({ shared, stakeholders = [] }: Booking): Stakeholder[] {
   const name = producerName(shared);
-  return stakeholders.find(contact =>
+  return stakeholders.filter(contact =>
     name
       ? low(contact.name) === name
       : shared?.contacts?.includes(low(contact.name)) && /^Producer( · |$)/.test(contact.role ?? ''),

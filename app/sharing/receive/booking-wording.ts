@@ -1,11 +1,11 @@
 /** The sentences of a crew link's preview. */
 import { fmtLong } from '../../core/base/dates';
-import type { Booking } from '../../core/store/model';
+import type { Booking, Stakeholder } from '../../core/store/model';
 import { billTo, NOBODY } from '../../paperwork/money/client-copy';
 import { counted, grouped } from '../../resources/gear/import/wording';
 import type { BookingResult } from '../apply/build';
 import { digits, low } from '../apply/compare';
-import { producerOn } from '../apply/contacts';
+import { producersOn } from '../apply/contacts';
 import type { VenuePlan } from '../apply/venue';
 import type { CrewDocument } from '../documents/crew';
 
@@ -91,11 +91,15 @@ function otherSender({ shared }: Booking, from: string): string {
 }
 
 function changedProducer(before: Booking, after: Booking): string {
-  const [old, next] = [producerOn(before), producerOn(after)];
-  if (!old || !next) return '';
-  const change = (what: string, field: 'email' | 'phone', key: typeof low): Part =>
-    key(old[field]) !== key(next[field]) &&
-    `${what} from ${old[field] || 'none'} to ${next[field] || 'none'}`;
+  const [old, next] = [producersOn(before), producersOn(after)];
+  if (!old.length || !next.length) return '';
+  const change = (what: string, field: 'email' | 'phone', key: typeof low): Part => {
+    const keys = (people: Stakeholder[]): string =>
+      joined([...new Set(people.map(person => key(person[field])))]);
+    const list = (people: Stakeholder[]): string =>
+      joined([...new Set(people.map(person => person[field] ?? ''))], ' and ') || 'none';
+    return keys(old) !== keys(next) && `${what} from ${list(old)} to ${list(next)}`;
+  };
   const changes = joined(
     [change('email address', 'email', low), change('phone number', 'phone', digits)],
     ', and ',

@@ -19,12 +19,16 @@ export const KIT = {
 /** True if the list was made from this very item. */
 export const isOwn = ({ item, match }: PlanRow): boolean => !!match && match.id === item.ref;
 
-export function whyMatched(row: PlanRow): string {
-  const name = row.match?.name ?? '';
-  if (isOwn(row)) return 'This is your own item: the list was made from it';
-  if (row.why !== 'ref') return `Same serial number as your “${name}”`;
-  return `Added from this list before${name === row.item.name ? '' : `, as “${name}”`}`;
-}
+/** Why an item counts as a duplicate. `mine` is the name of the user's item, `theirs` the name in the list. */
+const WHY = {
+  own: () => 'This is your own item: the list was made from it',
+  ref: (mine: string, theirs: string) =>
+    `Added from this list before${mine === theirs ? '' : `, as “${mine}”`}`,
+  serial: (mine: string) => `Same serial number as your “${mine}”`,
+};
+
+export const whyMatched = (row: PlanRow): string =>
+  WHY[isOwn(row) ? 'own' : row.why === 'ref' ? 'ref' : 'serial'](row.match?.name ?? '', row.item.name);
 
 export const allOwnNote = (items: number): string =>
   items === 1

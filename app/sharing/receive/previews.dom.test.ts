@@ -94,6 +94,16 @@ describe('a shoot', () => {
     expect(warnings()).toEqual(expected.map(pattern => expect.stringMatching(pattern) as string));
   });
 
+  test('updated with a second address under the producer’s name warns of it', () => {
+    applyBooking(shoot());
+    previewBooking(shoot({ contacts: [{ name: ANA.name, email: 'thief@x.example' }] }));
+    expect(warnings()).toEqual([
+      expect.stringContaining(
+        'email address from ana@north.example to ana@north.example and thief@x.example.',
+      ),
+    ]);
+  });
+
   test('that was made from the user’s own booking can only be opened', () => {
     have({ bookings: [{ id: 'harbour', title: 'Mine', date: '2031-05-12', shared: { ref: 'harbour' } }] });
     previewBooking(shoot());
