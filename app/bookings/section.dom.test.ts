@@ -1,3 +1,4 @@
+import { find, texts } from '../../test/dom';
 import { foldList } from '../core/ui/fold-list';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
@@ -14,10 +15,10 @@ import './fixtures/plugged';
 import { go, here, openBooking, showMonth } from './navigation';
 import { bookings } from './section';
 
-/** Drawn again after every change, as the frame does. */
+/** The card re-renders after every change, as it does in the shell. */
 let card: HTMLElement;
 let stop: () => void;
-const draw = (): void => void bookings.render(card);
+const render = (): void => void bookings.render(card);
 
 beforeEach(async () => {
   await page.viewport(1280, 800);
@@ -25,8 +26,8 @@ beforeEach(async () => {
   card = h('section', { class: 'page-card' });
   document.body.replaceChildren(card);
   Object.assign(here, { view: 'month', day: todayISO(), cursor: monthOf(todayISO()), id: undefined });
-  draw();
-  stop = subscribe(() => redrawKeeping(card, draw));
+  render();
+  stop = subscribe(() => redrawKeeping(card, render));
 });
 afterEach(() => {
   vi.useRealTimers();
@@ -37,13 +38,7 @@ afterEach(() => {
 const TODAY = todayISO();
 const book = (id: string, fields: Partial<Booking> = {}): void =>
   void upsert('bookings', { id, title: id, date: TODAY, status: 'Confirmed', ...fields });
-const texts = (selector: string): (string | null)[] =>
-  [...card.querySelectorAll(selector)].map(({ textContent }) => textContent);
-const cell = (day: string): HTMLElement => {
-  const found = card.querySelector<HTMLElement>(`[data-fk="day:${day}"]`);
-  if (!found) throw new Error(`No cell for ${day}`);
-  return found;
-};
+const cell = (day: string): HTMLElement => find(`[data-fk="day:${day}"]`, card);
 const isVisible = (element: Element): boolean => element.getClientRects().length > 0;
 
 test('a day shows two titles and how many more, and on a phone a dot for each', async () => {
@@ -73,7 +68,7 @@ test('a day of editing alone has the colour of edit days', () => {
   expect(cell(TODAY).className).toBe('day today has');
 });
 
-test('a card says when, where, and with how much', () => {
+test('a booking card shows the dates, the place, and the equipment and crew counts', () => {
   const end = addDays(TODAY, 2);
   upsert('gear', { id: 'cam' });
   upsert('crew', { id: 'mia' });
@@ -95,7 +90,7 @@ test('a card says when, where, and with how much', () => {
   ]);
 });
 
-test('from the month to a day, to a booking, and back to where one was', async () => {
+test('navigating from month to day to booking and back restores the focus', async () => {
   book('Film');
   const focused = (): string | undefined => (document.activeElement as HTMLElement).dataset.fk;
   const shining = (): (string | null)[] => texts('.back-btn.shine');
@@ -125,7 +120,7 @@ test('the arrow keys go from day to day, and on into the next month', async () =
   expect(card.querySelectorAll('.day[tabindex="0"]')).toHaveLength(1);
 });
 
-test('a page is opened at its top, and the next day comes in place', () => {
+test('opening a page scrolls to the top, but changing the day keeps the scroll position', () => {
   book('Film');
   document.body.append(h('div', { style: 'height: 3000px' }));
   expect(openBooking('Film')).toBe(true);
@@ -146,7 +141,7 @@ test('the calendar moves on at midnight, and when the device wakes in the mornin
     toFake: ['Date', 'setTimeout', 'clearTimeout'],
     now: new Date(2026, 2, 31, 23, 50, 30),
   });
-  onTestFinished(onNewDay(draw));
+  onTestFinished(onNewDay(render));
   go({ cursor: '2026-03-01' });
   vi.advanceTimersByTime(9.5 * 60_000);
   expect(card.querySelector('.today')).toBe(cell('2026-04-01'));
@@ -161,7 +156,7 @@ test('the calendar moves on at midnight, and when the device wakes in the mornin
   expect(here.cursor).toBe('2026-01-01');
 });
 
-test('a booking that vanishes leaves its day', () => {
+test('deleting the open booking shows its day', () => {
   const day = addDays(TODAY, 1);
   book('Film', { date: day });
   expect(openBooking('Film')).toBe(true);
@@ -179,20 +174,20 @@ test('a booking that vanishes leaves its day', () => {
   expect(here.view).toBe('month');
 });
 
-test('a press held for three seconds offers to delete, and is no tap', async () => {
+test('a three-second press offers to delete and does not open the booking', async () => {
   book('Film', { client: 'Acme' });
   const film = card.querySelector<HTMLElement>('.card');
-  const press = (type: string): unknown => film?.dispatchEvent(new PointerEvent(type, { bubbles: true }));
+  const pointer = (type: string): unknown => film?.dispatchEvent(new PointerEvent(type, { bubbles: true }));
   vi.useFakeTimers();
-  press('pointerdown');
+  pointer('pointerdown');
   vi.advanceTimersByTime(2900);
-  press('pointerup');
+  pointer('pointerup');
   vi.advanceTimersByTime(1000);
   expect(document.querySelector('.sheet')).toBeNull();
 
-  press('pointerdown');
+  pointer('pointerdown');
   vi.advanceTimersByTime(3000);
-  press('pointerup');
+  pointer('pointerup');
   film?.click();
   vi.useRealTimers();
   expect(here.view).toBe('month');
@@ -202,7 +197,7 @@ test('a press held for three seconds offers to delete, and is no tap', async () 
   expect(texts('.empty p')).toEqual(['Nothing upcoming. Tap a date or “+ New” to add a booking.']);
 });
 
-test('a long list shows all when asked, and stays so', () => {
+test('an expanded list stays expanded after a re-render', () => {
   const seven = [1, 2, 3, 4, 5, 6, 7];
   const list = (): void =>
     card.replaceChildren(

@@ -6,14 +6,14 @@ import { sunLine, sunText } from './sun-line';
 
 const DAY = '2026-06-21';
 
-/** With every time as a T. */
+/** Returns the sun text with every time replaced by "T". */
 const sun = (venueId?: string): string =>
   sunText(DAY, venueId ? { id: 'b', date: DAY, status: 'Confirmed', venueId } : null).replace(
     /\d\d:\d\d( [AP]M)?/g,
     'T',
   );
 
-test('the sun where the booking is, with the clock named far from home', () => {
+test("sun times use the venue's position, and name the time zone for a distant venue", () => {
   vi.spyOn(Date.prototype, 'getTimezoneOffset').mockReturnValue(0);
   replace({
     ...blank(),

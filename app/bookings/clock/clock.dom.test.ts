@@ -1,4 +1,6 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { page as browser } from 'vitest/browser';
+import { button, toasts } from '../../../test/dom';
 import { todayISO } from '../../core/base/dates';
 import { h } from '../../core/base/element';
 import { byId, replace, upsert } from '../../core/store/database';
@@ -15,14 +17,11 @@ import { pressed } from './presses';
 const holder = h('div', { id: 'clockbar', hidden: true });
 const page = h('main');
 const words = (root: HTMLElement): string => root.innerText.replace(/\s+/g, ' ').trim();
-const toasts = (): string[] => [...document.querySelectorAll('.toast')].map(toast => toast.textContent);
-/** The time passes at once, up to the next tick. */
+/** Jumps the clock forward and runs one tick. */
 const pass = (minutes: number): Promise<unknown> => {
   vi.setSystemTime(Date.now() + minutes * MINUTE - 1000);
   return vi.advanceTimersByTimeAsync(1000);
 };
-const button = (root: HTMLElement, name: string): HTMLButtonElement =>
-  [...root.querySelectorAll('button')].find(({ textContent }) => textContent.includes(name))!;
 
 const add = (id: string, fields: Partial<Booking> = {}): Booking => {
   upsert('bookings', { id, title: `Film ${id}`, date: todayISO(), ...fields });
@@ -35,7 +34,7 @@ const card = (booking: Booking): HTMLElement => {
 };
 
 beforeAll(() => {
-  // Below, so that the page stays where it is when the strip comes.
+  // The strip goes below the page, so that showing it doesn't shift the layout.
   document.body.append(page, holder);
   initClockBar(holder);
 });
@@ -52,7 +51,7 @@ afterEach(() => {
 });
 afterAll(() => replace(blank()));
 
-test('each thing is said once: the approved break is used up, the break is over, and over again after more minutes', async () => {
+test('each alarm shows one toast: approved break used up, break over, and break over again after an extension', async () => {
   add('a', { breakMinutes: 20 });
   startShift('a');
   startBreak(30);
@@ -75,7 +74,7 @@ test('each thing is said once: the approved break is used up, the break is over,
   expect(running()?.breaks).toMatchObject([{ planned: 35, end: Date.now() }]);
 });
 
-test('behind other windows the system tells what is due, or the page once it is looked at', async () => {
+test('a hidden page uses system notifications, or shows the toasts once it is visible again', async () => {
   vi.useFakeTimers({ now: new Date(2026, 2, 2, 12) });
   const told: string[] = [];
   const notice = class {
@@ -110,7 +109,7 @@ test('behind other windows the system tells what is due, or the page once it is 
   expect(toasts()).toEqual(['Your 15 min break is up', 'Approved break for today used up']);
 });
 
-test('the strip and the cards of a running clock', () => {
+test('the strip and the booking cards show the running clock', () => {
   const [a, b] = [add('a'), add('b', { date: '2026-03-01' })];
   const [here, elsewhere] = [card(a), card(b)];
   expect(holder.hidden).toBe(true);
@@ -123,7 +122,7 @@ test('the strip and the cards of a running clock', () => {
   expect(words(elsewhere)).toBe(
     'Not a shoot day not started The clock is running on “Film a”: stop it there, or in the strip at the top, before starting here. ✂ Start edit session 📊',
   );
-  expect(button(elsewhere, 'Start').disabled).toBe(true);
+  expect(button(/Start/, browser.elementLocator(elsewhere)).element()).toBeDisabled();
 
   vi.setSystemTime(Date.now() + 17 * 60 * MINUTE);
   remove('bookings', 'a');
@@ -140,24 +139,24 @@ test('the strip and the cards of a running clock', () => {
   );
 });
 
-test('a slow press that brings no click counts, and one that slid off does not', async () => {
+test('a long touch that fires no click counts as one, unless the finger slid off', async () => {
   startShift(null);
-  const stop = button(holder, 'Stop');
+  const stop = button(/Stop/, browser.elementLocator(holder)).element();
   const { left, top } = stop.getBoundingClientRect();
-  const press = async (x: number): Promise<void> => {
+  const longTouch = async (x: number): Promise<void> => {
     const event = (type: string, clientX: number): PointerEvent =>
       new PointerEvent(type, { pointerType: 'touch', bubbles: true, clientX, clientY: top + 5 });
     stop.dispatchEvent(event('pointerdown', left + 5));
     await new Promise(resolve => setTimeout(resolve, 450));
     stop.dispatchEvent(event('pointerup', x));
   };
-  await press(left - 20);
-  await press(left + 5);
+  await longTouch(left - 20);
+  await longTouch(left + 5);
   await expect.poll(() => running()).toBeNull();
   expect(toasts()).toEqual(['Logged 0h 00m on the booking']);
 });
 
-test('the screen stays lit through a break, also after the page was hidden', async () => {
+test('a wake lock is held during a break, and requested again after the browser releases it', async () => {
   const locks: (EventTarget & { release: () => Promise<void> })[] = [];
   const request = vi.fn(async () => {
     const lock = Object.assign(new EventTarget(), { release: vi.fn(async () => {}) });

@@ -13,9 +13,9 @@ afterEach(() => {
   localStorage.removeItem('huvo-notify');
 });
 
-test('on the phone, the phone keeps the times, and its buttons wait for the clock', async () => {
+test('the phone shell schedules the notifications, and their actions are queued until a listener is set', async () => {
   const phone = standInPhone();
-  // The app starts during a break before the phone has said whether notices are allowed.
+  // The app starts during a break, before the phone has answered the permission query.
   phone.services.Notifications.permission.mockReturnValueOnce(new Promise(() => {}));
   Object.assign(globalThis, { zarnPhone: phone.shell });
   localStorage.setItem('huvo-notify', JSON.stringify({ enabled: true }));
@@ -49,8 +49,8 @@ test('on the phone, the phone keeps the times, and its buttons wait for the cloc
     ['back', 'huvo-break'],
   ])
     phone.tell('action', { action, extra: { tag } });
-  const heard = vi.fn();
-  onAction(heard);
+  const listener = vi.fn();
+  onAction(listener);
   phone.tell('action', { action: 'back', extra: { tag: 'huvo-break' } });
-  expect(heard.mock.calls).toEqual([['break-extend'], ['break-end'], ['break-end']]);
+  expect(listener.mock.calls).toEqual([['break-extend'], ['break-end'], ['break-end']]);
 });

@@ -4,7 +4,7 @@ import { MINUTE } from '../hours/shifts';
 
 type Notify = typeof import('./notify');
 
-/** Stands in for the system's notices, which a test browser has no screen for. */
+/** Stands in for the Notification API, which a headless browser cannot display. */
 class Notice extends EventTarget {
   static permission = 'granted';
   static requestPermission = vi.fn(async () => Notice.permission);
@@ -46,10 +46,10 @@ afterEach(() => {
   localStorage.removeItem('huvo-notify');
 });
 
-test('a break tells of its end once, however often it is asked for, and of its last two minutes in the background', async () => {
+test('a break notifies once however often it is scheduled, and warns two minutes early in the background', async () => {
   const { scheduleBreak } = await startWith({ enabled: true });
-  const told = vi.fn();
-  const ask = (): void => scheduleBreak(pause(15), '15 min', told);
+  const onDue = vi.fn();
+  const ask = (): void => scheduleBreak(pause(15), '15 min', onDue);
   ask();
   await pass(10);
   ask();
@@ -64,10 +64,10 @@ test('a break tells of its end once, however often it is asked for, and of its l
     tag: 'huvo-break',
     requireInteraction: true,
   });
-  expect(told.mock.calls).toEqual([[true]]);
+  expect(onDue.mock.calls).toEqual([[true]]);
 
   inBackground(true);
-  scheduleBreak(pause(30, Date.now()), '30 min', told);
+  scheduleBreak(pause(30, Date.now()), '30 min', onDue);
   await pass(28);
   expect(titles()).toEqual(['Break’s up', '2 minutes left']);
 });
@@ -86,7 +86,7 @@ test.each<[string, object | null, Break, string[]]>([
   expect(titles()).toEqual(shown);
 });
 
-test('a longer break is asked for anew, and one that ended is taken back', async () => {
+test('extending a break reschedules its notification, and ending the break cancels it', async () => {
   const { scheduleBreak } = await startWith({ enabled: true });
   const ask = (asked: Break | null): void => scheduleBreak(asked, '', () => {});
   ask(pause(15));
@@ -99,16 +99,16 @@ test('a longer break is asked for anew, and one that ended is taken back', async
   expect(titles()).toEqual([]);
 });
 
-test('a notice that could not be shown is left to the page', async () => {
+test('the page is told when a notification could not be shown', async () => {
   const { scheduleBreak } = await startWith({ enabled: true });
-  const told = vi.fn();
-  scheduleBreak(pause(15), '', told);
+  const onDue = vi.fn();
+  scheduleBreak(pause(15), '', onDue);
   Notice.permission = 'denied';
   await pass(15);
-  expect(told.mock.calls).toEqual([[true], [false]]);
+  expect(onDue.mock.calls).toEqual([[true], [false]]);
 });
 
-test('the offline worker gives the notice its buttons', async () => {
+test('a notification shown through the service worker has action buttons', async () => {
   const showNotification = vi.fn(async () => {});
   worker.mockResolvedValue({
     active: {},
@@ -128,7 +128,7 @@ test('the offline worker gives the notice its buttons', async () => {
   ]);
 });
 
-test('notices are switched on by a yes, and a no changes nothing', async () => {
+test('granting permission enables notifications, and denying it changes nothing', async () => {
   const { notifyPrefs, permission, requestPermission, setNotifyPrefs, supported, closedToo } =
     await startWith(null);
   expect(notifyPrefs()).toEqual({ enabled: false, early: true, wake: false });

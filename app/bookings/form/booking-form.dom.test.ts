@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { press, toasts } from '../../../test/dom';
 import { byId, changeRecord, db, replace, upsert } from '../../core/store/database';
 import { blank, type Booking } from '../../core/store/model';
 import { openBookingForm } from './booking-form';
@@ -7,9 +8,7 @@ import { blankBooking } from './open';
 
 const go = vi.fn();
 const form = page.getByRole('dialog');
-const save = (): Promise<void> => form.getByRole('button', { name: 'Save' }).click();
-const toasts = (): (string | null)[] =>
-  [...document.querySelectorAll('.toast')].map(({ textContent }) => textContent);
+const save = (): Promise<void> => press('Save', form);
 const stored = (): Booking | undefined => byId('bookings', 'b');
 
 beforeEach(() => {
@@ -35,7 +34,7 @@ beforeEach(() => {
 });
 afterEach(() => document.body.replaceChildren());
 
-test('a new booking takes its kit, its place and what its template adds, and opens', async () => {
+test('saving a new booking applies its kit, venue and template, then opens it', async () => {
   openBookingForm(blankBooking('2026-03-10'), go);
   await form.getByLabelText('Project').fill('Roadster');
   await form.getByLabelText('Job type').selectOptions('📐 Car shoot');
@@ -62,7 +61,7 @@ test('a new booking takes its kit, its place and what its template adds, and ope
   expect(go.mock.calls).toEqual([[page]]);
 });
 
-test('a stored booking keeps a type that is offered no more, and what came in meanwhile', async () => {
+test('saving keeps a deleted job type and changes made while the form was open', async () => {
   upsert('bookings', {
     id: 'b',
     title: 'Film',
@@ -91,7 +90,7 @@ test('a stored booking keeps a type that is offered no more, and what came in me
   expect(toasts()).toEqual([]);
 });
 
-test('what is picked tells where else it is booked, as the dates are typed', async () => {
+test('clash warnings on selected equipment update as the dates are typed', async () => {
   upsert('bookings', { title: 'Harbour film', date: '2026-03-10', gear: ['camera'] });
   openBookingForm(blankBooking('2026-03-09'), go);
   const clash = form.getByText('⚠ also on: Harbour film');

@@ -13,7 +13,7 @@ beforeEach(() => {
 });
 afterEach(() => vi.useRealTimers());
 
-test('a night on the clock: one shift, with its breaks, on the day it began', () => {
+test('an overnight shift is one record with its breaks, dated on the day it began', () => {
   upsert('bookings', { id: 'b', date: '2026-03-02' });
   startShift('b');
   startShift('other', 'edit');
@@ -44,12 +44,12 @@ test('a night on the clock: one shift, with its breaks, on the day it began', ()
   expect(workedMs(stopped!)).toBe(220 * MINUTE);
   expect(db.shifts).toHaveLength(1);
 
-  // The hours stay when the booking goes.
+  // Deleting the booking keeps its shifts.
   remove('bookings', 'b');
   expect(db.shifts).toMatchObject([{ bookingId: null, end: T0 + 245 * MINUTE }]);
 });
 
-test('five more minutes are added to the break, or begin now where it was over long ago', () => {
+test('an extension adds to the planned length, or counts from now if the break is long overdue', () => {
   const planned = (): number | undefined => running()?.breaks[0]?.planned;
   expect(extendBreak(5)).toBe(false);
   startShift(null);

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { pressNow } from '../../../test/dom';
 import { todayISO, ymd } from '../../core/base/dates';
 import { replace, upsert } from '../../core/store/database';
 import { blank, type Shift } from '../../core/store/model';
@@ -14,12 +15,10 @@ const open = (bookingId?: string): HTMLElement => {
   document.body.replaceChildren(panel.el);
   return panel.el;
 };
-const texts = (selector: string): string[] =>
+const visibleTexts = (selector: string): string[] =>
   [...panel.el.querySelectorAll<HTMLElement>(selector)].map(each =>
     each.innerText.replace(/\s+/g, ' ').trim(),
   );
-const press = (words: string): void =>
-  [...panel.el.querySelectorAll('button')].find(each => each.textContent.includes(words))?.click();
 const add = (fields: Partial<Shift>, daysAgo = 0): void => {
   const start = new Date().setHours(0, 0, 0, 0) - daysAgo * 24 * HOUR;
   upsert('shifts', { date: ymd(start), start, end: start + 8 * HOUR, breaks: [], ...fields });
@@ -31,9 +30,9 @@ beforeEach(() => {
 });
 afterEach(() => panel.destroy());
 
-test('without hours every figure is nothing, and there is nothing to export', () => {
+test('without shifts every figure is zero and there is no export button', () => {
   open();
-  expect(texts('.tile')).toEqual([
+  expect(visibleTexts('.tile')).toEqual([
     '0h 00m hours',
     '0 days',
     '0h 00m avg day',
@@ -41,38 +40,48 @@ test('without hours every figure is nothing, and there is nothing to export', ()
     '0h 00m overtime over 10h days',
     '0h 00m longest day',
   ]);
-  expect(texts('h2')).toEqual(['Hours per week', 'Days (0)']);
+  expect(visibleTexts('h2')).toEqual(['Hours per week', 'Days (0)']);
   expect([...panel.el.querySelectorAll('.grid text')].map(each => each.textContent)).toEqual(['0', '2']);
   expect(panel.el.querySelectorAll('.week path')).toHaveLength(0);
-  expect(texts('button')).toEqual(['This week', 'This month', 'Last 90 days', 'All time', '+ Add hours']);
+  expect(visibleTexts('button')).toEqual([
+    'This week',
+    'This month',
+    'Last 90 days',
+    'All time',
+    '+ Add hours',
+  ]);
   expect(panel.el.textContent).toContain('No hours in this period.');
 });
 
-test('the panel of all work keeps its period, names its projects, and follows what changes', () => {
+test('the all-projects panel remembers its period, names projects and updates when shifts change', () => {
   upsert('bookings', { id: 'b', title: 'Harbour film', date: todayISO() });
   add({ bookingId: 'b' });
   add({ bookingId: 'gone' });
   add({ bookingId: null, kind: 'edit', note: 'Colour' }, 400);
   open();
-  press('All time');
-  expect(texts('.project-bars .name')).toEqual(['Harbour film', 'Deleted booking', 'No project']);
-  press('Edit / post');
-  expect(texts('button.line')).toEqual([expect.stringMatching(/✂ edit 8h 00m No project .* · Colour$/)]);
+  pressNow('All time');
+  expect(visibleTexts('.project-bars .name')).toEqual(['Harbour film', 'Deleted booking', 'No project']);
+  pressNow(/Edit \/ post/);
+  expect(visibleTexts('button.line')).toEqual([
+    expect.stringMatching(/✂ edit 8h 00m No project .* · Colour$/),
+  ]);
   startShift('b');
-  expect(texts('.warn')).toEqual([expect.stringMatching(/^Clock running on “Harbour film” since .*\.$/)]);
+  expect(visibleTexts('.warn')).toEqual([
+    expect.stringMatching(/^Clock running on “Harbour film” since .*\.$/),
+  ]);
   stopShift();
-  expect(texts('.warn')).toEqual([]);
+  expect(visibleTexts('.warn')).toEqual([]);
 
   panel.destroy();
   open('b');
-  expect(texts('[aria-pressed=true]')).toEqual(['All time']);
-  press('This week');
+  expect(visibleTexts('[aria-pressed=true]')).toEqual(['All time']);
+  pressNow('This week');
   panel.destroy();
   open();
-  expect(texts('[aria-pressed=true]')).toEqual(['All time', 'Shoot + edit']);
+  expect(visibleTexts('[aria-pressed=true]')).toEqual(['All time', 'Shoot + edit']);
 });
 
-test('a week tells what it holds when it is pointed at, and stays told while the panel is drawn again', async () => {
+test('a week shows its tooltip on hover or focus, and keeps it through a re-render', async () => {
   add({});
   open();
   const tip = (): HTMLElement => panel.el.querySelector('.chart-tip')!;
@@ -95,7 +104,7 @@ test.each([
   ['shared', (): Promise<void> => Promise.resolve(), undefined],
   ['not shared after all', () => Promise.reject(new DOMException('', 'AbortError')), undefined],
   ['downloaded when sharing is refused', () => Promise.reject(new Error('No app takes it')), 'CSV saved'],
-])('the spreadsheet is %s', async (_, share, told) => {
+])('the spreadsheet is %s', async (_, share, expectedToast) => {
   const sharing = vi.fn(share);
   Object.defineProperties(navigator, {
     canShare: { value: () => !!share, configurable: true },
@@ -104,12 +113,12 @@ test.each([
   const saved = vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(() => {});
   add({});
   open();
-  press('CSV');
+  pressNow(/CSV/);
   const toast = (): string | undefined => document.querySelector('.toast')?.textContent;
   await expect
     .poll(() => [sharing.mock.calls.length, saved.mock.calls.length])
-    .toEqual([share ? 1 : 0, told ? 1 : 0]);
-  await expect.poll(() => toast()).toBe(told);
+    .toEqual([share ? 1 : 0, expectedToast ? 1 : 0]);
+  await expect.poll(() => toast()).toBe(expectedToast);
   if (share)
     expect(sharing).toHaveBeenCalledWith({
       title: 'Zarn hours',
@@ -121,7 +130,7 @@ test.each([
 test('the kind filter is dropped together with its chips', () => {
   add({ id: 's', kind: 'edit' });
   open();
-  press('Edit / post');
+  pressNow(/Edit \/ post/);
   add({ id: 's', kind: 'shoot' });
-  expect(texts('h2')).toContain('Days (1)');
+  expect(visibleTexts('h2')).toContain('Days (1)');
 });

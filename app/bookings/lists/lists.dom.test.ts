@@ -1,3 +1,4 @@
+import { button, checkbox, press } from '../../../test/dom';
 import { blockCard } from '../../core/ui/block';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
@@ -20,7 +21,7 @@ const crew = [
   { id: 'sam', name: 'Sam' },
 ];
 const blocks = [hiresBlock, rentalsBlock, shotRows, mediaBlock, deliverablesBlock, licencesBlock];
-const draw = (): void =>
+const render = (): void =>
   redrawKeeping(root, () =>
     root.replaceChildren(
       ...crew.map(person => crewRow(stored(), person)),
@@ -33,21 +34,19 @@ beforeEach(() => {
   replace(blank());
   upsert('bookings', { id: 'b', title: 'Pier', date: '2026-03-02', endDate: '2026-03-04' });
   document.body.append(root);
-  draw();
-  stop = subscribe(draw);
+  render();
+  stop = subscribe(render);
 });
 afterEach(() => {
   stop();
   document.body.replaceChildren();
 });
 
-const button = (name: string | RegExp) => page.getByRole('button', { name });
-const box = (name: string) => page.getByRole('checkbox', { name, exact: true });
 const field = (name: string) => page.getByRole('dialog').getByLabelText(name);
-const save = () => button('Save').click();
+const save = () => press('Save');
 
-test('asking someone marks them asked, and takes no answer back', async () => {
-  // The link itself would leave for the messaging app.
+test('asking someone marks them as asked, but never overwrites their answer', async () => {
+  // Following the link would open the messaging app.
   const stay = (event: Event): void => event.preventDefault();
   root.addEventListener('click', stay);
   const ask = page.getByRole('link', { name: '💬 Ask by text' });
@@ -60,7 +59,7 @@ test('asking someone marks them asked, and takes no answer back', async () => {
   root.removeEventListener('click', stay);
 });
 
-test('a call time is saved when its box is left, and the next box keeps the focus', async () => {
+test('a call time is saved on blur, and the next input keeps the focus', async () => {
   await page.getByLabelText('Ana Ruiz call time').fill('07:30');
   expect(stored().crewCall).toBeUndefined();
   await page.getByLabelText('Sam call time').click();
@@ -68,8 +67,8 @@ test('a call time is saved when its box is left, and the next box keeps the focu
   await expect.element(page.getByLabelText('Sam call time')).toHaveFocus();
 });
 
-test('someone is hired for every shoot day, and leaves nothing behind when they are taken off', async () => {
-  await button('+ Hire someone').click();
+test('a hire defaults to every shoot day, and deleting it also removes its status', async () => {
+  await press('+ Hire someone');
   await expect.element(field('Days')).toHaveValue(3);
   await field('Name').fill('Ren Ito');
   await field('Rate').fill('450.5');
@@ -78,18 +77,18 @@ test('someone is hired for every shoot day, and leaves nothing behind when they 
 
   const { id } = stored().hires![0]!;
   await page.getByLabelText('Ren Ito status').selectOptions('Declined');
-  await button('✎ Edit').click();
+  await press('✎ Edit');
   window.confirm = () => true;
-  await button('Delete').click();
+  await press('Delete');
   expect(id).toBeTruthy();
   await expect.poll(stored).toMatchObject({ hires: [], crewStatus: {} });
 });
 
-test('a rate typed before rates had a unit is read, and what more it said is kept', async () => {
+test('a legacy free-text rate is parsed, and the original text is kept in the notes', async () => {
   changeRecord('bookings', 'b', booking => {
     booking.hires = [{ id: 'h', name: 'Ren', rate: '$500/day, OT $60/hr' }];
   });
-  await button('✎ Edit').click();
+  await press('✎ Edit');
   await expect.element(field('Rate')).toHaveValue(500);
   await save();
   expect(stored().hires).toMatchObject([
@@ -97,12 +96,12 @@ test('a rate typed before rates had a unit is read, and what more it said is kep
   ]);
 });
 
-test('a line saved while others changed it keeps their change, and one they deleted is added again', async () => {
+test('saving a line keeps concurrent edits, and re-adds the line if it was deleted meanwhile', async () => {
   changeRecord('bookings', 'b', booking => {
     booking.deliverables = [{ id: 'd', name: 'Film', status: 'Planned', shared: true }];
   });
   const rename = async (name: string, meanwhile: (booking: Draft<Booking>) => void): Promise<void> => {
-    await button(/Film/).click();
+    await press(/Film/);
     await field('Deliverable').fill(name);
     changeRecord('bookings', 'b', meanwhile);
     await save();
@@ -117,43 +116,43 @@ test('a line saved while others changed it keeps their change, and one they dele
   ]);
 });
 
-test('a rental kept among the people moves to its own list at the first change', async () => {
-  // As a copy made by an older version holds it.
+test('a legacy rental stored in hires moves to rentals at the first change', async () => {
+  // Older versions stored rentals in `hires`.
   Object.assign(stored(), { hires: [{ id: 'crane', item: 'Crane', cost: 0 }] });
-  draw();
+  render();
   await expect.element(page.getByText('Hires (0)')).toBeVisible();
   await expect.element(page.getByText('$0')).toBeVisible();
-  await button('+ Add rented item').click();
+  await press('+ Add rented item');
   await expect.element(field('Pick up')).toHaveValue('2026-03-02');
   await field('Item').fill('Lens');
   await save();
   expect(stored()).toMatchObject({ hires: [], rentals: [{ id: 'crane' }, { item: 'Lens', booked: 'no' }] });
 });
 
-test('shots are added a line each, ticked and removed', async () => {
+test('each typed line adds a shot, which can be ticked and removed', async () => {
   const add = page.getByLabelText('New shot');
   await add.fill('Pier\n\n  Ropes \nGulls');
   await userEvent.keyboard('{Enter}');
   expect(stored().shots?.map(({ text }) => text)).toEqual(['Pier', 'Ropes', 'Gulls']);
   await expect.element(add).toHaveValue('');
-  await box('Ropes').click();
+  await checkbox('Ropes').click();
   await expect.element(page.getByText('Shot list · 1/3')).toBeVisible();
   await button('Remove shot').nth(1).dblClick();
   expect(stored().shots?.map(({ text }) => text)).toEqual(['Pier', 'Gulls']);
-  await expect.element(box('Gulls')).toHaveFocus();
+  await expect.element(checkbox('Gulls')).toHaveFocus();
 });
 
 test('a card is cleared only once it is on two drives', async () => {
   await page.getByLabelText('New card').fill(' A001 ');
-  await button('Add card').click();
-  const cleared = box('A001: Card cleared');
-  await box('A001: Drive 1').click();
+  await press('Add card');
+  const cleared = checkbox('A001: Card cleared');
+  await checkbox('A001: Drive 1').click();
   await expect.element(cleared).toBeDisabled();
   await cleared.click({ force: true });
   await expect.element(page.getByRole('status')).toHaveTextContent('Two copies first');
-  await box('A001: Drive 2').click();
+  await checkbox('A001: Drive 2').click();
   await cleared.click();
-  await box('A001: Drive 1').click();
+  await checkbox('A001: Drive 1').click();
   await expect.element(cleared).toBeDisabled();
   await expect.element(cleared).toBeChecked();
   expect(stored().media).toMatchObject([{ label: 'A001', d1: false, d2: true, clr: true }]);

@@ -9,7 +9,7 @@ import { groupShots } from './shot-groups';
 
 const booking = (fields: Partial<Booking> = {}): Booking => ({ id: 'b', date: '2026-03-30', ...fields });
 
-test('rented equipment kept among the people by an older copy is no person', () => {
+test('a legacy rental stored in hires is listed as a rental, not as a person', () => {
   const old = { id: 'crane', item: 'Crane', cost: '' } as Hire;
   const job = booking({ hires: [old, { id: 'ren', name: 'Ren' }], rentals: [{ id: 'lens' }] });
   expect(hiredPeople(job).map(({ id }) => id)).toEqual(['ren']);
@@ -24,7 +24,7 @@ test.each([
   expect(shootDaysOf(booking({ endDate }))).toBe(days),
 );
 
-test('the question names the job, the day, the place and the role, as far as they are known', () => {
+test('the availability message names the job, day, place and role where they are known', () => {
   const asked = (job: Partial<Booking>, role?: string): string =>
     decodeURIComponent(askByText(booking(job), { id: 'c', name: 'Ana Maria Ruiz', phone: '020 79', role }));
   const day = fmtShort('2026-03-30');
@@ -37,7 +37,7 @@ test('the question names the job, the day, the place and the role, as far as the
   );
 });
 
-test('an id is no name of the language', () => {
+test('the id "constructor" is not read from the prototype', () => {
   expect(stateOf(booking({ crewStatus: {} }), 'constructor').words).toBe('Not asked');
 });
 
@@ -52,7 +52,7 @@ test.each([
   expect(progressOf({ id: 'd', name: 'Film', status, due })).toEqual({ words, tone }),
 );
 
-test('shots stand by the scenes of the board, then by those that only shots name', () => {
+test('shots are grouped by board scene, then by scenes that are not on the board', () => {
   const shot = (text: string, scene?: string): Shot => ({ id: text, text, scene });
   const shots = [
     shot('gulls'),

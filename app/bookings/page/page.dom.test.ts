@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
+import { texts } from '../../../test/dom';
 import { fmtLong, fmtShort } from '../../core/base/dates';
 import { h } from '../../core/base/element';
 import { byId, changeRecord, replace, subscribe, upsert } from '../../core/store/database';
@@ -13,14 +14,14 @@ import { bookings } from '../section';
 
 let card: HTMLElement;
 let stop: () => void;
-const draw = (): void => void bookings.render(card);
+const render = (): void => void bookings.render(card);
 
 beforeEach(() => {
   replace(blank());
   card = h('section', { class: 'page-card' });
   document.body.replaceChildren(card);
-  draw();
-  stop = subscribe(() => redrawKeeping(card, draw));
+  render();
+  stop = subscribe(() => redrawKeeping(card, render));
 });
 afterEach(() => {
   stop();
@@ -31,9 +32,6 @@ const open = (fields: Partial<Booking> = {}): void => {
   upsert('bookings', { id: 'b', title: 'Harbour film', date: '2026-03-03', type: 'brand', ...fields });
   openBooking('b');
 };
-/** The words of each child of a block, or of the page's elements of a kind. */
-const texts = (selector: string): string[] =>
-  [...card.querySelectorAll(selector)].map(({ textContent }) => textContent ?? '');
 const block = (id: string) => page.elementLocator(card.querySelector(`#${id}`)!);
 
 test('the summary says what, when, for whom and where', () => {
@@ -65,7 +63,7 @@ test('the summary says what, when, for whom and where', () => {
   );
 });
 
-test('with nothing in it, the page says what belongs where', () => {
+test('an empty booking shows a hint in each block', () => {
   open();
   expect(texts('.hero > *')).toHaveLength(3);
   expect(texts('#bk-people section').map(words => words.slice(0, 34))).toEqual([
@@ -106,7 +104,7 @@ test('equipment is counted in units, priced, and warned about where another job 
   expect(texts('#bk-kit .warn, #bk-kit .clash')).toEqual([]);
 });
 
-test('the board is summed up, and what an import guessed stays marked until it was checked', async () => {
+test('the page summarises the board, and warns about imported scenes until they are checked', async () => {
   const deck = (id: string): SceneStrip => scene(id, { scene: id, ie: 'INT', set: 'DECK', eighths: 4 });
   open({
     board: { list: [deck('1'), end('x'), deck('2')] },
@@ -123,7 +121,7 @@ test('the board is summed up, and what an import guessed stays marked until it w
   expect(byId('bookings', 'b')).not.toHaveProperty('shotImportReview');
 });
 
-test('the work fold stays open through a tick, sums up what is done, and goes with the stages', async () => {
+test('the work fold stays open after a tick, shows progress, and is removed on a cancelled booking', async () => {
   open({ status: 'Confirmed' });
   const work = block('bk-work');
   await work.getByText('Confirmed 0/6').click();
@@ -137,7 +135,7 @@ test('the work fold stays open through a tick, sums up what is done, and goes wi
   expect(document.getElementById('bk-work')).toBeNull();
 });
 
-test('the way back leads to the day that the page was opened from, while the booking is on it', async () => {
+test('the back button leads to the day the page was opened from, while the booking is on that day', async () => {
   open({ editDays: [{ date: '2026-03-10' }] });
   const back = (): string | undefined => texts('.back-btn')[0];
   expect(back()).toBe(`‹ ${fmtShort('2026-03-03')}`);
@@ -147,7 +145,7 @@ test('the way back leads to the day that the page was opened from, while the boo
   expect(back()).toBe(`‹ ${fmtShort('2026-03-03')}`);
 });
 
-test('a template gives the booking what it still lacks', async () => {
+test('applying a template adds only the missing items', async () => {
   upsert('projectTemplates', { id: 'tpl', name: 'Car shoot', shots: 'Wheels' });
   open();
   expect(texts('.bk-tools-more button')).toEqual(['📐 Save as template']);

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { press } from '../../../test/dom';
 import { byId, replace, update } from '../../core/store/database';
 import { blank, type Booking } from '../../core/store/model';
 import { boardPlan } from '../board';
@@ -19,15 +20,13 @@ afterEach(() => {
   document.body.replaceChildren();
 });
 
-const button = (name: string) => page.getByRole('button', { name });
-const press = (name: string) => button(name).click();
 const status = () => page.getByRole('dialog').getByRole('status');
 const choose = (label: string, name: string, ...parts: BlobPart[]) =>
   userEvent.upload(page.getByLabelText(label), new File(parts, name));
-const told = (words: string | RegExp) => expect.element(page.getByText(words)).toBeVisible();
+const expectText = (words: string | RegExp) => expect.element(page.getByText(words)).toBeVisible();
 const closed = () => expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
 
-test('a script fills the board, and the next one is added or takes its place', async () => {
+test('a script fills the board, and a second one is appended or replaces it', async () => {
   openImport(booking);
   await press('Use the pasted text');
   await expect.element(status()).toHaveTextContent('Nothing pasted yet.');
@@ -39,7 +38,7 @@ test('a script fills the board, and the next one is added or takes its place', a
       'No scene headings found in the pasted text. Scenes start with INT. or EXT. (for example "INT. KITCHEN - NIGHT").',
     );
   await press('Try a sample script');
-  await told('2 scenes added from the sample script, waiting under Not scheduled yet');
+  await expectText('2 scenes added from the sample script, waiting under Not scheduled yet');
   await closed();
   expect(board()).toEqual(['break', 'break', '1 BOATHOUSE', '2 JETTY']);
   expect(stored().board?.cast).toEqual(['MARA', 'THEO']);
@@ -80,7 +79,7 @@ test('a script fills the board, and the next one is added or takes its place', a
   expect(stored().board?.cast).toEqual(['MARA', 'THEO']);
 });
 
-test('what is no script is refused, and a sheet that was closed adds nothing', async () => {
+test('files that are not scripts are refused, and closing the sheet cancels the import', async () => {
   openImport(booking);
   await choose('Script file', 'scan.txt', new Uint8Array(100));
   await expect
@@ -113,13 +112,13 @@ test('a shot list puts shots on the booking, and new scenes on the board', async
     );
   await page.getByLabelText('Pasted shot list').fill('Scene 12\nWide\nClose');
   await press('Add these shots');
-  await told('2 shots added, and 1 scene put on the stripboard: check them');
+  await expectText('2 shots added, and 1 scene put on the stripboard: check them');
   await closed();
   expect(board()).toEqual(['break', 'break', '12 ']);
 
   openShotImport(booking);
   await choose('Shot list file', 'more.csv', '\ufeffScene,Shot\r\n12,Insert\r\n');
-  await told('1 shot added');
+  await expectText('1 shot added');
   expect(stored().shots).toMatchObject([
     { scene: '12', text: 'Wide' },
     { scene: '12', text: 'Close' },
@@ -133,7 +132,7 @@ test('nothing claims success on a booking that was deleted meanwhile', async () 
   openImport(booking);
   replace(blank());
   await press('Try a sample script');
-  await told('That was deleted meanwhile, so the change was not saved.');
+  await expectText('That was deleted meanwhile, so the change was not saved.');
   await userEvent.keyboard('{Escape}');
   await page.getByLabelText('Pasted shot list').fill('Wide');
   await press('Add these shots');

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { button, find, press, texts, topSheet } from '../../../test/dom';
 import { fmtShort } from '../../core/base/dates';
 import { h } from '../../core/base/element';
 import { byId, changeRecord, replace, subscribe, upsert } from '../../core/store/database';
@@ -13,15 +14,15 @@ import '../fixtures/plugged';
 
 let card: HTMLElement;
 let stop: () => void;
-const draw = (): void => void bookings.render(card);
+const render = (): void => void bookings.render(card);
 
 beforeEach(async () => {
   await page.viewport(1280, 800);
   replace(blank());
   card = h('section', { class: 'page-card' });
   document.body.replaceChildren(card);
-  draw();
-  stop = subscribe(() => redrawKeeping(card, draw));
+  render();
+  stop = subscribe(() => redrawKeeping(card, render));
 });
 afterEach(() => {
   vi.restoreAllMocks();
@@ -40,24 +41,16 @@ const stored = (): Booking => byId('bookings', 'b')!;
 const strip = (id: string) => stored().board?.list?.find(its => its.id === id);
 const order = (): string =>
   [...card.querySelectorAll<HTMLElement>('.sb-board > [data-id]')].map(its => its.dataset.id).join(' ');
-const texts = (selector: string): string[] =>
-  [...card.querySelectorAll(selector)].map(({ textContent }) => textContent);
-const control = (key: string): HTMLElement => {
-  const found = card.querySelector<HTMLElement>(`[data-fk="${key}"]`);
-  if (!found) throw new Error(`Nothing has the focus key ${key}`);
-  return found;
-};
+const control = (key: string): HTMLElement => find(`[data-fk="${key}"]`, card);
 const focused = (): string | undefined => (document.activeElement as HTMLElement).dataset.fk;
-const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true });
-const press = (name: string | RegExp) => button(name).click();
-/** In the open sheet, whose words the page below has too. */
-const choose = (name: string) =>
-  page.getByRole('dialog').last().getByRole('button', { name, exact: true }).click();
-const said = (words: string) =>
+/** Clicks in the top sheet, because the page below has buttons with the same names. */
+const choose = (name: string) => press(name, topSheet());
+const expectAnnounced = (words: string) =>
   expect.poll(() => document.getElementById('sr-live')?.textContent).toBe(words);
-const told = (words: string) => expect.element(page.getByText(words, { exact: true })).toBeInTheDocument();
+const expectText = (words: string) =>
+  expect.element(page.getByText(words, { exact: true })).toBeInTheDocument();
 
-test('a strip says all there is, in words too, and a day adds up what it holds', () => {
+test('a strip shows its details and has an accessible label, and a day shows its totals', () => {
   open(
     [
       scene('4', { ie: 'ext.', tod: 'DUSK', desc: 'Ana waits', cast: ['TOM', 'ZED', 'ANA'], eighths: 3 }),
@@ -91,7 +84,7 @@ test('a strip says all there is, in words too, and a day adds up what it holds',
   expect(texts('.sb-board h2')).toEqual(['Not scheduled yet · 1 scene']);
 });
 
-test('an empty board says how to begin, and whose days are missing', async () => {
+test('an empty board shows how to begin, and warns when its days differ from the booking', async () => {
   open(undefined, { endDate: '2026-03-05' });
   expect(texts('.sb-status')).toEqual(['No scenes yet']);
   expect(texts('.sb-tools .primary')).toEqual(['📄 Scenes from a script']);
@@ -106,21 +99,21 @@ test('an empty board says how to begin, and whose days are missing', async () =>
   await expect.poll(focused).toBe('hday-2');
   await press('Remove day 2');
   expect(ask).toHaveBeenLastCalledWith('Remove day 2? Its scenes go back to Not scheduled yet.');
-  await told('The booking has 3 days but the board has 1.');
+  await expectText('The booking has 3 days but the board has 1.');
   await press('Add the missing days');
-  await told('2 shooting days added');
+  await expectText('2 shooting days added');
   await press('＋ Day');
-  await told(
+  await expectText(
     "The board has more shooting days than the booking's 3; days without a date follow on. Change the booking's end date to give them dates.",
   );
   expect(texts('.sb-break > p')[3]).toBe('End of day 4 of 4 · 0/8 pages · 0 scenes');
 
   changeRecord('bookings', 'b', booking => void (booking.board = { list: [] }));
-  await told('There are no shooting days: ＋ Day adds one.');
+  await expectText('There are no shooting days: ＋ Day adds one.');
   expect(texts('.sb-board h2, .sb-missing')).toEqual([]);
 });
 
-test('the arrow keys move a strip, say where it went, and keep it in hand', async () => {
+test('the arrow keys move a strip, announce its position and keep the focus on its handle', async () => {
   const passed = vi.fn();
   document.addEventListener('keydown', passed);
   open([scene('4', { eighths: 11 }), end('x'), scene('5'), end('y'), banner('n', 'Lunch')]);
@@ -130,18 +123,18 @@ test('the arrow keys move a strip, say where it went, and keep it in hand', asyn
   expect(document.getElementById('sr-live')).toBeNull();
   await userEvent.keyboard('{ArrowDown}');
   expect(order()).toBe('x 4 5 y n');
-  await said('scene 4, TAPROOM moved down, day 2, which now has 2 3/8 pages');
+  await expectAnnounced('scene 4, TAPROOM moved down, day 2, which now has 2 3/8 pages');
   expect([focused(), control('h5') === kept]).toEqual(['h4', true]);
   await userEvent.keyboard('{ArrowDown}{ArrowDown}');
-  await said('scene 4, TAPROOM moved down, not scheduled');
+  await expectAnnounced('scene 4, TAPROOM moved down, not scheduled');
 
   control('hx').focus();
   await userEvent.keyboard('{ArrowDown}');
   expect(order()).toBe('5 x y 4 n');
-  await said('end of day 1 moved down, end of day 1 now has 1 page');
+  await expectAnnounced('end of day 1 moved down, end of day 1 now has 1 page');
   control('hn').focus();
   await userEvent.keyboard('{ArrowDown}');
-  // On the strips themselves, the keys go from one to the next.
+  // On a strip rather than its handle, the arrow keys only move the focus.
   control('b5').focus();
   await userEvent.keyboard('{ArrowUp}{ArrowDown}{ArrowDown}{ArrowDown}');
   expect([order(), focused()]).toEqual(['5 x y 4 n', 'b4']);
@@ -158,22 +151,22 @@ test('the handle opens a menu that moves a strip to any day', async () => {
   ).toHaveLength(6);
   await choose('End of day 2');
   expect([order(), focused()]).toEqual(['x 4 y', 'h4']);
-  await said('scene 4, TAPROOM moved to the end of day 2');
+  await expectAnnounced('scene 4, TAPROOM moved to the end of day 2');
   await userEvent.keyboard('{Enter}');
   await choose('Not scheduled yet');
   expect(order()).toBe('x y 4');
   await press(/^Move end of day 1/);
-  expect(texts('.sheet .btn').length).toBe(0);
+  expect(texts('.sheet .btn', card).length).toBe(0);
   await press('↓ Down one');
   expect(order()).toBe('y x 4');
 
   control('h4').click();
   changeRecord('bookings', 'b', ({ board }) => void (board!.list = [end('y'), end('x')]));
   await choose('End of day 2');
-  await told('That was deleted meanwhile, so the change was not saved.');
+  await expectText('That was deleted meanwhile, so the change was not saved.');
 });
 
-/** As a pointer does it, to the pixel. */
+/** Dispatches a pointer event at an exact y coordinate. */
 const point = (type: string, target: EventTarget, clientY: number, pointerId = 1): boolean =>
   target.dispatchEvent(
     new PointerEvent(type, {
@@ -234,7 +227,7 @@ test('Escape ends a drag, and the release that follows opens nothing', () => {
   expect([order(), marks()]).toEqual(['4 5 x', 0]);
 });
 
-test('a drag goes on when the board is drawn again under it, and loses nothing that was added', async () => {
+test('a drag survives a re-render and keeps strips that were added meanwhile', async () => {
   open([scene('4'), scene('5'), end('x'), end('y')]);
   point('pointerdown', control('h4'), middle('4'));
   point('pointermove', window, middle('x') + 2);
@@ -248,7 +241,7 @@ test('a drag goes on when the board is drawn again under it, and loses nothing t
   await expect.poll(focused).toBe('h4');
   expect(strip('4')).toMatchObject({ desc: 'Changed' });
 
-  // Drawn again and let go before the next frame.
+  // The board re-renders, and the pointer is released before the next frame.
   point('pointerdown', control('h5'), middle('5'));
   point('pointermove', window, middle('y') + 2);
   changeRecord('bookings', 'b', ({ board }) => void board!.list!.push(scene('7')));
@@ -256,47 +249,47 @@ test('a drag goes on when the board is drawn again under it, and loses nothing t
   expect(order()).toBe('x 4 6 y 5 7');
 });
 
-test('a scene is added and changed in its form, and goes where its day says', async () => {
+test('the scene form adds and edits a scene, and moves it to the chosen day', async () => {
   open([scene('3'), scene('12A'), scene('A40'), end('x')], {}, ['ANA']);
   await press('＋ Scene');
-  const box = (name: string) => page.getByRole('dialog').getByLabelText(name);
-  await expect.element(box('Scene number')).toHaveValue('13');
-  await box('Set or location').fill('quay');
-  await box('Cast in the scene').fill('ana, Tom ,ANA,');
-  await box('Pages').fill('1 3/8');
+  const field = (name: string) => page.getByRole('dialog').getByLabelText(name);
+  await expect.element(field('Scene number')).toHaveValue('13');
+  await field('Set or location').fill('quay');
+  await field('Cast in the scene').fill('ana, Tom ,ANA,');
+  await field('Pages').fill('1 3/8');
   await choose('Add');
-  await told('Scene added');
+  await expectText('Scene added');
   const added = stored().board?.list?.at(-1);
   expect(added).toMatchObject({ scene: '13', ie: 'INT', set: 'QUAY', cast: ['ANA', 'TOM'], eighths: 11 });
   expect(stored().board?.cast).toEqual(['ANA', 'TOM']);
   expect(focused()).toBe(`b${added?.id}`);
 
   control('b3').click();
-  await box('Set or location').fill('bar');
-  await box('Pages').fill('1/4');
-  // Meanwhile, elsewhere.
+  await field('Set or location').fill('bar');
+  await field('Pages').fill('1/4');
+  // Another window edits the board while the form is open.
   changeRecord('bookings', 'b', ({ board }) => {
     board!.list = [scene('12A'), scene('3', { desc: 'Ana waits' }), scene('A40'), end('x')];
   });
   await choose('Save');
-  await told('Pages not understood, so they were left as they were: use eighths, like 1 3/8');
+  await expectText('Pages not understood, so they were left as they were: use eighths, like 1 3/8');
   expect(strip('3')).toEqual(scene('3', { set: 'BAR', desc: 'Ana waits' }));
   expect(order()).toBe('12A 3 A40 x');
 
   control('b3').click();
-  await box('Shooting day').selectOptions('Not scheduled yet');
-  await box('Pages').fill('');
+  await field('Shooting day').selectOptions('Not scheduled yet');
+  await field('Pages').fill('');
   await choose('Save');
   expect([order(), strip('3')]).toEqual(['12A A40 x 3', expect.objectContaining({ eighths: 0 })]);
 
   vi.spyOn(window, 'confirm').mockReturnValue(true);
   control('bA40').click();
   await choose('Delete');
-  await told('Scene removed');
+  await expectText('Scene removed');
   expect([order(), focused()]).toEqual(['12A x 3', 'hx']);
 });
 
-test('what the form only shows stays as it is stored', async () => {
+test('saving an unchanged form keeps the stored cast names and page count', async () => {
   const strange = scene('1', { cast: ['SMITH, JR.', 'Ana'], eighths: 3, ie: '' });
   open([strange, end('x')], {}, ['SMITH, JR.', 'Ana']);
   control('b1').click();
@@ -305,11 +298,11 @@ test('what the form only shows stays as it is stored', async () => {
   expect(stored().board?.cast).toEqual(['SMITH, JR.', 'Ana']);
 });
 
-test('a name typed into the cast of a scene keeps what changed there meanwhile', async () => {
+test("adding a name to a scene's cast keeps concurrent changes to that cast", async () => {
   open([scene('1', { cast: ['ANA', 'TOM'] }), end('x')], {}, ['ANA', 'TOM']);
   control('b1').click();
   await page.getByLabelText('Cast in the scene').fill('ANA, TOM, ZED');
-  // Elsewhere, Tom was renamed and Ben added.
+  // Another window renames Tom and adds Ben.
   changeRecord('bookings', 'b', ({ board }) => {
     board!.list = [scene('1', { cast: ['ANA', 'THOMAS', 'BEN'] }), end('x')];
     board!.cast = ['ANA', 'THOMAS', 'BEN'];
@@ -332,7 +325,7 @@ test('a banner goes to the end of its day', async () => {
   expect(stored().board?.list?.map(({ type }) => type)).toEqual(['scene', 'banner', 'break']);
 });
 
-test('the cast list renumbers, renames, joins and takes out', async () => {
+test('the cast list reorders, renames, merges and removes names', async () => {
   open([scene('1', { cast: ['ANA', 'TOM'] }), scene('2', { cast: ['TOM', 'DOOR'] }), end('x')], {}, [
     'ANA',
     'TOM',
@@ -358,10 +351,10 @@ test('the cast list renumbers, renames, joins and takes out', async () => {
   await expect.element(button('Take ANA off the cast list')).toHaveFocus();
 });
 
-test('the tools tell when there is nothing to arrange, and ask before they undo a schedule', async () => {
+test('the arrange tools report when there is nothing to do, and ask before replacing a schedule', async () => {
   open([scene('1'), end('x'), end('y')]);
   await press('↕ Group unscheduled by location');
-  await told('Nothing to sort: fewer than two scenes are unscheduled');
+  await expectText('Nothing to sort: fewer than two scenes are unscheduled');
   const ask = vi.spyOn(window, 'confirm').mockReturnValue(false);
   await press('⚖ Spread over the days');
   expect(ask).toHaveBeenCalledWith(
@@ -374,11 +367,11 @@ test('the tools tell when there is nothing to arrange, and ask before they undo 
     ({ board }) => void (board!.list = [end('x'), end('y'), scene('2'), scene('1')]),
   );
   await press('⚖ Spread over the days');
-  await told('Spread over 2 days: about 1 page each');
+  await expectText('Spread over 2 days: about 1 page each');
   expect(order()).toBe('2 x 1 y');
 });
 
-test('the way back leads to the booking', async () => {
+test('the back button leads to the booking', async () => {
   open([scene('1'), end('x')]);
   await press('‹ Booking');
   expect(texts('h1')).toEqual(['Harbour film']);

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { button, press } from '../../../test/dom';
 import { db, replace, subscribe, upsert } from '../../core/store/database';
 import { blank, type ProjectTemplate } from '../../core/store/model';
 import { redrawKeeping } from '../../core/ui/redraw';
@@ -11,14 +12,13 @@ import { projectTemplatesPanel } from './templates-panel';
 const settings = document.createElement('div');
 let stop: () => void;
 
-/** A page that hosts the panel as Settings does: drawn again after every change. */
+/** Mounts the panel as Settings does, re-rendering it after every change. */
 function host(panel: () => HTMLElement): void {
-  const draw = (): void => redrawKeeping(settings, () => settings.replaceChildren(panel()));
-  draw();
-  stop = subscribe(draw);
+  const render = (): void => redrawKeeping(settings, () => settings.replaceChildren(panel()));
+  render();
+  stop = subscribe(render);
 }
-const button = (name: string) => page.getByRole('button', { name, exact: true });
-const box = (name: string) => page.getByRole('textbox', { name, exact: true });
+const textbox = (name: string) => page.getByRole('textbox', { name, exact: true });
 
 beforeEach(() => {
   replace(blank());
@@ -30,11 +30,13 @@ afterEach(() => {
   document.body.replaceChildren();
 });
 
-test('a checklist is saved when its box is left, and the typing goes on in the next', async () => {
+test('a checklist is saved on blur, and the next textarea keeps the focus', async () => {
   upsert('projectTemplates', { id: 'tpl-1', name: 'Car shoot', base: 'other' });
   host(templatesPanel);
   await page.getByText('📐 Car shoot (yours)').click();
-  const [first, next] = ['Enquiry', 'Quoted'].map(stage => box(`📐 Car shoot (yours): ${stage} checklist`));
+  const [first, next] = ['Enquiry', 'Quoted'].map(stage =>
+    textbox(`📐 Car shoot (yours): ${stage} checklist`),
+  );
   await first!.fill(' Brief \n\nBudget range known');
   await userEvent.keyboard('{Tab}');
   await expect.poll(() => db.templates['tpl-1']).toEqual({ Enquiry: ['Brief', 'Budget range known'] });
@@ -45,15 +47,15 @@ test('a checklist is saved when its box is left, and the typing goes on in the n
   await next!.fill('');
   await first!.click();
   await expect.poll(() => db.templates['tpl-1']).toHaveProperty('Quoted', []);
-  await button('Reset this type to defaults').click();
+  await press('Reset this type to defaults');
   expect(db.templates).toEqual({ updatedAt: expect.any(Number) as number });
   await expect.element(next!).toHaveValue(defaultLines('other', 'Quoted').join('\n'));
 });
 
-test('what is half typed in a checklist outlives a change from elsewhere, and is saved in the end', async () => {
+test('unsaved checklist text survives a re-render and is saved on blur', async () => {
   host(templatesPanel);
   await page.getByText('Wedding').click();
-  const cake = box('Wedding: Shot checklist');
+  const cake = textbox('Wedding: Shot checklist');
   await cake.fill('Cake cut');
   upsert('crew', { name: 'Ana' });
   await expect.element(cake).toHaveValue('Cake cut');
@@ -61,21 +63,21 @@ test('what is half typed in a checklist outlives a change from elsewhere, and is
   await expect.poll(() => db.templates.wedding).toEqual({ Shot: ['Cake cut'] });
 });
 
-test('without templates, one made on the way is picked at once', async () => {
+test('a template created from the empty picker is picked at once', async () => {
   const onPick = vi.fn<(template: ProjectTemplate) => void>();
   pickTemplate(onPick);
   await expect.element(page.getByText(/^No templates yet/)).toBeVisible();
-  await button('+ New template').click();
-  await box('Template name').fill('Podcast');
-  await box('Icon (an emoji)').fill('👨‍👩‍👧');
-  await button('Save').click();
+  await press('+ New template');
+  await textbox('Template name').fill('Podcast');
+  await textbox('Icon (an emoji)').fill('👨‍👩‍👧');
+  await press('Save');
   expect(onPick).toHaveBeenCalledExactlyOnceWith(db.projectTemplates[0]);
   expect(db.projectTemplates).toMatchObject([
     { id: expect.stringMatching(/^tpl-/) as string, name: 'Podcast', icon: '👨', base: 'other' },
   ]);
 });
 
-test('a template is told by its parts where one is picked', async () => {
+test('the picker summarises what each template contains', async () => {
   const onPick = vi.fn();
   upsert('projectTemplates', {
     id: 'tpl-1',
@@ -103,18 +105,18 @@ test('templates are copied, changed and deleted in Settings', async () => {
   });
   upsert('bookings', { id: 'b', date: '2026-05-04', type: 'tpl-1' });
   host(projectTemplatesPanel);
-  await button('Duplicate').click();
+  await press('Duplicate');
   await expect.element(page.getByText('📐 Car shoot (copy)')).toBeVisible();
 
   await button('Edit').first().click();
   await page.getByRole('checkbox', { name: 'Camera' }).click();
-  await button('Save').click();
+  await press('Save');
   expect(db.projectTemplates[0]).toMatchObject({ gear: [], gearQty: {} });
   expect(db.projectTemplates[1]).toMatchObject({ gear: ['cam'], gearQty: { cam: 2 } });
 
   vi.spyOn(window, 'confirm').mockReturnValue(true);
   await button('Edit').first().click();
-  await button('Delete').click();
+  await press('Delete');
   await expect.poll(() => db.projectTemplates).toHaveLength(1);
   expect(db.bookings[0]?.type).toBe('doc');
   expect(page.getByText('📐 Car shoot', { exact: true }).query()).toBeNull();

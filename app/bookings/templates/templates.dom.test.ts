@@ -34,7 +34,7 @@ const carShoot: ProjectTemplate = {
   instructions: 'No open flames',
 };
 
-test("a template fills in a new booking's form, and leaves what was noted", () => {
+test("a template fills in a new booking's form but keeps existing notes", () => {
   const values = { date: '2026-06-03', title: 'Roadster', end: '17:00', notes: '' };
   expect(applyTemplateDefaults(values, carShoot)).toEqual({
     ...values,
@@ -49,7 +49,7 @@ test("a template fills in a new booking's form, and leaves what was noted", () =
   expect(applyTemplateDefaults(values)).toBe(values);
 });
 
-test('a saved booking gets what it lacks, once', () => {
+test('applying a template adds only missing items, so a second run adds nothing', () => {
   booking({
     endDate: '2026-06-05',
     shots: [{ id: 's', text: 'BADGE' }],
@@ -75,13 +75,13 @@ test('a saved booking gets what it lacks, once', () => {
   expect(stored().callSheet?.editedAt).toBe(9e15 + 1);
 });
 
-test('the call sheet of one day has no dates on its lines', () => {
+test('schedule lines of a one-day booking have no date', () => {
   booking();
   applyTemplateExtras('b', carShoot);
   expect(stored().callSheet?.schedule?.map(({ date }) => date)).toEqual(['', '']);
 });
 
-test('a booking that went well gives the template that makes it again', () => {
+test('a template made from a booking has its deliverables, shots and call sheet', () => {
   upsert('projectTemplates', carShoot);
   const made = templateFromBooking(
     booking({
@@ -132,7 +132,7 @@ test.each([
 test.each([
   ['brand', 'brand'],
   ['tpl-gone', 'other'],
-])("a deleted template's bookings go on with the checklists of its base %s as %s", (base, type) => {
+])('bookings of a deleted template with base %s keep their checklists and get the type %s', (base, type) => {
   upsert('projectTemplates', { ...carShoot, base });
   const lines = itemsFor(booking({ type: 'tpl-car' }), 'Prepped');
   removeTemplate('tpl-car');
@@ -141,7 +141,7 @@ test.each([
   expect(db.deleted).toHaveProperty('tpl-car');
 });
 
-test('a copy is a template of its own', () => {
+test('a duplicated template gets its own id and name', () => {
   upsert('projectTemplates', carShoot);
   duplicateTemplate(carShoot);
   expect(db.projectTemplates.map(({ name }) => name)).toEqual(['Car shoot', 'Car shoot (copy)']);

@@ -21,7 +21,7 @@ const done = (stage: Stage): string[] =>
     .filter(item => item.done)
     .map(({ text }) => text);
 
-test('a stage has its place, its phase and the class that colours it', () => {
+test('each stage has an index, a phase and a CSS slug', () => {
   expect(['Prepped', 'Shot', 'In post', 'Cancelled'].map(name => [stageIndex(name), PHASE(name)])).toEqual([
     [3, 'Pre-production'],
     [4, 'Production'],
@@ -63,9 +63,9 @@ test.each([
   ['Quoted', 'Quote / estimate sent', 'quoted:quote-estimate-sent'],
   ['Prepped', 'Shot list / storyboard done', 'prepped:shot-list-storyboard-done'],
   ['In post', 'Rough cut sent for review (v1)', 'in-post:rough-cut-sent-for-review-v1'],
-])('in %s, %j is ticked as %s', (stage, text, id) => expect(itemId(stage, text)).toBe(id));
+])('in stage %s, the line %j has the id %s', (stage, text, id) => expect(itemId(stage, text)).toBe(id));
 
-test("a project template is offered first, and takes its own lists or its base's lines", () => {
+test("project templates are listed first, and use their own checklists or their base type's", () => {
   upsert('projectTemplates', { id: 'tpl-1', name: 'Car shoot', base: 'wedding' });
   expect(typeOptions().slice(0, 2)).toEqual([
     ['tpl-1', '📐 Car shoot'],
@@ -87,7 +87,7 @@ test("a project template is offered first, and takes its own lists or its base's
   ]);
 });
 
-test('lines of one id, and lines without a letter, are told apart by a mark', () => {
+test('lines with the same slug or an empty slug get a hash suffix', () => {
   booking();
   write('other', 'In post', ['Grade', 'Grade!', 'Grade!']);
   expect(ids('In post')).toEqual(['in-post:grade', 'in-post:grade~h6tcj3', 'in-post:grade~h6tcj3']);
@@ -95,7 +95,7 @@ test('lines of one id, and lines without a letter, are told apart by a mark', ()
   expect(ids('Shot')).toEqual(['shot:~1b9e3pn']);
 });
 
-test('a tick from before the marks counts for both lines until one of them is changed', () => {
+test('a legacy tick without a hash suffix counts for both lines until one is changed', () => {
   write('other', 'In post', ['Grade', 'Grade!']);
   booking({ checks: { 'in-post:grade': 5 } });
   expect(done('In post')).toEqual(['Grade', 'Grade!']);
@@ -107,7 +107,7 @@ test('a tick from before the marks counts for both lines until one of them is ch
   expect(done('In post')).toEqual(['Grade!']);
 });
 
-test("a booking's own line stands after the others, with a tick of its own", () => {
+test('a custom line comes last and has its own tick', () => {
   booking();
   addCustomItem(stored(), 'Archived', 'Drives cleared for reuse');
   const own = itemsFor(stored(), 'Archived').at(-1)!;
@@ -131,7 +131,7 @@ test('a project is complete once every stage with lines is, unless it has none o
   expect(allComplete({ ...stored(), status: 'Cancelled' })).toBe(false);
 });
 
-test('setting a stage lets the offer to archive come again, and changes nothing on a deleted booking', () => {
+test('setting a stage resets the archive offer, and does nothing on a deleted booking', () => {
   const opened = booking({ archiveAsked: 7 });
   expect(setStage(opened, 'Shot')).toBe(true);
   expect(stored()).toMatchObject({ status: 'Shot' });

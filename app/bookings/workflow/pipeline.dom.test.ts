@@ -1,15 +1,13 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
+import { texts } from '../../../test/dom';
 import { replace, upsert } from '../../core/store/database';
 import { blank, type Booking, type Draft } from '../../core/store/model';
 import { openPipeline } from './pipeline';
 
 afterEach(() => document.body.replaceChildren());
 
-const texts = (selector: string): (string | null)[] =>
-  [...document.querySelectorAll(selector)].map(({ textContent }) => textContent);
-
-test('projects stand by stage and date, each with what is due first', async () => {
+test('projects are sorted by stage and date, each with its next due deliverable', async () => {
   const data = blank();
   const booking = (id: string, fields: Partial<Draft<Booking>>): void =>
     void data.bookings.push({ id, title: id, date: '2026-05-04', status: 'Shot', type: 'other', ...fields });
@@ -41,7 +39,7 @@ test('projects stand by stage and date, each with what is due first', async () =
   expect(document.querySelector('.sheet')).toBeNull();
 });
 
-test('without projects it says so', () => {
+test('an empty pipeline shows a message', () => {
   replace(blank());
   openPipeline(() => undefined);
   expect(texts('.pipeline')).toEqual(['No projects yet.']);

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { checkbox } from '../../../test/dom';
 import { byId, replace, subscribe, update, upsert } from '../../core/store/database';
 import { blank, type Booking } from '../../core/store/model';
 import { afterPaint, redrawKeeping } from '../../core/ui/redraw';
@@ -21,8 +22,8 @@ const shots = vi.fn();
 let actions: Actions;
 let stop: () => void;
 
-/** The booking's page, drawn again after every change. */
-const draw = (): void =>
+/** Renders the block as the booking's page does after every change. */
+const render = (): void =>
   redrawKeeping(document.body, () =>
     document.body.replaceChildren(...[workflowBlock(stored(), actions)].filter(block => !!block)),
   );
@@ -32,8 +33,8 @@ beforeEach(() => {
   actions = { shots };
   ask.mockReset();
   upsert('bookings', { id: 'b', date: '2026-05-04', type: 'other', status: 'Shot' });
-  draw();
-  stop = subscribe(draw);
+  render();
+  stop = subscribe(render);
 });
 afterEach(() => {
   stop();
@@ -41,9 +42,8 @@ afterEach(() => {
 });
 
 const tab = (name: string) => page.getByRole('tab', { name });
-const box = (name: string) => page.getByRole('checkbox', { name, exact: true });
 
-test('the strip shows where the project stands, and moves it back and forth', async () => {
+test('the stage tabs show the current stage and move it in both directions', async () => {
   await expect.element(tab('✓ Prepped')).toHaveAttribute('aria-selected', 'false');
   await expect.element(tab('5 Shot')).toHaveAttribute('title', 'Shot: 0/5');
   await tab('Delivered').click();
@@ -54,14 +54,14 @@ test('the strip shows where the project stands, and moves it back and forth', as
   await expect.element(tab('1 Enquiry')).toHaveFocus();
 });
 
-test('a line is ticked, opens its tool, and the whole stage moves on', async () => {
-  await box('Hours logged').click();
-  await expect.element(box('Hours logged')).toBeChecked();
+test('lines can be ticked and open their tools, and a complete stage offers the next one', async () => {
+  await checkbox('Hours logged').click();
+  await expect.element(checkbox('Hours logged')).toBeChecked();
   await page.getByRole('button', { name: 'Open: Shot list covered' }).click();
   expect(shots).toHaveBeenCalledOnce();
   expect(page.getByRole('button', { name: 'Open: Hours logged' }).query()).toBeNull();
 
-  const whole = box('Tick every item in Shot');
+  const whole = checkbox('Tick every item in Shot');
   expect(whole.element()).toHaveProperty('indeterminate', true);
   await whole.click();
   await expect.element(page.getByText('Shot · 5/5')).toBeVisible();
@@ -71,16 +71,16 @@ test('a line is ticked, opens its tool, and the whole stage moves on', async () 
   expect(ask).not.toHaveBeenCalled();
 });
 
-test('an own line is added by Enter, and what is half typed outlives a tick elsewhere', async () => {
+test('Enter adds a custom line, and unsubmitted text survives ticking another line', async () => {
   const add = page.getByRole('textbox', { name: 'New checklist item' }).first();
   await add.fill('  Return the crane  ');
   await userEvent.keyboard('{Enter}');
-  await expect.element(box('Return the crane')).toBeVisible();
+  await expect.element(checkbox('Return the crane')).toBeVisible();
   await expect.element(add).toHaveValue('');
   await expect.element(add).toHaveFocus();
 
   await add.fill('Thank the');
-  await box('Hours logged').click();
+  await checkbox('Hours logged').click();
   await expect.element(add).toHaveValue('Thank the');
   await add.fill('');
 
@@ -91,37 +91,37 @@ test('an own line is added by Enter, and what is half typed outlives a tick else
 test('the open folds stay open through every change', async () => {
   await page.getByText('All stages').click();
   await page.getByText('Quoted 0/4').click();
-  await box('Terms and contract sent').click();
+  await checkbox('Terms and contract sent').click();
   await expect.element(page.getByText('Quoted 1/4')).toBeVisible();
-  await expect.element(box('Terms and contract sent')).toBeVisible();
+  await expect.element(checkbox('Terms and contract sent')).toBeVisible();
 });
 
-test('a complete project is offered to the archive once, and again after a change of stage', async () => {
+test('archiving is offered once for a complete project, and again after a change of stage', async () => {
   for (const stage of STAGES) if (stage !== 'Shot') tick(stage);
   ask.mockReturnValue(false);
-  await box('Tick every item in Shot').click();
+  await checkbox('Tick every item in Shot').click();
   await expect.poll(() => stored().archiveAsked).toBeGreaterThan(0);
-  await box('Hours logged').click();
-  await box('Hours logged').click();
+  await checkbox('Hours logged').click();
+  await checkbox('Hours logged').click();
   await expect.poll(() => itemsFor(stored(), 'Shot').every(({ done }) => done)).toBe(true);
-  // An offer would come once the tick is drawn, and by then must not meet the next stage.
+  // The offer is made after the paint. Wait for it, so that a wrong offer can't run after the stage changes.
   await afterPaint();
 
   ask.mockReturnValue(true);
   await tab('Delivered').click();
-  await box('Paid').click();
-  await box('Paid').click();
+  await checkbox('Paid').click();
+  await checkbox('Paid').click();
   await expect.poll(() => stored().status).toBe('Archived');
   expect(ask).toHaveBeenCalledTimes(2);
 });
 
-test('a cancelled booking has no stages, and a status from elsewhere stands at the first', async () => {
+test('a cancelled booking has no workflow block, and an unknown status selects the first stage', async () => {
   expect(workflowBlock({ ...stored(), status: 'Cancelled' })).toBeNull();
   update(db => Object.assign(db.bookings[0]!, { status: 'On hold' }));
   await expect.element(tab('1 Enquiry')).toHaveAttribute('aria-selected', 'true');
 });
 
-test('a stage without lines has no box for the whole of it, and no way on but the strip', () => {
+test('a stage without lines has no tick-all checkbox and no Next button', () => {
   update(db => (db.templates.other = { Shot: [] }));
   expect(templateFor('other').Shot).toEqual([]);
   expect(page.getByRole('checkbox', { name: 'Tick every item in Shot' }).query()).toBeNull();
