@@ -34,11 +34,11 @@ describe('a board', () => {
     expect(boardOf(undefined)).toEqual({ list: [end('day-1')], cast: [], updatedAt: 0 });
   });
 
-  test('has no line for each day of centuries, as a slip in the year would make', () => {
+  test('caps its default days when a mistyped year makes the shoot last centuries', () => {
     expect(boardOf(booking({ endDate: '2206-03-30' })).list).toHaveLength(LONGEST_SHOOT);
   });
 
-  test('is safe to draw whatever was stored', () => {
+  test('repairs malformed stored strips and cast names', () => {
     const list = [
       { id: 'a', type: 'note', eighths: '2.6', dn: 'd', scene: 12, cast: ['TOM', '', null, 7], extra: 1 },
       { id: 'a', type: 'banner', text: 'Twice' },
@@ -84,7 +84,7 @@ describe('a board', () => {
   });
 });
 
-test('people have the numbers of their places on the cast list', () =>
+test('cast numbers follow the order of the cast list', () =>
   expect(castNumbers(['TOM', 'ANA', 'ZED'], ['ANA', 'TOM'])).toEqual([1, 2]));
 
 test.each([

@@ -1,6 +1,6 @@
 /**
- * The stripboard of a booking, read from what is stored: its strips in shooting order, laid out by shooting day, with
- * their colours and lengths. It is changed through `stripboard/board-changes.ts`.
+ * Reads a booking's stored stripboard: its strips in shooting order, grouped by shooting day, with their colours and
+ * page counts. Changes go through `stripboard/board-changes.ts`.
  */
 import { addDays, DAY_FORM } from '../core/base/dates';
 import { count, dotted } from '../core/base/text';
@@ -10,7 +10,7 @@ import { isObject } from '../core/base/value';
 import { time } from '../core/store/shape';
 
 export interface ReadBoard {
-  /** Strips in shooting order. What follows the last break is not scheduled yet. */
+  /** Strips in shooting order. Strips after the last break are not scheduled yet. */
   list: Strip[];
   /** Names in billing order: the first is number 1 on the strips. */
   cast: string[];
@@ -21,43 +21,43 @@ type Break = Extract<Strip, { type: 'break' }>;
 export type Banner = Extract<Strip, { type: 'banner' }>;
 
 export interface PlanDay {
-  /** From 1. */
+  /** The day's number, starting at 1. */
   n: number;
-  /** How many days the board has. */
+  /** The total number of days on the board. */
   of: number;
-  /** Empty for a day after the booking's last. */
+  /** Empty if the board has more days than the booking, and this is one of the extra days. */
   date: string;
   items: (SceneStrip | Banner)[];
   eighths: number;
-  /** How many. */
+  /** The number of scenes on this day. */
   scenes: number;
-  /** The break that ends the day. */
+  /** The id of the break strip that ends the day. */
   breakId: string;
 }
 
 export interface BoardPlan {
   days: PlanDay[];
-  /** Not scheduled yet. */
+  /** The strips that are not scheduled yet. */
   pool: (SceneStrip | Banner)[];
   cast: string[];
   list: Strip[];
   /** Every scene of the board, scheduled or not. */
   scenes: SceneStrip[];
   eighths: number;
-  /** How many scenes wait in the pool. */
+  /** The number of scenes in the pool. */
   unscheduled: number;
 }
 
 export const isScene = (strip: Strip): strip is SceneStrip => strip.type === 'scene';
 export const isBreak = (strip: Strip): strip is Break => strip.type === 'break';
 
-/** In days. A slip in the year makes a shoot of centuries, and a board has a line for each day. */
+/** The longest shoot, in days. The board renders a row per day, so a mistyped year would otherwise freeze it. */
 export const LONGEST_SHOOT = 3660;
 
 export const shootDayCount = (booking: Booking | null | undefined): number =>
   booking ? shootDaysOf(booking) : 1;
 
-/** Without a stored list, a board has the booking's shoot days; a stored empty list has none. */
+/** Without a stored list, the board gets one empty day per shoot day. A stored empty list means no days. */
 export function boardOf(booking: Booking | null | undefined): ReadBoard {
   const stored: Record<string, unknown> = isObject(booking?.board) ? booking.board : {};
   return {
@@ -99,7 +99,7 @@ function tidy(id: string, entry: Record<string, unknown>): Strip {
   };
 }
 
-/** Objects go by their JSON: one with a "toString" of its own would throw. */
+/** Objects are converted with JSON.stringify, because String() throws on stored data with a "toString" key. */
 const text = (value: unknown): string =>
   value == null ? '' : typeof value === 'object' ? JSON.stringify(value) : String(value);
 
@@ -149,7 +149,7 @@ export function boardPlan(booking: Booking): BoardPlan {
 export const hasScheduled = (booking: Booking): boolean =>
   boardPlan(booking).days.some(day => day.scenes > 0);
 
-/** The numbers of these people on the strips. Who is not on the cast list has none. */
+/** Returns the cast numbers printed on a strip. Names that are not on the cast list are skipped. */
 export const castNumbers = (names: readonly string[], cast: readonly string[]): number[] =>
   cast.flatMap((name, at) => (names.includes(name) ? [at + 1] : []));
 
@@ -176,7 +176,7 @@ export const stripClass = (
 
 // ---- Page lengths ----
 
-/** "1 3/8" for 11 eighths of a page. */
+/** Formats eighths of a page: 11 becomes "1 3/8". */
 export function fmtEighths(eighths: number): string {
   const whole = wholeEighths(eighths);
   const pages = Math.floor(whole / 8);
@@ -185,11 +185,11 @@ export function fmtEighths(eighths: number): string {
   return pages ? `${pages} ${rest}/8` : `${rest}/8`;
 }
 
-/** "1 3/8 pages". */
+/** Formats eighths with the unit, as in "1 3/8 pages". */
 export const inPages = (eighths: number): string =>
   `${fmtEighths(eighths)} ${eighths === 8 ? 'page' : 'pages'}`;
 
-/** "8 scenes · 2 4/8 pages · 2 shooting days · 1 not scheduled yet". */
+/** Summarises the board, as in "8 scenes · 2 4/8 pages · 2 shooting days · 1 not scheduled yet". */
 export const boardTotals = (
   { scenes, eighths, days, unscheduled }: BoardPlan,
   pages = inPages(eighths),
@@ -201,7 +201,7 @@ export const boardTotals = (
     unscheduled > 0 && `${unscheduled} not scheduled yet`,
   );
 
-/** A length as people write it ("1 3/8 pages", "11/8", "1.5") in eighths, or null where it can't be read. */
+/** Parses a typed length ("1 3/8 pages", "11/8", "1.5") into eighths. Returns null if it is not understood. */
 export function parseEighths(typed: string): number | null {
   const length = typed
     .trim()

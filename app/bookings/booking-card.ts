@@ -1,4 +1,4 @@
-/** A booking in a list. */
+/** The card that represents a booking in a list. */
 import { fmtShort } from '../core/base/dates';
 import { h } from '../core/base/element';
 import { byId } from '../core/store/database';
@@ -13,13 +13,13 @@ import { dateRange, pill, timesText } from './display';
 import { hiredPeople } from './lists/lines';
 
 interface CardOptions {
-  /** Says when the booking is. On the list of one day, only a booking of several days does. */
+  /** Always show the dates. Otherwise only a multi-day booking shows them. */
   dates?: boolean;
-  /** The day that the list is for. */
+  /** The day being listed. If it is one of the booking's edit days, the card shows that day's times. */
   day?: string;
 }
 
-const stillThere = (list: ListName, ids: readonly string[] = []): number =>
+const countExisting = (list: ListName, ids: readonly string[] = []): number =>
   ids.filter(id => byId(list, id)).length;
 
 export function bookingCard(
@@ -34,7 +34,7 @@ export function bookingCard(
   const when = editDay
     ? [dates && fmtShort(editDay.date), '✂ Edit day', timesText(editDay)]
     : [(dates || endOf(booking) > booking.date) && dateRange(booking, fmtShort), timesText(booking)];
-  const crew = stillThere('crew', booking.crew) + hiredPeople(booking).length;
+  const crew = countExisting('crew', booking.crew) + hiredPeople(booking).length;
   const card = h(
     'button',
     {
@@ -50,7 +50,7 @@ export function bookingCard(
     h('span', { class: 'pills' }, editDay && h('span', { class: 'pill st-edit' }, 'Edit day'), pill(status)),
     h('span', { class: 'muted' }, facts(...when, client)),
     place && h('span', { class: 'muted' }, `📍 ${place}`),
-    h('span', { class: 'muted' }, `🎥 ${stillThere('gear', booking.gear)} items · 👥 ${crew} crew`),
+    h('span', { class: 'muted' }, `🎥 ${countExisting('gear', booking.gear)} items · 👥 ${crew} crew`),
   );
   return holdToDelete(card, booking);
 }

@@ -1,4 +1,4 @@
-/** Deleting a booking by holding it. The keyboard's way is the booking form's Delete. */
+/** Deletes a booking by long press. Keyboard users have the Delete button in the booking form. */
 import { fmtShort } from '../core/base/dates';
 import { h } from '../core/base/element';
 import { byId } from '../core/store/database';

@@ -1,11 +1,11 @@
-/** A shot list leaves much of a scene open. What was guessed stays marked until someone looked at it. */
+/** A shot list import guesses some scene details. This warning stays until the user marks them as checked. */
 import { h } from '../core/base/element';
 import { count } from '../core/base/text';
 import { changeRecord } from '../core/store/database';
 import type { Booking } from '../core/store/model';
 import { button } from '../core/ui/blocks';
 
-/** @param words what there is to check, for so many scenes of an import made then */
+/** @param words builds the warning from the scene count ("2 scenes") and the import's timestamp */
 export function importReview(
   { id, shotImportReview }: Booking,
   words: (scenes: string, at: number) => string,

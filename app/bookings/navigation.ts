@@ -1,4 +1,4 @@
-/** Where the person is in Bookings, and the way to anywhere else in it. A reload starts on this month again. */
+/** The view state of the Bookings section, and navigation within it. It is not stored, so a reload shows this month. */
 import { todayISO } from '../core/base/dates';
 import { byId } from '../core/store/database';
 import { redrawKeeping } from '../core/ui/redraw';
@@ -18,7 +18,7 @@ interface ViewState {
   kind?: 'quote' | 'invoice';
 }
 
-/** Lays a part of the view state over the current one, and draws at once. `go({})` draws the page again in place. */
+/** Merges a patch into the view state and renders synchronously. `go({})` re-renders the current page. */
 export type Go = (patch: Partial<ViewState>) => void;
 
 export const here: ViewState = { view: 'month', cursor: monthOf(todayISO()), day: todayISO() };
@@ -26,7 +26,7 @@ export const here: ViewState = { view: 'month', cursor: monthOf(todayISO()), day
 let holder: HTMLElement | null = null;
 let draw: (holder: HTMLElement) => void;
 
-/** The section says where it is drawn, and how. */
+/** Registers the section's container and render function for `go`, and renders once. */
 export function drawnIn(card: HTMLElement, drawing: (holder: HTMLElement) => void): void {
   holder = card;
   draw = drawing;
@@ -42,27 +42,27 @@ export const go: Go = patch => {
   if (!samePage) announceLeaving({ view: patch.view ?? here.view, id: patch.id ?? here.id });
   Object.assign(here, patch);
   const card = holder;
-  // Whoever turned to another section meanwhile finds the page when they come back.
+  // Another section is showing. The new view is rendered when the user returns to Bookings.
   if (!card?.isConnected) return;
   const hadFocus = card.contains(document.activeElement);
-  // Text half typed about one booking must not turn up in the same box of another.
+  // Unsaved text typed for one booking must not be restored into the same input of another.
   redrawKeeping(card, () => draw(card), { typed: samePage });
-  // Another month, or the day after, comes in place: the button for the next one stays under the finger.
+  // Changing only the month or day doesn't scroll, so the next and previous buttons stay under the finger.
   if (!patch.view) return;
-  if (hadFocus && !card.contains(document.activeElement)) arrive(card);
+  if (hadFocus && !card.contains(document.activeElement)) restoreFocus(card);
   window.scrollTo({ top: 0, behavior: 'instant' });
 };
 
-/** The focus goes to what the person came from, or to the way back. */
-function arrive(card: HTMLElement): void {
+/** Focuses the day or booking that the user came from, or else the back button. */
+function restoreFocus(card: HTMLElement): void {
   const from = [`day:${here.day}`, `booking:${here.id}`].map(key => `[data-fk="${CSS.escape(key)}"]`);
   const control = [...from, '.back-btn'].map(mark => card.querySelector<HTMLElement>(mark)).find(Boolean);
   control?.focus({ preventScroll: true });
 }
 
 /**
- * Opens a booking's page, or one of its tools. Callers turn to the Bookings section first.
- * @returns whether it was shown: not when the booking is gone, or another section is open
+ * Opens a booking's page, or one of its tools. Callers must switch to the Bookings section first.
+ * @returns false if the booking doesn't exist or another section is showing
  */
 export function openBooking(id: string, patch: Partial<ViewState> = {}): boolean {
   const booking = byId('bookings', id);

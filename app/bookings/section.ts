@@ -13,25 +13,25 @@ function page(): HTMLElement {
   if (ofBooking) {
     const booking = byId('bookings', here.id);
     if (booking) return ofBooking.render(booking, go);
-    // It was deleted: on its page, in another window or on another device.
+    // The booking was deleted, whether here, in another window or on another device.
     announceLeaving({ view: 'day' });
     here.view = 'day';
   }
   return here.view === 'day' ? dayView(go) : monthView(go);
 }
 
-/** The page drawn last, and the day it was drawn on. */
+/** The key of the last rendered page, and the date on which it was rendered. */
 let drawn = '';
 let today = todayISO();
 
 function draw(card: HTMLElement): void {
   followToday();
   const content = page();
-  // A long page is drawn again in place.
+  // A view may update its existing element and return it. Re-attaching that would force a full layout.
   if (content.parentElement !== card) card.replaceChildren(content);
   const { view, id, day, kind } = here;
   const key = [view, id, day, kind].join('|');
-  // Once on arrival, not whenever something changed.
+  // The back button is highlighted once on arrival, not on every re-render.
   if (key !== drawn) for (const back of card.querySelectorAll('.back-btn')) back.classList.add('shine');
   drawn = key;
 }

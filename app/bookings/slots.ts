@@ -1,4 +1,4 @@
-/** The places in Bookings that other folders fill from their `plug.ts`. Each names the orders that Bookings itself takes. */
+/** The slots that other folders fill from their `plug.ts`. The comments list the order numbers that Bookings uses. */
 import { lazySlot, slot } from '../core/base/slot';
 import type { Booking } from '../core/store/model';
 import type { SecondaryAction } from '../core/ui/secondary-action';
@@ -29,7 +29,7 @@ export const tiles = slot<Tile>();
 /** The buttons under the month's tiles. */
 export const monthActions = slot<SecondaryAction>();
 
-/** What the "→" of a checklist line opens. */
+/** Handlers for the "→" button on checklist lines. */
 export const checklistArrows = slot<{ action: Action; open: (booking: Booking, go: Go) => void }>();
 
 /** Called before a view is rendered in place of the current one. `next` is null when the section is left. */

@@ -1,4 +1,4 @@
-/** When the light comes and goes on a day, and its weather, as bookings show them. */
+/** The sun times and weather forecast shown on days and bookings. */
 import { fmtLong, fmtTime, noonOf } from '../core/base/dates';
 import { h, type Child } from '../core/base/element';
 import type { Booking } from '../core/store/model';
@@ -8,7 +8,7 @@ import { locationFor } from '../field/location';
 import { sunClock } from '../field/sun-clock';
 import { getTimes } from '../field/sun';
 
-/** At the booking's venue, else where this device is set; empty where neither says where. */
+/** Returns the sun times at the booking's venue, or else at the device's saved location. Empty if there is neither. */
 export function sunText(date: string, booking?: Booking | null): string {
   const place = locationFor(booking);
   if (!place) return '';
@@ -25,7 +25,7 @@ export function sunLine(date: string, booking?: Booking | null): Child {
   );
 }
 
-/** For the shoot's first day. */
+/** Renders the forecast card for the shoot's first day. */
 export const dayCard = (booking: Booking): HTMLElement | null =>
   forecastCard(locationFor(booking), booking.date, {
     sun: sunText(booking.date, booking),

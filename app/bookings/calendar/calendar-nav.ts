@@ -1,4 +1,4 @@
-/** The row that names the month or the day shown, and turns to the one before and after. */
+/** The heading row of the month and day views, with its previous and next buttons. */
 import { h, type Child } from '../../core/base/element';
 import { iconButton } from '../../core/ui/blocks';
 
@@ -12,7 +12,7 @@ export function calendarNav(
     'div',
     { class: 'cal-nav' },
     iconButton('‹', `Previous ${unit}`, () => turn(-1)),
-    // The day's page has no other heading.
+    // The day view has no other heading, so this one is its h1.
     h(unit === 'day' ? 'h1' : 'h2', null, title),
     between,
     iconButton('›', `Next ${unit}`, () => turn(1)),

@@ -36,7 +36,7 @@ export function calendarPanel(today: string, go: Go): HTMLElement {
   );
 }
 
-/** The class that colours a booking on a day. */
+/** Returns the CSS class that colours a booking on the given day. */
 const colour = (booking: Booking, day: string): string =>
   `st-${asEditDay(booking, day) ? 'edit' : slugStatus(booking.status)}`;
 
@@ -87,7 +87,7 @@ const STEPS = new Map([
   ['ArrowDown', 7],
 ]);
 
-/** Tab reaches one day of the month. The arrow keys reach the others, and the months before and after. */
+/** Only one day is a tab stop. The arrow keys move between days and continue into the adjacent months. */
 function moveByKey(event: KeyboardEvent, go: Go): void {
   const by = STEPS.get(event.key);
   const from = (event.target as HTMLElement).dataset.fk?.replace('day:', '');

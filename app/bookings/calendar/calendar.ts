@@ -1,10 +1,10 @@
-/** Which bookings stand on which days of a month, and what comes next. Days are compared as "YYYY-MM-DD" text. */
+/** Works out which bookings fall on each day of a month, and which come next. Days compare as "YYYY-MM-DD" strings. */
 import { parseISO, ymd } from '../../core/base/dates';
 import { by } from '../../core/base/text';
 import type { Booking } from '../../core/store/model';
 import { byStart, covers, editDaysOf, endOf, isEditDay, onDay } from '../../core/store/queries';
 
-/** The first day of the month that a day is in, or of one so many months later. */
+/** Returns the first day of the month that contains `day`, moved by `later` months. */
 export function monthOf(day: string, later = 0): string {
   const date = parseISO(day);
   return ymd(new Date(date.getFullYear(), date.getMonth() + later, 1));
@@ -12,12 +12,12 @@ export function monthOf(day: string, later = 0): string {
 
 export interface CalendarDay {
   day: string;
-  /** By starting time, cancelled ones too. */
+  /** Sorted by start time. Includes cancelled bookings. */
   bookings: Booking[];
 }
 
 interface CalendarMonth {
-  /** Weekdays before the 1st. Weeks begin on Monday. */
+  /** The number of empty cells before the 1st. Weeks begin on Monday. */
   blanks: number;
   days: CalendarDay[];
 }
@@ -29,7 +29,7 @@ export function monthGrid(bookings: readonly Booking[], cursor: string): Calenda
     ymd(new Date(first.getFullYear(), first.getMonth(), at + 1)),
   );
   const [start = '', end = ''] = [days[0], days.at(-1)];
-  // Years of work are told from this month's once, not once a day.
+  // Filter to this month first, so that years of bookings are not scanned once per day.
   const near = bookings
     .filter(
       booking =>
@@ -43,17 +43,17 @@ export function monthGrid(bookings: readonly Booking[], cursor: string): Calenda
   };
 }
 
-/** Whether a booking is on a day for its post-production only. */
+/** Returns true if `day` is one of the booking's edit days and not also a shoot day. */
 export const asEditDay = (booking: Booking, day: string): boolean =>
   !covers(booking, day) && isEditDay(booking, day);
 
 interface Upcoming {
   booking: Booking;
-  /** The shoot's first day until it is over, then the next edit day. */
+  /** The shoot's first day or, once the shoot is over, its next edit day. */
   day: string;
 }
 
-/** What is still ahead, the next first. */
+/** Returns the current and upcoming bookings, soonest first. */
 export function nextUp(bookings: readonly Booking[], today: string, most = 4): Upcoming[] {
   const ahead: Upcoming[] = [];
   for (const booking of bookings) {

@@ -1,4 +1,4 @@
-/** One day's bookings. */
+/** The day view, which lists one day's bookings. */
 import { addDays, fmtLong } from '../../core/base/dates';
 import { h } from '../../core/base/element';
 import { bookingsOn } from '../../core/store/queries';

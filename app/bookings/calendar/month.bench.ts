@@ -1,4 +1,4 @@
-/** The month with years of work in it, against the same month alone. */
+/** Compares rendering the month with years of past bookings against rendering it without them. */
 import { expect, test } from 'vitest';
 import { compare, report } from '../../../test/bench';
 import { addDays, todayISO } from '../../core/base/dates';
@@ -11,7 +11,7 @@ const TODAY = todayISO();
 const ids = (kind: string, count: number): string[] =>
   Array.from({ length: count }, (_, at) => `${kind}${at}`);
 
-/** Twenty bookings around today, and the others over the years before. */
+/** Builds a database with twenty bookings around today and the rest spread over earlier years. */
 function copyWith(count: number): Database {
   const copy = blank();
   copy.gear = ids('gear', 200).map(id => ({ id }));
@@ -40,7 +40,7 @@ test('the month', async () => {
   const draw = (copy: Database): void => {
     replace(copy);
     bookings.render(card);
-    card.getBoundingClientRect(); // has it laid out
+    card.getBoundingClientRect(); // forces layout
   };
   const ratio = await compare(
     () => draw(busy),

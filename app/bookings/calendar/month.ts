@@ -1,4 +1,4 @@
-/** The first thing that a person sees: the month, and what comes next. */
+/** The start screen: the month calendar and the upcoming bookings. */
 import { todayISO } from '../../core/base/dates';
 import { h } from '../../core/base/element';
 import { db } from '../../core/store/database';

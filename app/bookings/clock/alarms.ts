@@ -1,4 +1,4 @@
-/** What the clock says by itself: that a break is over, and that the approved break of the day is used up. */
+/** The clock's alerts: a break is over, or the day's approved break time is used up. */
 import { announce, toast } from '../../core/ui/messages';
 import { haptic } from '../../core/ui/prefs';
 import { breakEnds, breakLabel, DAY } from '../hours/shifts';
@@ -7,45 +7,45 @@ import { cancelBreak, noticesOn, notifyAllowanceUsed, scheduleBreak } from './no
 import { paint } from './ticks';
 import { holdScreen } from './wake-lock';
 
-/** The shift whose approved break was said to be used up. Each thing is said once a start of the app. */
+/** The id of the shift whose "approved break used up" alert was shown. Each alert is shown once per app start. */
 let warned: string | undefined;
-/** When the break ended that was said to be over. A longer one ends again. */
+/** The planned end of the break whose alert was shown. Extending the break changes its end, so it alerts again. */
 let timesUp: number | null = null;
-/** Paints the clock when the approved break runs out: behind other windows, nothing ticks. */
-let usedUp = 0;
+/** A timeout that repaints the clock when the approved break runs out, because a hidden page doesn't tick. */
+let allowanceTimer = 0;
 
-function say(length: number, words: string, sentence: string): void {
+function alertUser(length: number, words: string, sentence: string): void {
   haptic(length);
   announce(words);
   toast(sentence);
 }
 
-/** Runs at every paint of a running clock: whatever is due and was not said is said. */
-export function sound(state: ClockState): void {
+/** Raises any alert that is due and has not been shown yet. Called on every paint of a running clock. */
+export function raiseAlarms(state: ClockState): void {
   const { mine, br, breaking, over } = state;
   const label = breakLabel(br?.planned ?? 0);
   const end = br && breakEnds(br);
-  // Behind other windows the page speaks to nobody: it waits, unless the system can tell.
+  // Nobody sees a toast on a hidden page, so alerts wait unless they can go out as system notifications.
   const away = document.hidden;
   if (timeIsUp(state) && timesUp !== end && !away) {
     timesUp = end;
-    say(80, 'Break time is up', `Your ${label} break is up`);
+    alertUser(80, 'Break time is up', `Your ${label} break is up`);
   }
-  // What the system tells of needs no word from the page.
-  scheduleBreak(br, label, told => (timesUp = told ? end : null));
+  // If the system notification is shown, the page doesn't repeat the alert.
+  scheduleBreak(br, label, notified => (timesUp = notified ? end : null));
   void holdScreen(breaking);
-  clearTimeout(usedUp);
+  clearTimeout(allowanceTimer);
   if (!breaking || warned === mine?.id || (away && !noticesOn())) return;
-  if (over < 0) usedUp = window.setTimeout(paint, Math.min(-over, DAY));
+  if (over < 0) allowanceTimer = window.setTimeout(paint, Math.min(-over, DAY));
   if (over >= 0) {
     warned = mine?.id;
-    say(60, 'Approved break used up', 'Approved break for today used up');
+    alertUser(60, 'Approved break used up', 'Approved break for today used up');
     if (away) void notifyAllowanceUsed();
   }
 }
 
-export function silence(): void {
-  clearTimeout(usedUp);
+export function cancelAlarms(): void {
+  clearTimeout(allowanceTimer);
   cancelBreak();
   void holdScreen(false);
 }

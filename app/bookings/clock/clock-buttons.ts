@@ -1,4 +1,4 @@
-/** The buttons of the clock, the same on a booking's card and on the strip. */
+/** The clock's buttons, shared by the booking's clock card and the clock strip. */
 import { ymd } from '../../core/base/dates';
 import { h } from '../../core/base/element';
 import type { Booking } from '../../core/store/model';
@@ -33,15 +33,15 @@ function pause(booking: Booking, { breaking, allowance, breaksToday }: ClockStat
   haptic();
 }
 
-/** Changes words only where they differ: what reads the page aloud is told of nothing else. */
-export function write(element: HTMLElement, words: string): void {
+/** Sets the text only if it differs, so that screen readers don't announce it on every tick. Hides empty elements. */
+export function setText(element: HTMLElement, words: string): void {
   if (element.textContent !== words) element.textContent = words;
   element.hidden = !words;
 }
 
-/** The same for what a button says beside its words. */
-function say(button: HTMLButtonElement, how: 'title' | 'ariaPressed', words: string): void {
-  if (button[how] !== words) button[how] = words;
+/** Sets a button's property only if it differs, so that screen readers don't announce it on every tick. */
+function setProperty(button: HTMLButtonElement, property: 'title' | 'ariaPressed', words: string): void {
+  if (button[property] !== words) button[property] = words;
 }
 
 interface ClockButtons {
@@ -50,9 +50,9 @@ interface ClockButtons {
 }
 
 /**
- * The same three buttons all along. A tick changes their words at most, and never under a press.
- * @param place tells these buttons from those of another place when the focus comes back
- * @param hoursOf the booking whose hours the last button opens; none for all hours
+ * Creates the three buttons once. A tick only changes their labels, and never while a pointer is down on them.
+ * @param place the prefix of the buttons' focus keys, which differs between the card and the strip
+ * @param hoursOf the id of the booking whose hours the statistics button opens; all hours if omitted
  */
 export function clockButtons(place: string, hoursOf?: string): ClockButtons {
   let press = { main: (): void => {}, pause: (): void => {} };
@@ -64,7 +64,7 @@ export function clockButtons(place: string, hoursOf?: string): ClockButtons {
   });
   const el = h('div', { class: 'clock-btns' }, main, pauses, hours);
   normaliseTaps(el);
-  // Held down, it would start and stop the clock again and again.
+  // Holding Enter would start and stop the clock repeatedly.
   el.addEventListener('keydown', event => {
     if (event.repeat && event.key === 'Enter') event.preventDefault();
   });
@@ -77,11 +77,11 @@ export function clockButtons(place: string, hoursOf?: string): ClockButtons {
       main: () => (mine ? stop(booking) : start(booking, kind)),
       pause: () => pause(booking, state),
     };
-    write(main, mine ? '■ Stop work' : kind === 'edit' ? '✂ Start edit session' : '● Start work');
+    setText(main, mine ? '■ Stop work' : kind === 'edit' ? '✂ Start edit session' : '● Start work');
     main.disabled = !mine && !!live;
-    say(main, 'title', main.disabled ? 'The clock is already running on another booking' : '');
-    write(pauses, !mine ? '' : breaking ? '▶ Back to work' : '☕ Break');
-    say(pauses, 'ariaPressed', String(breaking));
+    setProperty(main, 'title', main.disabled ? 'The clock is already running on another booking' : '');
+    setText(pauses, !mine ? '' : breaking ? '▶ Back to work' : '☕ Break');
+    setProperty(pauses, 'ariaPressed', String(breaking));
     pauses.classList.toggle('due', over >= 0 || timeIsUp(state));
   };
   return { el, paint };

@@ -5,7 +5,7 @@ import { byId, db } from '../../core/store/database';
 import type { Booking } from '../../core/store/model';
 import { covers, isEditDay } from '../../core/store/queries';
 import { kindOf } from '../hours/shifts';
-import { clockButtons, write } from './clock-buttons';
+import { clockButtons, setText } from './clock-buttons';
 import { breakLine, forgotten, stateFor, subLine, type ClockState } from './clock-state';
 import './clock.css';
 import { onTick } from './ticks';
@@ -42,13 +42,13 @@ export function clockCard({ id }: Booking): HTMLElement {
     if (!booking) return card.replaceChildren();
     const state = stateFor(booking, db.shifts, now);
     card.dataset.clock = state.breaking ? 'break' : state.mine ? 'work' : 'off';
-    write(day, label(booking, state));
-    write(time, subLine(state));
-    write(note, elsewhere(state));
+    setText(day, label(booking, state));
+    setText(time, subLine(state));
+    setText(note, elsewhere(state));
     buttons.paint(booking, state);
-    write(breaks, breakLine(state));
+    setText(breaks, breakLine(state));
     breaks.classList.toggle('over', state.breaking && state.over >= 0);
-    write(warning, stillRunning(state));
+    setText(warning, stillRunning(state));
   };
   paint(Date.now());
   const stop = onTick(now => {

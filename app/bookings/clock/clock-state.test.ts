@@ -21,7 +21,7 @@ const since = (minutes: number, planned?: number): Break => ({
 });
 const lunch: Break = { start: start + HOUR, end: start + HOUR + 10 * MINUTE };
 
-// What the clock reads at noon, four hours in.
+// Each case checks the clock's text at noon, four hours into the shift.
 test.each<[string, Shift[], string, string]>([
   ['nothing yet', [], 'not started', ''],
   ['stopped', [shift({ end: start + HOUR })], '1h 00m logged today', ''],
@@ -68,12 +68,12 @@ test.each<[string, Shift[], string, string]>([
   expect([subLine(state), breakLine(state)]).toEqual([line, breaks]);
 });
 
-test('no approved break at all is used up from the start', () => {
+test('an approved break of zero minutes is used up from the start', () => {
   const state = stateFor({ ...booking, breakMinutes: 0 }, [shift()], start);
   expect([state.over, timeIsUp(state)]).toEqual([0, false]);
 });
 
-test('a clock is taken for forgotten after sixteen hours', () => {
+test('a clock counts as forgotten after sixteen hours', () => {
   const after = (ms: number): boolean => forgotten(stateFor(booking, [shift()], start + ms));
   expect([after(16 * HOUR), after(16 * HOUR + 1)]).toEqual([false, true]);
 });

@@ -1,4 +1,4 @@
-/** How the clock stands for one booking, and the words for it. */
+/** Computes the clock's state for one booking, and the status lines that describe it. */
 import { ymd } from '../../core/base/dates';
 import type { Booking, Break, Shift } from '../../core/store/model';
 import { allowanceFor } from '../hours/settings';
@@ -15,26 +15,26 @@ import {
 } from '../hours/shifts';
 
 export interface ClockState {
-  /** The running shift, whatever it is for. */
+  /** The running shift, whichever booking it belongs to. */
   live: Shift | null;
-  /** The same, when it is for this booking. */
+  /** The running shift if it belongs to this booking. */
   mine: Shift | null;
   now: number;
-  /** Of this booking's shifts that began today. */
+  /** Milliseconds worked in this booking's shifts that began today. */
   workedToday: number;
   breaksToday: number;
-  /** The approved break of a day, in minutes. */
+  /** The approved break per day, in minutes. */
   allowance: number;
-  /** How far today's breaks are past the approved ones. From 0 on, those are used up. */
+  /** Today's break time minus the allowance, in ms. Zero or more means that the allowance is used up. */
   over: number;
   breaking: boolean;
   br: Break | null;
   brElapsed: number;
-  /** What is left of a break that was taken for a length: less than 0 once it is over. */
+  /** Milliseconds left of the planned break, negative once it is over. Null without a planned break. */
   brLeft: number | null;
 }
 
-/** What stands in for the booking of a shift that has none, or whose booking has gone. */
+/** Returns a placeholder booking for a shift that has no booking, or whose booking was deleted. */
 export const noBooking = (shift: Shift): Booking => ({ id: shift.bookingId ?? '', date: '' });
 
 export function stateFor(booking: Booking, shifts: readonly Shift[], now = Date.now()): ClockState {
@@ -62,7 +62,7 @@ export function stateFor(booking: Booking, shifts: readonly Shift[], now = Date.
   };
 }
 
-/** A planned break whose time is up. */
+/** Returns true once a planned break has run out. */
 export const timeIsUp = ({ brLeft }: ClockState): boolean => brLeft !== null && brLeft <= 0;
 
 export function subLine(state: ClockState): string {
@@ -75,7 +75,7 @@ export function subLine(state: ClockState): string {
     : `Break · ${fmtClock(brLeft)} left of ${breakLabel(br.planned ?? 0)}`;
 }
 
-/** Today's breaks against the approved ones, while the clock runs here. Nothing before the first break. */
+/** Compares today's breaks with the allowance. Empty before the first break, or if this booking's clock is off. */
 export function breakLine({ mine, breaking, breaksToday, allowance, over }: ClockState): string {
   if (!mine) return '';
   if (!breaking) return breaksToday ? `Breaks today ${fmtHm(breaksToday)} of ${allowance} min approved` : '';
@@ -84,5 +84,5 @@ export function breakLine({ mine, breaking, breaksToday, allowance, over }: Cloc
     : `Breaks today ${fmtHm(breaksToday)} · ${fmtClock(-over)} of the approved ${allowance} min left`;
 }
 
-/** A clock that has run for so long was forgotten. */
+/** After 16 hours we assume that the user forgot to stop the clock. */
 export const forgotten = ({ mine, now }: ClockState): boolean => !!mine && now - mine.start > 16 * HOUR;

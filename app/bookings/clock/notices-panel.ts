@@ -1,4 +1,4 @@
-/** Whether the end of a break is told by a notification, as Settings has it changed. */
+/** The Settings panel for break notifications. */
 import { h } from '../../core/base/element';
 import { selfDrawn } from '../../core/ui/redraw';
 import {

@@ -48,8 +48,8 @@ afterEach(() => {
 
 test('a break notifies once however often it is scheduled, and warns two minutes early in the background', async () => {
   const { scheduleBreak } = await startWith({ enabled: true });
-  const onDue = vi.fn();
-  const ask = (): void => scheduleBreak(pause(15), '15 min', onDue);
+  const onEnd = vi.fn();
+  const ask = (): void => scheduleBreak(pause(15), '15 min', onEnd);
   ask();
   await pass(10);
   ask();
@@ -64,10 +64,10 @@ test('a break notifies once however often it is scheduled, and warns two minutes
     tag: 'huvo-break',
     requireInteraction: true,
   });
-  expect(onDue.mock.calls).toEqual([[true]]);
+  expect(onEnd.mock.calls).toEqual([[true]]);
 
   inBackground(true);
-  scheduleBreak(pause(30, Date.now()), '30 min', onDue);
+  scheduleBreak(pause(30, Date.now()), '30 min', onEnd);
   await pass(28);
   expect(titles()).toEqual(['Break’s up', '2 minutes left']);
 });
@@ -78,17 +78,17 @@ test.each<[string, object | null, Break, string[]]>([
   ['shorter than ten minutes', { enabled: true }, pause(5), ['Break’s up']],
   ['without the early one', { enabled: true, early: false }, pause(15), ['Break’s up']],
   ['over before the app started', { enabled: true }, pause(15, T0 - 20 * MINUTE), ['Break’s up']],
-])('a break: %s', async (_, prefs, asked, shown) => {
+])('a break: %s', async (_, prefs, current, shown) => {
   const { scheduleBreak } = await startWith(prefs);
   inBackground(true);
-  scheduleBreak(asked, '', () => {});
+  scheduleBreak(current, '', () => {});
   await pass(20);
   expect(titles()).toEqual(shown);
 });
 
 test('extending a break reschedules its notification, and ending the break cancels it', async () => {
   const { scheduleBreak } = await startWith({ enabled: true });
-  const ask = (asked: Break | null): void => scheduleBreak(asked, '', () => {});
+  const ask = (current: Break | null): void => scheduleBreak(current, '', () => {});
   ask(pause(15));
   await pass(14);
   ask(pause(20));
@@ -101,11 +101,11 @@ test('extending a break reschedules its notification, and ending the break cance
 
 test('the page is told when a notification could not be shown', async () => {
   const { scheduleBreak } = await startWith({ enabled: true });
-  const onDue = vi.fn();
-  scheduleBreak(pause(15), '', onDue);
+  const onEnd = vi.fn();
+  scheduleBreak(pause(15), '', onEnd);
   Notice.permission = 'denied';
   await pass(15);
-  expect(onDue.mock.calls).toEqual([[true], [false]]);
+  expect(onEnd.mock.calls).toEqual([[true], [false]]);
 });
 
 test('a notification shown through the service worker has action buttons', async () => {

@@ -1,4 +1,4 @@
-/** The notices of a break: two minutes before its end, at its end, and when the approved break of the day is used up. */
+/** Break notifications: two minutes before the end, at the end, and when the day's approved break is used up. */
 import { notifications, type Notice as PhoneNotice } from '../../core/native';
 import { inDesktopShell } from '../../core/platform';
 import { lsJson, lsSet } from '../../core/store/device';
@@ -7,22 +7,22 @@ import { isObject } from '../../core/base/value';
 import { breakEnds, MINUTE } from '../hours/shifts';
 
 export interface NotifyPrefs {
-  /** Break notices. */
+  /** Whether break notifications are on. */
   enabled: boolean;
-  /** The one two minutes before the end, too. */
+  /** Whether to also notify two minutes before the end. */
   early: boolean;
-  /** Keep the screen lit during breaks. */
+  /** Whether to keep the screen on during breaks. */
   wake: boolean;
 }
 
 interface Notice {
-  /** Of one kind there is one notice at a time: a new one takes the place of the old. */
+  /** A new notification replaces an earlier one with the same tag. */
   tag: string;
-  /** The same, for the phone. */
+  /** The phone shell's equivalent of `tag`. */
   id: number;
   title: string;
   body: string;
-  /** Stays until it is acted on, and has the two buttons of a break's end. */
+  /** An urgent notification stays until dismissed and has the "Back to work" and "5 more min" buttons. */
   urgent?: boolean;
 }
 
@@ -37,7 +37,7 @@ function loadPrefs(): NotifyPrefs {
   return { enabled: false, early: true, wake: false, ...(isObject(stored) ? stored : {}) };
 }
 const prefs = loadPrefs();
-/** The phone keeps the times itself: its notices also come with the app closed. */
+/** The phone shell schedules notifications with the system, so they also arrive while the app is closed. */
 const phone = notifications.available() ? notifications : null;
 
 // ---- Settings ----
@@ -46,13 +46,13 @@ export const notifyPrefs = (): NotifyPrefs => ({ ...prefs });
 
 export function setNotifyPrefs(patch: Partial<NotifyPrefs>): void {
   Object.assign(prefs, patch);
-  // Another window may have kept a choice of its own since this one read them.
+  // Re-read the stored preferences, because another window may have changed them.
   lsSet(KEY, JSON.stringify({ ...loadPrefs(), ...patch }));
 }
 
 export const supported = (): boolean => !!phone || 'Notification' in globalThis;
 
-/** Whether notices also come while the app is closed. */
+/** Returns true if notifications also arrive while the app is closed. */
 export const closedToo = (): boolean => !!phone;
 
 export function permission(): Permission {
@@ -61,15 +61,15 @@ export function permission(): Permission {
   return answer === 'granted' || answer === 'denied' ? answer : 'default';
 }
 
-/** Whether the person wants notices, and the system lets them through. */
+/** Returns true if the user has enabled notifications and the system permits them. */
 export const noticesOn = (): boolean => prefs.enabled && permission() === 'granted';
 
-/** Asks the person, and switches the notices on when they say yes. */
+/** Asks for permission, and enables notifications if it is granted. */
 export async function requestPermission(): Promise<Permission> {
   try {
     if (supported()) await (phone ? phone.request() : Notification.requestPermission());
   } catch {
-    // Nobody was asked: the answer is what it was.
+    // The prompt could not be shown, so the permission is unchanged.
   }
   const answer = permission();
   if (answer === 'granted') setNotifyPrefs({ enabled: true });
@@ -87,7 +87,7 @@ const onPhone = ({ tag, id, title, body, urgent }: Notice, at?: number): PhoneNo
   extra: { tag },
 });
 
-/** What browsers know beyond the standard's list. */
+/** Adds the options that browsers support but TypeScript's DOM types lack. */
 interface WebNotice extends NotificationOptions {
   renotify: boolean;
   vibrate: number[];
@@ -108,7 +108,7 @@ async function showOnWeb({ tag, title, body, urgent = false }: Notice): Promise<
   };
   const worker = inDesktopShell() ? undefined : await navigator.serviceWorker?.getRegistration();
   if (worker?.active) {
-    // Only a worker's notice can have buttons.
+    // Only a service worker's notification can have action buttons.
     if (urgent)
       options.actions = [
         { action: 'back', title: '▶ Back to work' },
@@ -123,7 +123,7 @@ async function showOnWeb({ tag, title, body, urgent = false }: Notice): Promise<
   };
 }
 
-/** @returns whether it was shown */
+/** Returns whether the notification was shown. */
 async function show(notice: Notice): Promise<boolean> {
   if (permission() !== 'granted') return false;
   try {
@@ -131,7 +131,7 @@ async function show(notice: Notice): Promise<boolean> {
     await showOnWeb(notice);
     return true;
   } catch {
-    // The clock says it on the page.
+    // The caller falls back to an alert on the page.
     return false;
   }
 }
@@ -146,14 +146,17 @@ export const notifyAllowanceUsed = (): Promise<boolean> =>
 
 // ---- A break's notices ----
 
-/** The break whose notices were asked for, by when it began and ends. Until the first is, an earlier start's may wait. */
-let asked: string | null | undefined;
+/**
+ * Identifies the scheduled break as "start-end", or null for none. It starts undefined so that the first `cancelBreak`
+ * also cancels notifications left by an earlier run of the app.
+ */
+let scheduledKey: string | null | undefined;
 let timers: number[] = [];
 
-/** Notices on the screen stay. */
+/** Cancels the pending break notifications. Those already shown stay. */
 export function cancelBreak(): void {
-  if (asked === null) return;
-  asked = null;
+  if (scheduledKey === null) return;
+  scheduledKey = null;
   for (const timer of timers) clearTimeout(timer);
   timers = [];
   void phone?.cancel([1, 2]);
@@ -162,16 +165,16 @@ export function cancelBreak(): void {
 const inBackground = (): boolean => document.hidden || !document.hasFocus();
 
 /**
- * Asks for the notices of the break that is on, once however often it is called.
- * @param onEnd told true when the page's notice of the end goes out, and false when it then could not be shown
+ * Schedules the notifications for the current break. Repeated calls for the same break do nothing.
+ * @param onEnd on the web, called with true when the break ends, and then with false if the notification fails
  */
-export function scheduleBreak(pause: Break | null, label: string, onEnd: (told: boolean) => void): void {
+export function scheduleBreak(pause: Break | null, label: string, onEnd: (notified: boolean) => void): void {
   if (!pause) return cancelBreak();
   const end = breakEnds(pause);
   const key = `${pause.start}-${end}`;
-  if (key === asked) return;
+  if (key === scheduledKey) return;
   cancelBreak();
-  asked = key;
+  scheduledKey = key;
   if (end === null || !prefs.enabled) return;
 
   const over: Notice = {
@@ -190,9 +193,9 @@ export function scheduleBreak(pause: Break | null, label: string, onEnd: (told: 
   const wantsEarly = prefs.early && (pause.planned ?? 0) >= 10;
   if (phone) {
     const schedule = async (): Promise<void> => {
-      // When the app starts during a break, the phone has not answered yet whether notices are allowed.
+      // If the app starts during a break, the phone has not reported the permission yet.
       await phone.refresh();
-      if (asked !== key || !noticesOn()) return;
+      if (scheduledKey !== key || !noticesOn()) return;
       const now = Date.now();
       const early = wantsEarly && end - EARLY > now;
       await phone.schedule([
@@ -200,7 +203,7 @@ export function scheduleBreak(pause: Break | null, label: string, onEnd: (told: 
         ...(early ? [onPhone(soon, end - EARLY)] : []),
       ]);
     };
-    // Without them, the clock's own countdown speaks.
+    // If scheduling fails, the clock still alerts on the page.
     schedule().catch(() => {});
     return;
   }

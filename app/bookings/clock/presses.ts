@@ -1,6 +1,6 @@
 /**
- * The buttons of a break's notice. A press can open the app, and then comes before the lock screen is passed: it is held
- * from the first moment on, until the clock can act on it.
+ * Receives the action buttons of a break notification. An action can launch the app and arrive before the lock screen
+ * is passed, so actions are queued until the clock registers its listener.
  */
 import { notifications } from '../../core/native';
 
@@ -20,7 +20,7 @@ export function pressed(press: Press): void {
     }
 }
 
-/** The listener gets what was pressed before it came, oldest first. @returns the way to stop listening */
+/** Adds a listener and replays the queued actions to it, oldest first. Returns a function that removes it. */
 export function onAction(listener: Listener): () => void {
   listeners.add(listener);
   for (const press of held.splice(0)) pressed(press);
@@ -33,7 +33,7 @@ if (notifications.available())
     if (action === 'back') pressed('break-end');
     else if (action === 'later') pressed('break-extend');
   });
-/** The offline worker shows the notices of the web app, and tells of their buttons. */
+/** On the web, the service worker shows the notifications and posts a message when a button is clicked. */
 else
   navigator.serviceWorker?.addEventListener(
     'message',

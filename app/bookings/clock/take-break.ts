@@ -1,4 +1,4 @@
-/** The question how long a break will be. */
+/** The sheet that asks how long a break will be. */
 import { h } from '../../core/base/element';
 import type { Booking } from '../../core/store/model';
 import { button } from '../../core/ui/blocks';
@@ -20,12 +20,12 @@ function notifyLine(): HTMLElement | null {
   if (noticesOn()) return line(WILL_TELL);
   const ask = async (): Promise<void> => {
     const allowed = (await requestPermission()) === 'granted';
-    const told = line(allowed ? WILL_TELL : '🔕 Notifications not allowed.');
+    const result = line(allowed ? WILL_TELL : '🔕 Notifications not allowed.');
     const hadFocus = document.activeElement === question;
-    question.replaceWith(told);
+    question.replaceWith(result);
     if (!hadFocus) return;
-    told.tabIndex = -1;
-    told.focus();
+    result.tabIndex = -1;
+    result.focus();
   };
   const question = button('🔔 Notify me when the break is up', ask, 'ghost');
   return question;
@@ -57,7 +57,7 @@ export function chooseBreak({ breakNote }: Booking, allowance: number, taken: nu
       );
     }),
   );
-  // Below the sheet can be the button that stops the day.
+  // A double tap must not fall through to the Stop work button, which may lie below the sheet.
   normaliseTaps(choices);
   const { close } = sheet('Take a break', [
     h(

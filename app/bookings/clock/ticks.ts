@@ -1,6 +1,6 @@
 /**
- * Tells whatever shows the clock when to paint: after a change, each second while a shift runs, when the page comes back,
- * and when a press is over. All of it paints for the same moment, so that no two places disagree.
+ * Repaints the clock's views after a change, every second while a shift runs, when the page becomes visible, and after
+ * a pointer is released. All views get the same timestamp, so they never disagree.
  */
 import { subscribe } from '../../core/store/database';
 import { running } from '../hours/clocking';
@@ -12,7 +12,10 @@ let listening = false;
 let timer = 0;
 let pressed: Node | null = null;
 
-/** Whether a press is on these buttons. One that changed under a finger would do what nobody asked for. */
+/**
+ * Returns true while a pointer is down on these buttons. They must not change then, or the click would do something
+ * else.
+ */
 export const underPress = (buttons: HTMLElement): boolean => buttons.contains(pressed);
 
 const visible = (): boolean => document.visibilityState === 'visible';
@@ -22,28 +25,28 @@ export function paint(): void {
   for (const each of Array.from(painters)) each(now);
 }
 
-/** The clock ticks only while there is something to see. */
-function settle(): void {
+/** Runs the interval only while the page is visible and a shift is running. */
+function restartTimer(): void {
   clearInterval(timer);
   if (visible() && running()) timer = window.setInterval(paint, 1000);
 }
 
 function changed(): void {
-  settle();
+  restartTimer();
   paint();
 }
 
 function listen(): void {
   listening = true;
   subscribe(changed);
-  document.addEventListener('visibilitychange', () => (visible() ? changed() : settle()));
-  hearPresses();
+  document.addEventListener('visibilitychange', () => (visible() ? changed() : restartTimer()));
+  trackPointer();
 }
 
-/** By then a release has brought its click, where it brings one. */
-const CLICK = 200;
+/** How long to wait after pointerup for the click, in ms. Some releases never fire one. */
+const CLICK_WAIT_MS = 200;
 
-function hearPresses(): void {
+function trackPointer(): void {
   let release = 0;
   const over = (): void => {
     clearTimeout(release);
@@ -56,15 +59,15 @@ function hearPresses(): void {
   };
   document.addEventListener('pointerdown', press, true);
   for (const end of ['pointerup', 'pointercancel'])
-    document.addEventListener(end, () => (release = window.setTimeout(over, CLICK)), true);
-  // Last of all, once the press has done what its button said.
+    document.addEventListener(end, () => (release = window.setTimeout(over, CLICK_WAIT_MS)), true);
+  // This listener runs in the bubble phase, after the button's own click handler.
   document.addEventListener('click', over);
 }
 
-/** @returns the way to stop */
+/** Registers a painter. Returns a function that removes it. */
 export function onTick(each: Paint): () => void {
   if (!listening) listen();
   painters.add(each);
-  settle();
+  restartTimer();
   return () => painters.delete(each);
 }

@@ -1,21 +1,24 @@
-/** Keeps the screen lit while a break runs: a phone may suspend a page in the dark, and its notice with it. */
+/** Keeps the screen on during a break. With the screen off, a phone may suspend the page and its notification timer. */
 import { notifyPrefs } from './notify';
 
 let lock: WakeLockSentinel | null = null;
 let asking = false;
 let wanted = false;
 
-function letGo(): void {
+function releaseLock(): void {
   const held = lock;
   lock = null;
-  // A lock that the system took back already needs no release.
+  // The release can only fail if the system has already released the lock.
   held?.release().catch(() => {});
 }
 
-/** Asked again and again: the system takes the lock back whenever the page is hidden. @returns whether one is held */
+/**
+ * Requests or releases the wake lock, and returns whether one is held. Call it on every tick, because the system
+ * releases the lock whenever the page is hidden.
+ */
 export async function holdScreen(on: boolean): Promise<boolean> {
   wanted = on && notifyPrefs().wake;
-  if (!wanted) letGo();
+  if (!wanted) releaseLock();
   if (!wanted || lock || asking || !navigator.wakeLock) return !!lock;
   asking = true;
   try {
@@ -25,10 +28,10 @@ export async function holdScreen(on: boolean): Promise<boolean> {
     });
     lock = got;
   } catch {
-    // Refused, as on a low battery. The break goes on without it.
+    // The request can be refused, for example on a low battery. The break works without the lock.
   }
   asking = false;
-  // The break ended meanwhile.
-  if (!wanted) letGo();
+  // The break may have ended while the request was pending.
+  if (!wanted) releaseLock();
   return !!lock;
 }

@@ -135,7 +135,7 @@ function endRefused({ date, endDate }: Pick<Booking, 'date' | 'endDate'>): strin
 
 export function openBookingForm(booking: Partial<Booking>, go: Go): void {
   const isNew = !byId('bookings', booking.id);
-  // A booking that came without a type is of type "Other": the form must not show, and store, the first one it offers.
+  // Default a missing type to "other". Otherwise the select would show, and then save, its first option.
   const values = { ...booking, type: booking.type || 'other' };
   openRecordForm('bookings', values, {
     title: isNew ? 'New booking' : 'Edit booking',

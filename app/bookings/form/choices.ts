@@ -1,4 +1,4 @@
-/** The crew and the equipment to tick in the form of a booking or of a project template. */
+/** The crew and equipment checkboxes shared by the booking form and the project template form. */
 import { db } from '../../core/store/database';
 import { qtyOf } from '../../core/store/queries';
 import type { CheckOption } from '../../core/ui/form/field';

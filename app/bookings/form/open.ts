@@ -1,4 +1,4 @@
-/** The ways to the booking form, which is fetched when it is first opened. */
+/** Entry points to the booking form, which loads lazily. */
 import { h } from '../../core/base/element';
 import type { Booking } from '../../core/store/model';
 import { button } from '../../core/ui/blocks';
@@ -8,7 +8,7 @@ import type { Go } from '../navigation';
 const form = onUse('the booking form', () => import('./booking-form'));
 const templates = onUse('the templates', () => import('../templates/pick'));
 
-/** The values of a new booking. */
+/** Returns the initial form values of a new booking. */
 export const blankBooking = (date: string): Partial<Booking> & Pick<Booking, 'date'> => ({
   type: 'brand',
   status: 'Enquiry',
@@ -25,14 +25,14 @@ export const blankBooking = (date: string): Partial<Booking> & Pick<Booking, 'da
   gear: [],
 });
 
-/** Opens the form of a stored booking, or of the values of a new one. */
+/** Opens the form for a stored booking, or for a new one with the given values. */
 export const editBooking = async (booking: Partial<Booking>, go: Go): Promise<void> =>
   (await form())?.openBookingForm(booking, go);
 
 const fromTemplate = async (day: string, go: Go): Promise<void> =>
   (await templates())?.bookFromTemplate(day, go);
 
-/** The buttons that start a booking, at the head of the month and of a day. */
+/** The buttons that create a booking, shown in the header of the month and day views. */
 export const newBooking = (day: string, go: Go): HTMLElement =>
   h(
     'div',

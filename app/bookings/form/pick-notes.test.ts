@@ -45,7 +45,7 @@ test.each<[string, Partial<Booking>, Record<string, string>]>([
   ],
   ['nothing, on a free day', { date: '2026-04-01' }, {}],
   ['nothing, before there is a day', { date: '' }, {}],
-])('picking for a booking tells %s', (_, fields, notes) => {
+])('the picker notes show %s', (_, fields, notes) => {
   replace({
     ...blank(),
     crew: [

@@ -1,4 +1,4 @@
-/** What to know of people, kits, equipment and a venue while they are picked for a booking. */
+/** Clash and venue warnings shown beside the crew, kits, equipment and venue in the booking form. */
 import { byId, db } from '../../core/store/database';
 import type { Booking, GearItem } from '../../core/store/model';
 import { crewUse, gearClash, gearUse, overlaps } from '../../core/store/queries';
@@ -8,7 +8,7 @@ import { PERM_LABEL, restrictionOn, venueWarnings } from '../../resources/venues
 const alsoOn = (others: Booking[]): string | false =>
   others.length > 0 && `⚠ also on: ${others.map(({ title }) => title ?? '').join(', ')}`;
 
-/** @param booking as the form has it now */
+/** @param booking the form's current, unsaved values */
 export function pickNotes(booking: Booking): Notes {
   const notes = new Map<string, string>();
   const note = (key: string, ...texts: (string | false | undefined)[]): void => {

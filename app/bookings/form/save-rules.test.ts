@@ -22,7 +22,7 @@ test.each([
   expect(tidied({ endDate }).endDate).toBe(stored),
 );
 
-test('an empty break is none of its own, and no break at all is one', () => {
+test('an empty break length is removed, but zero is kept', () => {
   expect(tidied({ breakMinutes: '' })).not.toHaveProperty('breakMinutes');
   expect(tidied({ breakMinutes: 0 }).breakMinutes).toBe(0);
 });
@@ -50,7 +50,7 @@ test.each<[string, Partial<Booking>, Partial<Booking>, string[], string[]]>([
     ['2026-03-10', 'Day 2'],
   ],
   [
-    'loses a date that is none when it moves',
+    'drops an invalid date when it moves',
     { date: '2026-03-10' },
     { date: '2026-03-11', endDate: '2026-03-12' },
     ['Day 2', '2026-03-10'],
@@ -76,10 +76,10 @@ test.each<[string, Partial<Booking>, Partial<Booking>, string[], string[]]>([
 });
 
 test.each<[string, Partial<EditDay>[], EditDay[] | undefined]>([
-  ['none is kept as none', [], undefined],
+  ['an empty list is removed', [], undefined],
   ['a row without a date is dropped', [{ start: '09:00' }, { date: '20 March' }], undefined],
   [
-    'they are sorted, and keep only what they hold',
+    'they are sorted, and lose their empty fields',
     [
       { date: '2026-03-21', start: '', end: '17:00' },
       { date: '2026-03-20', start: '09:00', end: '' },
@@ -95,7 +95,7 @@ test.each<[string, Partial<EditDay>[], EditDay[] | undefined]>([
     [{ date: '2026-03-20', start: '09:00', end: '13:00' }],
   ],
   [
-    'of two with times, the first',
+    'of two rows with times, the first stays',
     [
       { date: '2026-03-20', start: '14:00' },
       { date: '2026-03-20', start: '09:00' },
@@ -115,13 +115,13 @@ test.each<[string, Partial<Booking>, Partial<Booking> | undefined, string | unde
     'Back gate',
   ],
   [
-    "another venue's takes the place of the last one's",
+    "a new venue's address replaces the previous venue's",
     { venueId: 'mill', address: ' Pier 4\nHarwich' },
     { venueId: 'pier' },
     '22 Mill Lane',
   ],
   [
-    "a venue without one leaves no other's",
+    "a venue without an address clears the previous venue's",
     { venueId: 'field', address: 'Pier 4\nHarwich' },
     { venueId: 'pier' },
     '',

@@ -1,11 +1,11 @@
-/** What saving the booking form makes of a booking, beyond what was typed. */
+/** The clean-up rules applied to a booking when its form is saved. */
 import { addDays, DAY_FORM, daysBetween } from '../../core/base/dates';
 import { by, groupBy } from '../../core/base/text';
 import type { Booking, Draft, EditDay, Venue } from '../../core/store/model';
 
 /**
- * Tidies a booking about to be stored, in place.
- * @param before the booking as it was stored until now, when it was
+ * Cleans up a booking in place, just before it is stored.
+ * @param before the previously stored booking, or undefined for a new one
  */
 export function tidyBooking(
   booking: Draft<Booking>,
@@ -22,13 +22,13 @@ export function tidyBooking(
   booking.gearQty = pickedQty(booking);
 }
 
-/** The quantities of what is still ticked. */
+/** Returns the quantities of the items that are still selected. */
 export const pickedQty = ({ gear = [], gearQty = {} }: Pick<Booking, 'gear' | 'gearQty'>): typeof gearQty =>
   Object.fromEntries(Object.entries(gearQty).filter(([id]) => gear.includes(id)));
 
 /**
- * The dated lines of the call sheet go with the shoot. On a shoot of one day they lose their dates: its call sheet shows
- * no box to put one right.
+ * Shifts the call sheet's dated schedule lines along with the shoot. On a one-day shoot the dates are cleared, because
+ * its call sheet has no date input with which to correct them.
  */
 function moveSchedule(booking: Draft<Booking>, before: Booking): void {
   const { callSheet, date, endDate } = booking;
@@ -43,7 +43,7 @@ function moveSchedule(booking: Draft<Booking>, before: Booking): void {
   };
 }
 
-/** One for each date, in order: the calendar knows an edit day by its date. One with times says more than one without. */
+/** Sorts edit days and keeps one per date, as the calendar identifies them by date. A row with times is preferred. */
 function tidyEditDays(rows: readonly Partial<EditDay>[] = []): EditDay[] {
   const days = rows
     .filter((row): row is EditDay => DAY_FORM.test(row.date ?? ''))
@@ -53,7 +53,7 @@ function tidyEditDays(rows: readonly Partial<EditDay>[] = []): EditDay[] {
     .sort(by(({ date }) => date));
 }
 
-/** The venue fills in the address, until the person typed one of their own. */
+/** Copies the venue's address into the booking, unless the user has typed a different one. */
 function followVenue(booking: Draft<Booking>, before: Booking | undefined, venues: readonly Venue[]): void {
   const { venueId, address } = booking;
   if (!venueId) {

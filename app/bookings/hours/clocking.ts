@@ -1,25 +1,25 @@
-/** The clock itself: shifts and breaks start and stop on what is stored, so that every window and device goes on from there. */
+/** Starts and stops shifts and breaks. The clock's state lives in the store, so all windows and devices share it. */
 import { ymd } from '../../core/base/dates';
 import { byId, changeRecord, db, upsert } from '../../core/store/database';
 import { remove } from '../../core/store/delete';
 import type { Break, Draft, Shift } from '../../core/store/model';
 import { currentBreak, MINUTE, onBreak } from './shifts';
 
-/** The shift that the clock runs on. Two devices can each have started one before they met: it is the first then. */
+/** Returns the running shift. If two devices each started one before syncing, it returns the first. */
 export const running = (): Shift | null => db.shifts.find(({ end }) => end == null) ?? null;
 
 function closeBreaks(shift: Draft<Shift>, at: number): void {
   for (const pause of shift.breaks) pause.end ??= at;
 }
 
-/** Starts the clock. Gives false where it runs already. */
+/** Starts the clock. Returns false if it is already running. */
 export function startShift(bookingId: string | null, kind: 'shoot' | 'edit' = 'shoot'): boolean {
   if (running()) return false;
   const now = Date.now();
   return upsert('shifts', { bookingId, kind, date: ymd(now), start: now, end: null, breaks: [] });
 }
 
-/** Stops the clock, and the break with it. Gives the shift as it is stored then, or null where nothing ran. */
+/** Stops the clock and any open break. Returns the stored shift, or null if none was running. */
 export function stopShift(): Shift | null {
   const id = running()?.id;
   if (!id) return null;
@@ -31,7 +31,7 @@ export function stopShift(): Shift | null {
   return byId('shifts', id) ?? null;
 }
 
-/** Starts a break of so many minutes. Gives false where nothing runs, or a break does. */
+/** Starts a break of `planned` minutes. Returns false if no shift is running or a break is already open. */
 export function startBreak(planned: number): boolean {
   const shift = running();
   if (!shift || onBreak(shift)) return false;
@@ -48,8 +48,8 @@ export function endBreak(): void {
 }
 
 /**
- * Gives the break that is on so many more minutes. Where it would be over even then, they count from now.
- * @returns whether there was a break to make longer
+ * Extends the current break by `minutes`, counting from now if it would otherwise still be over. Returns false if there
+ * is no current break.
  */
 export function extendBreak(minutes: number): boolean {
   const shift = running();

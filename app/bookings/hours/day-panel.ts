@@ -1,4 +1,4 @@
-/** The standard working day and the approved break, as Settings has them changed. */
+/** The Settings panel for the standard working day and the default approved break. */
 import { h } from '../../core/base/element';
 import { numberSetting } from '../../core/ui/number-setting';
 import { defaultBreak, saveDefaultBreak, saveStandardDay, standardDay } from './settings';

@@ -1,4 +1,4 @@
-/** A booking's hours on its page, with the clock that writes them. */
+/** The Hours block on a booking's page: the clock card and the totals. */
 import { h } from '../../core/base/element';
 import { count } from '../../core/base/text';
 import { db } from '../../core/store/database';
@@ -12,7 +12,7 @@ import { editShift, openHoursSheet } from './open';
 import { defaultBreak } from './settings';
 import { fmtHm, kindOf, stats } from './shifts';
 
-/** How the hours divide, where some of them were editing. */
+/** Describes the split between shooting and editing. Empty if there was no editing. */
 function split(shifts: Shift[]): string {
   const edits = shifts.filter(shift => kindOf(shift) === 'edit');
   if (!edits.length) return '';

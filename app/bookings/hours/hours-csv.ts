@@ -1,4 +1,4 @@
-/** Shifts as a spreadsheet file, and its way to the person. */
+/** Exports shifts as a CSV file. */
 import { fmtTime } from '../../core/base/dates';
 import { csvText } from '../../core/base/csv';
 import { byId } from '../../core/store/database';
@@ -7,8 +7,8 @@ import { shareOrDownload } from '../../core/ui/save-or-share';
 import { breakMs, hrs, kindOf, MINUTE, workedMs } from './shifts';
 
 const HEADER = 'Date,Project,Client,Kind,Start,Finish,Breaks (min),Worked (h),Note';
-/** Tells a spreadsheet that the file is UTF-8. */
-const MARK = '\uFEFF';
+/** The byte order mark tells spreadsheet programs that the file is UTF-8. */
+const BOM = '\uFEFF';
 
 export function hoursCsv(
   shifts: Shift[],
@@ -29,10 +29,10 @@ export function hoursCsv(
       csvText(shift.note),
     ].join(',');
   });
-  return `${MARK}${[HEADER, ...rows].join('\n')}\n`;
+  return `${BOM}${[HEADER, ...rows].join('\n')}\n`;
 }
 
-/** The phone's share sheet, the browser's, or a download. */
+/** Offers the CSV through the share sheet where there is one, and downloads it otherwise. */
 export async function exportCsv(shifts: Shift[]): Promise<void> {
   const text = hoursCsv(shifts, ({ bookingId }) => byId('bookings', bookingId));
   await shareOrDownload(new File([text], 'zarn-hours.csv', { type: 'text/csv' }), {

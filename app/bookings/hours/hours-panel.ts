@@ -1,4 +1,4 @@
-/** The hours of one booking, or of everything: what they come to, week by week, and every shift. */
+/** The hours panel for one booking or for all: totals, a weekly chart and the list of shifts. */
 import { fmtShort, fmtTime } from '../../core/base/dates';
 import { h, nodes, type Child } from '../../core/base/element';
 import { byId, db, subscribe } from '../../core/store/database';
@@ -32,7 +32,7 @@ const titleOf = (shift: Shift): string | undefined => byId('bookings', shift.boo
 const projectName = (shift: Shift): string =>
   titleOf(shift) ?? (shift.bookingId ? 'Deleted booking' : 'No project');
 
-// ---- Its parts ----
+// ---- Sections of the panel ----
 
 function figures(shown: Shift[]): HTMLElement {
   const { worked, days, avg, breaks, overtime, longest } = statsOf(shown);

@@ -1,11 +1,11 @@
-/** The ways to the hours, whose panel and form are fetched when they are first opened. */
+/** Entry points to the hours panel and form. Both load lazily. */
 import type { Shift } from '../../core/store/model';
 import { onUse } from '../../core/ui/load';
 
 const panel = onUse('the hours', () => import('./hours-panel'));
 const form = onUse('the hours form', () => import('./shift-form'));
 
-/** The hours of a booking, or of everything. */
+/** Opens the hours of one booking, or of all bookings if the id is omitted. */
 export const openHoursSheet = async (bookingId?: string | null): Promise<void> =>
   (await panel())?.openHoursSheet(bookingId);
 

@@ -1,22 +1,22 @@
-/** What hours are measured against: the standard working day, and the break that is approved for a day. */
+/** The settings that hours are measured against: the standard working day and the approved break per day. */
 import { lsGet, lsSet } from '../../core/store/device';
 import type { Booking } from '../../core/store/model';
 
 const STANDARD_DAY = 'huvo-stdday';
 const DEFAULT_BREAK = 'huvo-breakdefault';
 
-/** Hours of a standard working day: overtime begins beyond it. */
+/** Returns the standard working day in hours. Anything beyond it is overtime. */
 export function standardDay(): number {
   const hours = Number(lsGet(STANDARD_DAY));
   return hours >= 1 && hours <= 24 ? hours : 10;
 }
 export const saveStandardDay = (hours: number): void => void lsSet(STANDARD_DAY, String(hours));
 
-/** Minutes of approved break a day, for a booking that sets none. */
+/** Returns the approved break per day in minutes, for bookings that don't set their own. */
 export const defaultBreak = (): number => Number(lsGet(DEFAULT_BREAK)) || 30;
 export const saveDefaultBreak = (minutes: number): void => void lsSet(DEFAULT_BREAK, String(minutes));
 
-/** Minutes of approved break for a day of this booking. None at all is an allowance, too. */
+/** Returns this booking's approved break per day in minutes. Zero is a valid allowance. */
 export const allowanceFor = (booking?: Pick<Booking, 'breakMinutes'> | null): number => {
   const own = booking?.breakMinutes;
   return own == null || own === '' ? defaultBreak() : Number(own);

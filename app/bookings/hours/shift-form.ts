@@ -1,4 +1,4 @@
-/** The form that adds hours by hand, and corrects what the clock wrote. */
+/** The form that adds a shift by hand or corrects a clocked one. */
 import { fmtShort, todayISO } from '../../core/base/dates';
 import { byId, changeRecord, db, upsert } from '../../core/store/database';
 import type { Shift } from '../../core/store/model';
@@ -44,7 +44,7 @@ const fields = (runs: boolean): Field<keyof TypedShift>[] => [
   { key: 'note', label: 'Note' },
 ];
 
-/** A booking that has gone is no project. */
+/** Returns the id if the booking still exists, and otherwise '' (the "No project" option). */
 const known = (id: string | null | undefined): string => byId('bookings', id)?.id ?? '';
 
 const shown = (shift: Shift): TypedShift => ({ ...asTyped(shift), bookingId: known(shift.bookingId) });
@@ -76,13 +76,13 @@ const correct = (shift: Shift): void =>
         shift.id,
         now => void Object.assign(now, record(lay(shown(now)), now)),
       );
-      // It was deleted while the form was open. What was typed is not thrown away with it.
+      // The shift was deleted while the form was open. Offer to save the typed values as a new one.
       if (!saved) add(typed, 'Save as new');
     },
     onDelete: () => deleteShift(shift.id),
   });
 
-/** @param shift none for new hours, which start on the given booking */
+/** Opens the form for a shift. With null, it adds a new shift and preselects `bookingId`. */
 export function editShift(shift: Shift | null, bookingId?: string | null): void {
   if (shift) return correct(shift);
   add({

@@ -36,7 +36,7 @@ const shift = (
   breaks: breaks.map(([from, to]) => ({ start: at(from, date), end: to === null ? null : at(to, date) })),
 });
 
-test('breaks are taken off what was worked, up to now while they last', () => {
+test('breaks are subtracted from worked time, and an open break counts up to now', () => {
   const day = shift('2026-03-02', '08:00', null, ['12:00', '12:30'], ['15:00', null]);
   const now = at('15:10');
   expect([breakMs(day, now), workedMs(day, now)]).toEqual([40 * MINUTE, 6.5 * HOUR]);
@@ -47,7 +47,7 @@ test('breaks are taken off what was worked, up to now while they last', () => {
   expect(workedMs(long)).toBe(0);
 });
 
-test('overtime and the longest day go by date, whatever the shifts were for', () => {
+test('overtime and the longest day add up all shifts of a date', () => {
   const days = [
     shift('2026-03-02', '06:00', '12:00'),
     shift('2026-03-02', '14:00', '21:00'),
@@ -76,7 +76,7 @@ test.each([
   expect([standardDay(), defaultBreak()]).toEqual([hours, minutes]);
 });
 
-test('a booking without a break of its own has the default one, and none is a length too', () => {
+test('a booking uses the default break unless it sets its own, which may be zero', () => {
   expect([undefined, {}, { breakMinutes: '' as const }, { breakMinutes: 0 }].map(allowanceFor)).toEqual([
     30, 30, 30, 0,
   ]);
@@ -98,7 +98,7 @@ test('periods begin on Monday, on the first, and ninety days ago, and have no en
   ]);
 });
 
-test('lengths read as hours and minutes, or as a clock', () => {
+test('durations are formatted as hours and minutes, or as a clock', () => {
   expect([0, 59.5 * MINUTE, 425 * MINUTE, 26.5 * HOUR].map(fmtHm)).toEqual([
     '0h 00m',
     '1h 00m',
@@ -109,7 +109,7 @@ test('lengths read as hours and minutes, or as a clock', () => {
   expect([15, 60, 20, 125].map(breakLabel)).toEqual(['15 min', '1 hour', '20 min', '125 min']);
 });
 
-test('what is not marked as editing was a shoot', () => {
+test('a shift that is not marked as editing counts as a shoot', () => {
   const kinds = ['edit', 'shoot', undefined, 'other'].map(kind => ({ kind }) as Shift);
   expect(kinds.map(kindOf)).toEqual(['edit', 'shoot', 'shoot', 'shoot']);
 });

@@ -1,6 +1,6 @@
 /**
- * What shifts come to. Every time is in milliseconds, and `now` stands for the end of whatever still runs. A shift counts
- * whole on the day it started.
+ * Calculates worked time, breaks and overtime. All times are in milliseconds, and `now` is used as the end of anything
+ * still running. A shift counts entirely towards the day on which it started.
  */
 import { pad, parseISO } from '../../core/base/dates';
 import { groupBy } from '../../core/base/text';
@@ -11,7 +11,7 @@ export const MINUTE = 60_000;
 export const HOUR = 60 * MINUTE;
 export const DAY = 24 * HOUR;
 
-/** The lengths a break is offered in: minutes, and the words for them. */
+/** The break lengths on offer, as [minutes, label]. */
 export const BREAK_CHOICES = [
   [15, '15 min'],
   [30, '30 min'],
@@ -33,7 +33,7 @@ export const RANGES = [
 
 export const kindOf = (shift: Shift): 'shoot' | 'edit' => (shift.kind === 'edit' ? 'edit' : 'shoot');
 
-/** A break left open in a shift that has ended lasted to its end. */
+/** Returns the total break time. A break left open in a finished shift counts until the shift's end. */
 export const breakMs = (shift: Shift, now = Date.now()): number =>
   shift.breaks.reduce((sum, { start, end }) => sum + Math.max(0, (end ?? shift.end ?? now) - start), 0);
 
@@ -43,7 +43,7 @@ export const workedMs = (shift: Shift, now = Date.now()): number =>
 export const currentBreak = (shift: Shift): Break | null =>
   shift.breaks.find(({ end }) => end == null) ?? null;
 
-/** When a break that was taken for a length is over. */
+/** Returns the timestamp at which a planned break ends, or null if it has no planned length. */
 export const breakEnds = ({ start, planned }: Break): number | null =>
   planned ? start + planned * MINUTE : null;
 
@@ -54,13 +54,13 @@ export const onBreak = (shift: Shift | null | undefined): boolean => !!shift && 
 interface HourStats {
   worked: number;
   breaks: number;
-  /** Distinct dates. */
+  /** The number of distinct dates worked. */
   days: number;
-  /** Worked a day. */
+  /** The average worked time per day. */
   avg: number;
-  /** Worked beyond the standard day, day by day. */
+  /** The sum of each day's time beyond the standard day. */
   overtime: number;
-  /** The most worked on one day. */
+  /** The worked time of the longest day. */
   longest: number;
 }
 
@@ -82,13 +82,13 @@ export function stats(shifts: Shift[], now = Date.now()): HourStats {
 
 // ---- Periods ----
 
-/** The Monday on or before a day, at midnight. */
+/** Returns midnight on the Monday on or before `day`. */
 export const weekStart = (day: Date): Date =>
   new Date(day.getFullYear(), day.getMonth(), day.getDate() - ((day.getDay() + 6) % 7));
 
 const monthStart = (day: Date): Date => new Date(day.getFullYear(), day.getMonth(), 1);
 
-/** Whether a shift is inside a period that ends today. Days ahead are inside every period. */
+/** Returns whether a shift falls in the period. Periods have no end, so future shifts always do. */
 export function inRange({ date }: Shift, range: string, now = new Date()): boolean {
   const day = parseISO(date);
   if (range === 'week') return day >= weekStart(now);
@@ -96,19 +96,19 @@ export function inRange({ date }: Shift, range: string, now = new Date()): boole
   return range !== '90' || now.getTime() - day.getTime() < 90 * DAY;
 }
 
-// ---- Words ----
+// ---- Formatting ----
 
-/** "7h 05m" */
+/** Formats a duration as "7h 05m". */
 export function fmtHm(ms: number): string {
   const minutes = Math.round(ms / MINUTE);
   return `${Math.floor(minutes / 60)}h ${pad(minutes % 60)}m`;
 }
 
-/** "0:04:59", for a clock that ticks. */
+/** Formats a duration as "0:04:59". */
 export function fmtClock(ms: number): string {
   const seconds = Math.floor(Math.max(0, ms) / 1000);
   return `${Math.floor(seconds / 3600)}:${pad(Math.floor(seconds / 60) % 60)}:${pad(seconds % 60)}`;
 }
 
-/** Hours to two decimals, as a number. */
+/** Converts milliseconds to hours, rounded to two decimals. */
 export const hrs = (ms: number): number => Math.round((ms / HOUR) * 100) / 100;

@@ -9,7 +9,7 @@ const shift = (date: string, hours: number, fields: Partial<Shift> = {}): Shift 
   return { id: date, date, start, end: start + hours * HOUR, breaks: [], ...fields };
 };
 
-test('twelve weeks by their Mondays, over the night the clocks change', () => {
+test('shifts are grouped into twelve weeks by Monday, across a daylight-saving change', () => {
   const shifts = [
     shift('2026-03-29', 8, { breaks: [{ start: 0, end: HOUR }] }),
     shift('2026-03-29', 1),
@@ -49,7 +49,7 @@ test.each([
   expect(scaleOf([{ worked: hours * HOUR } as Week])).toEqual({ top, step }),
 );
 
-test('of nine projects the seven largest stand alone', () => {
+test('with nine projects, the two smallest are merged into "Other"', () => {
   const shifts = Array.from({ length: 9 }, (_, at) =>
     shift('2026-03-02', at + 1, { bookingId: `p${at + 1}` }),
   );
@@ -67,7 +67,7 @@ test('of nine projects the seven largest stand alone', () => {
   expect(byProject(shifts.slice(1), () => '')).toHaveLength(8);
 });
 
-test('the spreadsheet names what was worked, and runs none of it', () => {
+test('the CSV lists each shift and escapes cells that could start a formula', () => {
   const bookings = new Map<unknown, Booking>([
     ['b', { id: 'b', date: '', title: 'Say "cheese"', client: '@acme, Ltd' }],
   ]);

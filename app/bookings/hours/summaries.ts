@@ -1,19 +1,18 @@
-/** Hours week by week and project by project, for the charts. */
+/** Totals hours by week and by project for the charts. */
 import { addDays, parseISO, ymd } from '../../core/base/dates';
 import { groupBy } from '../../core/base/text';
 import type { Shift } from '../../core/store/model';
 import { breakMs, hrs, weekStart, workedMs } from './shifts';
 
 export interface Week {
-  /** Its Monday. */
   monday: string;
   worked: number;
   breaks: number;
-  /** Distinct dates worked. */
+  /** The number of distinct dates worked. */
   days: number;
 }
 
-/** This week and those before it, oldest first. */
+/** Returns the last `count` weeks including the current one, oldest first. */
 export function lastWeeks(shifts: Shift[], count: number, now = new Date()): Week[] {
   const weeks = groupBy(shifts, ({ date }) => ymd(weekStart(parseISO(date))));
   const last = ymd(weekStart(now));
@@ -29,10 +28,10 @@ export function lastWeeks(shifts: Shift[], count: number, now = new Date()): Wee
   });
 }
 
-/** The hours that a chart of these weeks goes up to, and the step between its lines. */
+/** Returns the y axis maximum and the grid step, both in hours. */
 export function scaleOf(weeks: Week[]): { top: number; step: number } {
   const most = Math.max(1, ...weeks.map(({ worked }) => hrs(worked)));
-  // A clock that was left running can put thousands of hours into one week: never draw more than ten lines.
+  // A clock left running can put thousands of hours into one week, so cap the grid at ten steps.
   const step = most <= 10 ? 2 : most <= 25 ? 5 : most <= 50 ? 10 : 20 * Math.ceil(most / 200);
   return { top: Math.ceil(most / step) * step, step };
 }
@@ -42,8 +41,8 @@ interface ProjectHours {
   worked: number;
 }
 
-/** At most this many projects: the smallest are one then. */
-const MOST = 8;
+/** The most bars to show. Beyond that, the smallest projects are merged into "Other". */
+const MAX_BARS = 8;
 
 export function byProject(
   shifts: Shift[],
@@ -54,7 +53,7 @@ export function byProject(
   const projects = [...groupBy(shifts, ({ bookingId }) => bookingId ?? '').values()]
     .map(list => ({ name: nameOf(list[0] as Shift), worked: total(list) }))
     .sort((a, b) => b.worked - a.worked);
-  if (projects.length <= MOST) return projects;
-  const rest = projects.splice(MOST - 1);
+  if (projects.length <= MAX_BARS) return projects;
+  const rest = projects.splice(MAX_BARS - 1);
   return [...projects, { name: 'Other', worked: rest.reduce((sum, { worked }) => sum + worked, 0) }];
 }

@@ -28,7 +28,7 @@ const shift = (start: string, end: string | null, ...breaks: Shift['breaks']): S
   end: end === null ? null : at(end),
   breaks,
 });
-/** The hours worked by a shift after these changes to what its form showed. */
+/** Returns the shift as it would be saved after these edits in its form. */
 const corrected = (stored: Shift, change: Partial<TypedShift>, now?: number): Shift => ({
   ...stored,
   ...timesOf({ ...asTyped(stored), ...change }, stored, now),
@@ -51,7 +51,7 @@ test.each([
 test.each([
   ['half a minute', shift('2026-03-02T08:00:10', '2026-03-02T08:00:40')],
   ['thirty hours', shift('2026-03-02T08:00:00', '2026-03-03T14:00:00')],
-  ['the second half past one of the night', shift('2026-10-25T01:30:00Z', '2026-10-25T05:00:00Z')],
+  ['the repeated hour when daylight saving ends', shift('2026-10-25T01:30:00Z', '2026-10-25T05:00:00Z')],
   [
     'breaks to the second',
     shift('2026-03-02T08:00:00', '2026-03-02T18:00:00', {
@@ -81,7 +81,7 @@ test('a correction changes what was typed and keeps the rest', () => {
   const autumn = shift('2026-10-25T01:30:00Z', '2026-10-25T05:00:00Z');
   expect(hours(autumn, { end: '06:00' })).toBe(4.5);
 
-  // Whole minutes on the card give whole minutes of work.
+  // Editing the times drops the stored seconds, so the result matches the minutes shown.
   expect(hours(shift('2026-03-02T08:00:50', '2026-03-02T18:00:00'), { end: '17:00' })).toBe(9);
 });
 

@@ -1,4 +1,4 @@
-/** A shift as its form shows it, and what was typed there as moments again. */
+/** Converts between a stored shift (timestamps) and its form values (a date and clock times). */
 import { addDays, pad, parseISO, ymd } from '../../core/base/dates';
 import type { Amount, Break, Shift } from '../../core/store/model';
 import { kindOf, MINUTE } from './shifts';
@@ -11,7 +11,7 @@ export interface TypedShift {
   start: string;
   /** Empty while the clock runs. */
   end: string;
-  /** All ended breaks together. */
+  /** The total length of the finished breaks, in minutes. */
   breakMin: Amount;
   note: string;
 }
@@ -34,20 +34,23 @@ export const asTyped = (shift: Shift): TypedShift => ({
   note: shift.note ?? '',
 });
 
-/** @param stored a moment that the time was read from: an hour that comes twice in autumn is the same one again */
+/**
+ * Converts a date and time to a timestamp. `stored` is reused if it shows as that time, which keeps the right one of
+ * the two identical hours when daylight saving ends.
+ */
 function momentOf(date: string, time: string, stored?: number | null): number {
   if (stored != null && ymd(stored) === date && timeOf(stored) === time) return stored - (stored % MINUTE);
   const [hours = 0, minutes = 0] = time.split(':').map(Number);
   return parseISO(date).setHours(hours, minutes);
 }
 
-/** A finish that is not after the start is on the next day, found on the calendar: that night can have 7 or 9 hours. */
+/** A finish at or before the start is on the next day. Use the calendar, as a daylight-saving day isn't 24 hours. */
 function finishAfter(start: number, { date, end }: TypedShift, stored?: number | null): number {
   const sameDay = momentOf(date, end, stored);
   return sameDay > start ? sameDay : momentOf(addDays(date, 1), end, stored);
 }
 
-/** The minutes of break that were typed, as one from the start, and after it any that is still on. */
+/** If the break minutes were edited, replaces the finished breaks with a single one. An open break is kept. */
 function breaksOf(typed: TypedShift, start: number, stored?: Shift): readonly Break[] {
   if (stored && typed.breakMin === asTyped(stored).breakMin) return stored.breaks;
   const open = stored?.breaks.filter(({ end }) => end == null) ?? [];
@@ -58,7 +61,7 @@ function breaksOf(typed: TypedShift, start: number, stored?: Shift): readonly Br
 /**
  * The form shows whole minutes and no finish date, so it shows less than is stored. The stored timestamps are kept only
  * while date, start and finish are all as the form showed them.
- * @param stored the shift as it is stored now, for one that is being corrected
+ * @param stored the currently stored shift, if an existing one is being edited
  */
 export function timesOf(
   typed: TypedShift,

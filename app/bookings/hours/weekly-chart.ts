@@ -1,4 +1,4 @@
-/** Hours worked per week as columns, each of which tells its week, and the same in a table. */
+/** A column chart of hours per week, with tooltips and a table of the same data. */
 import { fmtDay } from '../../core/base/dates';
 import { h, nodes, svg, type Child } from '../../core/base/element';
 import { count } from '../../core/base/text';
@@ -8,15 +8,15 @@ import { fmtHm, hrs } from './shifts';
 import { lastWeeks, scaleOf, type Week } from './summaries';
 
 const WEEKS = 12;
-/** Units of the drawing, which scales to the width of its place. */
+/** The SVG's viewBox size. The chart scales to the width of its container. */
 const SIZE = { width: 360, height: 170 };
 const PLOT = { left: 30, right: 352, top: 18, bottom: 144 };
 const SLOT = (PLOT.right - PLOT.left) / WEEKS;
 const COLUMN = Math.min(24, 0.6 * SLOT);
-/** Every third week has its date below it, and the last. */
-const named = (place: number): boolean => place % 3 === 0 || place === WEEKS - 1;
+/** Every third week and the last week get a date label. */
+const hasLabel = (place: number): boolean => place % 3 === 0 || place === WEEKS - 1;
 
-/** Square at the foot, round at the top. */
+/** Returns the SVG path of a column with rounded top corners. */
 function columnPath(left: number, top: number): string {
   const [right, foot] = [left + COLUMN, PLOT.bottom];
   const round = Math.min(4, (foot - top) / 2);
@@ -68,7 +68,7 @@ const gridLines = (top: number, step: number, y: Height): SVGElement[] =>
 
 const middleOf = (place: number): number => PLOT.left + (place + 0.5) * SLOT;
 
-/** All of a week's height is there to point at, however little was worked. */
+/** Renders one week. Its hover target spans the full chart height, however short the column is. */
 function weekItem(week: Week, place: number, y: Height): SVGElement {
   const middle = middleOf(place);
   const hours = hrs(week.worked);
@@ -91,20 +91,20 @@ function weekItem(week: Week, place: number, y: Height): SVGElement {
       rx: 3,
     }),
     hours > 0 && svg('path', { d: columnPath(middle - COLUMN / 2, y(hours)) }),
-    named(place) && text(fmtDay(week.monday), SIZE.height - 8),
+    hasLabel(place) && text(fmtDay(week.monday), SIZE.height - 8),
     place === WEEKS - 1 &&
       hours > 0 &&
       text(Number.isInteger(hours) ? String(hours) : hours.toFixed(1), y(hours) - 5, 'figure'),
   );
 }
 
-/** Shows a week's tip while it is pointed at or has the focus. */
-function tellOf(item: SVGElement, week: Week, place: number, tip: HTMLElement): void {
+/** Shows a week's tooltip on hover or focus. */
+function attachTooltip(item: SVGElement, week: Week, place: number, tip: HTMLElement): void {
   const share = Math.min(80, Math.max(0, (middleOf(place) / SIZE.width) * 100));
   const show = (): void => {
     tip.replaceChildren(...nodes(tipOf(week)));
     tip.style.left = `${share}%`;
-    // It reaches as far past its column as there is room on that side.
+    // Shift the tooltip by the same share of its own width, so that it stays inside the chart.
     tip.style.translate = `-${share}%`;
     tip.hidden = false;
   };
@@ -113,7 +113,7 @@ function tellOf(item: SVGElement, week: Week, place: number, tip: HTMLElement): 
   for (const event of ['pointerleave', 'blur']) item.addEventListener(event, hide);
 }
 
-/** @param folds the folds that the person opened, kept from one drawing to the next */
+/** @param folds the keys of the open folds, which the caller keeps across re-renders */
 export function weeklyChart(shifts: Shift[], folds: Set<string>): HTMLElement {
   const weeks = lastWeeks(shifts, WEEKS);
   const { top, step } = scaleOf(weeks);
@@ -121,7 +121,7 @@ export function weeklyChart(shifts: Shift[], folds: Set<string>): HTMLElement {
   const tip = h('p', { class: 'chart-tip', role: 'status', hidden: true });
   const items = weeks.map((week, place) => {
     const item = weekItem(week, place, y);
-    tellOf(item, week, place, tip);
+    attachTooltip(item, week, place, tip);
     return item;
   });
   const drawing = svg(

@@ -14,11 +14,11 @@ export const lineRow = (id: string, open: () => void, ...children: Child[]): HTM
 export const about = (...parts: (string | false | undefined)[]): HTMLElement | null =>
   parts.some(Boolean) ? h('span', { class: 'muted' }, facts(...parts)) : null;
 
-/** A cost as it was typed. 0 is a cost. */
+/** Formats a cost as it was typed. Zero is shown, and only a blank cost is omitted. */
 export const costText = (cost: Typed | undefined): string =>
   cost == null || cost === '' ? '' : `${currency()}${cost}`;
 
-/** Takes a line away. What the line says tells the button from the others. */
+/** The ✕ button of a line. The line's text is its description, so screen readers can tell the buttons apart. */
 export const removeButton = (
   label: string,
   line: { id: string; text: string },

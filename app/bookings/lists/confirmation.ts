@@ -1,11 +1,11 @@
-/** Whether a person on a booking was asked and has confirmed, when they are called, and what asks them. */
+/** Each person's confirmation state and call time on a booking, and the messages that ask if they are free. */
 import { fmtShort } from '../../core/base/dates';
 import { mailUrl, smsUrl } from '../../core/base/links';
 import { changeRecord } from '../../core/store/database';
 import type { Booking, CrewState } from '../../core/store/model';
 import type { Tone } from '../../core/ui/blocks';
 
-/** One of the crew, or a person hired for the job. */
+/** A crew member, or a person hired for the job. */
 export interface Person {
   id: string;
   name?: string;
@@ -30,7 +30,7 @@ export function stateOf(booking: Booking, id: string): { state: CrewState; words
   return { state, words, tone };
 }
 
-/** Empty for the call of the whole crew. */
+/** Returns the person's own call time, or '' if the general crew call applies. */
 export const callOf = (booking: Pick<Booking, 'crewCall'>, id: string): string =>
   answerOf(booking.crewCall, id) ?? '';
 

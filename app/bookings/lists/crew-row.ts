@@ -1,4 +1,4 @@
-/** One person on a booking: whether they are coming, when they are called, and the ways to reach them. */
+/** The row for one person on a booking: confirmation state, call time and contact links. */
 import { h } from '../../core/base/element';
 import { telUrl } from '../../core/base/links';
 import type { Booking, CrewState } from '../../core/store/model';
@@ -18,7 +18,7 @@ import {
 import './crew-row.css';
 
 interface CrewRowOptions {
-  /** More about them, after their role. */
+  /** Extra text shown after the role. */
   sub?: string;
   onEdit?: () => void;
 }
@@ -44,7 +44,7 @@ export function crewRow(booking: Booking, person: Person, { sub, onEdit }: CrewR
   const asked = (): void => {
     if (!state) setState(booking, id, 'asked');
   };
-  const way = (key: string, words: string, href: string, onclick?: () => void): HTMLElement =>
+  const contactLink = (key: string, words: string, href: string, onclick?: () => void): HTMLElement =>
     h(
       'a',
       { class: 'btn ghost small', href, 'data-fk': `crew-${key}:${id}`, onclick, 'aria-description': name },
@@ -54,7 +54,7 @@ export function crewRow(booking: Booking, person: Person, { sub, onEdit }: CrewR
     'div',
     { class: 'line crew-row' },
     h('b', null, name),
-    // The choice lies over the word that tells it.
+    // The invisible select lies over the pill that shows its value.
     h('span', { class: 'state' }, status, pill(words, tone)),
     about(role, sub),
     h(
@@ -66,9 +66,9 @@ export function crewRow(booking: Booking, person: Person, { sub, onEdit }: CrewR
     h(
       'div',
       { class: 'actions quiet' },
-      phone && way('text', '💬 Ask by text', askByText(booking, person), asked),
-      email && way('mail', '✉ Ask by email', askByMail(booking, person), asked),
-      phone && way('phone', '📞 Call', telUrl(phone)),
+      phone && contactLink('text', '💬 Ask by text', askByText(booking, person), asked),
+      email && contactLink('mail', '✉ Ask by email', askByMail(booking, person), asked),
+      phone && contactLink('phone', '📞 Call', telUrl(phone)),
       onEdit &&
         button('✎ Edit', onEdit, 'ghost small', {
           'data-fk': `crew-edit:${id}`,

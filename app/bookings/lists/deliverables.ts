@@ -1,4 +1,4 @@
-/** What the client gets, in which form and by when. */
+/** The Deliverables block: what the client receives, in which format and by when. */
 import { daysUntil, fmtShort } from '../../core/base/dates';
 import { h } from '../../core/base/element';
 import type { Booking, Deliverable } from '../../core/store/model';
@@ -28,11 +28,11 @@ const FIELDS: Field<keyof Deliverable>[] = [
   { key: 'delivered', label: 'Delivered on', type: 'date' },
 ];
 
-/** Its state in a word, and the booking status whose colour says how far it is. */
+/** Returns the label and tone of a deliverable's status pill. */
 export function progressOf({ due, status = 'Planned' }: Deliverable): { words: string; tone: Tone } {
   const late = !!due && status !== 'Delivered' && daysUntil(due) < 0;
   const words = late ? 'Overdue' : status;
-  // The client has what matters once it is approved, even past its date.
+  // An approved deliverable is no longer urgent, even after its due date.
   if (status === 'Delivered' || status === 'Approved') return { words, tone: 'ok' };
   if (late) return { words, tone: 'danger' };
   return { words, tone: status === 'Planned' ? 'neutral' : 'pending' };

@@ -1,4 +1,4 @@
-/** The people hired in for one job, beside the person's own crew. */
+/** The people hired for one job, in addition to the user's own crew. */
 import { rateText, rateValues } from '../../core/base/rates';
 import { count, dotted } from '../../core/base/text';
 import type { Booking, Hire } from '../../core/store/model';

@@ -1,4 +1,4 @@
-/** The form of one line that a booking carries. */
+/** The form for one line of a booking's lists (hires, rentals, deliverables and licences). */
 import { uid } from '../../core/base/text';
 import { changeRecord } from '../../core/store/database';
 import { splitHires } from '../../core/store/shape';
@@ -13,7 +13,7 @@ export interface LineFormOptions<Line> {
   tidy?: (line: Line, before: Line | undefined) => void;
 }
 
-/** Opens it for a stored line, or a new one. A line deleted while its form was open is added again. */
+/** Opens the form for a stored or new line. Saving re-adds a line that was deleted while the form was open. */
 export function lineForm<Name extends ListName>(
   booking: Which,
   list: Name,

@@ -1,4 +1,4 @@
-/** The lines that a booking carries: people hired, equipment rented, shots. Each is changed as it is stored now. */
+/** Adds, changes and removes the lines of a booking's lists. Every change applies to the currently stored booking. */
 import { uid } from '../../core/base/text';
 import { changeRecord } from '../../core/store/database';
 import type { Booking, Draft, Hire, Rental } from '../../core/store/model';
@@ -9,17 +9,17 @@ import type { LineFormOptions } from './line-form';
 export type ListName = 'hires' | 'rentals' | 'shots' | 'media' | 'deliverables' | 'licences';
 export type LineOf<Name extends ListName> = NonNullable<Booking[Name]>[number];
 
-/** Any copy of the booking: only the stored one is changed. */
+/** Identifies a booking. A stale copy will do, because only the stored record is changed. */
 export type Which = Pick<Booking, 'id'>;
 
 export const linesIn = <Name extends ListName>(booking: Draft<Booking>, list: Name): LineOf<Name>[] =>
   ((booking as Record<ListName, unknown[] | undefined>)[list] ??= []) as LineOf<Name>[];
 
-// Older copies, and the people who share a booking from them, kept rented equipment among the people.
+// Older versions stored rentals in `hires`, and bookings shared from them still do.
 export const hiredPeople = (booking: Booking): readonly Hire[] => migrateBooking(booking).hires ?? [];
 export const rentalsOf = (booking: Booking): readonly Rental[] => migrateBooking(booking).rentals ?? [];
 
-/** @returns false when the booking has gone: the person has been told */
+/** Returns false if the booking was deleted. The store has then already reported that to the user. */
 export const addLines = <Name extends ListName>(
   booking: Which,
   list: Name,
@@ -47,7 +47,7 @@ export const removeLine = (booking: Which, list: ListName, id: string): boolean 
     const at = lines.findIndex(line => line.id === id);
     if (at < 0) return false;
     lines.splice(at, 1);
-    // What was agreed with a person hired goes with them.
+    // A hire's confirmation state and call time are removed with them.
     if (list === 'hires') for (const answers of [stored.crewStatus, stored.crewCall]) delete answers?.[id];
     return true;
   });

@@ -9,7 +9,7 @@ import { removeButton } from './block';
 import { addLines, changeLine, removeLine } from './lines';
 import './media.css';
 
-/** The way of a memory card from the camera to its next use. */
+/** The steps that a memory card goes through before it can be reused. */
 const MEDIA_STEPS = [
   ['d1', 'Drive 1'],
   ['d2', 'Drive 2'],
@@ -54,7 +54,7 @@ function cardRow(booking: Booking, card: MediaCard): HTMLElement {
     { class: 'offload', role: 'group', 'aria-label': label },
     h('b', null, label, safe && h('span', { class: 'safe', title: 'On two drives' }, ' ✓')),
     MEDIA_STEPS.map(([step, words]) => {
-      // A finger sees no tooltip: it is told when it presses.
+      // Touch screens show no tooltips, so a tap also shows the reason as a toast.
       const tooEarly = step === 'clr' && !safe && 'Two copies first';
       const box = tickBox(
         {

@@ -1,14 +1,14 @@
-/** The shot list in the order that the scenes are shot in. */
+/** Groups the shot list by scene, in shooting order. */
 import { groupBy } from '../../core/base/text';
 import type { SceneStrip, Shot } from '../../core/store/model';
 
 interface ShotGroup {
-  /** Nothing where no shot belongs to a scene. */
+  /** Omitted if no shot belongs to a scene. */
   heading?: string;
   shots: readonly Shot[];
 }
 
-/** @param scenes the board's, in its order */
+/** @param scenes the stripboard's scenes in shooting order */
 export function groupShots(shots: readonly Shot[], scenes: Pick<SceneStrip, 'scene' | 'set'>[]): ShotGroup[] {
   const groups = groupBy(shots, ({ scene }) => scene || '');
   const unsorted = groups.get('') ?? [];

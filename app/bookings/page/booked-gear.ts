@@ -1,4 +1,4 @@
-/** The equipment of a booking: what, how many of each, and which other jobs want it on the same days. */
+/** Lists a booking's equipment with its quantities and its clashes with other bookings. */
 import { groupBy } from '../../core/base/text';
 import { byId } from '../../core/store/database';
 import type { Booking, GearItem } from '../../core/store/model';
@@ -8,11 +8,11 @@ export interface BookedItem {
   item: GearItem;
   category: string;
   units: number;
-  /** The other bookings that make it short. */
+  /** The overlapping bookings that leave too few units of this item. */
   clashes: Booking[];
 }
 
-/** Category by category, in the order that they first occur. Items deleted since are left out. */
+/** Returns the items grouped by category, in order of first occurrence. Deleted items are skipped. */
 export function bookedGear(booking: Booking): BookedItem[] {
   const items = (booking.gear ?? []).flatMap(id => {
     const item = byId('gear', id);

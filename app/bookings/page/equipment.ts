@@ -1,4 +1,4 @@
-/** The equipment on a booking's page: the person's own, and what is rented in. */
+/** The Equipment block on a booking's page: the user's own equipment and the rentals. */
 import { h, type Child } from '../../core/base/element';
 import { groupBy } from '../../core/base/text';
 import { byId } from '../../core/store/database';
@@ -42,7 +42,7 @@ export function equipmentBlock(booking: Booking, redraw: () => void): HTMLElemen
 
 const kitForm = onUse('the kit form', () => import('../../resources/gear/kit-form'));
 
-/** Opens the form of a new kit, with what the booking carries. */
+/** Opens the form for a new kit, prefilled with the booking's equipment. */
 const saveAsKit = async ({ title, gear, gearQty = {} }: Booking): Promise<void> =>
   (await kitForm())?.editKit({ name: title, description: '', gear, gearQty, notes: '' });
 

@@ -1,4 +1,4 @@
-/** The way from a booking to a project template, and back. */
+/** The buttons that save a booking as a project template and re-apply its template. */
 import { h } from '../../core/base/element';
 import { count } from '../../core/base/text';
 import type { Booking } from '../../core/store/model';

@@ -80,7 +80,7 @@ const toolsCard = (booking: Booking, go: Go): HTMLElement =>
     tools.entries().map(tool => tool(booking, go)),
   );
 
-/** Brings a block of the page into view, and lets the keyboard go on from there. */
+/** Returns a handler that scrolls to a block of the page and focuses it. */
 const show = (id: string) => (): void => {
   const target = document.getElementById(id);
   if (!target) return;
@@ -89,7 +89,7 @@ const show = (id: string) => (): void => {
   target.scrollIntoView();
 };
 
-/** What the lines of its checklists open. */
+/** Returns the handlers for the arrow buttons on checklist lines. */
 const actionsOf = (booking: Booking, go: Go): Actions => ({
   ...Object.fromEntries(
     checklistArrows.entries().map(({ action, open }) => [action, () => open(booking, go)]),

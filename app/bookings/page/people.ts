@@ -1,4 +1,4 @@
-/** Everyone on a job: the client's side, the crew, and whoever is hired in. */
+/** The People block: the client's contacts, the crew and the hires. */
 import { h, type Child } from '../../core/base/element';
 import { telUrl } from '../../core/base/links';
 import { byId } from '../../core/store/database';

@@ -1,4 +1,4 @@
-/** What is to be shot: the scenes on the board, and the shots. */
+/** The block on a booking's page with the stripboard summary and the shot list. */
 import { h } from '../../core/base/element';
 import { count, dotted } from '../../core/base/text';
 import type { Booking } from '../../core/store/model';

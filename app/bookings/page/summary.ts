@@ -14,7 +14,7 @@ import { typeLabel } from '../workflow/job-types';
 
 const dateOf = (when: number): string => new Date(when).toLocaleDateString();
 
-/** Where a booking that came by a link is from. */
+/** Describes where a shared booking came from. Empty for the user's own bookings. */
 function origin({ shared }: Booking): string {
   if (!shared?.at) return '';
   const from = shared.by ? `Shared by ${shared.by}` : 'Added from a shared link';

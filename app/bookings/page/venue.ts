@@ -1,4 +1,4 @@
-/** Where a job is, and what the place allows of the equipment that comes along. */
+/** The Venue block: the venue's rules, and warnings about equipment that it restricts. */
 import { h } from '../../core/base/element';
 import { byId } from '../../core/store/database';
 import type { Booking } from '../../core/store/model';
@@ -9,7 +9,7 @@ import { openVenue } from '../../resources/venues/navigation';
 import { chips } from '../../resources/venues/rule-chips';
 import { venueWarnings } from '../../resources/venues/rules';
 
-/** How much of the venue's own words is shown. */
+/** How many lines of the venue's free-text rules are shown. */
 const LINES = 3;
 
 export function venueBlock(booking: Booking): HTMLElement | null {

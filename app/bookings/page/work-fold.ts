@@ -1,4 +1,4 @@
-/** Where the job stands, in one line, and all that moves it on inside. */
+/** The fold that holds a booking's workflow and the blocks that other folders add, with a one-line summary. */
 import { h } from '../../core/base/element';
 import type { Booking } from '../../core/store/model';
 import { fold, keptOpen } from '../../core/ui/blocks';
@@ -10,7 +10,7 @@ import { progress } from '../workflow/checklists';
 import { stageIndex, stageOf, STAGES } from '../workflow/stages';
 import { workflowBlock } from '../workflow/workflow-block';
 
-/** The bookings whose fold is open. */
+/** The ids of the bookings whose fold is open. */
 const WORK_OPEN = new Set<string>();
 
 function stageLine(booking: Booking): string {
@@ -20,7 +20,7 @@ function stageLine(booking: Booking): string {
   return `${stage} ${done}/${total}`;
 }
 
-/** A mark for each stage, up to the one that the job is at. */
+/** Renders a progress indicator with one mark per stage. */
 function stageMarks({ status }: Booking): HTMLElement {
   const at = stageIndex(status);
   return h(

@@ -32,7 +32,7 @@ test('banners keep their place among the scenes, also those that were not schedu
     ]).map(({ id }) => id),
   ).toEqual(['a', 'x', 'lunch', 'b', 'move', 'y']));
 
-test('scenes that wait are grouped by set, then place, light and number, and the days stay', () => {
+test('unscheduled scenes are sorted by set, INT/EXT, day/night and number, and scheduled ones stay', () => {
   const list = [
     scene('day', { set: 'Z' }),
     end('x'),

@@ -1,4 +1,4 @@
-/** Arranging a whole board at once: its scenes spread evenly over the days, or those that wait grouped by location. */
+/** Tools that rearrange a whole board: spread the scenes over the days, or group the unscheduled ones by location. */
 import { count } from '../../core/base/text';
 import type { Booking, SceneStrip, Strip } from '../../core/store/model';
 import { ask, toast } from '../../core/ui/messages';
@@ -6,21 +6,21 @@ import { boardPlan, dnOf, ieOf, inPages, isBreak, isScene } from '../board';
 import { current, saveBoard } from './board-changes';
 
 /**
- * Gives each day about the same number of pages, in the order that the scenes have. A day ends before a scene where that
- * comes nearer to its even share than ending after it.
+ * Gives each day about the same number of pages without reordering the scenes. A day ends before a scene if that comes
+ * closer to the day's even share than ending after it.
  */
 export function spreadEvenly(list: Strip[]): Strip[] {
   const ahead = list.filter(isBreak);
   const days = ahead.length;
   const scenes = list.filter(isScene);
   const pages = scenes.reduce((sum, { eighths }) => sum + eighths, 0);
-  // Without any lengths, the scenes themselves are shared out.
+  // If no scene has a length, spread by the number of scenes instead.
   const lengthOf = (scene: SceneStrip): number => (pages ? scene.eighths : 1);
   const total = pages || scenes.length;
 
   const spread: Strip[] = [];
   let placed = 0;
-  /** How much is placed by the end of the current day. The last day takes whatever is left. */
+  /** Returns the running total that should be placed by the end of the current day. The last day takes the rest. */
   const share = (): number => (ahead.length > 1 ? (total * (days - ahead.length + 1)) / days : Infinity);
   const endDay = (): void => void spread.push(...ahead.splice(0, 1));
 
@@ -55,7 +55,7 @@ export async function spread(booking: Booking): Promise<void> {
     );
 }
 
-/** STAGE 2 before STAGE 10, and "stage 2" as the same set. */
+/** Sorts "STAGE 2" before "STAGE 10" and ignores case. */
 const natural = new Intl.Collator(undefined, { numeric: true, sensitivity: 'base' }).compare;
 
 const byLocation = (a: SceneStrip, b: SceneStrip): number =>
@@ -64,7 +64,7 @@ const byLocation = (a: SceneStrip, b: SceneStrip): number =>
   natural(dnOf(a), dnOf(b)) ||
   natural(a.scene, b.scene);
 
-/** Leaves the days as they are. Banners that wait follow the scenes. */
+/** Sorts the unscheduled scenes by location and puts unscheduled banners after them. The days are unchanged. */
 export function groupUnscheduled(list: Strip[]): Strip[] {
   const from = list.findLastIndex(isBreak) + 1;
   const waiting = list.slice(from);

@@ -1,4 +1,4 @@
-/** The form of a banner: one line across the board. */
+/** The form for a banner, which is a line of free text across the board. */
 import { uid } from '../../core/base/text';
 import type { Booking } from '../../core/store/model';
 import { openForm } from '../../core/ui/form/form';
@@ -9,7 +9,7 @@ import { dayOptions } from './scene-form';
 
 interface Typed {
   text: string;
-  /** Only a new one is put into a day. */
+  /** The shooting day. Only the form for a new banner has this field. */
   day?: string;
 }
 
@@ -30,12 +30,12 @@ export function editBanner(booking: Booking, banner?: Banner): void {
     values: { text: banner?.text ?? '', ...(!banner && { day: '0' }) },
     onSave(values, lay) {
       const id = banner?.id ?? uid();
-      // A new one is mostly moved on from the end of its day, which can be far from here.
+      // A new banner lands at the end of its day, possibly off screen. Scroll to it, as users usually move it next.
       focusNext(`b${id}`, { follow: !banner });
       saveBoard(booking, board => {
         const stored = board.list.find((item): item is Banner => item.id === id && item.type === 'banner');
         if (stored) Object.assign(stored, lay({ text: stored.text }));
-        // One removed while its form was open comes back.
+        // The banner is new, or was removed while its form was open and is added again.
         else {
           const added: Banner = { id, type: 'banner', text: values.text };
           board.list = moveToDay([...board.list, added], id, Number(values.day ?? 0));

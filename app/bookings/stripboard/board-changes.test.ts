@@ -1,4 +1,3 @@
-/** Sealed, so that the store works in memory only. */
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { byId, replace, setSealed } from '../../core/store/database';
 import { blank, type Booking, type Strip } from '../../core/store/model';
@@ -13,11 +12,12 @@ const board = [banner('a'), end('x'), banner('b'), end('y'), banner('c')];
 const NOW = Date.parse('2026-03-02T06:00:00Z');
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['Date'], now: NOW });
+  // Sealing keeps the store in memory, as Node has no localStorage.
   setSealed(true);
 });
 afterEach(() => void vi.useRealTimers());
 
-test('a change is laid over the board as it is stored now', () => {
+test("a change applies to the stored board, not to the caller's stale copy", () => {
   const drawn: Booking = { id: 'b', date: '2026-03-02', endDate: '2026-03-03' };
   replace({ ...blank(), bookings: [{ ...drawn }] });
   saveBoard(drawn, its => void its.list.push(banner('a')));
@@ -39,7 +39,7 @@ test('a change is laid over the board as it is stored now', () => {
   expect(byId('bookings', 'b')?.board).not.toHaveProperty('editedAt');
 });
 
-test('an order keeps the strips that it does not name, and skips those that have gone', () =>
+test('reordering keeps unlisted strips and skips deleted ids', () =>
   expect(ids(inOrder(board, ['b', 'gone', 'x', 'a', 'b']))).toBe('b x a y c'));
 
 test.each([

@@ -1,15 +1,14 @@
-/** How every change of a stripboard is written: over the board as it is stored now, whatever a page drew earlier. */
+/** Helpers that change a stripboard. Changes always apply to the stored board, never to a copy rendered earlier. */
 import { byId, changePart } from '../../core/store/database';
 import type { Booking, Strip } from '../../core/store/model';
 import { boardOf, isBreak, type BoardPlan, type ReadBoard } from '../board';
 
-/** The booking as stored now. */
+/** Returns the booking as it is stored now, or the given copy if it was deleted. */
 export const current = (booking: Booking): Booking => byId('bookings', booking.id) ?? booking;
 
 /**
- * Edits the stored board in place: `list` and `cast` may be given new values. The change may answer false when what it
- * was about has gone.
- * @returns whether it was saved; when not, the person has been told
+ * Edits the stored board. `change` may replace `list` and `cast`, or return false if its strip no longer exists.
+ * Returns whether the board was saved. A failure has already been reported to the user.
  */
 export const saveBoard = (booking: Booking, change: (board: ReadBoard) => void | false): boolean =>
   changePart(booking.id, 'board', (_, stored) => {
@@ -17,7 +16,7 @@ export const saveBoard = (booking: Booking, change: (board: ReadBoard) => void |
     return change(board) !== false && { list: board.list, cast: board.cast };
   });
 
-/** The strips in the order of these ids. Those it doesn't name (added meanwhile elsewhere) follow, in their own order. */
+/** Orders the strips by these ids. Strips not listed, such as those added in another window, go last. */
 export function inOrder(list: Strip[], ids: string[]): Strip[] {
   const left = new Map(list.map(strip => [strip.id, strip]));
   const ordered: Strip[] = [];
@@ -28,7 +27,7 @@ export function inOrder(list: Strip[], ids: string[]): Strip[] {
   return [...ordered, ...left.values()];
 }
 
-/** Lets an entry change places with the one above it (-1) or below it (1). At either end it stays. */
+/** Swaps an entry with the one above (-1) or below (1). Returns the same array if it can't move. */
 export function swapped(list: string[], entry: string, by: 1 | -1): string[] {
   const at = list.indexOf(entry);
   const other = list[at + by];
@@ -36,7 +35,7 @@ export function swapped(list: string[], entry: string, by: 1 | -1): string[] {
   return list.map((its, place) => (place === at ? other : place === at + by ? entry : its));
 }
 
-/** Puts a strip at the end of a day, counted from 1. Day 0, or one that the board lacks, is not scheduled. */
+/** Moves a strip to the end of a day, counted from 1. Day 0 or an unknown day makes it unscheduled. */
 export function moveToDay(list: Strip[], id: string, day: number): Strip[] {
   const strip = list.find(its => its.id === id);
   if (!strip) return list;
@@ -46,6 +45,6 @@ export function moveToDay(list: Strip[], id: string, day: number): Strip[] {
   return [...others.slice(0, at), strip, ...others.slice(at)];
 }
 
-/** The number of the day that holds a strip, 0 where it is not scheduled. */
+/** Returns the number of the day that holds a strip, or 0 if it is unscheduled. */
 export const dayOfItem = (plan: BoardPlan, id: string): number =>
   plan.days.find(({ items }) => items.some(item => item.id === id))?.n ?? 0;

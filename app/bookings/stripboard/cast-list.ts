@@ -1,4 +1,4 @@
-/** The cast list of a board: who has which number on the strips. */
+/** The sheet that edits a board's cast list, whose order sets the numbers on the strips. */
 import { h } from '../../core/base/element';
 import { count } from '../../core/base/text';
 import type { Booking } from '../../core/store/model';
@@ -10,7 +10,7 @@ import { ask } from '../../core/ui/messages';
 import { boardOf, isScene, type ReadBoard } from '../board';
 import { current, saveBoard, swapped } from './board-changes';
 
-/** Changes a name in every scene, or takes it out. */
+/** Renames a cast member in every scene, or removes them if `now` is omitted. */
 function inScenes({ list }: ReadBoard, name: string, now?: string): void {
   for (const strip of list.filter(isScene))
     if (strip.cast.includes(name))
@@ -19,7 +19,7 @@ function inScenes({ list }: ReadBoard, name: string, now?: string): void {
       });
 }
 
-/** A name that is on the list already takes the other one in. */
+/** Renames a cast member. If the new name is already on the list, the two are merged. */
 function rename(board: ReadBoard, name: string, now: string): void {
   board.cast = board.cast.includes(now)
     ? board.cast.filter(its => its !== name)
@@ -31,7 +31,7 @@ export function editCast(booking: Booking): void {
   const rows = h('div');
   const read = (): ReadBoard => boardOf(current(booking));
 
-  /** Draws the list as stored, and goes on from a person's button of the same kind. */
+  /** Renders the stored list, then focuses the `does` button in the row of `name`. */
   const draw = (name?: string, does = ''): void => {
     const { cast, list } = read();
     const scenes = list.filter(isScene);

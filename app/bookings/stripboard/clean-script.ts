@@ -1,4 +1,4 @@
-/** The words of a Fountain file, without its notes, its cut scenes, its outline and its markup. */
+/** Removes the notes, commented-out text, outline and markup from a Fountain script. */
 export const cleanScript = (text: string): string =>
   text
     .replaceAll('\r', '')
@@ -12,7 +12,7 @@ export const cleanScript = (text: string): string =>
 /** Sections, synopses and page breaks. */
 const OUTLINE = /^\s*(?:#|=(?!=)|={3,}\s*$)/;
 
-/** How far emphasis may reach: a line full of loose marks would take minutes without a bound. */
+/** Emphasis is capped at 2,000 characters. Otherwise a line full of unmatched marks takes minutes to match. */
 const STARS = /(\*{1,3})(?=\S)(.{1,2000}?)(?<=\S)\1/g;
 const UNDERSCORES = /(^|\s)_(?=\S)(.{1,2000}?)(?<=\S)_(?=$|[\s.,!?;:])/g;
 

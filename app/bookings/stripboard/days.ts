@@ -1,4 +1,4 @@
-/** The shooting days of a board: each is ended by a break. */
+/** Adds and removes a board's shooting days. Each day ends with a break strip. */
 import { count, uid } from '../../core/base/text';
 import type { Booking, Strip } from '../../core/store/model';
 import { ask, toast } from '../../core/ui/messages';
@@ -6,7 +6,7 @@ import { boardPlan, isBreak } from '../board';
 import { current, saveBoard } from './board-changes';
 import { focusNeighbour } from './focus';
 
-/** After the last day, so that what was not scheduled stays so. */
+/** Inserts empty days after the last one, so that unscheduled strips stay unscheduled. */
 const withDays = (list: Strip[], length: number): Strip[] =>
   list.toSpliced(
     list.findLastIndex(isBreak) + 1,

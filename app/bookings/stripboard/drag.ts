@@ -1,18 +1,18 @@
 /**
- * Moving an item of the board by hand. The page can be drawn again at any moment of it, when another window changes the
- * board: nothing of the page is held on to, and each frame puts the marks of the drag on what is drawn by then.
+ * Dragging a strip. Another window can make the board re-render during a drag, so no element of the board is kept: each
+ * frame looks up the current ones and marks them again.
  */
 import { h } from '../../core/base/element';
 
-/** How far a press moves, in px, before it is a drag and no tap. */
-const SLACK = 6;
-/** The page scrolls while the pointer is this near to its edge, by so much a frame, both in px. */
+/** How far the pointer must move, in px, before a tap becomes a drag. */
+const DRAG_THRESHOLD = 6;
+/** The page scrolls by STEP px per frame while the pointer is within EDGE px of its top or bottom. */
 const EDGE = 64;
 const STEP = 12;
-/** How far the copy stands in from the left edge of the item, in px. */
+/** How far the dragged copy is indented from the strip's left edge, in px. */
 const INDENT = 16;
-/** The click that a release brings comes within this many ms. */
-const CLICK = 400;
+/** The click that follows pointerup fires within this many ms. */
+const CLICK_WAIT_MS = 400;
 
 const liveBoard = (): HTMLElement | null => document.querySelector('.sb-page .sb-board');
 
@@ -20,13 +20,13 @@ const itemsOf = (board: HTMLElement): HTMLElement[] => [
   ...board.querySelectorAll<HTMLElement>(':scope > [data-id]'),
 ];
 
-/** Of the strip alone: the last day's end has the heading of what follows under it. The handle stands at its left edge. */
+/** Measures the strip's handle, because the last day's item also contains the "Not scheduled yet" heading. */
 const boxOf = (item: HTMLElement): DOMRect => (item.firstElementChild ?? item).getBoundingClientRect();
 
 /**
- * Follows a press on a handle until it ends.
- * @param id the item's
- * @param onDrop gets the ids in their new order, where it is a new one
+ * Tracks a pointerdown on a handle until the pointer is released.
+ * @param id the id of the dragged strip
+ * @param onDrop called with the ids in their new order, only if the order changed
  */
 export function drag(press: PointerEvent, id: string, onDrop: (order: string[]) => void): void {
   if (press.button !== 0 || !press.isPrimary) return;
@@ -36,10 +36,10 @@ export function drag(press: PointerEvent, id: string, onDrop: (order: string[]) 
   let ghost: HTMLElement | null = null;
   let y = press.clientY;
   let frame = 0;
-  /** By Escape: the pointer is still down. */
+  /** Set by Escape, while the pointer is still down. */
   let cancelled = false;
 
-  /** Marks the item, and the place between the others where it would land now. */
+  /** Marks the dragged strip and moves the drop line to where it would land. */
   const place = (): void => {
     const board = liveBoard();
     if (!board) return;
@@ -77,7 +77,7 @@ export function drag(press: PointerEvent, id: string, onDrop: (order: string[]) 
     frame = requestAnimationFrame(scroll);
   };
 
-  /** Takes every mark of the drag away. */
+  /** Removes the dragged copy, the drop line and the highlight. */
   const clear = (): void => {
     cancelAnimationFrame(frame);
     ghost?.parentElement?.remove();
@@ -86,7 +86,7 @@ export function drag(press: PointerEvent, id: string, onDrop: (order: string[]) 
   };
 
   const drop = (): void => {
-    // The board may have been drawn again since the last frame, without the line.
+    // A re-render since the last frame may have removed the drop line.
     place();
     const rows = [...(liveBoard()?.children ?? [])] as HTMLElement[];
     const drawn = rows.flatMap(({ dataset }) => dataset.id ?? []);
@@ -104,7 +104,7 @@ export function drag(press: PointerEvent, id: string, onDrop: (order: string[]) 
     };
   const move = ofPress(event => {
     y = event.clientY;
-    if (!ghost && Math.abs(y - press.clientY) > SLACK) begin();
+    if (!ghost && Math.abs(y - press.clientY) > DRAG_THRESHOLD) begin();
     if (!ghost || cancelled) return;
     event.preventDefault();
     ghost.style.transform = `translateY(${y - press.clientY}px)`;
@@ -128,7 +128,7 @@ export function drag(press: PointerEvent, id: string, onDrop: (order: string[]) 
     clear();
   };
 
-  // On the window, since the handle that was pressed may be gone by the next move.
+  // Listen on the window, because a re-render may remove the handle.
   addEventListener('pointermove', move, { signal, passive: false });
   addEventListener('pointerup', release, { signal });
   addEventListener('pointercancel', cancel, { signal });
@@ -136,11 +136,11 @@ export function drag(press: PointerEvent, id: string, onDrop: (order: string[]) 
   try {
     (press.target as Element).setPointerCapture(press.pointerId);
   } catch {
-    // The listeners on the window hear of the pointer all the same, while it is over the page.
+    // Without capture, the window's listeners still get the events while the pointer is over the page.
   }
 }
 
-/** The release of a drag is no tap on what lies under it. A press made after it is one. */
+/** Blocks the click that follows the end of a drag. A new pointerdown or keydown lifts the block. */
 function swallowClick(): void {
   const over = new AbortController();
   const how = { signal: over.signal, capture: true };
@@ -156,5 +156,5 @@ function swallowClick(): void {
   );
   addEventListener('pointerdown', stop, how);
   addEventListener('keydown', stop, how);
-  setTimeout(stop, CLICK);
+  setTimeout(stop, CLICK_WAIT_MS);
 }

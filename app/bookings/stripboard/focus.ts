@@ -1,14 +1,14 @@
 /**
- * Where the keyboard is on the board. Every change draws the page again, and may take away the control that had the
- * focus: it then goes on from the one remembered here.
+ * Keeps the keyboard focus on the board. Every change re-renders the page and may remove the focused control, so its
+ * focus key is remembered here and the focus is restored afterwards.
  */
 import type { Booking } from '../../core/store/model';
 import { boardOf } from '../board';
 import { current } from './board-changes';
 
 /**
- * The focus key of a control: "h" and an item's id for its handle, "b" for the item itself, "x" for a day's ✕, or the
- * name of a tool.
+ * The focus key to restore: "h" + id for a strip's handle, "b" + id for its body, "x" + id for a day's ✕, or a tool's
+ * name.
  */
 let remembered = '';
 let moves = false;
@@ -16,14 +16,14 @@ let follows = false;
 
 export const forgetFocus = (): void => void (remembered = '');
 
-/** Once the page is drawn again, the focus goes to this control. With `follow`, the page scrolls along. */
+/** Focuses this control after the next render. With `follow`, it is also scrolled into view. */
 export function focusNext(key: string, { follow = false } = {}): void {
   remembered = key;
   moves = true;
   follows = follow;
 }
 
-/** For an item about to go: the focus goes to the one after it, or before it. */
+/** Call before removing a strip: moves the focus to the next strip, or else the previous one. */
 export function focusNeighbour(booking: Booking, id: string): void {
   const { list } = boardOf(current(booking));
   const at = list.findIndex(item => item.id === id);
@@ -31,14 +31,14 @@ export function focusNeighbour(booking: Booking, id: string): void {
   focusNext(next ? `h${next.id}` : 'add');
 }
 
-/** Hears where the focus goes in a page. */
+/** Remembers the focus key of whichever control on the page gets the focus. */
 export function watchFocus(page: HTMLElement): void {
   page.addEventListener('focusin', ({ target }) => {
     remembered = (target as HTMLElement).closest<HTMLElement>('[data-fk]')?.dataset.fk ?? '';
   });
 }
 
-/** Once the page is drawn: where nothing has the focus any more, it goes on from what is remembered. */
+/** Call after a render: focuses the remembered control if the focus was lost or `focusNext` was called. */
 export function restoreFocus(page: HTMLElement): void {
   const [key, moved, follow] = [remembered, moves, follows];
   moves = follows = false;
@@ -48,7 +48,7 @@ export function restoreFocus(page: HTMLElement): void {
     const control = key && page.querySelector<HTMLElement>(`[data-fk="${CSS.escape(key)}"]`);
     if (!control) return;
     control.focus({ preventScroll: true });
-    // By keyboard, nobody is to look for it. A finger that adds scenes one after another stays at the button for the next.
+    // Scroll for keyboard users only. A touch user who adds several scenes should stay at the Add button.
     if (follow || (moved && control.matches(':focus-visible')))
       control.closest('li')?.scrollIntoView({ block: 'nearest' });
   });

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { goesByBefore, isHeading, lastNumber, splitHeading } from './headings';
+import { inheritsLight, isHeading, lastNumber, splitHeading } from './headings';
 
 test.each([
   ['12 INT. TAPROOM - NIGHT 12', '12|INT|TAPROOM|NIGHT'],
@@ -44,7 +44,7 @@ test.each([
   '.5 of a page',
   '...',
   'ACT 1',
-])('"%s" is no heading', line => expect(isHeading(line)).toBe(false));
+])('"%s" is not a heading', line => expect(isHeading(line)).toBe(false));
 
 test.each([
   ['CONTINUOUS', true],
@@ -52,7 +52,7 @@ test.each([
   ['LATER - NIGHT', false],
   ['DAY', false],
   ['', false],
-])('"%s" goes by the scene before: %s', (tod, by) => expect(goesByBefore(tod)).toBe(by));
+])('"%s" inherits the previous scene\'s light: %s', (tod, by) => expect(inheritsLight(tod)).toBe(by));
 
 test.each([
   [['3', '12A'], 12],

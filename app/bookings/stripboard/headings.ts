@@ -1,4 +1,4 @@
-/** Scene headings: "12A INT. HOUSE - KITCHEN - NIGHT", "Scene 12", ".FLASHBACK". */
+/** Parses scene headings such as "12A INT. HOUSE - KITCHEN - NIGHT", "Scene 12" and ".FLASHBACK". */
 
 export interface Heading {
   /** The scene number as written; empty where it has none. */
@@ -26,7 +26,7 @@ const LIGHT = [
   'MAGIC HOUR',
   'GOLDEN HOUR',
 ];
-/** Times of day that go by the scene before. */
+/** Times of day that inherit the previous scene's light. */
 const AS_BEFORE = ['CONTINUOUS', 'SAME', 'LATER'];
 
 const anyOf = (words: string[]): RegExp => new RegExp(`\\b(?:${words.join('|')})\\b`);
@@ -34,14 +34,14 @@ const LIGHT_WORD = anyOf(LIGHT);
 const AS_BEFORE_WORD = anyOf(AS_BEFORE);
 const TOD_WORD = anyOf([...LIGHT, ...AS_BEFORE]);
 
-/** A leading point forces a line to be a heading. */
+/** In Fountain, a leading full stop forces a line to be a heading. */
 const FORCED = /^\.(?=[\p{L}\d])/u;
-/** Number, INT or EXT, and the rest. */
+/** Captures the scene number, INT or EXT, and the rest of the heading. */
 const PLACE =
   /^(?:([a-z]?\d+[a-z]{0,2})[.)]?\s+)?(int\.?\s*\/\s*ext|ext\.?\s*\/\s*int|i\/e|int|ext|est)[.:\s](.*)/is;
-/** "Scene 12", and the rest. */
+/** Captures the number in "Scene 12" and the rest of the heading. */
 const NUMBERED = /^scene\s+([a-z]?\d+[a-z]?)\b[\s.:–—-]*(.*)/is;
-/** A number at the right edge of the page. */
+/** Matches the scene number that screenplays repeat at the right margin. */
 const REPEATED = /\s([a-z]?\d+[a-z]{0,2})$/i;
 
 export const isHeading = (line: string): boolean =>
@@ -71,7 +71,7 @@ export function splitHeading(heading: string): Heading {
     rest = place[3] ?? '';
   }
 
-  const parts = cut(rest);
+  const parts = splitAtDashes(rest);
   const from = timeFrom(parts);
   const set = parts.slice(0, from);
   let tod = parts.slice(from).join(' - ');
@@ -95,14 +95,14 @@ export function splitHeading(heading: string): Heading {
   };
 }
 
-/** At dashes between words: the hyphen of "FRONT-YARD" cuts nothing. The first part is the set, if only an empty one. */
-const cut = (text: string): string[] =>
+/** Splits at dashes between words, but not at the hyphen in "FRONT-YARD". The first part is the set, even if empty. */
+const splitAtDashes = (text: string): string[] =>
   ` ${text} `
     .split(/\s[–—-]+(?=\s)|[–—]/)
     .map(part => part.trim())
     .filter((part, at) => part || !at);
 
-/** Where the time of day begins: the last part that names one, with those right before it that do too. */
+/** Returns the index where the time of day starts: the last run of consecutive parts that name one. */
 function timeFrom(parts: string[]): number {
   const names = (at: number): boolean => at > 0 && TOD_WORD.test((parts[at] ?? '').toUpperCase());
   let from = parts.length - 1;
@@ -112,8 +112,8 @@ function timeFrom(parts: string[]): number {
   return from;
 }
 
-/** Whether a time of day says nothing about the light but that it is the scene before's. */
-export const goesByBefore = (tod: string): boolean => AS_BEFORE_WORD.test(tod) && !LIGHT_WORD.test(tod);
+/** Returns true for a time of day like "CONTINUOUS", which inherits the previous scene's light. */
+export const inheritsLight = (tod: string): boolean => AS_BEFORE_WORD.test(tod) && !LIGHT_WORD.test(tod);
 
 /** The largest number among scenes, or 0. "12", "12A" and "A12" all count as 12. */
 export const lastNumber = (scenes: { scene: string }[]): number =>

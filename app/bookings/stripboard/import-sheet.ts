@@ -1,4 +1,4 @@
-/** The sheet that takes a script or a shot list, as a file or as pasted text, and says below what came of it. */
+/** The sheet that imports a script or shot list from a file or pasted text, and shows the result below. */
 import { h, nodes, type Child } from '../../core/base/element';
 import { reason } from '../../core/base/text';
 import { button } from '../../core/ui/blocks';
@@ -7,7 +7,7 @@ import { docxToLines } from '../../formats/scripts/docx';
 import type { ScriptLine } from '../../formats/scripts/script';
 import { readTextFile } from '../../formats/scripts/text-file';
 
-/** The lines of a Word file, or any other text. */
+/** Plain text, or the lines of a Word file. */
 type Words = string | ScriptLine[];
 
 interface ImportOptions {
@@ -17,7 +17,7 @@ interface ImportOptions {
   paste: { label: string; placeholder: string; rows: number };
   /** The buttons of the sheet's foot. */
   actions: (usePasted: () => void, use: (words: Words, name: string) => void) => Child;
-  /** Gives what the person reads where something is left to say, and closes the sheet when all is done. */
+  /** Imports the text. Returns a message or question to show, or calls `close` when the import is done. */
   take: (words: Words, name: string, close: () => void) => Child;
 }
 
@@ -27,7 +27,7 @@ export function openImportSheet({ title, intro, file, paste, actions, take }: Im
     status.replaceChildren(...nodes(...words));
     status.scrollIntoView({ block: 'nearest' });
   };
-  /** The file that was chosen last. One that is still being read when the sheet closes is not used. */
+  /** The file being read. A read is ignored if another file was chosen or the sheet was closed meanwhile. */
   let reading: File | null = null;
 
   const use = (words: Words, name: string): void => {
@@ -38,7 +38,7 @@ export function openImportSheet({ title, intro, file, paste, actions, take }: Im
     box.value.trim() ? use(box.value, 'the pasted text') : say('Nothing pasted yet.');
   const readChosen = async (): Promise<void> => {
     const chosen = chooser.files?.[0];
-    // The same file can be chosen again once it was mended.
+    // Reset the input, so that choosing the same file again fires another change event.
     chooser.value = '';
     if (!chosen) return;
     reading = chosen;
@@ -79,7 +79,7 @@ export function openImportSheet({ title, intro, file, paste, actions, take }: Im
   );
 }
 
-/** PDF, rich text and XML, such as the files of screenwriting programs: text, but more commands than words. */
+/** Detects PDF, RTF and XML files, which can decode as text but are mostly markup. */
 const MARKED_UP = /^(?:%PDF|\{\\rtf|<\?xml)/;
 
 async function wordsOf(file: File): Promise<Words> {

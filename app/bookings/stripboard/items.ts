@@ -1,4 +1,4 @@
-/** The strips of the board as they are drawn. What happens when one is pressed is the board's to know. */
+/** Renders the board's strips. Their events are handled by the list in `strips.ts`. */
 import { fmtShort } from '../../core/base/dates';
 import { h, type Child } from '../../core/base/element';
 import { count } from '../../core/base/text';
@@ -20,8 +20,8 @@ import {
 import { labelOf } from './moves';
 
 /**
- * The strips drawn last, by all that each was drawn from. Those that a change leaves as they were are used again: a film has
- * hundreds.
+ * The elements of the last render, keyed by all the data that they show. Unchanged strips are reused, because a feature
+ * film has hundreds.
  */
 let drawn = new Map<string, HTMLElement>();
 

@@ -1,4 +1,4 @@
-/** Moving an item of the board to another place, by key, by menu or by hand, and saying where it went. */
+/** Moves a strip by keyboard, menu or drag, and announces its new position to screen readers. */
 import { fmtShort } from '../../core/base/dates';
 import { h, type Child } from '../../core/base/element';
 import type { Booking, Strip } from '../../core/store/model';
@@ -10,7 +10,7 @@ import { boardOf, boardPlan, inPages, isBreak, isScene } from '../board';
 import { current, dayOfItem, inOrder, moveToDay, saveBoard, swapped } from './board-changes';
 import { focusNext } from './focus';
 
-/** "scene 4, TAPROOM", "banner Lunch", "end of day 2". */
+/** Names a strip for screen readers: "scene 4, TAPROOM", "banner Lunch" or "end of day 2". */
 export function labelOf(item: Strip, list: Strip[]): string {
   if (isScene(item))
     return [`scene ${item.scene || 'without a number'}`, item.set].filter(Boolean).join(', ');
@@ -23,7 +23,7 @@ const dayEndedBy = ({ id }: Strip, list: Strip[]): number =>
 
 const listOf = (booking: Booking): Strip[] => boardOf(current(booking)).list;
 
-/** Stores a new order of the board, given by ids, and says where the item went that it was made for. */
+/** Saves the strips in the order of these ids, and announces the new position of the strip `id`. */
 export function reorder(booking: Booking, order: string[], id: string, moved = 'moved'): void {
   const list = listOf(booking);
   const item = list.find(its => its.id === id);
@@ -52,7 +52,7 @@ export function moveBy(booking: Booking, id: string, by: 1 | -1): void {
 
 export function moveMenu(booking: Booking, item: Strip): void {
   const label = labelOf(item, listOf(booking));
-  const way = (words: Child, move: () => void): HTMLElement =>
+  const moveButton = (words: Child, move: () => void): HTMLElement =>
     button(words, () => {
       close();
       move();
@@ -70,8 +70,8 @@ export function moveMenu(booking: Booking, item: Strip): void {
     h(
       'div',
       { class: 'sb-moves' },
-      way('↑ Up one', () => moveBy(booking, item.id, -1)),
-      way('↓ Down one', () => moveBy(booking, item.id, 1)),
+      moveButton('↑ Up one', () => moveBy(booking, item.id, -1)),
+      moveButton('↓ Down one', () => moveBy(booking, item.id, 1)),
     ),
     !isBreak(item) && [
       h('p', { class: 'muted' }, 'Or move it to the end of a day:'),
@@ -79,12 +79,12 @@ export function moveMenu(booking: Booking, item: Strip): void {
         'div',
         { class: 'sb-moves' },
         boardPlan(current(booking)).days.map(({ n, date }) =>
-          way(
+          moveButton(
             h('span', null, facts(`End of day ${n}`, date && fmtShort(date))),
             toDay(n, `the end of day ${n}`),
           ),
         ),
-        way('Not scheduled yet', toDay(0, 'Not scheduled yet')),
+        moveButton('Not scheduled yet', toDay(0, 'Not scheduled yet')),
       ),
     ],
   ]);

@@ -1,4 +1,4 @@
-/** The stripboard of a booking: its scenes as coloured strips, laid out over the shooting days, and its shots. */
+/** The stripboard page: a booking's scenes as coloured strips across the shooting days, and its shot list. */
 import { h, nodes, type Child } from '../../core/base/element';
 import { count } from '../../core/base/text';
 import type { Booking } from '../../core/store/model';
@@ -33,7 +33,7 @@ interface Page {
   shots: HTMLElement;
 }
 
-/** The page drawn last. A change of the same board is drawn in it: laying out all strips of a film takes too long. */
+/** The last rendered page. It is updated in place for the same booking, as laying out every strip again is slow. */
 let last: Page | undefined;
 
 function pageOf(booking: Booking): Page {
@@ -57,7 +57,7 @@ export function stripboardPage(drawn: Booking, go: Go): HTMLElement {
   return page;
 }
 
-/** What stands above the board: whose it is, what it adds up to, and the tools. */
+/** Renders everything above the board: the title, the totals and the tools. */
 function headOf(booking: Booking, plan: BoardPlan, go: Go): Child {
   const { id, title, client } = booking;
   const { scenes, cast } = plan;
@@ -107,7 +107,7 @@ function headOf(booking: Booking, plan: BoardPlan, go: Go): Child {
 const tool = (key: string, words: string, onclick: () => void, main = false): HTMLElement =>
   button(words, onclick, main ? 'primary' : '', { 'data-fk': key });
 
-/** How to begin, and where the days of the board and of the booking are not the same. */
+/** Renders the hint for an empty board, and warnings when the board's days differ from the booking's. */
 function notes(booking: Booking, { scenes, days }: BoardPlan): Child {
   const wanted = shootDayCount(booking);
   const missing = wanted - days.length;

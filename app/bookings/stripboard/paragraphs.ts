@@ -1,4 +1,4 @@
-/** A script as paragraphs that say what they are: headings, cues, speeches, action. */
+/** Splits a script into paragraphs and classifies each as a heading, character cue, dialogue, action and so on. */
 import type { LineKind } from '../../core/store/model';
 import { kindOfStyle } from '../../formats/scripts/docx';
 import { buildScript, textToLines, type ScriptLine } from '../../formats/scripts/script';
@@ -18,7 +18,7 @@ export const paragraphsOf = (script: string | ScriptLine[]): Paragraph[] =>
 
 // ---- Text with blank lines between its paragraphs ----
 
-/** Reads between blank lines, so that a wrapped speech stays one. Gives null for a text with too few of them. */
+/** Splits at blank lines, so that wrapped dialogue stays one paragraph. Returns null if there are too few. */
 function textParas(text: string): Paragraph[] | null {
   const lines = cleanScript(text)
     .trim()
@@ -60,7 +60,7 @@ function speech(lines: string[]): Paragraph[] {
 
 const TRANSITION = /^(?:CUT|FADE|DISSOLVE|SMASH CUT|MATCH CUT|JUMP CUT|TIME CUT|WIPE|IRIS)\b|\bTO:$/;
 
-/** Whether a line names who speaks next. */
+/** Returns true if the line is a character cue, which names the next speaker. */
 function isCue(line: string): boolean {
   const cue = line.replace(/\s\^$/, '').trim();
   return (
@@ -83,7 +83,7 @@ function lineParas(script: ScriptLine[]): Paragraph[] {
   const hasHeadings = lines.some(({ text }) => isHeading(text));
   const marked = lines.map(line => {
     const heading = hasHeadings ? isHeading(line.text) : !!line.heading && !ACT.test(line.text);
-    // Staging is action, but a heading in the picture column begins a scene all the same.
+    // A line marked as a stage direction is action, unless it is a scene heading.
     return { ...line, heading, dir: heading ? undefined : line.dir };
   });
   return buildScript('', marked).paras.map(({ text, kind = 'para' }) =>
@@ -91,10 +91,10 @@ function lineParas(script: ScriptLine[]): Paragraph[] {
   );
 }
 
-/** An act is no scene. */
+/** Act headings don't start a scene. */
 const ACT = /^act\b/i;
 
-/** A heading or a cue can share a paragraph with what follows it. */
+/** Splits a Word paragraph at a soft line break that follows a heading or a cue. */
 function atSoftBreaks(line: ScriptLine): ScriptLine[] {
   const [first = '', ...more] = textToLines(line.text).map(({ text }) => text);
   const rest = more.join(' ');
@@ -110,7 +110,7 @@ function atSoftBreaks(line: ScriptLine): ScriptLine[] {
 
 const ENDED = /[.!?:;…”’)\]—"'-]$/;
 
-/** Joins lines that a program wrapped: one that ends in the middle of a sentence goes on in the next. */
+/** Joins hard-wrapped lines: a line that ends mid-sentence continues on the next. */
 function unwrap(paras: Paragraph[]): Paragraph[] {
   const joined: Paragraph[] = [];
   let before = '';

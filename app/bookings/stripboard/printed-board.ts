@@ -1,4 +1,4 @@
-/** The board on paper: a line for each scene, in the colours of its strips, day by day. */
+/** The printed stripboard: one table per day, with each scene in its strip's colour. */
 import { fmtLong } from '../../core/base/dates';
 import { h } from '../../core/base/element';
 import { count, dotted } from '../../core/base/text';
@@ -15,7 +15,7 @@ import {
   type BoardPlan,
 } from '../board';
 
-/** With their widths, so that they stand under each other from day to day. */
+/** The columns have fixed widths, so that they line up across the days' tables. */
 const COLUMNS = [
   ['Sc', '7%'],
   ['I/E', '6%'],

@@ -1,4 +1,4 @@
-/** The form of a scene strip. Saving it changes the strip as it is stored by then, in what the person changed. */
+/** The form for a scene strip. Saving applies only the user's edits to the currently stored strip. */
 import { fmtShort } from '../../core/base/dates';
 import { dotted, uid } from '../../core/base/text';
 import type { Booking, SceneStrip } from '../../core/store/model';
@@ -10,9 +10,9 @@ import { boardPlan, fmtEighths, ieOf, parseEighths, type BoardPlan } from '../bo
 import { current, dayOfItem, moveToDay, saveBoard } from './board-changes';
 import { focusNeighbour, focusNext } from './focus';
 
-/** A strip as it is typed. */
+/** The form values of a strip. */
 interface Typed extends Omit<SceneStrip, 'id' | 'type' | 'ie' | 'cast' | 'eighths'> {
-  /** Nothing for a strip without INT or EXT: the form then gives it its first choice. */
+  /** Undefined for a strip without INT or EXT, so that the select shows its first option. */
   ie?: string;
   cast: string;
   pages: string;
@@ -116,7 +116,7 @@ function fields(booking: Booking, { scenes, cast }: BoardPlan): Field<keyof Type
   ];
 }
 
-/** One more than the largest number that a scene's begins with: "A12" is an insert, and counts for nothing. */
+/** Returns the highest leading scene number plus one. Inserted scenes such as "A12" are ignored. */
 const nextNumber = (scenes: SceneStrip[]): string =>
   String(Math.max(0, ...scenes.map(({ scene }) => parseInt(scene, 10) || 0)) + 1);
 
@@ -129,7 +129,7 @@ const castOf = (typed: string): string[] => [
   ),
 ];
 
-/** The names as typed, with what changed elsewhere while the form was open: the box is one text, the cast a list. */
+/** Merges the typed names with concurrent changes. The input is one string, so the form can't merge per name. */
 const castNow = (stored: SceneStrip | undefined, opened: SceneStrip | undefined, typed: string[]): string[] =>
   applyEdits({ cast: [...(stored?.cast ?? [])] }, { cast: [...(opened?.cast ?? [])] }, { cast: typed }).cast;
 
@@ -152,7 +152,7 @@ function save(
   lay: (strip: Typed) => Typed,
 ): void {
   const plan = boardPlan(current(booking));
-  // One removed while its form was open comes back as the form has it.
+  // A strip removed while its form was open is added again with the form's values.
   const stored = plan.scenes.find(({ id }) => id === opened?.id);
   const before = stored ?? opened;
   const shown = before && asTyped(before, plan);
@@ -167,7 +167,7 @@ function save(
     tod: typed.tod.toUpperCase(),
     dn: typed.dn,
     desc: typed.desc,
-    // A name can hold a comma itself: only a box that was changed is read.
+    // A name can contain a comma, so the input is only parsed if it was edited.
     cast: before && typed.cast === shown?.cast ? before.cast : castNow(before, opened, castOf(typed.cast)),
     eighths: eighths ?? before?.eighths ?? 1,
     notes: typed.notes,

@@ -33,7 +33,7 @@ Bold, slanted and under_lined. 2 * 3 * 4, snake_case_name
 `));
 
 describe('paragraphs', () => {
-  test('are read between blank lines, so that what was wrapped stays one', () =>
+  test('are split at blank lines, so that wrapped text stays one paragraph', () =>
     expect(
       paras(`Title: The Quay
 
@@ -97,11 +97,11 @@ closed.
   test.each([
     [8, 90],
     [9, 10],
-  ])('are told by blank lines where there are enough: %i among 90 full ones give %i', (blank, count) =>
+  ])('are split at blank lines only if there are enough: %i per 90 text lines give %i', (blank, count) =>
     expect(paras('Rain.\n\n'.repeat(blank) + 'Rain.\n'.repeat(90 - blank))).toHaveLength(count),
   );
 
-  test('of a Word file go by its screenplay styles', () =>
+  test('of a Word file follow its screenplay styles', () =>
     expect(
       paras([
         { text: 'INT. BAR - DAY\nAna waits.', style: 'Scene Heading', heading: true },
@@ -120,7 +120,7 @@ closed.
       'para: Wide',
     ]));
 
-  test('of any other Word file go by its scene headings, or without any by its headings', () => {
+  test("of other Word files follow scene headings, or else Word's own headings", () => {
     const act = { text: 'ACT ONE', style: 'Heading 1', heading: true };
     const kitchen = { text: 'Kitchen, morning', style: 'Heading 2', heading: true };
     const slug = { text: '3 INT. BAR - DAY', style: '', heading: false, dir: true as const };
@@ -149,7 +149,7 @@ describe('scenes', () => {
     expect(castOrder(strips)).toEqual(['MARA', 'THEO']);
   });
 
-  test('that go on from the one before have its light', () =>
+  test('that continue the previous one inherit its day or night', () =>
     expect(
       parseScenes(
         ['A - NIGHT', 'B - CONTINUOUS', 'C - MOMENTS LATER', 'D', 'E - SAME', 'F - LATER - NIGHT']
@@ -220,19 +220,20 @@ I am alone.`),
     [`\n\n${'a'.repeat(100)}\n\nANA\n${'b'.repeat(70)}`, 1],
     [`\n\n${'a'.repeat(58 * 52)}`, 8],
     [`\n\n${'a'.repeat(58 * 79)}`, 12],
-  ])('take the pages that their lines fill', (text, eighths) =>
+  ])('get a page length from their number of lines', (text, eighths) =>
     expect(parseScenes(`INT. BAR - DAY${text}`)[0]?.eighths).toBe(eighths),
   );
 
-  test('are told in one line of at most 140 letters', () => {
+  test('get a description of at most 140 characters', () => {
     const words = 'word '.repeat(40).trim();
     expect(parseScenes(`INT. BAR - DAY\n\n${words}`)[0]?.desc).toBe(`${'word '.repeat(28).trim()}…`);
   });
 
-  test('are none in a text without headings', () => expect(parseScenes('Dear Ana,\n\nHello.')).toEqual([]));
+  test('are not found in a text without headings', () =>
+    expect(parseScenes('Dear Ana,\n\nHello.')).toEqual([]));
 });
 
-test('a long file that is no script holds nothing up', async () => {
+test('a long file that is not a script is rejected quickly', async () => {
   const text = '"a\n'.repeat(100_000);
   expect(await effort(() => expect(parseScenes(text)).toEqual([]))).toBeLessThan(5000);
 });

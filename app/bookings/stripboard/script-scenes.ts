@@ -3,7 +3,7 @@ import { uid } from '../../core/base/text';
 import type { Draft, LineKind, SceneStrip } from '../../core/store/model';
 import type { ScriptLine } from '../../formats/scripts/script';
 import { dnOf, isBreak, isScene, type ReadBoard } from '../board';
-import { goesByBefore, lastNumber, splitHeading } from './headings';
+import { inheritsLight, lastNumber, splitHeading } from './headings';
 import { paragraphsOf, type Paragraph } from './paragraphs';
 
 /** @param script a text, or the lines of a Word document */
@@ -22,14 +22,14 @@ export function parseScenes(script: string | ScriptLine[]): Draft<SceneStrip>[] 
   }));
 }
 
-/** Who is in more scenes comes first; among equals, who appears first. */
+/** Orders the cast by number of scenes, and then by first appearance. */
 export function castOrder(strips: Draft<SceneStrip>[]): string[] {
   const scenes = new Map<string, number>();
   for (const { cast } of strips) for (const name of cast) scenes.set(name, (scenes.get(name) ?? 0) + 1);
   return [...scenes].sort(([, a], [, b]) => b - a).map(([name]) => name);
 }
 
-/** Puts scenes at the end of a board, not scheduled yet; with `replace`, of its old list only the days stay. */
+/** Appends the scenes as unscheduled. With `replace`, everything but the day breaks is removed first. */
 export function addScenes(board: ReadBoard, strips: Draft<SceneStrip>[], replace: boolean): void {
   const list = replace ? board.list.filter(isBreak) : board.list;
   let last = lastNumber([...list.filter(isScene), ...strips]);
@@ -40,13 +40,13 @@ export function addScenes(board: ReadBoard, strips: Draft<SceneStrip>[], replace
 interface Scene {
   strip: Draft<SceneStrip>;
   action: string[];
-  /** The lines it takes on a page. */
+  /** The number of lines that the scene takes on a page. */
   lines: number;
 }
 
 const PAGE_LINES = 55;
 
-/** The lines that a paragraph of so many letters takes on a standard page, with the blank one after it. */
+/** Estimates the lines on a standard page for a paragraph of `length` characters, including the blank after it. */
 const LINES: Record<LineKind, (length: number) => number> = {
   heading: () => 2,
   para: length => Math.ceil(length / 58) + 1,
@@ -58,7 +58,7 @@ const LINES: Record<LineKind, (length: number) => number> = {
 
 function begin(heading: string, before: Scene | undefined): Scene {
   const { num, ie, set, tod } = splitHeading(heading);
-  const dn = before && goesByBefore(tod) ? (dnOf(before.strip) === 'night' ? 'N' : 'D') : '';
+  const dn = before && inheritsLight(tod) ? (dnOf(before.strip) === 'night' ? 'N' : 'D') : '';
   return {
     strip: {
       id: uid(),
@@ -97,10 +97,10 @@ const oneLine = (text: string): string =>
 
 // ---- Cast ----
 
-/** Heard, not seen. */
+/** A voice-over is not on set, so it doesn't add to the scene's cast. */
 const VOICE_OVER = /\(\s*v\s*\.?\s*o\s*\.?\s*\)/i;
 
-/** What stands in capitals above other lines without being anyone's name. */
+/** Screenplay directions that look like character cues, because they are in capitals above other lines. */
 const NOT_CAST = new RegExp(
   `^(?:${[
     'CUT TO|FADE|DISSOLVE|SMASH|MATCH CUT|JUMP CUT|TIME CUT|WIPE|IRIS|THE END|CONTINUED|MORE|BACK TO|BACK',
@@ -115,11 +115,11 @@ const NO_NAME = [
   /[:<]$/,
   /\bCONTINUED\b/,
   /\s[–—-]\s/,
-  // The top of a page: "7 CONTINUED: 7".
+  // This matches page headers such as "7 CONTINUED: 7".
   /^[A-Z]?\d+[A-Z]{0,2}\s.*\s[A-Z]?\d+[A-Z]{0,2}$/,
 ];
 
-/** The name in a cue, or nothing where it casts nobody. */
+/** Returns the cast name in a cue, or '' for a voice-over or anything that is not a name. */
 function castName(cue: string): string {
   if (VOICE_OVER.test(cue)) return '';
   const name = cue
@@ -134,7 +134,7 @@ function castName(cue: string): string {
   return fits && !NO_NAME.some(shape => shape.test(name)) ? name : '';
 }
 
-/** Adds those who speak elsewhere and are named in a scene's action, as "ANA" or "Ana". */
+/** Adds non-speaking cast to a scene: characters who speak elsewhere and are named in its action. */
 function addSilent(scenes: Scene[]): void {
   const known = new Set(scenes.flatMap(({ strip }) => strip.cast).filter(isPlainName));
   const people = [...known].map(name => ({ name, forms: formsOf(name) }));
@@ -147,7 +147,7 @@ function addSilent(scenes: Scene[]): void {
 
 const isPlainName = (name: string): boolean => name.length >= 3 && /^[A-Z][A-Z'’ .-]*$/.test(name);
 
-/** "OLD MAN", "Old Man" and "Old man". */
+/** Returns the spellings to look for: "OLD MAN", "Old Man" and "Old man". */
 const formsOf = (name: string): string[] => [
   name,
   name.replace(/[A-Z]+/g, word => word.charAt(0) + word.slice(1).toLowerCase()),
@@ -156,7 +156,7 @@ const formsOf = (name: string): string[] => [
 
 const IN_WORD = /[\p{L}\d]/u;
 
-/** Searches by the plain word first: that is many times faster than a pattern for each name and scene. */
+/** Finds a whole word with indexOf, which is many times faster than a RegExp per name and scene. */
 function holdsWord(text: string, word: string): boolean {
   for (let at = text.indexOf(word); at >= 0; at = text.indexOf(word, at + 1))
     if (!IN_WORD.test(text.charAt(at - 1)) && !IN_WORD.test(text.charAt(at + word.length))) return true;

@@ -1,4 +1,4 @@
-/** Brings in a shot list, and with it the scenes that the board lacks. */
+/** The sheet that imports a shot list and adds its missing scenes to the board. */
 import { h } from '../../core/base/element';
 import { count } from '../../core/base/text';
 import { byId } from '../../core/store/database';
@@ -45,7 +45,7 @@ export const openShotImport = (booking: Booking): void =>
       if (!list.scenes.length && !list.loose.length)
         return `Nothing found in ${name}. One shot per line; put each scene's heading (INT. KITCHEN - DAY, or Scene 12) above its shots.`;
       const added = applyShotImport(booking, list);
-      // The person has been told that the booking was deleted meanwhile.
+      // The booking was deleted meanwhile, and the store has already told the user.
       if (!byId('bookings', booking.id)) return null;
       close();
       const shots = `${count(added.shots, 'shot')} added`;

@@ -1,4 +1,4 @@
-/** Sealed, so that the store works in memory only. */
+/** Sealing keeps the store in memory, as Node has no localStorage. */
 import { beforeEach, expect, test } from 'vitest';
 import { byId, replace, setSealed } from '../../core/store/database';
 import { blank, type Booking, type Draft, type SceneStrip } from '../../core/store/model';
@@ -21,7 +21,7 @@ const have = (...strips: SceneStrip[]): void =>
   });
 const stored = (): Booking => byId('bookings', 'b') as Booking;
 const take = (text: string): object => applyShotImport({ id: 'b' }, parseShotList(text));
-/** "kitchen" for strips, "12: Wide" for shots. */
+/** Lists the strips as "12 KITCHEN". `shots` lists the shots as "12: Wide". */
 const scenes = (): string[] => boardPlan(stored()).scenes.map(({ scene, set }) => `${scene} ${set}`);
 const shots = (): string[] => (stored().shots ?? []).map(({ scene, text }) => `${scene}: ${text}`);
 
@@ -54,7 +54,7 @@ test.each([
   ['lends its number', 'DAY', 'INT. Kitchen - DAY', '7: Wide', 1],
   ['with another time is another scene', 'NIGHT', 'INT. KITCHEN - DAY', '8: Wide', 2],
   ['without a time fits any', '', 'INT. KITCHEN - DAY', '7: Wide', 1],
-  ['is none outside', 'DAY', 'EXT. KITCHEN - DAY', '8: Wide', 2],
+  ['does not match an exterior heading', 'DAY', 'EXT. KITCHEN - DAY', '8: Wide', 2],
 ])('a strip with the same set %s', (_, tod, heading, shot, count) => {
   have(strip('7', { tod }));
   take(`${heading}\nWide`);

@@ -9,11 +9,11 @@ import type { ShotList, ShotScene } from './shot-list';
 
 interface Added {
   shots: number;
-  /** Scene strips. */
+  /** The number of scene strips added. */
   scenes: number;
 }
 
-/** Adds nothing where the booking has gone: the person has been told. */
+/** Imports the list and returns what was added. If the booking was deleted, the store reports that. */
 export function applyShotImport(booking: Pick<Booking, 'id'>, { scenes, loose }: ShotList): Added {
   const added: Added = { shots: 0, scenes: 0 };
   let changedBoard: Board | undefined;
@@ -59,7 +59,7 @@ export function applyShotImport(booking: Pick<Booking, 'id'>, { scenes, loose }:
   return added;
 }
 
-/** Gives the numbers after the board's largest, one by one, without those that the shot list names itself. */
+/** Returns a generator of scene numbers after the board's highest, skipping those that the shot list uses. */
 function freeNumbers(strips: SceneStrip[], named: string[]): () => string {
   const taken = new Set(named);
   let last = lastNumber(strips);
@@ -70,7 +70,7 @@ function freeNumbers(strips: SceneStrip[], named: string[]): () => string {
   };
 }
 
-/** Whether a heading without a number is that of a strip. A missing INT is one, and a missing time fits any. */
+/** Returns true if an unnumbered heading matches a strip. INT is the default, and a missing time matches any. */
 function isSame(strip: SceneStrip, { ie, set, tod }: ShotScene): boolean {
   const plain = (text: string): string => text.trim().toLowerCase();
   return (

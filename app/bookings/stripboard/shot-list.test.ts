@@ -6,7 +6,7 @@ const words = ({ scenes, loose }: ShotList): string[] => [
   ...loose,
 ];
 
-test('shots stand under the heading of their scene', () =>
+test('shots belong to the scene heading above them', () =>
   expect(
     words(
       parseShotList(`Establishing, from the air
@@ -84,7 +84,7 @@ Close,12,The 7" screen`),
       '12|||: Wide: Ana at the stove, she "cooks"  INT. is a word; Close: The 5 screen; Close: The 7 screen',
     ]));
 
-  test('is cut by lines where a quote never closes', () =>
+  test('is split by lines if a quote never closes', () =>
     expect(words(parseShotList('Scene,Shot\n12,"Wide\n12,Close\n12,Insert'))).toEqual([
       '12|||: Wide; Close; Insert',
     ]));

@@ -1,4 +1,4 @@
-/** Reads a shot list: a shot on each line under the heading of its scene, or a spreadsheet saved as CSV. */
+/** Parses a shot list: either one shot per line under scene headings, or a CSV file. */
 import { groupBy } from '../../core/base/text';
 import { cleanScript } from './clean-script';
 import { isHeading, splitHeading, type Heading } from './headings';
@@ -29,14 +29,14 @@ function parseShotLines(text: string): ShotList {
   return { scenes, loose };
 }
 
-/** "-", "3)", "(3)", "b)". A capital with a point is an initial: "A. Ruiz enters". */
+/** Matches list markers: "-", "3)", "(3)", "b)". Capitals are excluded, because "A. Ruiz" starts with an initial. */
 const LIST_MARK = /^(?:[-*•–—]|\d{1,3}[.)]|\(\d{1,3}\)|[a-z][.)])\s+/;
-/** "Shot 4a:", "12 -". "4K - wide" is a resolution. */
+/** Matches shot numbers such as "Shot 4a:" and "12 -". K is excluded, because "4K - wide" names a resolution. */
 const SHOT_NUMBER = /^(?:shot\s+)?\d{1,3}[a-jl-z]?\s*[:.-]\s+/i;
 
 // ---- Spreadsheets ----
 
-/** Any of these in the first row says that it names the columns. */
+/** The first row counts as a header if it contains any of these column names. */
 const COLUMNS = new Set(
   [
     'scene,sc,slugline,slug,shot,description,desc,action,what,notes,size,shot size,type,angle,move,movement',
@@ -49,7 +49,7 @@ const SCENE = ['scene', 'sc', 'slugline', 'slug'];
 const SIZE = ['size', 'shot size', 'type', 'shot type'];
 const MOVE = ['move', 'movement', 'camera', 'camera move'];
 
-/** Gives null for a text that doesn't read as a spreadsheet with a row of column names. */
+/** Returns null unless the text looks like CSV with a header row. */
 export function parseShotCsv(text: string): ShotList | null {
   const rows = withoutInnerBreaks(text)
     .split('\n')
@@ -89,7 +89,7 @@ export function parseShotCsv(text: string): ShotList | null {
 
 type Four = [number, number, number, number];
 
-/** The first of equally long ones. */
+/** Returns the longest cell, or the first of them in a tie. */
 const longest = (cells: string[]): string =>
   cells.reduce((long, cell) => (cell.length > long.length ? cell : long), '');
 
@@ -98,7 +98,7 @@ const sceneCell = (cell: string): Heading =>
     ? splitHeading(cell)
     : { num: cell.replace(/^(?:scene|sc\.?)(?=[\s\d])\s*/i, ''), ie: '', set: '', tod: '' };
 
-/** The cells of one line, cut at commas outside double quotes. */
+/** Splits a line at the commas outside double quotes. */
 function csvRow(line: string): string[] {
   const cells: string[] = [];
   let cell = '';
@@ -115,7 +115,7 @@ function csvRow(line: string): string[] {
   return [...cells, cell.trim()];
 }
 
-/** Makes every line end inside a quoted cell a space. A quote that never closes quotes nothing. */
+/** Replaces line breaks inside quoted cells with spaces. A quote that never closes is ignored. */
 const withoutInnerBreaks = (text: string): string =>
   text.replace(/\r\n?/g, '\n').replace(QUOTED, cell => cell.charAt(0) + cell.slice(1).replaceAll('\n', ' '));
 

@@ -1,3 +1,3 @@
-/** Everything of the stripboard that is fetched on first use, in one piece. */
+/** The stripboard's lazily loaded chunk. */
 export { stripboardPage } from './page';
 export { openShotImport } from './shot-import-sheet';

@@ -1,4 +1,4 @@
-/** The board itself: its strips in shooting order, moved by hand, by key or by menu, and opened by a tap. */
+/** The list of strips, with the handlers that open them and move them by drag, keyboard or menu. */
 import { h } from '../../core/base/element';
 import type { Booking, Strip } from '../../core/store/model';
 import { boardOf, isBreak, isScene } from '../board';
@@ -10,14 +10,14 @@ import { focusNext } from './focus';
 import { moveBy, moveMenu, reorder } from './moves';
 import { editScene } from './scene-form';
 
-/** From a strip to the one above or below it, without moving either. */
-function walk(from: Element, by: 1 | -1): void {
+/** Moves the focus to the strip above or below. */
+function focusSibling(from: Element, by: 1 | -1): void {
   const item = from.closest('li');
   const next = by < 0 ? item?.previousElementSibling : item?.nextElementSibling;
   next?.querySelector<HTMLElement>('button:not(.sb-handle)')?.focus();
 }
 
-/** One listener for all strips, which outlives what they show. */
+/** Creates the list element. Its listeners are delegated, so they keep working when strips are replaced. */
 export function stripList(booking: Booking): HTMLElement {
   const pressed = (event: Event): { item?: Strip; button?: Element | null } => {
     const button = (event.target as Element).closest('button');
@@ -42,12 +42,12 @@ export function stripList(booking: Booking): HTMLElement {
     onkeydown: event => {
       const by = event.key === 'ArrowUp' ? -1 : event.key === 'ArrowDown' ? 1 : 0;
       if (!by || event.altKey || event.ctrlKey || event.metaKey || event.shiftKey) return;
-      // The section drum would turn.
+      // Stop the arrow key from also turning the section drum.
       event.preventDefault();
       event.stopPropagation();
       const item = onHandle(event);
       if (item) moveBy(booking, item.id, by);
-      else walk(event.target as Element, by);
+      else focusSibling(event.target as Element, by);
     },
     onclick: event => {
       const { item, button } = pressed(event);

@@ -1,4 +1,4 @@
-/** What a project template gives to a booking: the values its form starts with, and what the saved booking still lacks. */
+/** Applies a project template to a booking: initial form values first, then missing items once it is saved. */
 import { addDays, DAY_FORM } from '../../core/base/dates';
 import { typedLines, uid } from '../../core/base/text';
 import { changeRecord } from '../../core/store/database';
@@ -14,7 +14,7 @@ import type {
 import { endOf } from '../../core/store/queries';
 import { editedNow } from '../edited-now';
 
-/** The values of a new booking with the template's laid over them. Nothing is stored. */
+/** Returns the new booking's values merged with the template's. Nothing is stored. */
 export function applyTemplateDefaults<T extends Partial<Booking>>(values: T, template?: ProjectTemplate): T {
   if (!template) return values;
   const { id, start, end, breakMinutes, breakNote, kits, gear, gearQty, crew, notes } = template;
@@ -34,7 +34,7 @@ export function applyTemplateDefaults<T extends Partial<Booking>>(values: T, tem
 
 /**
  * Adds the template's deliverables, shots and call-sheet lines that the booking lacks, and fills what is empty on its call
- * sheet. Applied again, it adds nothing.
+ * sheet. Applying it again adds nothing.
  * @returns how many lines were added
  */
 export function applyTemplateExtras(bookingId: string, template?: ProjectTemplate): number {
@@ -52,7 +52,7 @@ export function applyTemplateExtras(bookingId: string, template?: ProjectTemplat
   return added;
 }
 
-/** Tells apart what the booking has already, whatever the capitals. */
+/** Returns the wanted items that the booking doesn't have yet, ignoring case. */
 const without = <T>(has: string[], wanted: T[], key: (item: T) => string): T[] => {
   const known = new Set(has.map(text => text.toLowerCase()));
   return wanted.filter(item => !known.has(key(item).toLowerCase()));
@@ -90,7 +90,7 @@ const scheduleKey = ({ time, item }: { time?: string; item?: string }): string =
   `${time ?? ''}|${item ?? ''}`;
 
 function missingSchedule(booking: Booking, template: ProjectTemplate): ScheduleLine[] {
-  // Only the call sheet of several days has a date on its lines.
+  // Schedule lines are only dated on a multi-day call sheet.
   const date = booking.endDate ? booking.date : '';
   return without(
     (booking.callSheet?.schedule ?? []).map(scheduleKey),
@@ -99,7 +99,7 @@ function missingSchedule(booking: Booking, template: ProjectTemplate): ScheduleL
   ).map(({ time = '', item = '' }) => ({ id: uid(), date, time, item }));
 }
 
-/** The call sheet's own fields, and where a template keeps theirs. */
+/** Maps each call sheet field to the template field that fills it. */
 const SHEET_FIELDS = [
   ['generalCall', 'cs_generalCall'],
   ['lunch', 'cs_lunch'],

@@ -1,4 +1,4 @@
-/** Where the person rewrites the checklist lines of every job type, stage by stage. */
+/** The Settings panel in which the user edits each job type's checklists, stage by stage. */
 import { h } from '../../core/base/element';
 import { typedLines } from '../../core/base/text';
 import { changeSetting } from '../../core/store/database';

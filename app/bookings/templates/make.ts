@@ -1,4 +1,4 @@
-/** Making project templates out of what is there, and letting go of one. */
+/** Creates, duplicates and deletes project templates. */
 import { daysBetween, DAY_FORM } from '../../core/base/dates';
 import { uid } from '../../core/base/text';
 import { changeRecords, upsert } from '../../core/store/database';
@@ -7,10 +7,10 @@ import type { Booking, ProjectTemplate } from '../../core/store/model';
 import { endOf } from '../../core/store/queries';
 import { baseType, TEMPLATE_ICON, templateById, TYPES } from '../workflow/job-types';
 
-/** A template's id serves as a booking's job type, beside the keys of the built-in ones. */
+/** A template's id is used as a booking's job type, so the prefix keeps it apart from the built-in keys. */
 export const templateId = (): string => `tpl-${uid()}`;
 
-/** An icon has room for four UTF-16 units. What the cut leaves of half an emoji goes with it. */
+/** Cuts an icon to four UTF-16 units, and drops a lone surrogate or joiner left at the cut. */
 export const shortIcon = (typed: string | undefined): string =>
   (typed ?? '')
     .trim()
@@ -18,7 +18,7 @@ export const shortIcon = (typed: string | undefined): string =>
     .replace(/[\uD800-\uDBFF]$/, '')
     .replace(/\u200D+$/, '') || TEMPLATE_ICON;
 
-/** The values of a new template made from a booking that went well. */
+/** Returns the form values for a new template based on a booking. */
 export function templateFromBooking(booking: Booking): Partial<ProjectTemplate> {
   const { callSheet = {}, deliverables = [], shots = [] } = booking;
   return {
@@ -50,7 +50,7 @@ export function templateFromBooking(booking: Booking): Partial<ProjectTemplate> 
   };
 }
 
-/** The copy's checklists start from its base again: the lists written for the first stay with that one. */
+/** Duplicates a template. Customised checklists are not copied, so the copy starts from its base type's. */
 export const duplicateTemplate = (template: ProjectTemplate): true =>
   upsert('projectTemplates', {
     ...structuredClone(template),
@@ -58,7 +58,7 @@ export const duplicateTemplate = (template: ProjectTemplate): true =>
     name: `${template.name ?? ''} (copy)`,
   });
 
-/** Its bookings fall back to the built-in type it started from, and so keep their checklists. */
+/** Deletes a template. Its bookings switch to the template's base type, so they keep the default checklists. */
 export function removeTemplate(id: string): void {
   const base = templateById(id)?.base;
   const type = TYPES.some(([key]) => key === base) ? base : 'other';

@@ -1,4 +1,4 @@
-/** A new booking that starts from one of the person's templates. */
+/** The sheet that starts a new booking from one of the user's templates. */
 import { h } from '../../core/base/element';
 import { count, dotted } from '../../core/base/text';
 import type { ProjectTemplate } from '../../core/store/model';

@@ -9,7 +9,7 @@ import { pickedQty } from '../form/save-rules';
 import { TEMPLATE_ICON, templateById, TYPES } from '../workflow/job-types';
 import { removeTemplate, shortIcon, templateFromBooking, templateId } from './make';
 
-/** Gets the template as it is stored, or nothing after a delete. */
+/** Called with the stored template after a save, and with undefined after a delete. */
 type OnDone = (template?: ProjectTemplate) => void;
 
 export function editProjectTemplate(

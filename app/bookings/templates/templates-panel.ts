@@ -1,4 +1,4 @@
-/** The person's own kinds of job, as Settings lists them. */
+/** The Settings panel that lists the user's project templates. */
 import { h } from '../../core/base/element';
 import type { ProjectTemplate } from '../../core/store/model';
 import { button } from '../../core/ui/blocks';

@@ -11,7 +11,7 @@ import type { Action } from './default-lines';
 import type { Stage } from './stages';
 import { addCustomItem, removeCustomItem, setCheck, setChecks } from './ticks';
 
-/** What opens the tool that a line is about. A line whose tool isn't here has no arrow. */
+/** Handlers that open the tool for a checklist line. A line without a handler has no arrow. */
 export type Actions = Partial<Record<Action, () => void>>;
 
 export function checklist(booking: Booking, stage: Stage, actions: Actions): HTMLElement {

@@ -1,6 +1,6 @@
 /**
- * The checklist lines of a job type, and how far a booking got with them. A booking stores only its ticks and its own
- * lines, so that a checklist changed for a job type changes on every booking of that type.
+ * Resolves a job type's checklist lines and a booking's progress. A booking stores only its ticks and custom lines, so
+ * editing a job type's checklist affects every booking of that type.
  */
 import { shortHash } from '../../core/base/text';
 import { db, revision } from '../../core/store/database';
@@ -17,9 +17,9 @@ interface ChecklistLine {
 }
 
 interface NamedLine extends ChecklistLine {
-  /** Its tick is stored under this. */
+  /** The key of the line's tick in `booking.checks`. */
   id: string;
-  /** The id that its words alone give. Two lines can share it. */
+  /** The id without a hash suffix. Two lines can share it. */
   plain: string;
 }
 
@@ -27,7 +27,7 @@ interface NamedLine extends ChecklistLine {
 export interface ChecklistItem extends ChecklistLine {
   id: string;
   done: boolean;
-  /** One of the booking's own lines. */
+  /** Set on a line that the user added to this booking only. */
   custom?: true;
 }
 
@@ -47,11 +47,11 @@ const defaultsOf = (type: string | null | undefined, stage: Stage): ChecklistLin
   ];
 };
 
-/** The texts that a stage starts with, whatever the person made of them. */
+/** Returns a stage's built-in lines, ignoring the user's edits. */
 export const defaultLines = (type: string | null | undefined, stage: Stage): string[] =>
   defaultsOf(type, stage).map(({ text }) => text);
 
-/** The person's own lists of a job type, by stage. */
+/** Returns the user's customised checklists for a job type, by stage. */
 export function ownLists(type: string | null | undefined): Record<string, string[]> | undefined {
   const key = type || 'other';
   const lists = Object.hasOwn(db.templates, key) ? db.templates[key] : undefined;
@@ -67,11 +67,11 @@ function resolve(type: string | null | undefined, stage: Stage): ChecklistLine[]
     .map(text => ({ text, action: defaults.find(line => line.text === text)?.action }));
 }
 
-/** The lines of a job type, stage by stage: the person's lists where there are any. */
+/** Returns a job type's lines by stage, using the user's customised lists where they exist. */
 export const templateFor = (type: string | null | undefined): Record<Stage, ChecklistLine[]> =>
   ofStages(stage => resolve(type, stage));
 
-// ---- Their ids ----
+// ---- Line ids ----
 
 export const itemId = (stage: string, text: string): string =>
   `${slugStatus(stage)}:${text
@@ -79,7 +79,7 @@ export const itemId = (stage: string, text: string): string =>
     .replace(/[^a-z0-9]+/g, '-')
     .replace(/^-|-$/g, '')}`;
 
-/** A line takes a mark where its words give no id (another script, an emoji) or the id of an earlier line. */
+/** Adds a hash suffix if the slug is empty (non-Latin text, an emoji) or already used by an earlier line. */
 function idOf(plain: string, text: string, given: Set<string>): string {
   const id = plain.endsWith(':') || given.has(plain) ? `${plain}~${shortHash(text)}` : plain;
   given.add(id);
@@ -95,7 +95,7 @@ function nameLines(stage: Stage, lines: ChecklistLine[]): NamedLine[] {
 }
 
 type Named = Record<Stage, NamedLine[]>;
-/** The lines of the types asked for since the last change: a page of many bookings asks for each again and again. */
+/** Caches each job type's lines until the store changes, because the pipeline looks them up for every booking. */
 const known = new Map<string, Named>();
 let knownAt = -1;
 
@@ -121,8 +121,8 @@ const isTicked = (booking: Booking, id: string): boolean =>
   !!booking.checks && Object.hasOwn(booking.checks, id) && !!booking.checks[id];
 
 /**
- * Lines of one id once shared their tick. Until the booking is converted (`ownTicks`), a tick from then counts for each
- * of them.
+ * In older data, lines with the same slug shared one tick. It counts for all of them until `ownTicks` migrates the
+ * booking.
  */
 export const hasCarriedTick = (booking: Booking, { id, plain }: NamedLine): boolean =>
   id !== plain && !booking.ticksOwn && !Object.hasOwn(booking.checks ?? {}, id) && isTicked(booking, plain);
@@ -133,7 +133,7 @@ const isDone = (booking: Booking, line: NamedLine): boolean =>
 const ownLines = ({ extraChecks }: Booking, stage: Stage): ExtraCheck[] =>
   extraChecks?.length ? extraChecks.filter(extra => extra.stage === stage) : [];
 
-/** What is on a booking's checklist of one stage: the job type's lines, then the booking's own. */
+/** Returns a booking's checklist for one stage: the job type's lines, then its custom lines. */
 export const itemsFor = (booking: Booking, stage: Stage): ChecklistItem[] => [
   ...linesOf(booking.type)[stage].map(line => ({
     id: line.id,
@@ -149,7 +149,7 @@ export const itemsFor = (booking: Booking, stage: Stage): ChecklistItem[] => [
   })),
 ];
 
-/** Counted without making the items: the pipeline asks for every stage of every project. */
+/** Counts without building the items, because the pipeline calls this for every stage of every booking. */
 export function progress(booking: Booking, stage: Stage): Progress {
   const lines = linesOf(booking.type)[stage];
   const own = ownLines(booking, stage);
@@ -159,7 +159,7 @@ export function progress(booking: Booking, stage: Stage): Progress {
   return { done, total: lines.length + own.length };
 }
 
-/** Over all eight stages. */
+/** Returns the progress across all eight stages. */
 export function wholeProgress(booking: Booking): Progress {
   const whole = { done: 0, total: 0 };
   for (const stage of STAGES) {

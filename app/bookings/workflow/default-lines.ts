@@ -1,7 +1,6 @@
 /**
- * The checklist lines that every job starts with. Ticks are stored under an id made from a line's words, and saving a
- * quote, an invoice or a call sheet ticks "Quote / estimate sent", "Final invoice sent", "Paid" and "Call sheet sent":
- * a reworded line loses both.
+ * The built-in checklist lines. Be careful when rewording one: ticks are stored under an id made from the text, and the
+ * paperwork ticks "Quote / estimate sent", "Final invoice sent", "Paid" and "Call sheet sent" by that id.
  */
 import type { JobType } from './job-types';
 import type { Stage } from './stages';
@@ -24,7 +23,7 @@ export type Action =
   | 'deliverables'
   | 'invoice';
 
-/** The lines of every job type. */
+/** The lines common to all job types. */
 export const BASE: Record<Stage, readonly (readonly [text: string, action?: Action])[]> = {
   Enquiry: [
     ['Brief received: objectives, audience, deliverables'],
@@ -86,7 +85,7 @@ export const BASE: Record<Stage, readonly (readonly [text: string, action?: Acti
   ],
 };
 
-/** The lines that one built-in type adds after them. */
+/** The extra lines of each built-in type, which follow the common ones. */
 export const EXTRA: Partial<Record<JobType, Partial<Record<Stage, readonly string[]>>>> = {
   wedding: {
     Prepped: ['Timeline from the couple or planner', 'Family group list'],

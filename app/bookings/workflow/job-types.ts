@@ -1,8 +1,8 @@
-/** What kind of job a booking is: one of the built-in types, or a project template of the person's own. */
+/** A booking's job type is either a built-in type or one of the user's project templates. */
 import { byId, db } from '../../core/store/database';
 import type { ProjectTemplate } from '../../core/store/model';
 
-/** Crew links carry a type by its label, so a label that changes here is no longer understood from older links. */
+/** The built-in types. Crew links store the label, so changing a label breaks the type in existing links. */
 export const TYPES = [
   ['brand', 'Brand / commercial'],
   ['corporate', 'Corporate / interview'],
@@ -35,11 +35,11 @@ export function baseType(type: string | null | undefined): string {
 /** The icon of a template that has none. */
 export const TEMPLATE_ICON = '📐';
 
-/** A template's name behind its icon, as it is offered everywhere. */
+/** Returns the template's icon and name, as shown in lists and selects. */
 export const templateTitle = ({ icon, name }: ProjectTemplate): string =>
   `${icon || TEMPLATE_ICON} ${name ?? ''}`;
 
-/** What a booking's job type can be: the person's own first. */
+/** Returns the options of the job type select, with the user's templates first. */
 export const typeOptions = (): [value: string, label: string][] => [
   ...projectTemplates().map((template): [string, string] => [template.id, templateTitle(template)]),
   ...TYPES.map(([key, label]): [string, string] => [key, label]),

@@ -1,4 +1,4 @@
-/** Every project by its stage, with how far it is and what is due next. */
+/** The pipeline sheet: all bookings by stage, with their progress and next due deliverable. */
 import { daysUntil, fmtShort } from '../../core/base/dates';
 import { h, nodes } from '../../core/base/element';
 import { by, groupBy } from '../../core/base/text';
@@ -13,13 +13,13 @@ import { wholeProgress } from './checklists';
 import { slugStatus, STAGES, type Stage } from './stages';
 import './pipeline.css';
 
-/** @param onOpen gets the project that was tapped, once the sheet is closed */
+/** @param onOpen called with the clicked booking after the sheet has closed */
 export function openPipeline(onOpen: (booking: Booking) => void): void {
   const open = (booking: Booking): void => {
     close();
     onOpen(booking);
   };
-  // The columns themselves stay through a redraw, and with them the heights that the scroll position rests on.
+  // The column elements are kept across re-renders, so their heights and the scroll position stay stable.
   const columns = STAGES.map(stage => ({ stage, column: h('section') }));
   const none = empty('No projects yet.');
   const body = h(

@@ -1,20 +1,20 @@
 /** The eight stages that a booking moves through, from the first enquiry to the archive. */
 import { STATUSES, type Booking, type Status } from '../../core/store/model';
 
-/** A cancelled booking is at no stage. */
+/** "Cancelled" is a status but not a stage. */
 export type Stage = Exclude<Status, 'Cancelled'>;
 
 export const STAGES: readonly Stage[] = STATUSES.filter(status => status !== 'Cancelled');
 
-/** Something of each stage, by its name. */
+/** Builds a record with one value per stage. */
 export const ofStages = <T>(make: (stage: Stage) => T): Record<Stage, T> =>
   Object.fromEntries(STAGES.map(stage => [stage, make(stage)])) as Record<Stage, T>;
 
-/** A status as part of a checklist line's id, and of the class `st-…` that colours it. */
+/** Returns the status as a slug, used in checklist line ids and in the `st-…` colour classes. */
 export const slugStatus = (status: string | null | undefined): string =>
   (status || 'Enquiry').toLowerCase().replace(/\s+/g, '-');
 
-/** Its place, counted from 0. What is no stage stands at the first. */
+/** Returns the stage's index, or 0 for an unknown name. */
 export const stageIndex = (name: string | null | undefined): number =>
   Math.max(
     0,

@@ -1,4 +1,4 @@
-/** Moving a booking on: its ticks, its own checklist lines and its stage. */
+/** Changes a booking's ticks, custom checklist lines and stage. */
 import { uid } from '../../core/base/text';
 import { changeRecord } from '../../core/store/database';
 import type { Booking, Draft } from '../../core/store/model';
@@ -6,7 +6,7 @@ import type { Which } from '../lists/lines';
 import { hasCarriedTick, linesOf } from './checklists';
 import type { Stage } from './stages';
 
-/** Gives each line a tick of its own, where it shared one with another line until now. */
+/** Migrates older data in which lines with the same slug shared a tick, and returns the booking's ticks. */
 function ownTicks(booking: Draft<Booking>): Record<string, number> {
   const checks = (booking.checks ??= {});
   if (booking.ticksOwn) return checks;
@@ -26,7 +26,7 @@ export const setChecks = (booking: Which, ids: string[], done: boolean): boolean
       else delete checks[id];
   });
 
-/** @returns false when the booking has gone: the person has been told */
+/** Returns false if the booking was deleted. The store has then already reported that to the user. */
 export const setCheck = (booking: Which, id: string, done: boolean): boolean =>
   setChecks(booking, [id], done);
 

@@ -1,4 +1,4 @@
-/** Where a booking stands among the eight stages, and the way to move it on. */
+/** The workflow block: the booking's current stage, its checklist and the tabs that change the stage. */
 import { h } from '../../core/base/element';
 import type { Booking } from '../../core/store/model';
 import { button, keptOpen } from '../../core/ui/blocks';
@@ -9,13 +9,13 @@ import { PHASE, stageIndex, stageOf, STAGES, type Stage } from './stages';
 import { setStage } from './ticks';
 import './workflow-block.css';
 
-/** The open folds: a booking's id for "All stages", and with ":" and a stage's name for the one inside. */
+/** The keys of the open folds: the booking's id for "All stages", and "id:stage" for a stage inside it. */
 const ALL_OPEN = new Set<string>();
 
 const isComplete = ({ done, total }: Progress): boolean => total > 0 && done === total;
 const inWords = ({ done, total }: Progress): string => `${done}/${total}`;
 
-/** Nothing for a cancelled booking, which is at no stage. */
+/** Returns null for a cancelled booking, which has no stage. */
 export function workflowBlock(booking: Booking, actions: Actions = {}): HTMLElement | null {
   if (booking.status === 'Cancelled') return null;
   const current = stageOf(booking);
@@ -38,7 +38,7 @@ export function workflowBlock(booking: Booking, actions: Actions = {}): HTMLElem
         button(
           `Next: ${next} →`,
           () => {
-            // The button goes with its stage. The focus waits on the stage that comes.
+            // This button disappears when the stage changes, so move the focus to the next stage's tab first.
             strip.querySelector<HTMLElement>(`[data-fk="stage:${next}"]`)?.focus({ preventScroll: true });
             setStage(booking, next);
             offerArchive(booking);
