@@ -156,7 +156,7 @@ test('the handle opens a menu that moves a strip to any day', async () => {
   await choose('Not scheduled yet');
   expect(order()).toBe('x y 4');
   await press(/^Move end of day 1/);
-  expect(texts('.sheet .btn', card).length).toBe(0);
+  expect(texts('.sheet .sb-moves > button')).toEqual(['↑ Up one', '↓ Down one']);
   await press('↓ Down one');
   expect(order()).toBe('y x 4');
 
