@@ -1,5 +1,6 @@
 /** The sentences of a crew link's preview. */
 import { fmtLong } from '../../core/base/dates';
+import { h, type Child } from '../../core/base/element';
 import type { Booking, Stakeholder } from '../../core/store/model';
 import { billTo, NOBODY } from '../../paperwork/money/client-copy';
 import { counted, grouped } from '../../resources/gear/import/wording';
@@ -9,7 +10,7 @@ import { producersOn } from '../apply/contacts';
 import type { VenuePlan } from '../apply/venue';
 import type { CrewDocument } from '../documents/crew';
 
-type Row = [label: string, value: string];
+type Row = [label: string, value: Child];
 type Part = string | number | false;
 
 export const bookingRows = (snap: CrewDocument, { venue, people }: BookingResult): Row[] => [
@@ -126,9 +127,9 @@ function addressee(booking: Booking): string {
   return (head === NOBODY ? 'nobody' : head) + (emails && ` (${emails})`);
 }
 
-function when({ date, endDate, start, end }: CrewDocument): string {
+function when({ date, endDate, start, end }: CrewDocument): Child {
   const days = joined([fmtLong(date), endDate && fmtLong(endDate)], ' → ');
-  return joined([days, start && joined([start, end], '–')]);
+  return [days, start && [', ', h('span', { class: 'fact' }, joined([start, end], '–'))]];
 }
 
 function venueSentence({ record, isNew, filled }: VenuePlan): string {

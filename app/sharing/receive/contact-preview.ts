@@ -56,7 +56,7 @@ function choices(match: Match | undefined, add: (choice: Choice) => unknown): Fo
   if (match.sure) return [['Update the contact', () => add('update'), 'primary']];
   return [
     ['Add as a new person', () => add('new'), 'primary'],
-    [`Update ${nameOf(match)}`, () => add('update')],
+    [h('span', { class: 'link-named' }, `Update ${nameOf(match)}`), () => add('update')],
   ];
 }
 

@@ -6,7 +6,7 @@ import { toast } from '../../core/ui/messages';
 import { sheet, sheetFoot, type Sheet } from '../../core/ui/sheet';
 import './receive.css';
 
-export type FootButton = [label: string, action: () => unknown, look?: 'primary'];
+export type FootButton = [label: Child, action: () => unknown, look?: 'primary'];
 
 export interface Foot {
   el: HTMLElement;

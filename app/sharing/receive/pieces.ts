@@ -28,7 +28,7 @@ export const warning = (text: string): HTMLElement => h('p', { class: 'warn smal
 export const hint = (text: string): HTMLElement => h('p', { class: 'muted small' }, text);
 
 /** Rows of a label and a value, on a card. Empty values are left out. */
-export function detailRows(rows: [label: string, value: string][]): Child {
+export function detailRows(rows: [label: string, value: Child][]): Child {
   const list = kv(...rows);
   return list && h('div', { class: 'card' }, list);
 }
