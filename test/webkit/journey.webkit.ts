@@ -3,6 +3,8 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { expect, inject, onTestFinished, test } from 'vitest';
 import '../../app/core/ui/hooks';
+import { pack } from '../../app/formats/packed-link';
+import { SENT_CREW } from '../../app/sharing/documents/fixtures/sent';
 import { launchWebKit } from './driver';
 
 const SHOTS = resolve(import.meta.dirname, '../../.cache/webkit');
@@ -97,6 +99,17 @@ test('a new user agrees, sets a PIN, saves a booking and finds it after a reload
   await shoot('imported');
   await browser.click(button('Undo'));
   await browser.waitFor(button('Add first item'));
+
+  await browser.click(button('Add from a link'));
+  await browser.run(
+    link => void (document.querySelector<HTMLTextAreaElement>('.sheet textarea')!.value = link),
+    await pack(SENT_CREW),
+  );
+  await browser.click(button('Show what it holds'));
+  await browser.waitFor(button('Add to my Bookings'));
+  await shoot('link-preview');
+  await browser.click(button('Add to my Bookings'));
+  await browser.waitFor(heading(SENT_CREW.title));
 
   await browser.run(async () => {
     window.confirm = () => true;
