@@ -1,4 +1,4 @@
-/** How far to turn and tilt the phone until its camera points at a target in the sky. */
+/** The turn and tilt needed to point the phone's camera at a target in the sky. */
 import { fullCircle, shortWay, type SkyPosition } from './sky';
 
 export interface Aim {
@@ -11,10 +11,10 @@ export interface Aim {
   onTarget: boolean;
 }
 
-/** Nearer than this, in degrees, counts as good: a phone's compass is not truer. */
+/** An error below this many degrees counts as on target, because a phone's compass is no more accurate. */
 const GOOD = 3;
 
-/** `heading` is magnetic; the declination (east positive) makes it true. A pitch never read counts as level. */
+/** `heading` is magnetic, and `declination` (east positive) corrects it to true north. A null pitch counts as level. */
 export function aimAt(target: SkyPosition, heading: number, pitch: number | null, declination: number): Aim {
   const trueHeading = fullCircle(heading + declination);
   const turn = shortWay(target.azimuth - trueHeading);
@@ -22,7 +22,7 @@ export function aimAt(target: SkyPosition, heading: number, pitch: number | null
   return { trueHeading, turn, tilt, onTarget: isGood(turn) && isGood(tilt) };
 }
 
-/** The guidance in words; `label` names the target, as in "the sun". */
+/** Formats the aiming instructions. `label` names the target, such as "the sun". */
 export function aimText({ turn, tilt, onTarget }: Aim, label: string): string {
   if (onTarget) return `On ${label}!`;
   const heading = isGood(turn) ? 'Heading good' : `Turn ${turn > 0 ? 'right' : 'left'} ${size(turn)}`;

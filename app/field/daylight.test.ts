@@ -12,7 +12,7 @@ test.each([
   expect(lightAt(altitude)).toBe(light);
 });
 
-test('the length of a day is rounded before it is split', () => {
+test('the day length is rounded to minutes before it is split into hours', () => {
   const rise = new Date('2026-01-10T08:00:00Z');
   expect(dayLength(rise, new Date('2026-01-10T16:04:31Z'))).toBe('8h 05m');
   expect(dayLength(rise, new Date('2026-01-10T16:59:40Z'))).toBe('9h 00m');

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { button, press } from '../../test/dom';
 import { defaultsPanel, defaultsState } from './defaults-panel';
 
 beforeEach(() => {
@@ -7,13 +8,13 @@ beforeEach(() => {
   document.body.replaceChildren(defaultsPanel());
 });
 
-test('what the tools start from is kept in the units that they read, whatever is shown', async () => {
+test('defaults are stored in the tools’ own units, whichever units are displayed', async () => {
   expect(defaultsState()).toBe('Metres · °C, km/h');
   await page.getByLabelText('Camera height (m)').fill('2');
-  await page.getByRole('button', { name: 'Feet' }).click();
-  await expect.element(page.getByRole('button', { name: 'Feet' })).toHaveFocus();
+  await press('Feet');
+  await expect.element(button('Feet')).toHaveFocus();
   expect(defaultsState()).toBe('Feet · °F, mph');
-  await page.getByRole('button', { name: '°C, km/h' }).click();
+  await press('°C, km/h');
 
   for (const [label, typed, shown] of [
     ['Camera height (ft)', '0', 6.56],
@@ -26,7 +27,7 @@ test('what the tools start from is kept in the units that they read, whatever is
     await userEvent.keyboard('{Tab}');
     await expect.element(box).toHaveValue(shown);
   }
-  await page.getByRole('button', { name: 'Enter' }).click();
+  await press('Enter');
   await page.getByLabelText('Latitude').fill('51.45');
   await page.getByLabelText('Longitude').fill('-2.59');
   await userEvent.keyboard('{Enter}');

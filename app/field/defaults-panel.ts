@@ -1,4 +1,4 @@
-/** What the field tools and the forecast start from on this device, as Settings has it changed. */
+/** The Settings panel for this device's field tool and forecast defaults. */
 import { h } from '../core/base/element';
 import { choice } from '../core/ui/blocks';
 import { numberSetting } from '../core/ui/number-setting';

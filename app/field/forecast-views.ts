@@ -1,4 +1,4 @@
-/** The forecast as pages show it: a card with the day's sun, and a line that fills itself in. */
+/** Two forecast components that load their own data: a card that also shows sun times, and a single line. */
 import { todayISO } from '../core/base/dates';
 import { h, nodes, type Child } from '../core/base/element';
 import { dotted } from '../core/base/text';
@@ -17,13 +17,13 @@ import './forecast.css';
 import type { Place } from './location';
 
 /**
- * Why days had no forecast when they were last asked for. Pages are drawn again at every change, and ask again: until the
- * answer comes they go on saying this, so that nothing flickers where there is no connection.
+ * The last "no forecast" message for each place and day. Pages re-render and fetch again after every change. Showing
+ * the last message meanwhile keeps them from flickering while offline.
  */
 const unknown = new Map<string, string>();
 const keyOf = ({ lat, lon }: Place, date: string): string => [lat, lon, date].join();
 
-/** The forecast, or the sentence that says why there is none. */
+/** Resolves to the forecast, or to a message that explains why there is none. */
 async function ask(place: Place, date: string): Promise<Forecast | string> {
   const answer =
     (await forecast(place.lat, place.lon, date).catch(() => 'The forecast could not be fetched.')) ??
@@ -34,9 +34,9 @@ async function ask(place: Place, date: string): Promise<Forecast | string> {
 }
 
 interface CardOptions {
-  /** The day's sun in a line. */
+  /** A one-line summary of the day's sun times. */
   sun?: string;
-  /** The day in words. */
+  /** The date, formatted for display. */
   when?: string;
 }
 
@@ -67,19 +67,19 @@ export function forecastCard(
     show(unknown.get(keyOf(place, date)) ?? 'Checking the forecast…');
     void ask(place, date).then(show);
   } else if (date < todayISO()) {
-    // No forecast will come for a day that is over.
+    // The day is in the past, so don't promise a forecast.
     say(when && h('p', null, when));
   } else show(`${when ? `${when}: ` : ''}the forecast comes within 16 days of the day.`);
   return h('div', { class: 'card wx-card', role: 'group', 'aria-label': 'Weather and sun' }, icon, words);
 }
 
 interface LineOptions {
-  /** Gets the line's text when its button is pressed. */
+  /** If set, the line shows a button that calls this with the forecast text. */
   onUse?: (text: string) => void;
   label?: string;
 }
 
-/** Goes away again when there is nothing to tell. */
+/** Returns a one-line forecast, which removes itself if no forecast can be fetched. */
 export function forecastLine(
   place: Place | null,
   date: string,

@@ -30,7 +30,7 @@ beforeEach(() => {
   };
 });
 
-test('a booking is at its venue, else where this device is set', () => {
+test('a booking uses its venue’s coordinates, or else the saved location', () => {
   replace({
     ...blank(),
     venues: [
@@ -48,7 +48,7 @@ test('a booking is at its venue, else where this device is set', () => {
   expect(locationFor()).toBeNull();
 });
 
-test('the service is told a rounded place, once in three hours', async () => {
+test('requests use rounded coordinates and are cached for three hours', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   expect(summary(await forecast(HOME.lat, HOME.lon, TODAY))).toBe(
     '🌧 Rain, 0–15°C, 80% chance of rain, wind to 20 km/h (gusts 36)',
@@ -67,7 +67,7 @@ test('the service is told a rounded place, once in three hours', async () => {
   expect(service.asked).toHaveLength(2);
 });
 
-test('units: as chosen, else after the units of length, and those of the moment of asking', async () => {
+test('weather units default to the length units, and are fixed when the request starts', async () => {
   const shown = async () => summary(await forecast(HOME.lat, HOME.lon, TODAY));
   saveLengthUnits('ft');
   const asked = forecast(HOME.lat, HOME.lon, TODAY);
@@ -84,20 +84,20 @@ test.each<[string, Partial<StandInDay>, string]>([
   ['no chance known', { precipitation_probability_max: null }, '🌧 Rain, 0–15°C, wind to 20 km/h (gusts 36)'],
   ['no chance at all', { precipitation_probability_max: 0 }, ', 0% chance of rain,'],
   ['a code of its own', { weather_code: 42 }, '🌡 Weather, '],
-])('in words: %s', async (_, values, words) => {
+])('summary text: %s', async (_, values, words) => {
   service.days[TODAY] = { ...RAINY, ...values };
   const text = summary(await forecast(1, 1, TODAY));
   expect(words.startsWith('wind') ? text.endsWith(words) : text.includes(words), text).toBe(true);
 });
 
-test('a day without values is no forecast yet, and is asked for again', async () => {
+test('a day without values yields null and is not cached', async () => {
   service.days[TODAY] = { ...RAINY, temperature_2m_max: null };
   expect(await forecast(1, 1, TODAY)).toBeNull();
   service.days[TODAY] = RAINY;
   expect(await forecast(1, 1, TODAY)).toMatchObject({ text: 'Rain' });
 });
 
-test('the card says what it knows, at once when it was told before', async () => {
+test('the card shows each state, and a cached forecast immediately', async () => {
   const card = (date = TODAY) => forecastCard(HOME, date, { sun: '☀ Rise 06:00', when: 'That day' })!;
   const first = card();
   expect(first.textContent).toBe('🌤Checking the forecast…☀ Rise 06:00');
@@ -117,7 +117,7 @@ test('the card says what it knows, at once when it was told before', async () =>
   const lost = addDays(TODAY, 4);
   const failed = card(lost);
   await expect.poll(() => failed.textContent).toBe('🌤The forecast could not be fetched.☀ Rise 06:00');
-  // Drawn again, it stays as it is until the service, asked again, knows more.
+  // A re-rendered card keeps the last message until the new request succeeds.
   service.days[lost] = RAINY;
   vi.stubGlobal('fetch', service.fetch);
   const again = card(lost);
@@ -126,7 +126,7 @@ test('the card says what it knows, at once when it was told before', async () =>
   expect(forecastCard(null, TODAY)).toBeNull();
 });
 
-test('the line hands over its words, and goes where there is nothing to tell', async () => {
+test('the line passes its text to onUse, and removes itself if there is no forecast', async () => {
   const used = vi.fn();
   const line = forecastLine(HOME, TODAY, { onUse: used })!;
   const empty = forecastLine(HOME, addDays(TODAY, 3))!;

@@ -15,7 +15,7 @@ test.each([
   ['the day before it', '2026-03-28'],
   ['a day of 25 hours', '2026-10-25'],
   ['the day before that', '2026-10-24'],
-])('%s: the forecast reaches from today for 16 days', (_, day) => {
+])('%s: forecasts are available from today for 16 days', (_, day) => {
   process.env.TZ = 'Europe/Berlin';
   vi.useFakeTimers();
   for (const time of ['00:00:01', '12:00', '23:59:59']) {

@@ -1,4 +1,4 @@
-/** One day's weather at a place, from the forecast service, kept on the device for three hours. */
+/** Fetches one day's weather for a location, and caches it in localStorage for three hours. */
 import { parseISO, todayISO } from '../core/base/dates';
 import { FORECAST } from '../core/settings';
 import { lsJson, lsSet } from '../core/store/device';
@@ -10,7 +10,7 @@ export interface Forecast {
   text: string;
   tmin: number;
   tmax: number;
-  /** Percent; null when the service gives none. */
+  /** The chance of rain in percent, or null if the service has no value. */
   rain: number | null;
   wind: number;
   gust: number;
@@ -18,7 +18,7 @@ export interface Forecast {
   wUnit: string;
 }
 
-/** The service's code for the sky of a day, with its symbol and its words. */
+/** Maps the service's WMO weather codes to an emoji and a description. */
 const CODES = new Map<number, [emoji: string, text: string]>([
   [0, ['☀️', 'Clear']],
   [1, ['🌤', 'Mostly clear']],
@@ -53,14 +53,14 @@ const CODES = new Map<number, [emoji: string, text: string]>([
 const DAILY =
   'weather_code,temperature_2m_max,temperature_2m_min,precipitation_probability_max,wind_speed_10m_max,wind_gusts_10m_max';
 
-/** Whether the service can know the day yet: from today, for 16 days. */
+/** Whether the date is within the service's range, which is 16 days from today. */
 export function canForecast(date: string): boolean {
   const end = new Date();
   end.setDate(end.getDate() + 16);
   return date >= todayISO() && parseISO(date) < end;
 }
 
-// ---- The kept answers ----
+// ---- Cache ----
 
 const CACHE = 'huvo-wx';
 const FRESH_FOR = 3 * 3_600_000;
@@ -70,7 +70,10 @@ interface Kept {
   v: Forecast;
 }
 
-/** What is asked, and what its answer is kept under. A kilometre is near enough, and the place may be someone's home. */
+/**
+ * Returns the request parameters, which are also the cache key. Coordinates are rounded to about 1 km for privacy: the
+ * location may be someone's home.
+ */
 const question = (lat: number, lon: number, date: string, units: WeatherUnits) => ({
   latitude: lat.toFixed(2),
   longitude: lon.toFixed(2),
@@ -90,15 +93,15 @@ function keep(key: string, v: Forecast): void {
   lsSet(CACHE, JSON.stringify(Object.fromEntries(answers)));
 }
 
-/** What was fetched in the last three hours, without asking the service. */
+/** Returns a forecast fetched in the last three hours, without making a request. */
 export const cachedForecast = (lat: number, lon: number, date: string): Forecast | undefined =>
   freshAnswers().get(keyOf(question(lat, lon, date, weatherUnits())))?.v;
 
-// ---- Asking ----
+// ---- Fetching ----
 
-/** Null when the service knows nothing of that day yet. Fails when it can't be asked. */
+/** Resolves to null if the service has no data for that day yet. Rejects if the request fails. */
 export async function forecast(lat: number, lon: number, date: string): Promise<Forecast | null> {
-  // Read once: a switch while the service answers must not put °F on degrees Celsius.
+  // Read the units once, so that changing them during the request can't label Celsius values as °F.
   const units = weatherUnits();
   const asked = question(lat, lon, date, units);
   const key = keyOf(asked);
@@ -116,7 +119,7 @@ export async function forecast(lat: number, lon: number, date: string): Promise<
   return found;
 }
 
-/** The service names a day at the far end of its reach, but has no values for it. */
+/** Parses the response. Returns null if values are missing, as they can be for the last day of the service's range. */
 function read(answer: unknown, units: WeatherUnits): Forecast | null {
   const daily = (answer as { daily?: Record<string, unknown[]> } | null)?.daily ?? {};
   const value = (name: string): number | null => {
@@ -141,15 +144,15 @@ function read(answer: unknown, units: WeatherUnits): Forecast | null {
   };
 }
 
-// ---- In words ----
+// ---- Formatting ----
 
 export const temperatures = ({ tmin, tmax, tUnit }: Forecast): string => `${tmin}–${tmax}${tUnit}`;
 
-/** "wind to 20 km/h", with the gusts where they are plainly stronger. */
+/** Formats the wind as "wind to 20 km/h", and adds the gusts if they are much stronger. */
 export const windText = ({ wind, gust, wUnit }: Forecast): string =>
   `wind to ${wind} ${wUnit}${gust > wind + 15 ? ` (gusts ${gust})` : ''}`;
 
-/** The day in one line; empty for none. */
+/** Formats the forecast as one line. Returns an empty string if there is no forecast. */
 export function summary(day: Forecast | null | undefined): string {
   if (!day) return '';
   const rain = day.rain === null ? '' : `, ${day.rain}% chance of rain`;

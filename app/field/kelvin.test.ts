@@ -43,7 +43,7 @@ test('more blue never reads warmer', () => {
   }
 });
 
-test('the average leaves out the opacity', () => {
+test('the average ignores the alpha channel', () => {
   expect(averageColour([10, 20, 30, 255, 20, 40, 61, 255])).toEqual({ red: 15, green: 30, blue: 45.5 });
 });
 
@@ -56,11 +56,11 @@ test.each([
   [{ min: 2500, max: 8000 }, 5600],
   [{ min: 2500, max: 5000 }, 5000],
   [{ min: 6000, max: 8000 }, 6000],
-])('a camera that goes from $min to $max K is fixed at %d K', (range, kelvin) => {
+])('a camera with a range of $min to $max K is locked at %d K', (range, kelvin) => {
   expect(lockKelvin(range)).toBe(kelvin);
 });
 
-test('a picture too dark or too bright is told', () => {
+test('an image that is too dark or too bright is flagged', () => {
   const note = (level: number) => exposureNote({ red: level, green: level, blue: level });
   expect([24, 25, 245, 246].map(note)).toEqual([' (too dark)', '', '', ' (overexposed)']);
 });

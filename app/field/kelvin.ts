@@ -1,6 +1,6 @@
-/** The colour temperature of a light, from the pixels of a neutral card that it falls on. */
+/** Estimates a light's colour temperature from the pixels of a neutral card that it illuminates. */
 
-/** Channels from 0 to 255, not rounded. */
+/** An sRGB colour. The channels range from 0 to 255 and are not rounded. */
 interface Colour {
   red: number;
   green: number;
@@ -9,26 +9,26 @@ interface Colour {
 
 export interface LightReading extends Colour {
   kelvin: number;
-  /** Percent that green stands above red and blue; negative is magenta. */
+  /** The percentage by which green exceeds the mean of red and blue. Negative values mean magenta. */
   tint: number;
 }
 
-/** The white that an sRGB picture is balanced for. */
+/** The colour temperature of sRGB's white point, in kelvin. */
 const D65 = 6504;
 const LOWEST = 1500;
 const HIGHEST = 15000;
 
-/** Where to fix a camera's white balance: at daylight, or as near to it as the camera goes. */
+/** Returns the temperature to lock the white balance at: daylight (5600 K), clamped to the camera's range. */
 export const lockKelvin = (range: { min: number; max: number }): number =>
   Math.min(Math.max(5600, range.min), range.max);
 
-/** The part of a picture that is measured: a square in its middle, 18% of the shorter side. */
+/** Returns the area to measure: a centred square whose side is 18% of the image's shorter side. */
 export function sampleSquare(width: number, height: number): { x: number; y: number; side: number } {
   const side = Math.min(width, height) * 0.18;
   return { x: (width - side) / 2, y: (height - side) / 2, side };
 }
 
-/** The average of pixels given as red, green, blue and opacity in turn, as a canvas gives them. */
+/** Averages RGBA pixel data, as returned by `getImageData`. */
 export function averageColour(pixels: ArrayLike<number>): Colour {
   const sum = [0, 0, 0, 0];
   for (let i = 0; i < pixels.length; i++) sum[i % 4]! += pixels[i]!;
@@ -37,9 +37,8 @@ export function averageColour(pixels: ArrayLike<number>): Colour {
 }
 
 /**
- * The correlated colour temperature of a colour in kelvin, by McCamy's formula; null for black. The formula holds
- * down to a certain blue and then turns back towards warm: past that point the answer is Infinity. Some magentas
- * would come out below nothing, and are 0.
+ * Returns the correlated colour temperature in kelvin by McCamy's formula, or null for black. The formula breaks down
+ * for very blue colours, so those return Infinity. Negative results (some magentas) are clamped to 0.
  */
 function cctFromRGB(red: number, green: number, blue: number): number | null {
   const [r, g, b] = [linear(red), linear(green), linear(blue)];
@@ -55,15 +54,15 @@ function cctFromRGB(red: number, green: number, blue: number): number | null {
   return Math.max(0, 449 * n ** 3 + 3525 * n ** 2 + 6823.3 * n + 5520.33);
 }
 
-/** Undoes the curve by which sRGB stores light. */
+/** Converts a gamma-encoded sRGB channel to linear light. */
 function linear(channel: number): number {
   const v = channel / 255;
   return v <= 0.04045 ? v / 12.92 : ((v + 0.055) / 1.055) ** 2.4;
 }
 
 /**
- * What the light on the card is; null for a black picture. `lockedAt` is the temperature that the camera's white
- * balance is fixed at, or null while the camera balances by itself and the reading is only a rough one.
+ * Estimates the light on the card, or returns null for a black image. `lockedAt` is the temperature that the white
+ * balance is locked at. It is null under automatic white balance, which makes the reading only approximate.
  */
 export function readLight(colour: Colour, lockedAt: number | null): LightReading | null {
   const cct = cctFromRGB(colour.red, colour.green, colour.blue);
@@ -73,7 +72,7 @@ export function readLight(colour: Colour, lockedAt: number | null): LightReading
   return { ...colour, kelvin: Math.min(Math.max(kelvin, LOWEST), HIGHEST), tint: tint * 100 };
 }
 
-/** Takes the camera's balance out of a reading. Balances add up in mireds, a million divided by the kelvin. */
+/** Compensates for the camera's white balance. Shifts are additive in mireds (1,000,000 divided by kelvin). */
 function unbalanced(cct: number, lockedAt: number): number {
   const mireds = 1e6 / cct + 1e6 / lockedAt - 1e6 / D65;
   return cct === Infinity || mireds <= 0 ? HIGHEST : 1e6 / mireds;
@@ -81,10 +80,10 @@ function unbalanced(cct: number, lockedAt: number): number {
 
 const brightness = ({ red, green, blue }: Colour): number => (red + green + blue) / 3;
 
-/** The temperature as it is shown: no reading is good to less than 50 K. */
+/** Rounds to 50 K for display, because no reading is more accurate than that. */
 export const shownKelvin = (kelvin: number): number => Math.round(kelvin / 50) * 50;
 
-/** The kind of light, named by the temperature as it is shown, so that the two never disagree. */
+/** Names the kind of light. It uses the rounded temperature, so that the label always matches the displayed value. */
 export function lightKind(kelvin: number): string {
   const shown = shownKelvin(kelvin);
   if (shown < 3800) return 'Warm / tungsten';
@@ -100,7 +99,7 @@ export function tintText(tint: number): string {
   return tint > 0 ? `Tint +${size} green` : `Tint ${size} magenta`;
 }
 
-/** What stands after the temperature when the picture is too dark or too bright to trust; else empty. */
+/** Returns a warning to append to the temperature if the image is too dark or too bright, or else an empty string. */
 export function exposureNote(colour: Colour): string {
   if (brightness(colour) < 25) return ' (too dark)';
   return brightness(colour) > 245 ? ' (overexposed)' : '';

@@ -1,11 +1,11 @@
-/** Where a booking takes place, for its sun and its weather. */
+/** Finds a booking's coordinates for sun times and the forecast. */
 import { byId } from '../core/store/database';
 import type { Booking, Geo } from '../core/store/model';
 import { hasGeo } from '../core/ui/map';
 import { savedPlace } from './defaults';
 
 export interface Place extends Geo {
-  /** The coordinates are the venue's own, wherever this device is. */
+  /** True if the coordinates come from the venue and not from this device's saved location. */
   venue?: true;
 }
 

@@ -1,38 +1,38 @@
-/** The phone's orientation sensor, read for as long as something needs it. */
+/** Subscribes to the phone's orientation sensor, including the permission request on iOS. */
 import type { OrientationReading } from './orientation';
 
-const SOON = 2000;
+const READING_TIMEOUT = 2000;
 
 interface Watch {
-  /** Ends the reading. */
+  /** Aborting this signal removes the listeners. */
   signal: AbortSignal;
-  /** Told every reading, many times a second. Gives whether it held what is needed. */
-  hear: (reading: OrientationReading) => boolean;
-  /** Told once, when nothing of use came within two seconds, with a sentence for the person. */
-  tell: (problem: string) => void;
-  /** That sentence for a device that has no such sensor. */
+  /** Called for every reading, many times a second. Return true if the reading had the values you need. */
+  onReading: (reading: OrientationReading) => boolean;
+  /** Called once with a message for the user if no usable reading arrives within two seconds. */
+  onProblem: (problem: string) => void;
+  /** The message to report if the device has no such sensor. */
   missing: string;
 }
 
-/** Some phones ask the person first. Settles once that is answered; an answer that comes too late starts nothing. */
-export async function watchOrientation({ signal, hear, tell, missing }: Watch): Promise<void> {
+/** Starts listening. Resolves after the permission prompt, if any. Does nothing if `signal` was aborted meanwhile. */
+export async function watchOrientation({ signal, onReading, onProblem, missing }: Watch): Promise<void> {
   const refused = !(await isAllowed());
   if (signal.aborted) return;
-  let heard = false;
+  let hasReading = false;
   const listen = (event: DeviceOrientationEvent): void => {
-    if (hear(event)) heard = true;
+    if (onReading(event)) hasReading = true;
   };
-  // Refused or not: some answer so without having asked, and send readings all the same.
+  // Listen even if permission was refused: some browsers report "denied" without prompting, yet send readings.
   addEventListener('deviceorientationabsolute', listen, { signal });
   addEventListener('deviceorientation', listen, { signal });
   setTimeout(() => {
-    if (heard || signal.aborted) return;
-    tell(
+    if (hasReading || signal.aborted) return;
+    onProblem(
       refused
         ? 'Motion access was refused. Allow “motion & orientation” for this site in the browser settings, then try again.'
         : missing,
     );
-  }, SOON);
+  }, READING_TIMEOUT);
 }
 
 async function isAllowed(): Promise<boolean> {

@@ -11,14 +11,14 @@ const reading = (change: Partial<OrientationReading>): OrientationReading => ({
   ...change,
 });
 
-/** What a sensor reports while the back camera looks to `heading` and `pitch`, with the phone rolled to one side. */
+/** Simulates the sensor reading for a back camera that points at `heading` and `pitch`, with the phone rolled. */
 function held(heading: number, pitch: number, roll: number): OrientationReading {
   const [h, p, r] = [heading * RAD, pitch * RAD, roll * RAD];
   const right = [Math.cos(h), -Math.sin(h), 0];
   const up = [-Math.sin(h) * Math.sin(p), -Math.cos(h) * Math.sin(p), Math.cos(p)];
   const x = right.map((value, i) => value * Math.cos(r) + up[i]! * Math.sin(r));
   const y = right.map((value, i) => -value * Math.sin(r) + up[i]! * Math.cos(r));
-  // The screen faces away from what the camera sees. Its tilt runs on past 90° when the camera looks up.
+  // The screen faces away from the camera, so beta exceeds 90° when the camera points up.
   const screenUp = -Math.sin(p);
   const side = screenUp < 0 ? -1 : 1;
   const tilt = Math.asin(y[2]!) / RAD;
@@ -29,7 +29,7 @@ function held(heading: number, pitch: number, roll: number): OrientationReading 
   });
 }
 
-test('heading and pitch hold however the phone is rolled', () => {
+test('heading and pitch are independent of the phone’s roll', () => {
   for (const heading of [0.5, 45, 180, 301]) {
     for (const pitch of [-60, -10, -1, 4, 35]) {
       for (const roll of [-80, -5, 0, 5, 30]) {
@@ -41,7 +41,7 @@ test('heading and pitch hold however the phone is rolled', () => {
   }
 });
 
-test('a roll of 5° leaves a distance as it is', () => {
+test('a roll of 5° does not change a distance', () => {
   const sensor = held(0, -10, 5);
   expect(90 - sensor.beta!).toBeGreaterThan(11);
   expect(tiltDistance(1.5, -pitchOf(sensor)!)).toBeCloseTo(8.51, 2);

@@ -1,10 +1,10 @@
 /**
- * Where the phone's back camera points, from what its orientation sensor tells. All three angles count: a phone held
- * upright with a slight roll reports them far from those of one without, though it looks the same way.
+ * Derives the back camera's heading and pitch from the orientation sensor. All three angles are needed: when the phone
+ * is upright, a slight roll changes alpha and gamma a lot, although the camera points the same way.
  */
 import { fullCircle, RAD } from './sky';
 
-/** What is read of a `DeviceOrientationEvent`. Some phones add a compass heading of their own. */
+/** The fields that we use from a `DeviceOrientationEvent`. Only iOS provides `webkitCompassHeading`. */
 export interface OrientationReading {
   alpha: number | null;
   beta: number | null;
@@ -15,7 +15,7 @@ export interface OrientationReading {
 
 const { sin, cos, asin, atan2, hypot } = Math;
 
-/** Degrees clockwise from magnetic north; null when the reading knows only how far the phone was turned. */
+/** Returns the heading in degrees clockwise from magnetic north, or null if the reading is only relative. */
 export function headingOf(reading: OrientationReading): number | null {
   const compass = reading.webkitCompassHeading;
   if (typeof compass === 'number' && Number.isFinite(compass)) return compass;
@@ -26,12 +26,12 @@ export function headingOf(reading: OrientationReading): number | null {
   const gamma = (reading.gamma ?? 0) * RAD;
   const east = -cos(alpha) * sin(gamma) - sin(alpha) * sin(beta) * cos(gamma);
   const north = -sin(alpha) * sin(gamma) + cos(alpha) * sin(beta) * cos(gamma);
-  // Lying flat, the camera looks straight down: what is left is the way the phone's top edge points.
+  // When the phone lies flat, the camera has no heading. Use the direction of the phone's top edge.
   if (hypot(east, north) < 1e-9) return fullCircle(-reading.alpha);
   return fullCircle(atan2(east, north) / RAD);
 }
 
-/** Degrees that the camera looks above level, negative below; null when the reading has no tilt. */
+/** Returns the camera's angle above the horizontal in degrees (negative below), or null if the reading has no tilt. */
 export function pitchOf(reading: OrientationReading): number | null {
   if (reading.beta == null) return null;
   return asin(-cos(reading.beta * RAD) * cos((reading.gamma ?? 0) * RAD)) / RAD;

@@ -2,7 +2,7 @@ import { Body, DefineStar, Equator, Horizon, Observer } from 'astronomy-engine';
 import { expect, test } from 'vitest';
 import { POLARIS, polarisPosition } from './polaris';
 
-test('the pole star stands where an ephemeris has it, to a fiftieth of a degree', () => {
+test('the position of Polaris matches an ephemeris to 0.02°', () => {
   DefineStar(Body.Star1, POLARIS.rightAscension / 15, POLARIS.declination, 433);
   let [east, west] = [0, 0];
   for (const [lat, lon] of [

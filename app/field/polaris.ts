@@ -1,12 +1,12 @@
-/** Where the pole star stands over a place. */
-import { overPlace, RAD, siderealTime, toDays, type SkyPosition } from './sky';
+/** Calculates the position of Polaris in the sky. */
+import { toHorizontal, RAD, siderealTime, toDays, type SkyPosition } from './sky';
 
 interface PolarisPosition extends SkyPosition {
   /** The azimuth as a signed angle: east of true north positive, west of it negative. */
   offsetFromNorth: number;
 }
 
-/** The pole star's mean place of the year 2000, in degrees. */
+/** The J2000 coordinates of Polaris, in degrees. */
 export const POLARIS = { rightAscension: 37.95456067, declination: 89.26410897 };
 
 const { sin, cos, asin, atan2 } = Math;
@@ -15,14 +15,14 @@ const ARCSECOND = RAD / 3600;
 export function polarisPosition(date: Date, lat: number, lon: number): PolarisPosition {
   const days = toDays(date);
   const { rightAscension, declination } = precessed(days / 36525);
-  const position = overPlace(siderealTime(lon, days) - rightAscension, declination, lat * RAD);
+  const position = toHorizontal(siderealTime(lon, days) - rightAscension, declination, lat * RAD);
   const { azimuth } = position;
   return { ...position, offsetFromNorth: azimuth > 180 ? azimuth - 360 : azimuth };
 }
 
 /**
- * The star's place `t` centuries after 2000, by the precession angles of the IAU of 1976. So near the pole it
- * matters: in a quarter of a century the star's right ascension has moved by more than eight degrees.
+ * Returns the star's coordinates `t` centuries after J2000, using the IAU 1976 precession angles. Precession matters
+ * this close to the pole: the right ascension shifts by more than eight degrees in 25 years.
  */
 function precessed(t: number) {
   const zeta = (2306.2181 * t + 0.30188 * t ** 2 + 0.017998 * t ** 3) * ARCSECOND;

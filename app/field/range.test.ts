@@ -23,7 +23,7 @@ test('distance from the tilt of a phone', () => {
   expect(tiltDistance(1.5, 0.51)).toBeGreaterThan(168);
 });
 
-test('the height of what stands there', () => {
+test('height of a subject from its distance and elevation', () => {
   const base = tiltDistance(1.5, 10)!;
   expect(tiltHeight(1.5, base, 10)).toBeCloseTo(3, 9);
   expect(tiltHeight(1.5, base, -10)).toBeCloseTo(0, 9);

@@ -1,4 +1,4 @@
-/** Distances by the tilt of a phone held at a known height, and lengths in words. */
+/** Calculates distances from the tilt of a phone held at a known height, and formats lengths. */
 import { RAD } from './sky';
 
 export const LENGTH_UNITS = [
@@ -6,16 +6,16 @@ export const LENGTH_UNITS = [
   ['ft', 'Feet'],
 ] as const;
 
-/** Metres, or feet and inches. */
+/** "m" means metres, and "ft" means feet and inches. */
 export type LengthUnits = (typeof LENGTH_UNITS)[number][0];
 
 const INCH = 0.0254;
 export const FOOT = 12 * INCH;
 
-/** Metres in one of the units that a length is typed in. */
+/** Returns the number of metres in one unit. */
 export const metresIn = (units: LengthUnits): number => (units === 'ft' ? FOOT : 1);
 
-/** A length as it is typed, to a hundredth. */
+/** Converts metres to the given units for an input field, rounded to two decimals. */
 export const asTyped = (metres: number, units: LengthUnits): number =>
   Math.round((metres / metresIn(units)) * 100) / 100;
 
@@ -32,15 +32,15 @@ export function fmtLen(metres: number, units: LengthUnits): string {
 const slope = (degrees: number): number => Math.tan(degrees * RAD);
 
 /**
- * How far the point on the ground is that a camera at `height` metres sees `below` degrees under level; null where
- * the aim is too near to level or to straight down to tell.
+ * Returns the ground distance to the point that a camera `height` metres up sees at `below` degrees under the
+ * horizontal. Returns null if the angle is too close to horizontal or vertical to be reliable.
  */
 export const tiltDistance = (height: number, below: number): number | null =>
   below > 0.5 && below < 89.5 ? height / slope(below) : null;
 
-/** From the camera itself to that point. */
+/** Returns the straight-line distance from the camera to the point on the ground that it aims at. */
 export const lineOfSight = (height: number, below: number): number => height / Math.sin(below * RAD);
 
-/** How tall a subject is that stands `distance` metres away and whose top is seen at `elevation` degrees. */
+/** Returns the height of a subject `distance` metres away whose top is at `elevation` degrees. */
 export const tiltHeight = (height: number, distance: number, elevation: number): number =>
   height + distance * slope(elevation);

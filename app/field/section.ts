@@ -1,4 +1,4 @@
-/** The Field section: the tools for a location, one at a time. */
+/** The Field section, with one tab for each on-location tool. */
 import { h } from '../core/base/element';
 import type { Section } from '../core/ui/section';
 import './tools/tools.css';
@@ -8,7 +8,7 @@ import { noise } from './tools/sound-meter';
 import { sun } from './tools/sun-planner';
 import { wb } from './tools/white-balance';
 
-/** Draws into the tool's body, and gives the way to end whatever it started there. */
+/** Renders a tool into `body`, and returns a function that stops its sensors and timers. */
 type Draw = (body: HTMLElement) => () => void;
 
 const TOOLS: readonly (readonly [id: string, icon: string, name: string, draw: Draw])[] = [
@@ -19,7 +19,7 @@ const TOOLS: readonly (readonly [id: string, icon: string, name: string, draw: D
   ['range', '📏', 'Range', range],
 ];
 
-/** Stays open for as long as the app runs, also while another section is shown. */
+/** The selected tool. It is module state, so that it survives a visit to another section. */
 let open = 'sun';
 
 function render(page: HTMLElement): () => void {

@@ -17,7 +17,7 @@ test.each([
   expect(soundLevel(samples, offset)).toBeCloseTo(level, 1);
 });
 
-test('the average is one of energy: a burst weighs more than a pause', () => {
+test('Leq averages energy, so a loud burst outweighs a quiet stretch', () => {
   const figures = new LevelFigures();
   for (let i = 0; i < 9; i++) figures.add(square(0.001), 94);
   expect(figures.leq).toBeCloseTo(34);
@@ -30,7 +30,7 @@ test('the average is one of energy: a burst weighs more than a pause', () => {
   expect([figures.leq, figures.min, figures.max].map(Math.round)).toEqual([54, 54, 54]);
 });
 
-test('frames that the sound has not filled yet leave no trace', () => {
+test('frames from before the analyser’s buffer is full are discarded', () => {
   const figures = new LevelFigures();
   for (const filled of [0, 800, 1600, SIZE, SIZE]) {
     const samples = square(0.1);

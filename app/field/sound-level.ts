@@ -1,6 +1,6 @@
-/** How loud the microphone's samples are, now and since the start. */
+/** Calculates sound levels from microphone samples, and keeps running statistics. */
 
-/** The level in decibels of samples between -1 and 1, with the microphone's calibration offset added. */
+/** Returns the RMS level in decibels of samples between -1 and 1, plus the calibration offset. */
 export function soundLevel(samples: Float32Array, offset: number): number {
   let energy = 0;
   for (const sample of samples) energy += sample * sample;
@@ -8,10 +8,10 @@ export function soundLevel(samples: Float32Array, offset: number): number {
   return Math.max(0, 20 * Math.log10(Math.max(rms, 1e-7)) + offset);
 }
 
-/** How many levels the history holds: half a minute of them. */
+/** The number of levels in the history chart, which covers 30 seconds. */
 export const HISTORY = 300;
 
-/** The average, lowest and highest level since the start or the last reset, and the levels that were shown. */
+/** Tracks the average, minimum and maximum level since the last reset, and the history of displayed levels. */
 export class LevelFigures {
   history: number[] = [];
   min = Infinity;
@@ -20,12 +20,12 @@ export class LevelFigures {
   private frames = 0;
   private live = false;
 
-  /** The steady level that holds as much energy as all frames together; NaN before the first. */
+  /** The equivalent continuous level (the energy average of all frames), or NaN before the first frame. */
   get leq(): number {
     return 10 * Math.log10(this.energy / this.frames);
   }
 
-  /** Counts one frame and returns its level. */
+  /** Adds one frame to the statistics and returns its level. */
   add(samples: Float32Array, offset: number): number {
     if (!this.live && isFilled(samples)) {
       this.live = true;
@@ -39,7 +39,7 @@ export class LevelFigures {
     return level;
   }
 
-  /** Puts a level that is shown into the history. */
+  /** Appends a displayed level to the history. */
   keep(level: number): void {
     this.history = [...this.history, level].slice(-HISTORY);
   }
@@ -54,12 +54,12 @@ export class LevelFigures {
 }
 
 /**
- * An analyser that has just started hands out zeros where no sound has come in yet, which would stay the lowest level
- * for good. Sound comes in blocks of 128 samples, the oldest first.
+ * Whether the analyser's buffer is full. It starts out as zeros, which would otherwise become the permanent minimum.
+ * Audio arrives in blocks of 128 samples, and the first block is the last to fill.
  */
 const isFilled = (samples: Float32Array): boolean => samples.subarray(0, 128).some(sample => sample !== 0);
 
-/** What a level means for recording dialogue. */
+/** Describes how suitable a noise level is for recording dialogue. */
 export function dialogueNote(level: number): string {
   if (level < 35) return 'Very quiet — excellent for dialogue';
   if (level < 45) return 'Quiet room — good for sync sound';

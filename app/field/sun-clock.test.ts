@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { fmtTime } from '../core/base/dates';
 import { sunClock } from './sun-clock';
 
-/** A noon on a device so many hours east of UTC. */
+/** Returns a noon date that reports a time zone `offset` hours east of UTC. */
 const noonAt = (offset: number): Date =>
   Object.assign(new Date('2026-01-10T12:00Z'), { getTimezoneOffset: () => -offset * 60 });
 

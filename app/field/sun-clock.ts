@@ -1,12 +1,12 @@
-/** Sun times are shown on the device's own clock. Far from home that clock is named, so that nobody misreads it. */
+/** Sun times are shown in the device's time zone. For a distant location the zone is named, to avoid misreading. */
 import { fmtTime } from '../core/base/dates';
 
 interface SunClock {
-  /** Whether the place is plainly on another clock than this device. */
+  /** True if the location's solar time differs from the device's clock by more than 1.5 hours. */
   far: boolean;
-  /** The device's zone, as in "CET"; empty unless the place is far. */
+  /** The name of the device's time zone, such as "CET". It is empty unless `far` is true. */
   zone: string;
-  /** True beyond 3 hours. A nearer place can be far and still in this zone, like Madrid in summer. */
+  /** True if the difference exceeds 3 hours. Below that, a `far` place may share the zone, like Madrid in summer. */
   otherZone: boolean;
   fmt: (when: Date | null | undefined) => string;
 }
@@ -21,7 +21,7 @@ export function sunClock(date: Date, lon: number | null | undefined): SunClock {
   return { far: zone !== '', zone, otherZone: hours > 3, fmt };
 }
 
-/** Between the place's sun and the device's clock, the shorter way round the day; NaN without a longitude. */
+/** Returns the hours between the location's solar time and the device's clock (0–12), or NaN without a longitude. */
 function hoursApart(date: Date, lon: number | null | undefined): number {
   if (typeof lon !== 'number') return NaN;
   const deviceOffset = -date.getTimezoneOffset() / 60;
@@ -33,6 +33,6 @@ function zoneName(date: Date): string {
     const parts = new Intl.DateTimeFormat(undefined, { timeZoneName: 'short' }).formatToParts(date);
     return parts.find(part => part.type === 'timeZoneName')?.value ?? '';
   } catch {
-    return ''; // Without a name the times are shown as they are at home.
+    return ''; // If Intl can't name the zone, show the times without it.
   }
 }

@@ -11,7 +11,7 @@ import { describe, expect, test } from 'vitest';
 import { RAD } from './sky';
 import { ANGLES, getPosition, getTimes } from './sun';
 
-/** Place, latitude, longitude and its offset from UTC. */
+/** Each row has a name, latitude, longitude and UTC offset in hours. */
 const PLACES: [string, number, number, number][] = [
   ['Quito', -0.18, -78.47, -5],
   ['Honolulu', 21.31, -157.86, -10],
@@ -38,7 +38,7 @@ describe('against an ephemeris', () => {
       expect(minutesApart(times.solarNoon, noon)).toBeLessThan(0.1);
 
       for (const [angle, morning, evening] of ANGLES) {
-        // Half a day back from noon, and half a day on.
+        // Search the half day before noon for the morning event, and the half day after it for the evening event.
         const [rising, sinking] = ([1, -1] as const).map(way =>
           morning === 'sunrise'
             ? SearchRiseSet(Body.Sun, place, way, noon, -way / 2)
@@ -55,7 +55,7 @@ describe('against an ephemeris', () => {
     }
   });
 
-  test.each(PLACES)('%s: where the sun stands through a day', (_, lat, lon) => {
+  test.each(PLACES)('%s: the sun’s position through a day', (_, lat, lon) => {
     const place = new Observer(lat, lon, 0);
     for (let hour = 0; hour < 24; hour++) {
       const when = new Date(Date.UTC(2026, 4, 9, hour));
@@ -96,7 +96,7 @@ test.each<[string, string, number, number, string]>([
       .join(' ')}`,
   ],
   ['no latitude', '2026-03-20', NaN, 25, ANGLES.flatMap(([, ...names]) => names).join(' ')],
-])('%s: what does not happen is an invalid date, the rest stands', (_, day, lat, lon, missing) => {
+])('%s: only the events that do not occur are invalid dates', (_, day, lat, lon, missing) => {
   const times = Object.entries(getTimes(new Date(`${day}T10:00Z`), lat, lon));
   const invalid = times.filter(([, when]) => Number.isNaN(when.getTime()));
   expect(invalid.map(([name]) => name).join(' ')).toBe(missing);

@@ -1,7 +1,9 @@
-/** The sun's place in the sky, good to a fiftieth of a degree in this century and the last, and the times of its day. */
-import { fromDays, overPlace, RAD, shortWay, siderealTime, toDays, type SkyPosition } from './sky';
+/**
+ * Calculates the sun's position (accurate to 0.02° from 1900 to 2100) and the times of sunrise, sunset and twilight.
+ */
+import { fromDays, toHorizontal, RAD, shortWay, siderealTime, toDays, type SkyPosition } from './sky';
 
-/** Each angle of the sun's centre, with the moments at which it rises and sinks through it. */
+/** Each row has an altitude of the sun's centre, and the names of the morning and evening times when it is crossed. */
 export const ANGLES = [
   [-0.833, 'sunrise', 'sunset'],
   [-0.3, 'sunriseEnd', 'sunsetStart'],
@@ -13,17 +15,17 @@ export const ANGLES = [
   [-8, 'blueHour', 'blueHourDusk'],
 ] as const;
 
-/** Moments of one day. What does not happen on that day is an invalid date. */
+/** The solar events of one day. An event that doesn't occur on that day is an invalid Date. */
 export type SunTimes = Record<'solarNoon' | 'nadir' | (typeof ANGLES)[number][1 | 2], Date>;
 
 const { sin, cos, asin, atan2 } = Math;
 
 export function getPosition(date: Date, lat: number, lon: number): SkyPosition {
-  const { pastNoon, declination } = sunOver(lon, toDays(date));
-  return overPlace(pastNoon, declination, lat * RAD);
+  const { hourAngle, declination } = sunOver(lon, toDays(date));
+  return toHorizontal(hourAngle, declination, lat * RAD);
 }
 
-/** The times of the solar day nearest to `date`: pass the local noon of the day that is meant. */
+/** Returns the events of the solar day nearest to `date`. Pass local noon to be sure of getting the intended day. */
 export function getTimes(date: Date, lat: number, lon: number): SunTimes {
   const meanNoon = Math.round(toDays(date) + lon / 360) - lon / 360;
   const noon = noonNear(meanNoon, lon);
@@ -35,7 +37,7 @@ export function getTimes(date: Date, lat: number, lon: number): SunTimes {
   return times;
 }
 
-/** Halving half a day this often leaves less than a tenth of a second. */
+/** Bisecting half a day this many times gives a precision better than 0.1 s. */
 const BISECTIONS = 19;
 
 /**
@@ -44,8 +46,8 @@ const BISECTIONS = 19;
  */
 function crossing(angle: number, midnight: number, noon: number, lat: number, lon: number): number {
   const isAbove = (days: number): boolean => {
-    const { pastNoon, declination } = sunOver(lon, days);
-    return overPlace(pastNoon, declination, lat * RAD).altitude > angle;
+    const { hourAngle, declination } = sunOver(lon, days);
+    return toHorizontal(hourAngle, declination, lat * RAD).altitude > angle;
   };
   let [below, above] = [midnight, noon];
   if (isAbove(below) || !isAbove(above)) return NaN;
@@ -60,19 +62,19 @@ function crossing(angle: number, midnight: number, noon: number, lat: number, lo
 /** Refines an estimate of solar noon, in days. */
 function noonNear(days: number, lon: number): number {
   let noon = days;
-  for (let step = 0; step < 3; step++) noon -= shortWay(sunOver(lon, noon).pastNoon / RAD) / 360;
+  for (let step = 0; step < 3; step++) noon -= shortWay(sunOver(lon, noon).hourAngle / RAD) / 360;
   return noon;
 }
 
-/** How far the sun is past due south of a place, and how far north of the equator. */
-function sunOver(lon: number, days: number): { pastNoon: number; declination: number } {
+/** Returns the sun's hour angle at a longitude, and its declination, both in radians. */
+function sunOver(lon: number, days: number): { hourAngle: number; declination: number } {
   const anomaly = (357.52911 + 0.98560028 * days) * RAD;
   const centre = 1.9146 * sin(anomaly) + 0.02 * sin(2 * anomaly) + 0.0003 * sin(3 * anomaly);
   const longitude = (280.4608 + 0.98564736 * days + centre) * RAD;
   const tilt = (23.43929 - 3.563e-7 * days) * RAD;
   const rightAscension = atan2(cos(tilt) * sin(longitude), cos(longitude));
   return {
-    pastNoon: siderealTime(lon, days) - rightAscension,
+    hourAngle: siderealTime(lon, days) - rightAscension,
     declination: asin(sin(tilt) * sin(longitude)),
   };
 }

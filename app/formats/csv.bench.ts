@@ -17,7 +17,7 @@ test('separated values', async () => {
       'ok',
     ].join(),
   );
-  // Decoded as a file is: a text put together from pieces would be slower to walk through.
+  // Decode the text as a file would be. V8 scans a concatenated string more slowly than a flat one.
   const text = new TextDecoder().decode(new TextEncoder().encode(rows.join('\r\n')));
   const ratio = await compare(
     () => parseSeparated(text),

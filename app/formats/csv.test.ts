@@ -56,12 +56,12 @@ test('without a separator each line is a cell', async () => {
   expect(await cells('a, b\nc', '')).toEqual([['a, b'], ['c']]);
 });
 
-test('rows keep their place: empty records count, and a record over several lines counts once', async () => {
+test('row numbers count empty records, and count a multi-line record once', async () => {
   const { rows } = await parseSeparated('\n,,\na,"1\n2"\n\nb,3', ',');
   expect(rows.map(row => row.n)).toEqual([3, 5]);
 });
 
-test('rows, columns and cells are limited, and what was lost is marked', async () => {
+test('rows, columns and cell lengths are capped, and truncation is flagged', async () => {
   const line = Array.from({ length: 61 }, (_, i) => i).join(',');
   expect((await cells(line))[0]).toHaveLength(60);
 
@@ -78,7 +78,7 @@ test('rows, columns and cells are limited, and what was lost is marked', async (
   expect([more.rows.length, more.truncated]).toEqual([10_000, true]);
 });
 
-test('whatever is written as separated values reads back', async () => {
+test('any table written as quoted CSV is parsed back unchanged', async () => {
   const cell = fc.string({ unit: fc.constantFrom('a', ' ', '"', ',', '\n', '\r', 'é') });
   await fc.assert(
     fc.asyncProperty(
@@ -93,7 +93,7 @@ test('whatever is written as separated values reads back', async () => {
   );
 });
 
-test('a reading that nobody waits for ends', async () => {
+test('parsing stops when the caller abandons it', async () => {
   let asked = 0;
   const reading = parseSeparated('a,b\n'.repeat(9000), ',', { abandoned: () => ++asked > 3 });
   await expect(reading).rejects.toMatchObject({ code: 'abandoned', message: 'The reading was stopped.' });

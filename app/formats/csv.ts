@@ -3,15 +3,15 @@ import { pauser } from './turns';
 
 interface Separated {
   rows: Row[];
-  /** Rows past the limit were left unread. */
+  /** True if rows beyond `LIMITS.rows` were skipped. */
   truncated: boolean;
-  /** What stands between the fields; empty when each line is one cell. */
+  /** The field separator, or an empty string if each line is one cell. */
   sep: string;
 }
 
 /**
- * Cuts separated values into rows of plain text. A field in double quotes may hold the separator, line breaks and
- * quotes written twice. Without a `separator` it is guessed; an empty one keeps each line whole.
+ * Parses CSV-like text into rows of plain text. A double-quoted field may contain the separator, line breaks and
+ * doubled quotes. If `separator` is omitted it is guessed; an empty string keeps each line as one cell.
  */
 export async function parseSeparated(
   source: string,
@@ -34,7 +34,7 @@ export async function parseSeparated(
     do {
       const value = fields.next();
       if (++count > LIMITS.cols) {
-        if (count % 4096 === 0) await pause(); // a line can be as long as the text
+        if (count % 4096 === 0) await pause(); // A single line can be as long as the whole file.
         continue;
       }
       if (value) filled = true;
@@ -56,10 +56,10 @@ const CR = 13;
 const SPACE = 32;
 const QUOTE = 34;
 
-/** Walks through a text field by field. */
+/** A cursor that reads the text one field at a time. */
 class Fields {
   at = 0;
-  /** The separator's character code; not a number where there is none. */
+  /** The separator's character code, or NaN (which matches nothing) if there is no separator. */
   private readonly separator: number;
 
   constructor(
@@ -69,7 +69,7 @@ class Fields {
     this.separator = separator.charCodeAt(0);
   }
 
-  /** The field that begins here. It leaves the place at whatever ends the field. */
+  /** Reads the field at the cursor, and leaves the cursor on the separator or line break after it. */
   next(): string {
     const { text } = this;
     let start = this.at;
@@ -79,14 +79,14 @@ class Fields {
     return start === this.at ? '' : text.slice(start, this.at).trimEnd();
   }
 
-  /** Steps over a separator, where one stands here. */
+  /** Skips the separator at the cursor. Returns false if there is none. */
   skipSeparator(): boolean {
     if (this.text.charCodeAt(this.at) !== this.separator) return false;
     this.at++;
     return true;
   }
 
-  /** Steps over a line break, where one stands here. */
+  /** Skips the line break at the cursor. Returns false if there is none. */
   skipBreak(): boolean {
     const code = this.text.charCodeAt(this.at);
     if (code !== LF && code !== CR) return false;
@@ -94,7 +94,7 @@ class Fields {
     return true;
   }
 
-  /** What stands up to the closing quote, and after it up to the field's end. */
+  /** Reads a quoted field, including any text between its closing quote and the next separator. */
   private quoted(start: number): string {
     const { text } = this;
     let value = '';
@@ -121,7 +121,7 @@ class Fields {
     return end;
   }
 
-  /** White space that neither separates fields nor ends a line. */
+  /** Whether the character is white space other than the separator or a line break. */
   private isBlank(code: number): boolean {
     if (code === this.separator || code === LF || code === CR) return false;
     if (code <= 0x7f) return code === SPACE || (code >= 9 && code <= 13);
@@ -129,7 +129,7 @@ class Fields {
   }
 }
 
-/** Adds a piece of the text to a cell, but not much more than the cell may keep. */
+/** Appends a slice of `text` to a cell's value, but stops growing the value once it exceeds `LIMITS.cell`. */
 const joined = (value: string, text: string, from: number, to: number) =>
   value.length > LIMITS.cell ? value : value + text.slice(from, Math.min(to, from + LIMITS.cell + 1));
 
@@ -137,7 +137,7 @@ const joined = (value: string, text: string, from: number, to: number) =>
 export const SNIFFED_LENGTH = 200_000;
 const CANDIDATES = ['\t', ';', ',', '|'];
 
-/** The separator that cuts the first lines into several fields most evenly, or empty text when none does. */
+/** Returns the separator that splits the first lines most consistently, or an empty string if none splits them. */
 export function sniffSeparator(text: string): string {
   const start = text.slice(0, SNIFFED_LENGTH);
   let best = '';
@@ -151,7 +151,7 @@ export function sniffSeparator(text: string): string {
   return best;
 }
 
-/** How many fields most records have, weighed by how many of them do. */
+/** Scores a separator: the most common field count, multiplied by the share of records that have that count. */
 function evenness(counts: number[]): number {
   const records = new Map<number, number>();
   for (const count of counts) records.set(count, (records.get(count) ?? 0) + 1);
@@ -161,7 +161,7 @@ function evenness(counts: number[]): number {
   return share * mode * (share >= 0.6 ? 1 : 0.2);
 }
 
-/** The number of fields in each of the first 40 records that hold anything. */
+/** Counts the fields in each of the first 40 non-empty records. */
 function widths(text: string, separator: string): number[] {
   const counts: number[] = [];
   let fields = 1;

@@ -1,6 +1,6 @@
 /**
- * Text from a file whose encoding nobody wrote down: UTF-16 where it says so at its start, else UTF-8, else the
- * Windows-1252 that Excel on Windows writes unless told otherwise. A byte-order mark is no part of the text.
+ * Decodes a file of unknown encoding: as UTF-16 if it starts with that byte-order mark, else as UTF-8 if valid, else as
+ * Windows-1252, which is Excel's default on Windows. The byte-order mark is removed.
  */
 export function decode(bytes: Uint8Array): string {
   const utf16 = utf16Of(bytes);
@@ -8,13 +8,16 @@ export function decode(bytes: Uint8Array): string {
   try {
     return new TextDecoder('utf-8', { fatal: true }).decode(bytes);
   } catch {
-    // Some program cut its fields at a number of bytes, and left half a letter here and there.
+    // The file may still be UTF-8: some programs truncate fields by bytes, which splits multi-byte characters.
     const damaged = new TextDecoder().decode(bytes);
     return isMostlyWhole(damaged) ? damaged : new TextDecoder('windows-1252').decode(bytes);
   }
 }
 
-/** Whether more letters outside ASCII were read than lost. Read as UTF-8, Windows-1252 loses nearly all of them. */
+/**
+ * Whether UTF-8 decoding produced more valid non-ASCII characters than replacement characters. For a Windows-1252 file,
+ * nearly all of them are replacement characters.
+ */
 function isMostlyWhole(text: string): boolean {
   let more = 0;
   for (let i = 0; i < text.length; i++) {
@@ -24,7 +27,7 @@ function isMostlyWhole(text: string): boolean {
   return more > 0;
 }
 
-/** Whether the beginning holds what no text does. UTF-16 is full of zeros, but says so. */
+/** Whether the file starts with NUL bytes or many control characters. UTF-16 text contains NULs, so it is exempt. */
 export function isBinary(bytes: Uint8Array): boolean {
   if (utf16Of(bytes)) return false;
   const start = bytes.subarray(0, 8192);

@@ -5,7 +5,7 @@ import type { Row } from './table';
 
 const rows = (...lines: string[]): Row[] => lines.map((line, i) => ({ n: i + 1, cells: [line] }));
 
-/** What is read from one line, all columns shown: the last line has something in each. */
+/** Parses one line. A second line with a quantity and a serial number makes sure that all columns are present. */
 async function read(line: string): Promise<string[] | undefined> {
   const [, first, second] = await listLines(rows(line, '2x Marker, S/N 123'));
   return second && first?.cells;
@@ -48,7 +48,7 @@ test.each([
   ['5" monitor', ['5" monitor', '', '']],
 ])('%s', async (line, cells) => expect(await read(line)).toEqual(cells));
 
-test('headings, empty lines and columns nobody used', async () => {
+test('recognises headings, and drops empty lines and unused columns', async () => {
   const cut = { ...rows('Long one')[0]!, n: 7, cut: true as const };
   expect(await listLines([...rows('Lenses: ：', '- ', ':', '50 mm'), cut])).toEqual([
     { n: 0, cells: ['Item'], made: true },
@@ -69,12 +69,12 @@ test.each([' ', '-', ': ', '1', 'sn', 's/n 1 ', 'x2 (2', ',;', '[ ]'])(
   'lines made of "%s" are read in time proportional to their length',
   async piece => {
     const line = piece.repeat(100_000);
-    // Squared, it would take minutes.
+    // A quadratic algorithm would take minutes.
     expect(await effort(() => listLines(rows(line, `a${line}b`)))).toBeLessThan(2000);
   },
 );
 
-test('a reading that nobody waits for ends', async () => {
+test('parsing stops when the caller abandons it', async () => {
   await expect(
     listLines(rows(...Array<string>(64).fill('a')), { abandoned: () => true }),
   ).rejects.toMatchObject({

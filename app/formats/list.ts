@@ -29,8 +29,8 @@ interface Item {
 }
 
 /**
- * Reads lines as people jot kit down in a notes app or a message: an item on each, with a count, a serial number or a
- * bullet where they felt like it, under headings that end in a colon. The first cell of each row is the line.
+ * Parses an equipment list typed in a notes app or a message. Each line is one item, with an optional bullet, count and
+ * serial number. A line that ends in a colon is a heading. Only the first cell of each row is read.
  */
 export async function listLines(rows: Row[], { abandoned }: ReadOptions = {}): Promise<Row[]> {
   const pause = pauser(abandoned);
@@ -39,7 +39,7 @@ export async function listLines(rows: Row[], { abandoned }: ReadOptions = {}): P
   let numbered = false;
   for (const [i, { n, cells, cut }] of rows.entries()) {
     if ((i + 1) % 64 === 0) await pause();
-    // White space first: every pattern below may then count on single spaces.
+    // Collapse white space first, so that the patterns below only have to match single spaces.
     const line = (cells[0] ?? '')
       .replace(/\s{2,}|[^\S ]/g, ' ')
       .replace(BULLET, '')
@@ -87,7 +87,7 @@ function readCount(line: string): Item {
   return { name: withoutEnd(name, ' ,;:–—-').trim(), quantity, serial: '' };
 }
 
-/** Takes these characters off the end, counting back from it: a pattern could start again at each one of a long run. */
+/** Strips any of `characters` from the end of `text`. A regex would take quadratic time on a long run of them. */
 function withoutEnd(text: string, characters: string): string {
   let end = text.length;
   while (end && characters.includes(text.charAt(end - 1))) end--;

@@ -3,7 +3,7 @@ import { bomb, deflated, makeZip } from './fixtures/make-zip';
 import { ReadFailure } from './table';
 import { readTableFile } from './table-file';
 
-// Only a browser decodes Windows-1252 in full: Node takes its quotes and its euro sign for control characters.
+// This needs a browser: Node decodes the quotes and the euro sign of Windows-1252 as control characters.
 test.each(['utf8', 'utf16', '1252'])('reads separated values in the encoding %s', async encoding => {
   const { kind, sheets } = await readTableFile(await fixture(`kit-${encoding}.csv`));
   expect([kind, sheets.length, sheets[0]?.list]).toEqual(['text', 1, false]);
@@ -66,7 +66,7 @@ test.each([
     },
     'big',
   ],
-])('a file of %s is soon done with, and the page answers meanwhile', async (_, content, outcome) => {
+])('a file of %s is handled quickly, without blocking the page', async (_, content, outcome) => {
   const file = new File([await content()], 'kit');
   let longest = 0;
   let last = performance.now();
@@ -83,8 +83,8 @@ test.each([
   clearInterval(watch);
   tick();
   expect(result).toBe(outcome);
-  // On an idle machine each ends within a second, half of which may be one piece; read in the wrong way, most would take
-  // minutes.
+  // On an idle machine each case takes under a second, and blocks for up to half of that. The bounds are loose because
+  // a naive parser would take minutes.
   expect(performance.now() - start).toBeLessThan(20_000);
   expect(longest).toBeLessThan(5000);
 });

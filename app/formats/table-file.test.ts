@@ -13,7 +13,7 @@ const SAVE_AS =
   'Nothing was read from it. Open it in Excel, Numbers or Google Sheets, save it as Excel (.xlsx) or CSV, and choose that file.';
 const archive = makeZip([{ name: 'Index.zip', data: 'x' }]);
 
-test('a workbook is one whatever its name, and leaves out its empty sheets', async () => {
+test('a workbook is detected whatever its extension, and its empty sheets are dropped', async () => {
   const bytes = readFileSync(new URL('fixtures/kit-libreoffice.xlsx', import.meta.url));
   const table = await readTableFile(file('kit.csv', new Uint8Array(bytes)));
   expect([table.name, table.kind, table.sheets.map(sheet => sheet.name)]).toEqual([
@@ -90,7 +90,7 @@ test.each([
   expect((await readTableFile(chosen)).sheets[0]?.rows[0]?.cells).toEqual(cells);
 });
 
-test('reads what is pasted: cells of a spreadsheet, or an item on each line', async () => {
+test('reads pasted text as spreadsheet cells or as a list with one item per line', async () => {
   const { name, kind, sheets } = await readTableText('Item\tQty\nCamera, small\t2');
   expect([name, kind]).toEqual(['the pasted text', 'text']);
   expect(sheets).toEqual([

@@ -5,8 +5,8 @@ import { LIMITS, NOT_READ, ReadFailure, type ReadOptions, SAVE_AS, type Sheet, t
 import { readXlsx } from './xlsx/read';
 
 /**
- * Reads a list that someone chose as a file: separated values, an item on each line, or an Excel workbook. What it is
- * shows in its first bytes; its name only helps to say what can't be read.
+ * Reads a file as a table. It can be CSV, a list with one item per line, or an Excel workbook. The format is detected
+ * from the first bytes; the extension is only used to explain why a file can't be read.
  */
 export async function readTableFile(
   file: Pick<File, 'name' | 'size' | 'arrayBuffer'> | null | undefined,
@@ -69,7 +69,7 @@ export async function readTableFile(
   return { name, kind: 'text', sheets };
 }
 
-/** Reads a list that someone pasted: rows copied out of a spreadsheet, or an item on each line. */
+/** Reads pasted text as a table: either rows copied from a spreadsheet, or a list with one item per line. */
 export async function readTableText(
   text: string | null | undefined,
   options: ReadOptions = {},
@@ -86,7 +86,7 @@ export async function readTableText(
   return { name, kind: 'text', sheets };
 }
 
-/** Text with more than one column is a table, and any other a list. */
+/** Parses text as a table if it has more than one column, and otherwise as a list. */
 async function textSheets(source: string, name: string, options: ReadOptions): Promise<Sheet[]> {
   const text = withWholeAmounts(source);
   const { rows, truncated } = await parseSeparated(text, separatorOf(text), options);
@@ -94,14 +94,17 @@ async function textSheets(source: string, name: string, options: ReadOptions): P
   return [{ name, rows: list ? await listLines(rows, options) : rows, truncated, list }];
 }
 
-/** In typed lines such as "Sony FX6, £5,499", only a comma before a space separates. The amounts lose theirs. */
+/**
+ * Removes the thousands separators from amounts in typed lines such as "Sony FX6, £5,499", so that they don't split
+ * columns. This applies only if every other comma is followed by white space.
+ */
 function withWholeAmounts(text: string): string {
   if (separatorOf(text) !== ',') return text;
   const whole = text.replace(/[£$€] ?\d{1,3}(?:,\d{3})+\b/g, amount => amount.replaceAll(',', ''));
   return /,\S/.test(whole) ? text : whole;
 }
 
-/** Tabs separate columns only if some of them stand after a line's indentation and bullet. */
+/** Guesses the separator, ignoring tabs if they occur only as indentation or after bullets. */
 function separatorOf(text: string): string {
   const start = text.slice(0, SNIFFED_LENGTH).replace(/^\ufeff/, '');
   const unindented = withoutIndents(start);
@@ -112,12 +115,12 @@ function separatorOf(text: string): string {
 const isEncryptedPackage = (bytes: Uint8Array): boolean =>
   new TextDecoder('utf-16le').decode(bytes).includes('EncryptedPackage');
 
-/** The list reader puts a heading row in front of nothing too. */
+/** A list always has a generated header row, so a list with one row is empty. */
 const isEmpty = (sheets: Sheet[]) => sheets.every(({ rows, list }) => rows.length < (list ? 2 : 1));
 
 const begins = (bytes: Uint8Array, ...signature: number[]) =>
   signature.every((byte, place) => bytes[place] === byte);
 
-/** Zip archives: with entries, empty, or split. "PK" alone could begin a list. */
+/** Matches the signatures of normal, empty and split ZIP archives. "PK" alone isn't enough: text can start with it. */
 const isArchive = (bytes: Uint8Array) =>
   [3, 5, 7].some(record => begins(bytes, 0x50, 0x4b, record, record + 1));

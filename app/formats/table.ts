@@ -1,4 +1,4 @@
-/** The one form that every list from outside is read into, whatever program or person it came from. */
+/** The common result of reading a workbook, a CSV file or pasted text. */
 export interface Table {
   name: string;
   kind: 'xlsx' | 'text';
@@ -7,39 +7,39 @@ export interface Table {
 
 export interface Sheet {
   name: string;
-  /** Rows with something in them, in the order of the file. */
+  /** The non-empty rows, in file order. */
   rows: Row[];
-  /** Rows past the limit were left unread. */
+  /** True if rows beyond `LIMITS.rows` were skipped. */
   truncated: boolean;
-  /** Of text: whether it was read as a list with an item on each line. */
+  /** True if the source was text that was parsed as a list with one item per line. */
   list?: boolean;
-  /** Of a workbook: whether the sheet is hidden there. */
+  /** True if the sheet is hidden in its workbook. */
   hidden?: boolean;
 }
 
 export interface Row {
-  /** The row's place in its source, counted from 1 with the empty rows; 0 for a heading row that the reader made. */
+  /** The 1-based row number in the source, counting empty rows. It is 0 for a generated header row. */
   n: number;
-  /** Plain text, from the first column on. Rows may differ in length. */
+  /** The cells as plain text, starting at the first column. Rows may differ in length. */
   cells: string[];
-  /** The places of cells that a workbook keeps as numbers, where there are any: their text needs no interpreting. */
+  /** The indexes of the cells that the workbook stores as numbers. Their text is locale-independent. */
   nums?: number[];
-  /** Some cell was longer than the limit and lost its end. */
+  /** True if a cell was truncated to `LIMITS.cell`. */
   cut?: true;
-  /** A line of a list that heads the lines below it. */
+  /** True for a heading line in a list, such as "Lenses:". */
   heading?: true;
-  /** The heading row that the list reader puts in front. */
+  /** True for the header row that `listLines` generates. */
   made?: true;
 }
 
 export const LIMITS = {
-  /** Bytes of a chosen file, and characters of pasted text. */
+  /** The maximum size of a file in bytes, and of pasted text in characters. */
   fileBytes: 20_000_000,
-  /** Bytes that one part of a workbook may unpack into. */
+  /** The maximum uncompressed size of one workbook part, in bytes. */
   unpacked: 60_000_000,
-  /** Bytes that all parts of a workbook may unpack into together. */
+  /** The maximum uncompressed size of all workbook parts together, in bytes. */
   workbook: 80_000_000,
-  /** Rows of a sheet, cells of a row, and characters of a cell. */
+  /** The maximum number of rows per sheet, cells per row and characters per cell. */
   rows: 10_000,
   cols: 60,
   cell: 2_000,
@@ -47,7 +47,7 @@ export const LIMITS = {
 
 type ReadFailureCode = 'empty' | 'big' | 'xls' | 'kind' | 'binary' | 'damaged' | 'abandoned';
 
-/** Its message is the finished sentence to show. */
+/** An error whose message can be shown to the user as it is. */
 export class ReadFailure extends Error {
   constructor(
     readonly code: ReadFailureCode,
@@ -59,12 +59,12 @@ export class ReadFailure extends Error {
   }
 }
 
-/** What every refusal says after its reason, and the way out that fits most of them. */
+/** Sentences shared by the error messages: one follows every reason, and the other is the usual advice. */
 export const NOT_READ = 'Nothing was read from it.';
 export const SAVE_AS =
   'Open it in Excel, Numbers or Google Sheets, save it as Excel (.xlsx) or CSV, and choose that file.';
 
 export interface ReadOptions {
-  /** Answers true once nobody waits for the result any more; the reading then ends at its next turn. */
+  /** Polled during reading. Once it returns true, reading fails with the code "abandoned". */
   abandoned?: () => boolean;
 }

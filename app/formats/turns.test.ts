@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { pauser } from './turns';
 
-test('long work lets others have their turn, and ends when it is given up', async () => {
+test('long work yields to other tasks, and stops when it is abandoned', async () => {
   let turns = 0;
   const others = setInterval(() => turns++);
   const pause = pauser(() => turns === 5);

@@ -2,7 +2,10 @@ import { ReadFailure } from './table';
 
 const WORK = 12;
 
-/** Made at the start of long work. Awaited now and then, it lets the page paint and answer taps every 12 ms. */
+/**
+ * Returns a function to await regularly during long work. It yields to the event loop at most every 12 ms, so that the
+ * page can paint and handle input.
+ */
 export function breather(): () => Promise<void> {
   let last = performance.now();
   return async () => {
@@ -12,7 +15,7 @@ export function breather(): () => Promise<void> {
   };
 }
 
-/** A breather for a reading that its caller may give up: it fails as soon as `abandoned` answers true. */
+/** Like `breather`, but the returned function also throws a `ReadFailure` once `abandoned` returns true. */
 export function pauser(abandoned?: () => boolean): () => Promise<void> {
   const breathe = breather();
   const stopIfAbandoned = () => {
@@ -25,7 +28,7 @@ export function pauser(abandoned?: () => boolean): () => Promise<void> {
   };
 }
 
-/** A timer without any delay. Browsers make setTimeout wait 4 ms, and a second where the page is out of sight. */
+/** Resolves in a new task. `setTimeout` is too slow here: browsers clamp it to 4 ms, and to 1 s in a hidden tab. */
 function turn(): Promise<void> {
   return new Promise(resolve => {
     const { port1, port2 } = new MessageChannel();

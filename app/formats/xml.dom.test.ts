@@ -2,35 +2,35 @@ import fc from 'fast-check';
 import { expect, test } from 'vitest';
 import { readXml, XmlError } from './xml';
 
-/** What a file says, told in one line, or "malformed". */
-async function ours(xml: string): Promise<string> {
-  let told = '';
+/** Serialises the result of `readXml` for comparison with DOMParser's, or returns "malformed". */
+async function viaReadXml(xml: string): Promise<string> {
+  let markup = '';
   try {
     await readXml(xml, {
       open({ space, name, attributes }) {
-        told += `<{${space}}${name}${attributesOf([...attributes])}>`;
+        markup += `<{${space}}${name}${attributesOf([...attributes])}>`;
       },
-      text: text => void (told += text),
-      close: () => void (told += '</>'),
+      text: text => void (markup += text),
+      close: () => void (markup += '</>'),
     });
   } catch {
     return 'malformed';
   }
-  return told;
+  return markup;
 }
 
-function theBrowsers(xml: string): string {
+function viaDomParser(xml: string): string {
   const parsed = new DOMParser().parseFromString(xml, 'application/xml');
   if (parsed.querySelector('parsererror')) return 'malformed';
-  const tell = (node: Node): string => {
+  const serialise = (node: Node): string => {
     if (node instanceof Element) {
       const attributes = [...node.attributes].map(({ name, value }): [string, string] => [name, value]);
-      const inner = [...node.childNodes].map(tell).join('');
+      const inner = [...node.childNodes].map(serialise).join('');
       return `<{${node.namespaceURI ?? ''}}${node.localName}${attributesOf(attributes)}>${inner}</>`;
     }
     return node instanceof Text ? node.data : '';
   };
-  return tell(parsed.documentElement);
+  return serialise(parsed.documentElement);
 }
 
 const attributesOf = (list: [string, string][]): string =>
@@ -42,13 +42,13 @@ const attributesOf = (list: [string, string][]): string =>
 const ELEMENT = `<a xmlns="u:1" xmlns:w="u:2" n='1 "2"\t&amp;3'>
  caf&#233; &#x1F3A5; &lt;b&gt;\r\n<w:b w:on = "0" /><c xmlns:w="u:3"  ><w:d/></c ><w:d></w:d><![CDATA[<&>]]></a>`;
 
-test('reads what the browser reads', async () => {
+test('parses a document as DOMParser does', async () => {
   const file = `<?xml version="1.0"?>\r\n<!DOCTYPE a><!-- <x> -->${ELEMENT.replace('<c', '<!-- & --><?go on?><c')}\n`;
-  expect(theBrowsers(file)).toContain('café 🎥 <b>\n<{u:2}b w:on="0"></><{u:1}c');
-  expect(await ours(file)).toBe(theBrowsers(file));
+  expect(viaDomParser(file)).toContain('café 🎥 <b>\n<{u:2}b w:on="0"></><{u:1}c');
+  expect(await viaReadXml(file)).toBe(viaDomParser(file));
 });
 
-test('refuses what the browser refuses', async () => {
+test('rejects the same malformed documents as DOMParser', async () => {
   const edit = fc.record({
     at: fc.nat(ELEMENT.length),
     cut: fc.nat(6),
@@ -57,19 +57,19 @@ test('refuses what the browser refuses', async () => {
   await fc.assert(
     fc.asyncProperty(edit, async ({ at, cut, put }) => {
       const changed = ELEMENT.slice(0, at) + put + ELEMENT.slice(at + cut);
-      const wanted = theBrowsers(changed);
-      // Chromium refuses "<" in a value as the standard says, yet lets "</" pass.
+      const wanted = viaDomParser(changed);
+      // Chromium rejects "<" in an attribute value, as the standard requires, but accepts "</".
       fc.pre(!/="(?:[^"\\]|\\.)*<\//.test(wanted));
-      // Some versions want an address as the name of a space, others take any.
+      // Some Chromium versions require a namespace name to be a valid URI, while others accept any text.
       fc.pre(!/xmlns(:w)?="(?!u:\d")[^"<&]*"/.test(changed));
-      expect(await ours(changed)).toBe(wanted);
+      expect(await viaReadXml(changed)).toBe(wanted);
     }),
     { numRuns: 2000, seed: 7 },
   );
-  expect(await ours('<a/></>')).toBe('malformed');
+  expect(await viaReadXml('<a/></>')).toBe('malformed');
 });
 
-test('a long file leaves the page its turns', async () => {
+test('parsing a long file yields to the event loop', async () => {
   let turns = 0;
   const timer = setInterval(() => turns++);
   await readXml(`<a>${'<b c="d">text</b>'.repeat(300_000)}</a>`, { open() {} });
@@ -82,10 +82,10 @@ test.each([
   ['attributes', `<a ${Array.from({ length: 1_000_000 }, (_, name) => `a${name}=""`).join(' ')}/>`],
   ['white space', `<a${' '.repeat(30_000_000)}`],
   ['entities', '<!DOCTYPE a [<!ENTITY b "bbbbbbbb"><!ENTITY c "&b;&b;&b;&b;">]><a>&c;&c;</a>'],
-])('%s without end is refused at once', async (_, xml) => {
+])('excessive %s is rejected quickly', async (_, xml) => {
   const start = performance.now();
   await expect(readXml(xml, { open() {} })).rejects.toBeInstanceOf(XmlError);
-  // On an idle machine a sixth of a second; read to its end, minutes.
+  // This takes under 200 ms on an idle machine. Parsing the whole input would take minutes.
   expect(performance.now() - start).toBeLessThan(5000);
 });
 
@@ -93,6 +93,6 @@ test.each([
   ['elements', '<b/>'.repeat(14_000_000)],
   ['attributes', '<b c="" d="" e="" f="" g="" h="" i="" j=""/>'.repeat(1_300_000)],
   ['entities', '&amp;'.repeat(11_000_000)],
-])('a file made of %s is given up before its end', async (_, inner) => {
+])('a file with too many %s is rejected as too big', async (_, inner) => {
   await expect(readXml(`<a>${inner}</a>`, { open() {} })).rejects.toMatchObject({ code: 'big' });
 });

@@ -1,22 +1,22 @@
 import { breather } from './turns';
 
 /**
- * Reads XML forwards, tag by tag. The browser's own parser builds a tree of the whole file first, which takes seconds
- * for a long script and ten or more for a hostile one, all the while holding up the page. This one keeps nothing, and
- * gives the page its turn as it goes. What the browser calls malformed is malformed here too.
+ * A streaming XML parser. DOMParser builds a tree of the whole file, which blocks the page for seconds on a long
+ * script, and for longer on a malicious one. This parser builds no tree and yields to the event loop regularly. It
+ * rejects the same malformed documents as DOMParser.
  */
 export interface XmlTag {
-  /** Without its prefix. */
+  /** The local name, without a namespace prefix. */
   name: string;
-  /** The address of its namespace; empty when it is in none. */
+  /** The namespace URI, or an empty string if the element has no namespace. */
   space: string;
-  /** By the name as written, prefix included. */
+  /** Keyed by the attribute's name as written, including its prefix. */
   attributes: ReadonlyMap<string, string>;
   parent?: XmlTag;
 }
 
 export interface XmlHandler {
-  /** Answers false to leave out the element with all that it holds; it is not closed then either. */
+  /** Return false to skip the element and its content. `close` is not called for a skipped element. */
   open(tag: XmlTag): boolean | void;
   text?(text: string): void;
   close?(tag: XmlTag): void;
@@ -25,11 +25,11 @@ export interface XmlHandler {
 interface OpenTag extends XmlTag {
   parent?: OpenTag;
   written: string;
-  /** What the prefixes declared here stood for outside. */
+  /** The previous bindings of the prefixes that this element declares, to be restored when it closes. */
   outer?: [prefix: string, space: string | undefined][];
 }
 
-/** `big`: there is more markup than the longest of documents has. Anything else is malformed. */
+/** The code is "big" if the document exceeds the markup limit. Without a code, the document is malformed. */
 export class XmlError extends Error {
   constructor(
     message: string,
@@ -39,10 +39,10 @@ export class XmlError extends Error {
   }
 }
 
-/** Far more than any document has, far less than a hostile one can. */
+/** These limits stop malicious files. Real documents stay far below them. */
 const DEEPEST = 2000;
 const MOST_ATTRIBUTES = 1000;
-/** Tags, attributes, entities and comments: as many as sixty megabytes of a real document hold, read in a second. */
+/** The limit on tags, attributes, entities and comments together: about 60 MB of a real document, or 1 s of parsing. */
 const MOST_MARKUP = 5_000_000;
 const TAGS_AT_ONCE = 500;
 
@@ -72,7 +72,7 @@ class XmlReader {
   private current?: OpenTag;
   private done = false;
   private markup = 0;
-  /** The element being left out, with everything in it. */
+  /** The element that the handler asked to skip, while we are inside it. */
   private skipped?: OpenTag;
   private readonly spaces = new Map([
     ['xml', 'http://www.w3.org/XML/1998/namespace'],
@@ -87,7 +87,7 @@ class XmlReader {
     if (NOT_IN_XML.test(xml)) throw new XmlError('A character that XML cannot hold');
   }
 
-  /** Reads on by so many tags. False once the end is reached. */
+  /** Parses up to `tags` more tags. Returns false at the end of the document. */
   read(tags: number): boolean {
     for (let tag = 0; tag < tags; tag++) {
       const next = this.xml.indexOf('<', this.at);
@@ -118,7 +118,7 @@ class XmlReader {
     if (!this.skipped) this.handler.text?.(text);
   }
 
-  /** Text with its entities written out. */
+  /** Replaces the entities in `text` with their characters. */
   private plain(text: string): string {
     let and = text.indexOf('&');
     if (and < 0) return text;
@@ -203,7 +203,7 @@ class XmlReader {
     this.done = !this.current;
   }
 
-  /** Comments and stretches of literal text. Declared entities are refused: a few lines of them can expand to gigabytes. */
+  /** Parses a comment, CDATA section or doctype. Entity declarations are rejected: a few can expand to gigabytes. */
   private declaration(): void {
     if (this.xml.startsWith('<!--', this.at)) this.skipPast('-->', 4);
     else if (this.current && this.xml.startsWith('<![CDATA[', this.at)) {
@@ -233,10 +233,10 @@ class XmlReader {
   }
 }
 
-/** Every line break as one line feed, however the file writes them. */
+/** Normalises line breaks to "\n", as the XML standard requires. */
 const lines = (text: string): string => (text.includes('\r') ? text.replace(/\r\n?/g, '\n') : text);
 
-/** The character that an entity stands for. */
+/** Decodes a predefined entity or a numeric character reference. */
 function character(entity: string): string {
   const named = NAMED.get(entity);
   if (named) return named;

@@ -6,6 +6,6 @@ test('an archive entry that unpacks into gigabytes is stopped at its limit', asy
   const zip = makeZip([{ name: 'a', data: bomb(16_000_000), method: 8 }]);
   const start = performance.now();
   await expect(zipEntry(zip, 'a', { max: 60_000_000 })).rejects.toMatchObject({ code: 'big' });
-  // Well under a second on an idle machine; unpacking all of it takes fifteen.
+  // This takes well under a second on an idle machine. Inflating everything would take 15 seconds.
   expect(performance.now() - start).toBeLessThan(8000);
 });

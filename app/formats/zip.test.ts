@@ -7,7 +7,7 @@ const failure = (message: string, code?: string) => expect.objectContaining({ me
 
 afterEach(() => vi.unstubAllGlobals());
 
-test('gives the text of the entry asked for, stored or deflated', async () => {
+test('returns the text of the requested entry, stored or deflated', async () => {
   const zip = makeZip([
     { name: 'mimetype', data: 'other' },
     { name: 'a.xml', data: '\uFEFFÉtage 2' },
@@ -18,13 +18,13 @@ test('gives the text of the entry asked for, stored or deflated', async () => {
   expect(await zipEntry(zip, 'a.xml')).toBe('Étage 2');
   expect(await zipEntry(zip, 'b.xml')).toBe('Größe '.repeat(9000));
   expect(await zipEntry(zip, 'c.xml')).toBe('an entry as in a huge archive');
-  // The bytes may be a window into a larger buffer.
+  // The bytes may be a view into a larger buffer.
   const larger = new Uint8Array(zip.length + 7);
   larger.set(zip, 7);
   expect(await zipEntry(larger.subarray(7), 'a.xml')).toBe('Étage 2');
 });
 
-test('says what is wrong with a file it cannot read', async () => {
+test('reports why an archive cannot be read', async () => {
   const good = makeZip([{ name: DOCUMENT, data: 'x' }]);
   const changed = (at: number, value: number) => {
     const copy = good.slice();
@@ -50,7 +50,7 @@ test('says what is wrong with a file it cannot read', async () => {
   );
 });
 
-test('a browser that cannot unpack says so', async () => {
+test('reports a browser without DecompressionStream', async () => {
   const zip = makeZip([{ name: DOCUMENT, data: await deflated('x'), method: 8 }]);
   vi.stubGlobal('DecompressionStream', undefined);
   await expect(zipEntry(zip, DOCUMENT)).rejects.toEqual(
@@ -58,7 +58,7 @@ test('a browser that cannot unpack says so', async () => {
   );
 });
 
-test('damaged or cut data fails', async () => {
+test('rejects damaged or truncated data', async () => {
   const data = await deflated('a few words, and a few words more');
   for (const broken of [data.subarray(0, -4), data.map(byte => byte ^ 0xff)])
     await expect(zipEntry(makeZip([{ name: 'a', data: broken, method: 8 }]), 'a')).rejects.toThrow(
@@ -66,7 +66,7 @@ test('damaged or cut data fails', async () => {
     );
 });
 
-test('all entries of a file draw on one budget', async () => {
+test('all entries of a file share one size budget', async () => {
   const zip = makeZip([
     { name: 'stored', data: 'x'.repeat(100) },
     { name: 'deflated', data: await deflated('x'.repeat(100)), method: 8 },

@@ -1,21 +1,21 @@
 import { canInflate, inflate } from '../core/base/inflate';
 
-/** What all the entries that one caller reads from one file may still unpack into, in bytes. */
+/** The number of uncompressed bytes that may still be read, shared by all entries of one archive. */
 interface Budget {
   left: number;
 }
 
 interface ZipOptions {
-  /** The word that names the kind of file inside the messages. */
+  /** The file type to name in error messages, such as ".docx" or "Excel". */
   kind?: string;
-  /** The most bytes the entry may unpack into; 0 for no limit of its own. */
+  /** The maximum uncompressed size of the entry in bytes, or 0 for no limit. */
   max?: number;
   budget?: Budget;
   /** Ignore case in entry names, and read a backslash as a slash. Some exporters write such names, and Excel opens them. */
   looseNames?: boolean;
 }
 
-/** `big`: it unpacks into more than the limit. `missing`: the archive has no such entry. */
+/** `big` means that the uncompressed entry exceeds the limit, and `missing` that the archive has no such entry. */
 type ZipErrorCode = 'big' | 'missing';
 
 export class ZipError extends Error {
@@ -37,12 +37,12 @@ const LONGEST_COMMENT = 0xffff;
 const DIRECTORY_HEADER = 0x02014b50;
 const DIRECTORY_HEADER_SIZE = 46;
 const LOCAL_HEADER_SIZE = 30;
-const LONG_NUMBERS = 1;
+const ZIP64_EXTRA_ID = 1;
 const IN_EXTRA = 0xffffffff;
 const STORED = 0;
 const DEFLATED = 8;
 
-/** The text of one entry of a zip archive. */
+/** Returns one entry of a ZIP archive, decoded as UTF-8. */
 export async function zipEntry(
   bytes: Uint8Array,
   wanted: string,
@@ -74,7 +74,7 @@ interface Entry {
   data: Uint8Array;
 }
 
-/** Looks the name up in the archive's directory; of two entries with the same name the first one counts. */
+/** Looks the name up in the central directory. If two entries have the same name, the first wins. */
 function findEntry(bytes: Uint8Array, wanted: string, kind: string, looseNames: boolean): Entry {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
   const end = findEndRecord(view);
@@ -107,10 +107,10 @@ function foldNameByte(byte = 0): number {
   return byte >= 0x41 && byte <= 0x5a ? byte + 0x20 : byte; // A–Z to lower case
 }
 
-/** What a header of the directory stands for; nothing where that would lie beyond the end of the file. */
+/** Returns the entry that a central directory header points to, or undefined if it lies beyond the end of the file. */
 function entryOf(bytes: Uint8Array, view: DataView, header: number): Entry | undefined {
   const extra = header + DIRECTORY_HEADER_SIZE + view.getUint16(header + 28, true);
-  const long = longNumbers(view, extra, Math.min(extra + view.getUint16(header + 30, true), bytes.length));
+  const long = zip64Values(view, extra, Math.min(extra + view.getUint16(header + 30, true), bytes.length));
   const [, packed = 0, at = 0] = [24, 20, 42].map(field => {
     const number = view.getUint32(header + field, true);
     return number === IN_EXTRA ? (long.shift() ?? number) : number;
@@ -121,13 +121,13 @@ function entryOf(bytes: Uint8Array, view: DataView, header: number): Entry | und
 }
 
 /**
- * The numbers of eight bytes that a header has beside its own of four: the entry's size, its packed size and its place,
- * as far as the header refers to them. Only huge archives need them, but Java's programs write them into any workbook.
+ * Reads the 64-bit values of a ZIP64 extra field: uncompressed size, compressed size and offset, each present only if
+ * the header defers to it. Only huge archives need ZIP64, but some Java libraries use it for every workbook.
  */
-function longNumbers(view: DataView, start: number, end: number): number[] {
+function zip64Values(view: DataView, start: number, end: number): number[] {
   const numbers: number[] = [];
   for (let at = start; at + 4 <= end; at += 4 + view.getUint16(at + 2, true)) {
-    if (view.getUint16(at, true) !== LONG_NUMBERS) continue;
+    if (view.getUint16(at, true) !== ZIP64_EXTRA_ID) continue;
     const last = Math.min(end, at + 4 + view.getUint16(at + 2, true)) - 8;
     for (let number = at + 4; number <= last; number += 8)
       numbers.push(Number(view.getBigUint64(number, true)));
@@ -135,7 +135,7 @@ function longNumbers(view: DataView, start: number, end: number): number[] {
   return numbers;
 }
 
-/** The archive's last record, looked for from the end of the file backwards past a comment; -1 when there is none. */
+/** Returns the offset of the end-of-central-directory record, or -1. It searches backwards, as a comment may follow. */
 function findEndRecord(view: DataView): number {
   const last = view.byteLength - END_RECORD_SIZE;
   for (let at = last; at >= Math.max(0, last - LONGEST_COMMENT); at--)

@@ -4,7 +4,7 @@ import { changeSetting } from '../core/store/database';
 import { inMoney } from '../core/store/queries';
 import { keptCards } from './cards';
 
-test('a card stays until something it shows changes', () => {
+test('a card is reused until something it shows changes', () => {
   const made: string[] = [];
   const cards = keptCards(({ id, value }: { id: string; value: number }, booked: number) => {
     made.push(id);

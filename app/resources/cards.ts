@@ -1,4 +1,4 @@
-/** The cards that the sections here list, which stay quick to draw when there are a thousand of them. */
+/** Caches the cards of list pages, so that re-rendering stays fast with a thousand records. */
 import { todayISO } from '../core/base/dates';
 import { h } from '../core/base/element';
 import type { Stored } from '../core/store/model';
@@ -7,15 +7,15 @@ import { empty } from '../core/ui/blocks';
 import { fill } from '../core/ui/redraw';
 import './cards.css';
 
-/** With more cards than this on a page, each is laid out only when it comes near the window. */
+/** Above this many cards, each is laid out only when it is near the viewport. */
 const MANY = 200;
 
 export type Cards = ReadonlyMap<string, HTMLElement>;
 
 /**
- * Makes the cards of records, by their ids. A page is drawn again after every change of the data, and its cards stay:
- * only those that show something else than before are made again.
- * @param make shows the day, amounts of money and what it is handed. Whatever else it showed would grow old.
+ * Returns a function that renders records as cards, keyed by id. Pages re-render after every data change, so a card is
+ * reused unless its record, its `more` value, today's date or the currency changed. `make` must not depend on anything
+ * else, or its card will go stale.
  */
 export function keptCards<T extends Stored, More = undefined>(
   make: (record: T, more: More) => HTMLElement,
@@ -37,14 +37,14 @@ export function keptCards<T extends Stored, More = undefined>(
   };
 }
 
-/** Puts the cards of these records into a list, and leaves alone those that are in it already. */
+/** Fills `list` with the cards of the `shown` records, without moving the cards that are already in place. */
 export const listCards = (list: HTMLElement, cards: Cards, shown: Stored[]): void =>
   fill(
     list,
     shown.flatMap(({ id }) => cards.get(id) ?? []),
   );
 
-/** A list to be searched letter by letter. */
+/** Returns a function that shows a subset of the cards in one reused list, cheap enough to call on every keystroke. */
 export function cardList(cards: Cards): (shown: Stored[]) => HTMLElement {
   const list = h('ul', { class: 'list cards' });
   return shown => {

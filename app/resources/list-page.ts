@@ -1,19 +1,19 @@
-/** What the pages that list people, equipment, venues and policies have in common. */
+/** Components shared by the crew, equipment, venue and insurance lists. */
 import { h, type Child } from '../core/base/element';
 import { button, chipRow, empty } from '../core/ui/blocks';
 
 const addButton = (words: string, add: () => void, look = ''): HTMLElement =>
   button(words, add, look, { 'data-fk': 'add' });
 
-/** The page's name, with the way to add to its list. */
+/** Renders the page heading with its Add button. */
 export const listHead = (title: string, add: () => void, words = '+ Add'): HTMLElement =>
   h('div', { class: 'page-head' }, h('h1', null, title), addButton(words, add, 'primary'));
 
-/** What belongs into a list that is still empty, with the way to add the first. */
+/** Renders the empty state of a list: an explanation, and a button to add the first record. */
 export const nothingYet = (message: string, words: string, add: () => void, otherWay?: Child): HTMLElement =>
   empty(message, [addButton(words, add), otherWay]);
 
-/** Chips that narrow a list to one kind of thing. The chosen one lets go when it is pressed again. */
+/** Renders a row of filter chips. Clicking the selected chip again clears the filter. */
 export const kindChips = (
   label: string,
   everything: string,

@@ -1,12 +1,12 @@
-/** Showing the person the records that were just added, where they now stand. */
+/** Highlights newly added records in their section. */
 import { subscribe, touch } from '../core/store/database';
 import '../core/ui/hooks';
 import type { SectionId } from '../core/ui/section';
 import './cards.css';
 
 /**
- * Turns to a section, outlines the cards of these records, and brings the first of them to the middle of the screen.
- * @param drawn the records changed in this same task: a section that is open already is being drawn again for them
+ * Opens a section, outlines the cards of these records, and scrolls the first one to the middle of the screen. Pass
+ * `drawn` if the records were changed in the current task, because an open section then re-renders anyway.
  */
 export async function showCards(
   section: SectionId,

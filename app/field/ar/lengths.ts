@@ -1,7 +1,7 @@
-/** What the augmented-reality view measures, and how it says so. */
+/** The points and readouts of the augmented reality (AR) measuring tool. */
 import { fmtLen, type LengthUnits } from '../range';
 
-/** In metres, within the view. */
+/** A position in the AR session's local space, in metres. */
 export interface Point {
   x: number;
   y: number;
@@ -10,13 +10,13 @@ export interface Point {
 
 export const between = (a: Point, b: Point): number => Math.hypot(a.x - b.x, a.y - b.y, a.z - b.z);
 
-/** The points of a length, with one more. A third begins the next length. */
+/** Adds a point to the measurement. A third point starts a new measurement. */
 export const withPoint = (points: Point[], point: Point): Point[] =>
   points.length > 1 ? [point] : [...points, point];
 
 /**
- * The large figure and the line under it.
- * @param hit where the crosshair meets a surface, when it does
+ * Returns the large readout and the hint below it. `hit` is the point where the crosshair meets a surface, or null if
+ * no surface was found.
  */
 export function readingOf(
   points: Point[],

@@ -1,4 +1,4 @@
-/** Measures on real surfaces, through the phone's augmented-reality view of its camera. */
+/** Measures distances on real surfaces in a WebXR session. */
 import { h } from '../../core/base/element';
 import { toast } from '../../core/ui/messages';
 import { haptic } from '../../core/ui/prefs';
@@ -10,7 +10,7 @@ import { painter, type Colour } from './painter';
 const AMBER: Colour = [1, 0.72, 0.2, 1];
 const WHITE: Colour = [1, 1, 1, 1];
 
-/** Lies on the surface under the crosshair: 12 cm across. */
+/** The vertices of the reticle, a ring 12 cm wide that is drawn on the surface under the crosshair. */
 const RING = Array.from({ length: 48 }, (_, at) => {
   const angle = (at / 48) * 2 * Math.PI;
   return [0.06 * Math.cos(angle), 0, 0.06 * Math.sin(angle)];
@@ -20,11 +20,11 @@ export async function arSupported(): Promise<boolean> {
   try {
     return (await navigator.xr?.isSessionSupported('immersive-ar')) ?? false;
   } catch {
-    return false; // Forbidden here is as good as missing.
+    return false; // A permissions policy can block WebXR. Treat that as unsupported.
   }
 }
 
-/** Settles once the view is open, or was closed before. Where it fails to open, nothing of it stays behind. */
+/** Starts the AR session. Resolves once it runs or the user has cancelled. On failure it cleans up and rejects. */
 export async function startAR(units: LengthUnits, signal: AbortSignal): Promise<void> {
   const gl = h('canvas').getContext('webgl', { xrCompatible: true, alpha: true, antialias: true });
   if (!gl || !navigator.xr) throw new Error('WebGL unavailable');
@@ -43,7 +43,7 @@ export async function startAR(units: LengthUnits, signal: AbortSignal): Promise<
   });
   function close(): void {
     over.remove();
-    // Ending fails only where it has ended.
+    // `end` rejects only if the session has already ended.
     session?.end().catch(() => {});
   }
   signal.addEventListener('abort', close);
@@ -55,7 +55,7 @@ export async function startAR(units: LengthUnits, signal: AbortSignal): Promise<
       domOverlay: { root: over.el },
     });
     session.addEventListener('end', over.remove);
-    // The phone asks the person first, who may have closed this meanwhile.
+    // The user may have closed the overlay while the permission prompt was open.
     if (!over.el.isConnected) return close();
     over.el.classList.add('open');
 

@@ -1,4 +1,4 @@
-/** What stands over the camera's picture while it measures. */
+/** The readout and buttons shown on top of the camera image during AR measuring. */
 import { h } from '../../core/base/element';
 import { button } from '../../core/ui/blocks';
 import { settleApp } from '../../core/ui/cover';
@@ -21,7 +21,7 @@ export function overlay(press: { set: () => void; reset: () => void; done: () =>
     h('span', { class: 'crosshair', 'aria-hidden': true }),
     h('div', { class: 'ar-buttons' }, set, button('Reset', press.reset), button('Done', press.done)),
   );
-  // A tap on a button is no tap into the view.
+  // Keep a tap on the overlay from also firing a WebXR select event.
   el.addEventListener('beforexrselect', event => event.preventDefault());
   const opener = document.activeElement as HTMLElement | null;
   document.body.append(el);

@@ -18,13 +18,13 @@ void main() {
 }`;
 
 interface Painter {
-  /** Starts a frame: transparent, so that the camera's picture is seen. */
+  /** Clears the frame to transparent, so that the camera image shows through. */
   clear: (layer: XRWebGLLayer) => void;
-  /** Looks through one eye of the device. */
+  /** Sets the viewport and projection for one XR view. A headset has one view per eye. */
   look: (view: XRView, layer: XRWebGLLayer) => void;
   /**
-   * @param places three coordinates for each
-   * @param model where the shape stands; without it, the places are the view's own
+   * Draws a shape. `places` holds x, y and z for each vertex. They are transformed by `model` if it is given, and are
+   * otherwise in the session's local space.
    */
   draw: (shape: 'points' | 'line' | 'ring', places: number[], colour: Colour, model?: Matrix) => void;
 }
@@ -76,7 +76,7 @@ export function painter(gl: WebGLRenderingContext): Painter {
   };
 }
 
-/** The product of two 4 × 4 matrices, column by column. */
+/** Multiplies two column-major 4 × 4 matrices. */
 function times(a: Matrix, b: Matrix): Matrix {
   const product = new Float32Array(16);
   for (let column = 0; column < 4; column++)

@@ -1,4 +1,4 @@
-/** The sun's height through a day, as a curve over the horizon. */
+/** An SVG chart of the sun's altitude over one day. */
 import { daysBetween, pad, ymd } from '../../core/base/dates';
 import { svg } from '../../core/base/element';
 import type { Geo } from '../../core/store/model';
@@ -8,15 +8,15 @@ const SIZE = { width: 320, height: 150 };
 const TOP = 12;
 const HORIZON = 100;
 const DAY = 1440;
-/** So far below the horizon nothing is told apart any more. */
+/** Lower altitudes are clamped to this one, so that the curve stays inside the chart. */
 const LOWEST = -30;
 
 const x = (minute: number): number => (minute / DAY) * SIZE.width;
 const y = (altitude: number): number => HORIZON - Math.max(LOWEST, altitude) * ((HORIZON - TOP) / 90);
 
-/** @param midnight the day's own, by the device's clock */
+/** @param midnight The start of the day in the device's time zone. */
 export function arc({ lat, lon }: Geo, midnight: Date, times: SunTimes, shown: Date): SVGElement {
-  // The labels are clock times, and on the day the clocks change those are not the time since midnight.
+  // Position by clock time, as the axis labels do. On a DST change it differs from the time elapsed since midnight.
   const minuteOf = (when: Date): number =>
     daysBetween(ymd(midnight), ymd(when)) * DAY + when.getHours() * 60 + when.getMinutes();
   const heightAt = (when: Date | number): number => getPosition(new Date(when), lat, lon).altitude;

@@ -1,4 +1,4 @@
-/** Turns the phone into a pointer: held upright, it says how far to turn and tilt until its camera sees the target. */
+/** The "Aim with phone" card, which tells the user how to turn and tilt the phone to point its camera at a target. */
 import { h } from '../../core/base/element';
 import { button } from '../../core/ui/blocks';
 import { aimAt, aimText } from '../aiming';
@@ -13,16 +13,13 @@ interface Finder {
   el: HTMLElement;
   /** Switches aiming off and releases the sensor. */
   stop: () => void;
-  /** Works the guidance out again, for a target that moves. */
+  /** Recalculates the guidance. Call it when the target has moved. */
   repaint: () => void;
 }
 
 const IDLE = 'Tap “Aim with phone” and hold the phone upright, back camera facing out.';
 
-/**
- * @param target where it stands at the moment of asking
- * @param label names it, as in "the sun"
- */
+/** `target` returns the target's current position, and `label` names it in the guidance, such as "the sun". */
 export function finder(target: () => SkyPosition, label: string): Finder {
   let aiming: AbortController | null = null;
   let heading: number | null = null;
@@ -35,7 +32,7 @@ export function finder(target: () => SkyPosition, label: string): Finder {
   const reading = h('p', { class: 'muted small' });
   const toggle = button('', () => (aiming ? stop() : start()), 'primary');
 
-  /** Shows a sentence in place of guidance. */
+  /** Shows a message instead of the guidance. */
   const say = (sentence: string): void => {
     arrow.hidden = true;
     guidance.className = 'aim-words muted';
@@ -46,7 +43,7 @@ export function finder(target: () => SkyPosition, label: string): Finder {
   function repaint(): void {
     if (heading === null) return;
     const aim = aimAt(target(), heading, pitch, east);
-    // On from where it is, the short way: from 179° to -179° is no full turn back.
+    // Accumulate the rotation, so that the arrow doesn't spin a full turn when going from 179° to -179°.
     turned += shortWay(aim.turn - turned);
     if (arrow.hidden) {
       arrow.hidden = false;
@@ -59,7 +56,7 @@ export function finder(target: () => SkyPosition, label: string): Finder {
     reading.textContent = `Heading ${trueHeading} true · pitch ${degrees(pitch ?? 0)}`;
   }
 
-  function hear(sensor: OrientationReading): boolean {
+  function onReading(sensor: OrientationReading): boolean {
     heading = headingOf(sensor) ?? heading;
     pitch = pitchOf(sensor) ?? pitch;
     repaint();
@@ -71,8 +68,8 @@ export function finder(target: () => SkyPosition, label: string): Finder {
     toggle.textContent = 'Stop aiming';
     void watchOrientation({
       signal: aiming.signal,
-      hear,
-      tell: say,
+      onReading,
+      onProblem: say,
       missing: 'No compass sensor found on this device.',
     });
   }

@@ -1,4 +1,4 @@
-/** Where the sun and the pole star are reckoned for, and how to change it. */
+/** Shows the saved location that the sun and Polaris tools use, with controls to change it. */
 import { h } from '../../core/base/element';
 import type { Geo } from '../../core/store/model';
 import { button, empty } from '../../core/ui/blocks';
@@ -6,7 +6,7 @@ import { coordinateBoxes } from '../../core/ui/map';
 import { busy, toast } from '../../core/ui/messages';
 import { savedPlace, savePlace } from '../defaults';
 
-/** @param onChange runs after each new place */
+/** @param onChange Called after a new location is saved. */
 export function locBar(onChange: () => void): HTMLElement {
   const label = h('p');
   const paint = (): void => {
@@ -58,7 +58,7 @@ export function locBar(onChange: () => void): HTMLElement {
       const { coords } = await busy('Finding your location…', askPosition());
       set({ lat: coords.latitude, lon: coords.longitude });
     } catch (failure) {
-      // Whoever left meanwhile has no use for it.
+      // Don't show an error if the user has left the tool meanwhile.
       if (!bar.isConnected) return;
       const refused = (failure as GeolocationPositionError).code === 1;
       askToType(
@@ -89,8 +89,8 @@ const askPosition = (): Promise<GeolocationPosition> =>
   );
 
 /**
- * A tool that has to know where it is: the location bar, and under it what `draw` makes of the place, again for each new
- * one. Gives the way to end it, as `draw` does.
+ * Renders a tool that needs a location: the location bar, and below it the output of `draw`, which runs again when the
+ * location changes. Both `draw` and this function return a clean-up function.
  */
 export function atSavedPlace(
   body: HTMLElement,
@@ -100,7 +100,7 @@ export function atSavedPlace(
   let end: (() => void) | null = null;
   let left = false;
   const show = (): void => {
-    // The device may find its position only after the tool was left.
+    // A GPS fix can arrive after the user has left the tool.
     if (left) return;
     end?.();
     const place = savedPlace();

@@ -1,4 +1,4 @@
-/** A number that a tool reckons with while it runs: it counts from the letter on that is typed. */
+/** Creates a number input that calls `onType` on every keystroke, so that a running tool updates immediately. */
 import { h, type Attributes } from '../../core/base/element';
 
 export function numberBox(

@@ -1,4 +1,4 @@
-/** Where the pole star stands, to find true north at night. */
+/** The Polaris tool, which helps to find true north at night. */
 import { h } from '../../core/base/element';
 import type { Geo } from '../../core/store/model';
 import { polarisPosition } from '../polaris';

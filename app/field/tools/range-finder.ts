@@ -1,4 +1,4 @@
-/** How far something is, and how long or how high. */
+/** The range finder tool, which measures distances and heights with AR or from the phone's tilt. */
 import { h } from '../../core/base/element';
 import { reason } from '../../core/base/text';
 import { isApp } from '../../core/native';

@@ -1,4 +1,4 @@
-/** Live figures in a row, large enough to read at arm's length. */
+/** Renders a row of labelled values, large enough to read at arm's length. */
 import { h, type Child } from '../../core/base/element';
 import { compassPoint } from '../sky';
 
@@ -11,14 +11,14 @@ export const readouts = (...figures: [name: string, value: string][]): HTMLEleme
     ),
   );
 
-/** Browsers keep two words with a stroke between them on one line, however narrow it is. */
+/** Inserts `<wbr>` after each slash, because browsers don't wrap text such as "Blue/nautical" there. */
 const breakable = (words: string): Child[] =>
   words.split(/(?<=\/)/).flatMap((word, at) => (at ? [h('wbr'), word] : [word]));
 
-/** Never "-0.0°". */
+/** Formats an angle. Rounding twice turns "-0.0°" into "0.0°". */
 export const degrees = (angle: number, digits = 0): string =>
   `${Number(angle.toFixed(digits)).toFixed(digits)}°`;
 
-/** "213° SSW": whole degrees, of which there are 360. */
+/** Formats an azimuth as "213° SSW". A value that rounds to 360° is shown as 0°. */
 export const direction = (azimuth: number): string =>
   `${degrees(Math.round(azimuth) % 360)} ${compassPoint(azimuth)}`;

@@ -1,4 +1,4 @@
-/** How loud a location is, before anyone records sound there. */
+/** The sound meter tool, for checking a location's background noise before recording. */
 import { h, svg } from '../../core/base/element';
 import { button } from '../../core/ui/blocks';
 import { openMedia } from '../../core/ui/media';
@@ -9,16 +9,16 @@ import { readouts } from './readouts';
 import { starter } from './starter';
 
 const SAMPLES = 2048;
-/** The figures can be read at this pace. Every frame counts all the same. */
+/** The interval between display updates in ms, slow enough to read. The statistics still include every frame. */
 const PAINT_EVERY = 100;
 const CHART = { width: 320, height: 70, top: 110 };
 
 const MICROPHONE: MediaStreamConstraints = {
-  // Each of them would change the level that is measured.
+  // Turn off the browser's audio processing, which would change the measured level.
   audio: { echoCancellation: false, noiseSuppression: false, autoGainControl: false },
 };
 
-/** A dash until something was heard. */
+/** Formats a level, or returns a dash before the first measurement. */
 const shown = (decibels: number): string => (Number.isFinite(decibels) ? String(Math.round(decibels)) : '—');
 
 export function noise(body: HTMLElement): () => void {
@@ -36,14 +36,14 @@ export function noise(body: HTMLElement): () => void {
     words: 'Start metering',
     device: 'Microphone',
     run,
-    tell: idle,
+    onProblem: idle,
     next: reset,
   });
 
   async function run(signal: AbortSignal): Promise<MediaStream> {
     const microphone = await openMedia(MICROPHONE, signal);
     const context = new AudioContext();
-    // Closing fails only where it is closed already.
+    // `close` rejects only if the context is already closed.
     signal.addEventListener('abort', () => void context.close().catch(() => {}));
     await context.resume();
     signal.throwIfAborted();
@@ -67,7 +67,7 @@ export function noise(body: HTMLElement): () => void {
     return microphone;
   }
 
-  /** Nothing is heard, and the next start counts anew. */
+  /** Clears the statistics and shows `words` instead of a measurement. */
   function idle(words: string): void {
     figures = new LevelFigures();
     paint(NaN, words);

@@ -4,7 +4,7 @@ import { button } from '../../core/ui/blocks';
 
 interface Starter {
   button: HTMLButtonElement;
-  /** Ends what it started, also a start that still waits for the person's answer. */
+  /** Releases the device, or cancels a start that is still waiting for permission. */
   stop: () => void;
 }
 
@@ -12,17 +12,17 @@ interface Start {
   words: string;
   device: 'Camera' | 'Microphone';
   /**
-   * Gives what it opened. All of it ends with the signal: when the tool is left, when something fails half-way, or when
-   * the device is taken away.
+   * Starts the tool and returns the stream it opened. It must release everything when `signal` aborts, which happens
+   * when the user leaves, the start fails, or the device is disconnected.
    */
   run: (signal: AbortSignal) => Promise<MediaStream>;
-  /** Told why it does not run. It can be tried again. */
-  tell: (problem: string) => void;
-  /** Takes the focus from the button, which goes once the tool runs. */
+  /** Called with a message for the user when the device is unavailable. The button then reappears for a retry. */
+  onProblem: (problem: string) => void;
+  /** The element that receives focus when the tool starts and the button is hidden. */
   next: HTMLElement;
 }
 
-export function starter({ words, device, run, tell, next }: Start): Starter {
+export function starter({ words, device, run, onProblem, next }: Start): Starter {
   let running = new AbortController();
   const press = button(words, start, 'primary');
 
@@ -33,13 +33,13 @@ export function starter({ words, device, run, tell, next }: Start): Starter {
     const fail = (failure: unknown): void => {
       if (signal.aborted) return;
       running.abort();
-      tell(`${device} unavailable: ${reason(failure)} (needs HTTPS and permission).`);
+      onProblem(`${device} unavailable: ${reason(failure)} (needs HTTPS and permission).`);
       press.hidden = press.disabled = false;
     };
     press.disabled = true;
     try {
       const stream = await run(signal);
-      // By a phone call, say, or in the browser's own settings. What it gives from then on would pass for a reading.
+      // A phone call or a revoked permission ends the track. Its silence or frozen frame would look like a reading.
       for (const track of stream.getTracks()) track.onended = () => fail('it was switched off');
       press.hidden = true;
       if (focused) next.focus();

@@ -5,7 +5,7 @@ import { getTimes } from '../sun';
 import { arc } from './elevation-chart';
 import { sun } from './sun-planner';
 
-test('a summer day in the far north has no sunrise, and still a noon', () => {
+test('a summer day in the far north has no sunrise, but still has a solar noon', () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-06-21T12:00:00') });
   savePlace({ lat: 78.2, lon: 15.6 });
   const body = document.createElement('div');

@@ -1,4 +1,4 @@
-/** The day's light: when it comes and goes, and where the sun stands at any minute of it. */
+/** The sun planner tool: a day's sunrise, sunset and twilight times, and the sun's position at any minute. */
 import { DAY_LIMITS, fmtTime, noonOf, parseISO, todayISO } from '../../core/base/dates';
 import { h, nodes } from '../../core/base/element';
 import type { Geo } from '../../core/store/model';
@@ -10,7 +10,7 @@ import { finder } from './finder';
 import { atSavedPlace } from './location-bar';
 import { degrees, direction, readouts } from './readouts';
 
-/** The day last chosen. Empty for today, also for one that begins while the app is open. */
+/** The selected date. An empty string means today, so that the planner follows the date past midnight. */
 let chosen = '';
 
 export const sun = (body: HTMLElement): (() => void) => atSavedPlace(body, planner);
@@ -19,7 +19,7 @@ function planner(view: HTMLElement, place: Geo): () => void {
   const { lat, lon } = place;
   const sunAt = (when: Date) => getPosition(when, lat, lon);
   const aim = finder(() => sunAt(new Date()), 'the sun');
-  /** The minute of the day that the slider was moved to. */
+  /** The slider's position in minutes after midnight, or null until the user moves it. */
   let scrub: number | null = null;
 
   const live = h('div', { class: 'stack' });
@@ -35,7 +35,8 @@ function planner(view: HTMLElement, place: Geo): () => void {
       drawLive();
     },
   });
-  // Kept while the rest is drawn again: a date is typed part by part, and each part is a change.
+  // Created once, outside `draw`: a date input fires `change` for each segment typed, and replacing it would lose
+  // focus.
   const date: HTMLInputElement = h('input', {
     type: 'date',
     ...DAY_LIMITS,
@@ -86,7 +87,7 @@ function planner(view: HTMLElement, place: Geo): () => void {
     aim.repaint();
   }
 
-  /** Only figures change, so that neither the aim nor what is being typed is disturbed. */
+  /** Refreshes the live values. The controls are kept, so that aiming and typing aren't interrupted. */
   const tick = (): void => {
     if (!document.hidden && isLive()) draw();
   };

@@ -1,4 +1,4 @@
-/** Distances and heights on level ground, from the tilt of a phone held at a known height. */
+/** The tilt method of the range finder: it estimates distances and heights on level ground from the phone's pitch. */
 import { h } from '../../core/base/element';
 import { button } from '../../core/ui/blocks';
 import { openMedia, rearCamera } from '../../core/ui/media';
@@ -12,9 +12,9 @@ import { numberBox } from './number-box';
 export function tiltCard(units: LengthUnits): { el: HTMLElement; stop: () => void } {
   let running = new AbortController();
   let height = cameraHeight();
-  /** How far below level the phone looks now, in degrees; nothing before the first reading. */
+  /** The current angle below the horizontal in degrees, or null before the first reading. */
   let live: number | null = null;
-  /** The same when the subject's foot was aimed at, while that is held. */
+  /** The angle to the subject's base, captured by Freeze. It is null while not frozen. */
   let frozen: number | null = null;
 
   const picture = h('video', { muted: true, playsInline: true, autoplay: true });
@@ -76,7 +76,7 @@ export function tiltCard(units: LengthUnits): { el: HTMLElement; stop: () => voi
     const { signal } = running;
     await watchOrientation({
       signal,
-      hear(sensor) {
+      onReading(sensor) {
         const pitch = pitchOf(sensor);
         if (pitch === null) return false;
         live = -pitch;
@@ -84,7 +84,7 @@ export function tiltCard(units: LengthUnits): { el: HTMLElement; stop: () => voi
         paint();
         return true;
       },
-      tell(problem) {
+      onProblem(problem) {
         angle.textContent = problem;
         begin.hidden = begin.disabled = false;
       },
@@ -99,7 +99,7 @@ export function tiltCard(units: LengthUnits): { el: HTMLElement; stop: () => voi
       view.hidden = false;
       view.scrollIntoView();
     } catch {
-      // The picture only helps with aiming: the tilt alone tells the distance.
+      // The camera is only an aiming aid. The distance comes from the tilt, so carry on without it.
     }
   }
 

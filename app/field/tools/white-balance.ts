@@ -1,4 +1,4 @@
-/** The colour of a light, read off a grey card through the camera. */
+/** The white balance tool, which measures the colour temperature of the light on a grey card. */
 import { h } from '../../core/base/element';
 import { button } from '../../core/ui/blocks';
 import { openMedia, rearCamera } from '../../core/ui/media';
@@ -15,7 +15,7 @@ import {
 } from '../kelvin';
 import { starter } from './starter';
 
-/** The measured square is scaled down to so many pixels a side before they are read. */
+/** The measured square is scaled down to this many pixels per side before it is averaged. */
 const SAMPLE = 32;
 
 export function wb(body: HTMLElement): () => void {
@@ -39,7 +39,7 @@ export function wb(body: HTMLElement): () => void {
     words: 'Start camera',
     device: 'Camera',
     run,
-    tell(problem) {
+    onProblem(problem) {
       picture.hidden = hold.disabled = true;
       words.replaceChildren(h('p', null, problem));
     },
@@ -52,7 +52,7 @@ export function wb(body: HTMLElement): () => void {
     const camera = await openMedia(rearCamera(), signal);
     picture.srcObject = camera;
     picture.hidden = false;
-    // On a phone, with the reading under it.
+    // On a phone, this brings both the viewfinder and the reading below it on screen.
     view.scrollIntoView();
     hold.disabled = false;
     const lockedAt = await lockWhiteBalance(camera.getVideoTracks()[0]);
@@ -96,7 +96,7 @@ export function wb(body: HTMLElement): () => void {
   return stop;
 }
 
-/** Reads the average colour in the middle of a picture; nothing while it has none. */
+/** Returns a function that samples the average colour at the video's centre, or null if there is no frame yet. */
 function sampler(picture: HTMLVideoElement) {
   const surface = h('canvas', { width: SAMPLE, height: SAMPLE });
   const pen = surface.getContext('2d', { willReadFrequently: true });
@@ -108,7 +108,7 @@ function sampler(picture: HTMLVideoElement) {
   };
 }
 
-/** What the camera's white balance can be set to, and is: no browser's own types know it. */
+/** TypeScript's DOM types lack the white balance capabilities and settings of a track. */
 interface CanBalance {
   whiteBalanceMode?: string[];
   colorTemperature?: { min: number; max: number };
@@ -118,7 +118,7 @@ interface Balance {
   colorTemperature?: number;
 }
 
-/** Fixes the white balance where the camera lets it be fixed. Gives the kelvin that it is then at. */
+/** Locks the white balance if the camera supports it. Resolves to the locked temperature in kelvin, or to null. */
 async function lockWhiteBalance(track: MediaStreamTrack | undefined): Promise<number | null> {
   try {
     const can = track?.getCapabilities() as CanBalance | undefined;
@@ -128,11 +128,11 @@ async function lockWhiteBalance(track: MediaStreamTrack | undefined): Promise<nu
       colorTemperature: lockKelvin(can.colorTemperature),
     };
     await track.applyConstraints({ advanced: [wanted as MediaTrackConstraintSet] });
-    // Some cameras agree to everything and go on balancing by themselves.
+    // Read the settings back: some cameras accept the constraints but stay on automatic white balance.
     const { whiteBalanceMode, colorTemperature } = track.getSettings() as Balance;
     return (whiteBalanceMode === 'manual' && colorTemperature) || null;
   } catch {
-    // The reading is a rough one then, and the note says so.
+    // Carry on unlocked. The note tells the user that the reading is approximate.
     return null;
   }
 }

@@ -20,6 +20,6 @@ test.each([
   expect(enc(mapped), 'mapped twice').toBe(mapped);
 });
 
-test('a title has its own encoding', () => {
+test('the document title uses PDFDocEncoding', () => {
   expect(encTitle('Call sheet — €5\u00a0“ž”')).toBe('Call sheet \x84 \xa05 \x8d\x9e\x8e');
 });

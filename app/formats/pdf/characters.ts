@@ -1,10 +1,9 @@
 /**
- * The standard fonts of a PDF show 217 characters, each written as one byte (WinAnsiEncoding). These functions bring
- * any text down to them: what the fonts have is kept, letters lose the accents that the fonts lack, and signs become
- * words or nothing.
+ * PDF's standard fonts have only 217 characters, each encoded as one byte (WinAnsiEncoding). These functions map any
+ * text to that set: unsupported accents are removed, and unsupported symbols are spelled out or dropped.
  */
 
-/** Characters that have a byte of their own outside Latin-1. */
+/** The WinAnsi bytes of characters outside Latin-1. */
 const MAP = new Map(
   Object.entries({
     '€': '\x80',
@@ -36,7 +35,7 @@ const MAP = new Map(
   }),
 );
 
-/** Characters that the fonts lack and that plain ones can stand for. An amount in any currency stays an amount. */
+/** ASCII replacements for characters that the fonts lack. Currency signs become codes, so amounts keep their unit. */
 const PLAIN = new Map(
   Object.entries({
     ł: 'l',
@@ -79,13 +78,15 @@ const PLAIN = new Map(
   }),
 );
 
-/** Emoji, arrows, dingbats and their kin, invisible marks that steer text, and accents with no letter to stand on. */
+/**
+ * Characters that are dropped: emoji, arrows, dingbats, invisible formatting characters and leftover combining marks.
+ */
 const DROPPED = /[\u{10000}-\u{10ffff}\u2190-\u2bff\p{Cf}\p{M}]/u;
 
 /** A fraction that the fonts lack is written out, and needs a space after a digit: "2⅜" must not become "23/8". */
 const MIXED_NUMBER = /(\d)([\u2150-\u215f\u2189])/g;
 
-/** `text` as the fonts can show it, one character per byte. Text that was mapped before comes out as it went in. */
+/** Maps `text` to WinAnsi, one character per byte. Mapping already mapped text changes nothing. */
 export function enc(text: string): string {
   // oxlint-disable-next-line no-control-regex
   if (/^[\x20-\x7e]*$/.test(text)) return text;
@@ -105,15 +106,12 @@ function encChar(char: string): string {
   if (known !== undefined) return known;
   if (/\p{Z}/u.test(char)) return ' ';
   if (DROPPED.test(char)) return '';
-  // "ő" is an "o" with an accent, and text copied out of a PDF writes "fi" as one character.
+  // Decompose the character: "ő" becomes "o", and the "fi" ligature becomes two letters.
   const plain = char.normalize('NFKD').replace(/\p{M}/gu, '');
   return plain !== char && /^[\0-\u024f⁄]+$/.test(plain) ? enc(plain) : '?';
 }
 
-/**
- * The document's title is shown by the viewer, not drawn in a font, and has an encoding of its own (PDFDocEncoding):
- * it differs from the fonts' in these bytes.
- */
+/** The title in a PDF's metadata uses PDFDocEncoding. This table maps the WinAnsi bytes that differ from it. */
 const IN_TITLE = new Map(
   Object.entries({
     '\x80': '\xa0', // €
@@ -141,7 +139,7 @@ const IN_TITLE = new Map(
     '\x9c': '\x9c', // œ
     '\x9e': '\x9e', // ž
     '\x9f': '\x98', // Ÿ
-    '\xa0': ' ', // no-break space: its byte is the euro sign there
+    '\xa0': ' ', // no-break space (0xa0 is the euro sign in PDFDocEncoding)
     '\xad': '-', // soft hyphen: the fonts draw a hyphen
   }),
 );
@@ -150,5 +148,5 @@ export function encTitle(text: string): string {
   return enc(text).replace(/[\x80-\xa0\xad]/g, char => IN_TITLE.get(char) ?? '');
 }
 
-/** Mapped text as it stands between the parentheses of a string in a PDF. */
+/** Escapes text for use in a PDF string literal. */
 export const escaped = (text: string) => text.replace(/[\\()]/g, '\\$&');

@@ -1,7 +1,7 @@
 import { encTitle, escaped } from './characters';
 import { PAGE, type LinkArea } from './paper';
 
-/** The bytes of a PDF 1.4 file that shows `pages`, each a list of drawing operations, under `title`. */
+/** Serialises a PDF 1.4 file. Each of `pages` is the content stream of one page. */
 export function pdfFile(pages: string[], title: string, links: LinkArea[]): Uint8Array<ArrayBuffer> {
   const pageAt = (i: number) => 5 + 2 * i;
   const font = (name: string) =>
@@ -39,7 +39,7 @@ function annotations(links: LinkArea[]): string {
   return entries.length ? `/Annots [${entries.join(' ')}] ` : '';
 }
 
-/** PDF allows only ASCII in an address. Unlike `encodeURI`, this leaves existing percent escapes alone. */
+/** PDF allows only ASCII in a URL. Unlike `encodeURI`, this leaves existing percent escapes alone. */
 const asAscii = (href: string): string =>
   href.replace(/[^!-~]+/g, run =>
     Array.from(new TextEncoder().encode(run), byte => `%${byte.toString(16).padStart(2, '0')}`).join(''),

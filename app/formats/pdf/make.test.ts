@@ -4,7 +4,7 @@ import { lacksCharacters, makePdf, type PdfBlock, type PdfDocument } from './mak
 
 const pagesOf = (document: PdfDocument): string[] => pdfPages(makePdf(document));
 
-/** The drawing operations of a document. */
+/** Returns the text and stroke operators in the document's content streams. */
 const operations = (...blocks: PdfBlock[]) =>
   new TextDecoder('latin1')
     .decode(makePdf({ blocks }))
@@ -52,11 +52,11 @@ test('a document reads back as it was written', () => {
   expect(info).toMatch(/Producer: +Zarn/);
 });
 
-test('a document of nothing is a page with its footer', () => {
+test('an empty document is one page with the footer', () => {
   expect(pagesOf({ footer: 'Foot' }).map(words)).toEqual([['Foot', '1/1']]);
 });
 
-test('text stands where it should', () => {
+test('text and headings are placed at the expected coordinates', () => {
   expect(operations({ type: 'text', text: 'Total' })[0]).toBe('BT /F1 9.5 Tf 0 g 42 784.78 Td (Total) Tj ET');
   expect(operations({ type: 'heading', text: 'To' }).slice(0, 2)).toEqual([
     'BT /F2 8.5 Tf 0.35 g 42 783.89 Td (TO) Tj ET',
@@ -64,7 +64,7 @@ test('text stands where it should', () => {
   ]);
 });
 
-test('more than five times take a second row of boxes as wide as the first', () => {
+test('more than five time boxes wrap to a second row with the same box width', () => {
   const items = Array.from({ length: 7 }, (_, i): [string, string] => [`t${i}`, `0${i}:00`]);
   const boxes = operations({ type: 'times', items: [['none', ''], null, ...items] })
     .filter(line => line.endsWith('re S'))
@@ -77,7 +77,7 @@ test('more than five times take a second row of boxes as wide as the first', () 
   );
 });
 
-test('a table goes on under its head, and no row is split', () => {
+test('a table repeats its header on each page, and no row is split', () => {
   const rows = Array.from({ length: 60 }, (_, i) => [`first${i}`, `second${i} `.repeat(12)]);
   const pages = pagesOf({ blocks: [{ type: 'table', head: ['One', 'Two'], rows }] });
   expect(pages.length).toBeGreaterThan(2);
@@ -103,7 +103,7 @@ test.each([
   ],
   ['a value', (text: string): PdfBlock => ({ type: 'kv', k: 'a', v: text })],
   ['a paragraph', (text: string): PdfBlock => ({ type: 'text', text })],
-])('%s taller than a page goes on over the next ones without losing a word', (_, block) => {
+])('%s taller than a page continues on the next pages without losing a word', (_, block) => {
   const all = Array.from({ length: 3000 }, (_, i) => `word${i}`);
   const pages = pagesOf({ blocks: [block(all.join(' '))] });
   expect(words(pages.join(' ')).filter(word => word.startsWith('word'))).toEqual(all);
@@ -121,7 +121,7 @@ test('a heading without room for a line below it starts the next page', () => {
   expect(pages.map(page => words(page).slice(0, 2))).toEqual([['1/2'], ['CREW', 'Jo']]);
 });
 
-test('a line too wide for its place is wrapped or set smaller, and stays on the page', () => {
+test('a line that is too wide is wrapped or shrunk, and stays on the page', () => {
   const long = 'The last ferry of the winter and everyone on it '.repeat(5).trim();
   const [page = ''] = pagesOf({
     footer: long,

@@ -6,30 +6,30 @@ import { BOTTOM, LEFT, Paper, TEXT_WIDTH, TOP, type Type } from './paper';
 type Text = string | undefined;
 type Cell = string | number | null | undefined;
 
-/** What a document is made of, from the top down. Sizes and heights are in points, grays from 0 (black) to 1 (white). */
+/** One element of a document. Sizes and heights are in points, and grays range from 0 (black) to 1 (white). */
 export type PdfBlock =
   | { type: 'title' | 'subtitle' | 'heading'; text: Text }
-  /** `links[i]` is the address that line `i` of `text` opens, also where that line wraps. */
+  /** `links[i]` is the URL that line `i` of `text` opens, including any part of that line that wraps. */
   | { type: 'text'; text: Text; size?: number; bold?: boolean; gray?: number; links?: string[] }
   /** A caption and its value. A `figure` is right-aligned under a table's last column, and a total is bold. */
   | { type: 'kv'; k: Text; v: Text; figure?: 'plain' | 'total' }
-  /** Boxes with a caption and a large value each; those without a value are left out. */
+  /** A row of boxes, each with a caption and a large value. Items without a value are skipped. */
   | { type: 'times'; items: ([caption: Text, value: Text] | false | null | undefined)[] }
-  /** `widths` are shares of the text's width, one for each column. `numeric` lists the right-aligned columns. */
+  /** `widths` are fractions of the text width, one for each column. `numeric` lists the right-aligned columns. */
   | { type: 'table'; head: Text[]; rows: Cell[][]; widths?: number[]; numeric?: number[] }
   | { type: 'space'; h?: number };
 
 export interface PdfDocument {
-  /** What the viewer shows as the document's name. It isn't drawn on a page. */
+  /** The title in the file's metadata, which viewers show as the document's name. It isn't printed. */
   title?: string;
   blocks?: PdfBlock[];
-  /** Stands at the foot of every page, beside the page's number. */
+  /** Printed at the bottom of every page, beside the page number. */
   footer?: string;
 }
 
 const CELL_PADDING = 4;
 
-/** Lays the blocks out on A4 pages and gives the bytes of the PDF file. */
+/** Lays out the blocks on A4 pages and returns the bytes of the PDF file. */
 export function makePdf({ title = '', blocks = [], footer = '' }: PdfDocument): Uint8Array<ArrayBuffer> {
   const paper = new Paper();
   for (const [at, block] of blocks.entries()) {
@@ -104,7 +104,7 @@ function paragraph(paper: Paper, text: Text, lineHeight: number, type: Type, lin
     }
 }
 
-/** A heading keeps room for a line of text below it on the same page. */
+/** Draws a heading, on a new page if no line of text would fit below it. */
 function heading(paper: Paper, text: Text): void {
   const type = { size: 8.5, bold: true, gray: 0.35 };
   const whole = enc(capitals(text));
@@ -186,7 +186,7 @@ function table(
     x += width;
     return column;
   });
-  /** Where text starts in a column. */
+  /** Returns the x position of a cell's text. Numeric columns are right-aligned. */
   const startOf = (column: number, text: string, size: number, bold = false): number => {
     const { x = LEFT, width = 0 } = columns[column] ?? {};
     return numeric.includes(column) ? x + Math.max(0, width - textWidth(text, size, bold)) : x;
@@ -214,7 +214,7 @@ function table(
     let drawn = 0;
     while (drawn < count) {
       const rest = count - drawn;
-      const needed = rest > onePage ? 1 : rest; // a row stays in one piece, unless no page could hold it
+      const needed = rest > onePage ? 1 : rest; // Split a row only if it is taller than a page.
       if (linesLeft() < needed) {
         paper.newPage();
         drawHead();

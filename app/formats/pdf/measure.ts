@@ -26,14 +26,14 @@ const widthAt = (text: string, place: number) => WIDTHS[text.charCodeAt(place) -
 const points = (thousandths: number, size: number, bold?: boolean) =>
   ((thousandths * size) / 1000) * (bold ? BOLD : 1);
 
-/** The width in points of text that `enc` has mapped. */
+/** Returns the width of `text` in points. The text must already be mapped by `enc`. */
 export function textWidth(text: string, size: number, bold?: boolean): number {
   let sum = 0;
   for (let i = 0; i < text.length; i++) sum += widthAt(text, i);
   return points(sum, size, bold);
 }
 
-/** How many characters of `text` from `start` on fit into `width`. It stops at the first that doesn't. */
+/** Counts how many characters of `text`, starting at `start`, fit into `width`. */
 function fitting(
   text: string,
   start: number,
@@ -48,8 +48,8 @@ function fitting(
 }
 
 /**
- * Breaks `text` into lines no wider than `width`, mapped by `enc`. Every line break in the text starts a new line, and
- * a word that is too wide by itself is cut.
+ * Maps `text` with `enc` and wraps it into lines no wider than `width`. Existing line breaks are kept, and a word that
+ * is wider than a line is split.
  */
 export function wrap(
   text: string | undefined,

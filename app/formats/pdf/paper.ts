@@ -1,7 +1,7 @@
 import { enc, escaped } from './characters';
 import { textWidth } from './measure';
 
-/** An A4 page, in points. The footer stands in a band above the bottom margin's edge. */
+/** The size of an A4 page, in points. */
 export const PAGE = { width: 595.28, height: 841.89 };
 const MARGIN = 42;
 const FOOTER = 24;
@@ -13,26 +13,26 @@ export const BOTTOM = MARGIN + FOOTER;
 export interface Type {
   size: number;
   bold?: boolean;
-  /** From 0, black, to 1, white. */
+  /** The text colour, from 0 (black) to 1 (white). */
   gray?: number;
 }
 
-/** An area of a page that opens an address when it is tapped. */
+/** A clickable area of a page that opens a URL. */
 export interface LinkArea {
   page: number;
-  /** Left, bottom, right and top, as the file writes them. */
+  /** The left, bottom, right and top coordinates, separated by spaces. */
   rect: string;
   href: string;
 }
 
-/** The pages of a document while they are filled from the top down. Heights are measured from the foot of the page. */
+/** Collects a document's pages as they are filled from the top down. `y` is measured from the bottom of the page. */
 export class Paper {
   /** The drawing operations of each page. */
   readonly pages: string[][] = [[]];
   readonly links: LinkArea[] = [];
   y = TOP;
 
-  /** Begins a new page unless `height` is left on this one. An untouched page has no more to offer than this. */
+  /** Starts a new page if less than `height` is left, unless the current page is still empty. */
   room(height: number): void {
     if (this.y - height < BOTTOM && this.y < TOP) this.newPage();
   }
@@ -42,7 +42,7 @@ export class Paper {
     this.y = TOP;
   }
 
-  /** Draws a line of text that has been mapped for the fonts, its baseline at `y`. */
+  /** Draws one line of text with its baseline at `y`. The text must already be mapped by `enc`. */
   text(text: string, x: number, y: number, type: Type, page = this.pages.at(-1)): void {
     if (!text) return;
     const { size, bold = false, gray = 0 } = type;
@@ -51,7 +51,7 @@ export class Paper {
     );
   }
 
-  /** Draws text on one line, in smaller type where it would be wider than `width`. */
+  /** Draws text on one line, shrinking the font if the text would be wider than `width`. */
   fitted(text: string, x: number, y: number, width: number, type: Type, page?: string[]): void {
     const mapped = enc(text);
     const natural = textWidth(mapped, type.size, type.bold);
@@ -59,13 +59,13 @@ export class Paper {
     this.text(mapped, x, y, { ...type, size }, page);
   }
 
-  /** Makes the line of text at the writing position open `href`. */
+  /** Turns the line of text at the current `y` into a link to `href`. */
   link(href: string, width: number, size: number): void {
     const rect = [LEFT, this.y - size / 4, LEFT + width, this.y + size].map(num).join(' ');
     this.links.push({ page: this.pages.length - 1, rect, href });
   }
 
-  /** Draws a line across the text's width at the writing position. */
+  /** Draws a horizontal rule across the full text width. */
   rule(gray: number, thickness: number, y = this.y): void {
     this.pages
       .at(-1)
@@ -80,7 +80,7 @@ export class Paper {
       ?.push(`${num(gray)} G ${thickness} w ${num(x)} ${num(y)} ${num(width)} ${num(height)} re S`);
   }
 
-  /** Puts the footer and the page's number on every page. */
+  /** Adds the footer and page number to every page, and returns the pages' content streams. */
   finish(footer: string): string[] {
     const type = { size: 7.5, gray: 0.45 };
     const y = MARGIN - 12;

@@ -1,6 +1,6 @@
 /**
- * PDF's own tables of Chinese, Japanese and Korean characters. Many files name one instead of holding it, and have no
- * readable text without it. Each is fetched when a file names it.
+ * The URLs of the predefined CMaps for Chinese, Japanese and Korean. Many PDFs refer to one by name instead of
+ * embedding it, and their text can't be extracted without it. Each CMap is fetched on demand.
  */
 const addresses = import.meta.glob<string>('../../../node_modules/pdfjs-dist/cmaps/*.bcmap', {
   query: '?url&no-inline',

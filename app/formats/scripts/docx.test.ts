@@ -6,8 +6,8 @@ import type { ScriptLine } from './script';
 
 const fixture = (name: string) => new Blob([readFileSync(new URL(`fixtures/${name}`, import.meta.url))]);
 
-/** A line as one text: what it is, its words, and its emphasised stretches. */
-const told = ({ text, heading, dir, kind, marks = [] }: ScriptLine) =>
+/** Formats a line as one string for comparison: its flags and kind, its text, and its emphasised ranges. */
+const describeLine = ({ text, heading, dir, kind, marks = [] }: ScriptLine) =>
   [
     dir && 'dir: ',
     heading && 'head: ',
@@ -28,7 +28,7 @@ const word = (body: string, space = SPACE) =>
       },
     ]),
   ]);
-const read = async (body: string) => (await docxToLines(word(body))).map(told);
+const read = async (body: string) => (await docxToLines(word(body))).map(describeLine);
 const run = (text: string, format = '') => `<w:r><w:rPr>${format}</w:rPr><w:t>${text}</w:t></w:r>`;
 const p = (inner: string, style = '') =>
   `<w:p>${style && `<w:pPr><w:pStyle w:val="${style}"/></w:pPr>`}${inner.startsWith('<') ? inner : run(inner)}</w:p>`;
@@ -77,7 +77,7 @@ describe('files from other programs', () => {
       ],
     ],
   ])('%s', async (name, lines) => {
-    expect((await docxToLines(fixture(name))).map(told)).toEqual(lines);
+    expect((await docxToLines(fixture(name))).map(describeLine)).toEqual(lines);
   });
 });
 
@@ -128,35 +128,35 @@ describe('text', () => {
       ['Plain'],
     ],
   ])('%s', async (_, body, lines) => {
-    // Enough plain text beside it that no emphasis is most of the document's.
+    // Append plain text, so that the emphasis isn't dropped for covering most of the document.
     expect((await read(body + p('.'.repeat(99)))).slice(0, -1)).toEqual(lines);
   });
 
-  test('emphasis on most of a document is none', async () => {
+  test('emphasis that covers most of a document is dropped', async () => {
     const body =
       p(run('All of it is bold, ', '<w:b/>') + run('some slanted', '<w:b/><w:i/>')) + p(run('Plain'));
     expect(await read(body)).toEqual(['All of it is bold, some slanted [i some slanted]', 'Plain']);
   });
 
-  test('a document by another name is found', async () => {
+  test('finds a main document part that is not named document.xml', async () => {
     const file = makeZip([
       { name: '_rels/.rels', data: '<Relationship Target="/word/document2.xml" Id="rId1"/>' },
       { name: 'word/document2.xml', data: `<w:p xmlns:w="${SPACE}"><w:r><w:t>Words</w:t></w:r></w:p>` },
     ]);
-    expect((await docxToLines(new Blob([file]))).map(told)).toEqual(['Words']);
+    expect((await docxToLines(new Blob([file]))).map(describeLine)).toEqual(['Words']);
     const other = new Blob([
       makeZip([{ name: '_rels/.rels', data: '<Relationship Target="xl/workbook.xml"/>' }]),
     ]);
     await expect(docxToLines(other)).rejects.toThrow('No document text found in this file');
   });
 
-  test('the Strict form of the format reads the same', async () => {
+  test('Strict OOXML is read like the transitional format', async () => {
     const file = word(p('Words'), 'http://purl.oclc.org/ooxml/wordprocessingml/main');
     expect(await docxToLines(file)).toEqual([{ text: 'Words', heading: false, style: '' }]);
   });
 });
 
-test('styles give kinds where more than a third of the lines have them', async () => {
+test('styles set line kinds only if more than a third of the lines have screenplay styles', async () => {
   const styles = ['Scene_Heading', 'CharacterName', 'MyDialogue', 'ShotList'];
   const styled = styles.map(style => p('x', style)).join('');
   expect(await read(styled + p('x').repeat(5))).toEqual(
@@ -210,7 +210,7 @@ describe('a table with a picture and a sound column', () => {
   });
 });
 
-test('fails in words', async () => {
+test('unreadable files are rejected with a message for the user', async () => {
   await expect(docxToLines(word('<w:p>'))).rejects.toThrow('Could not read the document text');
   await expect(docxToLines(word('<??>'.repeat(5_000_000)))).rejects.toThrow(
     'This .docx file holds too much to open',

@@ -1,4 +1,4 @@
-/** The words of a Word document, paragraph by paragraph, as lines of a script. */
+/** Extracts the paragraphs of a Word document as script lines. */
 import type { Draft, LineKind, Mark } from '../../core/store/model';
 import { trimmed } from './marks';
 import type { ScriptLine } from './script';
@@ -8,13 +8,13 @@ import { tooBig, zipEntry, ZipError } from '../zip';
 
 const DOCX_MAX = 60_000_000;
 
-/** The usual form of the format and its "Strict" one differ in this address alone. */
+/** The namespaces of transitional and Strict OOXML. For our purposes the two formats differ in nothing else. */
 const WORD = new Set([
   'http://schemas.openxmlformats.org/wordprocessingml/2006/main',
   'http://purl.oclc.org/ooxml/wordprocessingml/main',
 ]);
 
-/** What the style of a paragraph says it is; the first that fits counts. */
+/** Maps paragraph style names to line kinds. The first match wins. */
 const STYLE: [RegExp, LineKind][] = [
   [/scene.?head|slug/i, 'heading'],
   [/^char/i, 'character'],
@@ -24,7 +24,7 @@ const STYLE: [RegExp, LineKind][] = [
   [/action|general|descr|shot/i, 'para'],
 ];
 
-/** What a screenplay's paragraph style says about its lines, or nothing for any other style. */
+/** Returns the line kind for a screenplay paragraph style, or undefined for any other style. */
 export const kindOfStyle = (style = ''): LineKind | undefined =>
   STYLE.find(([pattern]) => pattern.test(style))?.[1];
 
@@ -39,7 +39,7 @@ export async function docxToLines(file: Blob): Promise<ScriptLine[]> {
   }
   const lines = document.lines();
   dropOverallEmphasis(lines);
-  giveKinds(lines);
+  assignKinds(lines);
   return lines;
 }
 
@@ -49,7 +49,7 @@ async function documentOf(bytes: Uint8Array): Promise<string> {
     return await part('word/document.xml');
   } catch (failure) {
     if (!(failure instanceof ZipError && failure.code === 'missing')) throw failure;
-    // Word on the web writes "document2.xml" at times. The file says so itself.
+    // Word for the web sometimes names the main part "document2.xml". The relationships file has the actual name.
     const [, other] = /"\/?(word\/[^"/]+\.xml)"/.exec(await part('_rels/.rels')) ?? [];
     if (!other) throw failure;
     return part(other);
@@ -60,20 +60,20 @@ interface Paragraph {
   text: string;
   marks: Draft<Mark>[];
   style: string;
-  /** The emphasis of each run that is open, the innermost last. */
+  /** The emphasis letters of each open run (`<w:r>`), innermost last. */
   runs: string[];
   cell?: Cell;
 }
 
 class WordDocument implements XmlHandler {
   private readonly paragraphs: Paragraph[] = [];
-  /** The paragraphs being read: one can hold a text box with paragraphs of its own. */
+  /** The stack of open paragraphs. Paragraphs nest when one contains a text box. */
   private readonly nested: Paragraph[] = [];
   private readonly tables = new SpokenTables();
   private inText = false;
 
   open(tag: XmlTag): boolean | void {
-    // What older programs show in place of a text box or a drawing: the same words once more.
+    // A fallback for older programs repeats the text of a text box or drawing.
     if (tag.name === 'Fallback') return false;
     if (!WORD.has(tag.space)) return;
     const paragraph = this.nested.at(-1);
@@ -87,8 +87,8 @@ class WordDocument implements XmlHandler {
         return;
       case 'p':
         return this.begin();
-      // Text taken out or moved away with changes tracked, the formatting from before a change, and the readings over
-      // Japanese characters, which say the same once more.
+      // Skip tracked deletions and moves, the formatting before a tracked change, tab stop definitions, and ruby text
+      // (the pronunciation printed above Japanese characters).
       case 'del':
       case 'moveFrom':
       case 'rt':
@@ -168,7 +168,7 @@ class WordDocument implements XmlHandler {
     this.tables.text(' ');
   }
 
-  /** Notes that the run being read is bold, italic or underlined; the letters keep this order. */
+  /** Marks the current run as bold, italic or underlined. The letters are always in the order "biu". */
   private emphasise(tag: XmlTag): void {
     const runs = this.nested.at(-1)?.runs;
     if (!runs?.length || /^(?:0|false|off|none)$/i.test(value(tag))) return;
@@ -189,13 +189,13 @@ class WordDocument implements XmlHandler {
   }
 }
 
-/** The `val` attribute, whatever prefix the file gives it. */
+/** Returns the `val` attribute, whatever its namespace prefix. */
 function value(tag: XmlTag): string {
   for (const [name, text] of tag.attributes) if (/(?:^|:)val$/.test(name)) return text;
   return '';
 }
 
-/** A document set in bold throughout emphasises nothing: what most of the text has is taken off all of it. */
+/** Removes any emphasis that covers more than 60% of the text: a document that is all bold emphasises nothing. */
 function dropOverallEmphasis(lines: ScriptLine[]): void {
   const length = lines.reduce((sum, { text }) => sum + text.length, 0);
   for (const letter of 'biu') {
@@ -213,8 +213,8 @@ function dropOverallEmphasis(lines: ScriptLine[]): void {
   }
 }
 
-/** A screenplay written with a screenplay's own styles says itself what its lines are. */
-function giveKinds(lines: ScriptLine[]): void {
+/** Sets each line's kind from its paragraph style, if more than a third of the lines have screenplay styles. */
+function assignKinds(lines: ScriptLine[]): void {
   const kinds = lines.map(({ style }) => kindOfStyle(style));
   if (kinds.filter(Boolean).length <= lines.length / 3) return;
   for (const [at, line] of lines.entries()) {

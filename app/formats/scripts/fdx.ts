@@ -1,4 +1,4 @@
-/** Final Draft files: every paragraph says what it is, and every stretch of text how it is set. */
+/** Reads Final Draft (.fdx) files, in which each paragraph has a type and each text run has a style. */
 import type { LineKind, Mark } from '../../core/store/model';
 import { decode } from '../decode';
 import { trimmed } from './marks';
@@ -7,7 +7,7 @@ import { readXml, XmlError, type XmlHandler, type XmlTag } from '../xml';
 
 const MAX_BYTES = 30_000_000;
 
-/** Types that aren't here are plain paragraphs. */
+/** Maps paragraph types to line kinds. Any other type is a plain paragraph. */
 const FDX = new Map<string, LineKind>([
   ['scene heading', 'heading'],
   ['character', 'character'],
@@ -39,16 +39,16 @@ interface Paragraph {
   type: string;
   text: string;
   marks: Mark[];
-  /** It only holds the two speeches of a dual dialogue, which are paragraphs of their own. */
+  /** True for the wrapper of a dual dialogue. It has no text of its own: the two speeches are nested paragraphs. */
   container?: boolean;
 }
 
 class Draft implements XmlHandler {
   readonly paragraphs: Paragraph[] = [];
-  /** The paragraphs being read, the innermost last. */
+  /** The stack of open paragraphs, innermost last. */
   private readonly nested: Paragraph[] = [];
   private script?: XmlTag;
-  /** The stretch of text being read, with the letters of its emphasis. */
+  /** The open `<Text>` run: its offset in the paragraph and its emphasis letters. */
   private stretch?: { start: number; letters: string };
 
   open(tag: XmlTag): boolean | void {
@@ -58,11 +58,11 @@ class Draft implements XmlHandler {
       return;
     }
     if (!parent.parent) {
-      // Beside the script lie its title page, its notes and the program's settings.
+      // Read only the first `<Content>`. Its siblings are the title page, notes and program settings.
       if (name !== 'Content' || this.script) return false;
       this.script = tag;
     }
-    // Index cards, what becomes of a character in a scene, and private notes are written about the script.
+    // Private notes and scene properties (index cards, character arcs) are not part of the script's text.
     if (name === 'ScriptNote' || name === 'SceneProperties') return false;
     if (name === 'Paragraph') {
       const type = (attributes.get('Type') ?? 'general').toLowerCase();
@@ -94,7 +94,7 @@ class Draft implements XmlHandler {
   }
 }
 
-/** "Bold+Underline" is "bu". */
+/** Converts a style attribute to emphasis letters: "Bold+Underline" becomes "bu". */
 function lettersOf(style = ''): string {
   const set = style.toLowerCase();
   return ['bold', 'italic', 'underline'].map(word => (set.includes(word) ? word.charAt(0) : '')).join('');

@@ -1,7 +1,7 @@
-/** Emphasis on a line of a script, kept in step with its text. */
+/** A mark is a range of emphasised text in a script line, so its offsets must follow edits to the text. */
 import type { Mark } from '../../core/store/model';
 
-/** The text without the white space at its ends, and its marks moved with it. */
+/** Trims the text and shifts its marks to match. */
 export function trimmed(text: string, marks: Mark[]): { text: string; marks?: Mark[] } {
   const lead = text.length - text.trimStart().length;
   const inner = text.trim();

@@ -2,9 +2,9 @@ import { describe, expect, test } from 'vitest';
 import { effort } from '../../../test/effort';
 import { PageLines, type Piece } from './pdf-lines';
 
-/** A piece in letters 10 high and 6 wide. */
+/** Creates a text piece whose characters are 10 units high and 6 wide. */
 const at = (x: number, y: number, text: string): Piece => ({ text, x, y, width: text.length * 6, size: 10 });
-/** Rows down a page, 12 apart, from the left edge of the text. */
+/** Creates left-aligned rows, 12 units apart. */
 const rows = (...texts: string[]): Piece[] => texts.map((text, row) => at(50, 700 - 12 * row, text));
 
 function read(...pages: Piece[][]): string[] {
@@ -45,7 +45,7 @@ describe('rows and paragraphs', () => {
   });
 });
 
-test('what belongs to the page gives no line', () => {
+test('page numbers and continuation markers are dropped', () => {
   const furniture =
     "7|12.|Page 3|page 3 of 10|more|(MORE|Continued|(CONTINUED)|continued):|12 CONTINUED: (2)|13A CONTINUED: 13A|CONTINUED:|CONT'D|contd".split(
       '|',
@@ -55,7 +55,7 @@ test('what belongs to the page gives no line', () => {
   expect(read([...furniture, ...words].map(alone))).toEqual(words);
 });
 
-describe('over the end of a page', () => {
+describe('across a page break', () => {
   test.each([
     ['joins a speech that had not ended', 'and so', 50, ['and so we go']],
     ['leaves one that had', 'and so.', 50, ['and so.', 'we go']],
@@ -69,7 +69,7 @@ describe('over the end of a page', () => {
 describe('a picture and a sound column', () => {
   const heading = [at(50, 700, 'VIDEO'), at(300, 700, 'AUDIO (V.O.)')];
 
-  test('gives each its lines, by height, and keeps the columns on later pages', () => {
+  test('separates the columns, orders lines by position, and keeps the columns on later pages', () => {
     expect(
       read(
         [
@@ -97,7 +97,7 @@ describe('a picture and a sound column', () => {
     ]);
   });
 
-  test('may be centred under its heading', () => {
+  test('finds the columns when their headings are centred', () => {
     const rows = [
       [at(120, 700, 'VIDEO'), at(400, 700, 'AUDIO')],
       [at(50, 680, 'Sunrise'), at(300, 680, 'Good morning to all.')],
@@ -107,7 +107,7 @@ describe('a picture and a sound column', () => {
     expect(read(rows.flat())).toEqual(lines);
   });
 
-  test('needs a row of headings, in that order', () => {
+  test('requires a row of headings with the picture column first', () => {
     const many = ['1', '2', '3', '4', '5'].map((text, place) => at(400 + 30 * place, 700, text));
     expect(read([...heading, ...many])).toEqual(['VIDEO AUDIO (V.O.) 1 2 3 4 5']);
     expect(read([at(50, 700, 'Sound'), at(300, 700, 'Vision')])).toEqual(['Sound Vision']);
@@ -117,7 +117,7 @@ describe('a picture and a sound column', () => {
   });
 });
 
-test('a page of a hundred thousand pieces takes no time to speak of', async () => {
+test('a page of 100,000 pieces is processed quickly', async () => {
   const pieces = Array.from({ length: 100_000 }, (_, place) => at(place, 700, 'x '));
   expect(await effort(() => read(pieces))).toBeLessThan(2000);
 });

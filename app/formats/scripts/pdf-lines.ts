@@ -1,23 +1,23 @@
 /**
- * A PDF holds no paragraphs, only pieces of text placed on pages. This groups them back into rows and paragraphs,
- * leaves out what the page repeats, and reads a page with a picture and a sound column one column at a time.
+ * A PDF has no paragraphs, only positioned pieces of text. This module groups the pieces into rows and paragraphs,
+ * drops page numbers and continuation markers, and separates the columns of a video/audio script.
  */
 import { beginsScene, type ScriptLine } from './script';
 
-/** Positions are in the page's own units, y growing upward. */
+/** A run of text on a page. Coordinates are in page units, and y increases upward. */
 export interface Piece {
   text: string;
   x: number;
   y: number;
   width: number;
-  /** The height of its letters. */
+  /** The font size. */
   size: number;
 }
 
 interface Row {
   y: number;
   size: number;
-  /** From left to right. */
+  /** Sorted from left to right. */
   pieces: Piece[];
 }
 
@@ -25,18 +25,18 @@ interface Paragraph {
   text: string;
   x: number;
   y: number;
-  /** Where its last row stands. */
+  /** The y position of the paragraph's last row. */
   last: number;
 }
 
-/** What stands alone on a row and belongs to the page, not to the script: numbers, and "more" or "continued" at its ends. */
+/** Matches rows that are not script text: page numbers, and "more" or "continued" markers at page breaks. */
 const FURNITURE = new RegExp(
   `^(?:${[
     '\\d{1,3}\\.?',
     'page \\d+(?: of \\d+)?',
     '\\(?more\\)?',
     '\\(?continued\\)?:?',
-    // With the scene's number in one margin or in both.
+    // "CONTINUED" can have the scene number on either side.
     '(?:\\d+[a-z]{0,2})? ?continued:?(?: ?\\(\\d+\\))?(?: \\d+[a-z]{0,2})?',
     "cont['’]?d",
   ].join('|')})$`,
@@ -46,14 +46,14 @@ const FURNITURE = new RegExp(
 const VIDEO = /^(?:video|visuals?|vision|pictures?|images?|shots?|on ?screen)(?![a-z\d_])/i;
 const AUDIO = /^(?:audio|sound|v\.? ?o|voice ?-?over|narration|dialogue|script|words)(?![a-z\d_])/i;
 
-/** Text that stops here has been said to its end; without it, the next page may go on with the same words. */
+/** Matches the end of a sentence. A paragraph that ends in any other way may continue on the next page. */
 const FINISHED = /[.!?:"”')\]]$/;
 
 export class PageLines {
   readonly lines: ScriptLine[] = [];
-  /** Left of it stand the pictures, right of it the sound. A page without column headings keeps the one before. */
+  /** The x position between the video and audio columns. It carries over to pages without column headings. */
   private split?: number;
-  /** Where the last paragraph began. */
+  /** The x position of the last paragraph that was added. */
   private x = NaN;
 
   /** Adds the lines of the next page. */
@@ -90,7 +90,7 @@ export class PageLines {
           .map(row => ({ ...row, pieces: row.pieces.filter(({ x }) => x < split === left) }))
           .filter(row => row.pieces.length),
       ).map(({ text, y }) => ({ y, line: { text, heading: false, ...(left && { dir: true as const }) } }));
-    // Sorting keeps the picture before the words spoken at its height.
+    // The sort is stable, so a video paragraph stays before the audio paragraph at the same height.
     const page = [...side(true), ...side(false)].sort((a, b) => b.y - a.y);
     for (const { line } of page) this.lines.push(line);
   }
@@ -107,7 +107,7 @@ function rowsOf(pieces: Piece[]): Row[] {
   return rows;
 }
 
-/** Where the sound column begins, when the row is made of the columns' headings. */
+/** Returns the x position where the audio column starts, or undefined if `row` is not a row of column headings. */
 function splitOf(row: Row, below: Row[] = []): number | undefined {
   const cells = cellsOf(row);
   if (cells.length > 6) return undefined;
@@ -115,7 +115,8 @@ function splitOf(row: Row, below: Row[] = []): number | undefined {
   const audio = cells.find(({ pieces }) => AUDIO.test(join(pieces)));
   if (!video || !audio || video.x >= audio.x || hasLabelledValues(cells)) return undefined;
 
-  // A heading can be centred over its column. Then more text runs on below it than begins where it does.
+  // If more of the text below crosses the heading's left edge than starts at it, the heading is centred, and the column
+  // starts further left.
   const text = below.flatMap(({ pieces }) => pieces);
   const margin = 0.5 * row.size;
   const beginning = text.filter(({ x }) => Math.abs(x - audio.x) <= margin);
@@ -126,7 +127,7 @@ function splitOf(row: Row, below: Row[] = []): number | undefined {
   return crossing.reduce((least, { x }) => Math.min(least, x), audio.x) - margin;
 }
 
-/** "Video: see the folder   Audio: lapel microphone" is a line of text, not a table's head. */
+/** Detects rows such as "Video: see the folder   Audio: lapel microphone", which are prose and not a table header. */
 function hasLabelledValues(cells: { pieces: Piece[] }[]): boolean {
   const texts = cells.map(({ pieces }) => join(pieces));
   return texts.some((text, at) => {
@@ -137,7 +138,7 @@ function hasLabelledValues(cells: { pieces: Piece[] }[]): boolean {
   });
 }
 
-/** A row's pieces, with those put together that stand as close as words: some programs place each word by itself. */
+/** Groups a row's pieces into cells by the gaps between them, because some programs position each word separately. */
 function cellsOf({ pieces, size }: Row) {
   const cells: { pieces: Piece[]; x: number; end: number }[] = [];
   for (const piece of pieces) {

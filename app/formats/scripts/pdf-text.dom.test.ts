@@ -18,7 +18,7 @@ test('a screenplay with a speech that runs over the page', async () => {
   ]);
 });
 
-test('a script in columns, headed on its first page', async () => {
+test('a two-column script with headings on the first page only', async () => {
   expect(await read(await fixture('libreoffice-columns.pdf'))).toEqual([
     'dir: A crane turns over the harbour, slowly, in the first light',
     'Every morning starts here.',
@@ -45,13 +45,13 @@ test.each([
   expect((await read(await fixture(name))).join(' ')).toMatch(text);
 });
 
-test('Japanese that the file only refers to', async () => {
-  // Unbuilt, the tables are some hundred and seventy files, which takes longer than the reader waits for a page.
+test('Japanese text that needs a predefined CMap', async () => {
+  // Preload the module: unbundled, it makes about 170 requests, which takes longer than the reader's timeout.
   await import('./character-tables');
   expect(await read(await fixture('reportlab-japanese.pdf'))).toEqual(['港の朝。']);
 });
 
-test('a document of our own', async () => {
+test('a PDF written by makePdf', async () => {
   const sentence = 'A paragraph that is long enough to be wrapped. ';
   const blocks = [
     { type: 'title' as const, text: 'Café “Größe” – 5 €' },
@@ -65,7 +65,7 @@ test('a document of our own', async () => {
   ]);
 });
 
-/** The shortest file that a reader still takes, with these texts on its pages. Its font doesn't say what 1 and 2 are. */
+/** Builds a minimal PDF with one text per page. Its font has no Unicode mapping for the character codes 1 and 2. */
 function bare(...pages: string[]): Blob {
   const kids = pages.map((_, page) => `${page * 2 + 9} 0 R`).join(' ');
   const objects = pages.map((text, page) => {
@@ -81,17 +81,17 @@ ${objects.join('\n')}\ntrailer<</Root 1 0 R>>`,
   ]);
 }
 
-test('no more than the first 500 pages', async () => {
+test('reads only the first 500 pages', async () => {
   const lines = await read(bare(...Array.from({ length: 501 }, (_, page) => `Page ${page + 1}.`)));
   expect([lines.length, lines.at(-1)]).toEqual([500, 'Page 500.']);
 });
 
-test('a page made to keep the reader busy is given up', async () => {
+test('a page with too many text pieces is rejected', async () => {
   const file = bare(`a) Tj ${'50 9 Td (a) Tj -50 -9 Td (a) Tj '.repeat(75_000)}(a`);
   await expect(pdfToLines(file)).rejects.toThrow('Could not read this PDF');
 });
 
-test('a reader that could not be fetched is fetched for the next file', async () => {
+test('a failure to load pdf.js is retried for the next file', async () => {
   class Unreachable extends EventTarget {
     constructor() {
       super();

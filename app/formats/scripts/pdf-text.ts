@@ -1,5 +1,5 @@
-/** The words of a PDF file as lines of a script. */
-// oxlint-disable-next-line import/default -- the build makes it
+/** Extracts the text of a PDF file as script lines. */
+// oxlint-disable-next-line import/default -- Vite generates the default export
 import workerUrl from 'pdfjs-dist/legacy/build/pdf.worker.min.mjs?worker&url';
 import type { PageViewport } from 'pdfjs-dist';
 import type { TextContent, TextItem } from 'pdfjs-dist/types/src/display/api';
@@ -9,11 +9,14 @@ import type { ScriptLine } from './script';
 const MAX_BYTES = 60_000_000;
 const MAX_PAGES = 500;
 
-/** Far more than stand on any page. */
+/** The limit of text pieces on one page. Real pages have far fewer. */
 const MOST_PIECES = 100_000;
-/** Longer than opening a file or reading a page takes on a slow phone, and than reading its pages takes one by one. */
-const PATIENCE = 5000;
-const PATIENCE_PER_PAGE = 500;
+/**
+ * Timeouts in ms, generous even for a slow phone: one for each step (opening the file, reading a page), and an
+ * allowance per page that limits the total time.
+ */
+const STEP_TIMEOUT = 5000;
+const TIME_PER_PAGE = 500;
 
 /** With no more than this share of its characters mapped to letters, a file is treated like a scan. */
 const LEGIBLE_SHARE = 0.8;
@@ -30,17 +33,17 @@ export async function pdfToLines(file: Blob): Promise<ScriptLine[]> {
   const pages = new PageLines();
   const tables = new CharacterTables();
   try {
-    const pdf = await inTime(openPdf(pdfjs, thread, await file.arrayBuffer(), tables), PATIENCE);
-    let end = performance.now() + PATIENCE;
+    const pdf = await withTimeout(openPdf(pdfjs, thread, await file.arrayBuffer(), tables), STEP_TIMEOUT);
+    let end = performance.now() + STEP_TIMEOUT;
     for (let page = 1; page <= Math.min(pdf.numPages, MAX_PAGES); page++) {
-      end += PATIENCE_PER_PAGE;
-      const patience = Math.min(PATIENCE, end - performance.now());
-      pages.add(await inTime(pdf.getPage(page).then(piecesOf), patience));
+      end += TIME_PER_PAGE;
+      const timeout = Math.min(STEP_TIMEOUT, end - performance.now());
+      pages.add(await withTimeout(pdf.getPage(page).then(piecesOf), timeout));
     }
   } catch (failure) {
     if (!tables.missing) throw failure;
   } finally {
-    // With its thread goes everything that the reader held of the file.
+    // Terminating the worker frees all the memory that pdf.js used for the file.
     thread.terminate();
   }
   if (tables.missing) throw new Error(NOT_FETCHED);
@@ -64,13 +67,13 @@ const characterCount = (lines: ScriptLine[]): number =>
 type Pdfjs = typeof import('pdfjs-dist');
 type Page = Awaited<ReturnType<Awaited<ReturnType<typeof openPdf>>['getPage']>>;
 
-/** Fetched when the first PDF is opened. A failure leaves nothing behind, so that the next one tries again. */
+/** Loads pdf.js and starts its worker. Nothing is cached after a failure, so the next call tries again. */
 async function loadReader(): Promise<{ pdfjs: Pdfjs; thread: Worker }> {
   let thread: Worker | undefined;
   try {
-    // First, because some browsers never try again to import what failed once.
+    // Start the worker first, as a connection check: some browsers never retry a dynamic import that has failed.
     thread = await startThread();
-    // The build for older browsers: the other one needs what the newest have only had for months.
+    // Use the legacy build. The default build needs JavaScript features that only the newest browsers have.
     return { pdfjs: await import('pdfjs-dist/legacy/build/pdf.mjs'), thread };
   } catch {
     thread?.terminate();
@@ -78,7 +81,7 @@ async function loadReader(): Promise<{ pdfjs: Pdfjs; thread: Worker }> {
   }
 }
 
-/** The reader works in a thread of its own, so that a long or hostile file doesn't hold up the page. */
+/** Starts the pdf.js worker, which keeps a long or malicious file from blocking the page. */
 function startThread(): Promise<Worker> {
   const thread = new Worker(workerUrl, { type: 'module' });
   return new Promise((resolve, reject) => {
@@ -91,10 +94,10 @@ async function openPdf(pdfjs: Pdfjs, thread: Worker, data: ArrayBuffer, tables: 
   try {
     return await pdfjs.getDocument({
       data,
-      // Its types forget what a port is.
+      // pdf.js types `port` as null, although it accepts a Worker.
       worker: new pdfjs.PDFWorker({ port: thread as unknown as null }),
       verbosity: pdfjs.VerbosityLevel.ERRORS,
-      // Only the text is wanted: nothing in the file is turned into code, and no font is loaded.
+      // We only extract text, so pdf.js needn't compile code from the file or load its fonts.
       isEvalSupported: false,
       disableFontFace: true,
       useSystemFonts: false,
@@ -109,9 +112,9 @@ async function openPdf(pdfjs: Pdfjs, thread: Worker, data: ArrayBuffer, tables: 
   }
 }
 
-/** What the reader asks for beside the file. Fonts and picture decoders it does without. */
+/** Serves the CMaps that pdf.js requests. Requests for fonts and image decoders are refused: text needs neither. */
 class CharacterTables {
-  /** Tables that were asked for and haven't come: without them, words are missing. */
+  /** The number of requested CMaps that haven't loaded. If it isn't zero, the extracted text is incomplete. */
   missing = 0;
 
   async fetch({ kind, filename }: { kind: string; filename: string }): Promise<Uint8Array> {
@@ -125,7 +128,7 @@ class CharacterTables {
 }
 
 async function piecesOf(page: Page): Promise<Piece[]> {
-  // Its own gathering of the text needs a way through streams that some browsers lack.
+  // `getTextContent` uses async iteration over a ReadableStream, which Safari lacks, so read the stream directly.
   const reader = page.streamTextContent().getReader() as ReadableStreamDefaultReader<TextContent>;
   const viewport = page.getViewport({ scale: 1 });
   const pieces: Piece[] = [];
@@ -146,11 +149,11 @@ function pieceOf({ str, transform, width, height }: TextItem, viewport: PageView
   return { text: str, x, y: -y, width: width || 0, size: Math.hypot(c, d) || height || 10 };
 }
 
-/** Some files are made to keep a reader busy for ever. */
-async function inTime<T>(work: Promise<T>, patience: number): Promise<T> {
+/** Rejects if `work` takes longer than `timeout` ms. A malicious file can keep pdf.js busy forever. */
+async function withTimeout<T>(work: Promise<T>, timeout: number): Promise<T> {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const late = new Promise<never>((_, reject) => {
-    timer = setTimeout(() => reject(new Error(UNREADABLE)), patience);
+    timer = setTimeout(() => reject(new Error(UNREADABLE)), timeout);
   });
   try {
     return await Promise.race([work, late]);

@@ -16,7 +16,7 @@ test.each([
   expect(scriptKind({ name, type })).toBe(kind);
 });
 
-test('reads each kind by its own reader', async () => {
+test('picks the reader that matches the file type', async () => {
   const draft = '<FinalDraft><Content><Paragraph><Text>One</Text></Paragraph></Content></FinalDraft>';
   expect(await readScriptFile(new File([draft], 'a.fdx'))).toEqual([{ text: 'One', kind: 'para' }]);
   expect(await readScriptFile(new File(['\ufeffOne\r\n\r\nTwo'], 'a.fountain'))).toEqual([

@@ -1,4 +1,4 @@
-/** A script in whatever kind of file a person has it. */
+/** Detects the type of a script file and passes it to the matching reader. */
 import { docxToLines } from './docx';
 import { fdxToLines } from './fdx';
 import { pdfToLines } from './pdf-text';
@@ -23,7 +23,7 @@ export function scriptKind({ name, type }: Pick<File, 'name' | 'type'>): ScriptK
   return ending === '.pdf' || type === 'application/pdf' ? 'pdf' : 'text';
 }
 
-/** Fails with the sentence to show. */
+/** Rejects with a message that can be shown to the user. */
 export async function readScriptFile(file: File): Promise<ScriptLine[]> {
   switch (scriptKind(file)) {
     case 'docx':

@@ -3,7 +3,7 @@ import { buildScript, SAMPLE_SCRIPT, textToLines } from './script';
 
 const kinds = (text: string) => buildScript('', textToLines(text)).paras.map(({ kind }) => kind);
 
-test('text gives a line for each line with words', () => {
+test('plain text yields one trimmed line for each non-blank line', () => {
   expect(textToLines('\r\n \n  One \r\n\n**two**\t\rthree')).toEqual([
     { text: 'One', heading: false },
     { text: '**two**', heading: false },
@@ -21,7 +21,7 @@ test('the sample is a short screenplay', () => {
   expect(new Set(paras.map(({ id }) => id)).size).toBe(13);
 });
 
-test('a script keeps what its lines knew', () => {
+test('buildScript keeps the kinds, directions and marks of its lines', () => {
   const script = buildScript('Film', [
     { text: 'INT. SEA', dir: true, kind: 'heading', marks: [[0, 3, 'b']] },
     { text: 'INT. SEA', kind: 'dialogue', style: 'x', marks: [] },
@@ -47,11 +47,11 @@ test.each([
   ['character', ['IDA', "IDA (CONT'D)", 'ÉMILE 2', '.FORCED SCENE', 'X'.repeat(40)]],
   ['paren', ['(softly)', `(${'x'.repeat(57)})`]],
   ['transition', ['CUT TO:', 'Fade in', 'SMASH CUT:', 'dissolve to black']],
-])('tells a %s', (kind, lines) => {
+])('recognises a %s', (kind, lines) => {
   for (const line of lines) expect([line, ...kinds(line)]).toEqual([line, kind]);
 });
 
-test('a cue is followed by its words, and they by anything', () => {
+test('only the line after a character name or a parenthetical is dialogue', () => {
   expect(kinds('IDA\n(low)\nYes.\nNo.')).toEqual(['character', 'paren', 'dialogue', 'para']);
   expect(kinds('IDA\nYes.\n(low)\nNo.\nFADE TO BLACK')).toEqual([
     'character',

@@ -1,16 +1,16 @@
-/** The one shape every script reader gives, and the script that a log keeps, built from it. */
+/** Defines the lines that every script reader returns, and builds the stored script from them. */
 import { typedLines, uid } from '../../core/base/text';
 import type { LineKind, Mark, Script, ScriptPara } from '../../core/store/model';
 
 export interface ScriptLine {
-  /** Trimmed, never empty. */
+  /** The text is trimmed and never empty. */
   text: string;
   heading?: boolean;
-  /** The paragraph's style in a Word file; empty for none. */
+  /** The paragraph style in a Word file, or an empty string if there is none. */
   style?: string;
-  /** Only where the file itself says what the line is. */
+  /** Set only if the file itself specifies the kind. Otherwise `buildScript` guesses it. */
   kind?: LineKind;
-  /** Staging, not words to be spoken. */
+  /** True for a stage direction, which is not spoken. */
   dir?: true;
   marks?: Mark[];
 }
@@ -29,7 +29,7 @@ THEO
 You told me that thing was scrap!
 CUT TO:`;
 
-/** Every line as typed: nothing in the text is taken for an instruction. */
+/** Splits plain text into script lines. Markup such as Markdown or Fountain is not interpreted. */
 export const textToLines = (text: string | null | undefined): ScriptLine[] =>
   typedLines(text).map(line => ({ text: line, heading: false }));
 
@@ -43,7 +43,7 @@ export function buildScript(name: string, lines: ScriptLine[]): Script {
   return { name, paras, imported: new Date().toISOString() };
 }
 
-/** A shooting script writes the scene's number in front of it: "13A EXT. JETTY - DAY". */
+/** Matches a scene heading, with or without the scene number of a shooting script: "13A EXT. JETTY - DAY". */
 const HEADING =
   /^(?:(?:(?:[a-z]?\d+[a-z]{0,2}[.)]?\s+)?(?:int\.?\/ext|int|ext|i\/e)|est)[.\s/-]|(?:scene|act)\s+\d)/i;
 const PAREN = /^\([^\n\r]*\)$/;
@@ -52,7 +52,7 @@ const TRANSITION = /^(?:cut to|fade in|fade out|dissolve to|smash cut)/i;
 
 export const beginsScene = (text: string): boolean => HEADING.test(text);
 
-/** The light reading of a screenplay: a name in capitals is a cue, and what follows a cue is spoken. */
+/** Guesses a line's kind by screenplay convention: a short line in capitals is a character, and dialogue follows it. */
 function kindOf(line: ScriptLine, before: LineKind | undefined): LineKind {
   const { text } = line;
   if (line.dir) return 'para';

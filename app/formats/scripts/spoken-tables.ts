@@ -1,6 +1,6 @@
 /**
- * Scripts laid out as a table with a picture column and a sound column, common for corporate and documentary work.
- * What the sound column holds is spoken, what the picture column holds is staging, and the other columns are neither.
+ * Recognises Word tables with a video column and an audio column, a common layout for corporate and documentary
+ * scripts. The audio column is spoken, the video column holds stage directions, and other columns are skipped.
  */
 type Role = 'audio' | 'video' | 'skip';
 
@@ -8,7 +8,7 @@ export interface Cell {
   table: Table;
   row: number;
   column: number;
-  /** How its text begins, tidied. */
+  /** The start of the cell's text, normalised for matching against column headings. */
   label: string;
   outer?: Cell;
   role?: Role | 'none';
@@ -16,11 +16,11 @@ export interface Cell {
 
 interface Table {
   rows: number;
-  /** Columns that the cells of the row being read take up. */
+  /** The number of columns that the current row has used so far. */
   cells: number;
-  /** The heading over each column. */
+  /** The first-row cell of each column. */
   header: Cell[];
-  /** Once it has been read to its end, and only where it is such a script. */
+  /** The role of each column. It is set when the table closes, and only if it has a video and an audio column. */
   columns?: Role[];
   outer?: Table;
 }
@@ -28,9 +28,9 @@ interface Table {
 const AUDIO =
   /^(?:audio|sound|v\.? ?o|voice ?-?over|narration|dialogue|script|words|copy|spoken|presenter|speech)(?![a-z\d_])/i;
 const VIDEO = /^(?:video|visuals?|vision|pictures?|images?|shots?|on ?screen|graphics|b-?roll)(?![a-z\d_])/i;
-/** More than enough to recognise a heading, however much the cell holds. */
+/** This many characters of a cell are enough to recognise a heading. */
 const LABEL_LENGTH = 60;
-/** Word has room for 63. */
+/** Word itself allows at most 63 columns. */
 const MOST_COLUMNS = 100;
 
 export class SpokenTables {
@@ -63,7 +63,7 @@ export class SpokenTables {
     }
   }
 
-  /** The cell being read is merged from this many: what follows in its row stands further to the right. */
+  /** Records that the current cell spans `columns` columns, which shifts the following cells to the right. */
   merged(columns: number): void {
     const { table, cell } = this;
     if (!table || !cell) return;
@@ -73,7 +73,7 @@ export class SpokenTables {
     }
   }
 
-  /** Text of the cell being read; a paragraph's end is a space. */
+  /** Appends text to the current cell's label. The caller passes a space at the end of each paragraph. */
   text(text: string): void {
     if (this.cell && this.cell.label.length < LABEL_LENGTH)
       this.cell.label = (this.cell.label + text)
@@ -83,7 +83,10 @@ export class SpokenTables {
   }
 }
 
-/** What a cell holds, once the document has been read. In a table inside a cell its own columns count, where it has any. */
+/**
+ * Returns a cell's role. Call it after the whole document is parsed. A cell in a nested table inherits the outer cell's
+ * role, unless the nested table has its own video and audio columns.
+ */
 export function roleOf(cell: Cell): Role | 'none' {
   const { columns } = cell.table;
   if (columns) return cell.row === 1 ? 'skip' : (columns[cell.column] ?? 'skip');

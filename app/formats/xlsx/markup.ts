@@ -1,24 +1,24 @@
 import { LIMITS } from '../table';
 
 /**
- * Finds elements in the XML of a workbook by searching forward for their tags. Markup that is damaged, or built to be
- * slow, makes the answer shorter but never takes more than a walk through the text.
+ * Finds elements in a workbook's XML by searching for their tags, without parsing it. Damaged or malicious markup can
+ * produce fewer results, but the search always takes linear time.
  */
 interface Tag {
   attributes: string;
-  /** What stands between the opening and the closing tag; empty for an element without one. */
+  /** The markup between the opening and closing tags. It is empty for a self-closing element. */
   inner: string;
   start: number;
   end: number;
 }
 
-/** The tags of an element as a text writes them, prefix and all. */
+/** The strings that open and close an element, including its namespace prefix. */
 export interface Named {
   open: string;
   close: string;
 }
 
-/** The prefix of the first element of this name. It holds for all of them, and for what they hold. */
+/** Returns the namespace prefix of the first `name` element. We assume that its siblings and children use it too. */
 export const prefixOf = (xml: string, name: string): string =>
   new RegExp(`<([\\w.-]+:)?${name}[\\s/>]`).exec(xml)?.[1] ?? '';
 
@@ -28,8 +28,8 @@ const namedIn = (xml: string, name: string | Named): Named =>
   typeof name === 'string' ? named(prefixOf(xml, name) + name) : name;
 
 /**
- * The elements of one name, in order. One inside another of the same name isn't told apart. No more are given than
- * `most`: a workbook has fewer, but a file made to keep the reader busy can have many millions.
+ * Yields the elements with the given name, in order. Nesting of the same name is not supported. It stops after `most`
+ * elements, because a malicious file can contain many millions.
  */
 export function* tags(xml: string, name: string | Named, most = 65_536): Generator<Tag, undefined> {
   const known = namedIn(xml, name);
@@ -40,14 +40,14 @@ export function* tags(xml: string, name: string | Named, most = 65_536): Generat
   }
 }
 
-/** What the first element of this name holds; empty when there is none. */
+/** Returns the content of the first element with this name, or an empty string if there is none. */
 export const innerOf = (xml: string, name: string | Named): string =>
   find(xml, namedIn(xml, name), 0)?.inner ?? '';
 
 export function find(xml: string, { open, close }: Named, from: number): Tag | undefined {
   let start = xml.indexOf(open, from);
   while (start >= 0 && !endsName(xml.charCodeAt(start + open.length)))
-    start = xml.indexOf(open, start + open.length); // "col" begins like "c"
+    start = xml.indexOf(open, start + open.length); // A search for "<c" also finds "<col".
   if (start < 0) return undefined;
   const after = start + open.length;
   const bracket = xml.indexOf('>', after);
@@ -68,7 +68,7 @@ const SLASH = 47;
 const endsName = (code: number) =>
   code === 62 || code === SLASH || code === 32 || code === 9 || code === 10 || code === 13;
 
-/** An attribute's value, or nothing where the element has none of this name. */
+/** Returns an attribute's unescaped value, or undefined if the attribute is missing. */
 export function attr(attributes: string, name: string): string | undefined {
   const usual = attributes.indexOf(` ${name}="`);
   if (usual >= 0) {
@@ -89,10 +89,10 @@ const ENTITIES = new Map([
   ['apos', "'"],
 ]);
 
-/** A character takes ten to write at most ("&#x10FFFF;"), and no one keeps more of them than a cell does. */
+/** Enough escaped text to overfill a cell: the longest escape ("&#x10FFFF;") has ten characters. */
 const MOST_ESCAPED = 10 * (LIMITS.cell + 1);
 
-/** Text as it was before it was written as XML, and before Excel wrote characters that XML can't hold as "_x000D_". */
+/** Unescapes XML entities, CDATA sections and Excel's own "_x000D_" escapes. */
 export function unxml(text: string): string {
   if (!text.includes('&') && !text.includes('_x') && !text.includes('<![')) return text;
   const escaped = /<!\[CDATA\[(.*?)(?:\]\]>|$)|&(?:#x([\da-f]+)|#(\d+)|([a-z]+));/gis;
@@ -106,15 +106,15 @@ export function unxml(text: string): string {
     .replace(/_x([\da-fA-F]{4})_/g, (_, hex: string) => character(parseInt(hex, 16)));
 }
 
-/** Control characters have no place in a cell, tabs and line breaks apart. */
+/** Converts a code point to a string, dropping control characters other than tabs and line breaks. */
 function character(code: number): string {
   const fits = code === 9 || code === 10 || code === 13 || (code >= 32 && code <= 0x10ffff);
   return fits ? String.fromCodePoint(code) : '';
 }
 
-/** The text of a string with its runs joined, and without the readings that stand over Japanese text. */
+/** Joins the runs of a rich-text string, without the phonetic readings (`<rPh>`) of Japanese text. */
 export function textOf(xml: string, run: string | Named = 't'): string {
-  const plain = /^<t(?: [^<>]*)?>([^<&_]*)<\/t>$/.exec(xml); // as nearly all are written
+  const plain = /^<t(?: [^<>]*)?>([^<&_]*)<\/t>$/.exec(xml); // Fast path for the most common form.
   if (plain) return plain[1] ?? '';
   let shown = xml;
   if (xml.includes('rPh')) {

@@ -5,7 +5,7 @@ import { readXlsx } from './read';
 
 const SHEET = 'xl/worksheets/sheet1.xml';
 
-/** A workbook whose first sheet holds these rows; further parts are added, or take the place of its own. */
+/** Builds a workbook whose first sheet contains `rows`. `parts` adds further parts or replaces the default ones. */
 function workbook(rows: string, parts: Record<string, string> = {}): Uint8Array {
   const all = {
     'xl/workbook.xml': '<workbook><sheets><sheet name="One"/></sheets></workbook>',
@@ -84,7 +84,7 @@ test.each([
   ]);
 });
 
-test('rows and cells find their place, named or not', async () => {
+test('rows and cells are positioned with or without a reference', async () => {
   const value = (reference: string, text: string) => `<x:c${reference}><x:v>${text}</x:v></x:c>`;
   const rows =
     `<x:row r="7">${value(' r="B7"', '1')}${value('', '2')}<x:c/>${value('', '4')}</x:row>` +
@@ -98,7 +98,7 @@ test('rows and cells find their place, named or not', async () => {
   expect(read?.[2]?.cells).toEqual(['new']);
 });
 
-test('long cells are cut and marked, shared strings too, and rows past the limit left', async () => {
+test('long cells and shared strings are truncated and flagged, and so are sheets with too many rows', async () => {
   const long = 'x'.repeat(2001);
   const cell = (text: string) => `<row><c t="str"><v>${text}</v></c></row>`;
   const read = await rowsOf(
@@ -117,7 +117,7 @@ test('long cells are cut and marked, shared strings too, and rows past the limit
   expect([more?.rows.length, more?.truncated]).toEqual([10_000, true]);
 });
 
-test('sheets are found by their relations, each part once, thirty at most', async () => {
+test('sheets are found through their relationships, each part is read once, and at most 30 are read', async () => {
   const row = (text: string) => `<row><c t="str"><v>${text}</v></c></row>`;
   const sheets = [
     '<sheet name="First" r:id="a"/>',
@@ -148,7 +148,7 @@ test('sheets are found by their relations, each part once, thirty at most', asyn
   expect((await readXlsx(book)).map(sheet => sheet.name)).toEqual(many.slice(0, 30).map(String));
 });
 
-test('what cannot be read is refused in a sentence', async () => {
+test('unreadable files are rejected with a message for the user', async () => {
   const refusal = (code: string, start: string) =>
     expect.objectContaining({ code, message: expect.stringMatching(start) });
   const cases: [Uint8Array, ReturnType<typeof refusal>][] = [
@@ -168,7 +168,7 @@ test('what cannot be read is refused in a sentence', async () => {
   for (const [bytes, error] of cases) await expect(readXlsx(bytes)).rejects.toEqual(error);
 });
 
-test('a reading that nobody waits for ends', async () => {
+test('reading stops when the caller abandons it', async () => {
   const reading = readXlsx(workbook('<row/>'.repeat(1000)), { abandoned: () => true });
   await expect(reading).rejects.toMatchObject({ code: 'abandoned' });
 });

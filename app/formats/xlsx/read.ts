@@ -7,15 +7,15 @@ import { readStyles } from './values';
 
 const MOST_SHEETS = 30;
 const MOST_STRINGS = 2_000_000;
-/** Worksheets looked for, there or not: a hostile workbook can name a million that the archive lacks. */
+/** Limits worksheet lookups, including failed ones: a malicious workbook can list a million missing sheets. */
 const MOST_LOOKUPS = 100;
 
 type Part = (name: string) => Promise<string>;
 type Pause = () => Promise<void>;
 
 /**
- * Reads the sheets of an Excel workbook (.xlsx) as the file stores them: a formula gives its saved result, a number its
- * plain value. Only dates, and codes padded with zeros, are written as the spreadsheet shows them.
+ * Reads the sheets of an Excel workbook (.xlsx). Formulas yield their cached results, and numbers their unformatted
+ * values. Number formats are applied only to dates and zero-padded codes.
  */
 export async function readXlsx(bytes: Uint8Array, { abandoned }: ReadOptions = {}): Promise<Sheet[]> {
   const budget = { left: LIMITS.workbook };
@@ -54,7 +54,7 @@ async function readSheets(workbook: string, part: Part, pause: Pause): Promise<S
     if (sheets.length === MOST_SHEETS || read.size === MOST_LOOKUPS) break;
     const id = attr(attributes, 'r:id') ?? attr(attributes, 'id') ?? '';
     const path = targets.get(id) ?? `xl/worksheets/sheet${count}.xml`;
-    // Chart sheets have no rows, and a file may name one worksheet many times.
+    // Chart sheets have no rows, and a file may list the same worksheet many times.
     if (!path.includes('worksheets/') || read.has(path)) continue;
     read.add(path);
     await pause();
@@ -69,7 +69,7 @@ async function readSheets(workbook: string, part: Part, pause: Pause): Promise<S
   return sheets;
 }
 
-/** Where the archive keeps what the workbook refers to by id. */
+/** Maps the workbook's relationship ids to paths in the archive. */
 function readTargets(xml: string): Map<string, string> {
   const targets = new Map<string, string>();
   for (const { attributes } of tags(xml, 'Relationship')) {
@@ -81,7 +81,10 @@ function readTargets(xml: string): Map<string, string> {
   return targets;
 }
 
-/** The texts that cells name by their place. Most of a large workbook's belong to rows that are left unread. */
+/**
+ * Returns a lookup of shared strings by index. Strings are decoded on demand, because in a large workbook most belong
+ * to rows beyond the limit.
+ */
 async function readStrings(xml: string, pause: Pause): Promise<(place: number) => string> {
   const strings: string[] = [];
   for (const { inner } of tags(xml, 'si', MOST_STRINGS)) if (strings.push(inner) % 1024 === 0) await pause();
@@ -91,7 +94,7 @@ async function readStrings(xml: string, pause: Pause): Promise<(place: number) =
   return place => {
     const inner = strings[place];
     if (!inner) return '';
-    // One character more than a cell keeps shows that it was cut.
+    // Keep one character more than the limit, so that the row reader can detect the truncation.
     return (texts[place] ??= textOf(inner, run)
       .trim()
       .slice(0, LIMITS.cell + 1));

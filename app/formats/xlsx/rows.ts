@@ -2,18 +2,18 @@ import { LIMITS, type Row, type Sheet } from '../table';
 import { attr, find, innerOf, type Named, named, prefixOf, tags, textOf, unxml } from './markup';
 import { colIndex, serialToISO, type Style, tidyNumber } from './values';
 
-/** What the cells of every sheet refer to. */
+/** Workbook-wide data that the cells of every sheet refer to. */
 interface Shared {
   string: (place: number) => string;
   styles: Style[];
   date1904: boolean;
 }
 
-/** No spreadsheet has more, and a hostile file could have many millions. */
+/** These are Excel's own limits. A malicious file could contain many millions of rows or cells. */
 const MOST_ROWS = 1_048_576;
 const MOST_CELLS = 16_384;
 
-/** The rows of a worksheet that hold something. */
+/** Reads the non-empty rows of a worksheet. */
 export async function readRows(
   xml: string,
   shared: Shared,
@@ -33,7 +33,7 @@ export async function readRows(
   return { rows, truncated: false };
 }
 
-/** A cell as nearly all are written. Matching it whole takes a fifth of the time that finding each of its parts does. */
+/** Matches the most common form of a cell. This fast path is five times faster than finding each part separately. */
 const USUAL =
   /<c r="([A-Z]+)\d+"(?: s="(\d+)")?(?: t="(\w+)")?(?:\/>|>(?:<f[^<>]*>(?:[^<]*<\/f>)?)?(?:<v>([^<&_]*)<\/v>)?<\/c>)/y;
 
@@ -41,7 +41,7 @@ interface Cell {
   reference?: string | undefined;
   style?: string | undefined;
   type?: string | undefined;
-  /** What the file keeps as the cell's value. */
+  /** The stored value, before the cell's type and style are applied. */
   raw: string;
   end: number;
 }
@@ -99,7 +99,7 @@ class RowReader {
     return { reference: attr(attributes, 'r'), style: attr(attributes, 's'), type, raw, end };
   }
 
-  /** A cell's text; that of a number shown as one is marked. */
+  /** Returns a cell's text. The text of a plain number is wrapped in `{ number }`. */
   private valueOf({ type, style, raw }: Cell): string | { number: string } {
     switch (type) {
       case 's':

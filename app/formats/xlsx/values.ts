@@ -1,10 +1,10 @@
 import { pad } from '../../core/base/dates';
 import { attr, tags } from './markup';
 
-/** How a workbook's number format changes what a number means. */
+/** The parts of a number format that change how a cell's value is read. */
 export interface Style {
   date: boolean;
-  /** For a format of zeros alone, how many: an asset code shown as 000123 keeps its zeros. */
+  /** The digit count of a zero-padding format such as "000000", or 0. It keeps an asset code like 000123 intact. */
   zeros: number;
 }
 
@@ -15,10 +15,10 @@ const BUILTIN_DATES = [
   [50, 58],
 ] as const;
 
-/** Excel takes 255 characters. */
+/** Excel itself limits a format to 255 characters. */
 const LONGEST_FORMAT = 1000;
 
-/** The style of each index that a cell can name. */
+/** Returns the cell styles, indexed by a cell's `s` attribute. */
 export function readStyles(xml: string): Style[] {
   const custom = new Map<number, Style>();
   for (const { attributes } of tags(xml, 'numFmt')) {
@@ -42,7 +42,7 @@ export function isDateFormat(code: string): boolean {
   return /[dy]/i.test(letters) || (/m/i.test(letters) && !/[0#?]/.test(letters));
 }
 
-/** The date of a spreadsheet's day number, or empty text when it is no usable day. The time of day is dropped. */
+/** Converts a spreadsheet's serial day number to "YYYY-MM-DD". Returns an empty string if it is out of range. */
 export function serialToISO(serial: number, date1904 = false): string {
   const day = Math.floor(serial) + (date1904 ? 1462 : 0);
   if (!(day >= 1 && day <= 2_958_465)) return '';
@@ -50,7 +50,7 @@ export function serialToISO(serial: number, date1904 = false): string {
   return `${date.getUTCFullYear()}-${pad(date.getUTCMonth() + 1)}-${pad(date.getUTCDate())}`;
 }
 
-/** A stored number without the noise of its last binary digits. What is no number stays as it is. */
+/** Rounds a stored number to 15 significant digits, to remove floating-point noise. Other text is unchanged. */
 export function tidyNumber(stored: string): string {
   if (stored.length <= 15 && /^-?[1-9]\d*(?:\.\d*[1-9])?$/.test(stored)) return stored;
   const number = Number(stored);
@@ -59,11 +59,11 @@ export function tidyNumber(stored: string): string {
   return text.length <= 15 ? text : String(Number(number.toPrecision(15)));
 }
 
-/** The column of a cell reference such as "BH7", counted from 0; -1 when it names none. */
+/** Returns the 0-based column of a cell reference such as "BH7", or -1 if the reference has no letters. */
 export function colIndex(reference: string): number {
   let column = 0;
   for (let i = 0; i < reference.length; i++) {
-    const letter = reference.charCodeAt(i) & ~32; // in capitals
+    const letter = reference.charCodeAt(i) & ~32; // Convert to upper case.
     if (letter < 65 || letter > 90) break;
     column = column * 26 + letter - 64;
   }

@@ -1,4 +1,4 @@
-/** The form of a person on the crew list. */
+/** The form for adding or editing a crew member. */
 import { rateValues } from '../../core/base/rates';
 import type { CrewPerson } from '../../core/store/model';
 import { rateFields, tidyRate } from '../../core/ui/form/rate';

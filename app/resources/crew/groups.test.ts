@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { CrewPerson } from '../../core/store/model';
-import { crewShown, groupsIn, heldFilter, rolesIn, type CrewFilter } from './groups';
+import { crewShown, groupsIn, validFilter, rolesIn, type CrewFilter } from './groups';
 
 const person = (name: string, role?: string): CrewPerson => ({ id: name, name, role });
 const crew = [
@@ -13,7 +13,7 @@ const crew = [
   person('Ada', 'DP'),
 ];
 
-test('groups and roles are offered as far as someone has them', () => {
+test('only groups and roles that someone has are offered', () => {
   expect(groupsIn(crew)).toEqual(['Camera', 'Lighting', 'My roles', 'No role']);
   expect(rolesIn(crew, 'Lighting')).toEqual([['gaffer', 'Gaffer']]);
   expect(rolesIn(crew, 'Camera')).toEqual([
@@ -28,8 +28,8 @@ test.each<[CrewFilter, string[]]>([
   [{ role: 'Camera', only: '' }, ['Ines', 'Ada', 'Bea']],
   [{ role: 'Camera', only: 'dp' }, ['Ada', 'Bea']],
   [{ role: 'No role', only: '' }, ['Sam']],
-])('%j shows them by department, role and name', (filter, names) => {
-  expect(heldFilter(crew, filter)).toEqual(filter);
+])('%j lists people by department, role and name', (filter, names) => {
+  expect(validFilter(crew, filter)).toEqual(filter);
   expect(crewShown(crew, filter).map(({ name }) => name)).toEqual(names);
 });
 
@@ -43,5 +43,5 @@ test.each<[CrewFilter, CrewFilter]>([
     { role: 'Camera', only: '' },
   ],
 ])('%j, which nobody has any more, becomes %j', (filter, held) => {
-  expect(heldFilter(crew, filter)).toEqual(held);
+  expect(validFilter(crew, filter)).toEqual(held);
 });

@@ -1,4 +1,4 @@
-/** Whom the crew list shows, by kind of role, and in which order. */
+/** Filtering and sorting for the crew list. */
 import { compare } from '../../core/base/text';
 import type { CrewPerson } from '../../core/store/model';
 import { fold, groupNames, groupOf, MY_ROLES } from './roles';
@@ -6,9 +6,9 @@ import { fold, groupNames, groupOf, MY_ROLES } from './roles';
 const NO_ROLE = 'No role';
 
 export interface CrewFilter {
-  /** The group shown: a department, "My roles" or "No role". Empty for everyone. */
+  /** The selected group: a department, "My roles" or "No role". An empty string shows everyone. */
   role: string;
-  /** One role in it, folded. Empty for the whole group. */
+  /** The `fold` key of one role in that group. An empty string shows the whole group. */
   only: string;
 }
 
@@ -16,18 +16,18 @@ const ORDER = new Map([...groupNames(), MY_ROLES, NO_ROLE].map((name, place) => 
 
 export const roleOf = ({ role }: CrewPerson): string => (role ?? '').trim();
 
-/** What makes "gaffer" and "Gaffer" one role. */
+/** Returns a comparison key, so that "gaffer" and "Gaffer" count as one role. */
 const roleKey = (person: CrewPerson): string => fold(roleOf(person));
 
 const bucket = (person: CrewPerson): string => groupOf(roleOf(person)) || NO_ROLE;
 
-/** The groups that hold someone. */
+/** Returns the groups that have at least one crew member, in catalogue order. */
 export function groupsIn(crew: readonly CrewPerson[]): string[] {
   const held = new Set(crew.map(bucket));
   return [...ORDER.keys()].filter(name => held.has(name));
 }
 
-/** The roles that the people of a group have, by their keys, as they are written. */
+/** Returns the distinct roles in a group as pairs of key and display name, sorted by name. */
 export function rolesIn(crew: readonly CrewPerson[], group: string): [key: string, role: string][] {
   if (group === NO_ROLE) return [];
   const people = crew.filter(person => bucket(person) === group);
@@ -36,13 +36,13 @@ export function rolesIn(crew: readonly CrewPerson[], group: string): [key: strin
   );
 }
 
-/** The filter without what nobody has any more. */
-export function heldFilter(crew: readonly CrewPerson[], { role, only }: CrewFilter): CrewFilter {
+/** Resets the parts of a filter that no longer match any crew member. */
+export function validFilter(crew: readonly CrewPerson[], { role, only }: CrewFilter): CrewFilter {
   if (!groupsIn(crew).includes(role)) return { role: '', only: '' };
   return { role, only: rolesIn(crew, role).some(([key]) => key === only) ? only : '' };
 }
 
-/** Department by department, then by role and by name. */
+/** Returns the crew members who match the filter, sorted by department, role and name. */
 export const crewShown = (crew: readonly CrewPerson[], { role, only }: CrewFilter): CrewPerson[] =>
   crew
     .filter(person => (!role || bucket(person) === role) && (!only || roleKey(person) === only))

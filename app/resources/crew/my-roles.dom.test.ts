@@ -5,19 +5,19 @@ import { forgetRole, myRoles, rememberRole } from './my-roles';
 
 beforeEach(() => replace(blank()));
 
-test('a typed role is kept once, as it was first written', () => {
+test('a typed role is stored once, with its first spelling', () => {
   expect(rememberRole('  jib   assistant ')).toBe(true);
   expect(rememberRole('Jib Assistant')).toBe(false);
   expect(db.myRoles).toMatchObject([{ id: 'myrole:jib assistant', name: 'jib assistant' }]);
   expect(myRoles()).toEqual([{ name: 'jib assistant', kept: true, used: false }]);
 });
 
-test.each(['Gaffer', 'focus puller', '  '])('%j is not kept', role => {
+test.each(['Gaffer', 'focus puller', '  '])('%j is not stored', role => {
   expect(rememberRole(role)).toBe(false);
   expect(db.myRoles).toEqual([]);
 });
 
-test('a forgotten role leaves a mark for the other devices, and can be typed again', () => {
+test('a forgotten role leaves a deletion mark, and can be added again', () => {
   rememberRole('Jib assistant');
   forgetRole('JIB ASSISTANT');
   expect(myRoles()).toEqual([]);
@@ -25,7 +25,7 @@ test('a forgotten role leaves a mark for the other devices, and can be typed aga
   expect(rememberRole('Jib assistant')).toBe(true);
 });
 
-test('a role kept under an older id is known and can be forgotten', () => {
+test('a role stored under an older id format is recognised and can be forgotten', () => {
   upsert('myRoles', { id: 'myrole:र ज', name: 'राजा' });
   expect(rememberRole('राजा')).toBe(false);
   forgetRole('राजा');

@@ -1,4 +1,4 @@
-/** The person's own roles as they are stored: typed once, offered from then on. */
+/** Stores the custom roles that the user has typed, so that the role picker can offer them again. */
 
 import { db, upsert } from '../../core/store/database';
 import { remove } from '../../core/store/delete';
@@ -7,12 +7,12 @@ import { fold, isListed, ownRoles, tidyRole, type OwnRole } from './roles';
 
 export const myRoles = (): OwnRole[] => ownRoles(db);
 
-/** Keeps a typed role. False when there is nothing to keep: no role, a listed one, or one kept already. */
+/** Stores a custom role. Returns false if it is empty, in the catalogue or already stored, or if the save fails. */
 export function rememberRole(role: string): boolean {
   const name = tidyRole(role);
   const key = fold(name);
   if (!key || isListed(name) || keptAs(key).length) return false;
-  // The id comes from the name, so that one role typed on two devices is one record.
+  // Derive the id from the name, so that the same role typed on two devices merges into one record.
   return upsert('myRoles', { id: `myrole:${key}`, name });
 }
 
@@ -20,5 +20,5 @@ export function forgetRole(role: string): void {
   for (const { id } of keptAs(fold(role))) remove('myRoles', id);
 }
 
-/** Found by name: an older copy can hold a role under an id that is made differently now. */
+/** Finds stored roles by name and not by id, because older data may derive its ids differently. */
 const keptAs = (key: string): MyRole[] => db.myRoles.filter(({ name }) => fold(name) === key);

@@ -1,14 +1,14 @@
-/** One role to choose, wherever the menu of roles lists it. */
+/** One selectable role in the role picker, used by both the groups and the search results. */
 import { h } from '../../core/base/element';
 import type { ListedRole } from './roles';
 
-/** What the parts of the menu share. */
+/** The state shared by the parts of the role picker. */
 export interface RoleChoice {
-  /** The role chosen before, trimmed. */
+  /** The current role, trimmed. */
   now: string;
-  /** The same as the catalogue has it, if it does. */
+  /** The catalogue entry of the current role, or null if it isn't listed. */
   listed: ListedRole | null;
-  /** Closes the menu with a role, or with empty text for none. */
+  /** Closes the picker and reports the role. An empty string clears it. */
   choose: (role: string) => void;
 }
 

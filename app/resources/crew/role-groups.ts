@@ -1,4 +1,4 @@
-/** The roles department by department, with the person's own first. One group is open at a time. */
+/** The role picker's accordion: the user's custom roles, then one group per department. Only one is open at a time. */
 import { h, type Child } from '../../core/base/element';
 import { removeIcon } from '../../core/ui/tap-guard';
 import { announce } from '../../core/ui/messages';
@@ -43,7 +43,7 @@ export function roleGroups(choice: RoleChoice): HTMLElement {
       one.addEventListener('toggle', () => {
         if (!one.open) return;
         for (const other of all) other.open = other === one;
-        // A group above it that folds away would take it out of view.
+        // Collapsing a group above this one can push it out of view.
         one.scrollIntoView({ block: 'nearest' });
       });
     }

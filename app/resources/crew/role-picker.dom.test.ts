@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { button, press, texts, toasts } from '../../../test/dom';
 import { h } from '../../core/base/element';
 import { replace } from '../../core/store/database';
 import { blank } from '../../core/store/model';
@@ -10,16 +11,14 @@ import { pickRole } from './role-picker';
 const onPick = vi.fn();
 const menu = (): Element | null => document.querySelector('.role-menu');
 const focused = (): string | undefined => document.activeElement?.textContent;
-const openGroups = (): string[] =>
-  [...document.querySelectorAll('details[open] summary b')].map(name => name.textContent);
+const openGroups = (): string[] => texts('details[open] summary b');
 const current = (): string[] =>
   [...document.querySelectorAll('[aria-current] > span:first-child')]
     .filter(option => option.getClientRects().length)
     .map(option => option.textContent);
 const spoken = (): string | undefined => document.getElementById('sr-live')?.textContent;
-const button = (name: string | RegExp) => page.getByRole('button', { name });
 
-/** From a form, as the role field does it. */
+/** Opens the picker from a button in a sheet, as a form's role field does. */
 function open(role = ''): void {
   const opener = h('button', { type: 'button', onclick: () => pickRole({ current: role, onPick }) }, 'Role');
   sheet('Form', opener);
@@ -68,20 +67,20 @@ test('any name finds a role, and the first one is picked by Enter', async () => 
   expect(focused()).toBe('Role');
 });
 
-test('a role that the list lacks can be typed in either box', async () => {
+test('a role that is not listed can be typed in either input', async () => {
   open();
   await userEvent.keyboard('jib  assistant{Enter}');
   open();
   await userEvent.keyboard('Owl handler');
-  await button('Use “Owl handler” as the role').click();
+  await press('Use “Owl handler” as the role');
   open();
-  await button('Use this role').click();
-  expect(document.querySelector('.toast')?.textContent).toBe('Type the role first');
+  await press('Use this role');
+  expect(toasts()).toEqual(['Type the role first']);
   await userEvent.keyboard('dop{Enter}');
   expect(onPick.mock.calls).toEqual([['Jib assistant'], ['Owl handler'], ['DOP']]);
 });
 
-test('Escape empties the search first, then closes the menu and no more', async () => {
+test('Escape clears the search first, then closes only the picker', async () => {
   open('Gaffer');
   await userEvent.keyboard('x{Escape}');
   expect(menu()).not.toBeNull();
@@ -90,12 +89,12 @@ test('Escape empties the search first, then closes the menu and no more', async 
   expect(onPick).not.toHaveBeenCalled();
   expect(focused()).toBe('Role');
 
-  await button('Role').click();
-  await button('Clear the role').click();
+  await press('Role');
+  await press('Clear the role');
   expect(onPick.mock.calls).toEqual([['']]);
 });
 
-test('Up and Down reach what can be seen, and the form under the menu is out of reach', async () => {
+test('Up and Down move through the visible controls, and the form below is inert', async () => {
   open();
   const form = document.querySelector<HTMLElement>('.sheet');
   expect(form?.inert).toBe(true);
@@ -117,15 +116,15 @@ test('one group is open at a time', async () => {
   await expect.poll(openGroups).toEqual(['Producing']);
 });
 
-test('a role of the person’s own is forgotten only where nobody has it', async () => {
+test('a custom role can be forgotten only if nobody has it', async () => {
   open('Jib assistant');
   expect(button(/^Forget/).elements()).toHaveLength(1);
-  await button('Forget Drone wrangler').click();
+  await press('Forget Drone wrangler');
   await expect.poll(spoken).toBe('Drone wrangler forgotten');
   expect(focused()).toMatch(/^⭐My roles.*1 role$/);
 });
 
-test('the count is spoken once the typing pauses', () => {
+test('the result count is announced once typing pauses', () => {
   open();
   const box = page.getByLabelText('Search roles').element() as HTMLInputElement;
   vi.useFakeTimers();

@@ -1,4 +1,4 @@
-/** The menu of crew roles: by department, by any of their names in a search, or one that the person types. */
+/** The role picker. The user can browse by department, search by any name of a role, or type a custom role. */
 import { h } from '../../core/base/element';
 import { dotted } from '../../core/base/text';
 import { button } from '../../core/ui/blocks';
@@ -11,17 +11,17 @@ import { searchBox } from '../../core/ui/search-box';
 import './role-picker.css';
 import { findRole, fold, MAX_ROLE, resolveRole, searchRoles, type RoleHit } from './roles';
 
-/** The form that opened the menu keeps a typed role with it, once the form is saved. */
+/** Re-exported for the form that opened the picker, which stores a custom role when it is saved. */
 export { rememberRole } from './my-roles';
 
 interface PickRole {
   current: string;
-  /** Told the role, or empty text when it was cleared; nothing when the menu is closed without a choice. */
+  /** Called with the chosen role, or an empty string if it was cleared. It isn't called if the picker is dismissed. */
   onPick: (role: string) => void;
 }
 
 export function pickRole({ current, onPick }: PickRole): void {
-  // A second tap, made while the menu was loading.
+  // Ignore a second tap made while this module was loading.
   if (document.querySelector('.role-menu')) return;
   const now = current.trim();
   const choice: RoleChoice = {
@@ -65,7 +65,7 @@ export function pickRole({ current, onPick }: PickRole): void {
   );
 
   const { close } = sheet('Choose a role', menu, { onClose: stop });
-  // Not the search box: a phone's keyboard would cover the list.
+  // Focus the list and not the search input, because a phone's keyboard would cover the list.
   (groups.querySelector<HTMLElement>('[aria-current]') ?? groups.querySelector('summary'))?.focus();
 }
 
@@ -75,9 +75,9 @@ function useTyped({ choose }: RoleChoice, typed: string): boolean {
   return !!role;
 }
 
-// ---- The search ----
+// ---- Search ----
 
-/** Long enough to say nothing between two letters. */
+/** The delay in ms before the result count is announced, so that screen readers stay quiet during typing. */
 const SPOKEN_AFTER = 500;
 
 interface RoleSearch {
@@ -129,7 +129,7 @@ function found(hits: number, more: boolean): string {
   return `${hits}${more ? ' or more' : ''} role${hits === 1 ? '' : 's'} found`;
 }
 
-// ---- A role of the person's own ----
+// ---- Custom role ----
 
 function typedRole(choice: RoleChoice): HTMLElement {
   const use = (): void => {
@@ -159,9 +159,9 @@ function typedRole(choice: RoleChoice): HTMLElement {
   );
 }
 
-// ---- The keyboard ----
+// ---- Keyboard ----
 
-/** Up and Down go from one control to the next. A letter typed anywhere starts a search. */
+/** Up and Down move focus between the controls. Typing a character outside an input starts a search. */
 function moveByKey(event: KeyboardEvent, menu: HTMLElement, search: HTMLInputElement): void {
   const { key, target } = event;
   if (event.isComposing || event.defaultPrevented) return;
@@ -174,6 +174,6 @@ function moveByKey(event: KeyboardEvent, menu: HTMLElement, search: HTMLInputEle
     return;
   }
   const printable = /^\S$/u.test(key) && !event.ctrlKey && !event.metaKey && !event.altKey;
-  // The box has the focus by the time the letter is put in.
+  // Moving focus during keydown makes the browser insert the character into the search input.
   if (printable && !(target instanceof HTMLInputElement)) search.focus();
 }

@@ -15,13 +15,13 @@ import {
 
 const own = (...names: string[]): OwnRole[] => names.map(name => ({ name, kept: true, used: false }));
 
-/** The hits as one reads them: "Focus Puller = 1st AC, Camera". */
+/** Formats the search results as "Focus Puller = 1st AC, Camera". */
 const found = (typed: string, ...mine: string[]) =>
   searchRoles(typed, own(...mine)).hits.map(
     ({ label, same, group }) => `${label}${same && ` = ${same}`}, ${group}`,
   );
 
-test('the catalogue is whole, and no two of its names compare alike', () => {
+test('the catalogue is complete, and no two names have the same key', () => {
   const names = ROLE_GROUPS.flatMap(group => group.roles.flatMap(role => [role.name, ...role.aka]));
   const keys = names.map(fold);
   expect(keys.filter((key, at) => keys.indexOf(key) !== at)).toEqual([]);
@@ -44,7 +44,7 @@ test.each([
   [undefined, ''],
 ])('%j compares as %j', (text, key) => expect(fold(text)).toBe(key));
 
-test('marks that are part of a word tell roles apart', () => {
+test('combining marks in non-European scripts distinguish roles', () => {
   expect(fold('राजा')).not.toBe(fold('रोजी'));
   expect(fold('ガファー')).not.toBe(fold('カファー'));
 });
@@ -56,7 +56,7 @@ test.each([
   ['second 2nd ad', '2nd 2nd AD = 3rd AD, Directing and ADs'],
 ])('an ordinal is found in digits or in words: %s', (typed, hit) => expect(found(typed)[0]).toBe(hit));
 
-test('a role found only by another name is offered under it, beside the role it belongs to', () => {
+test('a role matched only by an alias is listed under the alias, with its main name', () => {
   expect(found('focus puller')).toEqual(['Focus Puller = 1st AC, Camera']);
   expect(found('dp')).toEqual(['DP = DOP, Camera']);
   expect(found('h&s')).toEqual(['Health and Safety Adviser, Stunts and safety']);
@@ -85,7 +85,7 @@ test('a role found only by another name is offered under it, beside the role it 
   ]);
 });
 
-test('a role found by its own name lists its other names', () => {
+test('a role matched by its main name lists its aliases', () => {
   expect(searchRoles('colourist', []).hits[0]).toMatchObject({
     label: 'Colourist',
     aka: ['Colorist', 'Grader'],
@@ -101,20 +101,20 @@ test('two letters match the start of a word only', () => {
   expect(hits.map(hit => hit.label)).not.toContain('Broadcast Engineer');
 });
 
-test('a search shows so many roles and says whether there are more', () => {
+test('a search is limited and reports whether there are more results', () => {
   expect(searchRoles('a', [])).toMatchObject({ hits: { length: 40 }, more: true });
   expect(searchRoles('gaffer', [], 2)).toMatchObject({ hits: { length: 2 }, more: false });
   expect(searchRoles('  ', own('Jib Assistant'))).toEqual({ hits: [], more: false });
 });
 
-test('the person’s own roles come before listed ones that match as well', () => {
+test('custom roles come before catalogue roles that match equally well', () => {
   expect(found('jib', 'Jib Assistant')).toEqual([
     'Jib Assistant, My roles',
     'Jib Operator, Drone and specialist camera',
   ]);
 });
 
-test('own roles are those kept and those someone carries, each once, without the listed ones', () => {
+test('custom roles are the stored and used roles that the catalogue lacks, without duplicates', () => {
   const sources = {
     myRoles: [
       { name: ' Slate  Painter ' },
@@ -147,7 +147,7 @@ test.each([
   ['   ', ''],
 ])('typed %j becomes %j', (typed, role) => expect(resolveRole(typed, own('Jib Assistant'))).toBe(role));
 
-test('a role tells its department and the words that find it', () => {
+test('a role maps to its department and its search terms', () => {
   expect([groupOf('Focus puller'), groupOf('Jib assistant'), groupOf(' '), groupOf(undefined)]).toEqual([
     'Camera',
     'My roles',

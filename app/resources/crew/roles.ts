@@ -1,13 +1,13 @@
-/** What crew roles are called: how names compare, which role a name means, and how a typed one is found. */
+/** Comparing, looking up and searching crew role names. */
 
 import { compare } from '../../core/base/text';
 import { ROLE_GROUPS, type Role } from './role-catalogue';
 
-/** The group of the roles that the catalogue lacks. */
+/** The group for custom roles, which are those not in the catalogue. */
 export const MY_ROLES = 'My roles';
 export const MY_ROLES_ICON = '⭐';
 
-/** The most characters that a role typed by hand keeps. */
+/** The maximum length of a custom role. */
 export const MAX_ROLE = 60;
 
 type Text = string | null | undefined;
@@ -16,15 +16,15 @@ export interface ListedRole {
   /** The name of the role's department. */
   group: string;
   role: Role;
-  /** The name it was found by, as the catalogue writes it. */
+  /** The name or alias that matched, in the catalogue's spelling. */
   label: string;
 }
 
 export interface OwnRole {
   name: string;
-  /** Stored among the person's own roles. */
+  /** True if the role is stored in `myRoles`. */
   kept: boolean;
-  /** Carried by someone on the crew list or hired for a booking. */
+  /** True if a crew member or a booking's hire has this role. */
   used: boolean;
 }
 
@@ -33,16 +33,16 @@ export interface RoleHit {
   label: string;
   /** The department's name, or "My roles". */
   group: string;
-  /** The role's name, when `label` is another name of it. */
+  /** The role's main name if `label` is an alias, and otherwise empty. */
   same: string;
-  /** The role's other names, when `label` is its own. */
+  /** The role's aliases if `label` is its main name, and otherwise empty. */
   aka: readonly string[];
-  /** How well it matches: 0 is best. */
+  /** The rank of the match, where 0 is best. */
   r: number;
   order: number;
 }
 
-/** Where roles are written: the database, or as much of it as matters here. */
+/** The parts of the database that contain role names. */
 interface RoleSources {
   myRoles: readonly { name: string }[];
   crew: readonly { role?: string }[];
@@ -52,10 +52,9 @@ interface RoleSources {
 export const tidyRole = (text: Text): string => (text ?? '').replace(/\s+/g, ' ').trim();
 
 /**
- * The key by which role names are compared: the same for names that differ only in capitals, accents,
- * punctuation or spacing. Only the accents of European scripts go. The marks of other scripts are vowels
- * and voicing, and so part of the word: "राजा" is not "रोजी". Variation selectors only choose the look of
- * a sign before them.
+ * Returns the key for comparing role names, which ignores case, accents, punctuation and spacing. Only European accents
+ * are removed: in other scripts, combining marks are vowels or voicing, so "राजा" must differ from "रोजी". Variation
+ * selectors are removed because they only change how a symbol looks.
  */
 export function fold(text: Text): string {
   const plain = (text ?? '')
@@ -68,11 +67,11 @@ export function fold(text: Text): string {
     .replace(/&/g, ' and ')
     .replace(/[^\p{L}\p{Mn}\p{Mc}\p{N}]+/gu, ' ')
     .trim();
-  // A role written only in signs is still a role.
+  // A role that consists only of symbols still needs a non-empty key.
   return words || tidyRole(plain);
 }
 
-/** Every name by its key, in the catalogue's order: a role's own name stands before its other names. */
+/** Every name and alias by its `fold` key, in catalogue order. A role's main name comes before its aliases. */
 const INDEX: ReadonlyMap<string, ListedRole> = new Map(
   ROLE_GROUPS.flatMap(({ name: group, roles }) =>
     roles.flatMap(role =>
@@ -89,16 +88,16 @@ export const findRole = (text: Text): ListedRole | null => INDEX.get(fold(text))
 
 export const isListed = (text: Text): boolean => findRole(text) !== null;
 
-/** The department of a role, "My roles" for one that the catalogue lacks, nothing for no role. */
+/** Returns a role's department, "My roles" for a custom role, or an empty string if there is no role. */
 export const groupOf = (text: Text): string => findRole(text)?.group ?? (fold(text) && MY_ROLES);
 
-/** What finds a person by their role, besides the role as it is written with them. */
+/** Returns extra search terms for a crew member with this role: its department, main name and aliases. */
 export function roleWords(text: Text): string {
   const listed = findRole(text);
   return listed ? [listed.group, listed.role.name, ...listed.role.aka].join(' ') : groupOf(text);
 }
 
-/** The person's own roles, A to Z: those they kept, and those that someone carries, where the catalogue lacks them. */
+/** Returns the user's custom roles in alphabetical order, whether they are stored in `myRoles` or only in use. */
 export function ownRoles({ myRoles, crew, bookings }: RoleSources): OwnRole[] {
   const own = new Map<string, OwnRole>();
   const add = (text: Text, mark: 'kept' | 'used') => {
@@ -115,18 +114,18 @@ export function ownRoles({ myRoles, crew, bookings }: RoleSources): OwnRole[] {
   return [...own.values()].sort((a, b) => compare(a.name, b.name));
 }
 
-/** What a typed role becomes: the name it matches as that is written, or else the text itself, tidied. */
+/** Returns the known spelling of a typed role if there is one, and otherwise the typed text, trimmed and shortened. */
 export function resolveRole(typed: Text, own: readonly OwnRole[]): string {
   const start = tidyRole(typed).slice(0, MAX_ROLE);
-  // The cut may have left the first half of an emoji.
+  // Truncating may have left half of a surrogate pair.
   const text = tidyRole(start.replace(/[\uD800-\uDBFF]$/, ''));
   const key = fold(text);
   return findRole(text)?.label ?? own.find(role => fold(role.name) === key)?.name ?? text;
 }
 
 /**
- * Roles by any of their names, best first. A role found by its own name is offered under another name as
- * well only where that is exactly what was typed.
+ * Searches roles by name and alias, best match first. If a role's main name matches, an alias is listed as well only if
+ * it matches exactly.
  */
 export function searchRoles(
   typed: Text,
@@ -168,8 +167,8 @@ function matchRoles(query: string, own: readonly OwnRole[], prepare: (key: strin
 }
 
 /**
- * How well a folded name matches: whole, from its start, from the start of a word, or within it whatever
- * the spaces.
+ * Ranks a folded name against the query: 0 for an exact match, 1 for a prefix, 2 for the start of a word, 3 for a
+ * substring when spaces are ignored, and null for no match.
  */
 function rank(name: string, query: string): number | null {
   if (name === query) return 0;

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
+import { press, texts } from '../../../test/dom';
 import { addDays, fmtShort, todayISO } from '../../core/base/dates';
 import { h } from '../../core/base/element';
 import { changeRecord, db, replace, subscribe } from '../../core/store/database';
@@ -14,8 +15,7 @@ const draw = (): void => {
 };
 subscribe(draw);
 
-const names = (): (string | undefined)[] =>
-  [...document.querySelectorAll('.crew-card b')].map(name => name.textContent);
+const names = (): (string | undefined)[] => texts('.crew-card b');
 const start = (people: Omit<CrewPerson, 'id'>[], more = {}): void =>
   replace({ ...blank(), ...more, crew: people.map(person => ({ id: `${person.name}`, ...person })) });
 
@@ -25,7 +25,7 @@ beforeEach(() => {
   showAll();
 });
 
-test('people are found by anything that their role is called, within the kind that is shown', async () => {
+test('search matches any name of a person’s role, within the selected group', async () => {
   start([
     { name: 'Ines', role: 'DOP' },
     { name: 'Tom', role: 'Gaffer', notes: 'Camera truck' },
@@ -35,7 +35,7 @@ test('people are found by anything that their role is called, within the kind th
   const search = page.getByLabelText('Search crew');
   await search.fill('camera');
   expect(names()).toEqual(['Ines', 'Tom']);
-  await page.getByRole('button', { name: 'My roles' }).click();
+  await press('My roles');
   expect(names()).toEqual([]);
   await search.fill('jib');
   expect(names()).toEqual(['Jo']);
@@ -45,7 +45,7 @@ test('people are found by anything that their role is called, within the kind th
   expect(names()).toHaveLength(4);
 });
 
-test('a card has the ways to reach someone, and the next two shoots', () => {
+test('a card shows contact links and the next two shoots', () => {
   const today = todayISO();
   const booking = (title: string, from: number, more = {}) => {
     const date = addDays(today, from);
@@ -84,26 +84,26 @@ test('a card has the ways to reach someone, and the next two shoots', () => {
   expect(document.querySelector('.crew-card .btn.small')?.getAttribute('aria-label')).toBe('Edit Ines');
 });
 
-test('saving an older record reads its typed rate, and keeps what more it said', async () => {
+test('saving an older record parses its free-text rate and moves the original to the notes', async () => {
   start([{ name: 'Tom', rate: '$500/day, OT $60/hr', notes: 'Own van' }]);
-  await page.getByRole('button', { name: 'Edit Tom' }).click();
+  await press('Edit Tom');
   await expect.element(page.getByLabelText('Rate')).toHaveValue(500);
-  await page.getByRole('button', { name: 'Save' }).click();
+  await press('Save');
   expect(db.crew).toMatchObject([
     { rate: 500, rateUnit: 'day', notes: 'Own van\nRate as typed: $500/day, OT $60/hr' },
   ]);
 
-  await page.getByRole('button', { name: 'Edit Tom' }).click();
+  await press('Edit Tom');
   await page.getByLabelText('Per').selectOptions('Hour');
-  await page.getByRole('button', { name: 'Save' }).click();
+  await press('Save');
   expect(db.crew).toMatchObject([{ rate: 500, rateUnit: 'hour' }]);
 });
 
 test('a rate that another window cleared meanwhile stays cleared when something else is saved', async () => {
   start([{ name: 'Tom', rate: 450, rateUnit: 'day' }]);
-  await page.getByRole('button', { name: 'Edit Tom' }).click();
+  await press('Edit Tom');
   changeRecord('crew', 'Tom', now => void (now.rate = ''));
   await page.getByLabelText('Phone').fill('123');
-  await page.getByRole('button', { name: 'Save' }).click();
+  await press('Save');
   expect(db.crew).toMatchObject([{ phone: '123', rate: '', rateUnit: 'day' }]);
 });

@@ -1,4 +1,4 @@
-/** The Crew section: the people to hire again, by what they do, with the ways to reach them. */
+/** The Crew section: the user's trusted freelancers, grouped by role, with contact links. */
 import { fmtShort, todayISO } from '../../core/base/dates';
 import { h, type Child } from '../../core/base/element';
 import { mailUrl, OUTSIDE, safeUrl, smsUrl, telUrl } from '../../core/base/links';
@@ -14,7 +14,7 @@ import { cardList, keptCards } from '../cards';
 import { kindChips, listHead, nothingYet } from '../list-page';
 import { crewActions } from '../slots';
 import { editCrew } from './form';
-import { crewShown, groupsIn, heldFilter, roleOf, rolesIn, type CrewFilter } from './groups';
+import { crewShown, groupsIn, validFilter, roleOf, rolesIn, type CrewFilter } from './groups';
 import './crew.css';
 import { search, shown } from './navigation';
 import { personHead } from './person-head';
@@ -46,7 +46,7 @@ function render(page: HTMLElement): void {
   const list = cardList(cards);
   page.append(
     ...search.draw(crew.length, redraw => {
-      shown.filter = heldFilter(crew, shown.filter);
+      shown.filter = validFilter(crew, shown.filter);
       const people = crewShown(crew, shown.filter).filter(({ name, role, notes }) =>
         search.matches(name, role, notes, roleWords(role)),
       );
@@ -77,7 +77,7 @@ function filterChips(crew: readonly CrewPerson[], redraw: () => void): Child[] {
   ];
 }
 
-/** @param booked the next shoots */
+/** @param booked The labels of this person's next shoots. */
 function personCard(person: CrewPerson, booked: string[]): HTMLElement {
   const { id, name = '', phone, email, notes } = person;
   const link = safeUrl(person.link);
@@ -91,7 +91,7 @@ function personCard(person: CrewPerson, booked: string[]): HTMLElement {
       { class: 'card-head' },
       personHead(name, roleOf(person), rateText(person, currency())),
       iconButton('✎', `Edit ${name}`, () => editCrew(person), {
-        // The set-up walkthrough finds it by "icon-btn", and as the card's first small button.
+        // The set-up walkthrough looks for the "icon-btn" class, and expects this to be the card's first small button.
         class: 'btn ghost small icon icon-btn',
         'data-fk': `edit:${id}`,
       }),

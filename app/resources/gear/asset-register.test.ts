@@ -12,7 +12,7 @@ const rows = (gear: readonly GearItem[], of = profile): string[] => {
   return text.slice(1).split('\r\n');
 };
 
-test('items stand by category and name, with what they are worth and when they were last looked after', () => {
+test('items are sorted by category and name, with their value and last service date', () => {
   const [headings, ...items] = rows([
     {
       id: 'c',
@@ -39,7 +39,7 @@ test('items stand by category and name, with what they are worth and when they w
   expect(items[3]).toMatch(/^"","","","","","Total","0\.5","","","","","Zarn asset register, [^,"]+"$/);
 });
 
-test('no cell runs as a formula, whoever wrote it', () => {
+test('no cell can run as a spreadsheet formula', () => {
   const [headings, item, total] = rows(
     [{ id: 'a', name: '=HYPERLINK("http://x")', serial: '@1', location: '+44', value: -5 }],
     { ...profile, currency: '€', business: 'Harbour Films' },

@@ -1,4 +1,6 @@
-/** The asset register: all equipment with its serial numbers and values, as a spreadsheet for an insurer or the police. */
+/**
+ * Exports the asset register: a CSV file of all equipment with serial numbers and values, for an insurer or the police.
+ */
 import { csvFile, csvText } from '../../core/base/csv';
 import { todayISO } from '../../core/base/dates';
 import { db } from '../../core/store/database';
@@ -12,10 +14,10 @@ import { lastService } from './service';
 const byCategory = (a: GearItem, b: GearItem): number =>
   compare(a.category ?? '', b.category ?? '') || compare(a.name ?? '', b.name ?? '');
 
-/** Without what the machine's arithmetic adds: 3 × 0.1 is 0.3. */
+/** Removes floating-point noise, so that 3 × 0.1 is 0.3. */
 const exact = (amount: number): number => Number(amount.toPrecision(12));
 
-/** The equipment import knows the file again by its headings. */
+/** Builds the CSV text. The equipment import recognises these headings, so change them only together. */
 export function assetRegister(gear: readonly GearItem[], { currency, business }: Profile): string {
   const sign = currency || '$';
   const heading = [
@@ -54,7 +56,7 @@ export function assetRegister(gear: readonly GearItem[], { currency, business }:
     .join(', ');
   const sum = gear.reduce((total, item) => total + totalValue(item), 0);
   const total = [...blank(5), 'Total', exact(sum), ...blank(4), source];
-  // The mark at the start tells a spreadsheet that the text is UTF-8.
+  // `csvFile` adds a byte-order mark, which tells spreadsheets that the text is UTF-8.
   return csvFile([heading, ...items, total].map(row => row.map(csvText)));
 }
 

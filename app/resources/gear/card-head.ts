@@ -1,8 +1,8 @@
-/** The top of an item's or a kit's card. */
+/** The header of an item card or kit card. */
 import { h, type Child } from '../../core/base/element';
 import { facts } from '../../core/ui/facts';
 
-/** The name over what there is to say about it, and what can be done with it. */
+/** Renders the name with a line of details below it, followed by the action buttons. */
 export const cardHead = (
   name: string,
   about: (string | undefined | false)[],

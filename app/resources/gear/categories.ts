@@ -1,4 +1,6 @@
-/** What kind of equipment an item is. The category stays free text; this files it. */
+/**
+ * The standard equipment categories. An item's category is free text, and is normalised to one of these if possible.
+ */
 import type { GearItem } from '../../core/store/model';
 
 export const CATEGORIES = [
@@ -22,11 +24,11 @@ const WRITTEN = new Map(
   ),
 );
 
-/** A listed category however it was typed ("LENS", "lenses"), or any other text as it is. */
+/** Normalises the case and plural of a standard category ("LENS", "lenses"). Any other text is only trimmed. */
 export function tidyCategory(text: string | null | undefined): string {
   const typed = (text ?? '').trim();
   return WRITTEN.get(typed.toLowerCase()) ?? typed;
 }
 
-/** The category that an item is filed under. */
+/** Returns the category that an item is grouped under. */
 export const catOf = (item: GearItem): string => tidyCategory(item.category) || 'Other';

@@ -1,10 +1,10 @@
-/** The equipment as its section lists it: what is shown, in which order, and what it comes to. */
+/** Filtering and sorting for the equipment list. */
 import { compare } from '../../core/base/text';
 import type { GearItem } from '../../core/store/model';
 import { catOf } from './categories';
 
 export interface GearFilter {
-  /** The category and the place shown. Empty for all of them. */
+  /** The selected category and location. An empty string means all. */
   category: string;
   place: string;
 }
@@ -17,10 +17,10 @@ export const placesIn = (gear: readonly GearItem[]): string[] =>
 export const categoriesIn = (gear: readonly GearItem[]): string[] => [...new Set(gear.map(catOf))].sort();
 
 /**
- * The filter without what can't be chosen any more. With one category alone there is nothing to choose from, and a
- * filter that nobody sees would hide every item for good.
+ * Resets the parts of a filter that can no longer be selected. With only one category the chips are hidden, so the user
+ * couldn't clear a leftover filter.
  */
-export function heldFilter(gear: readonly GearItem[], { category, place }: GearFilter): GearFilter {
+export function validFilter(gear: readonly GearItem[], { category, place }: GearFilter): GearFilter {
   const categories = categoriesIn(gear);
   return {
     category: categories.length > 1 && categories.includes(category) ? category : '',
@@ -31,7 +31,7 @@ export function heldFilter(gear: readonly GearItem[], { category, place }: GearF
 export const passes = (item: GearItem, { category, place }: GearFilter): boolean =>
   (!category || catOf(item) === category) && (!place || placeOf(item) === place);
 
-/** Category by category, then by name. */
+/** Sorts items by category, then by name. */
 export const inOrder = (gear: readonly GearItem[]): GearItem[] =>
   gear
     .map(item => ({ item, category: catOf(item) }))

@@ -1,4 +1,4 @@
-/** An item of the equipment list: what it is, where it is, and when it is booked. */
+/** The card of an equipment item, showing its details, location and bookings. */
 import { fmtShort } from '../../core/base/dates';
 import { h } from '../../core/base/element';
 import { count } from '../../core/base/text';
@@ -11,17 +11,17 @@ import { editGear, moveItem } from './item-form';
 import { serviceState } from './service';
 import { serviceSheet, stateLine } from './service-log';
 
-/** So many of the bookings ahead are told. */
-const TOLD = 5;
+/** The maximum number of upcoming bookings listed on a card. */
+const MAX_BOOKINGS_SHOWN = 5;
 
-/** What an item is booked for. */
+/** An item's upcoming bookings and past use. */
 interface ItemUse {
   ahead: { first: string; last: string; units: number; title: string; client?: string }[];
-  /** How many shoots it was on. */
+  /** The number of past shoots that used the item. */
   past: number;
 }
 
-/** @param bookings the active ones that it is on, by date */
+/** @param bookings The active bookings that include the item, sorted by date. */
 export function useOf({ id }: GearItem, bookings: Booking[], today: string): ItemUse {
   const ahead = bookings.filter(booking => endOf(booking) >= today);
   return {
@@ -63,7 +63,7 @@ export function itemCard(item: GearItem, { ahead, past }: ItemUse): HTMLElement 
       ),
     ),
     serviceState(item).map(stateLine),
-    ahead.slice(0, TOLD).map(bookingLine),
+    ahead.slice(0, MAX_BOOKINGS_SHOWN).map(bookingLine),
     past > 0 && h('p', { class: 'muted small' }, `Used on ${count(past, 'past shoot')}`),
     notes && h('p', { class: 'muted as-typed' }, notes),
   );
@@ -77,7 +77,7 @@ function placeButton(item: GearItem): HTMLElement {
       type: 'button',
       class: place ? 'where' : 'where muted',
       'aria-label': `Where ${item.name ?? ''} is`,
-      // Its name leaves out where.
+      // The aria-label replaces the visible text, so expose the location as the description.
       'aria-description': place,
       title: 'Change where it is',
       'data-fk': `where:${item.id}`,

@@ -1,4 +1,4 @@
-/** The forms of an item: everything about it, or only where it is. */
+/** The two forms for an equipment item: the full editor, and a short form for its location. */
 import { changeRecord, db } from '../../core/store/database';
 import type { GearItem } from '../../core/store/model';
 import { qtyOf } from '../../core/store/queries';
@@ -9,7 +9,7 @@ import { toast } from '../../core/ui/messages';
 import { CATEGORIES, tidyCategory } from './categories';
 import { placeOf, placesIn } from './inventory';
 
-/** Offers the places typed before, so that one place stays one. */
+/** The location field. It suggests existing locations, so that one place isn't spelled in several ways. */
 const whereItIs = (hint: string): Field<'location'> => ({
   key: 'location',
   label: 'Where it is',
@@ -56,7 +56,7 @@ export const editGear = (item: Partial<GearItem> = {}): void =>
     },
   );
 
-/** One box, so that moving an item takes one tap and one word. */
+/** Opens a form with only the location field, so that recording a move is quick. */
 export const moveItem = (item: GearItem): void =>
   openForm<Pick<GearItem, 'location'>>({
     title: `Where is ${item.name ?? ''}?`,

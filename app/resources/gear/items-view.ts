@@ -1,4 +1,4 @@
-/** The equipment owned, category by category, with what wants attention and what it all comes to. */
+/** The Items tab: all equipment grouped by category, with service alerts and totals. */
 import { todayISO } from '../../core/base/dates';
 import { h, type Child } from '../../core/base/element';
 import { groupBy } from '../../core/base/text';
@@ -13,7 +13,7 @@ import { keptCards, listCards, type Cards } from '../cards';
 import { kindChips, nothingYet } from '../list-page';
 import { catOf } from './categories';
 import { importAction } from './import/action';
-import { categoriesIn, heldFilter, inOrder, passes, placesIn, type GearFilter } from './inventory';
+import { categoriesIn, validFilter, inOrder, passes, placesIn, type GearFilter } from './inventory';
 import { itemCard, useOf } from './item-card';
 import { editGear } from './item-form';
 import { search, shown } from './navigation';
@@ -35,7 +35,7 @@ export function itemsView(): Child {
   const today = todayISO();
   const bookings = gearUse();
   const cards = itemCards(gear, item => useOf(item, bookings.get(item.id) ?? [], today));
-  shown.filter = heldFilter(gear, shown.filter);
+  shown.filter = validFilter(gear, shown.filter);
   return [
     dueBanner(),
     figures(
@@ -47,7 +47,7 @@ export function itemsView(): Child {
   ];
 }
 
-/** The chips and the groups under the search box. Typing draws them again at each letter. */
+/** Returns the function that renders the filter chips and category groups. It runs on every keystroke in the search. */
 function groupsOf(gear: readonly GearItem[], cards: Cards): (redraw: () => void) => Child {
   const all = h('div', { class: 'gear-groups' });
   const groups = [...groupBy(inOrder(gear), catOf)].map(([category, items]) => {

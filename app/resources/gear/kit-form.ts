@@ -1,4 +1,4 @@
-/** The form of a kit, also for a new one that starts from what a booking carries. */
+/** The form for a kit. It is also used to create a kit from a booking's equipment. */
 import { db } from '../../core/store/database';
 import type { Kit } from '../../core/store/model';
 import { qtyOf } from '../../core/store/queries';

@@ -1,4 +1,4 @@
-/** The kits: saved sets of equipment, each for one kind of shoot. */
+/** The Kits tab. A kit is a saved set of equipment for one kind of shoot. */
 import { h, type Child } from '../../core/base/element';
 import { count, groupBy, uid } from '../../core/base/text';
 import { db, upsert } from '../../core/store/database';
@@ -11,7 +11,7 @@ import { catOf } from './categories';
 import { editKit } from './kit-form';
 import { kitContents, kitQty } from './kits';
 
-/** The person's own from then on: a later list from the sender of a shared kit leaves it alone. */
+/** Copies a kit without its `shared` origin, so that later updates from the original's sender don't change the copy. */
 function duplicate(kit: Kit): void {
   const { shared, ...own } = structuredClone(kit);
   upsert('kits', { ...own, id: uid(), name: `${kit.name ?? ''} (copy)` });

@@ -1,8 +1,8 @@
-/** What a kit holds of the equipment owned now. */
+/** Resolves a kit's contents against the current equipment list. */
 import type { GearItem, Kit } from '../../core/store/model';
 import { qtyOf, unitValue, usedQty } from '../../core/store/queries';
 
-/** Units of an item in a kit: no more than are owned. */
+/** Returns the quantity of an item in a kit, capped at the quantity owned. */
 export const kitQty = (kit: Kit, item: GearItem): number => Math.min(usedQty(kit, item.id), qtyOf(item));
 
 interface KitContents {
@@ -11,7 +11,7 @@ interface KitContents {
   value: number;
 }
 
-/** Items deleted since are left out. */
+/** Returns a kit's items and totals, skipping items that have been deleted. */
 export function kitContents(kit: Kit, gear: Map<string, GearItem>): KitContents {
   const items = (Array.isArray(kit.gear) ? kit.gear : []).flatMap(id => gear.get(id) ?? []);
   return {

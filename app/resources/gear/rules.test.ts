@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { GearItem, Kit } from '../../core/store/model';
 import { catOf, tidyCategory } from './categories';
-import { heldFilter, inOrder } from './inventory';
+import { validFilter, inOrder } from './inventory';
 import { kitContents, kitQty } from './kits';
 
 const item = (id: string, fields: Partial<GearItem> = {}): GearItem => ({ id, name: id, ...fields });
@@ -13,12 +13,12 @@ test.each([
   ['Batteries', 'Batteries', 'Batteries'],
   ['  ', '', 'Other'],
   [undefined, '', 'Other'],
-])('the category %j is kept as %j and filed under %j', (category, tidy, filed) => {
+])('the category %j is stored as %j and grouped under %j', (category, tidy, filed) => {
   expect(tidyCategory(category)).toBe(tidy);
   expect(catOf(item('a', { category }))).toBe(filed);
 });
 
-test('items stand by category and name, however the category was typed', () => {
+test('items are sorted by category and name, however the category was typed', () => {
   const gear = [
     item('Zoom', { category: 'lenses' }),
     item('éclair', { category: 'Camera' }),
@@ -30,15 +30,15 @@ test('items stand by category and name, however the category was typed', () => {
   expect(inOrder(gear).map(({ id }) => id)).toEqual(['Alexa', 'éclair', 'Fuji', 'Prime', 'Zoom', 'Bag']);
 });
 
-test('a filter that nobody could see is let go', () => {
+test('a filter whose chip is no longer shown is cleared', () => {
   const set = { category: 'Lens', place: 'Van' };
   const lens = item('a', { category: 'lenses', location: ' Van ' });
-  expect(heldFilter([lens, item('b')], set)).toEqual(set);
-  expect(heldFilter([lens], set)).toEqual({ category: '', place: 'Van' });
-  expect(heldFilter([item('b'), item('c', { category: 'Grip' })], set)).toEqual({ category: '', place: '' });
+  expect(validFilter([lens, item('b')], set)).toEqual(set);
+  expect(validFilter([lens], set)).toEqual({ category: '', place: 'Van' });
+  expect(validFilter([item('b'), item('c', { category: 'Grip' })], set)).toEqual({ category: '', place: '' });
 });
 
-test('a kit holds no more than is owned now, and nothing that is gone', () => {
+test('a kit is capped at the quantities owned, and skips deleted items', () => {
   const gear = new Map([
     ['lights', item('lights', { qty: 2, value: 100 })],
     ['cam', item('cam', { value: '1000' })],

@@ -1,4 +1,4 @@
-/** Searching a rental house's equipment, against one person's. */
+/** Compares searching 1,000 items (a rental house) with searching 50 (one freelancer). */
 import { test } from 'vitest';
 import { compare, report } from '../../../test/bench';
 import { addDays, todayISO } from '../../core/base/dates';
@@ -10,7 +10,7 @@ import { gear } from './section';
 
 const TODAY = todayISO();
 
-/** A page with so many items on it. Gives the way to type one letter more into its search, or one less. */
+/** Renders a page with `count` items. Returns a function that alternately types and deletes a letter in its search. */
 function pageWith(count: number): () => void {
   const copy = blank();
   copy.gear = Array.from({ length: count }, (_, at) => ({
@@ -39,7 +39,7 @@ function pageWith(count: number): () => void {
     page.hidden = false;
     box.value = box.value ? '' : 'y';
     box.dispatchEvent(new Event('input'));
-    page.getBoundingClientRect(); // has it laid out
+    page.getBoundingClientRect(); // Force layout.
   };
 }
 

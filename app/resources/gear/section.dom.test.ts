@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { button, press, texts } from '../../../test/dom';
 import { addDays, fmtShort, todayISO } from '../../core/base/dates';
 import { h } from '../../core/base/element';
 import { byId, db, replace, upsert } from '../../core/store/database';
@@ -19,7 +20,7 @@ function draw(): void {
   card.replaceChildren();
   gear.render(card);
 }
-/** The section as it stands with these data. */
+/** Replaces the database with `data` and renders the section. */
 function open(data: Partial<Database>): void {
   replace({ ...blank(), ...data });
   draw();
@@ -35,7 +36,6 @@ const booking = (id: string, date: string, fields: Partial<Booking> = {}): Booki
 });
 const cards = (): string[] =>
   [...card.querySelectorAll<HTMLElement>('.gear-card')].map(({ dataset }) => dataset.id ?? '');
-const button = (name: string | RegExp) => page.getByRole('button', { name });
 const text = (selector: string): string | undefined => card.querySelector(selector)?.textContent;
 
 beforeEach(() => {
@@ -43,7 +43,7 @@ beforeEach(() => {
   showAll();
 });
 
-test('a card tells what an item is, where, and when it is booked', () => {
+test('a card shows an item’s details, location and bookings', () => {
   open({
     gear: [
       {
@@ -66,7 +66,7 @@ test('a card tells what an item is, where, and when it is booked', () => {
       booking('Off', day(4), { status: 'Cancelled', gear: ['cam', 'bag'] }),
     ],
   });
-  expect([...card.querySelectorAll('h2')].map(heading => heading.textContent)).toEqual(['Camera', 'Other']);
+  expect(texts('h2', card)).toEqual(['Camera', 'Other']);
   const [cam, bag] = card.querySelectorAll<HTMLElement>('.gear-card');
   const lines = (element?: HTMLElement): string[] => (element?.innerText ?? '').split(/\n+/);
   expect(lines(cam)).toEqual([
@@ -89,7 +89,7 @@ test('a card tells what an item is, where, and when it is booked', () => {
   expect(text('[role=tab][aria-selected=true]')).toBe('Items (3)');
 });
 
-test('the list is searched and narrowed, and nothing stays hidden by a filter that went', async () => {
+test('search and filters narrow the list, and a removed filter hides nothing', async () => {
   const gear = items('Zoom', 'Prime', 'Macro', 'Wide', 'Fisheye');
   gear.push({ id: 'Van light', name: 'Van light', category: 'Lighting', location: 'Shelf' });
   Object.assign(gear[0] ?? {}, { location: 'Van', serial: 'Z-1' });
@@ -97,16 +97,16 @@ test('the list is searched and narrowed, and nothing stays hidden by a filter th
 
   await userEvent.type(page.getByRole('searchbox', { name: 'Search equipment' }), 'VAN');
   expect(cards()).toEqual(['Zoom', 'Van light']);
-  await button('📍 Van').click();
+  await press('📍 Van');
   expect(cards()).toEqual(['Zoom']);
-  await button('Lighting').click();
+  await press('Lighting');
   expect(text('.empty')).toBe('No matches.');
   await expect.element(button('Lighting')).toHaveAttribute('aria-pressed', 'true');
-  await button('Anywhere').click();
-  await button('Lighting').click();
+  await press('Anywhere');
+  await press('Lighting');
   expect(cards()).toEqual(['Zoom', 'Van light']);
 
-  await button('Lighting').click();
+  await press('Lighting');
   remove('gear', 'Van light');
   draw();
   expect(cards()).toHaveLength(5);
@@ -117,7 +117,7 @@ test('the list is searched and narrowed, and nothing stays hidden by a filter th
   await expect.element(page.getByRole('searchbox')).toHaveValue('');
 });
 
-test('a kit is made of what is there, shown by category, and duplicated as the person’s own', async () => {
+test('a kit is saved, shown by category, and duplicated without its shared origin', async () => {
   open({
     gear: [
       { id: 'cam', name: 'FX6', category: 'Camera', value: 1000 },
@@ -125,11 +125,11 @@ test('a kit is made of what is there, shown by category, and duplicated as the p
     ],
   });
   editKit({ name: 'Harbour film', gear: ['cam', 'led'], gearQty: { led: 3 } });
-  await button('Save').click();
+  await press('Save');
   Object.assign(db.kits[0] ?? {}, { shared: { by: 'Jo' }, notes: 'Tape' });
   showAll('kits');
   draw();
-  await button('Duplicate Harbour film').click();
+  await press('Duplicate Harbour film');
   draw();
   const [kit, copy] = db.kits;
   expect(copy).toMatchObject({ name: 'Harbour film (copy)', gear: ['cam', 'led'], gearQty: { led: 3 } });
@@ -146,37 +146,37 @@ test('a kit is made of what is there, shown by category, and duplicated as the p
   ]);
 });
 
-test('an item moves by one word, unless it was deleted meanwhile', async () => {
+test('the location form moves an item, unless it was deleted meanwhile', async () => {
   open({ gear: [{ id: 'cam', name: 'FX6', location: 'Van' }] });
   const move = async (to: string): Promise<void> => {
-    await button('Where FX6 is').click();
+    await press('Where FX6 is');
     await page.getByLabelText('Where it is').fill(to);
   };
   await move('  With Jo ');
-  await button('Save').click();
+  await press('Save');
   await expect.element(page.getByText('FX6: With Jo')).toBeVisible();
   await move('');
-  await button('Save').click();
+  await press('Save');
   await expect.element(page.getByText('Place cleared')).toBeVisible();
   expect(byId('gear', 'cam')?.location).toBe('');
   await move('Shelf');
   remove('gear', 'cam');
-  await button('Save').click();
+  await press('Save');
   expect(db.gear).toEqual([]);
 });
 
-test('the service log keeps what was done, newest first, and the firmware', async () => {
+test('the service log lists entries newest first and updates the firmware version', async () => {
   const log = [{ id: 'old', date: '2020-05-01', kind: 'polish', cost: 0, note: 'By Jo' }];
   open({ gear: [{ id: 'cam', name: 'FX6', firmware: '1.0', serviceEvery: 12, log }] });
-  await button('Service log for FX6').click();
+  await press('Service log for FX6');
   const sheet = page.getByRole('dialog', { name: 'Service log: FX6' });
   await expect.element(sheet.getByText('📝 Other')).toBeVisible();
   await expect.element(sheet.getByText(`${fmtShort('2020-05-01')} · $0 · By Jo`)).toBeVisible();
 
   const entry = async (firmware: string): Promise<void> => {
-    await button('+ Log an entry').click();
+    await press('+ Log an entry');
     await page.getByLabelText('Firmware now (optional)').fill(firmware);
-    await button('Save').click();
+    await press('Save');
   };
   await entry('');
   expect(byId('gear', 'cam')?.firmware).toBe('1.0');
@@ -193,14 +193,14 @@ test('the service log keeps what was done, newest first, and the firmware', asyn
   expect(byId('gear', 'cam')?.log).toHaveLength(2);
 });
 
-test('an overdue service reminds every third day, one due soon never', () => {
+test('the reminder appears every third day for an overdue service, and never for one due soon', () => {
   vi.useFakeTimers();
   const reminders = (): number => {
     serviceNudge();
     vi.advanceTimersByTime(2500);
-    const told = document.querySelectorAll('.toast');
-    for (const toast of told) toast.remove();
-    return told.length;
+    const shown = document.querySelectorAll('.toast');
+    for (const toast of shown) toast.remove();
+    return shown.length;
   };
   try {
     localStorage.removeItem('huvo-service-nudge');

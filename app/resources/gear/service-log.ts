@@ -1,4 +1,4 @@
-/** The service log of an item: what was done to it and when, with the way to add to it. */
+/** The sheet that lists an item's service history, and the form for adding an entry. */
 import { fmtShort, todayISO } from '../../core/base/dates';
 import { h, nodes, type Child } from '../../core/base/element';
 import { by, dotted, groupBy, uid } from '../../core/base/text';
@@ -17,7 +17,7 @@ import { redrawKeeping } from '../../core/ui/redraw';
 import { sheet } from '../../core/ui/sheet';
 import { editGear } from './item-form';
 import {
-  dayOfYears,
+  fmtServiceDate,
   LOG_KINDS,
   logOf,
   serviceDue,
@@ -65,19 +65,19 @@ const addLogEntry = (item: GearItem, onDone?: () => void): void =>
     },
   });
 
-/** A line on something that wants attention, as it stands on the item's card too. */
+/** Renders a service or warranty alert. The item's card uses it too. */
 export const stateLine = ({ level, text }: ServiceState): HTMLElement =>
   h('p', { class: level === 'due' ? 'warn' : 'soon' }, `${level === 'due' ? '⚠' : '⏰'} ${text}`);
 
 function nextService(item: GearItem): string {
   const due = serviceDue(item);
-  if (due) return `Next service due ${dayOfYears(due)}`;
+  if (due) return `Next service due ${fmtServiceDate(due)}`;
   return serviceInterval(item)
     ? 'Log a service or enter when it was purchased to see when the next one is due'
     : 'No service interval set';
 }
 
-function whereItStands(item: GearItem): Child {
+function statusLines(item: GearItem): Child {
   const states = serviceState(item);
   if (states.length) return states.map(stateLine);
   const { warranty, firmware } = item;
@@ -86,7 +86,7 @@ function whereItStands(item: GearItem): Child {
     { class: 'muted' },
     dotted(
       nextService(item),
-      warranty && `warranty until ${dayOfYears(warranty)}`,
+      warranty && `warranty until ${fmtServiceDate(warranty)}`,
       firmware && `firmware ${firmware}`,
     ),
   );
@@ -126,13 +126,13 @@ export function serviceSheet({ id, name = '' }: GearItem): void {
       button('Edit item (interval, warranty, firmware)', edit),
     );
     redrawKeeping(body, () =>
-      body.replaceChildren(...nodes(whereItStands(item), actions, entriesOf(item, draw))),
+      body.replaceChildren(...nodes(statusLines(item), actions, entriesOf(item, draw))),
     );
   };
   draw();
 }
 
-/** The newest first, under the years that they were made in. */
+/** Renders the log entries, newest first and grouped by year. */
 function entriesOf(item: GearItem, redraw: () => void): Child {
   const entries = logOf(item)
     .toSorted(by(({ date }) => date ?? ''))

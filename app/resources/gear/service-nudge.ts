@@ -1,4 +1,4 @@
-/** The reminder at the start that equipment is overdue for a service. */
+/** The start-up reminder that equipment is overdue for a service. */
 import { lsGet, lsSet } from '../../core/store/device';
 import { time } from '../../core/store/shape';
 import { remind } from '../../core/ui/messages';
@@ -7,7 +7,7 @@ import { serviceAlerts } from './service';
 const NUDGED_AT = 'huvo-service-nudge';
 const REMIND_EVERY = 3 * 86_400_000;
 
-/** At most every third day, and never for what is only due soon. */
+/** Shows the reminder at most every three days, and only for services that are overdue. */
 export function serviceNudge(): void {
   const overdue = serviceAlerts().filter(({ states }) => states.some(({ level }) => level === 'due')).length;
   if (!overdue || Date.now() - time(lsGet(NUDGED_AT)) < REMIND_EVERY) return;

@@ -37,7 +37,7 @@ test.each<[string, Partial<GearItem>, string]>([
   ['never, from words in place of a date', { serviceEvery: 6, purchased: 'last spring' }, ''],
 ])('a service is due %s', (_, fields, due) => expect(serviceDue(item(fields))).toBe(due));
 
-test('words in place of a date hide no service', () => {
+test('a log entry with an invalid date does not hide a valid service', () => {
   const log = [done('service', '2026-01-01'), done('check', 'unknown'), done('check')];
   expect(lastService(item({ log }))).toBe('2026-01-01');
 });
@@ -61,12 +61,12 @@ test.each<[Partial<GearItem>, string[]]>([
     { ...monthly('2026-01-01'), warranty: '2026-04-01' },
     ['due: Service overdue (was due 2026-02-01)', 'soon: Warranty ends 2026-04-01'],
   ],
-])('on 28 March, %o wants: %o', (fields, wanted) => {
+])('on 28 March, %o has the alerts %o', (fields, wanted) => {
   const words = wanted.map(state => state.replace(/\d{4}-\d{2}-\d{2}/, day => fmtShort(day)));
   expect(serviceState(item(fields)).map(({ level, text }) => `${level}: ${text}`)).toEqual(words);
 });
 
-test('a service that was due in another year says in which', () => {
+test('a due date in another year includes the year', () => {
   const [overdue] = serviceState(item(monthly('2024-05-12')));
   expect(overdue?.text).toBe(`Service overdue (was due ${fmtDate('2024-06-12')})`);
 });

@@ -1,9 +1,9 @@
-/** When an item was last looked after, and what about it wants attention. Worked out afresh at every question. */
+/** Calculates service dates and alerts for equipment. Nothing here is cached or stored. */
 import { DAY_FORM, daysUntil, fmtDate, fmtShort, parseISO, todayISO, ymd } from '../../core/base/dates';
 import { db } from '../../core/store/database';
 import type { GearItem, ServiceEntry } from '../../core/store/model';
 
-/** The kinds of log entries. */
+/** The kinds of service log entry, with their labels. */
 export const LOG_KINDS: [kind: string, words: string][] = [
   ['service', '🔧 Service'],
   ['clean', '🧽 Sensor / lens clean'],
@@ -14,13 +14,13 @@ export const LOG_KINDS: [kind: string, words: string][] = [
   ['other', '📝 Other'],
 ];
 
-/** Those that restart the service interval. After a repair, a service is still due. */
+/** These kinds of entry restart the service interval. A repair doesn't. */
 const SERVICES = ['service', 'clean', 'calibration', 'check'];
 
-/** Up to so many days ahead, a service wants attention. */
+/** A service or warranty alert appears this many days before the date. */
 const SERVICE_SOON = 30;
 const WARRANTY_SOON = 60;
-/** For so many days, the end of a warranty is news. */
+/** An expired warranty is reported for this many days. */
 const WARRANTY_OVER = 30;
 
 export interface ServiceState {
@@ -32,7 +32,7 @@ const dayOr = (day: string | undefined): string => (day && DAY_FORM.test(day) ? 
 
 export const logOf = ({ log }: GearItem): ServiceEntry[] => (Array.isArray(log) ? log : []);
 
-/** The same day so many months on, or the last day of a shorter month. */
+/** Adds months to a date. If the target month is too short, returns its last day. */
 export function monthsLater(day: string, months: number): string {
   const start = parseISO(day);
   const [year, month] = [start.getFullYear(), start.getMonth() + Math.trunc(months)];
@@ -40,35 +40,35 @@ export function monthsLater(day: string, months: number): string {
   return ymd(new Date(year, month, Math.min(start.getDate(), lastDay)));
 }
 
-/** The day an item was last looked after, or nothing. */
+/** Returns the date of the item's last service, or an empty string. */
 export const lastService = (item: GearItem): string =>
   logOf(item)
     .filter(({ kind }) => SERVICES.includes(kind ?? ''))
     .reduce((last, { date }) => (dayOr(date) > last ? dayOr(date) : last), '');
 
-/** Whole months between services, or 0 for none. */
+/** Returns the service interval in whole months, or 0 if there is none. */
 export function serviceInterval({ serviceEvery }: GearItem): number {
   const months = Math.trunc(Number(serviceEvery ?? 0));
   return months >= 1 ? months : 0;
 }
 
-/** The day the next service is due, or nothing. */
+/** Returns the date when the next service is due, or an empty string if it can't be calculated. */
 export function serviceDue(item: GearItem): string {
   const interval = serviceInterval(item);
   const start = lastService(item) || dayOr(item.purchased);
   return interval && start ? dayOr(monthsLater(start, interval)) : '';
 }
 
-/** Services and warranties lie years apart: a day of another year says which. */
-export const dayOfYears = (day: string): string =>
+/** Formats a date, and includes the year if it isn't the current one. Services and warranties can be years away. */
+export const fmtServiceDate = (day: string): string =>
   day.slice(0, 4) === todayISO().slice(0, 4) ? fmtShort(day) : fmtDate(day);
 
-/** What wants attention, the service first. */
+/** Returns an item's alerts, with the service alert before the warranty alert. */
 export function serviceState(item: GearItem): ServiceState[] {
   const states: ServiceState[] = [];
   const due = serviceDue(item);
   if (due && daysUntil(due) <= 0)
-    states.push({ level: 'due', text: `Service overdue (was due ${dayOfYears(due)})` });
+    states.push({ level: 'due', text: `Service overdue (was due ${fmtServiceDate(due)})` });
   else if (due && daysUntil(due) <= SERVICE_SOON)
     states.push({ level: 'soon', text: `Service due ${fmtShort(due)}` });
 
@@ -79,6 +79,6 @@ export function serviceState(item: GearItem): ServiceState[] {
   return states;
 }
 
-/** Every item that wants attention, and why. */
+/** Returns every item that has an alert, together with its alerts. */
 export const serviceAlerts = (): { g: GearItem; states: ServiceState[] }[] =>
   db.gear.map(g => ({ g, states: serviceState(g) })).filter(({ states }) => states.length > 0);

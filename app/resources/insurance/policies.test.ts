@@ -18,7 +18,7 @@ test.each<[Partial<Policy>, number, string]>([
   expect(equipmentCover(policies, TODAY)).toBe(expected + 1);
 });
 
-test('premiums add up, whatever was left empty', () => {
+test('premiums add up, ignoring empty values', () => {
   const premiums = [1200.5, 300, '', undefined, '10'].map(premium => policy({ premium }));
   expect(yearlyPremiums(premiums)).toBe(1510.5);
 });
@@ -29,7 +29,9 @@ test.each([
   ['2026-03-29', '1 day left', 'pending'],
   ['2026-04-27', '30 days left', 'pending'],
   ['2026-04-28', '31 days left', 'ok'],
-])('a policy to %s: %s', (renewal, words, tone) => expect(timeLeft(renewal, TODAY)).toEqual({ words, tone }));
+])('a policy that ends on %s: %s', (renewal, words, tone) =>
+  expect(timeLeft(renewal, TODAY)).toEqual({ words, tone }),
+);
 
 test('the next to renew comes first, and those without a date keep their order at the end', () => {
   const renewals = ['', '2027-01-01', undefined, '2026-04-01', 'spring'];

@@ -1,11 +1,11 @@
-/** What insurance policies come to, worked out from the records alone. Days are compared as "YYYY-MM-DD" text. */
+/** Totals and renewal status for insurance policies. Dates are compared as "YYYY-MM-DD" strings. */
 import { DAY_FORM, daysBetween } from '../../core/base/dates';
 import { amountOf } from '../../core/base/rates';
 import { by, count } from '../../core/base/text';
 import type { Policy } from '../../core/store/model';
 import type { Tone } from '../../core/ui/blocks';
 
-/** Suggestions: the type stays free text. */
+/** Suggestions for a policy's type, which is free text. */
 export const COVER_TYPES = [
   'Equipment',
   'Public Liability',
@@ -18,10 +18,10 @@ export const COVER_TYPES = [
   'Other',
 ];
 
-/** Up to this many days ahead a renewal wants attention. */
+/** A renewal within this many days is highlighted. */
 const SOON = 30;
 
-/** The day a policy ends, or nothing for one without an end. */
+/** Returns the renewal date, or an empty string if the policy has no valid one. */
 export const renewalOf = ({ renewal }: Policy): string => (renewal && DAY_FORM.test(renewal) ? renewal : '');
 
 const coversEquipment = ({ type }: Policy): boolean => /equip|gear|kit/i.test(type ?? '');
@@ -36,11 +36,11 @@ export const equipmentCover = (policies: readonly Policy[], today: string): numb
 export const yearlyPremiums = (policies: readonly Policy[]): number =>
   policies.reduce((sum, { premium }) => sum + amountOf(premium), 0);
 
-/** The next to renew first, those without a date last. */
+/** Sorts policies by renewal date, with undated ones last. */
 export const byRenewal = (policies: readonly Policy[]): Policy[] =>
   [...policies].sort(by(policy => renewalOf(policy) || '9999-99-99'));
 
-/** How long a policy still runs, and how urgent its renewal is. */
+/** Returns the text and tone of the pill that shows a policy's remaining time. */
 export function timeLeft(renewal: string, today: string): { words: string; tone: Tone } {
   const days = daysBetween(today, renewal);
   if (days < 0) return { words: `Expired ${-days}d ago`, tone: 'danger' };

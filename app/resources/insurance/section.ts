@@ -1,4 +1,4 @@
-/** The Insurance section: policies by renewal date, with whom to call, and whether the equipment cover is enough. */
+/** The Insurance section: policies by renewal date, their phone numbers, and a warning if equipment is underinsured. */
 import { fmtDate, todayISO } from '../../core/base/dates';
 import { h } from '../../core/base/element';
 import { OUTSIDE, safeUrl, telUrl } from '../../core/base/links';

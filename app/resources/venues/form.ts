@@ -1,4 +1,4 @@
-/** The form of a venue. */
+/** The form for adding or editing a venue. */
 import { changeRecords } from '../../core/store/database';
 import type { Booking, Venue } from '../../core/store/model';
 import type { Field } from '../../core/ui/form/field';
@@ -70,7 +70,7 @@ export function editVenue(venue: Partial<Venue> = {}): void {
   });
 }
 
-/** A corrected address goes to the bookings that hold the old one, and to none that has one of its own. */
+/** Copies a corrected address to the venue's bookings that still have the old one. Custom addresses are left alone. */
 function carryAddress({ id, address = '' }: Venue, corrected: string): void {
   const old = address.trim();
   if (!old || old === corrected.trim()) return;

@@ -1,37 +1,37 @@
-/** Which venue's page the Venues section shows, and the way to another. */
+/** Navigation between the venue list and a venue's page. */
 import { byId } from '../../core/store/database';
 import type { Venue } from '../../core/store/model';
 import '../../core/ui/hooks';
 import { redrawKeeping } from '../../core/ui/redraw';
 
-/** Empty for the list. */
+/** The id of the open venue, or an empty string while the list is shown. */
 let here = '';
 let holder: HTMLElement | null = null;
 let draw: (card: HTMLElement) => void;
 
-/** The venue whose page is open. None once it was deleted, here or on another device. */
+/** Returns the open venue. If it was deleted, here or on another device, this falls back to the list. */
 export function openPage(): Venue | undefined {
   const venue = byId('venues', here);
   if (!venue) here = '';
   return venue;
 }
 
-/** The section says where it is drawn, and how. */
+/** Renders the section, and remembers its container and render function for `show`. */
 export function drawnIn(card: HTMLElement, drawing: (card: HTMLElement) => void): void {
   holder = card;
   draw = drawing;
   draw(card);
 }
 
-/** Shows a venue's page, or the list. */
+/** Shows a venue's page, or the list if `id` is empty. */
 export function show(id = ''): void {
   const from = here;
   here = id;
   const card = holder;
-  // Whoever turned to another section meanwhile finds the page when they come back.
+  // If another section is open, the venue's page is rendered when the user returns.
   if (!card?.isConnected) return;
   redrawKeeping(card, () => draw(card), { typed: false });
-  // The focus goes to the way back, or to what the person came from.
+  // Focus the back button on a venue's page, or in the list the card of the venue that was just closed.
   const control =
     card.querySelector<HTMLElement>(`.back-btn, [data-fk="venue:${CSS.escape(from)}"]`) ??
     card.querySelector('button');

@@ -1,4 +1,4 @@
-/** A venue's own page: what it allows, how to get in and whom to call, and the shoots to come there. */
+/** A venue's page: its rules, access details, contact and upcoming shoots. */
 import { fmtShort, todayISO } from '../../core/base/dates';
 import { h, type Child } from '../../core/base/element';
 import { mailUrl, telUrl } from '../../core/base/links';

@@ -1,4 +1,4 @@
-/** A venue's rules at a glance, wherever the venue is shown, and whether they may have changed since. */
+/** Compact displays of a venue's equipment rules and of the date they were last confirmed. */
 import { fmtDate } from '../../core/base/dates';
 import { h } from '../../core/base/element';
 import type { Permission, Venue } from '../../core/store/model';
@@ -10,7 +10,7 @@ const PERM_ICON: Record<Permission, string> = { allowed: 'âœ“', ask: '?', no: 'â
 
 const TONE: Record<Permission, Tone> = { allowed: 'ok', ask: 'pending', no: 'danger' };
 
-/** Nothing for a venue without rules. */
+/** Renders one chip for each rule, or returns null if the venue has no rules. */
 export function chips(venue: Venue): HTMLElement | null {
   const rules = rulesOf(venue);
   if (!rules.length) return null;
@@ -26,7 +26,7 @@ export function chips(venue: Venue): HTMLElement | null {
   );
 }
 
-/** When the rules were last confirmed, where that is known. */
+/** Renders the date when the rules were last confirmed, or returns null if there is none. */
 export const staleNote = ({ checked }: Venue): HTMLElement | null =>
   checked
     ? h(

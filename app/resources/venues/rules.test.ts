@@ -35,6 +35,6 @@ test.each<[string, (string | undefined)[], string[]]>([
   expect(venueWarnings({ id: 'two' }, items)).toEqual([]);
 });
 
-test('rules are worth asking about again after half a year', () => {
+test('rules become stale after 180 days', () => {
   expect([-180, -181].map(days => isStale(addDays(todayISO(), days)))).toEqual([false, true]);
 });

@@ -1,4 +1,4 @@
-/** What venues allow: the rules, and how they meet the equipment of a booking. */
+/** A venue's equipment rules, and the warnings they raise for a booking's equipment. */
 import { daysUntil } from '../../core/base/dates';
 import type { GearItem, Permission, Venue } from '../../core/store/model';
 
@@ -22,7 +22,7 @@ export const PERM_LABEL: Record<Permission, string> = {
   no: 'Not allowed',
 };
 
-/** Suggestions: the type stays free text. */
+/** Suggestions for a venue's type, which is free text. */
 export const VENUE_TYPES = [
   'Studio',
   'Office / corporate',
@@ -35,7 +35,7 @@ export const VENUE_TYPES = [
   'Other',
 ];
 
-/** Which rule equipment falls under, by its category in the singular. */
+/** Maps an equipment category, in the singular and in lower case, to the rule that applies to it. */
 const CATEGORY_PERM = new Map<string, Rule>([
   ['drone', 'drones'],
   ['lighting', 'lighting'],
@@ -53,14 +53,14 @@ interface VenueRule {
   level: Permission;
 }
 
-/** The rules that a venue sets, in their order. */
+/** Returns the rules that a venue has set, in the order of `PERMS`. */
 export const rulesOf = ({ perms = {} }: Venue): VenueRule[] =>
   PERMS.flatMap(([key, label]) => {
     const level = perms[key];
     return level && Object.hasOwn(PERM_LABEL, level) ? { key, label, level } : [];
   });
 
-/** The rule that keeps an item out of a venue, or needs asking about, if there is one. */
+/** Returns the venue's rule that forbids the item or requires approval for it, if there is one. */
 export function restrictionOn(item: GearItem, venue: Venue): VenueRule | undefined {
   const key = permFor(categoryOf(item));
   const rule = key && rulesOf(venue).find(its => its.key === key);
@@ -72,7 +72,9 @@ interface VenueWarning {
   text: string;
 }
 
-/** What a booking's equipment meets at its venue: each rule once, for the first item that falls under it. */
+/**
+ * Returns one warning for each rule that restricts any of the items. The warning names the first such item's category.
+ */
 export function venueWarnings(venue: Venue, items: GearItem[]): VenueWarning[] {
   const first = new Map<string, VenueWarning>();
   for (const item of items) {
@@ -86,7 +88,7 @@ export function venueWarnings(venue: Venue, items: GearItem[]): VenueWarning[] {
   return [...first.values()];
 }
 
-/** Rules change: after so many days they are worth asking about again. */
+/** Rules change, so after this many days we suggest checking them again. */
 const FRESH = 180;
 
 export const isStale = (checked: string): boolean => -daysUntil(checked) > FRESH;

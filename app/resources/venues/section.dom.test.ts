@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
+import { press, texts } from '../../../test/dom';
 import { addDays, todayISO } from '../../core/base/dates';
 import { h } from '../../core/base/element';
 import { db, replace, subscribe } from '../../core/store/database';
@@ -15,8 +16,7 @@ const draw = (): void => {
 };
 subscribe(draw);
 
-const press = (name: string | RegExp): Promise<void> => page.getByRole('button', { name }).click();
-const headings = (): string[] => [...holder.querySelectorAll('h1, h2')].map(its => its.textContent);
+const headings = (): string[] => texts('h1, h2', holder);
 const start = (list: Venue[], more = {}): void => replace({ ...blank(), ...more, venues: list });
 
 beforeEach(() => {
@@ -24,7 +24,7 @@ beforeEach(() => {
   document.body.replaceChildren(holder);
 });
 
-test('a corrected address reaches the bookings that hold the old one, and no others', async () => {
+test('a corrected address is copied only to the bookings that have the old one', async () => {
   const booking = (id: string, venueId: string, address?: string) => ({
     id,
     venueId,
@@ -40,7 +40,7 @@ test('a corrected address reaches the bookings that hold the old one, and no oth
     ],
   });
   const addresses = (): (string | undefined)[] => db.bookings.map(({ address }) => address);
-  await press('Old mill');
+  await press(/^Old mill/);
   await press('Edit');
   await page.getByLabelText('Address', { exact: true }).fill('2 Mill Lane ');
   await press('Save');
@@ -56,7 +56,7 @@ test('a corrected address reaches the bookings that hold the old one, and no oth
   expect(addresses()[0]).toBe('');
 });
 
-test('a venue’s page shows what is known of it, and gives way to the list when it is deleted', () => {
+test('a venue’s page shows its details, and returns to the list when the venue is deleted', () => {
   const booking = {
     id: 'job',
     title: 'Harbour film',
@@ -103,10 +103,10 @@ test('a venue’s page shows what is known of it, and gives way to the list when
   expect(headings()).toEqual(['Venues']);
 });
 
-test('with more than four venues there is a search, which goes with the fifth', async () => {
+test('the search appears only with more than four venues, and stops filtering when it disappears', async () => {
   const list = ['Pier', 'Mill', 'Studio', 'Barn', 'Attic'].map(name => ({ id: name, name }));
   start([...list.slice(1), { id: 'Pier', name: 'Pier', address: 'Dock Street' }]);
-  const names = (): string[] => [...holder.querySelectorAll('.venue-open b')].map(its => its.textContent);
+  const names = (): string[] => texts('.venue-open b', holder);
   expect(names()).toEqual(['Attic', 'Barn', 'Mill', 'Pier', 'Studio']);
   await page.getByLabelText('Search venues').fill('dock');
   expect(names()).toEqual(['Pier']);

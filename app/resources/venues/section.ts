@@ -1,4 +1,4 @@
-/** The Venues section: the places to shoot at, each with its rules at a glance, and a page of its own. */
+/** The Venues section: a list of shooting locations with their rules, each with its own page. */
 import { h, nodes, type Child } from '../../core/base/element';
 import { compare, dotted, typedLines } from '../../core/base/text';
 import { db } from '../../core/store/database';
