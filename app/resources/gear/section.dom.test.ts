@@ -193,11 +193,11 @@ test('the service log lists entries newest first and updates the firmware versio
   expect(byId('gear', 'cam')?.log).toHaveLength(2);
 });
 
-test('the reminder appears every third day for an overdue service, and never for one due soon', () => {
+test('the reminder appears every third day for an overdue service, and never for one due soon', async () => {
   vi.useFakeTimers();
-  const reminders = (): number => {
+  const reminders = async (): Promise<number> => {
     serviceNudge();
-    vi.advanceTimersByTime(2500);
+    await vi.advanceTimersByTimeAsync(2500);
     const shown = document.querySelectorAll('.toast');
     for (const toast of shown) toast.remove();
     return shown.length;
@@ -205,11 +205,11 @@ test('the reminder appears every third day for an overdue service, and never for
   try {
     localStorage.removeItem('huvo-service-nudge');
     open({ gear: [{ id: 'a', serviceEvery: 1, purchased: day(-20) }] });
-    expect(reminders()).toBe(0);
+    expect(await reminders()).toBe(0);
     upsert('gear', { id: 'b', serviceEvery: 1, purchased: day(-60) });
-    expect([reminders(), reminders()]).toEqual([1, 0]);
+    expect([await reminders(), await reminders()]).toEqual([1, 0]);
     vi.setSystemTime(Date.now() + 3 * 86_400_000);
-    expect(reminders()).toBe(1);
+    expect(await reminders()).toBe(1);
   } finally {
     vi.useRealTimers();
   }
