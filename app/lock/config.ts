@@ -15,6 +15,9 @@ export const AUTO_LOCK = [
   [-1, 'Only when Zarn is closed'],
 ] as const;
 
+/** Stored just before `removePin` removes the settings, so that other windows don't take the removal for an erase. */
+export const PIN_REMOVED = '{"removed":true}';
+
 const OLD_PIN_MAX = 8;
 
 export const enabled = (): boolean => state.cfg !== null;

@@ -2,6 +2,8 @@
 import { LOCK, WIPED } from '../core/keys';
 import { discardAfterErase, syncEngine } from '../core/store/database';
 import { deleteObjects, page, plainStorage, storedKeys, tabGet, tabSet, tabTake } from '../core/store/device';
+import { erasedElsewhere } from '../core/store/windows';
+import { readCfg } from './config';
 import { letGo } from './state';
 
 /** Files shared to the app wait here, unencrypted, until the app picks them up. */
@@ -17,6 +19,20 @@ export function restart(sentence?: string): Promise<never> {
   if (sentence) tabSet(WIPED, sentence);
   page.reloadIn(0);
   return new Promise(() => {});
+}
+
+/** The device was erased, or has a new PIN for another data key. Nothing in this window may be written any more. */
+export function abandonKey(): Promise<never> {
+  if (readCfg()) return dropAndRestart(PIN_SET_ELSEWHERE);
+  erasedElsewhere();
+  return dropAndRestart();
+}
+
+/** Restarts from what is stored, without writing anything that this window holds. */
+export function dropAndRestart(sentence?: string): Promise<never> {
+  discardAfterErase();
+  letGo();
+  return restart(sentence);
 }
 
 /** Erases everything on this device, including preferences and the agreed terms. Linked storage is not touched. */

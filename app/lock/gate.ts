@@ -4,9 +4,9 @@ import { LOCK, VAULT } from '../core/keys';
 import { setSealed } from '../core/store/database';
 import { lsSet, plugSealedKeys } from '../core/store/device';
 import { button } from '../core/ui/blocks';
-import { enabled, holdCfg, readCfg } from './config';
+import { enabled, holdCfg, PIN_REMOVED, readCfg } from './config';
 import { coverAll, fullScreen, wordMark } from './cover-all';
-import { notice, PIN_SET_ELSEWHERE, restart } from './erase';
+import { dropAndRestart, notice, PIN_SET_ELSEWHERE, restart } from './erase';
 import { followConfig } from './lifecycle';
 import { showLock } from './lock-screen';
 import { offerLongerPin } from './offer';
@@ -31,7 +31,8 @@ export async function gate(): Promise<void> {
       return stored;
     },
   });
-  addEventListener('storage', ({ key }) => {
+  addEventListener('storage', ({ key, newValue }) => {
+    if (key === LOCK && newValue === PIN_REMOVED && enabled()) return void dropAndRestart();
     // The key is null when all of localStorage was cleared.
     if (key === LOCK || key === null) followConfig();
   });

@@ -1,10 +1,9 @@
 /** Decides when to seal, lock and unseal: as the page is hidden, shown or closed, and as other windows act. */
 import { DATABASE, VAULT } from '../core/keys';
-import { isSealed, discardAfterErase, subscribe } from '../core/store/database';
+import { isSealed, subscribe } from '../core/store/database';
 import { lsGet } from '../core/store/device';
-import { erasedElsewhere } from '../core/store/windows';
 import { autoLockChoice, enabled, keyStillValid, readCfg, takeConfig } from './config';
-import { PIN_SET_ELSEWHERE, restart } from './erase';
+import { abandonKey } from './erase';
 import { hideLock, showLock } from './lock-screen';
 import { chain, hiddenNow, keepUnsavedInPlain, scheduleVault, sealSoon, unseal } from './sealing';
 import { letGo, state } from './state';
@@ -49,15 +48,6 @@ export function followConfig(): void {
     state.retell?.();
 }
 
-/** The device was erased, or has a new PIN for another data key. Nothing in this window may be written any more. */
-function abandonKey(): Promise<never> {
-  const hasNewPin = readCfg() !== null;
-  if (hasNewPin) discardAfterErase();
-  else erasedElsewhere();
-  letGo();
-  return restart(hasNewPin ? PIN_SET_ELSEWHERE : undefined);
-}
-
 function onVisibilityChange(): void {
   if (!enabled() || state.unloading) return;
   if (document.hidden) return hiddenNow();
@@ -67,6 +57,8 @@ function onVisibilityChange(): void {
   state.hiddenAt = 0;
   if (state.locked) showLock();
   else void chain(() => unseal());
+  // A suspended page may have missed storage events, and must not accept a PIN that was replaced meanwhile.
+  followConfig();
 }
 
 function awayTooLong(): boolean {

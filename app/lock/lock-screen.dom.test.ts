@@ -141,14 +141,18 @@ describe('the cover', () => {
     expect([isReachable(other), doc.activeElement?.id]).toEqual([true, 'page']);
   });
 
-  test('holds back a reminder until the unlock', async () => {
+  test('holds back a reminder and a question until the unlock', async () => {
     await storeLock();
     const app = await openUnlocked();
     app.lockNow();
+    const asked: (string | undefined)[] = [];
+    app.win.confirm = question => asked.push(question) > 0;
+    const answer = app.ask('Replace your data?');
     app.remind('2 invoices are overdue', 0);
     await new Promise(resolve => app.win.setTimeout(resolve));
-    expect(toastsOf(app)).toEqual([]);
+    expect([toastsOf(app), asked]).toEqual([[], []]);
     await app.unlock();
+    expect([await answer, asked]).toEqual([true, ['Replace your data?']]);
     await until(() => toastsOf(app).includes('2 invoices are overdue'));
   });
 });

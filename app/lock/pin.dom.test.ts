@@ -29,6 +29,9 @@ function submit(app: AppWindow, ...values: string[]): void {
   form.requestSubmit();
 }
 
+const missStorageEvents = ({ win }: AppWindow): void =>
+  win.addEventListener('storage', event => event.stopImmediatePropagation(), true);
+
 describe('the set-up', () => {
   test('refuses bad entries, then encrypts the data that was there', async () => {
     localStorage.setItem('huvo-db-v1', '{"crew":[{"id":"a"}]}');
@@ -213,7 +216,7 @@ describe('an erase', () => {
     cached.edit('erased');
     await until(cached.vaultIsCurrent);
     cached.win.dispatchEvent(new PageTransitionEvent('pagehide', { persisted: true }));
-    cached.win.addEventListener('storage', event => event.stopImmediatePropagation(), true);
+    missStorageEvents(cached);
     localStorage.clear();
     await storeLock();
     cached.win.dispatchEvent(new PageTransitionEvent('pageshow', { persisted: true }));
@@ -221,9 +224,35 @@ describe('an erase', () => {
     await cached.close();
     expect(Object.keys(localStorage)).toEqual([LOCK]);
   });
+
+  test.each<[string, (app: AppWindow) => void, (app: AppWindow) => void]>([
+    ['on its return', app => app.setHidden(true), app => app.setHidden(false)],
+    ['at its unlock', app => app.lockNow(), app => app.type(PIN)],
+  ])('whose storage event a window missed restarts that window %s', async (_, leave, comeBack) => {
+    await storeLock();
+    const app = await openUnlocked();
+    app.edit('erased');
+    await until(app.vaultIsCurrent);
+    leave(app);
+    missStorageEvents(app);
+    localStorage.clear();
+    comeBack(app);
+    await restarted(app);
+    expect([crewOf(app.db), Object.keys(localStorage)]).toEqual([[], []]);
+  });
 });
 
-test('removing the PIN leaves the data in plain, and the other window restarts', async () => {
+test('a suspended window asks for the PIN that was set while it missed storage events', async () => {
+  await storeLock({ autoLock: 0 });
+  const [here, suspended] = [await openUnlocked(), await openUnlocked()];
+  suspended.setHidden(true);
+  missStorageEvents(suspended);
+  await here.setPin('135790');
+  suspended.setHidden(false);
+  expect([await suspended.checkPin(PIN), await suspended.checkPin('135790')]).toEqual([false, true]);
+});
+
+test('removing the PIN leaves the data in plain, and the other window restarts without reporting an erase', async () => {
   await storeLock();
   const [here, there] = [await openUnlocked(), await openWindow()];
   here.edit('a');
@@ -231,6 +260,8 @@ test('removing the PIN leaves the data in plain, and the other window restarts',
   here.unlocked(true);
   await here.removePin();
   await restarted(there);
+  await there.caughtUp();
+  expect(sessionStorage.getItem(WIPED)).toBeNull();
   expect([localStorage.getItem(VAULT), localStorage.getItem(LOCK), crewOf(plainCopy())]).toEqual([
     null,
     null,

@@ -2,10 +2,10 @@
 import { fromB64, toB64 } from '../core/base/base64';
 import { bytes, decrypt, encrypt, PBKDF2_ITERATIONS, pbkdf2Key } from '../core/base/crypto';
 import { PIN_MAX } from '../core/ui/pin';
-import { DATABASE, VAULT } from '../core/keys';
+import { DATABASE, LOCK, VAULT } from '../core/keys';
 import { isSealed } from '../core/store/database';
 import { lsGet, lsSet } from '../core/store/device';
-import { adopt, holdCfg, pastWith, readCfg, saveCfg } from './config';
+import { adopt, holdCfg, pastWith, PIN_REMOVED, readCfg, saveCfg } from './config';
 import { forgetDeviceKey } from './device-key';
 import { chain, unseal } from './sealing';
 import { letGo, state, type LockConfig } from './state';
@@ -92,6 +92,7 @@ export const removePin = (): Promise<void> =>
     if (isSealed() || lsGet(DATABASE) === null) return;
     letGo();
     lsSet(VAULT, null);
+    lsSet(LOCK, PIN_REMOVED);
     saveCfg(null);
     await forgetDeviceKey();
   });

@@ -8,8 +8,9 @@ import { flush, isSealed, reload, serialize, setSealed } from '../core/store/dat
 import { lsGet, lsSet, plainStorage } from '../core/store/device';
 import { writeDisk } from '../core/store/disk';
 import { autoLockChoice, keyStillValid } from './config';
+import { abandonKey } from './erase';
 import { restoreSecrets, sealedKeys } from './secrets';
-import { letGo, state } from './state';
+import { state } from './state';
 import { mergePlainCopy, mergeVault, vaultIsCurrent, writeVault } from './vault';
 
 const REWRITE_DELAY = 200;
@@ -111,8 +112,8 @@ export async function unseal(boot = false): Promise<void> {
 function mayUnseal(): boolean {
   if (!state.key || state.unloading) return false;
   if (keyStillValid()) return true;
-  // Another window is erasing the device.
-  letGo();
+  // Another window erased the device, and its storage event is late or was missed. This page still shows the data.
+  void abandonKey();
   return false;
 }
 

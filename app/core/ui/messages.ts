@@ -2,7 +2,7 @@
 import { h } from '../base/element';
 import { wasErased } from '../store/database';
 import { whileBlocked } from '../store/windows';
-import { whenUncovered } from './cover';
+import { covered, whenUncovered } from './cover';
 
 /** Shows a short status message. Pass `over` if an element is in full screen. */
 export function toast(message: string, over: HTMLElement = document.body): void {
@@ -60,6 +60,8 @@ export function announce(message: string): void {
  * device meanwhile.
  */
 export async function ask(question: string): Promise<boolean> {
+  // The app may have locked during a download. A native dialog would show, and could be answered, over the lock screen.
+  if (covered()) await whenUncovered();
   const yes = await whileBlocked(() => confirm(question));
   return yes && !wasErased();
 }
