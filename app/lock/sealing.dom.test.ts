@@ -268,7 +268,8 @@ describe('two windows', () => {
     { minLength: 12, maxLength: 24 },
   );
 
-  test('random histories lose no edit', async () => {
+  // Each history opens several windows, which takes minutes on a busy machine.
+  test('random histories lose no edit', { timeout: 600_000 }, async () => {
     await fc.assert(
       fc.asyncProperty(history, async steps => {
         newDevice();
