@@ -46,6 +46,8 @@ export function linkPanel(link: string, options: LinkPanelOptions): LinkPanel {
  */
 export function linkControls(link: string, label: string, share: ShareData, mail: HTMLElement): LinkPanel {
   const box = h('textarea', { class: 'link-box', readOnly: true, rows: 4, 'aria-label': label, value: link });
+  // Setting the value puts the caret at the end, and focus would scroll the link's address out of view.
+  box.setSelectionRange(0, 0);
   const copy = async (): Promise<boolean> => {
     const copied = await copyText(link, 'Link copied', 'Select the link and copy it');
     if (!copied) {

@@ -41,7 +41,7 @@ test('a newer link updates the same event', () => {
 
 test.each([
   ['Spring: day 1!', 'spring-day-1', 'spring-day-1'],
-  ['春の撮影', '春の撮影', 'shoot'],
+  ['春の撮影 2', '春の撮影-2', 'shoot'],
   ['', 'shoot', 'shoot'],
 ])('without a ref, %j gives the id and the file name', (title, id, name) => {
   expect(event({ title }).uid).toBe(`crew-${id}-2031-03-29@zarn`);

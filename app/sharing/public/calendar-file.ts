@@ -10,7 +10,7 @@ const DAY_MINUTES = 24 * 60;
 const MAX_SEQUENCE = 2_147_483_647;
 
 export const calendarFile = (doc: CrewDocument, pageUrl: string): File =>
-  new File([ics(doc, pageUrl)], `${slug(doc.title, '') || 'shoot'}.ics`, { type: 'text/calendar' });
+  new File([ics(doc, pageUrl)], `${fileStem(doc.title)}.ics`, { type: 'text/calendar' });
 
 /** A newer link for the same shoot has the same UID and a higher SEQUENCE, so calendars update the event. */
 export function ics(doc: CrewDocument, pageUrl: string, now = Date.now()): string {
@@ -67,6 +67,9 @@ const localTime = (day: string, minutes: number): string =>
 const utc = (time: number): string => new Date(time).toISOString().replace(/[-:]|\.\d+/g, '');
 
 const compact = (day: string): string => day.replaceAll('-', '');
+
+/** A title in another script would leave nothing of itself, or only its digits. */
+const fileStem = (title: string): string => (/[a-z]/i.test(title) ? slug(title, '') : 'shoot');
 
 /** Keeps letters of any script. Otherwise two shoots with Japanese titles on one day would overwrite each other. */
 function idWord(text: string): string {

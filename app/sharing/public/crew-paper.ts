@@ -2,19 +2,33 @@
 import { fmtLong, fmtShort } from '../../core/base/dates';
 import { h, type Child } from '../../core/base/element';
 import { mapsUrl, OUTSIDE } from '../../core/base/links';
-import { by, dotted, groupBy } from '../../core/base/text';
+import { by, groupBy } from '../../core/base/text';
 import { CHECK_NOTICE } from '../../paperwork/callsheet/check-notice';
 import type { CrewDocument, SharedPerson, SharedStrip } from '../documents/crew';
-import { byCategory, details, factsLine, mailLink, note, phoneLink, section, withQty } from './paper';
+import {
+  byCategory,
+  details,
+  factsLine,
+  factSpans,
+  mailLink,
+  note,
+  phoneLink,
+  section,
+  withQty,
+} from './paper';
+
+/** Above this many strips, shots and items, the browser lays out only the lists that are in view. */
+const LONG_ROWS = 500;
 
 export function crewPaper(doc: CrewDocument): HTMLElement {
+  const rows = doc.scenes.reduce((sum, day) => sum + day.items.length, doc.shots.length + doc.kit.length);
   const dates = [doc.date, doc.endDate].filter(Boolean).map(fmtLong).join(' → ');
   const sent = doc.made
     ? `Sent ${new Date(doc.made).toLocaleString(undefined, { dateStyle: 'medium', timeStyle: 'short' })}. `
     : '';
   return h(
     'article',
-    { class: 'paper' },
+    { class: rows > LONG_ROWS ? 'paper long' : 'paper' },
     h('h1', null, doc.title || 'Shoot'),
     factsLine('sub', doc.type, dates),
     doc.client && note(`Client: ${doc.client}`, 'sub'),
@@ -99,7 +113,7 @@ function scenes({ scenes: days, cut }: CrewDocument): Child {
       h(
         'div',
         { class: 'day' },
-        h('h3', null, dotted(`Day ${n}`, date && fmtLong(date), pages && `${pages} pages`)),
+        h('h3', { class: 'facts' }, factSpans(`Day ${n}`, date && fmtLong(date), pages && `${pages} pages`)),
         table('strips', items.map(strip)),
       ),
     ),

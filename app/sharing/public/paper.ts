@@ -22,12 +22,16 @@ export function details(...rows: [label: string, value: Child, className?: strin
   );
 }
 
-/** Facts joined by " · ". A line wraps between them before it wraps inside one. */
-export function factsLine(className: string, ...facts: (string | false)[]): HTMLElement | null {
+/** Facts joined by " · ". In an element of class "facts", a line wraps between them before it wraps inside one. */
+export function factSpans(...facts: (string | false)[]): Child[] {
   const filled = facts.filter(Boolean);
-  const spans = filled.map((fact, index) =>
+  return filled.map((fact, index) =>
     index < filled.length - 1 ? [h('span', null, fact, ' ·'), ' '] : h('span', null, fact),
   );
+}
+
+export function factsLine(className: string, ...facts: (string | false)[]): HTMLElement | null {
+  const spans = factSpans(...facts);
   return spans.length ? h('p', { class: `${className} facts` }, spans) : null;
 }
 

@@ -10,18 +10,18 @@ import type { Booking } from '../../core/store/model';
 import { endOf, usedQty } from '../../core/store/queries';
 import { callSheetData } from '../../paperwork/callsheet/data';
 import type { CrewDocument, SharedDay, SharedStrip } from '../documents/crew';
-import { VERSION } from '../documents/rules';
+import { isDate, VERSION } from '../documents/rules';
 import { savedParts, type Parts } from './crew-parts';
 import { linkTo } from './link';
 
 const CONTACT = ['name', 'role', 'phone', 'email'] as const;
 
-export const crewLink = async (booking: Booking, parts: Parts): Promise<string> =>
-  linkTo(
-    'crew.html',
-    crewSnapshot(booking, parts),
-    'Untick the scenes, the shot list or the equipment list.',
-  );
+export async function crewLink(booking: Booking, parts: Parts): Promise<string> {
+  const doc = crewSnapshot(booking, parts);
+  // A date input accepts a mistyped year such as 0026, and every recipient would be told that the link is damaged.
+  if (!isDate(doc.date)) throw new Error('Check the booking’s start date, and its year.');
+  return linkTo('crew.html', doc, 'Untick the scenes, the shot list or the equipment list.');
+}
 
 /** Returns the booking as stored now, or as given if it was deleted. */
 export const latest = (booking: Booking): Booking => byId('bookings', booking.id) ?? booking;

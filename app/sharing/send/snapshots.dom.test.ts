@@ -80,6 +80,11 @@ test('unticked parts are not in the link, and the practice job has no ref', () =
   expect([doc.location.rules, doc.ref]).toEqual(['', '']);
 });
 
+test('a booking with a mistyped year is not made into a link that nobody can open', async () => {
+  replace(shoots({ ...ONE_DAY, date: '0031-06-10' }));
+  await expect(crewLink(ONE_DAY, allParts(true))).rejects.toThrow('start date');
+});
+
 test('a contact card leaves out what is empty or private', () => {
   const profile = { ...blank().profile, name: ' Ana ', title: ' ', bio: 'About me' };
   expect(contactSnapshot(profile)).toEqual({ v: 1, kind: 'contact', name: 'Ana' });
