@@ -13,8 +13,8 @@ const pages = readdirSync(root).filter(name => name.endsWith('.html'));
 /**
  * Puts the charset and the security policy at the start of every page. A meta tag makes the policy apply on any host.
  */
-const firstWords = (): Plugin => ({
-  name: 'first-words',
+const charsetAndPolicy = (): Plugin => ({
+  name: 'charset-and-policy',
   transformIndexHtml: (_, { filename }) => {
     const content = securityPolicy(PUBLIC_PAGES.includes(basename(filename)) ? 'public' : 'app');
     return [{ charset: 'utf-8' }, { 'http-equiv': 'Content-Security-Policy', content }].map(attrs => ({
@@ -65,7 +65,7 @@ const buildStamp = (): Plugin => ({
 });
 
 export default defineConfig({
-  plugins: [buildStamp(), firstWords(), support(), baseStylesFirst(), publicPagesLoadNoStore()],
+  plugins: [buildStamp(), charsetAndPolicy(), support(), baseStylesFirst(), publicPagesLoadNoStore()],
   css: { postcss: { plugins: [palettes] } },
   root,
   // Relative URLs let the same build run in any folder of any site, and in the shells.

@@ -11,6 +11,7 @@ import { webdavCommands } from './test/webdav-server.ts';
 const browser = () => ({
   enabled: true,
   headless: true,
+  connectTimeout: 180_000,
   screenshotFailures: false,
   commands: webdavCommands,
   provider: playwright({ launchOptions: { executablePath: chromiumPath() } }),
@@ -55,6 +56,8 @@ export default defineConfig({
         test: {
           ...patient,
           name: 'journeys',
+          // Run after the browser tests: together they would start more browsers than there are cores.
+          sequence: { groupOrder: 1 },
           include: ['test/**/*.test.ts'],
           globalSetup: ['test/serve.ts'],
         },

@@ -41,6 +41,12 @@ test('the light of a day, and the way to the sun, with the phone in one hand', a
   const context = await device({ viewport: PHONE, permissions: SENSORS });
   const page = await openApp(context);
   await page.clock.install({ time: MORNING });
+  // Timers keep running, but the date moves only when the test says so, however slow the machine is.
+  await page.clock.setFixedTime(MORNING);
+  const advanceTo = async (minute: number): Promise<void> => {
+    await page.clock.setFixedTime(MORNING.getTime() + minute * 60_000);
+    await page.clock.runFor(60_000);
+  };
   await openTool(page, 'Sun');
   await page.getByText('Set your location (GPS or coordinates) to calculate.').waitFor();
   await page.getByRole('button', { name: 'Use GPS' }).click();
@@ -57,7 +63,7 @@ test('the light of a day, and the way to the sun, with the phone in one hand', a
   await expect.poll(() => moment.textContent()).toMatch(/^\d\d:00 now$/);
   const length = page.getByText('Day length');
   expect(await length.textContent()).toBe('Day length 16h 38m');
-  await page.clock.runFor(60_000);
+  await advanceTo(1);
   await expect.poll(() => moment.textContent()).toMatch(/^\d\d:01 now$/);
 
   // 12 December is typed the same way whether the day or the month comes first.
@@ -85,7 +91,7 @@ test('the light of a day, and the way to the sun, with the phone in one hand', a
   // The refresh after a minute must not switch off the aiming.
   await hold(sun.azimuth - 80, sun.altitude);
   await page.getByText('Turn right 40° · tilt good').waitFor();
-  await page.clock.runFor(60_000);
+  await advanceTo(2);
   await expect.poll(() => moment.textContent()).toMatch(/^\d\d:02 now$/);
   await page.getByRole('button', { name: 'Stop aiming' }).click();
   await page.getByText('Tap “Aim with phone” and hold the phone upright').waitFor();

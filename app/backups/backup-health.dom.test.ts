@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { toasts } from '../../test/dom';
 import { BACKUP_NUDGED_AT, BACKUP_SAVED_AT, CLOUD_BACKUP, SYNCED_AT } from '../core/keys';
 import { health, nudgeIfStale } from './backup-health';
 import { replace } from '../core/store/database';
@@ -6,8 +7,6 @@ import { blank } from '../core/store/model';
 
 const DAY = 86_400_000;
 const ago = (days: number): string => String(Date.now() - days * DAY);
-const toasts = (): (string | null)[] =>
-  [...document.querySelectorAll('.toast')].map(({ textContent }) => textContent);
 
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date(2026, 5, 1, 12) });

@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { pressNow } from '../../test/dom';
 import { db, replace } from '../core/store/database';
 import { blank } from '../core/store/model';
 import { backupPanel } from './backup-panel';
@@ -11,8 +12,6 @@ const { picker } = await vi.hoisted(async () => {
   return { picker: phone.services.DocumentPicker };
 });
 
-const press = (words: string): void =>
-  [...document.querySelectorAll('button')].find(({ textContent }) => textContent === words)?.click();
 const toast = (words: string): Promise<void> =>
   expect.poll(() => document.querySelector('.toast:last-child')?.textContent).toBe(words);
 
@@ -22,19 +21,19 @@ test('on the phone, a backup goes to the phone’s picker and comes back from it
   replace({ ...blank(), gear: [{ id: 'cam' }] });
   document.body.append(backupPanel().el);
   picker.save.mockRejectedValueOnce(new Error('iCloud Drive is full'));
-  press('Export backup');
+  pressNow('Export backup');
   await toast('Could not save: iCloud Drive is full');
-  press('Export backup');
+  pressNow('Export backup');
   await toast('Backup saved');
   const [file] = picker.save.mock.lastCall as [object];
 
   replace(blank());
   picker.open.mockRejectedValueOnce(new Error('No access'));
-  press('Import backup…');
+  pressNow('Import backup…');
   await toast('Could not open: No access');
   picker.open.mockResolvedValueOnce(file);
   vi.spyOn(window, 'confirm').mockReturnValueOnce(true);
-  press('Import backup…');
+  pressNow('Import backup…');
   await toast('Imported');
   expect(db.gear).toMatchObject([{ id: 'cam' }]);
 });

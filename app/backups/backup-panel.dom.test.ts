@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { press, toasts } from '../../test/dom';
+import { page } from 'vitest/browser';
+import { button, press, pressNow, toasts } from '../../test/dom';
 import { BACKUP_SAVED_AT, DAMAGED } from '../core/keys';
 import { cloud, setStatus } from '../core/store/cloud';
 import { replace, touch } from '../core/store/database';
@@ -7,8 +8,6 @@ import { blank } from '../core/store/model';
 import { exportFile, importData } from './backup';
 import { backupPanel } from './backup-panel';
 
-const button = (words: string): HTMLButtonElement | undefined =>
-  [...document.querySelectorAll('button')].find(({ textContent }) => textContent === words);
 
 afterEach(() => {
   vi.restoreAllMocks();
@@ -26,7 +25,7 @@ test('the panel follows the store and the linked storage until it is destroyed',
   touch();
   expect(panel.textContent).toContain('✅ Last off-device copy: today');
 
-  const restore = button('☁ Restore an automatic cloud backup…');
+  const restore = page.getByText('☁ Restore an automatic cloud backup…').element() as HTMLElement;
   const listed: unknown[] = [restore?.hidden];
   for (const adapter of [{ id: 'dropbox', label: 'Dropbox', readExtra: vi.fn() }, null]) {
     cloud.adapter = adapter;
@@ -46,9 +45,9 @@ test('a damaged copy is offered until the user agrees to delete it', async () =>
   document.body.append(backupPanel().el);
   const confirm = vi.spyOn(window, 'confirm').mockReturnValueOnce(false).mockReturnValue(true);
   await press('Delete the damaged copy');
-  expect(button('Save the damaged copy')?.checkVisibility()).toBe(true);
+  expect(button('Save the damaged copy').query() !== null).toBe(true);
   await press('Delete the damaged copy');
-  await expect.poll(() => button('Save the damaged copy')?.checkVisibility()).toBe(false);
+  await expect.poll(() => button('Save the damaged copy').query() !== null).toBe(false);
   expect(confirm).toHaveBeenCalledTimes(2);
   expect(localStorage.getItem(DAMAGED)).toBeNull();
 });
@@ -63,10 +62,10 @@ test('on plain http, encrypted backups are refused before a passphrase is asked 
 
 test('erasing shows a warning first, with the focus on "Keep my data"', () => {
   document.body.append(backupPanel().el);
-  button('Erase all data on this device…')?.click();
-  expect(button('Yes, erase everything')).toBeDefined();
-  expect(document.activeElement).toBe(button('Keep my data'));
-  button('Keep my data')?.click();
-  expect(button('Yes, erase everything')).toBeUndefined();
-  expect(document.activeElement).toBe(button('Erase all data on this device…'));
+  pressNow('Erase all data on this device…');
+  expect(button('Yes, erase everything').query()).not.toBeNull();
+  expect(document.activeElement).toBe(button('Keep my data').element());
+  pressNow('Keep my data');
+  expect(button('Yes, erase everything').query()).toBeNull();
+  expect(document.activeElement).toBe(button('Erase all data on this device…').element());
 });

@@ -1,5 +1,6 @@
 /** These tests use a stand-in for a linked storage, whose files can fail to read. */
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { toasts } from '../../test/dom';
 import { backupNames } from './backup-file';
 import { cloud } from '../core/store/cloud';
 import { db, replace } from '../core/store/database';
@@ -31,7 +32,6 @@ afterEach(() => {
 });
 
 const sheetText = (): string => document.querySelector('.sheet-body')?.textContent ?? '';
-const toasts = (): string => [...document.querySelectorAll('.toast')].map(note => note.textContent).join('|');
 const cards = (): HTMLButtonElement[] => [...document.querySelectorAll<HTMLButtonElement>('.sheet .card')];
 
 test('valid backups are listed newest first, and the chosen one is restored', async () => {
@@ -58,7 +58,7 @@ test('valid backups are listed newest first, and the chosen one is restored', as
     `Replace the data on this device with ${monday}? What is here and not in the file will be deleted: 1 booking. Your other devices follow at their next sync.`,
   );
   await expect.poll(() => db.bookings.map(({ id }) => id)).toEqual(['a']);
-  expect([cards().length, toasts()]).toEqual([0, 'Restored']);
+  expect([cards().length, toasts().join('|')]).toEqual([0, 'Restored']);
 });
 
 test('a failed listing shows the reason, and can be retried', async () => {
@@ -82,11 +82,11 @@ test('an expired sign-in closes the list and says where to sign in again', async
     'needs-permission',
     'Sign in',
   ]);
-  expect(toasts()).toContain('Dropbox wants you to sign in again before backups can be listed');
+  expect(toasts().join('|')).toContain('Dropbox wants you to sign in again before backups can be listed');
 });
 
 test('without a storage that keeps backups there is nothing to list', async () => {
   cloud.adapter = { id: 'file', label: 'zarn.json' };
   await restoreFromCloud();
-  expect(toasts()).toBe('Link a cloud storage first, such as Google Drive or iCloud');
+  expect(toasts().join('|')).toBe('Link a cloud storage first, such as Google Drive or iCloud');
 });

@@ -73,7 +73,7 @@ test('files go to the phone and come back byte for byte, however large', async (
   await expect(files.save('a', '')).rejects.toThrow('Disk full');
 });
 
-test('a shared file leaves nothing behind, whatever the person does with it', async () => {
+test('a shared file leaves nothing behind, whatever the user does with it', async () => {
   const { files, phone } = await onPhone();
   const { share } = phone.services.Share;
   share.mockImplementationOnce(async () => expect([...phone.cached.keys()]).toEqual(['share/hours.csv']));
@@ -161,7 +161,7 @@ test('the calendar is asked for unless reading and writing are both allowed', as
   expect(createCalendar).toHaveBeenCalledWith({ title: 'Zarn bookings', color: '#e0a43a' });
 });
 
-test('coming back to the front is told, going away is not', async () => {
+test('the resume listener fires on returning to the foreground, not on leaving it', async () => {
   const { onResume, phone } = await onPhone();
   const listener = vi.fn();
   onResume(listener);

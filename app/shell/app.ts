@@ -23,7 +23,7 @@ import { plugFolders, startFolders } from './plugs';
 import { SECTIONS } from './sections';
 import { paintCloud } from './sync-status';
 import { termsGate } from './terms';
-import { leaveNumbersAlone } from './wheel';
+import { ignoreWheelOnNumberInputs } from './wheel';
 
 const element = (id: string): HTMLElement => {
   const found = document.getElementById(id);
@@ -80,7 +80,7 @@ async function start(): Promise<void> {
   plugHaptic(haptic);
   plugFolders();
   watchOtherWindows();
-  leaveNumbersAlone();
+  ignoreWheelOnNumberInputs();
   await gate();
   initLock();
   await termsGate({ saveBackup, saveDamaged });

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { find } from '../../test/dom';
 import '../styles.css';
 import { sheet } from '../core/ui/sheet';
 import { createRolodex, type Rolodex } from './drum';
@@ -8,11 +9,6 @@ const NAMES = ['Bookings', 'Crew', 'Equipment', 'Venues', 'Insurance', 'Me', 'Fi
 let turns: [place: number, direction: number][];
 let drum: Rolodex;
 
-const find = <T extends HTMLElement = HTMLElement>(selector: string): T => {
-  const found = document.querySelector<T>(selector);
-  if (!found) throw new Error(`No ${selector}`);
-  return found;
-};
 const front = (): string | undefined => find('[role=tab][aria-selected=true] .tab-name').textContent;
 
 function build(count = 9, start = 0): void {
@@ -132,15 +128,15 @@ test('a flick of the wheel turns one step and never scrolls the page', () => {
   expect(drum.index).toBe(0);
 });
 
-const press = (on: Element, key: string, more: KeyboardEventInit = {}): boolean =>
+const pressKey = (on: Element, key: string, more: KeyboardEventInit = {}): boolean =>
   on.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true, ...more }));
 
 test('arrow keys turn the drum, and the focus stays on the card in front', () => {
   find('[aria-selected=true]').focus();
-  press(document.activeElement ?? document.body, 'ArrowDown');
+  pressKey(document.activeElement ?? document.body, 'ArrowDown');
   expect(front()).toBe('Crew');
   expect(document.activeElement).toBe(find('[aria-selected=true]'));
-  press(document.body, 'ArrowLeft');
+  pressKey(document.body, 'ArrowLeft');
   expect(front()).toBe('Bookings');
 });
 
@@ -153,8 +149,8 @@ test('arrow keys that belong to something else leave the drum alone', () => {
       <button role="radio" hidden>3</button><button role="radio" id="last">4</button>
     </div>`;
   find('#taken').addEventListener('keydown', event => event.preventDefault());
-  for (const id of ['text', 'range', 'list', 'note', 'taken']) press(find(`#${id}`), 'ArrowDown');
-  press(document.body, 'ArrowLeft', { altKey: true });
+  for (const id of ['text', 'range', 'list', 'note', 'taken']) pressKey(find(`#${id}`), 'ArrowDown');
+  pressKey(document.body, 'ArrowLeft', { altKey: true });
 
   find('#first').focus();
   for (const [key, lands] of [
@@ -162,20 +158,20 @@ test('arrow keys that belong to something else leave the drum alone', () => {
     ['ArrowDown', 'first'],
     ['ArrowUp', 'last'],
   ] as const) {
-    expect(press(document.activeElement ?? document.body, key)).toBe(false);
+    expect(pressKey(document.activeElement ?? document.body, key)).toBe(false);
     expect(document.activeElement?.id).toBe(lands);
   }
   expect(turns).toEqual([]);
 
-  press(find('#tick'), 'ArrowDown');
+  pressKey(find('#tick'), 'ArrowDown');
   expect(turns).toEqual([[1, 1]]);
 });
 
 test('under a sheet or anything else that covers the page, no key turns the drum', () => {
   const { close } = sheet('Form', 'Words');
-  press(document.body, 'ArrowDown');
+  pressKey(document.body, 'ArrowDown');
   close();
   find('#app').inert = true;
-  press(document.body, 'ArrowDown');
+  pressKey(document.body, 'ArrowDown');
   expect(turns).toEqual([]);
 });

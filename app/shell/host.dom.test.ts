@@ -76,7 +76,7 @@ describe('showing a section', () => {
     expect(page.querySelector('.fade-in')).toBeNull();
   });
 
-  test('by its id or its place; an unknown one is the first, and the open one is not drawn again', async () => {
+  test('by its id or its place; an unknown one is the first, and the open one is not re-rendered', async () => {
     await start(['bookings', 'crew', 'venues'].map(its => entry(its)));
     await go('crew');
     await go(1);
@@ -104,7 +104,7 @@ describe('showing a section', () => {
     expect([shown(), load.mock.calls.length]).toEqual(['crew', 1]);
   });
 
-  test('after a failed load the one on screen is drawn again, and a tap on the card tries again', async () => {
+  test('after a failed load the one on screen is re-rendered, and a tap on the card tries again', async () => {
     const error = vi.spyOn(console, 'error').mockReturnValue();
     const load = vi.fn<() => Promise<Section>>().mockRejectedValueOnce(new Error('Offline'));
     load.mockResolvedValue(section('crew'));
@@ -165,7 +165,7 @@ describe('drawing again', () => {
     expect(onNotice).toHaveBeenCalledTimes(3);
   });
 
-  test('keeps the place on the page and what is being typed, except when drawn as stored', async () => {
+  test('keeps the scroll position and typed text, except after a "stored" notification', async () => {
     await start(SECTIONS);
     const box = (): HTMLInputElement => page.querySelector('input') ?? h('input');
     await userEvent.fill(box(), 'typed');

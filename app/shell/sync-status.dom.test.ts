@@ -1,9 +1,9 @@
 import { beforeEach, expect, test } from 'vitest';
+import { find } from '../../test/dom';
 import page from '../index.html?raw';
 import { cloud, setStatus, type SyncStatus } from '../core/store/cloud';
 import { paintCloud } from './sync-status';
 
-const find = (id: string): HTMLElement => document.getElementById(id) as HTMLElement;
 
 beforeEach(() =>
   document.body.replaceChildren(...new DOMParser().parseFromString(page, 'text/html').body.children),
@@ -41,28 +41,28 @@ test.each<[SyncStatus, typeof cloud.adapter, error: string, headline: string, li
     'red',
   ],
   ['error', null, '', 'Could not sync with your storage', /^Your changes are safe on this device\.$/, 'red'],
-])('%s is told in the menu and on its button', (status, adapter, error, headline, line, dot) => {
+])('%s is shown in the menu and on its button', (status, adapter, error, headline, line, dot) => {
   cloud.adapter = adapter;
   setStatus(status, error);
   paintCloud();
-  const block = find('menuStatus');
+  const block = find('#menuStatus');
   expect([block.tagName, block.dataset.state]).toEqual([dot ? 'BUTTON' : 'DIV', status]);
-  expect(find('menuStatusTitle').textContent).toBe(headline);
-  expect(find('menuStatusText').textContent).toMatch(line);
+  expect(find('#menuStatusTitle').textContent).toBe(headline);
+  expect(find('#menuStatusText').textContent).toMatch(line);
   expect([...block.querySelectorAll('.menu-room b')].map(room => room.textContent)).toEqual(
     adapter ? [`Synced with ${adapter.label}`, `Saving to ${adapter.label}…`] : ['', ''],
   );
-  const button = find('menuBtn');
+  const button = find('#menuBtn');
   expect([button.dataset.dot, button.title]).toEqual([dot, dot ? `Menu. ${headline}` : 'Menu']);
   expect(button.ariaLabel).toBe(button.title);
 });
 
 test('a status that is no button any more hands its focus to the first row', () => {
-  find('menuBack').hidden = false;
+  find('#menuBack').hidden = false;
   setStatus('error');
   paintCloud();
-  find('menuStatus').focus();
+  find('#menuStatus').focus();
   setStatus('synced');
   paintCloud();
-  expect(document.activeElement).toBe(find('displayBtn'));
+  expect(document.activeElement).toBe(find('#displayBtn'));
 });

@@ -1,10 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { find } from '../../test/dom';
 import terms from '../terms.html?raw';
 import { DAMAGED, TERMS, WIPED } from '../core/keys';
 import { TERMS_VERSION, acceptance, termsGate } from './terms';
 
-const find = <T extends HTMLElement = HTMLElement>(selector: string): T =>
-  document.querySelector<T>(selector) as T;
 const store = (value: unknown): void => localStorage.setItem(TERMS, JSON.stringify(value));
 
 /** Starts the gate. `passed` reports whether it has resolved. */

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
 import { cdp } from 'vitest/browser';
 import { h } from '../core/base/element';
-import { leaveNumbersAlone } from './wheel';
+import { ignoreWheelOnNumberInputs } from './wheel';
 
 test('a wheel turned over an amount scrolls the page and leaves the amount', async () => {
-  leaveNumbersAlone();
+  ignoreWheelOnNumberInputs();
   const box = h('input', { type: 'number', value: 350, style: 'display: block; height: 200px' });
   document.body.replaceChildren(box, h('div', { style: 'height: 3000px' }));
   box.focus();

@@ -1,5 +1,5 @@
 /** Browsers change a focused number input on wheel events, so scrolling past one could change an amount unnoticed. */
-export function leaveNumbersAlone(): void {
+export function ignoreWheelOnNumberInputs(): void {
   document.addEventListener(
     'wheel',
     ({ target }) => {

@@ -56,14 +56,14 @@ test.each([
   expect(nodeDecrypt(node(), await encrypt(await key(), TEXT))).toBe(TEXT);
 });
 
-test('the same text never gives the same box twice, and no text gives the tag alone', async () => {
+test('encrypting twice gives different output, and empty text gives only the tag', async () => {
   const key = await importAesKey(bytes(32));
   const [first, second] = [await encrypt(key, TEXT), await encrypt(key, TEXT)];
   expect([first.iv === second.iv, first.ct === second.ct]).toEqual([false, false]);
   expect((await encrypt(key, '')).ct).toHaveLength(24);
 });
 
-test('a box that was changed anywhere, or a key that did not make it, gives nothing', async () => {
+test('decryption fails on tampered data or with the wrong key', async () => {
   const key = await importAesKey(bytes(32));
   const box = await encrypt(key, TEXT);
   const changed = (text: string): string => (text.startsWith('A') ? 'B' : 'A') + text.slice(1);

@@ -26,7 +26,7 @@ test.each<[string, Attributes<'button'> & { itemscope?: true }, string]>([
   expect(html(attributes)).toBe(`<button${written && ` ${written}`}></button>`);
 });
 
-test('a value is the current one, and a handler hears its event', () => {
+test('a value is the current one, and a handler receives its event', () => {
   const oninput = vi.fn();
   const box = h('input', { type: 'checkbox', value: 'a', checked: true, oninput });
   expect([box.value, box.checked]).toEqual(['a', true]);

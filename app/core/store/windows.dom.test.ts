@@ -89,13 +89,13 @@ test('an outdated storage event causes no write if the disk is up to date', asyn
   put(here, 'b');
   await expect.poll(() => crew(there.store.db)).toBe('a b');
   const before = there.store.revision();
-  const hearAgain = (): boolean =>
+  const repeatStorageEvent = (): boolean =>
     there.page.dispatchEvent(new StorageEvent('storage', { key: DATABASE, newValue: old }));
-  hearAgain();
+  repeatStorageEvent();
   expect(there.store.revision()).toBe(before);
 
   localStorage.setItem(DATABASE, old ?? '');
-  hearAgain();
+  repeatStorageEvent();
   await expect.poll(() => crew(stored())).toBe('a b');
 });
 

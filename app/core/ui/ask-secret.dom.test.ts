@@ -1,15 +1,12 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { button, pressNow } from '../../../test/dom';
 import { askSecret } from './ask-secret';
 
 const boxes = (): HTMLInputElement[] => [...document.querySelectorAll<HTMLInputElement>('.sheet input')];
 const problem = (): string | null | undefined => document.querySelector('.sheet [role=alert]')?.textContent;
-const press = (name: string): void =>
-  [...document.querySelectorAll<HTMLButtonElement>('.sheet button')]
-    .find(button => (button.ariaLabel ?? button.textContent) === name)
-    ?.click();
 
-afterEach(() => press('Close'));
+afterEach(() => button('Close').query() && pressNow('Close'));
 
 test('a new passphrase is typed twice, by keyboard alone, and refused in words', async () => {
   const answer = askSecret({ title: 'New', confirm: true, numeric: false, minLength: 8 });
@@ -39,18 +36,18 @@ test.each([
   const [pin, again] = boxes() as [HTMLInputElement, HTMLInputElement];
   pin.value = first;
   again.value = second;
-  press('Save');
+  pressNow('Save');
   expect(problem()).toBe(words);
 });
 
 test.each(['Cancel', 'Close'])('%s gives nothing, whatever was typed', async way => {
   const answer = askSecret({ title: 'PIN' });
   (boxes()[0] as HTMLInputElement).value = '1234';
-  press(way);
+  pressNow(way);
   expect(await answer).toBeNull();
 });
 
-test('whoever is in the second box already stays there', () => {
+test('the delayed focus does not leave the second input', () => {
   vi.useFakeTimers();
   void askSecret({ title: 'New PIN', confirm: true });
   const [, again] = boxes();

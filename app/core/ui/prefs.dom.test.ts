@@ -47,7 +47,7 @@ test.each([undefined, 'not JSON', '"text"', 'null'])('the defaults where %s is s
   expect(themeSummary()).toBe('Brass · follows device');
 });
 
-test('what is stored is applied and told, and damage or old words in it do no harm', async () => {
+test('stored preferences are applied and summarised, and damaged or outdated values are ignored', async () => {
   const noir = await opened({ palette: 'noir', scheme: 'dark', text: 'large', motion: 'full' });
   noir.applyPrefs();
   expect(marks).toMatchObject({ palette: 'noir', scheme: 'dark', text: 'large', motion: 'soft' });

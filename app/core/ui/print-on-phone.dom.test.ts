@@ -10,7 +10,7 @@ const { picker } = await vi.hoisted(async () => {
   return { picker: phone.services.DocumentPicker };
 });
 
-test('on the phone, its own print sheet opens: closed, it leaves the page as it was, and a failure is told', async () => {
+test('on the phone, its own print sheet opens: closed, it leaves the page as it was, and a failure is reported', async () => {
   const toasts = (): (string | null)[] =>
     [...document.querySelectorAll('.toast')].map(({ textContent }) => textContent);
   const done = (): Promise<void> => expect.poll(() => document.getElementById('print-root')).toBeNull();

@@ -36,7 +36,7 @@ test('one element is printed alone, and the page is back once that ended, or 90 
   expect(document.querySelectorAll('#cs-print-css')).toHaveLength(1);
 });
 
-test('where nothing can be printed, the person is told', async () => {
+test('where nothing can be printed, the user is told', async () => {
   vi.spyOn(window, 'print').mockImplementation(() => {
     throw new Error('No printing in here');
   });

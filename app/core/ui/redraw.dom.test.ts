@@ -44,7 +44,7 @@ test.each<[string, string[], object, ReturnType<typeof typing>]>([
   expect(typing()).toEqual(expected);
 });
 
-test('text that was put back is told as a change once the box is left', async () => {
+test('restored text fires a change event on blur', async () => {
   redrawKeeping(root, draw);
   redrawKeeping(root, draw);
   onchange.mockClear();
@@ -61,7 +61,7 @@ test('text that was put back is told as a change once the box is left', async ()
   expect(onchange.mock.calls).toEqual([['oneab']]);
 });
 
-test('a box whose save draws the page again does not draw it for ever', async () => {
+test('an input whose save re-renders the page does not loop', async () => {
   let draws = 0;
   const redraw = (): void => redrawKeeping(root, () => (draws++, draw()));
   // The stored text differs from the typed text, as it does when a save trims it.

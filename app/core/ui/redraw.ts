@@ -35,7 +35,7 @@ export const isDrawing = (): boolean => drawing;
  * Browsers fire `change` only for text that the user typed. Fire it on blur for text that a re-render restored, so
  * that it is still saved.
  */
-function tellWhenLeft(box: Box): void {
+function fireChangeOnBlur(box: Box): void {
   const told = new AbortController();
   const { signal } = told;
   box.addEventListener('change', () => told.abort(), { signal });
@@ -62,7 +62,7 @@ function typingIn(from: Box): (box: Box) => void {
   return box => {
     if (typed && box.value !== value) {
       box.value = value;
-      tellWhenLeft(box);
+      fireChangeOnBlur(box);
     }
     // Date and time inputs have no selection range.
     if (selectionStart !== null) box.setSelectionRange(selectionStart, selectionEnd);

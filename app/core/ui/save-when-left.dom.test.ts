@@ -29,7 +29,7 @@ beforeEach(() => {
 });
 afterEach(() => document.body.replaceChildren());
 
-test('a time typed part by part is saved once it is left, and the next box keeps the focus', async () => {
+test('a typed time is saved on blur, and the next input keeps the focus', async () => {
   await userEvent.keyboard('0815');
   draw(); // another device's change, while this one types
   expect(save).not.toHaveBeenCalled();
@@ -40,7 +40,7 @@ test('a time typed part by part is saved once it is left, and the next box keeps
   expect(save).toHaveBeenCalledOnce();
 });
 
-test('Enter saves and stays in the box', async () => {
+test('Enter saves and keeps the focus', async () => {
   await userEvent.keyboard('0815{Enter}');
   expect(save).toHaveBeenCalledOnce();
   await expect.element(box('Ana')).toHaveFocus();
@@ -66,7 +66,7 @@ test('what is typed is saved when the app is closed, or left for another one', a
   await expect.element(box('Ana')).toHaveFocus();
 });
 
-test('a box that nothing was typed in takes what another window stored, and does not put the old back', async () => {
+test('an unedited input shows another window’s change, and does not save the old value', async () => {
   times.Ana = '09:00';
   draw();
   await expect.element(box('Ana')).toHaveFocus();

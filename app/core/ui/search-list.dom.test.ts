@@ -26,7 +26,7 @@ beforeEach(() => {
   render();
 });
 
-test('the box keeps its cursor while the list under it is drawn again', async () => {
+test('the search input keeps its caret while the list re-renders', async () => {
   const typedIn = box();
   typedIn?.focus();
   await userEvent.keyboard('sy');
@@ -46,7 +46,7 @@ test('a word put together by an input method stays whole', async () => {
   expect(shown()).toEqual(['三脚']);
 });
 
-test('what is typed lasts until it is cleared, or the list is too short for a box', async () => {
+test('the query lasts until it is cleared, or the list gets too short to search', async () => {
   box()?.focus();
   await userEvent.keyboard('rode ');
   redrawKeeping(page, render);

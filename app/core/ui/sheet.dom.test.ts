@@ -4,7 +4,7 @@ import { h } from '../base/element';
 import { settleApp } from './cover';
 import { sheet, type SheetOptions } from './sheet';
 
-const button = (words: string, attributes = {}): HTMLButtonElement =>
+const makeButton = (words: string, attributes = {}): HTMLButtonElement =>
   h('button', { type: 'button', ...attributes }, words);
 const app = h('div', { id: 'app' });
 const skip = h('a', { class: 'skip', href: '#app' }, 'Skip to content');
@@ -15,7 +15,7 @@ const open = (title: string, body: Parameters<typeof sheet>[1] = [], options?: S
 };
 
 beforeEach(() => {
-  app.replaceChildren(button('Open', { 'data-fk': 'open' }));
+  app.replaceChildren(makeButton('Open', { 'data-fk': 'open' }));
   document.body.append(skip, app);
   app.querySelector('button')?.focus();
 });
@@ -25,7 +25,7 @@ afterEach(() => {
 });
 
 test('sheets stack: Escape closes the newest, and the page comes back with the last', async () => {
-  const older = open('Older', button('More'));
+  const older = open('Older', makeButton('More'));
   await userEvent.tab();
   const newer = open('Newer');
   expect(document.activeElement).toBe(newer.el);
@@ -58,13 +58,13 @@ test('what another handler took does not close a sheet, nor does a word being co
 });
 
 test('Tab goes round inside the newest sheet, past what can’t be reached', async () => {
-  open('Under', button('Under'));
+  open('Under', makeButton('Under'));
   open('Over', [
-    button('First'),
-    button('Last'),
-    button('Off', { disabled: true }),
-    button('Roving', { tabIndex: -1 }),
-    h('details', null, h('summary', null, 'Fold'), button('Folded')),
+    makeButton('First'),
+    makeButton('Last'),
+    makeButton('Off', { disabled: true }),
+    makeButton('Roving', { tabIndex: -1 }),
+    h('details', null, h('summary', null, 'Fold'), makeButton('Folded')),
   ]);
   const round: string[] = [];
   for (const keys of ['{Tab}', '{Tab}', '{Tab}', '{Tab}', '{Tab}', '{Shift>}{Tab}{/Shift}']) {
@@ -76,7 +76,7 @@ test('Tab goes round inside the newest sheet, past what can’t be reached', asy
 
 test('the second click of a double click presses nothing under the sheet that the first one closed', () => {
   const under = vi.fn();
-  const below = button('Under', { onclick: under });
+  const below = makeButton('Under', { onclick: under });
   app.append(below);
   const click = (detail: number): boolean =>
     below.dispatchEvent(new MouseEvent('click', { detail, bubbles: true }));
@@ -91,15 +91,15 @@ test('the second click of a double click presses nothing under the sheet that th
 
 test('a redrawn opener gets the focus by its key', () => {
   const { close } = open('Form');
-  app.replaceChildren(button('Open it', { 'data-fk': 'open' }));
+  app.replaceChildren(makeButton('Open it', { 'data-fk': 'open' }));
   close();
   expect(focused()).toBe('Open it');
 });
 
 test('a sheet that goes from under another leaves the focus there', () => {
-  open('Lowest', button('Below')).el.querySelector<HTMLElement>('.sheet-body button')?.focus();
+  open('Lowest', makeButton('Below')).el.querySelector<HTMLElement>('.sheet-body button')?.focus();
   const middle = open('Middle');
-  const top = open('Top', button('On top'));
+  const top = open('Top', makeButton('On top'));
   top.el.querySelector<HTMLElement>('.sheet-body button')?.focus();
   middle.close();
   expect(focused()).toBe('On top');

@@ -56,7 +56,7 @@ const focusKey = (element: Element | null): string | undefined =>
   element?.closest<HTMLElement>('[data-fk]')?.dataset.fk;
 
 /** Returns the focus to the opener, or to the control with the same focus key if the page was re-rendered. */
-function giveBack(opener: HTMLElement | null, key: string | undefined): void {
+function restoreFocus(opener: HTMLElement | null, key: string | undefined): void {
   const twin =
     key === undefined ? null : document.querySelector<HTMLElement>(`[data-fk="${CSS.escape(key)}"]`);
   (opener?.isConnected ? opener : twin)?.focus({ preventScroll: true });
@@ -132,7 +132,7 @@ export function sheet(
     settleApp();
     keepToastsClear();
     // A lower sheet must not move the focus out of the sheet that covers it.
-    if (newest) giveBack(opener, key);
+    if (newest) restoreFocus(opener, key);
     onClose?.();
   }
 

@@ -28,7 +28,7 @@ beforeEach(() => {
   draw();
 });
 
-test('what is asked for opens with the group around it, and stays open when the page is drawn again', async () => {
+test('a section opens with its group, and stays open across a re-render', async () => {
   const group = document.querySelector<HTMLDetailsElement>('[data-s="General"]');
   if (group) group.open = false;
   expect([isOpen('General'), isOpen('Profile')]).toEqual([false, false]);
@@ -52,7 +52,7 @@ test('a project template’s card is found by its id', () => {
   expect(templateCard('tpl-2')).toBeNull();
 });
 
-test('what this device keeps for itself is told beside the title at once, and only what can be kept is', () => {
+test('a device preference shows beside the title at once, and invalid values are refused', () => {
   const state = (): string | undefined =>
     document.querySelector('[data-s="Hours & breaks"] .ss-status')?.textContent;
   const type = (label: string, value: string): string => {

@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { page, userEvent, type Locator } from 'vitest/browser';
+import { pressNow, toasts } from '../../../../test/dom';
 import type { Field } from './field';
 import { openForm, type FormOptions } from './form';
 import { plugRolePicker } from './role';
@@ -12,8 +13,7 @@ const open = (fields: Field[], values: Values = {}, options: Partial<FormOptions
   return { onSave, saved: () => onSave.mock.lastCall?.[0] };
 };
 const click = (locator: Locator): void => (locator.element() as HTMLElement).click();
-const press = (name: string): void => click(page.getByRole('button', { name, exact: true }));
-const save = (): void => press('Save');
+const save = (): void => pressNow('Save');
 const box = (name: string): HTMLInputElement =>
   page
     .getByLabelText(name, { exact: true })
@@ -27,7 +27,6 @@ function type(label: string, value: string): void {
   for (const event of ['input', 'change']) at.dispatchEvent(new Event(event, { bubbles: true }));
 }
 const isOpen = (): boolean => !!document.querySelector('.sheet');
-const toasts = (): string[] => [...document.querySelectorAll('.toast')].map(toast => toast.textContent);
 
 afterEach(() => {
   document.querySelector<HTMLElement>('.sheet [aria-label=Close]')?.click();
@@ -187,22 +186,22 @@ test.each([
 
 test('asking for more than one ticks the item, and one fewer never unticks it', () => {
   const { saved } = open(KIT);
-  press('One more Battery');
-  press('One fewer Battery');
-  press('One fewer Battery');
-  press('One fewer Lamp');
+  pressNow('One more Battery');
+  pressNow('One fewer Battery');
+  pressNow('One fewer Battery');
+  pressNow('One fewer Lamp');
   save();
   expect(saved()).toEqual({ kits: [], gear: ['bat'], gearQty: {} });
 });
 
-test('Enter in a box saves, with the quantity in it put right', async () => {
+test('Enter in a quantity input corrects the quantity and saves', async () => {
   const { saved } = open(KIT);
   await userEvent.fill(box(BATTERIES), '20');
   await userEvent.keyboard('{Enter}');
   expect(saved()).toMatchObject({ gear: ['bat'], gearQty: { bat: 6 } });
 });
 
-test('of more boxes than anyone scrolls through, the ticked ones are shown, and others are found', async () => {
+test('a very long checkbox list shows the ticked rows, and the rest can be searched', async () => {
   const items = Array.from({ length: 101 }, (_, at) => ({
     value: `${at}`,
     label: `Item ${at}`,
@@ -231,7 +230,7 @@ test('of more boxes than anyone scrolls through, the ticked ones are shown, and 
   box('Find among 101').focus();
   await userEvent.keyboard('{Escape}');
   expect(shown()).toEqual(['Item 100', 'Item 3', 'Item 7']);
-  press('Show all 101');
+  pressNow('Show all 101');
   expect(shown()).toHaveLength(101);
   save();
   expect(saved()).toMatchObject({ gear: ['100', '3', '7'] });
@@ -252,7 +251,7 @@ test('notes stand beside what they are about, and follow every change', () => {
   const notes = (): (string | undefined)[] =>
     [...document.querySelectorAll('.note')].map(note => note.parentElement?.textContent);
   expect(notes()).toEqual(['KitsInterview0 picked', 'Battery (6 owned)1 taken']);
-  press('One more Battery');
+  pressNow('One more Battery');
   expect(notes()).toEqual(['KitsInterview1 picked', 'Battery (6 owned)2 taken']);
 });
 
@@ -283,10 +282,10 @@ test('rows keep what they carry unseen, and empty ones go', () => {
   write(1, ' ');
   click(page.getByRole('button', { name: 'Remove row' }).nth(2));
   expect(document.activeElement).toBe(rows()[1]);
-  press('+ Add');
+  pressNow('+ Add');
   expect(document.activeElement).toBe(rows()[2]);
   write(2, 'Dee ');
-  press('+ Add');
+  pressNow('+ Add');
   save();
   expect(saved()).toEqual({ people: [{ id: 'a', name: 'Ana' }, { name: 'Dee ' }] });
 });
@@ -359,14 +358,14 @@ test('the address is looked up, and the button has the focus again', async () =>
 test('the device’s position is taken, unless the form is closed by then', () => {
   const ask = vi.spyOn(navigator.geolocation, 'getCurrentPosition').mockReturnValue();
   open(VENUE);
-  press('📡 I’m here now');
+  pressNow('📡 I’m here now');
   const [found, refused] = ask.mock.lastCall ?? [];
   refused?.({} as GeolocationPositionError);
   expect(toasts()).toEqual(['Could not get your location']);
   const here = { coords: { latitude: 51.12345678, longitude: -1 } } as GeolocationPosition;
   found?.(here);
   expect(position()).toBe('51.123457 -1');
-  press('Cancel');
+  pressNow('Cancel');
   found?.(here);
   expect(toasts()).toEqual(['Could not get your location', 'Using your current location']);
 });
@@ -395,22 +394,22 @@ test('Delete asks first', async () => {
   const onDelete = vi.fn(() => expect(isOpen()).toBe(false));
   const ask = vi.spyOn(window, 'confirm').mockReturnValueOnce(false).mockReturnValue(true);
   open([], {}, { onDelete });
-  press('Delete');
-  press('Delete');
+  pressNow('Delete');
+  pressNow('Delete');
   expect([isOpen(), onDelete.mock.calls.length]).toEqual([true, 0]);
   await expect.poll(isOpen).toBe(false);
   expect(onDelete).toHaveBeenCalledOnce();
   expect(ask).toHaveBeenCalledWith('Delete this permanently?');
 });
 
-test('the first box gets the focus, unless someone is typing already', async () => {
+test('the first input gets the focus, unless the user is typing already', async () => {
   const fields: Field[] = [
     { key: 'a', label: 'A' },
     { key: 'b', label: 'B' },
   ];
   open(fields);
   await expect.poll(() => document.activeElement).toBe(box('A'));
-  press('Cancel');
+  pressNow('Cancel');
 
   vi.useFakeTimers();
   open(fields);

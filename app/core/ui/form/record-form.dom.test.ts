@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
+import { pressNow } from '../../../../test/dom';
 import { byId, db, GONE, replace } from '../../store/database';
 import { remove } from '../../store/delete';
 import { blank, type Draft, type Venue } from '../../store/model';
@@ -31,7 +32,6 @@ const write = (name: string, text: string): void => {
   const box = page.getByRole('textbox', { name }).element() as HTMLInputElement;
   box.value = text;
 };
-const press = (name: string): void => (page.getByRole('button', { name }).element() as HTMLElement).click();
 
 beforeEach(() => {
   replace({ ...blank(), venues: [structuredClone(PIER)] });
@@ -39,7 +39,7 @@ beforeEach(() => {
 });
 afterEach(() => document.body.replaceChildren());
 
-test('saving changes what the person changed, and keeps what others did meanwhile', () => {
+test('saving changes what the user changed, and keeps what others did meanwhile', () => {
   openRecordForm('venues', byId('venues', 'pier') ?? {}, { title: 'Venue', fields: FIELDS, onSaved });
   changedElsewhere({
     phone: '2',
@@ -48,7 +48,7 @@ test('saving changes what the person changed, and keeps what others did meanwhil
     perms: { drone: 'no', smoke: 'ask' },
   });
   write('Name', 'Pier 4');
-  press('Save');
+  pressNow('Save');
   expect(db.venues).toEqual([
     {
       id: 'pier',
@@ -65,11 +65,11 @@ test('saving changes what the person changed, and keeps what others did meanwhil
   expect(onSaved).toHaveBeenCalledWith('pier');
 });
 
-test('a record that was deleted meanwhile stays deleted, and the person is told', () => {
+test('a record that was deleted meanwhile stays deleted, and the user is told', () => {
   openRecordForm('venues', PIER, { title: 'Venue', fields: FIELDS, onSaved });
   remove('venues', 'pier');
   write('Name', 'Pier 4');
-  press('Save');
+  pressNow('Save');
   expect(db.venues).toEqual([]);
   expect(document.querySelector('.toast')?.textContent).toBe(GONE);
   expect(onSaved).not.toHaveBeenCalled();
@@ -80,7 +80,7 @@ test('a new record is added with what it was opened with, and tidied first', () 
   openRecordForm('venues', { type: 'Studio' }, { title: 'Venue', fields: FIELDS, tidy, onSaved });
   expect(page.getByRole('button', { name: 'Delete' }).query()).toBeNull();
   write('Name', 'Loft');
-  press('Save');
+  pressNow('Save');
   expect(db.venues[1]).toMatchObject({ name: 'Loft', type: 'Studio', notes: 'None' });
   expect(onSaved).toHaveBeenCalledWith(db.venues[1]?.id);
 });
@@ -89,7 +89,7 @@ test('Delete leaves the mark that keeps it deleted everywhere', async () => {
   vi.spyOn(window, 'confirm').mockReturnValueOnce(true);
   const onDeleted = vi.fn();
   openRecordForm('venues', PIER, { title: 'Venue', fields: FIELDS, onDeleted });
-  press('Delete');
+  pressNow('Delete');
   await expect.poll(() => db.venues).toEqual([]);
   expect(db.deleted).toHaveProperty('pier');
   expect(onDeleted).toHaveBeenCalledOnce();
