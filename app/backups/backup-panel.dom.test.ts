@@ -8,7 +8,6 @@ import { blank } from '../core/store/model';
 import { exportFile, importData } from './backup';
 import { backupPanel } from './backup-panel';
 
-
 afterEach(() => {
   vi.restoreAllMocks();
   cloud.adapter = null;

@@ -116,7 +116,9 @@ test('for a walkthrough it is there to look at, also over a page out of reach', 
 test('the page behind never scrolls, while a long menu does', () => {
   openMenu();
   const wheel = (id: string, deltaY: number, more: WheelEventInit = {}): boolean =>
-    find(`#${id}`).dispatchEvent(new WheelEvent('wheel', { deltaY, bubbles: true, cancelable: true, ...more }));
+    find(`#${id}`).dispatchEvent(
+      new WheelEvent('wheel', { deltaY, bubbles: true, cancelable: true, ...more }),
+    );
   expect(wheel('displayBtn', 50)).toBe(false);
   expect(wheel('displayBtn', 50, { ctrlKey: true })).toBe(true);
   find('#menuVersion').style.marginTop = '5000px';

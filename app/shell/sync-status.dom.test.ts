@@ -4,7 +4,6 @@ import page from '../index.html?raw';
 import { cloud, setStatus, type SyncStatus } from '../core/store/cloud';
 import { paintCloud } from './sync-status';
 
-
 beforeEach(() =>
   document.body.replaceChildren(...new DOMParser().parseFromString(page, 'text/html').body.children),
 );

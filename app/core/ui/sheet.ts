@@ -4,6 +4,7 @@ import { iconButton } from './blocks';
 import { covered, onTapBeside, settleApp, underCover } from './cover';
 import { keepToastsClear } from './messages';
 import './hooks';
+import { dropDoubleClick } from './tap-guard';
 
 export interface Sheet {
   el: HTMLElement;
@@ -61,18 +62,6 @@ function restoreFocus(opener: HTMLElement | null, key: string | undefined): void
     key === undefined ? null : document.querySelector<HTMLElement>(`[data-fk="${CSS.escape(key)}"]`);
   (opener?.isConnected ? opener : twin)?.focus({ preventScroll: true });
 }
-
-/** Swallows the second click of a double click, which would hit the page under the closed sheet. */
-const dropDoubleClick = (): void =>
-  addEventListener(
-    'click',
-    event => {
-      if (event.detail < 2) return;
-      event.preventDefault();
-      event.stopImmediatePropagation();
-    },
-    { capture: true, once: true },
-  );
 
 /**
  * The buttons that end a sheet, at most one of them filled. Put it last in the sheet's body, or last in the form that is

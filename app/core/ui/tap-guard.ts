@@ -7,10 +7,27 @@ import './tap-guard.css';
 const LONG_PRESS_MS = 400;
 const DOUBLE_TAP_MS = 400;
 
+/** Swallows the next click if the browser counts it as the second of a double click. */
+export const dropDoubleClick = (): void =>
+  addEventListener(
+    'click',
+    event => {
+      if (event.detail < 2) return;
+      event.preventDefault();
+      event.stopImmediatePropagation();
+    },
+    { capture: true, once: true },
+  );
+
 /** Swallows the second half of a double tap, which would hit whatever the first one moved under the finger. */
 export function guardDoubleTap<T extends HTMLElement>(control: T): T {
   // A click made by keyboard has `detail` 0.
-  control.addEventListener('click', event => event.detail > 0 && addShield(event));
+  control.addEventListener('click', event => {
+    if (!event.detail) return;
+    addShield(event);
+    // A busy page can receive the second click after the shield is gone.
+    dropDoubleClick();
+  });
   return control;
 }
 
