@@ -31,3 +31,18 @@ export const texts = (selector: string, root: ParentNode = document): string[] =
   [...root.querySelectorAll(selector)].map(({ textContent }) => textContent);
 
 export const toasts = (): string[] => texts('.toast');
+
+/**
+ * Waits until all pending `storage` events have been delivered. On a busy machine, events from an earlier test could
+ * otherwise reach the frames that the next test opens, and bring the old data with them.
+ */
+export async function drainStorageEvents(): Promise<void> {
+  const frame = document.body.appendChild(document.createElement('iframe'));
+  const mark = crypto.randomUUID();
+  await new Promise(resolve => {
+    frame.contentWindow?.addEventListener('storage', ({ oldValue }) => oldValue === mark && resolve(null));
+    localStorage.setItem('drain', mark);
+    localStorage.removeItem('drain');
+  });
+  frame.remove();
+}

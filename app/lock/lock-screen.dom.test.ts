@@ -71,6 +71,7 @@ describe('entering the PIN', () => {
     here.type('00001111');
     await expect.poll(() => message(here)).toBe('Wrong PIN. 6 tries left before this device is erased.');
     await expect.poll(() => message(there)).toBe('6 tries left before this device is erased.');
+    await here.settled();
     here.type('0000');
     for (const app of [here, there]) {
       await expect.poll(() => message(app)).toMatch(/^Wrong PIN\. Try again in \d+ s\. 5 tries left/);

@@ -1,5 +1,6 @@
 /** Each iframe stands in for a window: it has its own store, and receives real `storage` events from the others. */
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { drainStorageEvents } from '../../../test/dom';
 import { DAMAGED, DATABASE, ERASING, TAB, TERMS, WIPED } from '../keys';
 import { blank, type Database } from './model';
 
@@ -43,6 +44,7 @@ let there: App;
 beforeEach(async () => {
   localStorage.clear();
   sessionStorage.clear();
+  await drainStorageEvents();
   [here, there] = [await openWindow(), await openWindow()];
   saves = 0;
   addEventListener('storage', count);
