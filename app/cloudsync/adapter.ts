@@ -33,7 +33,7 @@ export interface StorageAdapter extends LinkedStorage {
    * copy which `read` has not returned throws `UnreadCopy` instead.
    */
   write(text: string): Promise<void>;
-  /** Writes a side file next to the copy: an automatic backup, or a damaged copy. */
+  /** Writes a side file (an automatic backup or a damaged database) next to the synced database file. */
   writeExtra?(name: string, text: string): Promise<void>;
   /** Reads a side file. Null when it doesn't exist. */
   readExtra?(name: string): Promise<string | null>;

@@ -99,7 +99,7 @@ export function tintText(tint: number): string {
   return tint > 0 ? `Tint +${size} green` : `Tint ${size} magenta`;
 }
 
-/** Returns a warning to append to the temperature if the image is too dark or too bright, or else an empty string. */
+/** Returns a warning for the Kelvin readout if the camera image is too dark or too bright, or else "". */
 export function exposureNote(colour: Colour): string {
   if (brightness(colour) < 25) return ' (too dark)';
   return brightness(colour) > 245 ? ' (overexposed)' : '';

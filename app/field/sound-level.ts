@@ -25,7 +25,7 @@ export class LevelFigures {
     return 10 * Math.log10(this.energy / this.frames);
   }
 
-  /** Adds one frame to the statistics and returns its level. */
+  /** Adds one frame of audio to the statistics, and returns its loudness in dB. */
   add(samples: Float32Array, offset: number): number {
     if (!this.live && isFilled(samples)) {
       this.live = true;

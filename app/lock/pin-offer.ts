@@ -26,7 +26,7 @@ export function show({ knowsPin }: { knowsPin: boolean }): Offer {
 
   const card = h('form', { class: 'lock-card', noValidate: true, onsubmit });
   const screen = fullScreen({ 'aria-labelledby': 'offer-title', 'aria-describedby': 'offer-text' }, card);
-  /** Set in the form view only. */
+  /** Saves the new PIN. Null unless the PIN form is showing. */
   let submit: (() => Promise<void>) | null = null;
   let saving = false;
   let resolveDone: () => void;

@@ -175,7 +175,7 @@ function storeMakingRoom(vault: string): boolean {
   return store() || (escapePlainCopy() && store()) || (dropBrokenVault() && store());
 }
 
-/** Halves the space that the plain copy takes in WebKit. Returns whether it was rewritten. */
+/** Rewrites the unencrypted database as Latin-1, which halves its size in WebKit. Returns whether it did. */
 function escapePlainCopy(): boolean {
   const text = lsGet(DATABASE) ?? '';
   return /[\u0100-\uffff]/.test(text) && lsSet(DATABASE, toLatin1Json(text));

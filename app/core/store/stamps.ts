@@ -7,7 +7,7 @@ import { isObject } from '../base/value';
 import { isRecord, noteTime, time } from './shape';
 
 interface Stamp {
-  /** Identifies this timestamp before and after a change. */
+  /** A key for the timestamped record or setting, so that its value can be compared before and after an edit. */
   name: string;
   holder: Record<string, unknown>;
   field: string;

@@ -12,7 +12,7 @@ export interface PayRecord extends LegacyPayFields {
 
 export const trimmed = (value: string | undefined): string => (value ?? '').trim();
 
-/** Falls back to the older single fields only if no list was ever stored. An empty list means no methods. */
+/** Returns the payment methods. Older records have one field per method, used only if no list was ever stored. */
 export function methodsOf(pay: PayRecord): readonly PayMethod[] {
   const list = pay.methods ?? pay.payMethods;
   if (list) return list;

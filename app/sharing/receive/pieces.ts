@@ -1,4 +1,4 @@
-/** The lines and blocks that the three previews share. */
+/** Elements shared by the previews of a received shoot, contact card and equipment list. */
 import { h, type Child } from '../../core/base/element';
 import { cloud } from '../../core/store/cloud';
 import { block } from '../../core/ui/block';

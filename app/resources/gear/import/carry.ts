@@ -19,7 +19,7 @@ export interface Outcome {
   added: string[];
   updated: string[];
   skipped: number;
-  /** For each row of the plan, the item that it ended up as. A skipped row has its match, if any. */
+  /** The item id for each imported row. A skipped row has the id of the owned item that it duplicates, if any. */
   ids: (string | undefined)[];
   /** The kits that were made or rewritten. */
   kits: string[];
