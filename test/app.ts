@@ -1,18 +1,22 @@
 /** Helpers that drive the built app in Chromium, at phone or desktop size. */
 import { chromium, type Browser, type BrowserContext, type Locator, type Page } from 'playwright';
-import { afterAll, inject } from 'vitest';
+import { afterAll, inject, onTestFinished } from 'vitest';
 import { chromiumPath } from '../scripts/chromium.mjs';
 import type { Database } from '../app/core/store/model';
 import '../app/core/ui/hooks';
 import type { SectionId } from '../app/core/ui/section';
 import type { LockConfig } from '../app/lock/state';
 import { TERMS_VERSION } from '../app/shell/terms';
+import { recordToasts } from './toasts';
 import { makeLock, openVault } from './vault';
 
 export const PHONE = { width: 390, height: 844 };
 export const DESK = { width: 1280, height: 800 };
 
 export const PIN = '2468';
+
+/** How long one step may take. Playwright's 30 s are too few for a page load on a very busy machine. */
+const PATIENCE_MS = 90_000;
 
 /** The running browsers, by launch arguments. */
 const browsers = new Map<string, Promise<Browser>>();
@@ -70,6 +74,9 @@ export async function device({
     reducedMotion: 'reduce',
     hasTouch: viewport.width < 700,
   });
+  // A page that stayed open would keep its timers and its camera running through the later tests.
+  onTestFinished(() => context.close());
+  context.setDefaultTimeout(PATIENCE_MS);
   const page = await context.newPage();
   // Open a same-origin file that runs no script, to fill localStorage before the app starts.
   await page.goto(`${inject('app')}icons/icon.svg`);
@@ -86,6 +93,7 @@ export async function device({
     ],
   );
   await page.close();
+  await recordToasts(context);
   if (autoUnlock) {
     await context.addInitScript(typePinWhenAsked, PIN);
     unlocksItself.add(context);

@@ -4,6 +4,7 @@ import { readFile } from 'node:fs/promises';
 import type { BrowserContext, Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { device, goTo, openApp, PHONE, stored } from './app';
+import { toasted } from './toasts';
 
 const PASSPHRASE = 'crème brûlée at 6';
 const base64 = (text: unknown): Buffer => Buffer.from(text as string, 'base64');
@@ -97,7 +98,7 @@ test('work is backed up encrypted on one device and restored on another', async 
   expect(await asked).toBe(
     'Replace your current data with this file? It holds 1 booking, 0 people, 1 item. What is here and not in the file will be deleted: 1 booking and 1 person.',
   );
-  await next.getByText('Imported').waitFor();
+  await toasted(next, 'Imported');
   expect(await stored(next)).toMatchObject({
     bookings: [{ title: WEDDING.title }],
     gear: [CAMERA],
@@ -121,9 +122,7 @@ test('a file that can’t be restored says why, and changes nothing', async () =
   ] as const) {
     await choose(page, file);
     if (passphrase) await typePassphrase(page, passphrase);
-    const toast = page.getByText(words);
-    await toast.waitFor();
-    await toast.evaluate(note => note.remove());
+    await toasted(page, words);
   }
 
   await choose(page, seal({ gear: [CAMERA] }));
@@ -156,10 +155,8 @@ test('a backup that doesn’t fit changes nothing, on disk or in memory', async 
     const asked = answer(page, true);
     await choose(page, backup);
     expect(await asked).toContain('will be deleted: 1 booking');
-    const toast = page.locator('.toast', { hasText: /^Not enough storage.*Nothing was changed/ });
-    await toast.waitFor();
+    await toasted(page, /^Not enough storage.*Nothing was changed/);
     expect(await page.getByText('Imported').count()).toBe(0);
-    await toast.evaluate(note => note.remove());
   }
   expect(await stored(page)).toMatchObject({ bookings: [WEDDING] });
 });

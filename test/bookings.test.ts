@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { addDays, todayISO } from '../app/core/base/dates';
 import { STAGES } from '../app/bookings/workflow/stages';
 import { device, openApp, PHONE, stored, tabTo } from './app';
+import { toasted } from './toasts';
 
 const TODAY = todayISO();
 const [TOMORROW, NEXT_DAY] = [addDays(TODAY, 1), addDays(TODAY, 2)];
@@ -100,7 +101,7 @@ test('archiving a finished project keeps what another window did while the quest
   await theirs.waitFor({ state: 'detached' });
   await question.accept();
   await ticked;
-  await page.getByText('Project archived', { exact: true }).waitFor();
+  await toasted(page, 'Project archived');
   expect((await stored(page)).bookings).toMatchObject([{ client: 'Acme', status: 'Archived' }]);
 });
 

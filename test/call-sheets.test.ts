@@ -4,6 +4,7 @@ import { expect, test } from 'vitest';
 import { FIVE_DAYS, ONE_DAY, shoots } from '../app/paperwork/callsheet/fixtures/shoots';
 import { device, goTo, openApp, PHONE, stored, tabTo, setHidden } from './app';
 import { pdfPages } from './pdf';
+import { toasted } from './toasts';
 
 async function openSheet(page: Page, title: RegExp): Promise<void> {
   await page.getByRole('button', { name: 'Call sheets' }).click();
@@ -108,7 +109,7 @@ test('a draft typed by keyboard survives another section and a reload, and the b
   };
   await typeLine('Drone');
   await goTo(page, 'crew');
-  await page.getByText('Call sheet saved (v3)').waitFor();
+  await toasted(page, 'Call sheet saved (v3)');
   await goTo(page, 'bookings');
   await page.getByRole('button', { name: 'Mark as sent' }).click();
   await typeLine('Stills');

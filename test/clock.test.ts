@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { todayISO } from '../app/core/base/dates';
 import type { Shift } from '../app/core/store/model';
 import { device, openApp, PHONE, stored, tabTo } from './app';
+import { toasted } from './toasts';
 
 const HOUR = 3_600_000;
 const booking = (id: string, title: string): object => ({ id, title, date: todayISO(), status: 'Confirmed' });
@@ -34,7 +35,7 @@ test.each(['strip', 'card'])('a press on Stop held over two ticks stops the cloc
     );
   }
   await page.mouse.up();
-  await page.getByText('Logged 1h 00m on Harbour film').waitFor();
+  await toasted(page, 'Logged 1h 00m on Harbour film');
   await strip(page).waitFor({ state: 'hidden' });
   expect((await shifts(page))[0]?.end).toBeGreaterThan(shift.start + HOUR);
 });
@@ -44,24 +45,33 @@ test('a slow touch is one press, and so is a double tap', async () => {
   const page = await openApp(context);
   await page.getByRole('button', { name: /^Harbour film/ }).tap();
   const finger = await context.newCDPSession(page);
+  // Stop the page's clock, so that it sees each touch last as long as the test says, however slow the machine is.
+  await page.clock.pauseAt(Date.now() + 60_000);
   const touch = async (name: string, ms: number, times = 1): Promise<void> => {
     const button = page.getByRole('button', { name }).last();
     await button.scrollIntoViewIfNeeded();
     const { x, y, height } = (await button.boundingBox())!;
     for (; times > 0; times--) {
       const touchPoints = [{ x: x + 30, y: y + height / 2 }];
-      await finger.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints });
-      await page.waitForTimeout(ms);
-      await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+      const down = finger.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints });
+      // The browser recognises a long press by the real clock.
+      if (ms) await down.then(() => Promise.all([page.clock.runFor(ms), page.waitForTimeout(ms)]));
+      await Promise.all([
+        down,
+        finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] }),
+      ]);
+      await page.locator('.tap-shield').first().waitFor();
+      await page.clock.runFor(100);
     }
-    // Wait for the double-tap shield to go, so that the next tap counts.
+    // The double-tap shield must go, so that the next tap counts.
+    await page.clock.runFor(400);
     await page.locator('.tap-shield').waitFor({ state: 'detached' });
   };
-  await touch('Start work', 40, 2);
+  await touch('Start work', 0, 2);
   await strip(page).getByText('Working').waitFor();
   await touch('Break', 600);
   await touch('15 min', 600, 2);
-  await touch('Back to work', 40, 2);
+  await touch('Back to work', 0, 2);
   await touch('Stop work', 600);
   await strip(page).waitFor({ state: 'hidden' });
   expect(await shifts(page)).toMatchObject([{ end: expect.any(Number), breaks: [{ planned: 15 }] }]);

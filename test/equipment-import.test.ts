@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { fillStorage } from '../app/resources/gear/import/fixtures/storage';
 import { device, goTo, openApp, PHONE, stored, tabTo } from './app';
+import { toasted } from './toasts';
 
 const WORKBOOK = readFileSync(new URL('../app/formats/fixtures/kit-libreoffice.xlsx', import.meta.url));
 
@@ -30,7 +31,7 @@ test('a workbook is imported, its register comes back as nothing new, and the im
 
   await button('Choose another list').click();
   await button('Undo that import').click();
-  await page.getByText('Import undone: 3 items removed').waitFor();
+  await toasted(page, 'Import undone: 3 items removed');
   await expect.poll(async () => (await stored(page)).gear).toEqual([]);
 });
 

@@ -6,6 +6,7 @@ import { standInLock } from '../app/field/fixtures/lockable-camera';
 import { getPosition } from '../app/field/sun';
 import { device, goTo, openApp, PHONE } from './app';
 import { cameraAndMicrophone, holdDevice, SENSORS } from './signals';
+import { toasted } from './toasts';
 
 const LONDON = { lat: 51.5, lon: -0.12 };
 const MORNING = new Date('2026-06-21T08:00:00Z');
@@ -50,10 +51,10 @@ test('the light of a day, and the way to the sun, with the phone in one hand', a
   await openTool(page, 'Sun');
   await page.getByText('Set your location (GPS or coordinates) to calculate.').waitFor();
   await page.getByRole('button', { name: 'Use GPS' }).click();
-  await page.getByText('Location permission denied — enter coordinates instead.').waitFor();
+  await toasted(page, 'Location permission denied — enter coordinates instead.');
   await page.getByLabel('Latitude').fill('91');
   await page.getByRole('button', { name: 'Set', exact: true }).click();
-  await page.getByText('Enter a valid latitude and longitude').waitFor();
+  await toasted(page, 'Enter a valid latitude and longitude');
   await page.getByLabel('Latitude').fill(String(LONDON.lat));
   await page.getByLabel('Longitude').fill(String(LONDON.lon));
   await page.keyboard.press('Enter');
@@ -256,7 +257,7 @@ test('lengths on a real surface, through the view of the camera', async () => {
   await measure.click();
   await view.getByText('Move the phone slowly over a surface to find it').waitFor();
   await setPoint.click();
-  await view.getByText('No surface under the reticle yet').waitFor();
+  await toasted(page, 'No surface under the reticle yet');
   await look(-90);
   await view.getByText('1.50 m', { exact: true }).waitFor();
   await setPoint.click();
@@ -274,7 +275,7 @@ test('lengths on a real surface, through the view of the camera', async () => {
     XRSession.prototype.requestHitTestSource = () => Promise.reject(new Error('No depth here'));
   });
   await measure.click();
-  await page.getByText('AR failed: No depth here').waitFor();
+  await toasted(page, 'AR failed: No depth here');
   expect(await view.count()).toBe(0);
   expect(await isOpen()).toBe(false);
 

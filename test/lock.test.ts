@@ -4,6 +4,7 @@ import { expect, inject, test } from 'vitest';
 import type { LockConfig } from '../app/lock/state';
 import { choosePin, device, goTo, openApp, PHONE, PIN, tabTo } from './app';
 import { ordinaryBrowser } from './ordinary-browser';
+import { toasted } from './toasts';
 import { makeLock, makeVault, openVault, type VaultContent } from './vault';
 
 const POLICY = { id: 'a', type: 'Equipment', provider: 'Harbour Mutual ’s', updatedAt: 1 };
@@ -99,11 +100,11 @@ test('a vault made by Node opens, and its PIN is changed by keyboard alone', asy
   await tabTo(page, page.getByRole('button', { name: 'Change PIN…' }));
   await page.keyboard.press('Enter');
   await submit('PIN', '0000');
-  await page.getByText('Wrong PIN', { exact: true }).waitFor();
+  await toasted(page, 'Wrong PIN');
   await page.keyboard.press('Enter');
   await submit('PIN', PIN);
   await submit('New PIN', '13579024680', '13579024680');
-  await page.getByText('PIN changed').waitFor();
+  await toasted(page, 'PIN changed');
 
   const lockWhen = page.getByLabel('Lock when you leave the app');
   await tabTo(page, lockWhen);
@@ -167,7 +168,7 @@ async function openWithAuthenticator(hasPrf: boolean) {
 test('with PRF, a fingerprint from the set-up opens the vault, and a refused one leaves the PIN', async () => {
   const { page, recognise, setFault } = await openWithAuthenticator(true);
   await press(page, 'Turn it on');
-  await page.getByText('Biometric unlock on', { exact: true }).waitFor();
+  await toasted(page, 'Biometric unlock on');
   await page.reload();
   await openSecurity(page);
   await page.getByText('the key is bound to your biometric').waitFor();
@@ -191,7 +192,7 @@ test('without PRF, a fingerprint opens the vault only with a valid signature and
   await press(page, 'Not now');
   await openSecurity(page);
   await page.getByLabel('Unlock with fingerprint, face or Windows Hello').check();
-  await page.getByText('Biometric unlock on (key kept on this device)').waitFor();
+  await toasted(page, 'Biometric unlock on (key kept on this device)');
 
   await setFault({ isBogusSignature: true });
   await page.reload();

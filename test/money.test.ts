@@ -5,6 +5,7 @@ import { expect, inject, test } from 'vitest';
 import { addDays, todayISO } from '../app/core/base/dates';
 import { device, goTo, openApp, PHONE, stored, tabTo } from './app';
 import { pdfPages } from './pdf';
+import { toasted } from './toasts';
 
 const today = todayISO();
 
@@ -27,9 +28,6 @@ const DATA = {
 
 const button = (within: Page | Locator, name: string | RegExp): Locator =>
   within.getByRole('button', { name, exact: true });
-
-const toast = (page: Page, text: string): Promise<void> =>
-  page.locator('.toast', { hasText: text }).waitFor();
 
 const statusLine = async (page: Page): Promise<string> =>
   (await page.locator('.status-line').textContent()) ?? '';
@@ -81,7 +79,7 @@ test('from the first rate to the accountant’s spreadsheet, every format shows 
   await button(page, /^PayPal/).click();
   await page.getByLabel('PayPal.Me username').fill('paypal.me/northlight');
   await button(page, 'Add').click();
-  await toast(page, 'PayPal added');
+  await toasted(page, 'PayPal added');
   expect((await stored(page)).billing).toMatchObject({
     dayRate: 649.99,
     hourRate: 55,
@@ -104,23 +102,23 @@ test('from the first rate to the accountant’s spreadsheet, every format shows 
   expect(await page.locator('.form-summary').textContent()).toBe('Total £2,252.10');
   await expectAccessible(page);
   await button(page, 'Save').click();
-  await toast(page, 'Quote saved');
+  await toasted(page, 'Quote saved');
 
   await tabTo(page, button(page, 'Mark as sent'));
   await page.keyboard.press('Enter');
   await expect.poll(() => page.locator(':focus').textContent()).toMatch(/^Sent · £2,252\.10 · sent /);
   await button(page, '✅ Accepted').click();
-  await toast(page, 'Quote marked accepted');
+  await toasted(page, 'Quote marked accepted');
 
   // The invoice. A double tap must not reach "Paid in full", which takes the button's place.
   await page.getByRole('tab', { name: 'Invoice' }).click();
   await button(page, /From the quote/).click();
   await button(page, 'Save').click();
   await button(page, /Lines from the booking/).click();
-  await toast(page, 'Nothing new to add');
+  await toasted(page, 'Nothing new to add');
   await button(page, 'Mark as sent').dblclick({ delay: 30 });
   await pay(page, '1000.05');
-  await toast(page, 'Payment recorded · balance £1,252.05');
+  await toasted(page, 'Payment recorded · balance £1,252.05');
   expect(await statusLine(page)).toMatch(/^Sent · part paid · £2,252\.10 · balance £1,252\.05 · sent /);
   await expectAccessible(page);
 
@@ -140,7 +138,7 @@ test('from the first rate to the accountant’s spreadsheet, every format shows 
   await page.locator('.link-code svg').waitFor();
   await expectAccessible(page);
   await button(page, '📋 Copy link').click();
-  await toast(page, 'Link copied');
+  await toasted(page, 'Link copied');
   const link = await clipboard();
   await page.keyboard.press('Escape');
   const client = await openApp(await device({ agreed: false }), link.replace(inject('app'), ''));
@@ -169,7 +167,7 @@ test('from the first rate to the accountant’s spreadsheet, every format shows 
   await button(page.getByRole('dialog'), /Spring Gala!/).click();
   await page.getByRole('tab', { name: 'Invoice ✓' }).click();
   await pay(page);
-  await toast(page, 'Paid in full 🎉');
+  await toasted(page, 'Paid in full 🎉');
   expect(await page.locator('.pay-actions > *').allTextContents()).toEqual(['🔗 Link for the client']);
   expect((await overview()).slice(0, 4)).toEqual(['£0.00', '£0.00', '£0.00', '£2,252.10']);
 
@@ -205,7 +203,7 @@ test('an overdue invoice is mentioned at the start, and its reminder opens the m
     lines: [{ qty: 1, price: 90 }],
   };
   const page = await openApp(await device({ data: { bookings: [{ ...DATA.bookings[0], invoice }] } }));
-  await toast(page, '1 invoice is overdue ($90.00). Bookings → Money → Send a reminder.');
+  await toasted(page, '1 invoice is overdue ($90.00). Bookings → Money → Send a reminder.');
   await button(page, /Money/).click();
   await button(page.getByRole('dialog'), /Spring Gala!/).click();
   const [mail] = await Promise.all([

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { DESK, device, goTo, openApp, PHONE, stored, tabTo } from './app';
+import { toasted } from './toasts';
 
 const heading = (page: Page, title: string) => page.getByRole('heading', { name: title, exact: true });
 
@@ -58,7 +59,7 @@ test('sample data fills every page, and a booking far enough to see how it is wo
     void question.accept();
   });
   await page.getByRole('button', { name: 'Load sample data' }).click();
-  await page.getByText('Sample data loaded').waitFor();
+  await toasted(page, 'Sample data loaded');
 
   for (const [section, words] of [
     ['crew', 'Sound Recordist'],

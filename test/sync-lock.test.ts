@@ -18,6 +18,7 @@ import {
   statusRow,
   storedNames,
 } from './sync-steps';
+import { toasted } from './toasts';
 import { openVault } from './vault';
 
 const DROPBOX_COPY = '/zarn-production-db.json';
@@ -89,7 +90,7 @@ test('Google’s answer arrives while its window hides the app, and a second win
   }
 
   await signInWhileHidden('Connect Google Drive');
-  await page.getByText('Connected to Google Drive. Up to date.').waitFor();
+  await toasted(page, 'Connected to Google Drive. Up to date.');
   expect(inDrive()).toEqual(['Ada']);
 
   const second = await openApp(context);
@@ -112,7 +113,7 @@ test('Google’s answer arrives while its window hides the app, and a second win
   await button(page, 'Sync now').click();
   await statusIs(page, 'needs-permission');
   await signInWhileHidden('Sign in again');
-  await page.getByText('Signed in again. Up to date.').waitFor();
+  await toasted(page, 'Signed in again. Up to date.');
 });
 
 test('Dropbox returns through the lock screen, and syncs survive hiding, locking and an erase', async () => {

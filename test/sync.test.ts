@@ -19,6 +19,7 @@ import {
   statusRow,
   storedNames,
 } from './sync-steps';
+import { toasted } from './toasts';
 import { WEBDAV_LOGIN, WEBDAV_ORIGIN, webdavService } from './webdav';
 import { hasWebdavServer, startWebdavServer } from './webdav-server';
 
@@ -66,7 +67,7 @@ test.runIf(hasWebdavServer())('two devices that are offline by turns end with th
   await laptop.page.locator('.warn', { hasText: 'WebDAV: wrong username or password' }).waitFor();
   expect(await laptop.page.getByLabel('Username').inputValue()).toBe(WEBDAV_LOGIN.user);
   await connect(laptop.page, WEBDAV_LOGIN.pass);
-  await laptop.page.getByText('Connected to WebDAV (dav.example). Up to date.').waitFor();
+  await toasted(laptop.page, 'Connected to WebDAV (dav.example). Up to date.');
   await laptop.page.getByText('✅ Last off-device copy: today').waitFor();
   expect(readdirSync(folder).filter(name => name.startsWith('zarn-backup-'))).toHaveLength(2);
 
@@ -74,7 +75,7 @@ test.runIf(hasWebdavServer())('two devices that are offline by turns end with th
   await openSheet(phone.page);
   await openMoreWays(phone.page);
   await connect(phone.page, WEBDAV_LOGIN.pass);
-  await phone.page.getByText('Connected to WebDAV (dav.example). Up to date.').waitFor();
+  await toasted(phone.page, 'Connected to WebDAV (dav.example). Up to date.');
   expect(await storedNames(phone.page)).toEqual(['Ada', 'Bo', 'Cy']);
   await phone.page.keyboard.press('Escape');
 
@@ -118,7 +119,7 @@ test.runIf(hasWebdavServer())('two devices that are offline by turns end with th
     .getByRole('button', { name: /^zarn-backup-/ })
     .first()
     .click();
-  await laptop.page.getByText('Restored', { exact: true }).waitFor();
+  await toasted(laptop.page, 'Restored');
   await expect.poll(() => namesIn(onServer())).toEqual(['Ada', 'Bo', 'Cy']);
   await restart(phone.page);
   await statusIs(phone.page, 'synced');
@@ -149,7 +150,7 @@ test('Dropbox is linked through its sign-in page, and again after the sign-in wa
   await button(page, 'Use these keys').click();
   await button(page, 'Connect Dropbox').click();
   await page.getByRole('link', { name: 'Allow' }).click();
-  await page.getByText('Connected to Dropbox', { exact: true }).waitFor();
+  await toasted(page, 'Connected to Dropbox');
   await statusIs(page, 'synced');
   expect([new URL(page.url()).search, inDropbox()]).toEqual(['', ['Ada']]);
 
@@ -185,7 +186,7 @@ test('the engine stays unloaded until a file is linked, and then finds the file 
   context.removeAllListeners('response');
   await openMoreWays(page);
   await button(page, 'Create database file…').click();
-  await page.getByText('Connected to zarn-production-db.json. Up to date.').waitFor();
+  await toasted(page, 'Connected to zarn-production-db.json. Up to date.');
 
   await restart(page);
   await statusIs(page, 'synced');
@@ -215,7 +216,7 @@ test('the engine stays unloaded until a file is linked, and then finds the file 
   ]);
   await openSheet(page);
   await button(page, 'Allow access again').click();
-  await page.getByText('Access allowed. Up to date.').waitFor();
+  await toasted(page, 'Access allowed. Up to date.');
   expect(await statusRow(page)).toEqual([
     'Synced',
     'Synced with zarn-production-db.json',
