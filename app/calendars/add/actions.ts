@@ -1,6 +1,7 @@
 import { h } from '../../core/base/element';
 import type { Booking } from '../../core/store/model';
 import { button } from '../../core/ui/blocks';
+import { guardDoubleTap } from '../../core/ui/tap-guard';
 import { hasEvent } from '../events';
 import { shareBooking } from './share';
 import { openAddToCalendar } from './sheet';
@@ -11,9 +12,11 @@ export function calendarActions(booking: Booking): HTMLElement[] {
   if (!hasEvent(booking)) return [];
   return [
     button('📆 Add to calendar', () => openAddToCalendar(booking), '', { 'data-fk': 'add-to-calendar' }),
-    button('📤 Share calendar event', () => shareBooking(booking), '', {
-      title: 'Shares the dates and times as a calendar file (.ics), not the project itself',
-    }),
+    guardDoubleTap(
+      button('📤 Share calendar event', () => shareBooking(booking), '', {
+        title: 'Shares the dates and times as a calendar file (.ics), not the project itself',
+      }),
+    ),
     h('a', { class: 'btn', href: mailtoLink(booking) }, '✉ Email'),
   ];
 }

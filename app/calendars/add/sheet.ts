@@ -10,6 +10,7 @@ import { facts } from '../../core/ui/facts';
 import { oneAtATime } from '../../core/ui/load';
 import { toast } from '../../core/ui/messages';
 import { sheet } from '../../core/ui/sheet';
+import { guardDoubleTap } from '../../core/ui/tap-guard';
 import { eventOf, type CalendarEvent } from '../events';
 import { phoneEventOf } from '../phone-event';
 import { googleLink, outlookLink, yahooLink } from './quick-add';
@@ -29,7 +30,7 @@ export function openAddToCalendar(booking: Booking): void {
       webCalendar('Outlook.com', outlookLink(event, 'personal')),
       webCalendar('Microsoft 365 / Office', outlookLink(event, 'work')),
       webCalendar('Yahoo Calendar', yahooLink(event)),
-      button('Apple Calendar / other (.ics file)', () => shareBooking(booking)),
+      guardDoubleTap(button('Apple Calendar / other (.ics file)', () => shareBooking(booking))),
       h('a', { class: 'btn', href: mailtoLink(booking) }, '✉ Email the details'),
       h(
         'p',

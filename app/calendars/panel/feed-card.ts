@@ -45,7 +45,11 @@ function feedControls(adapter: StorageAdapter | null): Child {
     feedSwitch(adapter),
     db.calSync.feed && [
       adapter.feedReady === false ? permissionRequest(adapter) : feedAddress(adapter),
-      cloud.feedError && adapter.feedReady !== false && h('p', { class: 'warn' }, cloud.feedError),
+      cloud.feedError &&
+        adapter.feedReady !== false && [
+          h('p', { class: 'warn' }, cloud.feedError),
+          note('Your calendar may be behind. Zarn writes the feed again at the next change.'),
+        ],
       keptOpen(
         h(
           'details',

@@ -7,7 +7,9 @@ import { h, type Child } from '../../core/base/element';
 import { OUTSIDE } from '../../core/base/links';
 import { button } from '../../core/ui/blocks';
 import { buttonRow } from '../../core/ui/control-rows';
+import { facts } from '../../core/ui/facts';
 import { announce } from '../../core/ui/messages';
+import { guardDoubleTap } from '../../core/ui/tap-guard';
 import { connectCalendar, disconnectCalendar } from '../sync/connect';
 import {
   accountService,
@@ -82,18 +84,23 @@ function calChoice(service: AccountService, name: string, subline: string): HTML
     'div',
     { class: 'calendar-choice', 'data-svc': service },
     h('b', { class: ready ? '' : 'muted' }, name),
-    note(ready ? subline : notReady),
     connectButton(service, name, ready),
+    note(ready ? subline : notReady),
   );
 }
 
-/** It shares its focus key with "Sync now" and hands the focus on to it. */
+/**
+ * The button shares its focus key with "Sync now", which replaces it. "Connect" and "Disconnect" appear in each other's
+ * place, so both ignore the second half of a double tap.
+ */
 const connectButton = (service: ServiceId, name: string, ready = true): HTMLElement =>
-  button('Connect', () => attempt(() => connectCalendar(service)), service === 'apple' ? 'primary' : '', {
-    'aria-label': `Connect ${name}`,
-    'data-fk': `calendar:${service}`,
-    disabled: !ready,
-  });
+  guardDoubleTap(
+    button('Connect', () => attempt(() => connectCalendar(service)), service === 'apple' ? 'primary' : '', {
+      'aria-label': `Connect ${name}`,
+      'data-fk': `calendar:${service}`,
+      disabled: !ready,
+    }),
+  );
 
 function linkControls(which: LinkName, service: ServiceId): Child {
   const { state } = LINKS[which];
@@ -110,7 +117,11 @@ function linkControls(which: LinkName, service: ServiceId): Child {
         'aria-description': name,
         'data-fk': `calendar:${service}`,
       }),
-      button('Disconnect', () => attempt(() => disconnectCalendar(which)), '', { 'aria-description': name }),
+      guardDoubleTap(
+        button('Disconnect', () => attempt(() => disconnectCalendar(which)), '', {
+          'aria-description': name,
+        }),
+      ),
     ),
   ];
 }
@@ -119,7 +130,7 @@ const statusLine = (name: string, { status, error, at }: LinkState): HTMLElement
   h(
     'p',
     { class: 'status-line', 'data-state': status === 'ok' ? 'synced' : status === 'error' ? status : '' },
-    `${name} — ${CAL_WORDS[status]}`,
-    status === 'ok' && ` · ${fmtTime(at)}`,
-    status === 'error' && ` (${error})`,
+    `${name} — `,
+    facts(CAL_WORDS[status], status === 'ok' && fmtTime(at)),
+    status === 'error' && h('span', { class: 'calendar-error small' }, ` (${error})`),
   );

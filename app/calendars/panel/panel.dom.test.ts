@@ -63,6 +63,12 @@ function show(): HTMLElement {
 const statusIs = (line: RegExp): Promise<void> =>
   expect.poll(() => texts('.status-line').join()).toMatch(line);
 
+/** Waits for a toast and removes it, so that the next step is checked on its own. */
+async function takeToast(text: string): Promise<void> {
+  await expect.poll(toasts).toEqual([expect.stringContaining(text)]);
+  find('.toast').remove();
+}
+
 test('connecting again after a disconnect reuses the calendar and its events', async () => {
   expect(show().textContent).toContain('Save or share all 1 active booking as a calendar file.');
   for (let times = 0; times < 2; times++) {
@@ -138,9 +144,12 @@ test('the phone link needs access and a calendar, and warns when an account is l
   const panel = show();
   Calendar.request.mockResolvedValueOnce('denied');
   await press('Connect This phone’s calendar');
+  await takeToast('Zarn needs access to the calendar');
+  expect(phoneLink()).toBeNull();
+
   Calendar.createCalendar.mockRejectedValueOnce(new Error('No room'));
   await press('Connect This phone’s calendar');
-  await expect.poll(toasts).toEqual([expect.stringMatching(/^Zarn needs access to the calendar/), 'No room']);
+  await takeToast('No room');
   expect(phoneLink()).toBeNull();
 
   await press('Connect This phone’s calendar');
@@ -180,7 +189,7 @@ test('the feed switch goes back when the storage refuses, and gives a link once 
     await feed.click();
     await expect.element(feed).not.toBeChecked();
   }
-  expect(toasts()).toEqual(['The feed was not switched on: No permission.']);
+  await takeToast('The feed was not switched on: No permission.');
 
   await feed.click();
   await press('Get the subscription link');
@@ -194,8 +203,12 @@ test('the phone’s new-event screen ends an all-day booking within its last day
   const { prompt } = shell.services.Calendar;
   openAddToCalendar(booking());
   prompt.mockResolvedValueOnce(null).mockRejectedValueOnce(new Error('Busy'));
-  for (let taps = 0; taps < 3; taps++) await press('📱 This phone’s calendar');
-  await expect.poll(toasts).toEqual(['Could not add it: Busy', 'Added to the calendar']);
+  // The first tap's screen is dismissed, which shows no toast.
+  await press('📱 This phone’s calendar');
+  for (const outcome of ['Could not add it: Busy', 'Added to the calendar']) {
+    await press('📱 This phone’s calendar');
+    await takeToast(outcome);
+  }
   expect(prompt.mock.lastCall).toMatchObject([
     { isAllDay: true, startDate: +new Date(2026, 2, 3), endDate: +new Date(2026, 2, 3, 23, 59, 59) },
   ]);

@@ -10,6 +10,7 @@ import { button } from '../../core/ui/blocks';
 import { redrawKeeping } from '../../core/ui/redraw';
 import type { LivePanel } from '../../core/ui/settings-section';
 import { sheet } from '../../core/ui/sheet';
+import { guardDoubleTap } from '../../core/ui/tap-guard';
 import { shareAll } from '../add/share';
 import { onCalChange } from '../sync/links';
 import { card } from './card';
@@ -49,5 +50,5 @@ const exportCard = (): HTMLElement =>
     note(
       `Save or share all ${count(activeBookings().length, 'active booking')} as a calendar file. Any calendar app imports it.`,
     ),
-    h('div', null, button('📤 Share bookings (.ics)', shareAll)),
+    h('div', null, guardDoubleTap(button('📤 Share bookings (.ics)', shareAll))),
   );

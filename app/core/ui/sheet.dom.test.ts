@@ -89,6 +89,14 @@ test('the second click of a double click presses nothing under the sheet that th
   expect(under).toHaveBeenCalledTimes(2);
 });
 
+test('the second click of a double click presses nothing in the sheet that the first one opened', () => {
+  const onclick = vi.fn();
+  const inside = makeButton('Inside', { onclick });
+  open('Form', inside);
+  inside.dispatchEvent(new MouseEvent('click', { detail: 2, bubbles: true }));
+  expect(onclick).not.toHaveBeenCalled();
+});
+
 test('a redrawn opener gets the focus by its key', () => {
   const { close } = open('Form');
   app.replaceChildren(makeButton('Open it', { 'data-fk': 'open' }));

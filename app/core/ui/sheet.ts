@@ -129,6 +129,7 @@ export function sheet(
   resized.observe(el);
   document.addEventListener('keydown', onKey);
   document.body.append(back);
+  dropDoubleClick();
   sheetStack.push(back);
   settleSheets();
   settleApp();
