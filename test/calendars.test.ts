@@ -1,14 +1,16 @@
-/** Bookings reach calendars from the built app: as a file, as a feed, and both ways with Outlook and the phone. */
+/** Bookings reach calendars from the built app: as a file, as a feed, and both ways with Google, Outlook and the phone. */
 import { readFileSync } from 'node:fs';
-import type { BrowserContext, Locator, Page } from 'playwright';
+import type { Locator, Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { readIcs } from '../app/calendars/fixtures/read-ics';
 import { addDays, todayISO } from '../app/core/base/dates';
-import { device, goTo, openApp, PHONE, stored, setHidden } from './app';
+import { device, goTo, openApp, PHONE, stored, setHidden, tabTo } from './app';
+import { Google, GOOGLE_CLIENT } from './stand-ins/google';
 import { Microsoft, MICROSOFT_CLIENT } from './stand-ins/microsoft';
 import { Network } from './stand-ins/network';
 import { PhoneCalendars } from './stand-ins/phone-calendar';
 import { routeThrough } from './stand-ins/playwright';
+import { toasted } from './toasts';
 
 const date = addDays(todayISO(), 2);
 const data = { bookings: [{ id: 'b', title: 'Harbour film', date, status: 'Confirmed', updatedAt: 1 }] };
@@ -19,13 +21,20 @@ const titleIn = async (page: Page): Promise<unknown> => (await stored(page)).boo
 
 const plainText = (page: Page): Promise<string> => page.evaluate(() => JSON.stringify(localStorage));
 
-async function withMicrosoft(): Promise<{ context: BrowserContext; microsoft: Microsoft; network: Network }> {
-  const microsoft = new Microsoft();
-  const network = new Network(microsoft);
+async function withAccounts() {
+  const [google, microsoft] = [new Google(), new Microsoft()];
+  const network = new Network(google, microsoft);
   const context = await device({ viewport: PHONE, data });
   await context.addInitScript(id => localStorage.setItem('huvo-own-microsoft', id), MICROSOFT_CLIENT);
+  await context.addInitScript(id => localStorage.setItem('huvo-own-google', id), GOOGLE_CLIENT);
   await routeThrough(context, network);
-  return { context, microsoft, network };
+  return { context, google, microsoft, network };
+}
+
+async function signIn(page: Page, control: string, answer: 'Allow' | 'Cancel'): Promise<void> {
+  await button(page, /Calendar & email/).click();
+  await button(page, control).click();
+  await page.getByRole('link', { name: answer }).click();
 }
 
 async function rename(page: Page, title: string): Promise<void> {
@@ -42,7 +51,7 @@ async function rename(page: Page, title: string): Promise<void> {
 }
 
 test('a booking is saved as a file, and the feed follows its changes after a restart', async () => {
-  const { context, microsoft } = await withMicrosoft();
+  const { context, microsoft } = await withAccounts();
   const first = await openApp(context);
   await goTo(first, 'settings');
   await first.getByRole('heading', { name: 'Storage, sync & backups' }).click();
@@ -67,20 +76,41 @@ test('a booking is saved as a file, and the feed follows its changes after a res
   const downloading = page.waitForEvent('download');
   await button(page, 'Apple Calendar / other (.ics file)').click();
   const file = await downloading;
-  await page.getByText('Calendar file saved').waitFor();
+  await toasted(page, 'Calendar file saved');
   expect(file.suggestedFilename()).toBe('Quay_film.ics');
   expect(readIcs(readFileSync(await file.path(), 'utf8'))).toMatchObject([{ summary: 'Quay film' }]);
 });
 
-test('Outlook is linked through its sign-in page, and stays in step with two windows and a bad connection', async () => {
-  const { context, microsoft, network } = await withMicrosoft();
+test('the return from Microsoft’s sign-in page links Outlook, and resumes a paused link', async () => {
+  const { context, microsoft } = await withAccounts();
   const calendar = microsoft.calendar.account;
   const titles = (): string[] => calendar.events.map(({ title }) => title);
   const page = await openApp(context);
-  await button(page, /Calendar & email/).click();
-  await button(page, 'Connect Outlook / Microsoft 365').click();
-  await page.getByRole('link', { name: 'Allow' }).click();
-  await page.getByText('Connected to Outlook').waitFor();
+  await signIn(page, 'Connect Outlook / Microsoft 365', 'Cancel');
+  await toasted(page, /^Microsoft sign-in was cancelled/);
+  expect((await stored(page)).calSync?.provider ?? null).toBeNull();
+  await signIn(page, 'Connect Outlook / Microsoft 365', 'Allow');
+  await toasted(page, 'Connected to Outlook');
+  await expect.poll(async () => (await stored(page)).calSync?.events).toHaveProperty('b');
+  expect(titles()).toEqual(['Harbour film']);
+
+  // The sign-in lasts a day. An edit made in Outlook meanwhile arrives on the return from the next one.
+  microsoft.revoke();
+  calendar.edit(calendar.only('b'), { title: 'Harbour film 2' });
+  await page.reload();
+  await toasted(page, /^Microsoft 365 \/ Outlook is paused until you sign in again/);
+  await signIn(page, 'Sync now', 'Allow');
+  await expect.poll(() => titleIn(page), { timeout: 90_000 }).toBe('Harbour film 2');
+  expect([titles(), calendar.calendars.size]).toEqual([['Harbour film 2'], 1]);
+});
+
+test('Outlook stays in step with two windows and a bad connection', async () => {
+  const { context, microsoft, network } = await withAccounts();
+  const calendar = microsoft.calendar.account;
+  const titles = (): string[] => calendar.events.map(({ title }) => title);
+  const page = await openApp(context);
+  await signIn(page, 'Connect Outlook / Microsoft 365', 'Allow');
+  await toasted(page, 'Connected to Outlook');
   await expect.poll(titles).toEqual(['Harbour film']);
 
   // A run that failed is repeated when the connection returns.
@@ -115,6 +145,36 @@ test('Outlook is linked through its sign-in page, and stays in step with two win
   await expect.poll(titles).toEqual(['Dock film']);
   await other.evaluate(() => navigator.locks.request('zarn-calendar-sync', () => {}));
   expect([network.calls.filter(({ method }) => method === 'POST').length, network.unknown]).toEqual([1, []]);
+});
+
+test('Google is linked by keyboard, a Wi-Fi login page changes nothing, and a double tap disconnects once', async () => {
+  const { context, google, network } = await withAccounts();
+  const page = await openApp(context);
+  await button(page, /Calendar & email/).click();
+  await page.waitForFunction(() => 'google' in window);
+  await tabTo(page, button(page, 'Connect Google Calendar'));
+  await page.keyboard.press('Enter');
+  await page.getByText('Google Calendar — Up to date').waitFor();
+  const { bookings } = await stored(page);
+
+  // The focus has moved on to "Sync now".
+  google.answer = () => ({ status: 200, body: '<h1>Hotel Wi-Fi</h1>' });
+  await page.keyboard.press('Enter');
+  await page.getByText('Google Calendar sent an answer that Zarn could not read').waitFor();
+  await page.getByText('Tap Sync now to try again').waitFor();
+  expect((await stored(page)).bookings).toEqual(bookings);
+
+  // Outlook's "Connect" appears under the finger.
+  await page.evaluate(() =>
+    addEventListener(
+      'click',
+      ({ target }) => (document.body.dataset.clicked = (target as Node).textContent ?? ''),
+    ),
+  );
+  await button(page, 'Disconnect').dblclick();
+  expect(await page.locator('body').getAttribute('data-clicked')).not.toBe('Connect');
+  await button(page, 'Connect Google Calendar').waitFor();
+  expect([google.calendar.account.only('b').title, network.unknown]).toEqual(['Harbour film', []]);
 });
 
 test('the phone’s calendar is read on coming back, is sealed with the data, and survives an erase', async () => {
