@@ -198,6 +198,16 @@ test('while a change is not saved, the menu says so and leaving asks first', asy
   expect((await stored(page)).insurance).toHaveLength(2);
 });
 
+test('a double click on the erase button stops at the warning', async () => {
+  const page = await openBackups(await device({ data: { bookings: [WEDDING] } }));
+  const erase = page.getByRole('button', { name: 'Erase all data on this device…' });
+  // "Yes, erase everything" appears under the left half of this button.
+  await erase.dblclick({ position: { x: 60, y: 12 } });
+  await page.getByRole('button', { name: 'Keep my data' }).click();
+  await erase.waitFor();
+  expect(await stored(page)).toMatchObject({ bookings: [WEDDING] });
+});
+
 test('an import confirmed after another window erased the device brings nothing back', async () => {
   const context = await device({ data: { bookings: [WEDDING], crew: [{ id: 'ann', name: 'Ann' }] } });
   const [erasing, importing] = [await openBackups(context), await openBackups(context)];

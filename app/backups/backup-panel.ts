@@ -14,6 +14,7 @@ import { button } from '../core/ui/blocks';
 import { onUse } from '../core/ui/load';
 import { ask, toast } from '../core/ui/messages';
 import type { LivePanel } from '../core/ui/settings-section';
+import { guardDoubleTap } from '../core/ui/tap-guard';
 import { damagedNotice } from './damaged-copy';
 
 function healthParagraphs(): Child[] {
@@ -64,7 +65,8 @@ async function askForSample(): Promise<void> {
 /** Renders the erase button. Pressing it shows a warning with the button that really erases. */
 function eraseArea(): HTMLElement {
   const area = h('div', { class: 'stack' });
-  const start = button('Erase all data on this device…', () => draw(true), 'danger');
+  // On a desktop, the button that really erases appears where this one was.
+  const start = guardDoubleTap(button('Erase all data on this device…', () => draw(true), 'danger'));
   const keep = button('Keep my data', () => draw(false));
 
   async function erase(): Promise<void> {

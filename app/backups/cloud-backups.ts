@@ -8,6 +8,7 @@ import { replaceAll } from '../core/store/restore';
 import { cloudRestoreQuestion } from './restore-question';
 import { time } from '../core/store/shape';
 import { button } from '../core/ui/blocks';
+import { facts } from '../core/ui/facts';
 import { ask, toast } from '../core/ui/messages';
 import { sheet } from '../core/ui/sheet';
 
@@ -36,7 +37,7 @@ const card = ({ name, backup, bookings, savedAt }: Found, done: () => void): HTM
     'button',
     { type: 'button', class: 'card', onclick: restore },
     h('b', null, name),
-    h('span', { class: 'muted' }, `${count(bookings, 'booking')} · saved ${saved}`),
+    h('span', { class: 'muted' }, facts(count(bookings, 'booking'), `saved ${saved}`)),
   );
 };
 

@@ -6,7 +6,7 @@ import { button } from '../core/ui/blocks';
 import { buttonRow } from '../core/ui/control-rows';
 import { ask, toast } from '../core/ui/messages';
 import { saveOrShare } from '../core/ui/save-or-share';
-import { sheet } from '../core/ui/sheet';
+import { sheet, sheetFoot } from '../core/ui/sheet';
 
 const SAVE = 'Save the damaged copy';
 
@@ -28,7 +28,7 @@ export function tellUnreadable(): void {
         'What Zarn had stored on this device is damaged, so it starts empty. Nothing was thrown away: the damaged copy was put aside on this device. Save it as a file before you go on, and keep it safe.',
       ),
       h('p', null, 'If you have a backup file, restoring it brings your work back.'),
-      button(SAVE, saveDamaged, 'primary'),
+      sheetFoot(button(SAVE, saveDamaged, 'primary')),
     ],
     { dismissOnBackdrop: false },
   );

@@ -40,12 +40,14 @@ export function screenMessages(signal: AbortSignal): ScreenMessages {
 
   function show(message: string): void {
     clearInterval(countdown);
+    line.classList.remove('waiting');
     line.setAttribute('aria-live', 'polite');
     line.textContent = message;
   }
 
   function showWait(): void {
     clearInterval(countdown);
+    line.classList.add('waiting');
     // Screen readers hear the wait once, not every second.
     line.setAttribute('aria-live', 'off');
     speak(`Wrong PIN. Wait ${waitLeft()} seconds.${triesLeft()}`);

@@ -2,6 +2,8 @@
 import { h, nodes, type Child } from '../core/base/element';
 import { askSecret } from '../core/ui/ask-secret';
 import { button, labelled } from '../core/ui/blocks';
+import { buttonRow } from '../core/ui/control-rows';
+import { facts } from '../core/ui/facts';
 import { busy, toast } from '../core/ui/messages';
 import { PIN_MAX, PIN_MIN } from '../core/ui/pin';
 import { redrawKeeping } from '../core/ui/redraw';
@@ -61,12 +63,10 @@ function rows(): Child[] {
       : h(
           'p',
           { role: 'status' },
-          h('b', null, '🔒 PIN set'),
-          cfg.bio && ' · fingerprint / face on',
-          ` · ${locksWhen()}`,
+          facts(h('b', null, '🔒 PIN set'), cfg.bio && 'fingerprint / face on', locksWhen()),
         ),
     explanation,
-    h('div', { class: 'actions' }, button('🔒 Lock now', lockNow), button('Change PIN…', changePin)),
+    buttonRow(button('🔒 Lock now', lockNow), button('Change PIN…', changePin)),
     biometricRow(cfg),
     autoLockRow(),
     switchRow(

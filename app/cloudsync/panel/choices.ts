@@ -4,6 +4,7 @@ import { OUTSIDE } from '../../core/base/links';
 import { onIos } from '../../core/platform';
 import { cloud } from '../../core/store/cloud';
 import { button, fold, keptOpen } from '../../core/ui/blocks';
+import { buttonRow } from '../../core/ui/control-rows';
 import { toast } from '../../core/ui/messages';
 import type { Provider } from '../adapter';
 import { connectDropbox, connectGdrive, connectIcloud, connectOneDrive } from '../connect';
@@ -123,9 +124,7 @@ function syncedFolder(): HTMLElement {
           note(
             'Save the database file inside a folder that iCloud Drive, OneDrive, Google Drive, Dropbox, Box or another sync app already copies, and that app carries it between your computers.',
           ),
-          h(
-            'div',
-            { class: 'actions' },
+          buttonRow(
             button('Create database file…', () => run(createCloudFile)),
             button('Open existing file…', () => run(openCloudFile)),
           ),

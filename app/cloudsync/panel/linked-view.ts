@@ -2,6 +2,8 @@
 import { h, type Child } from '../../core/base/element';
 import { cloud } from '../../core/store/cloud';
 import { button } from '../../core/ui/blocks';
+import { buttonRow } from '../../core/ui/control-rows';
+import { facts } from '../../core/ui/facts';
 import { ask, busy, toast } from '../../core/ui/messages';
 import { guardDoubleTap } from '../../core/ui/tap-guard';
 import { who } from '../account';
@@ -29,7 +31,7 @@ export function linkedView(adapter: StorageAdapter): Child {
       'div',
       { class: 'card storage-linked' },
       storageName(ICON[id], `Connected to ${label}`),
-      account && note(`Signed in as ${account}`),
+      account && note(facts(`Signed in as ${account}`)),
       h(
         'p',
         { class: 'sync-line', 'data-state': status },
@@ -47,7 +49,7 @@ export function linkedView(adapter: StorageAdapter): Child {
       guardDoubleTap(
         h(
           'div',
-          { class: 'actions' },
+          { class: 'stack storage-buttons' },
           expired && signInButton(adapter),
           damaged &&
             button(
@@ -55,24 +57,20 @@ export function linkedView(adapter: StorageAdapter): Child {
               () => run(replaceDamagedCopy, 'Replaced. Up to date.'),
               'primary',
             ),
+          buttonRow(
           button(
             'Sync now',
             () => run(reconnect, 'Up to date. Your copy is saved.'),
             expired || damaged ? '' : 'primary',
           ),
-          button('Disconnect', () => run(unlinkCloud)),
+          button('Disconnect', () => run(unlinkCloud))),
         ),
       ),
     ),
     note(
       'Disconnecting stops the copying. Everything stays on this device, and the copy in your storage stays where it is.',
     ),
-    adapter.erase &&
-      h(
-        'div',
-        null,
-        button(`Delete Zarn’s copy from ${label}…`, () => deleteCopy(label), 'danger small'),
-      ),
+    adapter.erase && button(`Delete Zarn’s copy from ${label}…`, () => deleteCopy(label), 'danger small'),
   ];
 }
 

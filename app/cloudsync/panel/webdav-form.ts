@@ -1,6 +1,6 @@
 import { h } from '../../core/base/element';
 import { tabs } from '../../core/ui/blocks';
-import { equalColumns } from '../../core/ui/control-rows';
+import { equalSegments } from '../../core/ui/control-rows';
 import { busy } from '../../core/ui/messages';
 import { oneAtATime } from '../../core/ui/load';
 import { connectWebdav } from '../linking';
@@ -34,7 +34,7 @@ export function webdavForm(render: () => void): HTMLElement {
   return option(
     ICON.webdav,
     'Nextcloud, ownCloud or another WebDAV server',
-    equalColumns(tabs('Kind of server', KINDS, kind, pickKind), 'Nextcloud'.length),
+    equalSegments(tabs('Kind of server', KINDS, kind, pickKind)),
     h(
       'form',
       { class: 'stack', onsubmit },

@@ -1,6 +1,6 @@
 /** Small shared components. */
 import { h, type Attributes, type Child } from '../base/element';
-import { equalColumns, sidewaysRow } from './control-rows';
+import { equalSegments, sidewaysRow } from './control-rows';
 import { withMarks } from './marks';
 
 /**
@@ -129,11 +129,7 @@ export const choice = <T extends string | number | boolean>(
     'div',
     { class: 'field', role: 'group', 'aria-label': label },
     h('span', { class: 'field-label', 'aria-hidden': true }, label),
-    equalColumns(
-      h('div', { class: 'seg' }, optionButtons(name, options, chosen, onPick)),
-      // A label may wrap, so only its longest word has to fit.
-      Math.max(...options.flatMap(([, words]) => words.split(' ').map(word => word.length))),
-    ),
+    equalSegments(h('div', { class: 'seg' }, optionButtons(name, options, chosen, onPick))),
   );
 
 /** Renders a tab list for the views of a page. */

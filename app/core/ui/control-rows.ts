@@ -48,10 +48,17 @@ const shown = (row: HTMLElement): Element[] => [...row.querySelectorAll(':scope 
  * Tells the stylesheet how much room equal columns need. With less, they all stack (see `.equal` in controls.css).
  * @param longest the number of characters that each column must fit on one line
  */
-export function equalColumns(row: HTMLElement, longest: number): HTMLElement {
+function equalColumns(row: HTMLElement, longest: number): HTMLElement {
   row.classList.add('equal');
   row.style.setProperty('--needs', `${shown(row).length * (longest * 0.5 + 1.75)}em`);
   return row;
+}
+
+/** Makes a segmented control fill its row, and stack as a whole before a word would break. */
+export function equalSegments(control: HTMLElement): HTMLElement {
+  // A label may wrap, so only its longest word has to fit. One word can be all wide letters, hence the extra character.
+  const words = shown(control).flatMap(segment => segment.textContent.split(' '));
+  return equalColumns(control, Math.max(0, ...words.map(word => word.length)) + 1);
 }
 
 /** Buttons that share one width, side by side or all stacked. */

@@ -74,13 +74,13 @@ function handOver(profile: Profile, sharing: ContactSharing): Child {
   );
   const openLink = oneAtATime(() => sharing.openContactShare(profile));
   const switchAndCode: HTMLElement = selfDrawn(h('div', { class: 'stack' }), redraw => [
-    tabs('What the QR code hands over', MODES, mode, picked => {
+    equalSegments(tabs('What the QR code hands over', MODES, mode, picked => {
       mode = picked;
       lsSet('huvo-me-code', picked);
       redraw();
       // Safari doesn't focus a button that is clicked.
       switchAndCode.querySelector<HTMLElement>('[aria-selected="true"]')?.focus();
-    }),
+    })),
     codeFigure(mode, profile, sharing),
   ]);
   return [

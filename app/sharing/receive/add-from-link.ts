@@ -78,7 +78,6 @@ export function openAddFromLink(): void {
         null,
         'Did someone share a booking, their contact card or an equipment list with you from Zarn? Paste the link here, or scan its QR code. You see what it holds before anything is added.',
       ),
-      // Directly in the sheet's grid, a textarea shrinks to one line when the sheet has to scroll.
       h('div', { class: 'stack' }, box, message),
       h(
         'div',

@@ -1,6 +1,7 @@
 /** The Settings section: one page of folds, which hosts the panels of every part of the app. */
-import { h, type Child } from '../../core/base/element';
+import { h, nodes, type Child } from '../../core/base/element';
 import { keptOpen } from '../../core/ui/blocks';
+import { facts } from '../../core/ui/facts';
 import type { Section } from '../../core/ui/section';
 import type { SettingsTitle } from '../../core/ui/settings-section';
 import { panelsOf } from './panels';
@@ -39,7 +40,7 @@ function section(title: SettingsTitle, ends: (() => void)[], level: 2 | 3): HTML
   const panels = panelsOf(title);
   if (!panels) return null;
   ends.push(panels.destroy);
-  const state = h('span', { class: 'ss-status muted small' }, panels.state());
+  const state = h('span', { class: 'ss-status muted small' }, facts(panels.state()));
   const fold = titled(
     title,
     'settings-section fold',
@@ -51,9 +52,12 @@ function section(title: SettingsTitle, ends: (() => void)[], level: 2 | 3): HTML
     ),
     h('div', { class: 'ss-body fold-body' }, panels.content),
   );
+  const showState = (): void => {
+    if (state.textContent !== panels.state()) state.replaceChildren(...nodes(facts(panels.state())));
+  };
   // Device preferences don't trigger a re-render, so update the status text here.
   for (const change of ['click', 'change'])
-    fold.addEventListener(change, () => (state.textContent = panels.state()));
+    fold.addEventListener(change, showState);
   return fold;
 }
 
