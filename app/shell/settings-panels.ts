@@ -2,6 +2,7 @@ import { h } from '../core/base/element';
 import { fmtLong } from '../core/base/dates';
 import { button } from '../core/ui/blocks';
 import { buttonRow } from '../core/ui/control-rows';
+import { facts } from '../core/ui/facts';
 import { themeSummary } from '../core/ui/prefs';
 import type { SettingsPanel } from '../core/ui/settings-section';
 import { BUILT, VERSION } from '../core/version';
@@ -20,7 +21,7 @@ const about = (): HTMLElement =>
     h(
       'p',
       null,
-      versionLine(),
+      facts(versionLine()),
       BUILT && [h('br'), h('span', { class: 'muted' }, `Released on ${fmtLong(BUILT)}`)],
     ),
     buttonRow(legalPage('Terms of service', 'terms.html'), legalPage('Privacy policy', 'privacy.html')),

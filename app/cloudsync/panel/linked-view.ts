@@ -58,12 +58,13 @@ export function linkedView(adapter: StorageAdapter): Child {
               'primary',
             ),
           buttonRow(
-          button(
-            'Sync now',
-            () => run(reconnect, 'Up to date. Your copy is saved.'),
-            expired || damaged ? '' : 'primary',
+            button(
+              'Sync now',
+              () => run(reconnect, 'Up to date. Your copy is saved.'),
+              expired || damaged ? '' : 'primary',
+            ),
+            button('Disconnect', () => run(unlinkCloud)),
           ),
-          button('Disconnect', () => run(unlinkCloud))),
         ),
       ),
     ),

@@ -19,6 +19,7 @@ test('a textarea keeps its rows in a sheet that has to scroll', () => {
 
 test.each([
   ['Whole list', 'A kit', 'Pick items'],
+  ['Standard', 'Large', 'Extra large'],
   ['Contact card', 'Phone contacts', 'Website'],
 ])('a switch with "%s" stacks as a whole before a word breaks', (...labels) => {
   const options = labels.map(label => [label, label] as const);

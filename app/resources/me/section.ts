@@ -7,6 +7,7 @@ import { db } from '../../core/store/database';
 import { lsGet, lsSet } from '../../core/store/device';
 import type { Profile } from '../../core/store/model';
 import { button, kv, tabs } from '../../core/ui/blocks';
+import { equalSegments } from '../../core/ui/control-rows';
 import { facts } from '../../core/ui/facts';
 import { oneAtATime } from '../../core/ui/load';
 import { selfDrawn } from '../../core/ui/redraw';
@@ -74,13 +75,15 @@ function handOver(profile: Profile, sharing: ContactSharing): Child {
   );
   const openLink = oneAtATime(() => sharing.openContactShare(profile));
   const switchAndCode: HTMLElement = selfDrawn(h('div', { class: 'stack' }), redraw => [
-    equalSegments(tabs('What the QR code hands over', MODES, mode, picked => {
-      mode = picked;
-      lsSet('huvo-me-code', picked);
-      redraw();
-      // Safari doesn't focus a button that is clicked.
-      switchAndCode.querySelector<HTMLElement>('[aria-selected="true"]')?.focus();
-    })),
+    equalSegments(
+      tabs('What the QR code hands over', MODES, mode, picked => {
+        mode = picked;
+        lsSet('huvo-me-code', picked);
+        redraw();
+        // Safari doesn't focus a button that is clicked.
+        switchAndCode.querySelector<HTMLElement>('[aria-selected="true"]')?.focus();
+      }),
+    ),
     codeFigure(mode, profile, sharing),
   ]);
   return [

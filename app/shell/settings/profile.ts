@@ -22,6 +22,8 @@ const line = (key: Key, label: string, autocomplete: string, more: object = {}):
     ),
   );
 
+const wide = (field: HTMLElement): HTMLElement => h('div', { class: 'wide' }, field);
+
 export const profilePanel = (): HTMLElement =>
   h(
     'div',
@@ -34,14 +36,12 @@ export const profilePanel = (): HTMLElement =>
       line('business', 'Business name', 'organization'),
       line('title', 'Job title', 'organization-title', { placeholder: 'e.g. Videographer' }),
       line('phone', 'Phone', 'tel', { type: 'tel' }),
-      line('email', 'Email', 'email', { type: 'email' }),
+      wide(line('email', 'Email', 'email', { type: 'email' })),
       // Users rarely type "https://", and `type="url"` would reject the address without it.
-      line('website', 'Website', 'url', { inputMode: 'url' }),
+      wide(line('website', 'Website', 'url', { inputMode: 'url' })),
       line('location', 'Based in', 'address-level2'),
       line('currency', 'Money sign', 'off', { placeholder: '$', maxLength: 5 }),
-      h(
-        'div',
-        { class: 'wide' },
+      wide(
         labelled(
           'Short bio',
           saveWhenLeft(h('textarea', { rows: 3, value: db.profile.bio }), typed => save('bio', typed)),

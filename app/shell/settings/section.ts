@@ -56,8 +56,7 @@ function section(title: SettingsTitle, ends: (() => void)[], level: 2 | 3): HTML
     if (state.textContent !== panels.state()) state.replaceChildren(...nodes(facts(panels.state())));
   };
   // Device preferences don't trigger a re-render, so update the status text here.
-  for (const change of ['click', 'change'])
-    fold.addEventListener(change, showState);
+  for (const change of ['click', 'change']) fold.addEventListener(change, showState);
   return fold;
 }
 
