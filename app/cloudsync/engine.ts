@@ -27,6 +27,7 @@ import {
 } from './adapter';
 import { linkedAdapter, stillLinked } from './linked';
 import { autoBackup, writeFeed } from './side-files';
+import { whenUnsealed } from './when-unsealed';
 
 /** A burst of changes is synced once, this many ms after the last. */
 const PUSH_DELAY = 800;
@@ -50,7 +51,7 @@ export function sync({ quiet = false, join = false }: SyncOptions = {}): Promise
  */
 export async function syncToEnd({ replaceDamaged = false } = {}): Promise<void> {
   do {
-    while (isSealed()) await nextUnseal();
+    if (isSealed()) await whenUnsealed();
     await inTurn(adapter => runSync(adapter, { replaceDamaged }));
   } while (isSealed());
 }
@@ -86,14 +87,6 @@ export async function reconnect(): Promise<void> {
   cloud.notice = '';
   await syncToEnd();
 }
-
-const nextUnseal = (): Promise<void> =>
-  new Promise(resolve => {
-    const stop = unsealed.on(() => {
-      stop();
-      resolve();
-    });
-  });
 
 /** Runs one job at a time, against the storage that is linked when the job's turn comes. */
 async function inTurn(job: (adapter: StorageAdapter) => Promise<void>): Promise<void> {

@@ -87,6 +87,8 @@ const KEYS = {
   'huvo-money-nudge': { owner: 'paperwork' },
   // The event hashes in it contain each booking's text.
   'huvo-cal-phone': { owner: 'calendars', sealed: true },
+  'huvo-cal-zone': { owner: 'calendars' },
+  'huvo-cal-created': { owner: 'calendars' },
   'huvo-service-nudge': { owner: 'resources' },
   // Written and removed at once, to find out whether an import would fit.
   'huvo-import-room': { owner: 'resources' },

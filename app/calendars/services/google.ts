@@ -23,10 +23,10 @@ export function googleCalendar(beforeRequest?: () => void): CalendarService {
     beforeRequest,
   });
   return {
-    async ensureCalendar(keptId, interactive, beforeCreate) {
+    async ensureCalendar(keptId, interactive, beforeReplace) {
       await googleToken(CALENDAR_APP, interactive);
       if (keptId && (await send('GET', calendarPath(keptId))).ok) return keptId;
-      await beforeCreate?.();
+      await beforeReplace?.();
       return idOf(await send('POST', '/calendars', { summary: CAL_NAME, timeZone: TZ() }));
     },
     async list(calendarId) {

@@ -41,9 +41,10 @@ export function microsoftCalendar(beforeRequest?: () => void): CalendarService {
     beforeRequest,
   });
   return {
-    async ensureCalendar(keptId, interactive) {
+    async ensureCalendar(keptId, interactive, beforeReplace) {
       if (interactive) await tokenOrSignIn();
       if (keptId && (await send('GET', `/me/calendars/${keptId}`)).ok) return keptId;
+      await beforeReplace?.();
       const [named] = listOf(await send('GET', BY_NAME), 'value');
       return asText(named?.id) || idOf(await send('POST', '/me/calendars', { name: CAL_NAME }));
     },

@@ -26,12 +26,12 @@ export interface CalendarService {
   /**
    * Returns the id of the app's calendar, after creating it if need be. With `interactive` it may open a sign-in, so it
    * must be called straight from a tap. The other operations use the sign-in that it left.
-   * @param beforeCreate awaited by a service that can't find the calendar by name, before it creates one
+   * @param beforeReplace awaited by an account's service when the kept id is no use, before it finds or creates another
    */
   ensureCalendar(
     keptId: string | null,
     interactive: boolean,
-    beforeCreate?: () => Promise<unknown>,
+    beforeReplace?: () => Promise<unknown>,
   ): Promise<string>;
   /** @param span the least that must be covered, for a calendar that can't list everything */
   list(calendarId: string, span?: Span): Promise<ListedEvent[]>;

@@ -1,7 +1,7 @@
 /** Syncs shortly after the bookings change. `plug.ts` loads this once a calendar is linked. */
 import { isSealed } from '../../core/store/database';
 import { activeBookings } from '../../core/store/queries';
-import { hasFailed, LINKS } from './links';
+import { hasFailed, LINKS, whenIdle } from './links';
 import { syncCalendar } from './sync-calendar';
 
 /** A burst of changes is synced once, this many ms after the last. */
@@ -31,5 +31,7 @@ export function syncSoon(): void {
 
 async function run(): Promise<void> {
   await syncCalendar();
+  // If a run was under way, this one has only been queued.
+  await Promise.all(Object.values(LINKS).map(whenIdle));
   if (Object.values(LINKS).some(link => link.service() && hasFailed(link))) lastSignature = null;
 }

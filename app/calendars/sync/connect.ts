@@ -1,9 +1,10 @@
 /** Connects and disconnects calendars. Disconnecting leaves the calendar and its events as they are. */
 import { wasAborted } from '../../cloudsync/adapter';
 import { NOT_SAVED } from '../../cloudsync/signin/errors';
+import { whenUnsealed } from '../../cloudsync/when-unsealed';
 import { reason } from '../../core/base/text';
 import { calendar } from '../../core/native';
-import { changeSetting, db } from '../../core/store/database';
+import { changeSetting, db, isSealed } from '../../core/store/database';
 import { toast } from '../../core/ui/messages';
 import { phoneCalendar } from '../services/phone';
 import {
@@ -14,6 +15,7 @@ import {
   LINKS,
   phoneState,
   setState,
+  whenIdle,
   type AccountService,
   type Link,
   type LinkName,
@@ -47,9 +49,10 @@ async function connectPhone(): Promise<void> {
   if (!calendar.available())
     throw new Error('The phone’s calendar is only available in the Zarn app on an iPhone.');
   await phoneCalendar().signIn();
+  await whenUnsealed();
   if (!setPhoneLink({ calendarId: null, events: {} })) throw new Error(NOT_SAVED);
   reset(LINKS.phone);
-  await syncCalendar({ interactive: true, which: 'phone' });
+  await firstRun('phone');
   if (!hasFailed(LINKS.phone) || phoneLink()?.calendarId) return;
   const { error } = phoneState;
   disconnectCalendar('phone');
@@ -64,6 +67,7 @@ async function connectAccount(service: AccountService): Promise<void> {
     if (isHandoff(reason(error))) return toast(reason(error));
     throw error;
   }
+  await whenUnsealed();
   // After a double tap, starting over would abandon the calendar that the first run is creating.
   if (accountService() === service && LINKS.account.busy) return;
   changeSetting('calSync', link => {
@@ -74,7 +78,7 @@ async function connectAccount(service: AccountService): Promise<void> {
     link.events = {};
   });
   reset(LINKS.account);
-  await syncCalendar({ interactive: true, which: 'account' });
+  await firstRun('account');
 
   const { error } = calState;
   if (isHandoff(error)) return toast(error);
@@ -82,6 +86,15 @@ async function connectAccount(service: AccountService): Promise<void> {
   changeSetting('calSync', link => void (link.provider = null));
   reset(LINKS.account);
   throw new Error(error || 'Sign-in did not finish');
+}
+
+/** Waits for an outcome. Sealing the app stops a run without one, and a run of the previous link delays it. */
+async function firstRun(which: LinkName): Promise<void> {
+  do {
+    await whenUnsealed();
+    await syncCalendar({ interactive: true, which });
+    await whenIdle(LINKS[which]);
+  } while (isSealed());
 }
 
 /** Stops a run that is under way from sending or saving anything more. */

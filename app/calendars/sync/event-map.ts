@@ -38,12 +38,13 @@ export class EventMap {
     return this.#changes.size > 0;
   }
 
-  /** Applies the changes to the map as it is stored now, which may have gained another device's entries. */
-  over(stored: Entries): Entries {
+  /** Applies the unsaved changes to the map as it is stored now, which may have gained another device's entries. */
+  flushInto(stored: Entries): Entries {
     const result = new Map(Object.entries(stored));
     for (const [key, entry] of this.#changes)
       if (entry) result.set(key, entry);
       else result.delete(key);
+    this.#changes.clear();
     return Object.fromEntries(result);
   }
 }

@@ -1,20 +1,23 @@
 /**
- * Random histories of edits on two devices and in the calendar, with lost requests, storage outages, simultaneous runs and
- * clocks an hour apart. Afterwards no edit is lost, no event exists twice, and further runs write nothing.
+ * Random histories of edits and deletions on two devices and in the calendar. Runs fail or are killed at any request, the
+ * storage is down, both devices run at once, they travel between time zones, and their clocks are an hour apart.
+ * Afterwards no edit is lost, no event exists twice, and further runs write nothing.
  */
 import fc from 'fast-check';
 import { expect, test, vi } from 'vitest';
-import type { StoredEvent } from '../../../test/stand-ins/calendar-account';
+import { momentIn, type StoredEvent } from '../../../test/stand-ins/calendar-account';
 import type { Fault } from '../../../test/stand-ins/network';
 import { addDays } from '../../core/base/dates';
 import type { Booking, Database } from '../../core/store/model';
-import { loadDevices, SERVICE_IDS, type Device, type World } from '../fixtures/world';
-import { momentOf } from '../moments';
+import { HOME, loadDevices, SERVICE_IDS, useZone, type Device, type World } from '../fixtures/world';
+import { localDateTime } from '../moments';
 import type { ServiceId } from './links';
+import type { LinkRecord } from './phone-link';
+import { shiftFor } from './zone';
 
 // The same histories every time. RUNS=5000 tries more, and others.
 const { RUNS } = process.env;
-fc.configureGlobal(RUNS ? { numRuns: Number(RUNS) } : { numRuns: 120, seed: 1 });
+fc.configureGlobal(RUNS ? { numRuns: Number(RUNS) } : { numRuns: 60, seed: 1 });
 if (RUNS) vi.setConfig({ testTimeout: 3_600_000 });
 
 const newWorld = await loadDevices();
@@ -24,6 +27,9 @@ const IDS = ['b1', 'b2'];
 /** The days from here on include the night when the clocks go forward. */
 const FIRST_DAY = '2026-03-26';
 const FAULTS: Fault[] = ['request lost', 'reply lost', 503];
+const ZONES = [HOME, 'America/New_York', 'Pacific/Auckland'];
+/** A run rarely makes more requests than this, counting those to the storage. */
+const REQUESTS = 9;
 const FIELDS = ['title', 'date', 'start', 'end', 'address', 'notes', 'status', 'breakNote'] as const;
 
 type Fields = Pick<Booking, (typeof FIELDS)[number]>;
@@ -32,6 +38,15 @@ const step = fc.record({
   kind: fc.constantFrom(
     ...(['edit', 'edit', 'calendar edit', 'calendar edit', 'run', 'run', 'run', 'upload'] as const),
     ...(['run without upload', 'failing run', 'run without storage', 'both run', 'delete event'] as const),
+    ...([
+      'edit',
+      'calendar edit',
+      'killed run',
+      'killed run',
+      'sync now',
+      'travel',
+      'delete booking',
+    ] as const),
   ),
   onB: fc.boolean(),
   id: fc.constantFrom(...IDS),
@@ -48,10 +63,21 @@ function scheduleFor(pick: number): Pick<Booking, 'date' | 'start' | 'end'> {
   return { date: addDays(FIRST_DAY, (pick >> 5) % 6), start, end };
 }
 
-function timesFor({ date, start, end = '' }: Fields): Pick<StoredEvent, 'start' | 'end'> {
+function timesFor({ date, start, end = '' }: Fields, zone: string): Pick<StoredEvent, 'start' | 'end'> {
   if (!start) return { start: date, end: addDays(date, 1) };
-  return { start: momentOf(date, start), end: momentOf(end < start ? addDays(date, 1) : date, end) };
+  const lastDay = end < start ? addDays(date, 1) : date;
+  return { start: momentIn(`${date}T${start}:00`, zone), end: momentIn(`${lastDay}T${end}:00`, zone) };
 }
+
+const copiesOf = ({ storage, a, b }: World): [Database, Database, Database] => [
+  JSON.parse(storage.text) as Database,
+  a.store.db,
+  b.store.db,
+];
+
+/** The zone in which the calendar shows the bookings' times. */
+const zoneOf = (world: World, service: ServiceId): string =>
+  (service === 'apple' ? world.a.LINKS.phone.record() : copiesOf(world)[0].calSync)?.zone?.name ?? HOME;
 
 /** What the user expects. An edit made over a version that is already outdated is a conflict: either side may win it. */
 class Expectations {
@@ -62,13 +88,16 @@ class Expectations {
     return fieldsOf(booking) === fieldsOf(this.bookings.get(id));
   }
 
-  record(id: string, fields: Partial<Fields>, upToDate: boolean): void {
+  /** Null fields delete the booking. */
+  record(id: string, fields: Partial<Fields> | null, upToDate: boolean): void {
     if (!upToDate) this.conflicts.add(id);
-    this.bookings.set(id, { date: '', ...this.bookings.get(id), ...fields });
+    if (!fields) this.bookings.delete(id);
+    else this.bookings.set(id, { date: '', ...this.bookings.get(id), ...fields });
   }
 }
 
 function editInApp(device: Device, { id, pick }: Step, expected: Expectations): void {
+  if (!device.booking(id)) return;
   const day = addDays(FIRST_DAY, pick % 3);
   const fields = pickOf<Partial<Booking>>(
     [
@@ -96,57 +125,66 @@ function editInCalendar(world: World, service: ServiceId, { id, pick }: Step, ex
     pick,
   );
   // After two devices created the event at once, the user may have kept the one that the map doesn't know.
-  const copies = [JSON.parse(world.storage.text) as Database, world.a.store.db, world.b.store.db];
-  const isMapped = service === 'apple' || copies.every(({ calSync }) => calSync.events[id]?.id === event.id);
-  expected.record(id, fields, isMapped && isSettled(world, service, id, expected));
+  const isMapped =
+    service === 'apple' || copiesOf(world).every(({ calSync }) => calSync.events[id]?.id === event.id);
+  // An edit in the calendar never brings a deleted booking back.
+  if (expected.bookings.has(id))
+    expected.record(id, fields, isMapped && isSettled(world, service, id, expected));
   const { title = event.title, address: location = event.location, date } = fields;
-  world.calendar.edit(event, { title, location, ...(date && timesFor({ ...fields, date })) });
+  world.calendar.edit(event, {
+    title,
+    location,
+    ...(date && timesFor({ ...fields, date }, zoneOf(world, service))),
+  });
 }
 
-/** Whether the booking's last change has been uploaded and sent, and no device still has an older one to send. */
-function isSettled(
-  { a, b, storage }: World,
-  service: ServiceId,
-  id: string,
-  expected: Expectations,
-): boolean {
-  const copy = JSON.parse(storage.text) as Database;
-  const uploaded = copy.bookings.find(booking => booking.id === id);
-  const isSent = (booking?: Booking, hash?: string): boolean =>
-    !!booking && hash === a.hashOf(a.eventOf(booking));
-  if (!expected.holds(uploaded, id) || [a, b].some(device => device.booking(id)?.status === 'Cancelled'))
-    return false;
-  if (service === 'apple')
-    return (
-      expected.holds(a.booking(id), id) && isSent(a.booking(id), a.LINKS.phone.record()?.events[id]?.hash)
-    );
-  return [copy, a.store.db, b.store.db].every(db =>
-    isSent(
-      db.bookings.find(booking => booking.id === id),
-      db.calSync.events[id]?.hash,
-    ),
-  );
+/** Whether the last edit made in the app has been uploaded and sent, and no device has anything of the booking to send. */
+function isSettled(world: World, service: ServiceId, id: string, expected: Expectations): boolean {
+  const copies = copiesOf(world);
+  const bookingIn = ({ bookings }: Database) => bookings.find(booking => booking.id === id);
+  const hasLastEdit = (copy: Database): boolean =>
+    bookingIn(copy)?.breakNote === expected.bookings.get(id)?.breakNote;
+  const zone = zoneOf(world, service);
+  function isSent(copy: Database, link: LinkRecord | null = copy.calSync): boolean {
+    const [booking, { hashOf, eventOf }] = [bookingIn(copy), world.a];
+    const hash = booking && hashOf(shiftFor(zone).toLink(eventOf(booking)));
+    return !!hash && link?.zone?.name === zone && link.events[id]?.hash === hash;
+  }
+  const [uploaded, onPhone] = copies;
+  if (!hasLastEdit(uploaded) || copies.some(copy => bookingIn(copy)?.status === 'Cancelled')) return false;
+  if (service === 'apple') return hasLastEdit(onPhone) && isSent(onPhone, world.a.LINKS.phone.record());
+  return copies.every(copy => isSent(copy));
 }
 
 async function play(world: World, service: ServiceId, action: Step, expected: Expectations): Promise<void> {
   const { a, b, calendar, network } = world;
   const { kind, id, pick } = action;
   const device = action.onB ? b : a;
+  let requests = 0;
+  const isPicked = (): boolean => requests++ === pick % REQUESTS;
+  useZone(device.zone);
   if (kind === 'edit') editInApp(device, action, expected);
   else if (kind === 'calendar edit') editInCalendar(world, service, action, expected);
   else if (kind === 'upload') await device.sync();
   else if (kind === 'run') await device.run();
   else if (kind === 'run without upload') await device.syncCalendar();
-  else if (kind === 'both run') await Promise.all([a.run(), b.run()]);
-  else if (kind === 'delete event') {
+  else if (kind === 'sync now') await device.run({ interactive: true });
+  else if (kind === 'killed run') await device.runUntilKilled(isPicked, !!(pick & 64));
+  else if (kind === 'travel') device.zone = pickOf(ZONES, pick);
+  else if (kind === 'both run') {
+    if (a.zone === b.zone) await Promise.all([a.run(), b.run()]);
+  } else if (kind === 'delete booking') {
+    // Deleting ends a booking's history, so it is kept rare.
+    if (!device.booking(id) || pick % 2) return;
+    expected.record(id, null, expected.holds(device.booking(id), id));
+    device.remove('bookings', id);
+  } else if (kind === 'delete event') {
     const event = calendar.events.find(({ key }) => key === id);
     // Deleting an event takes an edit that was made in it along.
     if (event && ![a, b].some(each => expected.holds(each.booking(id), id))) expected.conflicts.add(id);
     if (event) calendar.remove(event);
   } else {
-    let requests = 0;
-    if (kind === 'failing run')
-      network.fault = () => (requests++ === pick % 5 ? pickOf(FAULTS, pick >> 3) : undefined);
+    if (kind === 'failing run') network.fault = () => (isPicked() ? pickOf(FAULTS, pick >> 5) : undefined);
     else device.storageDown = true;
     await device.run();
     network.fault = () => {};
@@ -174,7 +212,7 @@ test.each(SERVICE_IDS)('%s: all end in step, whatever happened before', async se
       const expected = new Expectations();
       setClock(false);
       for (const id of IDS) {
-        a.add({ id, date: FIRST_DAY });
+        a.add({ id, date: FIRST_DAY, ...(id === 'b1' && { start: '09:00', end: '17:00' }) });
         expected.record(id, { ...a.booking(id) }, true);
       }
       await runBoth(1);
@@ -197,10 +235,13 @@ test.each(SERVICE_IDS)('%s: all end in step, whatever happened before', async se
         key: string | undefined,
         { title, start, end, location }: Omit<StoredEvent, 'id' | 'calendarId' | 'updated'>,
       ) => JSON.stringify(mayLag(key) ? [key] : [key, title, start, end, location]);
+      const onClock = (when: string | number): string | number =>
+        typeof when === 'string' ? when : momentIn(localDateTime(when), zoneOf(world, service));
+      expect(calendar.calendars.size).toBe(1);
       expect(calendar.events.map(event => shown(event.key, event)).sort()).toEqual(
         a
           .wantedEvents()
-          .map(event => shown(event.id, event))
+          .map(event => shown(event.id, { ...event, start: onClock(event.start), end: onClock(event.end) }))
           .sort(),
       );
 

@@ -26,7 +26,7 @@ export interface Link {
   /** Returns null while the link is not connected. */
   service(): ServiceId | null;
   record(): LinkRecord | null;
-  save(record: LinkRecord): void;
+  save(fields: Partial<LinkRecord>): void;
   readonly state: LinkState;
   /** A run is under way. */
   busy: boolean;
@@ -61,7 +61,7 @@ export const LINKS: Record<LinkName, Link> = {
     state: calState,
     service: accountService,
     record: () => db.calSync,
-    save: record => void changeSetting('calSync', link => void Object.assign(link, record)),
+    save: fields => void changeSetting('calSync', link => void Object.assign(link, fields)),
   },
   phone: {
     ...NEVER_RUN,
@@ -70,7 +70,7 @@ export const LINKS: Record<LinkName, Link> = {
     service: () => (calendar.available() && lsGet('huvo-cal-phone')?.startsWith('{') ? 'apple' : null),
     record: phoneLink,
     // A refused write loses nothing: the next run finds its events in the listing.
-    save: record => void setPhoneLink(record),
+    save: fields => void setPhoneLink({ calendarId: null, events: {}, ...phoneLink(), ...fields }),
   },
 };
 
@@ -89,6 +89,17 @@ export const onCalChange = (listener: (state: LinkState) => void): (() => void) 
 export function setState({ state }: Link, status: LinkState['status'], error = ''): void {
   Object.assign(state, { status, error }, status === 'ok' && { at: Date.now() });
   changed.emit();
+}
+
+/** Resolves when the link's run has ended, along with any that was queued behind it. */
+export async function whenIdle(link: Link): Promise<void> {
+  while (link.busy)
+    await new Promise<void>(resolve => {
+      const stop = changed.on(() => {
+        stop();
+        resolve();
+      });
+    });
 }
 
 export const hasFailed = ({ state }: Link): boolean =>

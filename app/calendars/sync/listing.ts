@@ -3,6 +3,7 @@ import { groupBy } from '../../core/base/text';
 import { startDayOf, type CalendarEvent } from '../events';
 import { isDay, momentOf } from '../moments';
 import type { ListedEvent, Span } from '../services/service';
+import { createdHere } from './created-here';
 import type { EventMap } from './event-map';
 
 /** The listed events that carry one key. There are several if the event was copied, repeated or created twice. */
@@ -16,9 +17,6 @@ export interface Match {
 
 const DAY = 86_400_000;
 
-/** The ids of the events that this window created. If the map holds another id for the key, a second device won a race. */
-export const createdHere = new Set<string>();
-
 /** Covers every event that is wanted and every event that was sent, with a margin for other time zones. */
 export function spanOf(wanted: CalendarEvent[], map: EventMap): Span | undefined {
   const days = [...wanted.map(startDayOf), ...map.keys().map(key => map.get(key)?.day)].filter(isDay).sort();
@@ -28,6 +26,7 @@ export function spanOf(wanted: CalendarEvent[], map: EventMap): Span | undefined
 
 export function matchByKey(listed: ListedEvent[], map: EventMap): Map<string, Match> {
   const matches = new Map<string, Match>();
+  const created = new Set(createdHere());
   // Pages can overlap while the calendar changes, and an event must not be taken for its own twin.
   const distinct = new Map(listed.map(event => [event.id, event])).values();
   for (const [key, all] of groupBy(distinct, event => event.huvoId)) {
@@ -38,7 +37,7 @@ export function matchByKey(listed: ListedEvent[], map: EventMap): Map<string, Ma
       .filter(other => contentOf(other) === contentOf(chosen))
       .sort((a, b) => (a.id < b.id ? -1 : 1));
     const duplicates = all.filter(
-      other => other !== event && (twins.includes(other) || createdHere.has(other.id)),
+      other => other !== event && (twins.includes(other) || created.has(other.id)),
     );
     matches.set(key, { event, duplicates, all });
   }

@@ -1,7 +1,7 @@
 /** The calendar-to-app half of a run: adopts events that the map doesn't know, and applies edits to the bookings. */
 import { cloud } from '../../core/store/cloud';
 import { db, update } from '../../core/store/database';
-import type { CalendarEntry } from '../../core/store/model';
+import type { Booking, CalendarEntry } from '../../core/store/model';
 import { editDaysOf } from '../../core/store/queries';
 import { time } from '../../core/store/shape';
 import { dueKey, editKey, eventOf, hasEvent, hashOf, recordIndex } from '../events';
@@ -9,10 +9,11 @@ import type { ListedEvent } from '../services/service';
 import type { EventMap } from './event-map';
 import type { Match } from './listing';
 import { patchFromEvent, type BookingPatch } from './pull-rules';
+import type { ZoneShift } from './zone';
 
 export interface Pull {
   /** By booking id. */
-  patches: Map<string, BookingPatch>;
+  patches: Map<string, BookingPatch & Pick<Booking, 'pulledAt'>>;
   /** The entries to store along with the patches, with the calendar's timestamps as they are now. */
   looks: Map<string, CalendarEntry>;
 }
@@ -33,7 +34,7 @@ export function takeOver(matches: Map<string, Match>, map: EventMap): void {
   }
 }
 
-export function planPull(matches: Map<string, Match>, map: EventMap): Pull {
+export function planPull(matches: Map<string, Match>, map: EventMap, shift: ZoneShift): Pull {
   const pull: Pull = { patches: new Map(), looks: new Map() };
   const records = recordIndex();
   for (const booking of db.bookings) {
@@ -41,9 +42,9 @@ export function planPull(matches: Map<string, Match>, map: EventMap): Pull {
     if (!entry || !listed || isUntouched(entry, listed) || !hasEvent(booking)) continue;
     const sent = eventOf(booking, records);
     // The booking has changed since it was sent, and the app's version wins.
-    if (entry.hash !== hashOf(sent)) continue;
-    const patch = patchFromEvent(booking, listed, sent);
-    if (patch) pull.patches.set(booking.id, patch);
+    if (entry.hash !== hashOf(shift.toLink(sent))) continue;
+    const patch = patchFromEvent(booking, shift.fromLink(listed), sent);
+    if (patch) pull.patches.set(booking.id, cloud.adapter ? { ...patch, pulledAt: listed.updated } : patch);
     const seen = listed.updated || null;
     if (seen !== (entry.seen || null)) pull.looks.set(booking.id, { ...entry, seen });
   }

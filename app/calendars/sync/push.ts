@@ -3,16 +3,19 @@ import { SYNCED_AT } from '../../core/keys';
 import { lsGet } from '../../core/store/device';
 import { activeBookings } from '../../core/store/queries';
 import { time } from '../../core/store/shape';
-import { bookingEvents, dueEvents, editEvents, hashOf, startDayOf, type CalendarEvent } from '../events';
+import { bookingEvents, dueEvents, editEvents, hashOf, type CalendarEvent } from '../events';
 import type { CalendarService } from '../services/service';
+import { rememberCreated } from './created-here';
 import type { EventMap } from './event-map';
-import { createdHere, type Match } from './listing';
+import type { Match } from './listing';
+import type { ZoneShift } from './zone';
 
 export interface Push {
   service: CalendarService;
   calendarId: string;
   matches: Map<string, Match>;
   map: EventMap;
+  shift: ZoneShift;
 }
 
 /** One event per key. Imported data can repeat an id, and the two would overwrite each other at every run. */
@@ -36,25 +39,34 @@ export function possiblyOutdated(wanted: CalendarEvent[], { matches, map }: Push
   );
 }
 
+/**
+ * Empties the hashes of the events that are about to be sent. If a response is lost or the app is closed, the calendar
+ * may hold either version. The empty hash makes the next run send it again, instead of reading the difference as an edit.
+ */
+export function markUnsent(wanted: CalendarEvent[], { matches, map, shift }: Push): void {
+  for (const event of wanted) {
+    const entry = map.get(event.id);
+    if (entry?.hash === '' || (entry?.hash === hashOf(event) && matches.has(event.id))) continue;
+    map.set(event.id, { id: entry?.id, hash: '', day: entry?.day ?? shift.dayOf(event) });
+  }
+}
+
 export async function sendEvents(wanted: CalendarEvent[], push: Push): Promise<void> {
-  const { service, calendarId, matches, map } = push;
+  const { service, calendarId, matches, map, shift } = push;
   for (const event of wanted) {
     const key = event.id;
     const [entry, match] = [map.get(key), matches.get(key)];
-    const [hash, day] = [hashOf(event), startDayOf(event)];
+    const [hash, day] = [hashOf(event), shift.dayOf(event)];
     for (const { id } of match?.duplicates ?? []) await service.remove(calendarId, id);
     if (match && entry?.hash === hash) {
       if (entry.day !== day) map.set(key, { ...entry, day });
       continue;
     }
-    // If the response is lost, the calendar may hold either version. The empty hash makes the next run send it again,
-    // instead of reading the difference as an edit.
-    if (entry?.hash !== '') map.set(key, { id: entry?.id, hash: '', day: entry?.day ?? day });
     let id = match?.event.id;
     if (id) await service.update(calendarId, id, event);
     else {
       id = await service.create(calendarId, event);
-      createdHere.add(id);
+      rememberCreated(id);
     }
     map.set(key, { id, hash, day }, Date.now());
   }

@@ -1,9 +1,10 @@
 import { describe, expect, test, vi } from 'vitest';
+import { momentIn } from '../../../test/stand-ins/calendar-account';
 import { json } from '../../../test/stand-ins/http';
 import type { Call, Reply } from '../../../test/stand-ins/network';
 import { todayISO, addDays } from '../../core/base/dates';
 import { blank } from '../../core/store/model';
-import { loadDevices, SERVICE_IDS, type World } from '../fixtures/world';
+import { HOME, loadDevices, SERVICE_IDS, useZone, type World } from '../fixtures/world';
 import { momentOf } from '../moments';
 
 const { remind } = vi.hoisted(() => ({ remind: vi.fn() }));
@@ -13,6 +14,10 @@ const newWorld = await loadDevices();
 const DAY = addDays(todayISO(), 10);
 const onDay = (days: number) => ({ start: addDays(DAY, days), end: addDays(DAY, days + 1) });
 const keysIn = ({ calendar }: World): unknown[] => calendar.events.map(({ key = '' }) => key).sort();
+const ABROAD = 'America/New_York';
+const at = (time: string, zone: string): number => momentIn(`${DAY}T${time}:00`, zone);
+const writesEvent = ({ method, url }: Call): boolean =>
+  ['PATCH', 'update', 'create'].includes(method) || (method === 'POST' && url.endsWith('/events'));
 
 /** One all-day booking that both devices hold and the calendar shows. */
 async function inStep(service: Parameters<typeof newWorld>[0]): Promise<World> {
@@ -95,6 +100,57 @@ describe.each(SERVICE_IDS)('%s', service => {
     expect(a.booking()).toEqual(before);
   });
 
+  test('an app that is killed during its first run makes no second calendar, and leaves no event behind', async () => {
+    const { a, calendar } = newWorld(service);
+    for (const id of ['b1', 'b2']) a.add({ id, date: DAY });
+    await a.runUntilKilled(writesEvent);
+    a.remove('bookings', 'b1');
+    await a.run();
+    expect([calendar.calendars.size, calendar.events.map(({ key }) => key)]).toEqual([1, ['b2']]);
+  });
+
+  test('an update that the app was killed in does not come back as an edit after an undo', async () => {
+    const { a, calendar } = await inStep(service);
+    a.edit('b1', { title: 'Typo' });
+    await a.runUntilKilled(writesEvent);
+    a.edit('b1', { title: 'Brand film' });
+    await a.run();
+    expect([a.booking()?.title, calendar.only('b1').title]).toEqual(['Brand film', 'Brand film']);
+  });
+
+  test('events follow a device that travels, and an edit made before the journey is kept', async () => {
+    const { a, calendar } = await inStep(service);
+    a.edit('b1', { start: '09:00', end: '17:00' });
+    await a.run();
+    calendar.edit(calendar.only('b1'), { start: at('10:00', HOME) });
+    a.zone = ABROAD;
+    await a.run();
+    expect(a.booking()).toMatchObject({ start: '10:00', end: '17:00' });
+    expect(calendar.only('b1')).toMatchObject({ start: at('10:00', ABROAD), end: at('17:00', ABROAD) });
+  });
+
+  test.each(['the sign-in', 'the first run'])(
+    'Connect reports a failure although %s sealed the app',
+    async when => {
+      const { a, network } = newWorld(service);
+      a.store.changeSetting('calSync', link => void (link.provider = null));
+      a.disconnectCalendar('phone');
+      let toSeal = true;
+      const seal = (): void => {
+        toSeal = false;
+        a.store.setSealed(true);
+        setTimeout(() => a.store.setSealed(false));
+      };
+      if (when === 'the sign-in') seal();
+      network.fault = ({ url, method }) => {
+        if (url === 'storage' || method === 'permissions') return;
+        return toSeal ? seal() : 503;
+      };
+      await expect(a.connectCalendar(service)).rejects.toThrow(/503|failed/);
+      expect([a.LINKS.account.service(), a.LINKS.phone.service()]).toEqual([null, null]);
+    },
+  );
+
   test('nothing runs while the app is sealed', async () => {
     const { a, calendar } = await inStep(service);
     a.store.setSealed(true);
@@ -129,6 +185,22 @@ describe('two devices', () => {
     for (const device of [a, b, a, b]) await device.run();
     expect([b.booking()?.title, calendar.only('b1').title]).toEqual(['Launch', 'Launch']);
   });
+
+  test.each([
+    ['Alpha', 'Zulu'],
+    ['Zulu', 'Alpha'],
+  ])(
+    'of two calendar edits (%s, %s) that each pulls before either uploads, the later wins',
+    async (...titles) => {
+      const { a, b, calendar } = await inStep('google');
+      for (const [turn, device] of [a, b].entries()) {
+        calendar.edit(calendar.only('b1'), { title: titles[turn] });
+        await device.syncCalendar();
+      }
+      for (const device of [b, a, b]) await device.run();
+      expect([a.booking()?.title, calendar.only('b1').title]).toEqual([titles[1], titles[1]]);
+    },
+  );
 
   test('a device that cannot read the storage does not bring an outdated version back', async () => {
     const { a, b, calendar } = await inStep('google');
@@ -168,6 +240,56 @@ describe('two devices', () => {
     useAccount('microsoft');
     await a.run();
     expect([a.booking()?.title, calendar.only('b1').title]).toEqual(['Launch', 'Launch']);
+  });
+});
+
+describe.each(['google', 'microsoft'] as const)('%s in two time zones', service => {
+  async function timedShoot(): Promise<World> {
+    const world = await inStep(service);
+    world.a.edit('b1', { start: '09:00', end: '17:00' });
+    for (const device of [world.a, world.b]) await device.run();
+    return world;
+  }
+
+  test('a run that is killed after shifting an event shifts no booking', async () => {
+    const { a, b, calendar } = await timedShoot();
+    a.zone = ABROAD;
+    await a.runUntilKilled(writesEvent);
+    expect(calendar.only('b1').start).toBe(at('09:00', ABROAD));
+    await b.run();
+    expect(b.booking()).toMatchObject({ date: DAY, start: '09:00', end: '17:00' });
+  });
+
+  test('a move to another zone survives a later save by a device that has not seen it', async () => {
+    const { a, b, calendar } = await timedShoot();
+    calendar.edit(calendar.only('b1'), { title: 'Launch' });
+    await b.syncCalendar();
+    a.zone = ABROAD;
+    await a.run();
+    b.store.changeSetting('calSync', link => void (link.feed = true));
+    for (const device of [b, a]) await device.run();
+    expect(calendar.only('b1')).toMatchObject({ title: 'Launch', start: at('09:00', ABROAD) });
+  });
+
+  test('the device that stayed reads and sends in the traveller’s zone, until the user taps Sync now', async () => {
+    const { a, b, calendar } = await timedShoot();
+    a.zone = ABROAD;
+    await a.run();
+    calendar.edit(calendar.only('b1'), { end: at('21:00', ABROAD) });
+    await b.run();
+    expect(b.booking()).toMatchObject({ date: DAY, start: '09:00', end: '21:00' });
+    expect(calendar.only('b1').end).toBe(at('21:00', ABROAD));
+    await b.run({ interactive: true });
+    await a.run();
+    expect(calendar.only('b1').end).toBe(at('21:00', HOME));
+  });
+
+  test('a listing that was requested before a journey shifts no booking', async () => {
+    const { a, calendar, network } = await timedShoot();
+    calendar.edit(calendar.only('b1'), { title: 'Launch' });
+    network.fault = ({ url }) => void (url.includes('/events') && useZone(ABROAD));
+    await a.run();
+    expect(a.booking()).toMatchObject({ title: 'Launch', start: '09:00', end: '17:00' });
   });
 });
 

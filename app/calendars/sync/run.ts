@@ -3,13 +3,17 @@ import { needsSignIn } from '../../cloudsync/adapter';
 import { reason } from '../../core/base/text';
 import { cloud, cloudKnown, sync } from '../../core/store/cloud';
 import { wasErased, isSealed } from '../../core/store/database';
+import { lsGet, lsSet } from '../../core/store/device';
+import { time } from '../../core/store/shape';
 import { remind } from '../../core/ui/messages';
+import { TZ } from '../moments';
 import { isSound, unreadable } from '../services/service';
 import { EventMap } from './event-map';
 import { LINKS, SERVICE_NAMES, SERVICES, setState, type Link, type ServiceId } from './links';
 import { matchByKey, spanOf } from './listing';
 import { applyPull, planPull, takeOver } from './pull';
-import { possiblyOutdated, removeUnwanted, sendEvents, wantedEvents } from './push';
+import { markUnsent, possiblyOutdated, removeUnwanted, sendEvents, wantedEvents } from './push';
+import { shiftFor } from './zone';
 
 interface Run {
   readonly link: Link;
@@ -25,7 +29,10 @@ const ABOUT_SIGN_IN = /auth|sign|token|consent|expired|401/i;
 const CHANGES_WAITING =
   'Some changes are waiting until your linked storage can be read: see Storage, sync & backups';
 
-/** Ends a run without a failure, because its link is gone or the app was sealed. */
+/** The zone that this device was in at its last run of the account link. */
+const LAST_ZONE = 'huvo-cal-zone';
+
+/** Ends a run without a failure, because its link is gone, the app was sealed, or the device changed time zone. */
 class Stopped extends Error {}
 
 /** The "paused" toast is shown once, until the account link works again. */
@@ -66,40 +73,71 @@ export async function runSync(link: Link, interactive: boolean): Promise<void> {
   await runSync(link, false);
 }
 
-async function exchange(run: Run, interactive: boolean): Promise<void> {
+/** @param mayMoveZone false for the second pass, after the link has moved to this device's zone */
+async function exchange(run: Run, interactive: boolean, mayMoveZone = true): Promise<void> {
   function checkpoint(): void {
     if (isSealed() || !isBound(run)) throw new Stopped();
   }
   const { link, serviceId } = run;
+  const deviceZone = TZ();
   const service = SERVICES[serviceId](checkpoint);
   // If another device has created the calendar, catching up reveals it, and the run starts again with that one.
-  const calendarId = await service.ensureCalendar(run.keptId, interactive, catchUpWithStorage);
+  const calendarId = await service.ensureCalendar(run.calendarId, interactive, catchUpWithStorage);
   run.calendarId = calendarId;
   link.reached = true;
+  // Google can't find a calendar by name. If the app were closed before saving the id, it would create another.
+  if (isBound(run)) save(run);
 
   const upToDate = await catchUpWithStorage();
   checkpoint();
-  const map = new EventMap(link.record()?.events ?? {});
+  const stored = link.record();
+  const zone = stored?.zone?.name;
+  const map = new EventMap(stored?.events ?? {});
   run.map = map;
   const listed = (await service.list(calendarId, spanOf(wantedEvents(), map))).filter(event => event.huvoId);
   checkpoint();
   if (!listed.every(isSound)) throw unreadable(SERVICE_NAMES[serviceId]);
+  if (TZ() !== deviceZone) {
+    // The request was sent before a journey, and Microsoft has listed local times of the zone that was left.
+    link.again = true;
+    throw new Stopped();
+  }
 
+  const shift = shiftFor(zone);
   const matches = matchByKey(listed, map);
   if (upToDate) takeOver(matches, map);
-  const pull = planPull(matches, map);
+  const pull = planPull(matches, map, shift);
   if (upToDate) applyPull(pull, map);
 
-  const wanted = wantedEvents();
-  const push = { service, calendarId, matches, map };
+  const push = { service, calendarId, matches, map, shift };
+  const wanted = wantedEvents().map(shift.toLink);
   const heldBack = possiblyOutdated(upToDate ? [] : wanted, push);
-  await sendEvents(
-    wanted.filter(event => !heldBack.has(event)),
-    push,
-  );
+  const toSend = wanted.filter(event => !heldBack.has(event));
+  markUnsent(toSend, push);
+  const movesZone =
+    mayMoveZone && upToDate && claimsZone(link, deviceZone, interactive) && zone !== deviceZone;
+  save(run, movesZone || !zone ? deviceZone : undefined);
+  if (movesZone && zone) {
+    // Other devices must learn of the move before any event shifts, or they would pull the shift into the bookings.
+    await sync({ quiet: true });
+    return exchange(run, false, false);
+  }
+
+  await sendEvents(toSend, push);
   // The storage's merge brings deleted entries back. Deleting them again would upload the database after every run.
   await removeUnwanted(wanted, push, link === LINKS.account && !!cloud.adapter);
   if (!upToDate && (pull.patches.size || heldBack.size)) throw new Error(CHANGES_WAITING);
+}
+
+/**
+ * Whether the link should move to this device's zone: when the device has travelled, or the user tapped. If every run
+ * claimed it, devices in two zones would send all events back and forth. Remembers the zone for the next call.
+ */
+function claimsZone(link: Link, deviceZone: string, interactive: boolean): boolean {
+  if (link === LINKS.phone) return true;
+  if (lsGet(LAST_ZONE) === deviceZone) return interactive;
+  lsSet(LAST_ZONE, deviceZone);
+  return true;
 }
 
 /**
@@ -122,10 +160,13 @@ function isBound({ link, serviceId, generation, keptId, calendarId }: Run): bool
   return !storedId || storedId === keptId || storedId === calendarId;
 }
 
-function save({ link, calendarId, map }: Run): void {
+/** Stores what the run has changed so far, if anything. */
+function save({ link, calendarId, map }: Run, newZone?: string): void {
   const stored = link.record();
-  if (stored && (map?.hasChanges || calendarId !== stored.calendarId))
-    link.save({ calendarId, events: map?.over(stored.events) ?? stored.events });
+  if (!stored || !(newZone || map?.hasChanges || calendarId !== stored.calendarId)) return;
+  const events = map?.flushInto(stored.events) ?? stored.events;
+  const updatedAt = Math.max(Date.now(), time(stored.zone?.updatedAt) + 1);
+  link.save({ calendarId, events, ...(newZone && { zone: { name: newZone, updatedAt } }) });
 }
 
 function report({ link, serviceId }: Run, failure: unknown, interactive: boolean): void {

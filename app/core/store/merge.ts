@@ -88,7 +88,9 @@ const DOCUMENTS = [
 ] as const;
 
 export function mergeBooking(x: Booking, y: Booking): Booking {
-  const base = newer(x, y);
+  // Two devices that pull calendar edits into the same version give it the same timestamp.
+  const field = ts(x) === ts(y) ? 'pulledAt' : 'updatedAt';
+  const base = later(x, y, time(x[field]), time(y[field])) ? y : x;
   const other = base === x ? y : x;
   const merged = { ...base };
   if (ts(other.budget) > ts(base.budget)) merged.budget = other.budget;
@@ -162,9 +164,10 @@ function mergeEvent(x: CalendarEntry, y: CalendarEntry): CalendarEntry {
 }
 
 function mergeCalendar(a: CalendarLink, b: CalendarLink): CalendarLink {
-  const own = ({ events, ...rest }: CalendarLink): unknown => rest;
+  const own = ({ events, zone, ...rest }: CalendarLink): unknown => rest;
   const base = later(a, b, ts(a), ts(b), own) ? b : a;
-  return { ...base, events: joinMaps(a.events, b.events, mergeEvent) };
+  const zone = a.zone && b.zone ? newer(a.zone, b.zone) : a.zone || b.zone;
+  return { ...base, ...(zone && { zone }), events: joinMaps(a.events, b.events, mergeEvent) };
 }
 
 // ---- References to deleted records ----

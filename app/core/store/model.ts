@@ -336,6 +336,8 @@ export interface Booking extends Stored {
   readonly invoiceGoneAt?: number;
   readonly budget?: Budget;
   readonly shared?: BookingShared;
+  /** The calendar's own timestamp of the last edit that was pulled from it. It breaks a tie in the merge. */
+  readonly pulledAt?: number;
   readonly practice?: true;
 }
 
@@ -559,6 +561,8 @@ export interface CalendarLink {
   readonly calendarId: string | null;
   readonly calendarFor?: string | null;
   readonly events: Readonly<Record<string, CalendarEntry>>;
+  /** The IANA time zone in which the events show the bookings' times. It merges by its own timestamp. */
+  readonly zone?: { readonly name: string; readonly updatedAt: number };
   readonly feed: boolean;
   readonly updatedAt: number;
 }

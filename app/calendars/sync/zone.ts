@@ -1,0 +1,61 @@
+/**
+ * A booking's times have no time zone, but an event's have. Each link therefore stores one zone, in which every device
+ * sends and reads its events. Otherwise devices in two zones would take each other's events for edits.
+ */
+import { startDayOf, type CalendarEvent } from '../events';
+import { localDateTime, TZ } from '../moments';
+import type { ListedEvent } from '../services/service';
+
+/** Converts between this device's zone and the link's. Both ways keep the time that the clock shows. */
+export interface ZoneShift {
+  toLink(event: CalendarEvent): CalendarEvent;
+  fromLink(listed: ListedEvent): ListedEvent;
+  /** The date on which an event from `toLink` starts. It is the same on every device. */
+  dayOf(event: CalendarEvent): string;
+}
+
+const NO_SHIFT: ZoneShift = { toLink: event => event, fromLink: listed => listed, dayOf: startDayOf };
+
+/** A missing zone, or one that this browser doesn't know, counts as the device's own. */
+export function shiftFor(zone: string | undefined): ZoneShift {
+  const clock = zone && zone !== TZ() && clockIn(zone);
+  if (!clock) return NO_SHIFT;
+
+  const dateTimeAt = (moment: number): string => {
+    const part = Object.fromEntries(clock.formatToParts(moment).map(({ type, value }) => [type, value]));
+    return `${part.year}-${part.month}-${part.day}T${part.hour}:${part.minute}:${part.second}`;
+  };
+  const offsetAt = (moment: number): number => Date.parse(`${dateTimeAt(moment)}Z`) - moment;
+  const shifted = (moment: number): number => {
+    const asUtc = Date.parse(`${localDateTime(moment)}Z`);
+    // The first offset may be from the wrong side of a clock change.
+    return asUtc - offsetAt(asUtc - offsetAt(asUtc));
+  };
+  return {
+    toLink: event =>
+      event.allDay ? event : { ...event, start: shifted(event.start), end: shifted(event.end) },
+    fromLink: listed =>
+      listed.allDay
+        ? listed
+        : { ...listed, start: dateTimeAt(Date.parse(listed.start)), end: dateTimeAt(Date.parse(listed.end)) },
+    dayOf: event => (event.allDay ? event.start : dateTimeAt(event.start).slice(0, 10)),
+  };
+}
+
+function clockIn(timeZone: string): Intl.DateTimeFormat | null {
+  try {
+    return new Intl.DateTimeFormat('en-US', {
+      timeZone,
+      hourCycle: 'h23',
+      year: 'numeric',
+      month: '2-digit',
+      day: '2-digit',
+      hour: '2-digit',
+      minute: '2-digit',
+      second: '2-digit',
+    });
+  } catch {
+    // The name came from another device, whose browser may be newer.
+    return null;
+  }
+}
