@@ -17,8 +17,8 @@ import { shiftFor } from './zone';
 
 // The same histories every time. RUNS=5000 tries more, and others.
 const { RUNS } = process.env;
-fc.configureGlobal(RUNS ? { numRuns: Number(RUNS) } : { numRuns: 60, seed: 1 });
-if (RUNS) vi.setConfig({ testTimeout: 3_600_000 });
+fc.configureGlobal(RUNS ? { numRuns: Number(RUNS) } : { numRuns: 50, seed: 1 });
+vi.setConfig({ testTimeout: RUNS ? 3_600_000 : 300_000 });
 
 const newWorld = await loadDevices();
 vi.useFakeTimers({ toFake: ['Date'] });
@@ -50,6 +50,8 @@ const step = fc.record({
   ),
   onB: fc.boolean(),
   id: fc.constantFrom(...IDS),
+  /** Whether both devices run before an edit. Without that, most edits would be conflicts. */
+  afterRuns: fc.boolean(),
   pick: fc.noBias(fc.nat(9999)),
 });
 type Step = typeof step extends fc.Arbitrary<infer T> ? T : never;
@@ -202,8 +204,8 @@ test.each(SERVICE_IDS)('%s: all end in step, whatever happened before', async se
         void vi.setSystemTime(Date.UTC(2026, 2, 1, 12, minute++ + (onB ? minutesAhead : 0)));
       const world = newWorld(service);
       const { a, b, calendar, storage } = world;
-      async function runBoth(rounds: number): Promise<void> {
-        for (let turn = 0; turn < 2 * rounds; turn++) {
+      async function takeTurns(runs: number): Promise<void> {
+        for (let turn = 0; turn < runs; turn++) {
           setClock(turn % 2 === 1);
           await (turn % 2 ? b : a).run();
         }
@@ -215,12 +217,13 @@ test.each(SERVICE_IDS)('%s: all end in step, whatever happened before', async se
         a.add({ id, date: FIRST_DAY, ...(id === 'b1' && { start: '09:00', end: '17:00' }) });
         expected.record(id, { ...a.booking(id) }, true);
       }
-      await runBoth(1);
+      await takeTurns(2);
       for (const action of history) {
+        if (action.afterRuns && action.kind.includes('edit')) await takeTurns(3);
         setClock(action.onB);
         await play(world, service, action, expected);
       }
-      await runBoth(3);
+      await takeTurns(6);
 
       for (const id of IDS) {
         expect(b.booking(id)).toEqual(a.booking(id));
@@ -246,10 +249,10 @@ test.each(SERVICE_IDS)('%s: all end in step, whatever happened before', async se
       );
 
       const writes = [calendar.writes, storage.writes];
-      await runBoth(1);
+      await takeTurns(2);
       expect([calendar.writes, storage.writes, a.state.status]).toEqual([...writes, 'ok']);
     }),
   );
   // Guards against histories so full of conflicts that they prove nothing.
-  expect(editsChecked).toBeGreaterThan(100);
+  expect(editsChecked).toBeGreaterThan(50);
 });

@@ -287,7 +287,7 @@ describe.each(['google', 'microsoft'] as const)('%s in two time zones', service 
   test('a listing that was requested before a journey shifts no booking', async () => {
     const { a, calendar, network } = await timedShoot();
     calendar.edit(calendar.only('b1'), { title: 'Launch' });
-    network.fault = ({ url }) => void (url.includes('/events') && useZone(ABROAD));
+    network.fault = ({ url }) => (url.includes('/events') ? useZone(ABROAD) : undefined);
     await a.run();
     expect(a.booking()).toMatchObject({ title: 'Launch', start: '09:00', end: '17:00' });
   });
