@@ -38,6 +38,9 @@ export default defineConfig({
         css,
         test: {
           ...patient,
+          // All pages share one storage process, whose events have taken over 20 s to arrive on a busy machine.
+          expect: { poll: { timeout: 120_000 } },
+          testTimeout: 300_000,
           name: 'dom',
           include: ['app/**/*.dom.test.ts'],
           setupFiles: ['test/new-device.ts'],

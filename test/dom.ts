@@ -1,5 +1,6 @@
 /** Helpers shared by the browser tests. A string matches a whole accessible name; use a RegExp to match part of one. */
-import { page, type Locator } from 'vitest/browser';
+import { vi } from 'vitest';
+import { cdp, page, type Locator } from 'vitest/browser';
 
 type Name = string | RegExp;
 type Scope = Pick<Locator, 'getByRole' | 'getByLabelText'>;
@@ -31,6 +32,52 @@ export const texts = (selector: string, root: ParentNode = document): string[] =
   [...root.querySelectorAll(selector)].map(({ textContent }) => textContent);
 
 export const toasts = (): string[] => texts('.toast');
+
+/**
+ * A toast removes itself after 2.7 s, which on a busy machine can be before the test looks at it. This leaves a hidden
+ * copy in its place, unless the test has faked `setTimeout` and so decides itself when toasts expire.
+ */
+export function keepToasts({ document, setTimeout: realTimeout }: Window): void {
+  new MutationObserver(changes => {
+    if (document.defaultView?.setTimeout !== realTimeout) return;
+    for (const toast of changes.map(({ target }) => target as Element))
+      if (toast.matches('.toast.out'))
+        toast.replaceWith(Object.assign(toast.cloneNode(true), { inert: true }));
+  }).observe(document, { subtree: true, attributeFilter: ['class'] });
+}
+
+/** Waits for a truthy value. `vi.waitUntil` alone gives up after one second. */
+export const until = <T>(condition: () => T): Promise<T> =>
+  vi.waitUntil(condition, { timeout: 120_000, interval: 5 }) as Promise<T>;
+
+/** Double-clicks with timers stopped, so that both clicks count as close together however busy the machine is. */
+export async function doubleClick(target: Locator): Promise<void> {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  try {
+    await target.dblClick();
+    vi.runOnlyPendingTimers();
+  } finally {
+    vi.useRealTimers();
+  }
+}
+
+/** Measures the page's CPU time for some work, in ms. Unlike wall-clock time, it hardly grows on a busy machine. */
+export async function effort(work: () => Promise<unknown>): Promise<number> {
+  const used = async (): Promise<number> => {
+    const { metrics } = await cdp().send('Performance.getMetrics');
+    const seconds = metrics.find(({ name }) => name === 'ThreadTime')?.value;
+    if (seconds === undefined) throw new Error('The browser does not report its CPU time');
+    return seconds * 1000;
+  };
+  await cdp().send('Performance.enable');
+  try {
+    const start = await used();
+    await work();
+    return (await used()) - start;
+  } finally {
+    await cdp().send('Performance.disable');
+  }
+}
 
 /**
  * Waits until all pending `storage` events have been delivered. On a busy machine, events from an earlier test could

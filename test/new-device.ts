@@ -1,19 +1,14 @@
-/** Runs before each browser test file. The files share one page, so its storage is reset. */
-import { vi } from 'vitest';
+/** Runs before each browser test file. A worker runs its files in one page, so that page's storage is reset. */
 import { cdp } from 'vitest/browser';
+import { deleteObjects } from '../app/core/store/device';
+import { drainStorageEvents, keepToasts } from './dom';
 
 localStorage.clear();
 sessionStorage.clear();
+await Promise.all([deleteObjects(), drainStorageEvents()]);
 // Imported only now, because the store reads localStorage when it loads.
 (await import('../app/core/ui/store-failures')).showStoreFailures();
 // Playwright waits for animations to end before it clicks, so reduced motion makes tests faster.
 const features = [{ name: 'prefers-reduced-motion', value: 'reduce' }];
 await cdp().send('Emulation.setEmulatedMedia', { features });
-
-// A toast removes itself after 2.7 s, which on a busy machine can be before the test looks at it. Leave a hidden copy
-// in its place, unless the test controls the time.
-new MutationObserver(changes => {
-  for (const { target } of changes)
-    if (target instanceof HTMLElement && target.matches('.toast.out') && !vi.isFakeTimers())
-      target.replaceWith(Object.assign(target.cloneNode(true), { inert: true }));
-}).observe(document, { subtree: true, attributeFilter: ['class'] });
+keepToasts(window);

@@ -2,7 +2,7 @@ import { find, texts } from '../../test/dom';
 import { foldList } from '../core/ui/fold-list';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { addDays, fmtLong, fmtShort, todayISO } from '../core/base/dates';
+import { addDays, fmtLong, fmtShort } from '../core/base/dates';
 import { h } from '../core/base/element';
 import { db, replace, subscribe, upsert } from '../core/store/database';
 import { remove } from '../core/store/delete';
@@ -15,17 +15,20 @@ import './fixtures/plugged';
 import { go, here, openBooking, showMonth } from './navigation';
 import { bookings } from './section';
 
+const TODAY = '2026-06-17';
+
 /** The card re-renders after every change, as it does in the shell. */
 let card: HTMLElement;
 let stop: () => void;
 const render = (): void => void bookings.render(card);
 
 beforeEach(async () => {
+  vi.setSystemTime(`${TODAY}T12:00`);
   await page.viewport(1280, 800);
   replace(blank());
   card = h('section', { class: 'page-card' });
   document.body.replaceChildren(card);
-  Object.assign(here, { view: 'month', day: todayISO(), cursor: monthOf(todayISO()), id: undefined });
+  Object.assign(here, { view: 'month', day: TODAY, cursor: monthOf(TODAY), id: undefined });
   render();
   stop = subscribe(() => redrawKeeping(card, render));
 });
@@ -35,7 +38,6 @@ afterEach(() => {
   document.body.replaceChildren();
 });
 
-const TODAY = todayISO();
 const book = (id: string, fields: Partial<Booking> = {}): void =>
   void upsert('bookings', { id, title: id, date: TODAY, status: 'Confirmed', ...fields });
 const cell = (day: string): HTMLElement => find(`[data-fk="day:${day}"]`, card);

@@ -1,6 +1,7 @@
 /** What the engine relies on, checked against every adapter: WebDAV on a real server, the four services on stand-ins. */
 import { afterAll, afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { commands } from 'vitest/browser';
+import { until } from '../../test/dom';
 import { Google } from '../../test/stand-ins/google';
 import type { Fault } from '../../test/stand-ins/network';
 import { cloud } from '../core/store/cloud';
@@ -50,10 +51,7 @@ describe.each(ADAPTERS.filter(({ id }) => hasServer || id !== 'webdav'))(
       adapter = storage.create();
       // The account's name is fetched in the background, and would count as a request of the test.
       if (id === 'dropbox' || id === 'gdrive' || id === 'onedrive')
-        await vi.waitFor(() => expect(who()).toBe('Dana Reel · dana@example.com'), {
-          interval: 1,
-          timeout: 20_000,
-        });
+        await until(() => who() === 'Dana Reel · dana@example.com');
     }
 
     /** Makes the requests fail from the nth on, counted from now. Returns a function that tells whether it came to that. */

@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
-import { toasts } from '../../test/dom';
+import { toasts, until } from '../../test/dom';
 import { PROVIDER } from '../core/keys';
 import { cloud, setAuxWriter } from '../core/store/cloud';
 import { changeSetting, db } from '../core/store/database';
@@ -97,7 +97,7 @@ describe('deleting the copy', () => {
     const syncs = [sync(), sync()];
     const release = await held;
     const erased = eraseCloudCopy();
-    await vi.waitUntil(() => !cloud.adapter);
+    await until(() => !cloud.adapter);
     expect(storage.log).not.toContain('erase');
     release();
     await Promise.all([erased, ...syncs]);

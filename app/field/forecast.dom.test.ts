@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { addDays, todayISO } from '../core/base/dates';
+import { addDays } from '../core/base/dates';
 import { db, replace } from '../core/store/database';
 import { blank } from '../core/store/model';
 import { saveLengthUnits, savePlace, saveWeatherUnits } from './defaults';
@@ -16,11 +16,12 @@ const RAINY: StandInDay = {
   wind_speed_10m_max: 20,
   wind_gusts_10m_max: 36,
 };
-const TODAY = todayISO();
+const TODAY = '2026-06-17';
 const HOME = { lat: 51.50735, lon: -0.12776 };
 
 let service: ReturnType<typeof standInForecast>;
 beforeEach(() => {
+  vi.setSystemTime(`${TODAY}T12:00`);
   localStorage.clear();
   service = standInForecast({ [TODAY]: RAINY });
   vi.stubGlobal('fetch', service.fetch);

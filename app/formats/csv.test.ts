@@ -1,5 +1,6 @@
 import fc from 'fast-check';
 import { expect, test } from 'vitest';
+import '../../test/seed';
 import { parseSeparated, sniffSeparator } from './csv';
 
 const cells = async (text: string, separator?: string) =>

@@ -1,5 +1,6 @@
 import fc from 'fast-check';
 import { afterEach, expect, test, vi } from 'vitest';
+import '../../test/seed';
 import { fromB64url, toB64url } from '../core/base/base64';
 import { LinkError, MAX_LINK_BYTES, pack, unpack } from './packed-link';
 

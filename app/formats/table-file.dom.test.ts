@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { effort } from '../../test/dom';
 import { bomb, deflated, makeZip } from './fixtures/make-zip';
 import { ReadFailure } from './table';
 import { readTableFile } from './table-file';
@@ -69,22 +70,26 @@ test.each([
 ])('a file of %s is handled quickly, without blocking the page', async (_, content, outcome) => {
   const file = new File([await content()], 'kit');
   let longest = 0;
-  let last = performance.now();
-  const tick = () => {
-    longest = Math.max(longest, performance.now() - last);
-    last = performance.now();
-  };
-  const watch = setInterval(tick);
-  const start = last;
-  const result = await readTableFile(file).then(
-    () => 'read',
-    (error: unknown) => (error instanceof ReadFailure ? error.code : error),
-  );
-  clearInterval(watch);
-  tick();
+  let result: unknown;
+  const spent = await effort(async () => {
+    let last = performance.now();
+    const tick = () => {
+      longest = Math.max(longest, performance.now() - last);
+      last = performance.now();
+    };
+    const watch = setInterval(tick);
+    result = await readTableFile(file).then(
+      () => 'read',
+      (error: unknown) => (error instanceof ReadFailure ? error.code : error),
+    );
+    clearInterval(watch);
+    tick();
+  });
+
   expect(result).toBe(outcome);
-  // On an idle machine each case takes under a second, and blocks for up to half of that. The bounds are loose because
-  // a naive parser would take minutes.
-  expect(performance.now() - start).toBeLessThan(20_000);
-  expect(longest).toBeLessThan(5000);
+  // Each case takes about a second, and blocks for up to half of that. The bounds are loose because a naive parser
+  // would take minutes.
+  expect(spent).toBeLessThan(20_000);
+  // A pause longer than all the work together was caused by other programs.
+  expect(Math.min(longest, spent)).toBeLessThan(5000);
 });

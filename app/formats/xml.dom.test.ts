@@ -1,5 +1,6 @@
 import fc from 'fast-check';
 import { expect, test } from 'vitest';
+import { effort } from '../../test/dom';
 import { readXml, XmlError } from './xml';
 
 /** Serialises the result of `readXml` for comparison with DOMParser's, or returns "malformed". */
@@ -83,10 +84,9 @@ test.each([
   ['white space', `<a${' '.repeat(30_000_000)}`],
   ['entities', '<!DOCTYPE a [<!ENTITY b "bbbbbbbb"><!ENTITY c "&b;&b;&b;&b;">]><a>&c;&c;</a>'],
 ])('excessive %s is rejected quickly', async (_, xml) => {
-  const start = performance.now();
-  await expect(readXml(xml, { open() {} })).rejects.toBeInstanceOf(XmlError);
-  // This takes under 200 ms on an idle machine. Parsing the whole input would take minutes.
-  expect(performance.now() - start).toBeLessThan(5000);
+  const spent = await effort(() => expect(readXml(xml, { open() {} })).rejects.toBeInstanceOf(XmlError));
+  // This takes under 200 ms. Parsing the whole input would take minutes.
+  expect(spent).toBeLessThan(5000);
 });
 
 test.each([

@@ -1,12 +1,13 @@
 import { afterEach, describe, expect, test } from 'vitest';
+import { until } from '../../test/dom';
 import {
   newDevice,
   openUnlocked,
   openWindow,
   storedLock,
+  stopClock,
   storeLock,
   toastsOf,
-  until,
   type AppWindow,
 } from './fixtures/windows';
 
@@ -65,17 +66,17 @@ describe('entering the PIN', () => {
   });
 
   test('five wrong PINs start a wait in both windows, which takes no input', async () => {
+    stopClock();
     await storeLock({ wipe: true, attempts: 3 });
     const [here, there] = [await openWindow(), await openWindow()];
     // The digits after the fourth arrive during the check.
     here.type('00001111');
     await expect.poll(() => message(here)).toBe('Wrong PIN. 6 tries left before this device is erased.');
     await expect.poll(() => message(there)).toBe('6 tries left before this device is erased.');
-    await here.settled();
     here.type('0000');
     for (const app of [here, there]) {
-      await expect.poll(() => message(app)).toMatch(/^Wrong PIN\. Try again in \d+ s\. 5 tries left/);
-      await expect.poll(() => spoken(app)).toMatch(/^Wrong PIN\. Wait \d+ seconds\. 5 tries left/);
+      await expect.poll(() => message(app)).toMatch(/^Wrong PIN\. Try again in 30 s\. 5 tries left/);
+      await expect.poll(() => spoken(app)).toMatch(/^Wrong PIN\. Wait 30 seconds\. 5 tries left/);
       app.type('24');
       paste(app, '24');
       expect([dots(app), app.find('.lock-message')?.ariaLive]).toEqual(['0 of 4 digits entered', 'off']);

@@ -1,4 +1,5 @@
 import { afterEach, describe, expect, test } from 'vitest';
+import { until } from '../../test/dom';
 import { LOCK, PREFS, TERMS, VAULT, WIPED } from '../core/keys';
 import {
   crewOf,
@@ -10,9 +11,9 @@ import {
   plainCopy,
   readVault,
   storedLock,
+  stopClock,
   storeLock,
   toastsOf,
-  until,
   type AppWindow,
 } from './fixtures/windows';
 import { NO_ROOM_FOR_PIN } from './pin-setup';
@@ -150,6 +151,7 @@ describe('changing the PIN', () => {
 
 describe('wrong PINs', () => {
   test('wait longer and longer, and a clock set back never lengthens a wait', async () => {
+    stopClock();
     await storeLock();
     const app = await openWindow();
     const waits = Array.from({ length: 13 }, () => (app.recordFailure() ? 'erased' : app.waitLeft()));

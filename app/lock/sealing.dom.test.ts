@@ -1,5 +1,7 @@
 import fc from 'fast-check';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { until } from '../../test/dom';
+import '../../test/seed';
 import { BROKEN_VAULT, DAMAGED, DATABASE, VAULT } from '../core/keys';
 import {
   crewOf,
@@ -9,9 +11,9 @@ import {
   openWindow,
   plainCopy,
   readVault,
+  stopClock,
   storeLock,
   toastsOf,
-  until,
   type AppWindow,
 } from './fixtures/windows';
 import { FULL } from './vault';
@@ -100,6 +102,7 @@ describe('one window', () => {
     [15, -60, true],
     [-1, 6000, false],
   ])('with auto-lock %s, a return after %s minutes asks for the PIN: %s', async (autoLock, minutes, asks) => {
+    stopClock();
     await storeLock({ autoLock });
     const app = await openUnlocked();
     app.setHidden(true);
@@ -180,6 +183,7 @@ describe('full storage', () => {
     void app.upsert('crew', { id: 'long', notes: 'n'.repeat(9000) });
 
   test('the data stays plain and the user is told once, until a vault fits again', async () => {
+    stopClock();
     const app = await openUnlocked();
     await saved(app, 'a');
     leaveFree(12_000);

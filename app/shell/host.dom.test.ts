@@ -252,6 +252,8 @@ test('the section bar slides away on the way down, and comes back on the way up'
   expect(await tuckedAt(494)).toBe(true);
   expect(await tuckedAt(487)).toBe(false);
   expect(await tuckedAt(493)).toBe(false);
+  // The bar is held for 600 ms, which two frames can exceed on a busy machine.
+  vi.useFakeTimers({ toFake: ['performance'] });
   window.huvoShowNav?.(true);
   expect(await tuckedAt(600)).toBe(false);
   expect(document.documentElement.style.scrollPaddingTop).toBe('62px');

@@ -1,4 +1,4 @@
-import { button, checkbox, press } from '../../../test/dom';
+import { button, checkbox, doubleClick, press } from '../../../test/dom';
 import { blockCard } from '../../core/ui/block';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
@@ -137,7 +137,7 @@ test('each typed line adds a shot, which can be ticked and removed', async () =>
   await expect.element(add).toHaveValue('');
   await checkbox('Ropes').click();
   await expect.element(page.getByText('Shot list · 1/3')).toBeVisible();
-  await button('Remove shot').nth(1).dblClick();
+  await doubleClick(button('Remove shot').nth(1));
   expect(stored().shots?.map(({ text }) => text)).toEqual(['Pier', 'Gulls']);
   await expect.element(checkbox('Gulls')).toHaveFocus();
 });
@@ -147,6 +147,7 @@ test('a card is cleared only once it is on two drives', async () => {
   await press('Add card');
   const cleared = checkbox('A001: Card cleared');
   await checkbox('A001: Drive 1').click();
+  await expect.poll(() => stored().media).toMatchObject([{ d1: true }]);
   await expect.element(cleared).toBeDisabled();
   await cleared.click({ force: true });
   await expect.element(page.getByRole('status')).toHaveTextContent('Two copies first');

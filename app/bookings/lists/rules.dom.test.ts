@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { addDays, fmtShort, todayISO } from '../../core/base/dates';
 import type { Booking, Hire, Shot } from '../../core/store/model';
 import { shootDaysOf } from '../../core/store/queries';
@@ -41,6 +41,7 @@ test('the id "constructor" is not read from the prototype', () => {
   expect(stateOf(booking({ crewStatus: {} }), 'constructor').words).toBe('Not asked');
 });
 
+vi.setSystemTime('2026-06-17T12:00');
 const [yesterday, today] = [addDays(todayISO(), -1), todayISO()];
 test.each([
   ['Planned', today, 'Planned', 'neutral'],

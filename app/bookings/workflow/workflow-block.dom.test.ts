@@ -62,7 +62,7 @@ test('lines can be ticked and open their tools, and a complete stage offers the 
   expect(page.getByRole('button', { name: 'Open: Hours logged' }).query()).toBeNull();
 
   const whole = checkbox('Tick every item in Shot');
-  expect(whole.element()).toHaveProperty('indeterminate', true);
+  await expect.poll(() => whole.element()).toHaveProperty('indeterminate', true);
   await whole.click();
   await expect.element(page.getByText('Shot · 5/5')).toBeVisible();
   await page.getByRole('button', { name: 'Next: In post →' }).click();

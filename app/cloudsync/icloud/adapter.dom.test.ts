@@ -1,5 +1,6 @@
 import fc from 'fast-check';
 import { beforeEach, describe, expect, test } from 'vitest';
+import '../../../test/seed';
 import { lsGet, lsSet } from '../../core/store/device';
 import {
   cutShort,

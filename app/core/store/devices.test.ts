@@ -1,6 +1,7 @@
 /** Property tests: three devices with different clocks make random edits and sync in random order. */
 import fc from 'fast-check';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import '../../../test/seed';
 import { canon } from './compare';
 import { mergeDb, sameCopy } from './merge';
 import { ALL_LISTS, blank, type Database, type ListName, type Stored } from './model';

@@ -1,6 +1,7 @@
 /** Individual merge cases. devices.test.ts covers random histories. */
 import fc from 'fast-check';
 import { describe, expect, test } from 'vitest';
+import '../../../test/seed';
 import { replace, setSealed } from './database';
 import { remove } from './delete';
 import { mergeBooking, mergeDb, mergeLog, sameCopy } from './merge';
@@ -274,6 +275,6 @@ test('no damaged entry stops a load, a merge or a restore', () => {
       remove('bookings', 'a');
       remove('gear', 'a');
     }),
-    { numRuns: 150, seed: 1 },
+    { numRuns: 150 },
   );
 });

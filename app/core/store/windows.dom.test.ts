@@ -1,6 +1,6 @@
 /** Each iframe stands in for a window: it has its own store, and receives real `storage` events from the others. */
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { drainStorageEvents } from '../../../test/dom';
+import { drainStorageEvents, until } from '../../../test/dom';
 import { DAMAGED, DATABASE, ERASING, TAB, TERMS, WIPED } from '../keys';
 import { blank, type Database } from './model';
 
@@ -28,7 +28,7 @@ async function openWindow(): Promise<App> {
   </script>`;
   document.body.append(frame);
   const page = frame.contentWindow as Window & { app?: App };
-  const app = await vi.waitFor(() => page.app ?? expect.fail('The window is still loading'), 10_000);
+  const app = (await until(() => page.app)) as App;
   const reload = vi.fn();
   app.device.page.reloadIn = reload;
   return { ...app, page, reload };

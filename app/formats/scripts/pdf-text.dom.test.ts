@@ -7,6 +7,9 @@ const fixture = async (name: string) => (await fetch(files[`./fixtures/${name}`]
 const read = async (file: Blob) =>
   (await pdfToLines(file)).map(({ text, dir }) => (dir ? `dir: ${text}` : text));
 
+// The reader gives up on a step after five seconds, which a busy machine can need for a sound file.
+vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+
 test('a screenplay with a speech that runs over the page', async () => {
   const tide = 'and the tide comes in over the stones of the yard where the boats lie ';
   expect(await read(await fixture('libreoffice.pdf'))).toEqual([
@@ -46,8 +49,6 @@ test.each([
 });
 
 test('Japanese text that needs a predefined CMap', async () => {
-  // Preload the module: unbundled, it makes about 170 requests, which takes longer than the reader's timeout.
-  await import('./character-tables');
   expect(await read(await fixture('reportlab-japanese.pdf'))).toEqual(['港の朝。']);
 });
 

@@ -1,5 +1,6 @@
 import fc from 'fast-check';
 import { expect, test } from 'vitest';
+import '../../../test/seed';
 import { calc, isPaid, owing, r2 } from './calc';
 import type { Snapshot } from './snapshot';
 

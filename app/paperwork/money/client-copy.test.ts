@@ -1,9 +1,11 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { addDays, todayISO } from '../../core/base/dates';
 import { blank, type Booking } from '../../core/store/model';
 import { billedName, billTo, snapshot } from './client-copy';
 import { docFor, storeJob } from './fixtures/job';
 import { mailtoFor } from './mail';
+
+vi.setSystemTime('2026-06-17T12:00');
 
 const stakeholders = [
   { name: 'Carl', role: 'Client', email: 'carl@x.example' },

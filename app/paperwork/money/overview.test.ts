@@ -1,8 +1,10 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { addDays, todayISO } from '../../core/base/dates';
 import type { Booking, MoneyDocument } from '../../core/store/model';
 import { docFor } from './fixtures/job';
 import { invoicesCsv, moneySums, type MoneySums } from './overview';
+
+vi.setSystemTime('2026-06-17T12:00');
 
 const withInvoice = (invoice: MoneyDocument): Booking => ({ id: 'a', date: '2026-01-01', invoice });
 const yesterday = addDays(todayISO(), -1);

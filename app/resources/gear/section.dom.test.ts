@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { button, press, texts } from '../../../test/dom';
-import { addDays, fmtShort, todayISO } from '../../core/base/dates';
+import { addDays, fmtShort } from '../../core/base/dates';
 import { h } from '../../core/base/element';
 import { byId, db, replace, upsert } from '../../core/store/database';
 import { remove } from '../../core/store/delete';
@@ -12,7 +12,7 @@ import { showAll } from './navigation';
 import { gear } from './section';
 import { serviceNudge } from './service-nudge';
 
-const TODAY = todayISO();
+const TODAY = '2026-06-17';
 const day = (after: number): string => addDays(TODAY, after);
 const card = h('section', { class: 'page-card' });
 
@@ -39,6 +39,7 @@ const cards = (): string[] =>
 const text = (selector: string): string | undefined => card.querySelector(selector)?.textContent;
 
 beforeEach(() => {
+  vi.setSystemTime(`${TODAY}T12:00`);
   document.body.replaceChildren(card);
   showAll();
 });

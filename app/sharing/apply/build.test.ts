@@ -1,5 +1,6 @@
 import fc from 'fast-check';
 import { describe, expect, test } from 'vitest';
+import '../../../test/seed';
 import type { Booking, Venue } from '../../core/store/model';
 import { normalise } from '../../core/store/shape';
 import { build } from './build';

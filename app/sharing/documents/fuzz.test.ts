@@ -2,6 +2,7 @@
 import { deflateRawSync } from 'node:zlib';
 import fc from 'fast-check';
 import { expect, test } from 'vitest';
+import '../../../test/seed';
 import { SharedError } from './errors';
 import { SENT_CONTACT, SENT_CREW, SENT_GEAR } from './fixtures/sent';
 import { readShared, type SharedDocument } from './read';

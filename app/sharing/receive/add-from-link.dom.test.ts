@@ -55,7 +55,7 @@ test('two taps on Scan open one camera, and a code that is no link is called a c
   camera.allow();
   pressNow('📷 Scan a QR code');
   pressNow('📷 Scan a QR code');
-  await expect.poll(message, { timeout: 10_000 }).toMatch(/^That QR code is not a Zarn link/);
+  await expect.poll(message).toMatch(/^That QR code is not a Zarn link/);
   expect(navigator.mediaDevices.getUserMedia).toHaveBeenCalledOnce();
   expect([camera.isOn(), find('.link-camera').childElementCount]).toEqual([false, 0]);
 });
