@@ -11,7 +11,6 @@ import { webdavCommands } from './test/webdav-server.ts';
 const browser = () => ({
   enabled: true,
   headless: true,
-  connectTimeout: 180_000,
   screenshotFailures: false,
   commands: webdavCommands,
   provider: playwright({ launchOptions: { executablePath: chromiumPath() } }),
@@ -20,11 +19,19 @@ const browser = () => ({
 
 const css = { postcss: { plugins: [palettes] } };
 
+/**
+ * Every test file, and every frame that stands in for a window, loads its modules again. Outside watch mode they can't
+ * change, so the browser may take them from its cache.
+ */
+const server = process.argv.includes('run') ? { headers: { 'Cache-Control': 'max-age=3600' } } : {};
+
 /** Timeouts are generous, so that a busy machine doesn't fail tests. */
 const patient = { testTimeout: 180_000, hookTimeout: 180_000, expect: { poll: { timeout: 20_000 } } };
 
 export default defineConfig({
   test: {
+    // Vitest ignores this option in a project.
+    browser: { connectTimeout: 600_000 },
     projects: [
       {
         test: {
@@ -36,6 +43,7 @@ export default defineConfig({
       },
       {
         css,
+        server,
         test: {
           ...patient,
           // All pages share one storage process, whose events have taken over 20 s to arrive on a busy machine.
