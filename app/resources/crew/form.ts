@@ -23,6 +23,7 @@ export const editCrew = (person: Partial<CrewPerson> = {}): void =>
           key: 'link',
           label: 'Link to their work',
           type: 'url',
+          wide: true,
           placeholder: 'https://… showreel / portfolio',
         },
         { key: 'notes', label: 'Notes', type: 'textarea' },

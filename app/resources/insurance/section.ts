@@ -26,6 +26,7 @@ const FIELDS: Field<keyof Policy>[] = [
     key: 'link',
     label: 'Link to policy document',
     type: 'url',
+    wide: true,
     placeholder: 'Share link from your cloud drive',
   },
   { key: 'notes', label: 'Notes / exclusions', type: 'textarea' },

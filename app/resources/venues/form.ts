@@ -43,9 +43,9 @@ const FIELDS: Field<keyof Venue>[] = [
     rows: 2,
     placeholder: 'e.g. Load-in 7am via rear gate, quiet after 9pm',
   },
-  { key: 'parking', label: 'Parking & loading' },
-  { key: 'hospital', label: 'Nearest A&E / hospital', placeholder: 'For the call sheet' },
-  { key: 'power', label: 'Power available' },
+  { key: 'parking', label: 'Parking & loading', wide: true },
+  { key: 'hospital', label: 'Nearest A&E / hospital', placeholder: 'For the call sheet', wide: true },
+  { key: 'power', label: 'Power available', wide: true },
   {
     key: 'checked',
     label: 'Rules last confirmed',

@@ -14,7 +14,7 @@ import { chips, staleNote } from './rule-chips';
 const asTyped = (text: string): HTMLElement => h('p', { class: 'as-typed' }, text);
 
 export function detail(venue: Venue): Child {
-  const { name, type, address = '', notes, permit, permitNotes, access, parking, power, hospital } = venue;
+  const { name, type, address = '', notes, permit, permitNotes } = venue;
   const needsPermit = !!permit && permit !== 'Unknown';
   return [
     h(
@@ -48,22 +48,14 @@ export function detail(venue: Venue): Child {
             kv(['Permit', needsPermit && permit]),
             permitNotes && asTyped(permitNotes),
           ),
-        block(
-          'Access & logistics',
-          kv(
-            ['Access', access && asTyped(access)],
-            ['Parking', parking],
-            ['Power', power],
-            ['Hospital', hospital],
-          ) ?? rowNote('Nothing recorded yet.'),
-        ),
+        accessSection(venue),
       ),
       h(
         'div',
         { class: 'view' },
         contactSection(venue),
         notes && block('Notes', asTyped(notes)),
-        staleNote(venue),
+        venue.checked && blockCard(staleNote(venue)),
         shootsSection(venue),
       ),
     ),
@@ -75,6 +67,17 @@ function rulesSection(venue: Venue): HTMLElement | null {
   return rules && block('Equipment rules', rules);
 }
 
+function accessSection({ access, parking, power, hospital }: Venue): HTMLElement {
+  const rows = kv(
+    ['Access', access && asTyped(access)],
+    ['Parking', parking],
+    ['Power', power],
+    ['Hospital', hospital],
+  );
+  rows?.classList.add('sentences');
+  return block('Access & logistics', rows ?? rowNote('Nothing recorded yet.'));
+}
+
 const contactSection = ({ contact, phone, email }: Venue): HTMLElement | false =>
   !!(contact || phone || email) &&
   block(
@@ -83,7 +86,7 @@ const contactSection = ({ contact, phone, email }: Venue): HTMLElement | false =
     (phone || email) &&
       rowActions(
         phone && h('a', { class: 'btn ghost small', href: telUrl(phone) }, `📞 ${phone}`),
-        email && h('a', { class: 'btn ghost small', href: mailUrl(email) }, `✉ ${email}`),
+        email && h('a', { class: 'btn ghost small', href: mailUrl(email) }, '✉ ', h('span', null, email)),
       ),
   );
 

@@ -1,8 +1,8 @@
 /** Shows who a contact card would add or update, and asks when it may be for someone on the Crew list. */
 import { h } from '../../core/base/element';
-import { dotted } from '../../core/base/text';
 import { row, rowNote } from '../../core/ui/block';
 import { button } from '../../core/ui/blocks';
+import { facts } from '../../core/ui/facts';
 import { toast } from '../../core/ui/messages';
 import { sheetFoot } from '../../core/ui/sheet';
 import { showPerson } from '../../resources/crew/navigation';
@@ -29,6 +29,7 @@ export function previewContact(card: ContactDocument, redrawn = false): void {
     await afterAdd(() => showPerson(result.person.id));
   }
 
+  const notes = noteLines(card);
   const { close } = dialog(match?.sure ? 'Update this contact?' : 'Add this contact?', [
     h('div', { class: 'link-head' }, personHead(person.name ?? '', card.title, card.name && card.business)),
     redrawn && again('Crew list'),
@@ -38,7 +39,7 @@ export function previewContact(card: ContactDocument, redrawn = false): void {
       ['Phone', card.phone],
       ['Email', card.email],
       ['Their work', card.website],
-      ['In the notes', dotted(...noteLines(card))],
+      ['In the notes', notes.length > 0 && facts(...notes)],
     ]),
     match
       ? !match.sure && possibleMatch(match)

@@ -30,6 +30,7 @@ export const hint = (text: string): HTMLElement => h('p', { class: 'muted small'
 /** Rows of a label and a value, on a card. Empty values are left out. */
 export function detailRows(rows: [label: string, value: Child][]): Child {
   const list = kv(...rows);
+  list?.classList.add('sentences');
   return list && h('div', { class: 'card' }, list);
 }
 
