@@ -49,3 +49,15 @@ test('a phone moves the kinds of role sideways, and leaves them there', async ()
   const { x = 0, width = 0 } = (await last.boundingBox()) ?? {};
   expect(x + width).toBeLessThanOrEqual(PHONE.width);
 });
+
+test('the role picker stays usable on a small phone with the largest text', async () => {
+  const data = { crew: [{ id: 'a', name: 'Jo', role: 'Sound Recordist' }] };
+  const context = await device({ viewport: { width: 320, height: 700 }, data });
+  await context.addInitScript(() => localStorage.setItem('huvo-prefs', JSON.stringify({ text: 'xlarge' })));
+  const page = await openApp(context);
+  await goTo(page, 'crew');
+  await page.getByRole('button', { name: 'Edit Jo' }).click();
+  await page.getByRole('button', { name: /^Role:/ }).click();
+  for (const part of ['.role-now > p', '.role-groups .fold-words', '#typed-role'])
+    expect((await page.locator(part).first().boundingBox())?.width, part).toBeGreaterThan(160);
+});
