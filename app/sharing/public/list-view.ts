@@ -8,6 +8,9 @@ import { fromLine } from '../documents/sender';
 import { actions, button, elsewhere, who, type PageView } from './page';
 import { byCategory, factsLine, note, section, withQty } from './paper';
 
+/** Above this many items, the browser lays out only the rows that are in view. */
+const LONG_ITEMS = 200;
+
 const dateFormat = new Intl.DateTimeFormat(undefined, { day: 'numeric', month: 'long', year: 'numeric' });
 const wholeFormat = new Intl.NumberFormat();
 const centsFormat = new Intl.NumberFormat(undefined, { minimumFractionDigits: 2, maximumFractionDigits: 2 });
@@ -41,7 +44,7 @@ function listPaper(
   const total = items.reduce((sum, { value, qty }) => sum + (value || 0) * qty, 0);
   return h(
     'article',
-    { class: 'paper' },
+    { class: items.length > LONG_ITEMS ? 'paper long' : 'paper' },
     h('h1', null, title),
     factsLine(
       'sub',

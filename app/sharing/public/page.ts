@@ -61,7 +61,7 @@ export const actions = (list: string, ...buttons: HTMLElement[]): HTMLElement =>
         href: addHref(location.hash),
         title: `Opens Zarn and shows what would be added to your ${list}, before anything is`,
       },
-      '＋ Add to my Zarn',
+      h('span', null, h('span', { class: 'plus' }, '＋'), ' Add to my Zarn'),
     ),
     buttons,
   );
