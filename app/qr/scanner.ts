@@ -55,6 +55,7 @@ export function scanner(
     stop();
     const { message, name } = error as Error;
     frame.remove();
+    status.className = 'warn';
     status.textContent = `Camera unavailable: ${(message || name).replace(/\.$/, '')}. ${instead}`;
   }
 

@@ -6,7 +6,7 @@ import type { GearItem } from '../../core/store/model';
 import { qtyOf } from '../../core/store/queries';
 import { button, choice as choiceButtons, labelled } from '../../core/ui/blocks';
 import { selfDrawn } from '../../core/ui/redraw';
-import { sheet } from '../../core/ui/sheet';
+import { sheet, sheetFoot } from '../../core/ui/sheet';
 import { linkPanel, type LinkPanelOptions } from '../../qr/link-panel';
 import { catOf } from '../../resources/gear/categories';
 import { inOrder } from '../../resources/gear/inventory';
@@ -27,6 +27,8 @@ export function openGearShare(): void {
   const selection: GearSelection = { scope: 'all', kitId: db.kits[0]?.id, picked: new Set() };
   const summary = h('p', { role: 'status' });
   const makeButton = button('🔗 Make the link', makeLink, 'primary');
+  const foot = sheetFoot(summary, makeButton);
+  foot.classList.add('share-make');
   const result = h('div', { class: 'stack link-result', 'aria-live': 'polite' });
   let attempts = 0;
 
@@ -91,7 +93,7 @@ export function openGearShare(): void {
       ', with each item’s category, quantity, where it is kept, purchase and warranty dates, service interval, firmware and notes. Its service log and your bookings do not. Everything is inside the link itself, so nothing is stored online, and anyone who has the link can read it: send it only to people you would hand that list to.',
     ),
     chooser,
-    h('div', { class: 'share-make' }, summary, makeButton),
+    foot,
     result,
   ]);
 }
