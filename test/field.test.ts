@@ -109,13 +109,13 @@ test.each([
   await page.getByRole('button', { name: 'Use GPS' }).click();
   await page.getByText('it marks true north').waitFor();
   await page.getByRole('button', { name: 'Aim with phone' }).click();
-  await page.getByText(problem).waitFor();
+  await page.locator('.tool-body').getByText(problem).waitFor();
 
   await page.getByRole('tab', { name: 'Range' }).click();
   const start = page.getByRole('button', { name: 'Start', exact: true });
   await start.click();
   await start.waitFor({ state: 'hidden' });
-  await page.getByText(problem.replace('compass', 'motion')).waitFor();
+  await page.locator('.tool-body').getByText(problem.replace('compass', 'motion')).waitFor();
   // The error message says to try again, so that must work.
   await start.click();
 });
@@ -160,9 +160,25 @@ test('the loudness of a tone, without the silence before it', async () => {
   await page.getByText('Quiet room — good for sync sound').waitFor();
   await expect.poll(() => figures.textContent()).toMatch(/Max 4[01]$/);
   await context.clearPermissions();
-  await page.getByText('Microphone unavailable: it was switched off').waitFor();
+  await page.locator('.tool-body').getByText('Microphone unavailable: it was switched off').waitFor();
   expect(await figures.textContent()).toBe('Avg (Leq) — dBMin —Max —');
   await page.getByRole('button', { name: 'Start metering' }).waitFor();
+});
+
+test('a refused camera says so, and the keyboard stays on the button to try again', async () => {
+  const page = await openApp(await device({ permissions: [], args: MEDIA }));
+  await openTool(page, 'WB');
+  const start = page.getByRole('button', { name: 'Start camera' });
+  // Refuse only once the disabled button has lost the focus, as happens behind a real permission prompt.
+  await start.evaluate(button => {
+    navigator.mediaDevices.getUserMedia = () => {
+      button.blur();
+      return Promise.reject(new Error('Permission denied'));
+    };
+  });
+  await start.press('Enter');
+  await page.locator('.wb-words').getByText('Camera unavailable: Permission denied').waitFor();
+  expect(await start.evaluate(button => button === document.activeElement)).toBe(true);
 });
 
 test('an answer that comes once the tool was left opens nothing', async () => {
@@ -279,7 +295,7 @@ test('lengths on a real surface, through the view of the camera', async () => {
   expect(await view.count()).toBe(0);
   expect(await isOpen()).toBe(false);
 
-  // Tap Done while the permission request is still pending.
+  // Leave while the permission request is still pending.
   await page.evaluate(() => {
     const system = navigator.xr!;
     const open = system.requestSession.bind(system);
@@ -292,7 +308,7 @@ test('lengths on a real surface, through the view of the camera', async () => {
     };
   });
   await measure.click();
-  await view.getByRole('button', { name: 'Done' }).click();
+  await setPoint.press('Escape');
   expect(await view.count()).toBe(0);
   await page.evaluate(() => window.answerAR?.());
   await page.waitForFunction(() => window.endedAR);

@@ -1,7 +1,6 @@
 /** Two forecast components that load their own data: a card that also shows sun times, and a single line. */
 import { todayISO } from '../core/base/dates';
 import { h, nodes, type Child } from '../core/base/element';
-import { dotted } from '../core/base/text';
 import { button } from '../core/ui/blocks';
 import { facts } from '../core/ui/facts';
 import {
@@ -54,10 +53,10 @@ export function forecastCard(
   const show = (day: Forecast | string): void => {
     if (typeof day === 'string') return say(h('p', null, day));
     icon.textContent = day.emoji;
-    const facts = dotted(day.rain !== null && `🌧 ${day.rain}% chance of rain`, `💨 ${windText(day)}`);
+    const rain = day.rain !== null && `🌧 ${day.rain}% chance of rain`;
     say(
       h('p', { class: 'wx-head' }, h('b', null, day.text), ' ', temperatures(day)),
-      h('p', { class: 'small' }, facts),
+      h('p', { class: 'small' }, facts(rain, `💨 ${windText(day)}`)),
     );
   };
 

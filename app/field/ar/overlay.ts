@@ -1,7 +1,8 @@
 /** The readout and buttons shown on top of the camera image during AR measuring. */
-import { h } from '../../core/base/element';
+import { h, nodes } from '../../core/base/element';
 import { button } from '../../core/ui/blocks';
 import { settleApp } from '../../core/ui/cover';
+import { facts } from '../../core/ui/facts';
 import './ar.css';
 
 interface Overlay {
@@ -23,6 +24,7 @@ export function overlay(press: { set: () => void; reset: () => void; done: () =>
   );
   // Keep a tap on the overlay from also firing a WebXR select event.
   el.addEventListener('beforexrselect', event => event.preventDefault());
+  el.addEventListener('keydown', ({ key }) => key === 'Escape' && press.done());
   const opener = document.activeElement as HTMLElement | null;
   document.body.append(el);
   settleApp();
@@ -31,7 +33,7 @@ export function overlay(press: { set: () => void; reset: () => void; done: () =>
     el,
     show(figure, line) {
       length.textContent = figure;
-      words.textContent = line;
+      if (words.textContent !== line) words.replaceChildren(...nodes(facts(line)));
     },
     remove() {
       if (!el.isConnected) return;

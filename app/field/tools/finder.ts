@@ -1,6 +1,8 @@
 /** The "Aim with phone" card, which tells the user how to turn and tilt the phone to point its camera at a target. */
-import { h } from '../../core/base/element';
+import { h, nodes } from '../../core/base/element';
 import { button } from '../../core/ui/blocks';
+import { facts } from '../../core/ui/facts';
+import { announce } from '../../core/ui/messages';
 import { aimAt, aimText } from '../aiming';
 import { declination, saveDeclination } from '../defaults';
 import { watchOrientation } from '../motion';
@@ -51,9 +53,9 @@ export function finder(target: () => SkyPosition, label: string): Finder {
     }
     arrow.style.transform = `rotate(${turned}deg)`;
     guidance.className = aim.onTarget ? 'aim-words on-target' : 'aim-words';
-    guidance.textContent = aimText(aim, label);
+    guidance.replaceChildren(...nodes(facts(aimText(aim, label))));
     const trueHeading = degrees(Math.round(aim.trueHeading) % 360);
-    reading.textContent = `Heading ${trueHeading} true · pitch ${degrees(pitch ?? 0)}`;
+    reading.replaceChildren(...nodes(facts(`Heading ${trueHeading} true`, `pitch ${degrees(pitch ?? 0)}`)));
   }
 
   function onReading(sensor: OrientationReading): boolean {
@@ -69,7 +71,10 @@ export function finder(target: () => SkyPosition, label: string): Finder {
     void watchOrientation({
       signal: aiming.signal,
       onReading,
-      onProblem: say,
+      onProblem(problem) {
+        say(problem);
+        announce(problem);
+      },
       missing: 'No compass sensor found on this device.',
     });
   }

@@ -1,6 +1,7 @@
 /** The button that starts a tool's camera or microphone. */
 import { reason } from '../../core/base/text';
 import { button } from '../../core/ui/blocks';
+import { announce } from '../../core/ui/messages';
 
 interface Starter {
   button: HTMLButtonElement;
@@ -33,8 +34,12 @@ export function starter({ words, device, run, onProblem, next }: Start): Starter
     const fail = (failure: unknown): void => {
       if (signal.aborted) return;
       running.abort();
-      onProblem(`${device} unavailable: ${reason(failure)} (needs HTTPS and permission).`);
+      const problem = `${device} unavailable: ${reason(failure)} (needs HTTPS and permission).`;
+      onProblem(problem);
+      announce(problem);
       press.hidden = press.disabled = false;
+      // Disabling the button dropped its focus.
+      if (focused && document.activeElement === document.body) press.focus({ preventScroll: true });
     };
     press.disabled = true;
     try {

@@ -1,7 +1,9 @@
 /** The tilt method of the range finder: it estimates distances and heights on level ground from the phone's pitch. */
-import { h } from '../../core/base/element';
+import { h, nodes } from '../../core/base/element';
 import { button } from '../../core/ui/blocks';
+import { facts } from '../../core/ui/facts';
 import { openMedia, rearCamera } from '../../core/ui/media';
+import { announce } from '../../core/ui/messages';
 import { haptic } from '../../core/ui/prefs';
 import { cameraHeight, saveCameraHeight } from '../defaults';
 import { watchOrientation } from '../motion';
@@ -49,7 +51,7 @@ export function tiltCard(units: LengthUnits): { el: HTMLElement; stop: () => voi
     const away = tiltDistance(height, below);
     distance.textContent = away !== null ? fmtLen(away, units) : below <= 0.5 ? 'aim lower' : 'aim higher';
     const sight = away !== null ? fmtLen(lineOfSight(height, below), units) : '—';
-    angle.textContent = `Tilt ${below.toFixed(1)}° below level · line of sight ${sight}`;
+    angle.replaceChildren(...nodes(facts(`Tilt ${below.toFixed(1)}° below level`, `line of sight ${sight}`)));
     subject.textContent = '';
   }
 
@@ -86,6 +88,7 @@ export function tiltCard(units: LengthUnits): { el: HTMLElement; stop: () => voi
       },
       onProblem(problem) {
         angle.textContent = problem;
+        announce(problem);
         begin.hidden = begin.disabled = false;
       },
       missing: 'No motion sensor found on this device.',
@@ -123,14 +126,22 @@ export function tiltCard(units: LengthUnits): { el: HTMLElement; stop: () => voi
         { min: 0.1 },
       ),
     ),
-    view,
-    distance,
-    h('div', { class: 'tilt-words' }, angle, subject),
-    h('div', { class: 'actions' }, begin, freeze),
     h(
-      'p',
-      { class: 'muted small' },
-      'Works for subjects on the same level ground as you. Hold the phone upright in portrait; a 1° tilt error is roughly 2% of the distance.',
+      'div',
+      { class: 'tilt' },
+      view,
+      h(
+        'div',
+        { class: 'tilt-reading' },
+        distance,
+        h('div', { class: 'tilt-words' }, angle, subject),
+        h('div', { class: 'actions' }, begin, freeze),
+        h(
+          'p',
+          { class: 'muted small' },
+          'Works for subjects on the same level ground as you. Hold the phone upright in portrait; a 1° tilt error is roughly 2% of the distance.',
+        ),
+      ),
     ),
   );
   return { el, stop: () => running.abort() };

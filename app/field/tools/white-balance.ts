@@ -1,6 +1,7 @@
 /** The white balance tool, which measures the colour temperature of the light on a grey card. */
 import { h } from '../../core/base/element';
 import { button } from '../../core/ui/blocks';
+import { facts } from '../../core/ui/facts';
 import { openMedia, rearCamera } from '../../core/ui/media';
 import {
   averageColour,
@@ -80,7 +81,7 @@ export function wb(body: HTMLElement): () => void {
     swatch.style.background = `rgb(${rgb})`;
     words.replaceChildren(
       h('p', null, h('b', { class: 'big' }, `${shownKelvin(light.kelvin)}K`), exposure),
-      h('p', null, `${lightKind(light.kelvin)} · ${tintText(light.tint)}`),
+      h('p', null, facts(lightKind(light.kelvin), tintText(light.tint))),
       h('p', { class: 'muted small' }, `RGB ${rgb}${held ? ' · held' : ''}`),
     );
   }
