@@ -64,6 +64,12 @@ test.each([
 
   await press(page, /^🎬 Stripboard/);
   await expectToFit('.sb-strip');
+  const linesOfOneWord = await page.locator('.sb-set:text-is("HARBOUR")').evaluate(set => {
+    const range = document.createRange();
+    range.selectNodeContents(set);
+    return range.getClientRects().length;
+  });
+  expect(linesOfOneWord).toBe(1);
   for (const section of ['crew', 'gear', 'venues', 'insurance', 'field', 'settings'] as const) {
     await goTo(page, section);
     await expectToFit('#page h1', section);

@@ -3,7 +3,7 @@ import { h, type Child } from '../../core/base/element';
 import { iconButton } from '../../core/ui/blocks';
 
 export function calendarNav(
-  title: string,
+  title: Child,
   unit: 'month' | 'day',
   turn: (by: 1 | -1) => void,
   between?: Child,

@@ -7,6 +7,7 @@ import { announce } from '../../core/ui/messages';
 import { bookingCard } from '../booking-card';
 import { monthOf } from './calendar';
 import { calendarNav } from './calendar-nav';
+import { commaList } from '../display';
 import { blankBooking, editBooking, newBooking } from '../form/open';
 import { here, type Go } from '../navigation';
 import { sunLine } from '../sun-line';
@@ -28,7 +29,7 @@ export function dayView(go: Go): HTMLElement {
       backBtn('Calendar', () => go({ view: 'month', cursor: monthOf(day) })),
       newBooking(day, go),
     ),
-    calendarNav(fmtLong(day), 'day', turn),
+    calendarNav(commaList(fmtLong(day).split(', ')), 'day', turn),
     sunLine(day),
     bookings.length
       ? h(

@@ -13,6 +13,7 @@ const fields = (runs: boolean): Field<keyof TypedShift>[] => [
   {
     key: 'bookingId',
     label: 'Project',
+    wide: true,
     type: 'select',
     options: [
       ['', 'No project'],
@@ -31,11 +32,13 @@ const fields = (runs: boolean): Field<keyof TypedShift>[] => [
     ],
   },
   { key: 'date', label: 'Date', type: 'date', required: true },
-  { key: 'start', label: 'Start', type: 'time', required: true },
+  { key: 'start', label: 'Start', type: 'time', required: true, half: !runs },
   {
     key: 'end',
     label: 'Finish',
     type: 'time',
+    // A pair shares its hint, and "Leave blank" must not stand under Start.
+    half: !runs,
     hint: runs
       ? 'Leave blank to keep the clock running.'
       : 'Finishes after midnight? Enter the time; the date stays the start date.',

@@ -134,7 +134,12 @@ export function weeklyChart(shifts: Shift[], folds: Set<string>): HTMLElement {
     svg('g', { class: 'grid', 'aria-hidden': 'true' }, ...gridLines(top, step, y)),
     ...items,
   );
-  const asTable = h('details', { class: 'fold' }, h('summary', null, 'Table view'), table(weeks));
+  const asTable = h(
+    'details',
+    { class: 'fold' },
+    h('summary', null, 'Table view'),
+    h('div', { class: 'week-scroll' }, table(weeks)),
+  );
   return h(
     'div',
     { class: 'week-chart' },

@@ -16,7 +16,7 @@ const fields = (hire?: Hire): Field<keyof Hire>[] => [
     hire,
     'Feeds the budget and the suggested quote lines: a day rate per day, or an hourly rate for a standard day’s hours (Settings → Work & billing → Hours & breaks). Never goes to the crew.',
   ),
-  { key: 'days', label: 'Days', type: 'number', min: 0, step: 'any' },
+  { key: 'days', label: 'Days', type: 'number', min: 0, step: 'any', wide: true },
   { key: 'phone', label: 'Phone', type: 'tel' },
   { key: 'email', label: 'Email', type: 'email' },
   { key: 'notes', label: 'Notes', type: 'textarea', rows: 2 },

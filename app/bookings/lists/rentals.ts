@@ -15,7 +15,7 @@ const BOOKED = [
 ] as const satisfies [value: Rental['booked'], words: string, tone: Tone][];
 
 const FIELDS: Field<keyof Rental>[] = [
-  { key: 'item', label: 'Item', required: true },
+  { key: 'item', label: 'Item', required: true, wide: true },
   { key: 'from', label: 'Rental house / owner' },
   { key: 'cost', label: 'Cost', type: 'number' },
   { key: 'pickup', label: 'Pick up', type: 'date' },

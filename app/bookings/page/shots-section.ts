@@ -1,6 +1,6 @@
 /** The block on a booking's page with the stripboard summary and the shot list. */
 import { h } from '../../core/base/element';
-import { count, dotted } from '../../core/base/text';
+import { count } from '../../core/base/text';
 import type { Booking } from '../../core/store/model';
 import { block, titleRow } from '../../core/ui/block';
 import { button } from '../../core/ui/blocks';
@@ -41,7 +41,7 @@ export const shotsSection = (booking: Booking, go: Go): HTMLElement =>
 export function stripboardTool(booking: Booking, go: Go): HTMLElement {
   const scenes = boardPlan(booking).scenes.length;
   return button(
-    dotted('🎬 Stripboard & shot list', scenes && count(scenes, 'scene')),
+    h('span', null, facts('🎬 Stripboard & shot list', scenes && count(scenes, 'scene'))),
     () => go({ view: 'strips' }),
     'sb-open',
   );

@@ -1,6 +1,6 @@
 /** The card at the top of a booking's page: what, when, for whom and where. */
 import { fmtLong } from '../../core/base/dates';
-import { h } from '../../core/base/element';
+import { h, type Child } from '../../core/base/element';
 import { mapsUrl, OUTSIDE } from '../../core/base/links';
 import { typedLines } from '../../core/base/text';
 import type { Booking } from '../../core/store/model';
@@ -8,7 +8,7 @@ import { editDaysOf } from '../../core/store/queries';
 import { toolsRow } from '../../core/ui/control-rows';
 import { facts } from '../../core/ui/facts';
 import { holdToDelete } from '../delete-booking';
-import { dateRange, editDayText, pill } from '../display';
+import { commaList, dateRange, editDayText, pill } from '../display';
 import { summaryActions } from '../slots';
 import { typeLabel } from '../workflow/job-types';
 
@@ -19,14 +19,18 @@ function origin({ shared }: Booking): string {
   if (!shared?.at) return '';
   const from = shared.by ? `Shared by ${shared.by}` : 'Added from a shared link';
   const when = shared.updated ? `updated ${dateOf(shared.updated)}` : `added ${dateOf(shared.at)}`;
-  return `🔗 ${from} · ${when}`;
+  return `${from} · ${when}`;
 }
+
+/** A line whose text wraps beside its icon, not under it. */
+const iconLine = (tone: string, icon: string, ...text: Child[]): HTMLElement =>
+  h('p', { class: `icon-line ${tone}` }, h('span', null, `${icon} `), text);
 
 export function summaryCard(booking: Booking): HTMLElement {
   const { title, status, start, end, type, client, stakeholders = [] } = booking;
   const times = start && [start, end].filter(Boolean).join(' – ');
-  const editDays = editDaysOf(booking).map(editDayText).join(', ');
-  const mails = stakeholders.flatMap(({ email }) => email || []).join(', ');
+  const editDays = editDaysOf(booking).map(editDayText);
+  const mails = stakeholders.flatMap(({ email }) => email || []);
   const address = typedLines(booking.address).join(', ');
   const from = origin(booking);
   const actions = summaryActions.entries().flatMap(render => render(booking));
@@ -36,11 +40,11 @@ export function summaryCard(booking: Booking): HTMLElement {
     h('h1', null, title),
     pill(status),
     h('p', null, facts(dateRange(booking, fmtLong), times, typeLabel(type))),
-    editDays && h('p', { class: 'st-edit' }, `✂ Edit days: ${editDays}`),
-    from && h('p', { class: 'muted' }, from),
-    mails && h('p', { class: 'muted' }, `✉ ${mails}`),
-    client && h('p', { class: 'muted' }, `🏢 ${client}`),
-    address && h('p', { class: 'muted' }, '📍 ', h('a', { href: mapsUrl(address), ...OUTSIDE }, address)),
+    editDays.length > 0 && iconLine('st-edit', '✂', 'Edit days: ', commaList(editDays)),
+    from && iconLine('muted', '🔗', facts(from)),
+    mails.length > 0 && iconLine('muted', '✉', commaList(mails)),
+    client && iconLine('muted', '🏢', client),
+    address && iconLine('muted', '📍', h('a', { href: mapsUrl(address), ...OUTSIDE }, address)),
     actions.length > 0 && toolsRow('Calendar and email', actions),
   );
   return holdToDelete(card, booking);

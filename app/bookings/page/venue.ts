@@ -17,7 +17,11 @@ export function venueBlock(booking: Booking): HTMLElement | null {
   if (!venue) return null;
   const { name, rules = '', access } = venue;
   const items = (booking.gear ?? []).flatMap(id => byId('gear', id) ?? []);
-  const ownRules = rules.trim().split('\n').slice(0, LINES).join('\n');
+  const ownRules = rules
+    .trim()
+    .split('\n')
+    .slice(0, LINES)
+    .filter(line => line.trim());
   return block(
     { title: 'Venue', id: 'bk-venue' },
     titleRow(
@@ -26,7 +30,12 @@ export function venueBlock(booking: Booking): HTMLElement | null {
     ),
     venueWarnings(venue, items).map(({ text }) => h('p', { class: 'warn' }, `⚠ ${text}`)),
     chips(venue),
-    ownRules && h('p', { class: 'as-typed' }, ownRules),
+    ownRules.length > 0 &&
+      h(
+        'div',
+        { class: 'own-rules' },
+        ownRules.map(rule => h('p', null, rule)),
+      ),
     access && h('p', { class: 'as-typed' }, `Access: ${access}`),
     mapButtons(venue),
   );

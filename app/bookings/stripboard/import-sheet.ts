@@ -47,7 +47,7 @@ export function openImportSheet({ title, intro, file, paste, actions, take }: Im
     try {
       words = await wordsOf(chosen);
     } catch (failure) {
-      if (reading === chosen) say(`Could not read that file: ${reason(failure)}`);
+      if (reading === chosen) say(h('p', { class: 'warn' }, `Could not read that file: ${reason(failure)}`));
       return;
     }
     if (reading === chosen) use(words, chosen.name);
@@ -87,7 +87,7 @@ async function wordsOf(file: File): Promise<Words> {
   return readTextFile(file, {
     tooBig: 'This file holds too much to open',
     notText:
-      'This is neither a Word file (.docx) nor plain text. Save it as one of them, or paste the text below.',
+      'This is neither a Word file (.docx) nor plain text. Save it as one of them, or paste the text instead.',
     markup: MARKED_UP,
   });
 }

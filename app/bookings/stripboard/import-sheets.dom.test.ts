@@ -86,7 +86,7 @@ test('files that are not scripts are refused, and closing the sheet cancels the 
     .element(status())
     .toHaveTextContent('Could not read that file: This is neither a Word file (.docx) nor plain text.');
   await choose('Script file', 'film.fdx', '<?xml version="1.0"?><FinalDraft>INT. BAR - DAY</FinalDraft>');
-  await expect.element(status()).toHaveTextContent('Save it as one of them, or paste the text below.');
+  await expect.element(status()).toHaveTextContent('Save it as one of them, or paste the text instead.');
   await choose('Script file', 'scan.DOCX', 'text');
   await expect.element(status()).toHaveTextContent('Could not read that file: Not a .docx file');
 

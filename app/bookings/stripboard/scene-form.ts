@@ -68,6 +68,7 @@ function fields(booking: Booking, { scenes, cast }: BoardPlan): Field<keyof Type
     {
       key: 'set',
       label: 'Set or location',
+      wide: true,
       placeholder: 'e.g. HARBOUR TAPROOM',
       list: [...new Set(scenes.flatMap(({ set }) => set || []))],
     },

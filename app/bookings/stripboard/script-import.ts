@@ -54,7 +54,7 @@ export const openImport = (booking: Booking): void =>
         return null;
       }
       return [
-        h('p', null, `${scenes} found in ${name}. The board already has ${had}: `),
+        h('p', { class: 'warn mild' }, `${scenes} found in ${name}. The board already has ${had}: `),
         buttonRow(
           button('Replace them', replaceThem),
           button('Add to the end', () => add(false)),

@@ -61,8 +61,8 @@ const fields = (): (Field<keyof ProjectTemplate> | false)[] => [
     options: TYPES.map(([key, label]) => [key, label]),
     hint: 'The pre- and post-production checklists of this built-in type; edit them for this template under Workflow templates.',
   },
-  { key: 'start', label: 'Usual start', type: 'time' },
-  { key: 'end', label: 'Usual finish', type: 'time' },
+  { key: 'start', label: 'Usual start', type: 'time', half: true },
+  { key: 'end', label: 'Usual finish', type: 'time', half: true },
   { key: 'breakMinutes', label: 'Approved break per day (minutes)', type: 'number', min: 0 },
   { key: 'breakNote', label: 'Break terms' },
   db.kits.length > 0 && {
