@@ -4,39 +4,50 @@ import { h } from '../../core/base/element';
 import { OUTSIDE } from '../../core/base/links';
 import { reason } from '../../core/base/text';
 import { calendar } from '../../core/native';
+import { byId, subscribe } from '../../core/store/database';
 import type { Booking } from '../../core/store/model';
 import { button } from '../../core/ui/blocks';
 import { facts } from '../../core/ui/facts';
 import { oneAtATime } from '../../core/ui/load';
 import { toast } from '../../core/ui/messages';
+import { redrawKeeping } from '../../core/ui/redraw';
 import { sheet } from '../../core/ui/sheet';
 import { guardDoubleTap } from '../../core/ui/tap-guard';
-import { eventOf, type CalendarEvent } from '../events';
+import { eventOf, hasEvent, type CalendarEvent } from '../events';
 import { phoneEventOf } from '../phone-event';
 import { googleLink, outlookLink, yahooLink } from './quick-add';
 import { shareBooking } from './share';
 import { mailtoLink } from './summary';
 
+/** The sheet follows the stored booking, so that a sync while it is open can't leave it offering the old date. */
 export function openAddToCalendar(booking: Booking): void {
+  const body = h('div', null, choices(booking));
+  const unsubscribe = subscribe(() => {
+    const stored = byId('bookings', booking.id);
+    if (!stored || !hasEvent(stored)) return close();
+    const fresh = choices(stored);
+    if (!fresh.isEqualNode(body.firstChild)) redrawKeeping(body, () => body.replaceChildren(fresh));
+  });
+  const { close } = sheet('Add to calendar', body, { onClose: unsubscribe });
+}
+
+function choices(booking: Booking): HTMLElement {
   const event = eventOf(booking);
-  sheet(
-    'Add to calendar',
+  return h(
+    'div',
+    { class: 'stack' },
+    h('p', { class: 'muted small' }, facts(event.title, fmtLong(booking.date), booking.start)),
+    calendar.available() && button('📱 This phone’s calendar', () => addOnPhone(event), 'primary'),
+    webCalendar('Google Calendar', googleLink(event)),
+    webCalendar('Outlook.com', outlookLink(event, 'personal')),
+    webCalendar('Microsoft 365 / Office', outlookLink(event, 'work')),
+    webCalendar('Yahoo Calendar', yahooLink(event)),
+    guardDoubleTap(button('Apple Calendar / other (.ics file)', () => shareBooking(booking))),
+    h('a', { class: 'btn', href: mailtoLink(booking) }, '✉ Email the details'),
     h(
-      'div',
-      { class: 'stack' },
-      h('p', { class: 'muted small' }, facts(event.title, fmtLong(booking.date), booking.start)),
-      calendar.available() && button('📱 This phone’s calendar', () => addOnPhone(event), 'primary'),
-      webCalendar('Google Calendar', googleLink(event)),
-      webCalendar('Outlook.com', outlookLink(event, 'personal')),
-      webCalendar('Microsoft 365 / Office', outlookLink(event, 'work')),
-      webCalendar('Yahoo Calendar', yahooLink(event)),
-      guardDoubleTap(button('Apple Calendar / other (.ics file)', () => shareBooking(booking))),
-      h('a', { class: 'btn', href: mailtoLink(booking) }, '✉ Email the details'),
-      h(
-        'p',
-        { class: 'muted small' },
-        'These add a copy of the booking once. For a calendar that updates itself, use Calendar on the Bookings page.',
-      ),
+      'p',
+      { class: 'muted small' },
+      'These add a copy of the booking once. For a calendar that updates itself, use Calendar on the Bookings page.',
     ),
   );
 }

@@ -25,6 +25,9 @@ const SETUP = [
 /** Settings replaces its panel at every notice, so the fold's state has to outlive the panel. */
 const openFolds = new Set<string>();
 
+/** The feed's buttons replace one another, and this shared key passes the focus on. */
+const NEXT_STEP = { 'data-fk': 'feed-link' };
+
 export const feedCard = (): HTMLElement =>
   card(
     'Live feed (any calendar app)',
@@ -97,7 +100,7 @@ function permissionRequest({ label }: StorageAdapter): Child {
       { class: 'warn mild' },
       `The feed was switched on from another device. This one has not been allowed to update the feed file on ${label} yet, so bookings made here do not reach it.`,
     ),
-    h('div', null, button('Let this device update the feed', allow, 'primary')),
+    h('div', null, button('Let this device update the feed', allow, 'primary', NEXT_STEP)),
   ];
 }
 
@@ -117,13 +120,11 @@ function feedAddress({ id, label, shareLink }: StorageAdapter): Child {
       `Zarn keeps zarn-bookings.ics up to date in its folder on ${label}. Share that file from your server (Nextcloud: Share → Share link) and subscribe to that link.`,
     );
   const { feedUrl } = cloud;
-  // One button turns into the other, and keeps the focus.
-  const focusKey = { 'data-fk': 'feed-link' };
-  if (!feedUrl) return h('div', null, button('Get the subscription link', getLink, '', focusKey));
+  if (!feedUrl) return h('div', null, button('Get the subscription link', getLink, '', NEXT_STEP));
   const copy = (): Promise<boolean> => copyText(feedUrl, 'Link copied', 'Select the link and copy it');
   return [
     h('p', { class: 'feed-url small' }, feedUrl),
-    h('div', null, button('Copy subscription link', copy, '', focusKey)),
+    h('div', null, button('Copy subscription link', copy, '', NEXT_STEP)),
   ];
 }
 

@@ -11,7 +11,8 @@ import { installGIS } from '../../cloudsync/google/fixtures/scripts';
 import { CALENDAR_APP, forgetGoogleToken } from '../../cloudsync/google/tokens';
 import { CLOUD_APPS } from '../../core/settings';
 import { cloud, markCloudKnown } from '../../core/store/cloud';
-import { changeSetting, db, emit } from '../../core/store/database';
+import { changeRecord, changeSetting, db, emit } from '../../core/store/database';
+import { remove } from '../../core/store/delete';
 import { lsGet, lsSet } from '../../core/store/device';
 import { shareBooking } from '../add/share';
 import { openAddToCalendar } from '../add/sheet';
@@ -213,6 +214,14 @@ test('the phone’s new-event screen ends an all-day booking within its last day
     { isAllDay: true, startDate: +new Date(2026, 2, 3), endDate: +new Date(2026, 2, 3, 23, 59, 59) },
   ]);
   await press('Close');
+});
+
+test('the "Add to calendar" sheet follows a change to its booking, and closes when the booking is deleted', () => {
+  openAddToCalendar(booking());
+  changeRecord('bookings', 'b1', stored => void (stored.date = '2026-04-01'));
+  expect(find<HTMLAnchorElement>('.sheet a').href).toContain('dates=20260401');
+  remove('bookings', 'b1');
+  expect(document.querySelector('.sheet')).toBeNull();
 });
 
 test.each([
