@@ -44,11 +44,23 @@ export async function launchWebKit(): Promise<WebKit> {
   const element = async (xpath: string): Promise<string> =>
     `/element/${Object.values(await post<object>('/element', { using: 'xpath', value: xpath }))[0]}`;
 
+  async function click(xpath: string): Promise<void> {
+    const path = await element(xpath);
+    await post(`${path}/click`).catch(async (cause: unknown) => {
+      // The driver reports a control far down the page as "not interactable", so scroll before the next attempt.
+      await post('/execute/sync', {
+        script: `document.evaluate(arguments[0], document).iterateNext()?.scrollIntoView({ block: 'center', behavior: 'instant' })`,
+        args: [xpath],
+      });
+      throw new Error(`Could not click ${xpath}`, { cause });
+    });
+  }
+
   return {
     open: url => post('/url', { url }),
     resize: size => post('/window/rect', size),
     run: (script, ...args) => post('/execute/sync', { script: `return (${script})(...arguments)`, args }),
-    click: xpath => vi.waitFor(async () => post(`${await element(xpath)}/click`), PATIENCE),
+    click: xpath => vi.waitFor(() => click(xpath), PATIENCE),
     type: (xpath, text) => vi.waitFor(async () => post(`${await element(xpath)}/value`, { text }), PATIENCE),
     waitFor: xpath => vi.waitFor(() => element(xpath), PATIENCE),
     screenshot: async () => Buffer.from(await send<string>('GET', `${session}/screenshot`), 'base64'),

@@ -2,6 +2,7 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { expect, inject, onTestFinished, test } from 'vitest';
+import { readIcs } from '../../app/calendars/fixtures/read-ics';
 import '../../app/core/ui/hooks';
 import { pack } from '../../app/formats/packed-link';
 import { SENT_CREW } from '../../app/sharing/documents/fixtures/sent';
@@ -28,11 +29,6 @@ test('a new user agrees, sets a PIN, saves a booking and finds it after a reload
     writeFileSync(resolve(SHOTS, `${name}.png`), await browser.screenshot());
     expect(await browser.run(() => window.__zarnErrors), name).toEqual([]);
   };
-  /** WebKit's driver reports a control far down the page as "not interactable". */
-  const scrollTo = async (id: string): Promise<void> => {
-    await browser.waitFor(`//*[@id="${id}"]`);
-    await browser.run(id => document.getElementById(id)?.scrollIntoView({ block: 'center' }), id);
-  };
   const unlock = async (): Promise<void> => {
     for (const digit of PIN) await browser.click(`//*[@data-entry="${digit}"]`);
   };
@@ -52,6 +48,10 @@ test('a new user agrees, sets a PIN, saves a booking and finds it after a reload
   await browser.click('//*[@role="dialog"]//button[. = "Save"]');
   await browser.waitFor(heading('Mara’s film'));
   await shoot('booking');
+  await browser.click(button('Add to calendar'));
+  await browser.waitFor('//a[. = "Google Calendar"][contains(@href, "text=Mara")]');
+  await shoot('add-to-calendar');
+  await browser.click('//*[@role="dialog"]//button[@aria-label="Close"]');
 
   await browser.click(button('Call sheet'));
   await browser.click(button('Edit sheet'));
@@ -63,9 +63,8 @@ test('a new user agrees, sets a PIN, saves a booking and finds it after a reload
   await shoot('call-sheet');
   await browser.click('//*[contains(@class, "back-btn")]');
 
-  await scrollTo('bk-work');
   await browser.click(button('Workflow, budget, quote & invoice'));
-  await scrollTo('bk-money');
+  await browser.waitFor('//*[@id="bk-money"]');
   await shoot('work-fold');
   await browser.click('(//*[@id="bk-money"]//button)[2]');
   await browser.click(button('From the booking'));
@@ -101,6 +100,7 @@ test('a new user agrees, sets a PIN, saves a booking and finds it after a reload
   await browser.waitFor(button('Add first item'));
 
   await browser.click(button('Add from a link'));
+  await browser.waitFor('//*[@role="dialog"]//textarea');
   await browser.run(
     link => void (document.querySelector<HTMLTextAreaElement>('.sheet textarea')!.value = link),
     await pack(SENT_CREW),
@@ -135,6 +135,17 @@ test('a new user agrees, sets a PIN, saves a booking and finds it after a reload
   await browser.click('//*[@data-fk="connect:webdav"]');
   await browser.waitFor('//*[@id="menuBtn"][@data-state="synced"]');
   await shoot('storage-linked');
+
+  await browser.click('//*[@data-s="Calendar & email"]/summary');
+  await browser.click('//label[contains(., "Publish the feed")]');
+  const feed = (): Promise<string> =>
+    browser.run(async () =>
+      (await fetch('https://dav.example/Zarn/zarn-bookings.ics', { method: 'GET' })).text(),
+    );
+  await expect
+    .poll(async () => readIcs(await feed()).map(({ summary }) => summary))
+    .toContainEqual(expect.stringMatching(/^Bakehouse brand film/));
+  await shoot('calendars');
 
   const sections = await browser.run(() => document.querySelectorAll('#rolodex [role=tab]').length);
   expect(sections).toBeGreaterThan(0);
