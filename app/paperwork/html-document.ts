@@ -1,4 +1,5 @@
 import { docCss, docPrintCss } from '../core/base/document-styles';
+import phoneCss from './saved-page.css?inline';
 
 /** A standalone web page that holds one document. It has no script and fetches nothing, so it opens on any phone. */
 export function htmlDocument(title: string, element: HTMLElement): string {
@@ -8,6 +9,7 @@ export function htmlDocument(title: string, element: HTMLElement): string {
 <meta name="viewport" content="width=device-width, initial-scale=1">
 <title>${escaped}</title>
 <style>${docCss()}
-${docPrintCss}</style></head>
+${docPrintCss}
+${phoneCss}</style></head>
 <body>${element.outerHTML}</body></html>`;
 }

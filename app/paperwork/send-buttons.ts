@@ -2,6 +2,7 @@
 import { h } from '../core/base/element';
 import { reason } from '../core/base/text';
 import { button } from '../core/ui/blocks';
+import { toolsRow } from '../core/ui/control-rows';
 import { copyText, shareOrCopy } from '../core/ui/copy-text';
 import { oneAtATime } from '../core/ui/load';
 import { busy, toast } from '../core/ui/messages';
@@ -61,10 +62,8 @@ export function sendButtons(
       '',
       { 'data-fk': `send:${key}` },
     );
-  // This row wraps where other tool rows scroll: on a phone, Share must not start out of sight.
-  return h(
-    'div',
-    { class: 'tools-row send-row', role: 'group', 'aria-label': 'Send' },
+  return toolsRow(
+    'Send',
     action('print', '🖨 Print', print),
     action('pdf', '📄 Save PDF', savePdf),
     mailLink,

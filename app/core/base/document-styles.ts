@@ -6,9 +6,6 @@
 const SECTION_HEADING =
   'margin:0 0 4px;color:#6b655c;font-size:11px;font-weight:600;letter-spacing:.06em;text-transform:uppercase';
 
-/** A nested media query. Browsers without CSS nesting ignore it and keep the wide layout. */
-const onPhone = (declarations: string): string => `@media screen and (max-width:520px){${declarations}}`;
-
 /** The first rule has no selector: it styles the prefix's own element. Selectors are split at every comma. */
 const RULES: [selectors: string, declarations: string][] = [
   [
@@ -29,7 +26,7 @@ const RULES: [selectors: string, declarations: string][] = [
   ['.cs-when', 'flex:none;font-size:12px;text-align:right'],
   ['.cs-when b', 'display:block;font-size:14px'],
   ['.cs-doc h2', 'margin:14px 0 0;font-size:22px;font-weight:700;line-height:1.25'],
-  ['.cs-sub', 'color:#6b655c'],
+  ['.cs-sub', 'color:#6b655c;text-wrap:balance'],
   [
     '.cs-times',
     'display:grid;grid-template-columns:repeat(auto-fit,minmax(110px,1fr));gap:8px;margin-top:12px',
@@ -49,7 +46,6 @@ const RULES: [selectors: string, declarations: string][] = [
     '.cs-kv',
     'display:grid;grid-template-columns:140px minmax(0,1fr);gap:8px;padding:2px 0;break-inside:avoid',
   ],
-  ['.cs-sec .cs-kv', onPhone('grid-template-columns:100px minmax(0,1fr)')],
   ['.cs-kv span', 'color:#6b655c'],
   ['.cs-kv b', 'font-weight:600'],
   ['.cs-kv a', 'color:#1a4e8a;font-weight:400;word-break:break-all'],
@@ -68,18 +64,8 @@ const RULES: [selectors: string, declarations: string][] = [
   ['.cs-scenes th', 'width:11%'],
   ['.cs-scenes th:nth-child(3)', 'width:45%'],
   ['.cs-schedule td,.cs-scenes td:nth-child(3),.cs-contacts td', 'overflow-wrap:anywhere'],
-  // Five columns don't fit a phone, so each person's details stack beside the call time.
-  ['.cs-crew thead', onPhone('display:none')],
-  [
-    '.cs-crew tr',
-    onPhone(
-      'display:grid;grid-template-columns:minmax(0,1fr) auto;padding:6px 0;border-bottom:1px solid #e2ddd4',
-    ),
-  ],
-  ['.cs-crew td', onPhone('grid-column:1;padding:0;border:0')],
-  ['.cs-crew td:first-child', onPhone('font-weight:700')],
-  ['.cs-crew td:nth-child(3)', onPhone('grid-area:1/2;font-weight:700')],
-  ['.money-parties', 'display:grid;grid-template-columns:repeat(2,minmax(0,1fr));gap:16px;margin-top:16px'],
+  // On a phone the parties stack, so that an e-mail address stays in one piece.
+  ['.money-parties', 'display:grid;grid-template-columns:repeat(auto-fit,minmax(220px,1fr));gap:16px;margin-top:16px'],
   ['.money-parties h4', SECTION_HEADING],
   ['.money-doc>table', 'margin-top:12px'],
   // A long description would otherwise squeeze the other columns until "half day" wraps.
@@ -135,5 +121,6 @@ export const docCss = (prefix = ''): string =>
 export const docPrintCss = `@page{margin:14mm}
 @media print{
 .cs-doc{padding:0!important}
+.cs-doc .pay-buttons .pay-btn{flex:100%;padding:3px 10px}
 .pay-btn::after{content:" " attr(href);font-size:11px;font-weight:400;overflow-wrap:anywhere}
 }`;

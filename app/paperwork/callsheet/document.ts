@@ -2,6 +2,7 @@
 import { fmtShort } from '../../core/base/dates';
 import { h, type Child } from '../../core/base/element';
 import { OUTSIDE } from '../../core/base/links';
+import { facts } from '../../core/ui/facts';
 import type { Booking } from '../../core/store/model';
 import { CHECK_NOTICE } from './check-notice';
 import { callSheetData, type CallSheetData } from './data';
@@ -123,7 +124,7 @@ function renderBlock(block: Block): HTMLElement {
         'div',
         { class: 'cs-kv' },
         h('span', null, label),
-        h('b', null, link ? h('a', { href: text, ...OUTSIDE }, text) : text),
+        h('b', null, link ? h('a', { href: text, ...OUTSIDE }, text) : facts(text)),
       );
     }
     case 'table':

@@ -47,11 +47,14 @@ export function crewPaper(doc: CrewDocument): HTMLElement {
   );
 }
 
+/** A time is free text. Anything longer than "12:30 pm" is set smaller. */
+const timeClass = (time: string): string => (time.length > 8 ? 'time phrase' : 'time');
+
 const callDetails = (call: CrewDocument['call']): Child =>
   details(
-    ['General call', call.general, 'time general'],
-    ['Lunch', call.lunch, 'time'],
-    ['Wrap', call.wrap, 'time'],
+    ['General call', call.general, `${timeClass(call.general)} general`],
+    ['Lunch', call.lunch, timeClass(call.lunch)],
+    ['Wrap', call.wrap, timeClass(call.wrap)],
     ['Breaks', call.breaks],
     ['Dress', call.dress],
     ['Weather', call.weather],
