@@ -129,7 +129,13 @@ test('from the first rate to the accountant’s spreadsheet, every format shows 
   expect(pdfPages(readFileSync(await pdf.path()))[0]).toMatch(SUMS);
   const webPage = await download(page, '💾 Web page');
   expect(webPage.suggestedFilename()).toBe('invoice-inv-0041.html');
-  expect(readFileSync(await webPage.path(), 'utf8')).toMatch(SUMS);
+  const html = readFileSync(await webPage.path(), 'utf8');
+  expect(html).toMatch(SUMS);
+  // On the smallest phone, the saved page shows every amount without scrolling, and the parties stack.
+  const saved = await (await device({ viewport: { width: 320, height: 568 } })).newPage();
+  await saved.setContent(html);
+  expect(await saved.evaluate(() => document.documentElement.scrollWidth)).toBe(320);
+  expect((await saved.locator('.money-parties > :last-child').boundingBox())?.width).toBeGreaterThan(280);
   await button(page, 'Copy text').click();
   await expect.poll(clipboard).toMatch(SUMS);
 

@@ -121,6 +121,6 @@ export const docCss = (prefix = ''): string =>
 export const docPrintCss = `@page{margin:14mm}
 @media print{
 .cs-doc{padding:0!important}
-.cs-doc .pay-buttons .pay-btn{flex:100%;padding:3px 10px}
+.pay-btn{flex:100%;padding:3px 10px!important}
 .pay-btn::after{content:" " attr(href);font-size:11px;font-weight:400;overflow-wrap:anywhere}
 }`;

@@ -54,7 +54,7 @@ export const includeToggles = ({ cs, touch }: Editing): HTMLElement =>
   h(
     'div',
     { class: 'cs-include', role: 'group', 'aria-label': 'Include' },
-    h('span', { class: 'muted small' }, 'Include:'),
+    h('span', { class: 'field-label' }, 'Include:'),
     TOGGLES.map(([flag, label]) => {
       const box = h('input', {
         type: 'checkbox',
