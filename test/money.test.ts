@@ -103,6 +103,8 @@ test('from the first rate to the accountant’s spreadsheet, every format shows 
   await expectAccessible(page);
   await button(page, 'Save').click();
   await toasted(page, 'Quote saved');
+  // The button that opened the form is gone, so its counterpart has the focus.
+  await expect.poll(() => page.locator(':focus').allTextContents()).toEqual(['＋ Lines from the booking']);
 
   await tabTo(page, button(page, 'Mark as sent'));
   await page.keyboard.press('Enter');

@@ -65,7 +65,10 @@ const RULES: [selectors: string, declarations: string][] = [
   ['.cs-scenes th:nth-child(3)', 'width:45%'],
   ['.cs-schedule td,.cs-scenes td:nth-child(3),.cs-contacts td', 'overflow-wrap:anywhere'],
   // On a phone the parties stack, so that an e-mail address stays in one piece.
-  ['.money-parties', 'display:grid;grid-template-columns:repeat(auto-fit,minmax(220px,1fr));gap:16px;margin-top:16px'],
+  [
+    '.money-parties',
+    'display:grid;grid-template-columns:repeat(auto-fit,minmax(220px,1fr));gap:16px;margin-top:16px',
+  ],
   ['.money-parties h4', SECTION_HEADING],
   ['.money-doc>table', 'margin-top:12px'],
   // A long description would otherwise squeeze the other columns until "half day" wraps.

@@ -10,9 +10,7 @@ export function callSheetPdf(booking: Booking): PdfDocument {
   const data = callSheetData(booking);
   // The fonts have no arrow, and the writer's stand-in ">" reads badly between two dates.
   const dates = dateLabel(booking).replace('→', '–');
-  const subtitle = [booking.client, dates, versionLabel(data.cs)]
-    .filter(Boolean)
-    .join('   ·   ');
+  const subtitle = [booking.client, dates, versionLabel(data.cs)].filter(Boolean).join('   ·   ');
   return {
     title: sheetTitle(booking),
     footer: footerLine(data.producerLine),

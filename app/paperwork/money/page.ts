@@ -20,6 +20,7 @@ import './page.css';
 import { paymentList, recordPayment } from './payments';
 import { setDocStatus } from './save';
 import { reminderButton, renderMoneyDoc, sendRow } from './send';
+import type { Source } from './suggest';
 import { warningsFor } from './warnings';
 
 export function moneyPage(booking: Booking, kind: MoneyKind, go: Go): HTMLElement {
@@ -58,12 +59,10 @@ function withDocument(booking: Booking, kind: MoneyKind, doc: Doc): Child {
       `Change ${kind} ${doc.number ?? ''}`,
       button('✏️ Edit', () => editMoney(booking, kind), '', { 'data-fk': 'm-edit' }),
       statusButton(booking, kind, doc, status),
-      button('＋ Lines from the booking', () => addSuggested(booking, kind, 'booking')),
-      button('＋ From the price list', () => addFromPriceList(booking, kind)),
-      isInvoice &&
-        !!booking.quote &&
-        button('＋ Lines from the quote', () => addSuggested(booking, kind, 'quote')),
-      isInvoice && button('＋ Lines from hours logged', () => addSuggested(booking, kind, 'hours')),
+      linesButton('＋ Lines from the booking', booking, kind, 'booking'),
+      pricesButton(booking, kind),
+      isInvoice && !!booking.quote && linesButton('＋ Lines from the quote', booking, kind, 'quote'),
+      isInvoice && linesButton('＋ Lines from hours logged', booking, kind, 'hours'),
     ),
     sendRow(booking, kind),
   ];
@@ -82,6 +81,22 @@ function withDocument(booking: Booking, kind: MoneyKind, doc: Doc): Child {
     h('div', { class: 'cs-paper' }, renderMoneyDoc(booking, kind)),
   ];
 }
+
+/**
+ * Each way to start a document shares its focus key with the button that adds the same lines later. That button gets
+ * the focus when the form closes, because saving has replaced the one that opened it.
+ */
+const linesButton = (
+  label: string,
+  booking: Booking,
+  kind: MoneyKind,
+  source: Source,
+  look = '',
+): HTMLElement =>
+  button(label, () => addSuggested(booking, kind, source), look, { 'data-fk': `m-lines:${source}` });
+
+const pricesButton = (booking: Booking, kind: MoneyKind): HTMLElement =>
+  button('＋ From the price list', () => addFromPriceList(booking, kind), '', { 'data-fk': 'm-prices' });
 
 function statusLine(booking: Booking, kind: MoneyKind, doc: Doc): HTMLElement {
   const isInvoice = kind === 'invoice';
@@ -158,11 +173,11 @@ function waysToStart(booking: Booking, kind: MoneyKind): HTMLElement {
     h(
       'div',
       { class: 'actions' },
-      button('＋ From the booking', () => addSuggested(booking, kind, 'booking'), fromQuote ? '' : 'primary'),
-      fromQuote && button('＋ From the quote', () => addSuggested(booking, kind, 'quote'), 'primary'),
-      isInvoice && button('＋ From hours logged', () => addSuggested(booking, kind, 'hours')),
-      button('＋ From the price list', () => addFromPriceList(booking, kind)),
-      button('Start blank', () => editMoney(booking, kind)),
+      linesButton('＋ From the booking', booking, kind, 'booking', fromQuote ? '' : 'primary'),
+      fromQuote && linesButton('＋ From the quote', booking, kind, 'quote', 'primary'),
+      isInvoice && linesButton('＋ From hours logged', booking, kind, 'hours'),
+      pricesButton(booking, kind),
+      button('Start blank', () => editMoney(booking, kind), '', { 'data-fk': 'm-edit' }),
     ),
     !billing().dayRate &&
       h(
