@@ -39,6 +39,7 @@ export function cardView(card: ContactDocument): PageView {
       ),
       note(
         'Add to my Zarn puts this card in your Crew list, after showing you what it holds. Save to my contacts downloads it as a contact file (.vcf), which a phone or a computer opens in its own contacts.',
+        'note buttons',
       ),
     ),
   };

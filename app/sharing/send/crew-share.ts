@@ -58,8 +58,7 @@ export function openCrewShare(booking: Booking): void {
         }),
       ),
     ),
-    // As a direct child of the sheet's grid, an element with a `min-height` would be squeezed down to it.
-    h('div', null, result),
+    result,
   ]);
   void makeLink();
 }

@@ -32,11 +32,17 @@ export function openGearShare(): void {
   const result = h('div', { class: 'stack link-result', 'aria-live': 'polite' });
   let attempts = 0;
 
+  function showResult(...content: Node[]): void {
+    result.replaceChildren(...content);
+    // WebKit doesn't restyle the foot for `:has(+ :not(:empty))`, so it gets a class instead.
+    foot.classList.toggle('answered', content.length > 0);
+  }
+
   /** Removes the link, or drops the one being made, since it no longer matches the selection. */
   function onSelection(summarise = (choice: GearChoice) => summaryOf(selection.scope, choice)): void {
     const choice = choiceOf(selection);
     attempts++;
-    result.replaceChildren();
+    showResult();
     summary.textContent = summarise(choice);
     makeButton.disabled = !choice.items.length;
     makeButton.classList.add('primary');
@@ -44,7 +50,7 @@ export function openGearShare(): void {
 
   function refuse(message: string): void {
     const alert = h('p', { class: 'warn', role: 'alert' }, message);
-    result.replaceChildren(alert);
+    showResult(alert);
     alert.scrollIntoView({ block: 'nearest' });
   }
 
@@ -63,7 +69,7 @@ export function openGearShare(): void {
       const link = await gearLink(choice);
       if (attempt !== attempts) return;
       const { box, elements } = linkPanel(link, panelOptions(choice));
-      result.replaceChildren(...elements);
+      showResult(...elements);
       // "Copy link" is now the one filled button.
       makeButton.classList.remove('primary');
       box.focus({ preventScroll: true });
