@@ -77,6 +77,8 @@ const copiesOf = ({ storage, a, b }: World): [Database, Database, Database] => [
   b.store.db,
 ];
 
+const bookingIn = ({ bookings }: Database, id: string) => bookings.find(booking => booking.id === id);
+
 /** The zone in which the calendar shows the bookings' times. */
 const zoneOf = (world: World, service: ServiceId): string =>
   (service === 'apple' ? world.a.LINKS.phone.record() : copiesOf(world)[0].calSync)?.zone?.name ?? HOME;
@@ -129,9 +131,13 @@ function editInCalendar(world: World, service: ServiceId, { id, pick }: Step, ex
   // After two devices created the event at once, the user may have kept the one that the map doesn't know.
   const isMapped =
     service === 'apple' || copiesOf(world).every(({ calSync }) => calSync.events[id]?.id === event.id);
+  // If one device has pulled other values and not uploaded them, a device that still holds these sees no edit.
+  const after = fieldsOf({ ...expected.bookings.get(id), ...fields });
+  const isUndo = copiesOf(world).some(copy => fieldsOf(bookingIn(copy, id)) === after);
+  const isSafe =
+    isMapped && isSettled(world, service, id, expected) && !(isUndo && hasUnsharedPull(world, id));
   // An edit in the calendar never brings a deleted booking back.
-  if (expected.bookings.has(id))
-    expected.record(id, fields, isMapped && isSettled(world, service, id, expected));
+  if (expected.bookings.has(id)) expected.record(id, fields, isSafe);
   const { title = event.title, address: location = event.location, date } = fields;
   world.calendar.edit(event, {
     title,
@@ -140,20 +146,23 @@ function editInCalendar(world: World, service: ServiceId, { id, pick }: Step, ex
   });
 }
 
+const hasUnsharedPull = (world: World, id: string): boolean =>
+  new Set(copiesOf(world).map(copy => bookingIn(copy, id)?.pulledAt)).size > 1;
+
 /** Whether the last edit made in the app has been uploaded and sent, and no device has anything of the booking to send. */
 function isSettled(world: World, service: ServiceId, id: string, expected: Expectations): boolean {
   const copies = copiesOf(world);
-  const bookingIn = ({ bookings }: Database) => bookings.find(booking => booking.id === id);
   const hasLastEdit = (copy: Database): boolean =>
-    bookingIn(copy)?.breakNote === expected.bookings.get(id)?.breakNote;
+    bookingIn(copy, id)?.breakNote === expected.bookings.get(id)?.breakNote;
   const zone = zoneOf(world, service);
   function isSent(copy: Database, link: LinkRecord | null = copy.calSync): boolean {
-    const [booking, { hashOf, eventOf }] = [bookingIn(copy), world.a];
+    const [booking, { hashOf, eventOf }] = [bookingIn(copy, id), world.a];
     const hash = booking && hashOf(shiftFor(zone).toLink(eventOf(booking)));
     return !!hash && link?.zone?.name === zone && link.events[id]?.hash === hash;
   }
   const [uploaded, onPhone] = copies;
-  if (!hasLastEdit(uploaded) || copies.some(copy => bookingIn(copy)?.status === 'Cancelled')) return false;
+  if (!hasLastEdit(uploaded) || copies.some(copy => bookingIn(copy, id)?.status === 'Cancelled'))
+    return false;
   if (service === 'apple') return hasLastEdit(onPhone) && isSent(onPhone, world.a.LINKS.phone.record());
   return copies.every(copy => isSent(copy));
 }
