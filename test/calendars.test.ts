@@ -91,7 +91,7 @@ test('the return from Microsoft’s sign-in page links Outlook, and resumes a pa
   expect((await stored(page)).calSync?.provider ?? null).toBeNull();
   await signIn(page, 'Connect Outlook / Microsoft 365', 'Allow');
   await toasted(page, 'Connected to Outlook');
-  await expect.poll(async () => (await stored(page)).calSync?.events).toHaveProperty('b');
+  await expect.poll(async () => (await stored(page)).calSync?.events.b?.hash).toBeTruthy();
   expect(titles()).toEqual(['Harbour film']);
 
   // The sign-in lasts a day. An edit made in Outlook meanwhile arrives on the return from the next one.

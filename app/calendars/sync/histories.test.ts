@@ -6,6 +6,7 @@
 import fc from 'fast-check';
 import { expect, test, vi } from 'vitest';
 import { momentIn, type StoredEvent } from '../../../test/stand-ins/calendar-account';
+import '../../../test/seed';
 import type { Fault } from '../../../test/stand-ins/network';
 import { addDays } from '../../core/base/dates';
 import type { Booking, Database } from '../../core/store/model';
@@ -15,9 +16,9 @@ import type { ServiceId } from './links';
 import type { LinkRecord } from './phone-link';
 import { shiftFor } from './zone';
 
-// The same histories every time. RUNS=5000 tries more, and others.
+// The same histories every time. RUNS=5000 tries more.
 const { RUNS } = process.env;
-fc.configureGlobal(RUNS ? { numRuns: Number(RUNS) } : { numRuns: 50, seed: 1 });
+fc.configureGlobal({ ...fc.readConfigureGlobal(), numRuns: Number(RUNS ?? 50) });
 vi.setConfig({ testTimeout: RUNS ? 3_600_000 : 300_000 });
 
 const newWorld = await loadDevices();
