@@ -143,15 +143,15 @@ test('a long touch that fires no click counts as one, unless the finger slid off
   startShift(null);
   const stop = button(/Stop/, browser.elementLocator(holder)).element();
   const { left, top } = stop.getBoundingClientRect();
-  const longTouch = async (x: number): Promise<void> => {
-    const event = (type: string, clientX: number): PointerEvent =>
-      new PointerEvent(type, { pointerType: 'touch', bubbles: true, clientX, clientY: top + 5 });
-    stop.dispatchEvent(event('pointerdown', left + 5));
-    await new Promise(resolve => setTimeout(resolve, 450));
-    stop.dispatchEvent(event('pointerup', x));
+  const touch = (type: string, clientX: number, timeStamp: number): void => {
+    const event = new PointerEvent(type, { pointerType: 'touch', bubbles: true, clientX, clientY: top + 5 });
+    stop.dispatchEvent(Object.defineProperty(event, 'timeStamp', { value: timeStamp }));
   };
-  await longTouch(left - 20);
-  await longTouch(left + 5);
+  touch('pointerdown', left + 5, 1000);
+  touch('pointerup', left - 20, 1450);
+  expect(document.querySelector('.tap-shield')).toBeNull();
+  touch('pointerdown', left + 5, 2000);
+  touch('pointerup', left + 5, 2450);
   await expect.poll(() => running()).toBeNull();
   expect(toasts()).toEqual(['Logged 0h 00m on the booking']);
 });
