@@ -14,7 +14,10 @@ export function sidewaysRow(className: string, label: string, controls: Child): 
       class: `${className} sideways`,
       role: 'group',
       'aria-label': label,
-      onscroll: () => scrolled.set(label, row.scrollLeft),
+      onscroll: () => {
+        scrolled.set(label, row.scrollLeft);
+        markOverflow(row);
+      },
       // Browsers don't scroll to a focused control that is already partly visible.
       onfocusin: ({ target }) => {
         const control = target as HTMLElement;
@@ -24,6 +27,7 @@ export function sidewaysRow(className: string, label: string, controls: Child): 
     },
     controls,
   );
+  new ResizeObserver(() => markOverflow(row)).observe(row);
   // The row can only scroll once it is in the document. The first time, reveal the chosen control.
   queueMicrotask(() => {
     const chosen = row.querySelector<HTMLElement>('[aria-pressed="true"]:not(:first-child)');
@@ -33,6 +37,11 @@ export function sidewaysRow(className: string, label: string, controls: Child): 
     if (left > 0) row.scrollLeft = left;
   });
   return row;
+}
+
+/** Fades the row's end while more controls follow. Phones show no scrollbar, and a button can end right at the edge. */
+function markOverflow(row: HTMLElement): void {
+  row.classList.toggle('has-more', row.scrollWidth - row.clientWidth - row.scrollLeft > EDGE);
 }
 
 /**

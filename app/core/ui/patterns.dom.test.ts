@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import '../../styles.css';
 import { h, type Child } from '../base/element';
 import { button, choice } from './blocks';
+import { toolsRow } from './control-rows';
 import { facts } from './facts';
 import { toast } from './messages';
 import { sheet, sheetFoot } from './sheet';
@@ -75,4 +76,14 @@ test('toasts stack above a sheet’s foot, whichever came first, and go back whe
   expect([first!.bottom < second!.top, second!.bottom < third!.top]).toEqual([true, true]);
   close();
   expect(boxesOf('.toast').at(-1)!.bottom).toBe(atRest!.bottom);
+});
+
+test('a row of tools fades at its end only while more follow', async () => {
+  const tools = ['Print', 'Save PDF', 'Email client', 'Share'].map(label => button(label, () => {}));
+  const row = toolsRow('Send', tools);
+  show(200, row);
+  const fades = (): boolean => getComputedStyle(row).maskImage !== 'none';
+  await expect.poll(fades).toBe(true);
+  row.scrollLeft = row.scrollWidth;
+  await expect.poll(fades).toBe(false);
 });
