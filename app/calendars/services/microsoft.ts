@@ -12,7 +12,7 @@ import { PROVIDER } from '../../core/keys';
 import { MICROSOFT_GRAPH } from '../../core/settings';
 import { lsGet } from '../../core/store/device';
 import { CAL_NAME, type CalendarEvent } from '../events';
-import { localDateTime, TZ } from '../moments';
+import { isoOf, localDateTime, TZ } from '../moments';
 import { unreadable, type CalendarService, type ListedEvent } from './service';
 import { webApi } from './web-api';
 
@@ -89,10 +89,13 @@ function nextPath(page: Json): string {
 }
 
 function bodyOf(event: CalendarEvent): Json {
-  const timeOf = (when: string | number): Json => ({
-    dateTime: typeof when === 'string' ? `${when}T00:00:00` : localDateTime(when),
-    timeZone: TZ(),
-  });
+  function timeOf(when: string | number): Json {
+    if (typeof when === 'string') return { dateTime: `${when}T00:00:00`, timeZone: TZ() };
+    // When the clocks go back, a local time can't name the second pass through the repeated hour.
+    return Date.parse(localDateTime(when)) === when
+      ? { dateTime: localDateTime(when), timeZone: TZ() }
+      : { dateTime: isoOf(when).slice(0, 19), timeZone: 'UTC' };
+  }
   return {
     subject: event.title,
     body: { contentType: 'text', content: event.description },

@@ -43,13 +43,17 @@ export function planPull(matches: Map<string, Match>, map: EventMap, shift: Zone
     const sent = eventOf(booking, records);
     // The booking has changed since it was sent, and the app's version wins.
     if (entry.hash !== hashOf(shift.toLink(sent))) continue;
-    const patch = patchFromEvent(booking, shift.fromLink(listed), sent);
+    const patch = patchFromEvent(booking, shift.fromLink(listed, sent), sent);
     if (patch) pull.patches.set(booking.id, cloud.adapter ? { ...patch, pulledAt: listed.updated } : patch);
     const seen = listed.updated || null;
     if (seen !== (entry.seen || null)) pull.looks.set(booking.id, { ...entry, seen });
   }
   return pull;
 }
+
+/** The ids of the bookings whose start time would change. A move of the link to another zone looks just like that. */
+export const retimedBy = ({ patches }: Pull): string[] =>
+  [...patches].filter(([, patch]) => patch.start).map(([id]) => id);
 
 export function applyPull({ patches, looks }: Pull, map: EventMap): void {
   for (const [key, entry] of looks) map.set(key, entry);

@@ -2,6 +2,7 @@
 import { needsSignIn } from '../../cloudsync/adapter';
 import { reason } from '../../core/base/text';
 import { cloud, cloudKnown, sync } from '../../core/store/cloud';
+import { same } from '../../core/store/compare';
 import { wasErased, isSealed } from '../../core/store/database';
 import { lsGet, lsSet } from '../../core/store/device';
 import { time } from '../../core/store/shape';
@@ -11,7 +12,7 @@ import { isSound, unreadable } from '../services/service';
 import { EventMap } from './event-map';
 import { LINKS, SERVICE_NAMES, SERVICES, setState, type Link, type ServiceId } from './links';
 import { matchByKey, spanOf } from './listing';
-import { applyPull, planPull, takeOver } from './pull';
+import { applyPull, planPull, retimedBy, takeOver } from './pull';
 import { markUnsent, possiblyOutdated, removeUnwanted, sendEvents, wantedEvents } from './push';
 import { shiftFor } from './zone';
 
@@ -32,7 +33,7 @@ const CHANGES_WAITING =
 /** The zone that this device was in at its last run of the account link. */
 const LAST_ZONE = 'huvo-cal-zone';
 
-/** Ends a run without a failure, because its link is gone, the app was sealed, or the device changed time zone. */
+/** Ends a run without a failure, because its link is gone, the app was sealed, or a time zone may have changed. */
 class Stopped extends Error {}
 
 /** The "paused" toast is shown once, until the account link works again. */
@@ -78,6 +79,10 @@ async function exchange(run: Run, interactive: boolean, mayMoveZone = true): Pro
   function checkpoint(): void {
     if (isSealed() || !isBound(run)) throw new Stopped();
   }
+  function startAgain(): never {
+    link.again = true;
+    throw new Stopped();
+  }
   const { link, serviceId } = run;
   const deviceZone = TZ();
   const service = SERVICES[serviceId](checkpoint);
@@ -88,7 +93,7 @@ async function exchange(run: Run, interactive: boolean, mayMoveZone = true): Pro
   // Google can't find a calendar by name. If the app were closed before saving the id, it would create another.
   if (isBound(run)) save(run);
 
-  const upToDate = await catchUpWithStorage();
+  let upToDate = await catchUpWithStorage();
   checkpoint();
   const stored = link.record();
   const zone = stored?.zone?.name;
@@ -97,14 +102,21 @@ async function exchange(run: Run, interactive: boolean, mayMoveZone = true): Pro
   const listed = (await service.list(calendarId, spanOf(wantedEvents(), map))).filter(event => event.huvoId);
   checkpoint();
   if (!listed.every(isSound)) throw unreadable(SERVICE_NAMES[serviceId]);
-  if (TZ() !== deviceZone) {
-    // The request was sent before a journey, and Microsoft has listed local times of the zone that was left.
-    link.again = true;
-    throw new Stopped();
-  }
 
   const shift = shiftFor(zone);
   const matches = matchByKey(listed, map);
+  const retimed = retimedBy(planPull(matches, map, shift));
+  if (retimed.length && upToDate && isShared(link)) {
+    // Another device may have moved the link since the storage was read. It uploads the move before any event shifts.
+    upToDate = await catchUpWithStorage();
+    checkpoint();
+    if (!same(link.record(), stored)) startAgain();
+  }
+  // The request was sent before a journey, and Microsoft has listed local times of the zone that was left.
+  if (TZ() !== deviceZone) startAgain();
+
+  // The events may have shifted since the backup was made, so the app's times are sent over them.
+  if (isFromBackup(link)) for (const key of retimed) map.set(key, { ...map.get(key), hash: '' });
   if (upToDate) takeOver(matches, map);
   const pull = planPull(matches, map, shift);
   if (upToDate) applyPull(pull, map);
@@ -117,7 +129,7 @@ async function exchange(run: Run, interactive: boolean, mayMoveZone = true): Pro
   const movesZone =
     mayMoveZone && upToDate && claimsZone(link, deviceZone, interactive) && zone !== deviceZone;
   save(run, movesZone || !zone ? deviceZone : undefined);
-  if (movesZone && zone) {
+  if (movesZone && (zone || listed.length)) {
     // Other devices must learn of the move before any event shifts, or they would pull the shift into the bookings.
     await sync({ quiet: true });
     return exchange(run, false, false);
@@ -125,17 +137,27 @@ async function exchange(run: Run, interactive: boolean, mayMoveZone = true): Pro
 
   await sendEvents(toSend, push);
   // The storage's merge brings deleted entries back. Deleting them again would upload the database after every run.
-  await removeUnwanted(wanted, push, link === LINKS.account && !!cloud.adapter);
+  await removeUnwanted(wanted, push, isShared(link));
   if (!upToDate && (pull.patches.size || heldBack.size)) throw new Error(CHANGES_WAITING);
 }
 
+/** Whether other devices use the link too, through the linked storage. */
+const isShared = (link: Link): boolean => link === LINKS.account && !!cloud.adapter;
+
+/** Without a storage, every run leaves the link in this device's zone. Any other zone was restored or imported. */
+function isFromBackup(link: Link): boolean {
+  const zone = link.record()?.zone;
+  return link === LINKS.account && !isShared(link) && !!zone && zone.name !== lsGet(LAST_ZONE);
+}
+
 /**
- * Whether the link should move to this device's zone: when the device has travelled, or the user tapped. If every run
- * claimed it, devices in two zones would send all events back and forth. Remembers the zone for the next call.
+ * Whether the link should move to this device's zone: when the device has travelled, the user tapped, or no other device
+ * shares it. If every run claimed it, devices in two zones would send all events back and forth. Remembers the zone for
+ * the next call.
  */
 function claimsZone(link: Link, deviceZone: string, interactive: boolean): boolean {
   if (link === LINKS.phone) return true;
-  if (lsGet(LAST_ZONE) === deviceZone) return interactive;
+  if (lsGet(LAST_ZONE) === deviceZone) return interactive || !isShared(link);
   lsSet(LAST_ZONE, deviceZone);
   return true;
 }

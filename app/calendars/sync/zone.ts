@@ -9,11 +9,13 @@ import type { ListedEvent } from '../services/service';
 /** Converts between this device's zone and the link's. Both ways keep the time that the clock shows. */
 export interface ZoneShift {
   toLink(event: CalendarEvent): CalendarEvent;
-  fromLink(listed: ListedEvent): ListedEvent;
+  /** @param sent the event as it was before `toLink` */
+  fromLink(listed: ListedEvent, sent: CalendarEvent): ListedEvent;
   /** The date on which an event from `toLink` starts. It is the same on every device. */
   dayOf(event: CalendarEvent): string;
 }
 
+const DAY = 86_400_000;
 const NO_SHIFT: ZoneShift = { toLink: event => event, fromLink: listed => listed, dayOf: startDayOf };
 
 /** A missing zone, or one that this browser doesn't know, counts as the device's own. */
@@ -28,16 +30,23 @@ export function shiftFor(zone: string | undefined): ZoneShift {
   const offsetAt = (moment: number): number => Date.parse(`${dateTimeAt(moment)}Z`) - moment;
   const shifted = (moment: number): number => {
     const asUtc = Date.parse(`${localDateTime(moment)}Z`);
-    // The first offset may be from the wrong side of a clock change.
-    return asUtc - offsetAt(asUtc - offsetAt(asUtc));
+    const [before, after] = [asUtc - offsetAt(asUtc - DAY), asUtc - offsetAt(asUtc + DAY)];
+    const fits = (candidate: number): boolean => candidate + offsetAt(candidate) === asUtc;
+    // A skipped or repeated time gets the offset from before the clock change, as `Date` does on a device in that zone.
+    return fits(after) && !fits(before) ? after : before;
   };
+  /** An unchanged time is not converted back: in a skipped or repeated hour, it would come out an hour off. */
+  const readBack = (listed: string, sent: string | number): string =>
+    typeof sent === 'number' && localDateTime(Date.parse(listed)) === localDateTime(shifted(sent))
+      ? localDateTime(sent)
+      : dateTimeAt(Date.parse(listed));
   return {
     toLink: event =>
       event.allDay ? event : { ...event, start: shifted(event.start), end: shifted(event.end) },
-    fromLink: listed =>
+    fromLink: (listed, sent) =>
       listed.allDay
         ? listed
-        : { ...listed, start: dateTimeAt(Date.parse(listed.start)), end: dateTimeAt(Date.parse(listed.end)) },
+        : { ...listed, start: readBack(listed.start, sent.start), end: readBack(listed.end, sent.end) },
     dayOf: event => (event.allDay ? event.start : dateTimeAt(event.start).slice(0, 10)),
   };
 }

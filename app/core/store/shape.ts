@@ -81,6 +81,9 @@ export const unexpiredMarks = (marks: unknown): Record<string, number> => {
   );
 };
 
+const isZone = (value: unknown): value is Database['calSync']['zone'] =>
+  isObject(value) && typeof value.name === 'string';
+
 const readableRecords = <Name extends ListName>(list: Name, value: unknown): RecordOf<Name>[] =>
   records<RecordOf<Name>>(value).map(record => readable(list, record));
 
@@ -89,7 +92,7 @@ export function normalise(copy: object): Database {
   const base = blank();
   const from = copy as Loose;
   const orBlank = <T>(value: unknown, otherwise: T): T => (isObject(value) ? (value as T) : otherwise);
-  const calendar = orBlank<Loose>(from.calSync, {});
+  const { zone, ...calendar } = orBlank<Loose>(from.calSync, {});
   const events = Object.entries(orBlank<Database['calSync']['events']>(calendar.events, {}));
   return {
     ...base,
@@ -111,6 +114,7 @@ export function normalise(copy: object): Database {
     calSync: {
       ...base.calSync,
       ...calendar,
+      ...(isZone(zone) && { zone }),
       events: Object.fromEntries(events.filter(([, entry]) => isObject(entry))),
     },
     templates: orBlank(from.templates, base.templates),

@@ -1,0 +1,108 @@
+/** The ways in which a shift between time zones could be taken for an edit. `run.test.ts` has the ordinary journeys. */
+import { describe, expect, test, vi } from 'vitest';
+import { momentIn } from '../../../test/stand-ins/calendar-account';
+import type { Booking } from '../../core/store/model';
+import { normalise } from '../../core/store/shape';
+import { HOME, loadDevices, useZone, type Device, type World } from '../fixtures/world';
+
+vi.mock('../../core/ui/messages', () => ({ remind: vi.fn() }));
+
+const newWorld = await loadDevices();
+const ABROAD = 'America/New_York';
+const SHOOT = { date: '2027-01-20', start: '09:00', end: '17:00' };
+const startIn = (zone: string): number => momentIn(`${SHOOT.date}T${SHOOT.start}:00`, zone);
+
+async function settle(...devices: Device[]): Promise<void> {
+  for (const device of [...devices, ...devices]) await device.run();
+}
+
+describe.each(['google', 'microsoft'] as const)('%s', service => {
+  async function inStep(shoot: Partial<Booking> = SHOOT): Promise<World> {
+    const world = newWorld(service);
+    world.a.add(shoot);
+    await settle(world.a, world.b);
+    return world;
+  }
+
+  test.each([
+    ['the same device', 'a', ABROAD],
+    ['a new device abroad', 'b', ABROAD],
+    ['a new device at home', 'b', HOME],
+  ] as const)('a backup from before a journey keeps its times on %s', async (_, name, zone) => {
+    const world = newWorld(service);
+    const { a, b, calendar, [name]: device } = world;
+    for (const { cloud } of [a, b]) Object.assign(cloud, { adapter: null, status: 'off' });
+    a.add(SHOOT);
+    await settle(a);
+    const backup = JSON.parse(a.store.serialize()) as object;
+    a.zone = ABROAD;
+    await settle(a);
+
+    device.zone = zone;
+    device.replaceAll(backup);
+    await settle(device);
+    expect(device.booking()).toMatchObject(SHOOT);
+    expect(calendar.only('b1').start).toBe(startIn(zone));
+
+    calendar.edit(calendar.only('b1'), { start: startIn(zone) + 3_600_000 });
+    await device.run();
+    expect(device.booking()?.start).toBe('10:00');
+  });
+
+  test('a move that another device makes while the listing is on its way shifts no booking', async () => {
+    const { a, b, network } = await inStep();
+    a.zone = ABROAD;
+    network.fault = async ({ url }) => {
+      if (!url.includes('/events')) return;
+      network.fault = () => {};
+      await a.run();
+      useZone(HOME);
+    };
+    await settle(b, a);
+    expect(b.booking()).toMatchObject(SHOOT);
+  });
+
+  test('no event shifts until the move has been uploaded', async () => {
+    const { a, b, calendar, network } = await inStep();
+    a.zone = ABROAD;
+    network.fault = ({ method }) => (method === 'write' ? 'request lost' : undefined);
+    await settle(a, b);
+    expect([calendar.only('b1').start, a.state.status]).toEqual([startIn(HOME), 'error']);
+    network.fault = () => {};
+    await settle(a, b);
+    expect([calendar.only('b1').start, b.booking()?.start]).toEqual([startIn(ABROAD), SHOOT.start]);
+  });
+
+  test.each([undefined, 'London', { name: 7, updatedAt: 9e15 }])(
+    'a link whose stored zone is %j gets one before its events shift',
+    async zone => {
+      const { a, b, calendar, storage } = await inStep();
+      storage.text = JSON.stringify({ ...a.store.db, calSync: { ...a.store.db.calSync, zone } });
+      for (const { store } of [a, b]) store.replace(normalise(JSON.parse(storage.text) as object));
+      a.zone = ABROAD;
+      await a.runUntilKilled(({ method }) => method === 'PATCH');
+      await settle(b, a);
+      expect(b.booking()).toMatchObject(SHOOT);
+      expect(calendar.only('b1').start).toBe(startIn(ABROAD));
+    },
+  );
+
+  test.each([
+    ['the hour that the link’s clocks skip', ABROAD, '2027-03-13', '02:30'],
+    ['the hour that the link’s clocks repeat', 'Australia/Sydney', '2027-04-03', '02:30'],
+    ['the hour that the reader’s clocks repeat', ABROAD, '2027-10-30', '21:30'],
+    ['a repeated hour, under another name for the zone', 'Europe/Jersey', '2027-10-30', '01:30'],
+  ])('a finish in %s is kept, and is sent once', async (_, zone, date, end) => {
+    const shoot = { date, start: '14:00', end };
+    const { a, b, calendar, storage } = await inStep(shoot);
+    a.zone = zone;
+    await settle(a, b);
+    b.edit('b1', { notes: 'Sent from home' });
+    await settle(b, a);
+    expect(a.booking()).toMatchObject(shoot);
+
+    const before = structuredClone([storage.writes, calendar.events]);
+    await settle(b, a);
+    expect([storage.writes, calendar.events]).toEqual(before);
+  });
+});
