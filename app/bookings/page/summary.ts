@@ -1,12 +1,13 @@
 /** The card at the top of a booking's page: what, when, for whom and where. */
 import { fmtLong } from '../../core/base/dates';
-import { h, type Child } from '../../core/base/element';
+import { h } from '../../core/base/element';
 import { mapsUrl, OUTSIDE } from '../../core/base/links';
 import { typedLines } from '../../core/base/text';
 import type { Booking } from '../../core/store/model';
 import { editDaysOf } from '../../core/store/queries';
 import { toolsRow } from '../../core/ui/control-rows';
 import { facts } from '../../core/ui/facts';
+import { iconLine } from '../../core/ui/icon-line';
 import { holdToDelete } from '../delete-booking';
 import { commaList, dateRange, editDayText, pill } from '../display';
 import { summaryActions } from '../slots';
@@ -21,10 +22,6 @@ function origin({ shared }: Booking): string {
   const when = shared.updated ? `updated ${dateOf(shared.updated)}` : `added ${dateOf(shared.at)}`;
   return `${from} · ${when}`;
 }
-
-/** A line whose text wraps beside its icon, not under it. */
-const iconLine = (tone: string, icon: string, ...text: Child[]): HTMLElement =>
-  h('p', { class: `icon-line ${tone}` }, h('span', null, `${icon} `), text);
 
 export function summaryCard(booking: Booking): HTMLElement {
   const { title, status, start, end, type, client, stakeholders = [] } = booking;

@@ -6,6 +6,7 @@ import type { Venue } from '../../core/store/model';
 import { activeBookings, byDate, endOf } from '../../core/store/queries';
 import { block, blockCard, row, rowActions, rowList, rowNote } from '../../core/ui/block';
 import { backBtn, button, kv } from '../../core/ui/blocks';
+import { iconLine } from '../../core/ui/icon-line';
 import { hasGeo, mapButtons, miniMap } from '../../core/ui/map';
 import { editVenue } from './form';
 import { show } from './navigation';
@@ -35,7 +36,7 @@ export function detail(venue: Venue): Child {
             { class: 'venue-title' },
             h('h1', null, name),
             type && h('p', { class: 'muted' }, type),
-            address.trim() && asTyped(`📍 ${address.trim()}`),
+            address.trim() && iconLine('as-typed', '📍', address.trim()),
           ),
           hasGeo(venue.geo) && h('div', null, miniMap(venue)),
           mapButtons(venue) ?? rowNote('Add an address or map location to get directions.'),
