@@ -191,14 +191,14 @@ describe('two devices', () => {
     ['Zulu', 'Alpha'],
   ])(
     'of two calendar edits (%s, %s) that each pulls before either uploads, the later wins',
-    async (...titles) => {
+    async (...places) => {
       const { a, b, calendar } = await inStep('google');
       for (const [turn, device] of [a, b].entries()) {
-        calendar.edit(calendar.only('b1'), { title: titles[turn] });
+        calendar.edit(calendar.only('b1'), { location: places[turn] });
         await device.syncCalendar();
       }
       for (const device of [b, a, b]) await device.run();
-      expect([a.booking()?.title, calendar.only('b1').title]).toEqual([titles[1], titles[1]]);
+      expect([a.booking()?.address, calendar.only('b1').location]).toEqual([places[1], places[1]]);
     },
   );
 

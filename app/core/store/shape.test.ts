@@ -40,8 +40,8 @@ test.each(['profile', 'calSync', 'templates', 'billing', 'priceList', 'deleted']
   },
 );
 
-test('missing calendar link fields get their defaults', () => {
-  expect(normalise({ calSync: { provider: 'google', events: [] } }).calSync).toEqual({
+test('missing or damaged calendar link fields get their defaults', () => {
+  expect(normalise({ calSync: { provider: 'google', events: [], zone: null } }).calSync).toEqual({
     ...blank().calSync,
     provider: 'google',
   });
