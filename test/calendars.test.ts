@@ -50,6 +50,10 @@ async function rename(page: Page, title: string): Promise<void> {
   await page.getByRole('heading', { name: title }).waitFor();
 }
 
+/** Skips the screen reader's live region, which repeats the status a moment after Sync now. */
+const panelSays = (page: Page, text: string | RegExp): Promise<void> =>
+  page.getByText(text).and(page.locator(':not(#sr-live)')).waitFor();
+
 test('a booking is saved as a file, and the feed follows its changes after a restart', async () => {
   const { context, microsoft } = await withAccounts();
   const first = await openApp(context);
@@ -119,10 +123,10 @@ test('Outlook stays in step with two windows and a bad connection', async () => 
   await rename(page, 'Quay film');
   await goTo(page, 'settings');
   await page.getByRole('heading', { name: 'Calendar & email' }).click();
-  await page.getByText(/Could not update \(Microsoft 365 could not be reached/).waitFor();
+  await panelSays(page, /Could not update \(Microsoft 365 could not be reached/);
   network.fault = () => {};
   await page.evaluate(() => dispatchEvent(new Event('online')));
-  await page.getByText(/Outlook — Up to date/).waitFor();
+  await panelSays(page, /Outlook — Up to date/);
   expect(titles()).toEqual(['Quay film']);
 
   // Both windows want to create the missing event. The first is held up until the second waits for the lock.
@@ -154,14 +158,14 @@ test('Google is linked by keyboard, a Wi-Fi login page changes nothing, and a do
   await page.waitForFunction(() => 'google' in window);
   await tabTo(page, button(page, 'Connect Google Calendar'));
   await page.keyboard.press('Enter');
-  await page.getByText('Google Calendar — Up to date').waitFor();
+  await panelSays(page, 'Google Calendar — Up to date');
   const { bookings } = await stored(page);
 
   // The focus has moved on to "Sync now".
   google.answer = () => ({ status: 200, body: '<h1>Hotel Wi-Fi</h1>' });
   await page.keyboard.press('Enter');
-  await page.getByText('Google Calendar sent an answer that Zarn could not read').waitFor();
-  await page.getByText('Tap Sync now to try again').waitFor();
+  await panelSays(page, 'Google Calendar sent an answer that Zarn could not read');
+  await panelSays(page, 'Tap Sync now to try again');
   expect((await stored(page)).bookings).toEqual(bookings);
 
   // Outlook's "Connect" appears under the finger.
@@ -195,14 +199,14 @@ test('the phone’s calendar is read on coming back, is sealed with the data, an
   const page = await openApp(context);
   await button(page, /Calendar & email/).click();
   await button(page, 'Connect This phone’s calendar').click();
-  await page.getByText(/calendar — Up to date/).waitFor();
+  await panelSays(page, /calendar — Up to date/);
 
   await setHidden(page, true);
   await expect.poll(() => plainText(page)).not.toContain('Harbour film');
   calendar.edit(calendar.only('b'), { title: 'Quay film' });
   await setHidden(page, false);
   await expect.poll(() => titleIn(page)).toBe('Quay film');
-  await page.getByText(/calendar — Up to date/).waitFor();
+  await panelSays(page, /calendar — Up to date/);
 
   // The listing arrives just after the erase, when no booking wants its event any more.
   beforeListing = async () => {
