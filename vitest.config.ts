@@ -25,8 +25,8 @@ const css = { postcss: { plugins: [palettes] } };
  */
 const server = process.argv.includes('run') ? { headers: { 'Cache-Control': 'max-age=3600' } } : {};
 
-/** Timeouts are generous, so that a busy machine doesn't fail tests. */
-const patient = { testTimeout: 180_000, hookTimeout: 180_000, expect: { poll: { timeout: 20_000 } } };
+/** Timeouts are generous: on a busy machine, a `storage` event alone has taken over 20 s to arrive. */
+const patient = { testTimeout: 300_000, hookTimeout: 180_000, expect: { poll: { timeout: 120_000 } } };
 
 export default defineConfig({
   test: {
@@ -46,9 +46,6 @@ export default defineConfig({
         server,
         test: {
           ...patient,
-          // All pages share one storage process, whose events have taken over 20 s to arrive on a busy machine.
-          expect: { poll: { timeout: 120_000 } },
-          testTimeout: 300_000,
           name: 'dom',
           include: ['app/**/*.dom.test.ts'],
           setupFiles: ['test/new-device.ts'],

@@ -104,7 +104,7 @@ test('the return from Microsoft’s sign-in page links Outlook, and resumes a pa
   await page.reload();
   await toasted(page, /^Microsoft 365 \/ Outlook is paused until you sign in again/);
   await signIn(page, 'Sync now', 'Allow');
-  await expect.poll(() => titleIn(page), { timeout: 90_000 }).toBe('Harbour film 2');
+  await expect.poll(() => titleIn(page)).toBe('Harbour film 2');
   expect([titles(), calendar.calendars.size]).toEqual([['Harbour film 2'], 1]);
 });
 

@@ -35,9 +35,10 @@ test.each(['strip', 'card'])('a press on Stop held over two ticks stops the cloc
     );
   }
   await page.mouse.up();
-  await toasted(page, 'Logged 1h 00m on Harbour film');
   await strip(page).waitFor({ state: 'hidden' });
-  expect((await shifts(page))[0]?.end).toBeGreaterThan(shift.start + HOUR);
+  const overTheHour = ((await shifts(page))[0]?.end ?? 0) - shift.start - HOUR;
+  expect(overTheHour).toBeGreaterThan(0);
+  await toasted(page, `Logged 1h 0${Math.round(overTheHour / 60_000)}m on Harbour film`);
 });
 
 test('a slow touch is one press, and so is a double tap', async () => {

@@ -31,7 +31,7 @@ export async function recordToasts(context: BrowserContext): Promise<void> {
 export async function toasted(page: Page, text: string | RegExp): Promise<void> {
   const matches = (shown: string): boolean => (typeof text === 'string' ? shown === text : text.test(shown));
   await expect
-    .poll(() => unreadToasts(page), { timeout: 60_000 })
+    .poll(() => unreadToasts(page))
     .toContainEqual(typeof text === 'string' ? text : expect.stringMatching(text));
   const shown = unreadToasts(page);
   unread.set(page, shown.slice(shown.findIndex(matches) + 1));
