@@ -41,6 +41,8 @@ async function elapsedTime(work: () => unknown): Promise<number> {
  */
 export async function mainThreadTime(work: () => unknown): Promise<number> {
   await cdp().send('Performance.enable');
+  // Otherwise a collection of earlier garbage can fall into the same side's turn in every round, and double its time.
+  await cdp().send('HeapProfiler.collectGarbage');
   const first = await threadTime();
   const start = await threadTime();
   await work();
