@@ -2,12 +2,4 @@ import { isSealed } from '../core/store/database';
 import { unsealed } from '../core/store/unsealed';
 
 /** Resolves once the store is not sealed. A sign-in window hides the app, so it can finish before the unseal. */
-export async function whenUnsealed(): Promise<void> {
-  while (isSealed())
-    await new Promise<void>(resolve => {
-      const stop = unsealed.on(() => {
-        stop();
-        resolve();
-      });
-    });
-}
+export const whenUnsealed = (): Promise<void> => unsealed.until(() => !isSealed());

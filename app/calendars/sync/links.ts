@@ -92,15 +92,7 @@ export function setState({ state }: Link, status: LinkState['status'], error = '
 }
 
 /** Resolves when the link's run has ended, along with any that was queued behind it. */
-export async function whenIdle(link: Link): Promise<void> {
-  while (link.busy)
-    await new Promise<void>(resolve => {
-      const stop = changed.on(() => {
-        stop();
-        resolve();
-      });
-    });
-}
+export const whenIdle = (link: Link): Promise<void> => changed.until(() => !link.busy);
 
 export const hasFailed = ({ state }: Link): boolean =>
   state.status === 'error' || state.status === 'needs-auth';

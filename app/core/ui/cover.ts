@@ -12,15 +12,7 @@ export const covered = (): boolean => !!document.body.querySelector(LOCK);
 export const uncovered = signal();
 
 /** Resolves as soon as no lock screen is up. Toasts render above the lock, so any that show data must wait for this. */
-export async function whenUncovered(): Promise<void> {
-  while (covered())
-    await new Promise<void>(resolve => {
-      const stop = uncovered.on(() => {
-        stop();
-        resolve();
-      });
-    });
-}
+export const whenUncovered = (): Promise<void> => uncovered.until(() => !covered());
 
 /** Makes the page inert while an overlay is open. Every overlay calls this when it opens and closes. */
 export function settleApp(): void {
