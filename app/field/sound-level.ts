@@ -54,8 +54,8 @@ export class LevelFigures {
 }
 
 /**
- * Whether the analyser's buffer is full. It starts out as zeros, which would otherwise become the permanent minimum.
- * Audio arrives in blocks of 128 samples, and the first block is the last to fill.
+ * Whether the AnalyserNode's buffer is full of audio. It starts out as zeros, which would be recorded as the minimum
+ * level. Audio enters from the end in blocks of 128 samples, so the first block is the last to fill.
  */
 const isFilled = (samples: Float32Array): boolean => samples.subarray(0, 128).some(sample => sample !== 0);
 

@@ -6,7 +6,10 @@ interface SunClock {
   far: boolean;
   /** The name of the device's time zone, such as "CET". It is empty unless `far` is true. */
   zone: string;
-  /** True if the difference exceeds 3 hours. Below that, a `far` place may share the zone, like Madrid in summer. */
+  /**
+   * True if the location's solar time is more than 3 hours off the device's clock. With a smaller difference, a `far`
+   * location may still be in the device's time zone, like Madrid in summer.
+   */
   otherZone: boolean;
   fmt: (when: Date | null | undefined) => string;
 }

@@ -90,6 +90,6 @@ test.each([
   // Each case takes about a second, and blocks for up to half of that. The bounds are loose because a naive parser
   // would take minutes.
   expect(spent).toBeLessThan(20_000);
-  // A pause longer than all the work together was caused by other programs.
+  // Cap the longest block at the CPU time spent: any wall-clock time beyond that was taken by other processes.
   expect(Math.min(longest, spent)).toBeLessThan(5000);
 });

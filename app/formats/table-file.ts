@@ -96,7 +96,7 @@ async function textSheets(source: string, name: string, options: ReadOptions): P
 
 /**
  * Removes the thousands separators from amounts in typed lines such as "Sony FX6, £5,499", so that they don't split
- * columns. This applies only if every other comma is followed by white space.
+ * columns. Real CSV is left alone: the text is unchanged unless all remaining commas are followed by white space.
  */
 function withWholeAmounts(text: string): string {
   if (separatorOf(text) !== ',') return text;

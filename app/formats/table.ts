@@ -59,7 +59,7 @@ export class ReadFailure extends Error {
   }
 }
 
-/** Sentences shared by the error messages: one follows every reason, and the other is the usual advice. */
+/** Shared parts of the error messages. `NOT_READ` follows the reason for a failure, and `SAVE_AS` is common advice. */
 export const NOT_READ = 'Nothing was read from it.';
 export const SAVE_AS =
   'Open it in Excel, Numbers or Google Sheets, save it as Excel (.xlsx) or CSV, and choose that file.';

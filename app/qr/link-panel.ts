@@ -46,7 +46,7 @@ export function linkPanel(link: string, options: LinkPanelOptions): LinkPanel {
  */
 export function linkControls(link: string, label: string, share: ShareData, mail: HTMLElement): LinkPanel {
   const box = h('textarea', { class: 'link-box', readOnly: true, rows: 4, 'aria-label': label, value: link });
-  // Setting the value puts the caret at the end, and focus would scroll the link's address out of view.
+  // Setting the value puts the caret at the end, so focusing the textarea would scroll the link's start out of view.
   box.setSelectionRange(0, 0);
   const copy = async (): Promise<boolean> => {
     const copied = await copyText(link, 'Link copied', 'Select the link and copy it');
@@ -67,7 +67,10 @@ export function linkControls(link: string, label: string, share: ShareData, mail
   return { box, elements: [box, buttons] };
 }
 
-/** The link's QR code over a note. It removes itself if the QR library can't be loaded, since the link works without it. */
+/**
+ * Renders the link's QR code with `note` below it. The figure removes itself if the QR library can't be loaded, since
+ * the link works without it.
+ */
 export function qrFigure(link: string, note: string, tooLong: string): HTMLElement {
   if (link.length > QR_MAX) return h('p', { class: 'link-code muted small' }, tooLong);
   const figure = h('figure', { class: link.length > QR_LARGE ? 'link-code large' : 'link-code' });

@@ -15,7 +15,7 @@ export const readouts = (...figures: [name: string, value: string][]): HTMLEleme
 const breakable = (words: string): Child[] =>
   words.split(/(?<=\/)/).flatMap((word, at) => (at ? [h('wbr'), word] : [word]));
 
-/** Formats an angle. Rounding twice turns "-0.0°" into "0.0°". */
+/** Formats an angle. It rounds twice, so that a tiny negative angle is shown as "0.0°" and not "-0.0°". */
 export const degrees = (angle: number, digits = 0): string =>
   `${Number(angle.toFixed(digits)).toFixed(digits)}°`;
 

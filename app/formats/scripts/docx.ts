@@ -73,7 +73,7 @@ class WordDocument implements XmlHandler {
   private inText = false;
 
   open(tag: XmlTag): boolean | void {
-    // A fallback for older programs repeats the text of a text box or drawing.
+    // Skip `<mc:Fallback>`, which repeats the text of a text box or drawing for older programs.
     if (tag.name === 'Fallback') return false;
     if (!WORD.has(tag.space)) return;
     const paragraph = this.nested.at(-1);

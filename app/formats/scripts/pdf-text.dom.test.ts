@@ -7,7 +7,7 @@ const fixture = async (name: string) => (await fetch(files[`./fixtures/${name}`]
 const read = async (file: Blob) =>
   (await pdfToLines(file)).map(({ text, dir }) => (dir ? `dir: ${text}` : text));
 
-// The reader gives up on a step after five seconds, which a busy machine can need for a sound file.
+// Freeze the five-second timeouts of `pdfToLines`, which even a valid PDF can exceed on a busy machine.
 vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
 
 test('a screenplay with a speech that runs over the page', async () => {

@@ -89,7 +89,10 @@ const ENTITIES = new Map([
   ['apos', "'"],
 ]);
 
-/** Enough escaped text to overfill a cell: the longest escape ("&#x10FFFF;") has ten characters. */
+/**
+ * The most characters that `unxml` decodes. The longest escape ("&#x10FFFF;") has ten characters, so this is always
+ * enough to exceed `LIMITS.cell`.
+ */
 const MOST_ESCAPED = 10 * (LIMITS.cell + 1);
 
 /** Unescapes XML entities, CDATA sections and Excel's own "_x000D_" escapes. */
