@@ -65,7 +65,7 @@ async function askForSample(): Promise<void> {
 /** Renders the erase button. Pressing it shows a warning with the button that really erases. */
 function eraseArea(): HTMLElement {
   const area = h('div', { class: 'stack' });
-  // The button that really erases can appear where this one was.
+  // "Yes, erase everything" can appear in this button's place, so a double tap must not reach it.
   const start = guardDoubleTap(button('Erase all data on this device…', () => draw(true), 'danger'));
   const keep = button('Keep my data', () => draw(false));
 

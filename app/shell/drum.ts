@@ -145,8 +145,8 @@ function swipesTurn(drum: HTMLElement, turn: (by: number) => void): void {
     for (const over of ['pointerup', 'pointercancel'] as const)
       window.addEventListener(over, event => event.pointerId === press.pointerId && end.abort(), during);
   });
-  // Swallow the click that ends a swipe, which would select the card under the pointer. Keyboard clicks have `detail`
-  // 0.
+  // Swallow the click that ends a swipe, which would select the card under the pointer.
+  // Keyboard clicks have `detail` 0.
   drum.addEventListener(
     'click',
     event => {

@@ -44,7 +44,7 @@ export function closeMenu(): void {
   document.body.classList.remove('menu-open');
   document.removeEventListener('keydown', onKey, true);
   settleApp();
-  // Do this even if a sheet opens next: it returns the focus to wherever it was.
+  // Focus the menu button even if a sheet opens next, so that the sheet returns the focus there when it closes.
   if (!shown) byId('menuBtn').focus({ preventScroll: true });
 }
 

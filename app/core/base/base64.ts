@@ -3,7 +3,7 @@
 /** Browsers limit the number of arguments in one call, so bytes are converted in slices. */
 const SLICE = 32_768;
 
-/** Newer browsers convert natively, which is many times faster for the megabytes of the vault. */
+/** Newer browsers have native base64 methods, which are many times faster on large data such as the vault. */
 type NativeEncoder = Uint8Array & { toBase64?: () => string };
 type NativeDecoder = typeof Uint8Array & { fromBase64?: (text: string) => Uint8Array<ArrayBuffer> };
 

@@ -38,7 +38,8 @@ const RULES: [selectors: string, declarations: string][] = [
   ],
   ['.cs-time b', 'font-size:18px'],
   ['.cs-sec', 'margin:16px 0 0;break-inside:avoid'],
-  // Moving a long section to the next page would leave this one half empty. It breaks between days, or between rows.
+  // A long section may break across printed pages, between its tables or inside a table of 15 rows or more. Keeping it
+  // whole would leave the previous page half empty.
   ['.cs-sec:has(table~table),.cs-sec:has(tr:nth-child(15))', 'break-inside:auto'],
   ['.cs-sec table:not(:has(tr:nth-child(15)))', 'break-inside:avoid'],
   ['.cs-sec h4', `${SECTION_HEADING};padding-bottom:3px;border-bottom:1px solid #cfc9bf;break-after:avoid`],
@@ -64,7 +65,7 @@ const RULES: [selectors: string, declarations: string][] = [
   ['.cs-scenes th', 'width:11%'],
   ['.cs-scenes th:nth-child(3)', 'width:45%'],
   ['.cs-schedule td,.cs-scenes td:nth-child(3),.cs-contacts td', 'overflow-wrap:anywhere'],
-  // On a phone the parties stack, so that an e-mail address stays in one piece.
+  // On a phone the sender and client blocks stack, so that an e-mail address doesn't wrap.
   [
     '.money-parties',
     'display:grid;grid-template-columns:repeat(auto-fit,minmax(220px,1fr));gap:16px;margin-top:16px',

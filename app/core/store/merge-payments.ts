@@ -5,14 +5,14 @@
 import type { MoneyDocument, Payment } from './model';
 import { time } from './shape';
 
-/** Returns `winner` itself if `loser` recorded no payment that it hasn't seen. Never removes a payment. */
+/** Returns `winner` with the payments that only `loser` has seen, or `winner` itself if there are none. */
 export function withMissedPayments(winner: MoneyDocument, loser: MoneyDocument): MoneyDocument {
-  // Another number means another invoice: the first one was deleted, and its payments with it.
+  // Assume that a different number means a replacement invoice, which must not inherit the old one's payments.
   if (winner.number !== loser.number) return winner;
   const unseen = (loser.paymentIds ?? []).filter(id => !hasSeen(winner, id));
   if (!unseen.length) return winner;
 
-  // A user who misses a payment on one device records it there again. It must not count twice.
+  // The user may have entered the same payment on both devices. Match by date and amount, so that it counts once.
   const repeats = new Set(winner.payments?.filter(({ id }) => !hasSeen(loser, id)));
   const isRepeated = ({ date, amount }: Payment): boolean => {
     const repeat = [...repeats].find(other => other.date === date && other.amount === amount);
@@ -25,7 +25,7 @@ export function withMissedPayments(winner: MoneyDocument, loser: MoneyDocument):
     ...winner,
     payments: [...(winner.payments ?? []), ...missed],
     paymentIds: seenPaymentIds(winner, loser),
-    // Newer than both versions, so that every device adopts it.
+    // Make the result newer than both versions, so that every device adopts it.
     updatedAt: time(winner.updatedAt) + 1,
   };
 }

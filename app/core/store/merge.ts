@@ -88,7 +88,8 @@ const DOCUMENTS = [
 ] as const;
 
 export function mergeBooking(x: Booking, y: Booking): Booking {
-  // Two devices that pull calendar edits into the same version give it the same timestamp.
+  // Two devices that each apply a calendar edit to the same version of a booking produce the same `updatedAt`. In that
+  // case the later calendar edit (`pulledAt`) wins.
   const field = ts(x) === ts(y) ? 'pulledAt' : 'updatedAt';
   const base = later(x, y, time(x[field]), time(y[field])) ? y : x;
   const other = base === x ? y : x;

@@ -232,7 +232,10 @@ export interface MoneyDocument {
   readonly status?: string;
   readonly deposit?: Typed;
   readonly payments?: readonly Payment[];
-  /** The ids of all payments ever recorded, including removed ones. A merge uses them to tell "removed" from "not seen yet". */
+  /**
+   * The ids of all payments ever recorded, including removed ones.
+   * A merge uses them to tell "removed" from "not seen yet".
+   */
   readonly paymentIds?: readonly string[];
   /** 2 or more: every figure is rounded to cents. Missing on documents that keep the older arithmetic. */
   readonly calc?: Typed;
@@ -336,7 +339,7 @@ export interface Booking extends Stored {
   readonly invoiceGoneAt?: number;
   readonly budget?: Budget;
   readonly shared?: BookingShared;
-  /** The calendar's own timestamp of the last edit that was pulled from it. It breaks a tie in the merge. */
+  /** When the last edit pulled from a linked calendar was made, by the calendar's clock. It breaks ties in a merge. */
   readonly pulledAt?: number;
   readonly practice?: true;
 }
@@ -546,13 +549,13 @@ export interface TimecodeLog extends Stored {
 export interface CalendarEntry {
   /** The event's id in the calendar. */
   readonly id?: string;
-  /** The hash of what was last sent. Empty while it is unknown what the calendar holds. */
+  /** The hash of the event as last sent to the calendar. Empty while the calendar's copy is unknown. */
   readonly hash?: string;
-  /** Orders two versions of the entry in a merge. */
+  /** A timestamp that decides which version of this entry wins a merge. */
   readonly at?: number;
   /** The local date on which the event starts. */
   readonly day?: string;
-  /** The calendar's own modification time at the last look, or null if it gives none. */
+  /** The event's modification time as the calendar last reported it, or null if it reports none. */
   readonly seen?: number | null;
 }
 

@@ -65,7 +65,7 @@ function equalColumns(row: HTMLElement, longest: number): HTMLElement {
 
 /** Makes a segmented control fill its row, and stack as a whole before a word would break. */
 export function equalSegments(control: HTMLElement): HTMLElement {
-  // A label may wrap, so only its longest word has to fit. One word can be all wide letters, hence the extra character.
+  // A label may wrap, so only its longest word has to fit. Allow one extra character for words with wide letters.
   const words = shown(control).flatMap(segment => segment.textContent.split(' '));
   return equalColumns(control, Math.max(0, ...words.map(word => word.length)) + 1);
 }

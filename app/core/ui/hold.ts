@@ -23,7 +23,7 @@ export function hold(
     const control = event.target instanceof Element ? event.target.closest(ignore) : null;
     if (timer || event.button !== 0 || (control && control !== element && element.contains(control))) return;
     from = { x: event.clientX, y: event.clientY };
-    // A touch hold fires no click, so the previous hold's mark may still be set. Clear it for this new tap.
+    // A touch hold fires no click, so `data-held` may still be set from the previous hold. Clear it for this tap.
     delete element.dataset.held;
     element.classList.add('holding');
     timer = window.setTimeout(() => {

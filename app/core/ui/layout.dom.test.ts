@@ -1,4 +1,4 @@
-/** The shared components under the real stylesheet, where room is short. */
+/** Tests the layout of shared components in tight spaces, using the real stylesheet. */
 import { afterEach, expect, test } from 'vitest';
 import { h } from '../base/element';
 import { choice } from './blocks';

@@ -16,7 +16,7 @@ export function toast(message: string, over: HTMLElement = document.body): void 
 /** The space between stacked toasts, in px. */
 const TOAST_GAP = 8;
 
-/** Stacks the toasts, newest lowest, above the foot of the frontmost sheet: they never hide its buttons or each other. */
+/** Stacks the toasts above the frontmost sheet's foot, newest lowest, so they don't hide its buttons or each other. */
 export function keepToastsClear(): void {
   const toasts = document.querySelectorAll<HTMLElement>('.toast');
   if (!toasts.length) return;
@@ -60,7 +60,7 @@ export function announce(message: string): void {
  * device meanwhile.
  */
 export async function ask(question: string): Promise<boolean> {
-  // The app may have locked during a download. A native dialog would show, and could be answered, over the lock screen.
+  // Wait while the app is locked: a native dialog would appear over the lock screen, where anyone could answer it.
   if (covered()) await whenUncovered();
   const yes = await whileBlocked(() => confirm(question));
   return yes && !wasErased();

@@ -25,7 +25,7 @@ export function guardDoubleTap<T extends HTMLElement>(control: T): T {
   control.addEventListener('click', event => {
     if (!event.detail) return;
     addShield(event);
-    // A busy page can receive the second click after the shield is gone.
+    // On a busy page, the second click can arrive after the element that blocks it has been removed.
     dropDoubleClick();
   });
   return control;

@@ -11,7 +11,7 @@ import type { MakeControl } from './field';
 export const place: MakeControl<'place'> = ({ key }, id, values, { form }) => {
   const stored = isObject(values[key]) ? values[key] : {};
   const [lat, lon] = coordinateBoxes(stored);
-  /** Show no message for a result that arrives after the form was closed. */
+  /** Shows a toast, unless the form was closed before the result arrived. */
   const tell = (message: string): void => {
     if (form.isConnected) toast(message);
   };
