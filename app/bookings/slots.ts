@@ -1,4 +1,4 @@
-/** The slots that other folders fill from their `plug.ts`. The comments list the order numbers that Bookings uses. */
+/** The slots that other folders fill from their `plug.ts`. Numbers below give the sort order of Bookings' entries. */
 import { lazySlot, slot } from '../core/base/slot';
 import type { Booking } from '../core/store/model';
 import type { SecondaryAction } from '../core/ui/secondary-action';

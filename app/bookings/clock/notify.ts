@@ -18,7 +18,7 @@ export interface NotifyPrefs {
 interface Notice {
   /** A new notification replaces an earlier one with the same tag. */
   tag: string;
-  /** The phone shell's equivalent of `tag`. */
+  /** The phone shell identifies notifications by this number instead of by `tag`. */
   id: number;
   title: string;
   body: string;

@@ -13,8 +13,8 @@ let timer = 0;
 let pressed: Node | null = null;
 
 /**
- * Returns true while a pointer is down on these buttons. They must not change then, or the click would do something
- * else.
+ * Returns true while a pointer is down on these buttons. Callers must not update them then, or the click could run a
+ * different action from the one that the user pressed.
  */
 export const underPress = (buttons: HTMLElement): boolean => buttons.contains(pressed);
 
@@ -64,7 +64,7 @@ function trackPointer(): void {
   document.addEventListener('click', over);
 }
 
-/** Registers a painter. Returns a function that removes it. */
+/** Registers a callback that repaints a clock view. Returns a function that removes it. */
 export function onTick(each: Paint): () => void {
   if (!listening) listen();
   painters.add(each);

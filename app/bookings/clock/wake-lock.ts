@@ -28,7 +28,7 @@ export async function holdScreen(on: boolean): Promise<boolean> {
     });
     lock = got;
   } catch {
-    // The request can be refused, for example on a low battery. The break works without the lock.
+    // The request can be refused, for example on a low battery. The screen may then turn off.
   }
   asking = false;
   // The break may have ended while the request was pending.

@@ -48,8 +48,8 @@ export function endBreak(): void {
 }
 
 /**
- * Extends the current break by `minutes`, counting from now if it would otherwise still be over. Returns false if there
- * is no current break.
+ * Extends the current break by `minutes`. If the new end would already be in the past, the minutes count from now.
+ * Returns false if there is no current break.
  */
 export function extendBreak(minutes: number): boolean {
   const shift = running();

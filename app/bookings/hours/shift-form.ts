@@ -37,7 +37,7 @@ const fields = (runs: boolean): Field<keyof TypedShift>[] => [
     key: 'end',
     label: 'Finish',
     type: 'time',
-    // A pair shares its hint, and "Leave blank" must not stand under Start.
+    // The hint of two half-width fields spans both. On a running shift, "Leave blank" would seem to apply to Start.
     half: !runs,
     hint: runs
       ? 'Leave blank to keep the clock running.'

@@ -88,7 +88,7 @@ export const weekStart = (day: Date): Date =>
 
 const monthStart = (day: Date): Date => new Date(day.getFullYear(), day.getMonth(), 1);
 
-/** Returns whether a shift falls in the period. Periods have no end, so future shifts always do. */
+/** Returns whether a shift falls in the period. Periods have no end date, so future shifts always match. */
 export function inRange({ date }: Shift, range: string, now = new Date()): boolean {
   const day = parseISO(date);
   if (range === 'week') return day >= weekStart(now);

@@ -104,7 +104,7 @@ function attachTooltip(item: SVGElement, week: Week, place: number, tip: HTMLEle
   const show = (): void => {
     tip.replaceChildren(...nodes(tipOf(week)));
     tip.style.left = `${share}%`;
-    // Shift the tooltip by the same share of its own width, so that it stays inside the chart.
+    // Shift the tooltip left by the same percentage of its own width, so that it stays inside the chart.
     tip.style.translate = `-${share}%`;
     tip.hidden = false;
   };

@@ -47,7 +47,7 @@ export const removeLine = (booking: Which, list: ListName, id: string): boolean 
     const at = lines.findIndex(line => line.id === id);
     if (at < 0) return false;
     lines.splice(at, 1);
-    // A hire's confirmation state and call time are removed with them.
+    // Removing a hired person also removes their confirmation state and call time.
     if (list === 'hires') for (const answers of [stored.crewStatus, stored.crewCall]) delete answers?.[id];
     return true;
   });

@@ -31,7 +31,7 @@ export function editCast(booking: Booking): void {
   const rows = h('div');
   const read = (): ReadBoard => boardOf(current(booking));
 
-  /** Renders the stored list, then focuses the `does` button in the row of `name`. */
+  /** Renders the stored cast list, then focuses the button in `name`'s row whose `data-does` attribute is `does`. */
   const draw = (name?: string, does = ''): void => {
     const { cast, list } = read();
     const scenes = list.filter(isScene);

@@ -20,7 +20,7 @@ const itemsOf = (board: HTMLElement): HTMLElement[] => [
   ...board.querySelectorAll<HTMLElement>(':scope > [data-id]'),
 ];
 
-/** Measures the strip's handle, because the last day's item also contains the "Not scheduled yet" heading. */
+/** Measures a strip by its handle, because the last break's element also contains the "Not scheduled yet" heading. */
 const boxOf = (item: HTMLElement): DOMRect => (item.firstElementChild ?? item).getBoundingClientRect();
 
 /**
@@ -36,7 +36,7 @@ export function drag(press: PointerEvent, id: string, onDrop: (order: string[]) 
   let ghost: HTMLElement | null = null;
   let y = press.clientY;
   let frame = 0;
-  /** Set by Escape, while the pointer is still down. */
+  /** True once Escape has cancelled the drag. The pointer is still down then, so its release must be ignored. */
   let cancelled = false;
 
   /** Marks the dragged strip and moves the drop line to where it would land. */

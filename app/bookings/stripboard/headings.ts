@@ -26,7 +26,7 @@ const LIGHT = [
   'MAGIC HOUR',
   'GOLDEN HOUR',
 ];
-/** Times of day that inherit the previous scene's light. */
+/** A scene with one of these times of day takes its day or night from the previous scene. */
 const AS_BEFORE = ['CONTINUOUS', 'SAME', 'LATER'];
 
 const anyOf = (words: string[]): RegExp => new RegExp(`\\b(?:${words.join('|')})\\b`);
@@ -112,7 +112,7 @@ function timeFrom(parts: string[]): number {
   return from;
 }
 
-/** Returns true for a time of day like "CONTINUOUS", which inherits the previous scene's light. */
+/** Returns true for a time of day like "CONTINUOUS", which takes day or night from the previous scene. */
 export const inheritsLight = (tod: string): boolean => AS_BEFORE_WORD.test(tod) && !LIGHT_WORD.test(tod);
 
 /** The largest number among scenes, or 0. "12", "12A" and "A12" all count as 12. */

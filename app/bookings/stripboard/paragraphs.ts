@@ -18,7 +18,7 @@ export const paragraphsOf = (script: string | ScriptLine[]): Paragraph[] =>
 
 // ---- Text with blank lines between its paragraphs ----
 
-/** Splits at blank lines, so that wrapped dialogue stays one paragraph. Returns null if there are too few. */
+/** Splits at blank lines, so that wrapped dialogue stays one paragraph. Returns null if blank lines are rare. */
 function textParas(text: string): Paragraph[] | null {
   const lines = cleanScript(text)
     .trim()

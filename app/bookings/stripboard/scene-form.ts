@@ -130,7 +130,10 @@ const castOf = (typed: string): string[] => [
   ),
 ];
 
-/** Merges the typed names with concurrent changes. The input is one string, so the form can't merge per name. */
+/**
+ * Merges the typed cast names with changes saved elsewhere while the form was open. The form can't do this itself,
+ * because it sees the cast as one comma-separated string.
+ */
 const castNow = (stored: SceneStrip | undefined, opened: SceneStrip | undefined, typed: string[]): string[] =>
   applyEdits({ cast: [...(stored?.cast ?? [])] }, { cast: [...(opened?.cast ?? [])] }, { cast: typed }).cast;
 

@@ -79,7 +79,7 @@ export const itemId = (stage: string, text: string): string =>
     .replace(/[^a-z0-9]+/g, '-')
     .replace(/^-|-$/g, '')}`;
 
-/** Adds a hash suffix if the slug is empty (non-Latin text, an emoji) or already used by an earlier line. */
+/** Returns a line's id, with a hash suffix if its slug is empty (non-Latin text, an emoji) or already taken. */
 function idOf(plain: string, text: string, given: Set<string>): string {
   const id = plain.endsWith(':') || given.has(plain) ? `${plain}~${shortHash(text)}` : plain;
   given.add(id);
@@ -149,7 +149,7 @@ export const itemsFor = (booking: Booking, stage: Stage): ChecklistItem[] => [
   })),
 ];
 
-/** Counts without building the items, because the pipeline calls this for every stage of every booking. */
+/** Counts a stage's done and total lines. It avoids `itemsFor` for speed: the pipeline calls it for every booking. */
 export function progress(booking: Booking, stage: Stage): Progress {
   const lines = linesOf(booking.type)[stage];
   const own = ownLines(booking, stage);
