@@ -1,6 +1,6 @@
 /** Formats a booking's dates, times and status for display. */
 import { fmtShort } from '../core/base/dates';
-import { h, type Child } from '../core/base/element';
+import { h } from '../core/base/element';
 import type { Booking, EditDay, Status } from '../core/store/model';
 import { endOf } from '../core/store/queries';
 import { slugStatus } from './workflow/stages';
@@ -19,10 +19,6 @@ export const timesText = ({ start, end }: { start?: string; end?: string }): str
 /** Formats an edit day, as in "Tue 3 Mar 09:00–17:00". */
 export const editDayText = (day: EditDay): string =>
   [fmtShort(day.date), timesText(day)].filter(Boolean).join(' ');
-
-/** Joins the parts with commas, so that a line wraps between them and not inside one. */
-export const commaList = (parts: string[]): Child[] =>
-  parts.map((part, at) => [at > 0 && ' ', h('span', { class: 'fact' }, part, at < parts.length - 1 && ',')]);
 
 export const pill = (status: Status = 'Enquiry'): HTMLElement =>
   h('span', { class: `pill st-${slugStatus(status)}` }, status);

@@ -6,10 +6,10 @@ import { typedLines } from '../../core/base/text';
 import type { Booking } from '../../core/store/model';
 import { editDaysOf } from '../../core/store/queries';
 import { toolsRow } from '../../core/ui/control-rows';
-import { facts } from '../../core/ui/facts';
+import { commaList, facts } from '../../core/ui/facts';
 import { iconLine } from '../../core/ui/icon-line';
 import { holdToDelete } from '../delete-booking';
-import { commaList, dateRange, editDayText, pill } from '../display';
+import { dateRange, editDayText, pill } from '../display';
 import { summaryActions } from '../slots';
 import { typeLabel } from '../workflow/job-types';
 

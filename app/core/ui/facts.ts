@@ -23,6 +23,10 @@ export function facts(...parts: Child[]): Child[] {
   ]);
 }
 
+/** Joins the parts with commas, so that a line wraps between them and not inside one. */
+export const commaList = (parts: string[]): Child[] =>
+  parts.map((part, at) => [at > 0 && ' ', h('span', { class: 'fact' }, part, at < parts.length - 1 && ',')]);
+
 /** Summary figures as one unboxed line: "13 items · $13,370 total value". */
 export const figures = (
   ...entries: ([figure: string | number, name: string] | false | null | undefined)[]

@@ -8,6 +8,7 @@ import type { CrewPerson } from '../../core/store/model';
 import { crewUse, currency, endOf } from '../../core/store/queries';
 import { iconButton } from '../../core/ui/blocks';
 import { sidewaysRow } from '../../core/ui/control-rows';
+import { commaList } from '../../core/ui/facts';
 import { actionButtons } from '../../core/ui/secondary-action';
 import type { Section } from '../../core/ui/section';
 import { cardList, keptCards } from '../cards';
@@ -105,16 +106,7 @@ function personCard(person: CrewPerson, booked: string[]): HTMLElement {
         phone && way('💬 Text', smsUrl(phone)),
         email && way('✉ Email', mailUrl(email)),
       ),
-    booked.length > 0 &&
-      h(
-        'p',
-        { class: 'small booked' },
-        'Booked: ',
-        booked.map((job, at) => [
-          at > 0 && ' ',
-          h('span', { class: 'fact' }, job, at < booked.length - 1 && ','),
-        ]),
-      ),
+    booked.length > 0 && h('p', { class: 'small booked' }, 'Booked: ', commaList(booked)),
     notes && h('p', { class: 'muted as-typed' }, notes),
   );
 }
