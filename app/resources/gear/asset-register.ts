@@ -17,7 +17,7 @@ const byCategory = (a: GearItem, b: GearItem): number =>
 /** Removes floating-point noise, so that 3 × 0.1 is 0.3. */
 const exact = (amount: number): number => Number(amount.toPrecision(12));
 
-/** Builds the CSV text. The equipment import recognises these headings, so change them only together. */
+/** Builds the CSV text. The equipment import recognises the file by its headings, so update it if you change them. */
 export function assetRegister(gear: readonly GearItem[], { currency, business }: Profile): string {
   const sign = currency || '$';
   const heading = [

@@ -31,7 +31,7 @@ export function show(id = ''): void {
   // If another section is open, the venue's page is rendered when the user returns.
   if (!card?.isConnected) return;
   redrawKeeping(card, () => draw(card), { typed: false });
-  // Focus the back button on a venue's page, or in the list the card of the venue that was just closed.
+  // On a venue's page, focus the back button. In the list, focus the card of the venue that was just closed.
   const control =
     card.querySelector<HTMLElement>(`.back-btn, [data-fk="venue:${CSS.escape(from)}"]`) ??
     card.querySelector('button');

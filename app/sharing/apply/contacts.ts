@@ -46,8 +46,9 @@ export function mergeContacts(
 }
 
 /**
- * Finds the contacts that stand for the sender. There can be several: a link may list the producer's name again among
- * its contacts, and invoices then go to both. Older marks don't name the producer, so the role has to tell.
+ * Returns the contacts that represent the producer who shared the booking. There can be several: a link may repeat the
+ * producer's name among its contacts, and invoices then go to both. Older bookings have no `shared.producer`, so their
+ * contacts are matched by role.
  */
 export function producersOn({ shared, stakeholders = [] }: Booking): Stakeholder[] {
   const name = producerName(shared);

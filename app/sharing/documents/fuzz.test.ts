@@ -59,7 +59,7 @@ const hostile = fc.oneof(
   ),
 );
 
-/** The same document with some values replaced and some unknown fields added, at any depth. */
+/** Generates copies of a document with some values replaced and some unknown fields added, at any depth. */
 function mutated(value: unknown): fc.Arbitrary<unknown> {
   let kept: fc.Arbitrary<unknown> = fc.constant(value);
   if (Array.isArray(value)) kept = fc.tuple(...value.map(mutated));

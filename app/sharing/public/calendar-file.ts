@@ -54,13 +54,16 @@ function eventTimes({ date, endDate, call, ...doc }: CrewDocument): string[] {
   ];
 }
 
-/** Returns minutes since midnight. A call time is free text, such as "TBC". */
+/** Returns minutes since midnight, or undefined if the text isn't a time. Call times are free text, such as "TBC". */
 function minutesOf(time: string): number | undefined {
   const [hours = 0, minutes = 0] = time.split(':').map(Number);
   return isTime(time) ? hours * 60 + minutes : undefined;
 }
 
-/** Minutes past midnight move the date on the calendar, so a clock change that night doesn't shift the time. */
+/**
+ * Formats a day and a number of minutes as an iCalendar local time. Minutes beyond 24 hours roll over by calendar day,
+ * so a daylight saving change that night doesn't shift the time.
+ */
 const localTime = (day: string, minutes: number): string =>
   `${compact(addDays(day, Math.floor(minutes / DAY_MINUTES)))}T${pad(Math.floor(minutes / 60) % 24)}${pad(minutes % 60)}00`;
 
@@ -68,10 +71,13 @@ const utc = (time: number): string => new Date(time).toISOString().replace(/[-:]
 
 const compact = (day: string): string => day.replaceAll('-', '');
 
-/** A title in another script would leave nothing of itself, or only its digits. */
+/** Makes the file name from the title. `slug` keeps only a–z and digits, so a title with no a–z becomes "shoot". */
 const fileStem = (title: string): string => (/[a-z]/i.test(title) ? slug(title, '') : 'shoot');
 
-/** Keeps letters of any script. Otherwise two shoots with Japanese titles on one day would overwrite each other. */
+/**
+ * Turns text into a part of the event's UID. Letters of any script are kept: otherwise two shoots with Japanese titles
+ * on one day would get the same UID, and overwrite each other in the calendar.
+ */
 function idWord(text: string): string {
   const words = text.toLowerCase().match(/[\p{L}\p{M}\p{N}]+/gu) ?? ['shoot'];
   return Array.from(words.join('-')).slice(0, 40).join('');

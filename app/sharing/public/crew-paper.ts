@@ -47,7 +47,7 @@ export function crewPaper(doc: CrewDocument): HTMLElement {
   );
 }
 
-/** A time is free text. Anything longer than "12:30 pm" is set smaller. */
+/** Returns the classes of a time tile. Times are free text, so one longer than "12:30 pm" gets a smaller font. */
 const timeClass = (time: string): string => (time.length > 8 ? 'time phrase' : 'time');
 
 const callDetails = (call: CrewDocument['call']): Child =>

@@ -1,4 +1,4 @@
-/** The most expensive links that we can craft must end in a page or a sentence within a second. */
+/** The most expensive links that we can craft must be rendered or rejected within a second. */
 import { test } from 'vitest';
 import { report } from '../../../test/bench';
 import { pack } from '../../formats/packed-link';

@@ -1,4 +1,4 @@
-/** What the two public pages have in common: opening the link in the address, the bar, and the error card. */
+/** Shared by `crew.html` and `shared.html`: reads the URL fragment, and renders the top bar and the error card. */
 import { h, nodes, type Child } from '../../core/base/element';
 import type { SharedError } from '../documents/errors';
 import { addHref, readShared, type SharedDocument } from '../documents/read';
@@ -15,7 +15,7 @@ export interface PageView {
 }
 
 interface PublicPage<Shown extends Kind> {
-  /** The kinds that this page shows. Others are sent on to their own page. */
+  /** The kinds of document that this page shows. A link of another kind is redirected to the page for that kind. */
   kinds: Shown[];
   render: (doc: Extract<SharedDocument, { kind: Shown }>) => PageView;
   /** Returns the heading and the sentences of the error card. */
@@ -42,13 +42,13 @@ export async function openPage<Shown extends Kind>({
   fill('doc', paper);
 }
 
-/** The bar's first line: what this is, and who it is from. */
+/** Renders the top bar's heading, which names the document and its sender. */
 export const who = (title: string, subtitle: string): HTMLElement =>
   h('div', { class: 'who' }, h('b', null, title), subtitle && h('small', null, subtitle));
 
 /**
- * The bar's buttons, starting with "Add to my Zarn".
- * @param list the list in the app that the content would be added to
+ * Renders the top bar's buttons, starting with "Add to my Zarn".
+ * @param list The name of the app's list that the content would be added to.
  */
 export const actions = (list: string, ...buttons: HTMLElement[]): HTMLElement =>
   h(
@@ -70,8 +70,8 @@ export const button = (label: string, onclick: () => unknown): HTMLElement =>
   h('button', { type: 'button', class: 'btn', onclick }, label);
 
 /**
- * "Add to my Zarn" reaches only the app in this browser, so this line tells users of an installed app what to do.
- * @param section the app's section that has "Add from a link" for this kind of link
+ * Renders the hint for users of an installed app, because "Add to my Zarn" can only open the app in this browser.
+ * @param section The app's section that has "Add from a link" for this kind of link.
  */
 export function elsewhere(section: string): HTMLElement {
   const status = h('span', { role: 'status' });

@@ -3,7 +3,7 @@ import { h, nodes, type Child } from '../../core/base/element';
 import { mailUrl, telUrl } from '../../core/base/links';
 import { groupBy } from '../../core/base/text';
 
-/** Returns null if there is no content, so that the heading is left out too. */
+/** Renders a section with a heading, or returns null if there is no content. */
 export function section(title: string, ...content: Child[]): HTMLElement | null {
   const children = nodes(content);
   return children.length ? h('section', null, h('h2', null, title), children) : null;
@@ -22,7 +22,7 @@ export function details(...rows: [label: string, value: Child, className?: strin
   );
 }
 
-/** Facts joined by " · ". In an element of class "facts", a line wraps between them before it wraps inside one. */
+/** Renders short texts as spans joined by " · ". Inside a `.facts` element, lines wrap between spans if possible. */
 export function factSpans(...facts: (string | false)[]): Child[] {
   const filled = facts.filter(Boolean);
   return filled.map((fact, index) =>

@@ -5,7 +5,7 @@ import { plugSync, setSealed, type SyncEngine } from '../../core/store/database'
 import { linkHolds } from '../slots';
 import { ready } from './ready';
 
-/** Starts the wait, with a storage whose sync takes this many ms. Returns whether the wait is over. */
+/** Calls `ready` with a sync that takes `syncTakes` ms. Returns a function that tells whether it has resolved. */
 function wait(syncTakes: number): () => boolean {
   const sync = () => new Promise<void>(resolve => setTimeout(resolve, syncTakes));
   plugSync({ sync, schedulePush() {} } as SyncEngine);

@@ -18,7 +18,7 @@ const CONTACT = ['name', 'role', 'phone', 'email'] as const;
 
 export async function crewLink(booking: Booking, parts: Parts): Promise<string> {
   const doc = crewSnapshot(booking, parts);
-  // A date input accepts a mistyped year such as 0026, and every recipient would be told that the link is damaged.
+  // A date input accepts a mistyped year such as 0026, but recipients would see a link with that date as damaged.
   if (!isDate(doc.date)) throw new Error('Check the booking’s start date, and its year.');
   return linkTo('crew.html', doc, 'Untick the scenes, the shot list or the equipment list.');
 }

@@ -34,7 +34,7 @@ export function openGearShare(): void {
 
   function showResult(...content: Node[]): void {
     result.replaceChildren(...content);
-    // WebKit doesn't restyle the foot for `:has(+ :not(:empty))`, so it gets a class instead.
+    // Use a class, because WebKit doesn't re-evaluate `:has(+ :not(:empty))` on the footer when the result changes.
     foot.classList.toggle('answered', content.length > 0);
   }
 

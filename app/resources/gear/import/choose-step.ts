@@ -113,7 +113,7 @@ export function chooseStep(host: HTMLElement, onTable: (table: Table) => void): 
             pasteBox,
             'Rows copied out of a spreadsheet, or one item on each line.',
           ),
-          // On a phone, the next step's Add button appears at this very spot.
+          // On a phone, the next step's Add button appears in the same place, so a double tap would import the list.
           guardDoubleTap(
             button('Use the pasted list', () => read(options => readTableText(pasteBox.value, options))),
           ),

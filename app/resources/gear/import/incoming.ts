@@ -41,7 +41,7 @@ export interface IncomingKit {
 /** Maximum lengths of the text that is taken from a list. */
 export const CAPS = { name: 200, category: 60, serial: 80, location: 120, firmware: 60, notes: 2000 };
 
-/** What people write where an item has no serial number, or several. Two items that say so are not the same item. */
+/** Placeholders typed instead of a serial number, such as "various". Items that share one are not duplicates. */
 const NO_SERIAL =
   /^(?:s\/n|n\/d|k\.? ?a\.?|n\.?v\.?t\.?|n\.?[cd]\.?|various|multiple|div(?:ers|erse|\.)?|vari[oa]s|keine|ohne|aucun|sans|n[ée]ant|geen|nessuno|ninguno)$/i;
 

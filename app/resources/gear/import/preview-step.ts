@@ -61,7 +61,7 @@ export function preview(
       resultsHost,
       counts,
       noRoom,
-      // An Undo button can take the place of either of the first two.
+      // After Add or "Choose another list", an Undo button can appear in the same place. A double tap would press it.
       guardDoubleTap(
         sheetFoot(addButton, button('Choose another list', actions.back), button('Cancel', actions.cancel)),
       ),

@@ -4,7 +4,7 @@ import { isNothing, LONGEST, plainLetters, trimmed, type Cell, type Reading } fr
 
 export type DateOrder = 'dmy' | 'mdy';
 
-/** How each month's name begins in English, German, French, Spanish, Dutch and Italian, without accents. */
+/** Matches the start of each month's unaccented name in English, German, French, Spanish, Dutch and Italian. */
 const MONTHS = [
   /^(?:jan|ene|gen)/,
   /^fe[bv]/,

@@ -46,7 +46,10 @@ export function roomFor(change: (db: Draft<Database>) => unknown): boolean {
 export const roomForGear = (plan: Plan, source: Source = {}): boolean =>
   roomFor(copy => carry(copy, plan, source));
 
-/** WebKit counts every character twice in a string that holds even one above U+00FF, such as a Cyrillic name or "€". */
+/**
+ * Returns how much of the localStorage quota a string uses. WebKit counts every character twice if the string has any
+ * character above U+00FF, such as a Cyrillic letter or "€".
+ */
 const storedSize = (text: string): number =>
   text.length * (navigator.vendor.startsWith('Apple') && /[\u0100-\uffff]/.test(text) ? 2 : 1);
 

@@ -19,7 +19,10 @@ const TAX_RATE = `(?:\\s*(?:@|at|of)?\\s*${PERCENT})?`;
 const TOTAL_NAME =
   /^(?:grand\s+|sub\s*-?\s*)?totals?(?:\s+(?:value|cost|price|replacement value|sum insured))?\s*:?$/i;
 
-/** "Grand total incl. GST", "zzgl. 19% MwSt.". An item could be called "Summe", so the rest of the row must agree. */
+/**
+ * Matches labels of total and tax rows, such as "Grand total incl. GST" or "zzgl. 19% MwSt.". An item could be called
+ * "Summe", so a match counts only if the row has no serial number or quantity.
+ */
 const TOTAL_WIDE = new RegExp(
   `^(?:${SUM_WORD}${SUM_OF}(?:\\s+\\(?${QUALIFIER}(?:\\s+(?:of\\s+)?${TAX_WORD})?\\)?)?` +
     `|(?:(?:sales|${QUALIFIER})\\s+)?(?:${TAX_WORD}${TAX_RATE}|${PERCENT}\\s*${TAX_WORD}))\\s*:?$`,
