@@ -41,8 +41,8 @@ const WALK: [section: SectionId, heading: string, ...Press[]][] = [
 ];
 
 /**
- * These controls have accessible names that differ from their text on purpose: "Crew, section 2 of 7" shows "Crew
- * 02".
+ * These controls have accessible names that differ from their text on purpose. For example, the tab that shows
+ * "Crew 02" is named "Crew, section 2 of 7".
  */
 const NAMED = '.tab, .day, .role-btn, .minimap, .where, .sb-edit';
 

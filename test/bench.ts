@@ -41,7 +41,7 @@ async function elapsedTime(work: () => unknown): Promise<number> {
  */
 export async function mainThreadTime(work: () => unknown): Promise<number> {
   await cdp().send('Performance.enable');
-  // Otherwise a collection of earlier garbage can fall into the same side's turn in every round, and double its time.
+  // Collect garbage first. Otherwise a collection can hit the same one of two compared tasks in every round.
   await cdp().send('HeapProfiler.collectGarbage');
   const first = await threadTime();
   const start = await threadTime();

@@ -98,7 +98,7 @@ test('the return from Microsoft’s sign-in page links Outlook, and resumes a pa
   await expect.poll(async () => (await stored(page)).calSync?.events.b?.hash).toBeTruthy();
   expect(titles()).toEqual(['Harbour film']);
 
-  // The sign-in lasts a day. An edit made in Outlook meanwhile arrives on the return from the next one.
+  // Microsoft's sign-in expires after a day. An edit made in Outlook meanwhile is pulled after the next sign-in.
   microsoft.revoke();
   calendar.edit(calendar.only('b'), { title: 'Harbour film 2' });
   await page.reload();
@@ -168,7 +168,7 @@ test('Google is linked by keyboard, a Wi-Fi login page changes nothing, and a do
   await panelSays(page, 'Tap Sync now to try again');
   expect((await stored(page)).bookings).toEqual(bookings);
 
-  // Outlook's "Connect" appears under the finger.
+  // After Disconnect, Outlook's "Connect" button appears in the same place. The second click must not press it.
   await page.evaluate(() =>
     addEventListener(
       'click',
@@ -208,7 +208,7 @@ test('the phone’s calendar is read on coming back, is sealed with the data, an
   await expect.poll(() => titleIn(page)).toBe('Quay film');
   await panelSays(page, /calendar — Up to date/);
 
-  // The listing arrives just after the erase, when no booking wants its event any more.
+  // Delay the list of events until after the erase. The sync must not delete the event for lack of a booking.
   beforeListing = async () => {
     await page.waitForFunction(() => !localStorage.getItem('huvo-lock'), undefined, { polling: 10 });
   };

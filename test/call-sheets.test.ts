@@ -85,7 +85,7 @@ test('a long sheet fits a phone, prints everyone, and reads as sent on a device 
   const saved = await context.newPage();
   await saved.setContent(html.bytes.toString());
   expect(await width(saved)).toBeLessThanOrEqual(PHONE.width);
-  // The schedule is too long for what is left of the first page, and starts there all the same.
+  // The schedule must start on the first page, although it doesn't fit there completely.
   expect(pdfPages(await saved.pdf({ format: 'A4' }))[0]).toContain('Crew call and breakfast');
 
   const abroad = await openApp(await device({ data, locale: 'ja-JP', timezoneId: 'Asia/Tokyo' }));

@@ -64,7 +64,7 @@ test('a slow touch is one press, and so is a double tap', async () => {
       await page.locator('.tap-shield').first().waitFor();
       await page.clock.runFor(100);
     }
-    // The double-tap shield must go, so that the next tap counts.
+    // Wait until the double-tap shield is removed, so that the next tap counts.
     await page.clock.runFor(400);
     await page.locator('.tap-shield').waitFor({ state: 'detached' });
   };

@@ -1,4 +1,4 @@
-/** Playwright keeps every tab visible and out of the back-forward cache. This browser treats tabs as a user's does. */
+/** Starts a Chromium that hides background tabs and uses the back-forward cache. Playwright's own does neither. */
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdtemp, rm } from 'node:fs/promises';

@@ -22,7 +22,7 @@ import { toasted } from './toasts';
 import { openVault } from './vault';
 
 const DROPBOX_COPY = '/zarn-production-db.json';
-/** The stand-ins' tokens, the account line and the data. */
+/** Matches what must not be readable while sealed: tokens, the account's address and a crew member's name. */
 const SECRETS = /access-|refresh-|dana@|"Ada"/;
 
 const plainStorage = (page: Page): Promise<Record<string, string>> =>
@@ -167,7 +167,7 @@ test('Dropbox returns through the lock screen, and syncs survive hiding, locking
   expect(inDropbox()).toEqual(['Ada', 'Bo', 'Cy', 'Di']);
   expect(network.calls.filter(({ url }) => url.includes('/oauth2/'))).toEqual([]);
 
-  // The copy arrives after the erase: it must not refill the device, and the blank database must not be uploaded.
+  // A download finishes after the erase. It must not refill the device, and the blank database must not be uploaded.
   await openSheet(page);
   held = holdAt(network, '/files/download');
   await button(page, 'Sync now').click();

@@ -34,6 +34,6 @@ export async function addCrew(page: Page, name: string): Promise<void> {
   await button(page, `Edit ${name}`).waitFor();
 }
 
-/** What the menu says about the storage: its word, its headline and its sentence. */
+/** Returns the sync status shown in the menu: its short label, its title and its description. */
 export const statusRow = (page: Page): Promise<(string | null)[]> =>
   Promise.all(['#cloudLabel', '#menuStatusTitle', '#menuStatusText'].map(id => page.textContent(id)));

@@ -1,4 +1,4 @@
-/** The wait after the last digit of the PIN, against the two things that it can't do without. */
+/** Benchmarks unlocking against its unavoidable work: deriving the key and rendering the first screen. */
 import { expect, test } from 'vitest';
 import { loadSample } from '../app/backups/sample/load';
 import '../app/bookings/fixtures/plugged';

@@ -28,7 +28,7 @@ export class CalendarAccount {
   events: StoredEvent[] = [];
   /** How many requests have changed something. */
   writes = 0;
-  /** The calendar's clock is years away from the devices', so that comparing the two can't work by accident. */
+  /** This clock is years behind the devices' clocks, so that code which compares the two fails its tests. */
   #clock = Date.UTC(2020, 0, 1);
 
   addCalendar(name: string, id = newId('calendar')): string {

@@ -29,7 +29,7 @@ export class MicrosoftCalendar {
   readonly account = new CalendarAccount();
   /** Graph may return fewer items than `$top`. */
   pageSize = 3;
-  /** False answers in UTC, as Graph does when it ignores the Prefer header. */
+  /** If false, responses use UTC, as Graph does when it ignores the Prefer header. */
   knowsZone = true;
 
   answer(call: Call): Reply {

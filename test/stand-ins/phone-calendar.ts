@@ -9,7 +9,7 @@ const EVENT_URL = 'https://zarn.example/?event=';
 
 export class PhoneCalendars {
   readonly account = new CalendarAccount();
-  /** What a calendar has other than being local and writable, by id. */
+  /** Overrides for a calendar's properties, by id. By default a calendar is local and writable. */
   readonly details = new Map<string, Partial<PhoneCalendar>>();
   access: PhonePermission = 'granted';
 

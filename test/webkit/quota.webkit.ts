@@ -1,11 +1,11 @@
-/** WebKit counts a stored string twice if it is held in a 16-bit buffer. No other engine shows this. */
+/** Only WebKit counts a string twice against the localStorage quota if it is held in a 16-bit buffer. */
 import { expect, inject, onTestFinished, test } from 'vitest';
 import '../../app/core/ui/hooks';
 import { makeLock, openVault } from '../vault';
 import { launchWebKit } from './driver';
 
 const PIN = '2468';
-/** Counted twice, this many characters leave no room for the vault in 5 MB. */
+/** The database size in characters. If WebKit counted it twice, the vault would not fit in the 5 MB quota. */
 const SIZE = 1_900_000;
 
 test('a large database with a wide character in it is sealed and opened again', async () => {

@@ -8,7 +8,7 @@ import { COLUMNS, isShown, outline, timeBoxes, type Block, type Section } from '
 
 export function callSheetPdf(booking: Booking): PdfDocument {
   const data = callSheetData(booking);
-  // The fonts have no arrow, and the writer's stand-in ">" reads badly between two dates.
+  // The PDF fonts have no arrow, and the fallback ">" reads badly between two dates.
   const dates = dateLabel(booking).replace('→', '–');
   const subtitle = [booking.client, dates, versionLabel(data.cs)].filter(Boolean).join('   ·   ');
   return {

@@ -23,7 +23,8 @@ export function sheetState(booking: Booking): SheetState {
   // A timestamp from a device whose clock runs ahead can be later than `sentAt` without any edit after the sending.
   const isNewer = (stamp: number, stampWhenSent = 0): boolean =>
     stamp > Math.max(sheet.sentAt, stampWhenSent);
-  // The fingerprints cover all that the sheet shows of the stripboard. Without them, any edit of the board has to count.
+  // `sentHash` and `sentCast` together cover what the sheet shows of the stripboard. If the sheet was sent without
+  // them, any edit of the board counts as a change.
   const boardChanged = (): boolean =>
     sheet.sentHash && sheet.sentCast
       ? sheet.sentCast !== castPrint(booking)

@@ -82,7 +82,10 @@ export function payContext(doc: Snapshot): PayContext {
 export const payButtons = (doc: Snapshot): PayButton[] =>
   owing(doc) ? payLinks(doc.pay ?? {}, payContext(doc)) : [];
 
-/** The payment instructions for formats without buttons, starting with one line per Pay button. Empty if nothing is owed or no way to pay is set. */
+/**
+ * The payment instructions for formats without buttons, starting with one line per Pay button. Empty if nothing is
+ * owed or no way to pay is set.
+ */
 export function howToPayLines(doc: Snapshot): string[] {
   if (!owing(doc)) return [];
   const ways = [...payButtons(doc).map(({ label, href }) => `${label}: ${href}`), ...payTexts(doc.pay ?? {})];

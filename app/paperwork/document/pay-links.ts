@@ -23,7 +23,7 @@ export interface PayButton {
   qr: string;
 }
 
-/** No payment page has a longer address, but a hostile link can repeat "{reference}" until it has megabytes. */
+/** Real payment URLs are shorter. A hostile invoice link could repeat "{reference}" to build a URL of megabytes. */
 const MAX_HREF_LENGTH = 2000;
 
 const DEFAULT_LABEL = new Map(

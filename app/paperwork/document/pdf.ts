@@ -26,10 +26,10 @@ export const pdfDocument = (doc: Snapshot): PdfDocument => ({
 export function pdfBlocks(doc: Snapshot): PdfBlock[] {
   const formats = latinFormats();
   const facts = [formats.date(doc.date), deadline(doc, formats), shownStatus(doc)];
-  // The fonts have no arrow, and the writer's stand-in ">" reads badly between two dates.
+  // The PDF fonts have no arrow, and the fallback ">" reads badly between two dates.
   const when = withLatinDigits(doc.when ?? '').replace('→', '–');
   const howToPay = howToPayLines(doc);
-  // Viewers find addresses in text by themselves, but cut one that wraps, which can change the amount in it.
+  // Add explicit links: PDF viewers detect URLs in text, but cut them at a line break, which can change the amount.
   const links = payButtons(doc).map(({ href }) => href);
   return [
     { type: 'title', text: docName(doc) },

@@ -10,7 +10,7 @@ const MAX_ROWS = 2000;
 /** Each method can need a QR code. */
 const MAX_METHODS = 30;
 const MAX_TEXT_LENGTH = 100_000;
-/** For text that is repeated: the sign in every amount, the number and the payee in every Pay link. */
+/** Limits fields that the page repeats: the currency sign in every amount, the number and payee in every Pay link. */
 const MAX_REPEATED_LENGTH = 200;
 const MAX_METHOD_LENGTH = 5000;
 

@@ -80,7 +80,7 @@ export function newDocument(kind: MoneyKind): MoneyDocument {
   return { ...common, notes: terms, due: addDays(date, days) };
 }
 
-/** Completes the lines that were added in the form. A price without a quantity means one: "Parking, 24" must not bill 0. */
+/** Gives each newly added line an id. If it has a price but no quantity, it gets quantity 1 so that it is charged. */
 const withNewLines = (doc: MoneyDocument): MoneyDocument => ({
   ...doc,
   lines: doc.lines?.map(line =>

@@ -83,8 +83,8 @@ function withDocument(booking: Booking, kind: MoneyKind, doc: Doc): Child {
 }
 
 /**
- * Each way to start a document shares its focus key with the button that adds the same lines later. That button gets
- * the focus when the form closes, because saving has replaced the one that opened it.
+ * A button that adds suggested lines. "From the booking" on the empty page and "Lines from the booking" on a saved
+ * document share a focus key, so the focus moves to the second when the first save removes the first.
  */
 const linesButton = (
   label: string,

@@ -28,7 +28,7 @@ export const moneyText = (booking: Booking, kind: MoneyKind): string => docText(
 
 export function moneyPdf(booking: Booking, kind: MoneyKind): PdfDocument {
   const doc = snapshot(booking, kind);
-  // Day and month names in another script would print as "?" on every PDF that this device makes.
+  // The PDF fonts are Latin only, so shoot dates in another script would print as "?". Format them again.
   return pdfDocument(
     isLatin(doc.when ?? '') ? doc : { ...doc, when: shootDates(booking, latinFormats().date) },
   );

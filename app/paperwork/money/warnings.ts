@@ -1,4 +1,4 @@
-/** Mistakes that the user should notice before the client does. */
+/** Warnings shown above a quote or invoice: a duplicate number, no sender name, or no way to pay. */
 import type { Booking } from '../../core/store/model';
 import { hasPay } from '../document/pay-links';
 import type { MoneyKind } from '../document/snapshot';

@@ -23,7 +23,10 @@ export const CATEGORIES = [
   { name: 'Packages', icon: '🎁' },
 ] as const;
 
-/** Descriptions are worded for the client, who reads them on the quote. Without a limit in hours, a half day becomes a whole one. */
+/**
+ * Descriptions are worded for the client, who reads them on the quote. The filming days state their hours, so that a
+ * client can't stretch a half day into a full one.
+ */
 const LINES: Record<RateKey, [cat: (typeof CATEGORIES)[number]['name'], desc: string, unit: string]> = {
   shoot_day: ['Shooting', 'Filming, full day (up to 10 hours)', 'day'],
   shoot_half: ['Shooting', 'Filming, half day (up to 5 hours)', 'half day'],
