@@ -6,16 +6,12 @@ import { toolsRow } from '../core/ui/control-rows';
 import { copyText, shareOrCopy } from '../core/ui/copy-text';
 import { oneAtATime } from '../core/ui/load';
 import { busy, toast } from '../core/ui/messages';
-import { printElement } from '../core/ui/print';
 import { saveOrShare } from '../core/ui/save-or-share';
 import { sheet, sheetFoot } from '../core/ui/sheet';
 import type { PdfDocument } from '../formats/pdf/make';
-import { htmlDocument } from './html-document';
 
 /** One document, in every form in which it leaves the app. */
-export type Sendable = Forms & (Printable | Rendered);
-
-interface Forms {
+export interface Sendable {
   /** The title for the share sheet. */
   title: string;
   /** The file name without its extension. */
@@ -24,20 +20,10 @@ interface Forms {
   /** The web page's file name. Defaults to `fileName`. */
   pageFileName?: string;
   pdf: () => PdfDocument | Promise<PdfDocument>;
-}
-
-interface Printable {
   /** Resolves to whether the print dialog opened. */
   print: () => Promise<boolean>;
   /** The standalone web page. */
-  html: () => string;
-}
-
-/** A document that may have to wait for its parts, such as QR codes. The printout and the web page are made from it. */
-interface Rendered {
-  element: () => HTMLElement | Promise<HTMLElement>;
-  /** The web page's title. Defaults to `title`. */
-  pageTitle?: string;
+  html: () => string | Promise<string>;
 }
 
 /** Resolves to whether the document went out. */
@@ -64,7 +50,7 @@ export function sendButtons(
     );
   return toolsRow(
     'Send',
-    action('print', '🖨 Print', print),
+    action('print', '🖨 Print', doc => doc.print()),
     action('pdf', '📄 Save PDF', savePdf),
     mailLink,
     action('share', '📤 Share', share),
@@ -73,19 +59,13 @@ export function sendButtons(
   );
 }
 
-const print: Send = async doc => ('print' in doc ? doc.print() : printElement(await doc.element()));
-
 const share: Send = doc => {
   const text = doc.text();
   return shareOrCopy({ title: doc.title, text }, () => copyText(text));
 };
 
 const saveWebPage: Send = async doc =>
-  saveOrShare(
-    'html' in doc ? doc.html() : htmlDocument(doc.pageTitle ?? doc.title, await doc.element()),
-    `${doc.pageFileName ?? doc.fileName}.html`,
-    'text/html',
-  );
+  saveOrShare(await doc.html(), `${doc.pageFileName ?? doc.fileName}.html`, 'text/html');
 
 const savePdf: Send = async doc => {
   try {
@@ -95,7 +75,7 @@ const savePdf: Send = async doc => {
     );
     if (writer.lacksCharacters(content)) {
       const choice = await askPdfOrPrint(writer.PDF_LACKS_CHARACTERS);
-      if (choice !== 'pdf') return choice === 'print' && (await print(doc));
+      if (choice !== 'pdf') return choice === 'print' && (await doc.print());
     }
     const saved = await saveOrShare(writer.makePdf(content), `${doc.fileName}.pdf`, 'application/pdf');
     if (saved) toast('PDF saved');

@@ -3,6 +3,7 @@ import { h } from '../../core/base/element';
 import type { Booking } from '../../core/store/model';
 import { button } from '../../core/ui/blocks';
 import { oneAtATime } from '../../core/ui/load';
+import { printElement } from '../../core/ui/print';
 import type { PdfDocument } from '../../formats/pdf/make';
 import { qrSvg } from '../../qr/svg';
 import { docName, docTitle } from '../document/content';
@@ -11,6 +12,7 @@ import { pdfDocument } from '../document/pdf';
 import { renderDoc } from '../document/render';
 import type { MoneyKind } from '../document/snapshot';
 import { docText } from '../document/text';
+import { htmlDocument } from '../html-document';
 import { sendButtons, type Sendable } from '../send-buttons';
 import { slug } from '../slug';
 import { billTo, shootDates, snapshot } from './client-copy';
@@ -57,17 +59,20 @@ function sendable(booking: Booking, kind: MoneyKind): Sendable {
   return {
     title: docName(doc),
     fileName: `${name}-${slug(booking.title, 'doc')}`,
-    pageTitle: docTitle(doc),
     pageFileName: name,
     text: () => moneyText(booking, kind),
     pdf: () => moneyPdf(booking, kind),
-    async element() {
-      const pending: Promise<unknown>[] = [];
-      const element = renderMoneyDoc(booking, kind, pending);
-      await Promise.all(pending);
-      return element;
-    },
+    print: async () => printElement(await renderWithCodes(booking, kind)),
+    html: async () => htmlDocument(docTitle(doc), await renderWithCodes(booking, kind)),
   };
+}
+
+/** Renders the document, and resolves once its QR codes are in it. */
+async function renderWithCodes(booking: Booking, kind: MoneyKind): Promise<HTMLElement> {
+  const pending: Promise<unknown>[] = [];
+  const element = renderMoneyDoc(booking, kind, pending);
+  await Promise.all(pending);
+  return element;
 }
 
 /** Carries the plain text at first, and the client's link too once that is made. */
