@@ -1,4 +1,4 @@
-/** The calendar events for bookings, deliverables and edit days. They are built afresh for every use and never stored. */
+/** Builds the calendar events for bookings, deliverables and edit days. The events are never stored. */
 import { addDays, ymd } from '../core/base/dates';
 import { count } from '../core/base/text';
 import { UID_DOMAIN } from '../core/settings';
@@ -7,12 +7,12 @@ import type { Booking, Deliverable, EditDay } from '../core/store/model';
 import { activeBookings, editDaysOf, endOf } from '../core/store/queries';
 import { endAfter, isDay, isTime, momentOf } from './moments';
 
-/** The end is exclusive: for an all-day event it is the day after the last. */
+/** `end` is exclusive: for an all-day event it is the day after the event's last day. */
 export type EventTimes =
   { allDay: true; start: string; end: string } | { allDay: false; start: number; end: number };
 
 export type CalendarEvent = EventTimes & {
-  /** The event key, which tells the two-way sync what the event stands for. */
+  /** The event key: a booking id, a `dueKey` or an `editKey`. The two-way sync matches events to records by it. */
   id: string;
   uid: string;
   title: string;
@@ -74,7 +74,7 @@ export const hashOf = ({ title, allDay, start, end, location, description, statu
 
 export const startDayOf = (event: EventTimes): string => (event.allDay ? event.start : ymd(event.start));
 
-/** Looking each id up in its list would make the feed quadratic. */
+/** Indexes venues, crew and gear by id. Searching the lists for every booking would take quadratic time. */
 export const recordIndex = () => ({
   venues: new Map(db.venues.map(venue => [venue.id, venue])),
   crew: new Map(db.crew.map(person => [person.id, person])),

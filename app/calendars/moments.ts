@@ -16,13 +16,16 @@ export const isDay = (text: unknown): text is string =>
 
 export const isTime = (text: string | undefined): text is string => TIME_FORM.test(text ?? '');
 
-/** A missing time counts as midnight. */
+/** Converts a local date and "HH:MM" time to epoch ms. A missing time counts as midnight. */
 export function momentOf(day: string, time = ''): number {
   const [, hours = 0, minutes = 0] = TIME_FORM.exec(time) ?? [];
   return parseISO(day).setHours(Number(hours), Number(minutes));
 }
 
-/** A finish that is not after the start is on the next day. Without a finish, the event lasts an hour. */
+/**
+ * Returns an event's end in epoch ms. A finish time that is not after the start is on the next day. Without a finish
+ * time, the event lasts an hour.
+ */
 export function endAfter(start: number, day: string, finish?: string): number {
   if (!isTime(finish)) return start + HOUR;
   const sameDay = momentOf(day, finish);

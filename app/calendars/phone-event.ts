@@ -5,7 +5,7 @@ import { momentOf } from './moments';
 /** The phone ends an all-day event at 23:59:59 of its last day, this many ms before the exclusive end. */
 export const ALL_DAY_SHORTFALL = 1000;
 
-/** An event in the form that the phone's calendar takes. */
+/** Converts an event to the format of the phone shell's calendar API. */
 export const phoneEventOf = (event: CalendarEvent): PhoneEvent => ({
   title: event.title,
   description: event.description,

@@ -30,7 +30,7 @@ export function start(): void {
   syncIfDue();
 }
 
-/** The sync loads only once a calendar is linked. If loading fails, the next event tries again. */
+/** The sync code is imported only if a calendar is linked. If the import fails, the next event retries it. */
 const whenLinked = (action: 'syncIfDue' | 'syncSoon') => (): void => {
   if (db.calSync.provider || lsGet('huvo-cal-phone'))
     import('./sync/automatic').then(automatic => automatic[action](), console.warn);

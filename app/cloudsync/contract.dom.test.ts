@@ -270,7 +270,7 @@ describe('two devices on one Google Drive, which allows several files of one nam
     await expectOneCopy(a, b);
   });
 
-  // A first sync sends: the read's lookup, the write's lookup, the upload.
+  // A first sync makes three requests: a lookup for the read (0), a lookup for the write (1) and the upload (2).
   test.each([1, 2])('a copy created just before request %i of a first sync is merged', async nth => {
     const google = new Google();
     await resetDevice();

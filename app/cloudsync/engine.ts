@@ -31,7 +31,7 @@ import { whenUnsealed } from './when-unsealed';
 
 /** A burst of changes is synced once, this many ms after the last. */
 const PUSH_DELAY = 800;
-/** How often one sync reads a copy that keeps changing, before it leaves the job to the next sync. */
+/** How many times one sync reads a stored copy that keeps changing, before it fails and the next sync retries. */
 const MAX_READS = 3;
 
 let running: Promise<void> | null = null;
@@ -103,7 +103,7 @@ async function runSync(adapter: StorageAdapter, { quiet = false, replaceDamaged 
     const ready = await adapter.ready(false);
     if (!stillLinked(adapter)) return;
     if (!ready) return setStatus('needs-permission');
-    // "off" would say that nothing is linked.
+    // Even a quiet sync replaces the status "off", which means that no storage is linked.
     if (!isSealed() && (!quiet || cloud.status === 'off')) setStatus('saving');
 
     for (let reads = 1; stillLinked(adapter); reads++) {
@@ -132,7 +132,7 @@ async function readMergeWrite(adapter: StorageAdapter, replaceDamaged: boolean):
   const changed = db !== before;
   if (changed) persistLocal();
   if (storageIsBehind) {
-    // A phone suspends a hidden page, so a response that was requested before that may be hours old.
+    // The app was hidden during the read. Phones suspend hidden pages, so the response may be hours old.
     if (unsealCount !== unsealsBefore) throw new UnreadCopy();
     return push(adapter);
   }

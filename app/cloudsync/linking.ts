@@ -12,7 +12,7 @@ import { pickExistingDatabase, pickNewDatabase } from './pickers';
 import { NOT_SAVED } from './signin/errors';
 import { webdavAdapter } from './webdav';
 
-/** The page lives on for a moment after an erase. A link that finished then would fill the device again. */
+/** The page keeps running briefly after an erase. A sign-in that finished then would download the data again. */
 let erased = false;
 addEventListener('zarn-erased', () => (erased = true));
 
@@ -25,7 +25,7 @@ export async function link(adapter: StorageAdapter): Promise<void> {
   await syncToEnd();
 }
 
-/** Stores which storage is linked. Throws on a full device, where the link would silently end at the next start. */
+/** Stores which storage is linked. Throws if localStorage is full: the link would be lost at the next start-up. */
 export function rememberLink(provider: Provider | null): void {
   if (erased) throw aborted('This device was erased');
   if (!lsSet(PROVIDER, provider)) throw new Error(NOT_SAVED);

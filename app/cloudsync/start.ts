@@ -47,8 +47,8 @@ async function storedLink(): Promise<StorageAdapter | null> {
 function followOtherWindows({ key, newValue }: StorageEvent): void {
   const { adapter, status } = cloud;
   if (!adapter || adapter.id === 'file') return;
-  // A Disconnect must stop the copying here too, even if another server was linked before this event arrived: the
-  // WebDAV adapter holds the old address and password in memory.
+  // Disconnecting in another window must stop syncing here too, even if that window has linked another server since:
+  // the WebDAV adapter holds the old address and password in memory.
   if (key === PROVIDER && newValue !== adapter.id) forgetLink();
   // Windows share their sign-in, so another window's successful sync means that it has been renewed.
   if (key === SYNCED_AT && newValue && status === 'needs-permission') void sync();

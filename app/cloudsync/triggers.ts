@@ -15,7 +15,7 @@ export function watchResyncTriggers(): () => void {
   function resync(becameVisible: boolean): void {
     const { adapter, status } = cloud;
     if (document.visibilityState !== 'visible' || !adapter || status === 'needs-permission') return;
-    // A sync that was under way when the page was hidden often fails on its return, so joining it would not do.
+    // Queue a new sync for the unseal. One that was running when the page was hidden often fails, so don't join it.
     if (isSealed()) return deferSync();
     if (status !== 'synced' && status !== 'error') return;
     // The absolute value keeps this working after the clock is set back.

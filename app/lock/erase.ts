@@ -21,14 +21,17 @@ export function restart(sentence?: string): Promise<never> {
   return new Promise(() => {});
 }
 
-/** The device was erased, or has a new PIN for another data key. Nothing in this window may be written any more. */
+/**
+ * Discards this window's data and restarts. Call it when another window has erased the device or set up a new data
+ * key, after which this window must not write anything.
+ */
 export function abandonKey(): Promise<never> {
   if (readCfg()) return dropAndRestart(PIN_SET_ELSEWHERE);
   erasedElsewhere();
   return dropAndRestart();
 }
 
-/** Restarts from what is stored, without writing anything that this window holds. */
+/** Reloads the app without saving anything that this window holds in memory. */
 export function dropAndRestart(sentence?: string): Promise<never> {
   discardAfterErase();
   letGo();

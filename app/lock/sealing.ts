@@ -79,7 +79,7 @@ function removePlainCopies(): boolean {
   return true;
 }
 
-/** The last resort for changes that can't reach the vault: better unencrypted than lost. */
+/** Saves changes unencrypted when they can't be written to the vault, so that they aren't lost. */
 export function keepUnsavedInPlain(): void {
   if (!state.key || !keyStillValid()) return;
   const dbChanged = serialize() !== state.lastDb;

@@ -1,4 +1,4 @@
-/** What the vault adds to a change. */
+/** Measures how much time rewriting the vault adds to saving a change. */
 import { expect, test } from 'vitest';
 import { compare, mainThreadTime, report } from '../../test/bench';
 import { DATABASE } from '../core/keys';

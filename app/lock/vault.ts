@@ -106,7 +106,7 @@ export async function mergeVault(boot = false): Promise<void> {
   state.vaultRev = holdsMore ? -1 : revision();
 }
 
-/** Another window may have saved something whose storage event hasn't arrived here yet. */
+/** Merges the unencrypted database in localStorage: another window's storage event may not have arrived yet. */
 export function mergePlainCopy(): void {
   const text = lsGet(DATABASE);
   const copy = text === null || text === state.lastDb ? null : readCopy(text);

@@ -1,4 +1,4 @@
-/** Hands calendar files to the user. */
+/** Shares or downloads bookings as .ics files. */
 import { FEED_NAME } from '../../cloudsync/adapter';
 import type { Booking } from '../../core/store/model';
 import { activeBookings } from '../../core/store/queries';

@@ -1,4 +1,4 @@
-/** The "Add to calendar" sheet: the ways to put a one-off copy of a booking into a calendar. */
+/** The "Add to calendar" sheet, which offers a one-off copy of a booking to each kind of calendar. */
 import { fmtLong } from '../../core/base/dates';
 import { h } from '../../core/base/element';
 import { OUTSIDE } from '../../core/base/links';
@@ -19,7 +19,7 @@ import { googleLink, outlookLink, yahooLink } from './quick-add';
 import { shareBooking } from './share';
 import { mailtoLink } from './summary';
 
-/** The sheet follows the stored booking, so that a sync while it is open can't leave it offering the old date. */
+/** The sheet re-renders when the stored booking changes, so that its links never carry an outdated date. */
 export function openAddToCalendar(booking: Booking): void {
   const body = h('div', null, choices(booking));
   const unsubscribe = subscribe(() => {

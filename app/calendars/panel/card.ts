@@ -1,4 +1,4 @@
-/** What the panel's cards share. */
+/** Helpers shared by the cards of the "Calendar & email" panel. */
 import { messageOf, wasAborted } from '../../cloudsync/adapter';
 import { h, type Child } from '../../core/base/element';
 import { emit } from '../../core/store/database';

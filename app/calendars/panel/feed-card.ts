@@ -22,10 +22,10 @@ const SETUP = [
   'Refresh is up to the calendar: Apple lets you choose (5 min–weekly), Outlook about every 3 hours, Google up to a day.',
 ];
 
-/** Settings replaces its panel at every notice, so the fold's state has to outlive the panel. */
+/** Which `<details>` are open. Settings rebuilds the panel on every store event, so this is kept outside it. */
 const openFolds = new Set<string>();
 
-/** The feed's buttons replace one another, and this shared key passes the focus on. */
+/** The feed's buttons replace one another. They share a focus key, so that focus moves to the replacement. */
 const NEXT_STEP = { 'data-fk': 'feed-link' };
 
 export const feedCard = (): HTMLElement =>
@@ -81,7 +81,7 @@ function feedSwitch({ label }: StorageAdapter): HTMLElement {
         () => setFeed(on),
         message => `The feed was not switched ${on ? 'on' : 'off'}: ${withoutFullStop(message)}.`,
       );
-      // After a failure nothing else has changed, so the card is not replaced.
+      // A failure doesn't re-render this card, so the checkbox has to be reset here.
       box.checked = db.calSync.feed;
     },
   });

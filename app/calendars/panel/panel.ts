@@ -27,7 +27,7 @@ export function calendarPanel(): LivePanel {
     redrawKeeping(el, () => {
       for (const [at, fresh] of cards.entries()) {
         const shown = el.childNodes[at];
-        // A sync sends many notices. Keeping an unchanged card keeps a press or a text selection in it.
+        // A sync triggers many renders. Replacing an unchanged card would cancel a click or a text selection in it.
         if (!shown) el.append(fresh);
         else if (!shown.isEqualNode(fresh)) shown.replaceWith(fresh);
       }

@@ -61,14 +61,14 @@ export function microsoftCalendar(beforeRequest?: () => void): CalendarService {
     async signIn() {
       await microsoftToken([MS_CAL], true, 'calendar');
     },
-    // OneDrive shares the sign-in, and the account line is the storage's.
+    // OneDrive uses the same token, and the stored account name belongs to the linked storage.
     signOut: () => microsoftSignOut({ keepToken: lsGet(PROVIDER) === 'onedrive', keepWho: true }),
   };
 }
 
 /**
- * A sign-in leaves the page and never settles. If the Back button then restores the page from the browser's cache, the
- * run has to end, or it would block every later one.
+ * A sign-in redirects the page, so its promise never settles. This rejects if the Back button restores the page from
+ * the back-forward cache. Otherwise the pending sync would block every later one.
  */
 function tokenOrSignIn(): Promise<string> {
   const settled = new AbortController();
@@ -81,7 +81,7 @@ function tokenOrSignIn(): Promise<string> {
   }).finally(() => settled.abort());
 }
 
-/** The access token goes with the request, so a link to another host is refused. */
+/** Returns the path of the next page of results. A link to another host is refused: it would get the access token. */
 function nextPath(page: Json): string {
   const link = asText(page['@odata.nextLink']);
   if (link && !link.startsWith(`${GRAPH}/`)) throw unreadable(NAME);
@@ -91,7 +91,7 @@ function nextPath(page: Json): string {
 function bodyOf(event: CalendarEvent): Json {
   function timeOf(when: string | number): Json {
     if (typeof when === 'string') return { dateTime: `${when}T00:00:00`, timeZone: TZ() };
-    // When the clocks go back, a local time can't name the second pass through the repeated hour.
+    // When daylight saving ends, one hour occurs twice. Local time would mean the first, so the second goes as UTC.
     return Date.parse(localDateTime(when)) === when
       ? { dateTime: localDateTime(when), timeZone: TZ() }
       : { dateTime: isoOf(when).slice(0, 19), timeZone: 'UTC' };

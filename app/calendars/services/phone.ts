@@ -1,4 +1,4 @@
-/** The phone's own calendar, through the phone shell. The event key travels in the event's URL. */
+/** The phone's own calendar, through the phone shell. The event key is stored in the event's URL field. */
 import { addDays, ymd } from '../../core/base/dates';
 import { calendar } from '../../core/native';
 import type { PhoneCalendar, PhoneEvent } from '../../core/phone-shell';
@@ -8,10 +8,10 @@ import { ALL_DAY_SHORTFALL, phoneEventOf } from '../phone-event';
 import type { CalendarService, ListedEvent, Span } from './service';
 
 const DAY = 86_400_000;
-/** Always listed, so that an event dragged far from its booking is still found. */
+/** This range around today is always listed, so that an event dragged far from its booking is still found. */
 const LOOK_BACK = 400 * DAY;
 const LOOK_AHEAD = 3 * 366 * DAY;
-/** The phone answers for at most four years per query. */
+/** The phone returns at most four years of events per query. */
 const QUERY_LENGTH = 3 * 365 * DAY;
 const LOCAL_SOURCE = 0;
 
@@ -25,7 +25,7 @@ export function phoneCalendar(beforeRequest?: () => void): CalendarService {
     const found = new Map<string | undefined, PhoneEvent>();
     for (let start = from; start < to; start += QUERY_LENGTH)
       for (const event of await bridge().events(start, Math.min(to, start + QUERY_LENGTH))) {
-        // All occurrences of a repeating event share one id. The first stands for the booking.
+        // All occurrences of a repeating event share one id. Only the earliest is compared with the booking.
         const other = found.get(event.id);
         if (!other || Number(event.startDate) <= Number(other.startDate)) found.set(event.id, event);
       }
@@ -34,7 +34,7 @@ export function phoneCalendar(beforeRequest?: () => void): CalendarService {
 
   return {
     async ensureCalendar(keptId, interactive) {
-      // Access can be withdrawn in Settings, and only this message says where to restore it.
+      // The user may have revoked calendar access. The error from `signIn` tells them where to grant it again.
       if (interactive) await signIn();
       const all = await bridge().calendars();
       const found = all.find(({ id }) => id === keptId) ?? all.find(isOurs);

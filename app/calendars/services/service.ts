@@ -16,7 +16,7 @@ export interface ListedEvent {
   updated: number;
 }
 
-/** In epoch ms. */
+/** A time range in epoch ms. */
 export interface Span {
   from: number;
   to: number;
@@ -24,16 +24,16 @@ export interface Span {
 
 export interface CalendarService {
   /**
-   * Returns the id of the app's calendar, after creating it if need be. With `interactive` it may open a sign-in, so it
-   * must be called straight from a tap. The other operations use the sign-in that it left.
-   * @param beforeReplace awaited by an account's service when the kept id is no use, before it finds or creates another
+   * Returns the id of the app's calendar, creating it if needed. With `interactive` it may open a sign-in, so it must
+   * be called straight from a tap. The other methods never open one.
+   * @param beforeReplace Google and Microsoft await this before they look for or create a calendar to replace `keptId`
    */
   ensureCalendar(
     keptId: string | null,
     interactive: boolean,
     beforeReplace?: () => Promise<unknown>,
   ): Promise<string>;
-  /** @param span the least that must be covered, for a calendar that can't list everything */
+  /** @param span the minimum time range to list, for a calendar that can't list all of its events */
   list(calendarId: string, span?: Span): Promise<ListedEvent[]>;
   /** Returns the new event's id. */
   create(calendarId: string, event: CalendarEvent): Promise<string>;
@@ -46,7 +46,7 @@ export interface CalendarService {
 /** Creates a service for one run. It calls `beforeRequest` ahead of every request, which may throw to stop the run. */
 export type ServiceFactory = (beforeRequest?: () => void) => CalendarService;
 
-/** The wording avoids "token" and "sign", which would make the sync ask for a sign-in. */
+/** The message must not contain "token" or "sign": `run.ts` treats such errors as an expired sign-in. */
 export const unreadable = (calendarName: string): Error =>
   new Error(`${calendarName} sent an answer that Zarn could not read`);
 

@@ -1,14 +1,14 @@
-/** What the Google and Microsoft services share: sending a request, and distrusting the response. */
+/** Request and response validation helpers, shared by the Google and Microsoft services. */
 import { signInAgain } from '../../cloudsync/adapter';
 import { asObject, asText, fetchJson, type Json, type JsonResponse } from '../../cloudsync/signin/http';
 import { isObject } from '../../core/base/value';
 import { unreadable } from './service';
 
 interface WebApiOptions {
-  /** Starts the error messages. */
+  /** The service's name, used at the start of error messages. */
   name: string;
   base: string;
-  /** Returns the token in hand, without opening a sign-in. */
+  /** Returns the current access token, without opening a sign-in. */
   token(): Promise<string>;
   /** Drops the token after a 401. */
   forgetToken(): void;
@@ -48,7 +48,7 @@ export function webApi({ name, base, beforeRequest, ...options }: WebApiOptions)
     return response;
   }
 
-  /** A success without an id, such as a Wi-Fi login page, proves nothing and is an error. */
+  /** Returns the id in the response. Throws if it has none: a Wi-Fi login page also comes with status 200. */
   function idOf(response: JsonResponse): string {
     if (!response.ok) throw failure(response);
     const id = asText(response.body.id);
@@ -56,7 +56,7 @@ export function webApi({ name, base, beforeRequest, ...options }: WebApiOptions)
     return id;
   }
 
-  /** A missing list must not read as an empty calendar: every event would be created again. */
+  /** Throws if the list is missing. Treating that as an empty calendar would create every event again. */
   function listOf(response: JsonResponse, field: string): Json[] {
     if (!response.ok) throw failure(response);
     const list = response.body[field];

@@ -7,7 +7,7 @@ import { syncCalendar } from './sync-calendar';
 /** A burst of changes is synced once, this many ms after the last. */
 const DELAY = 1500;
 
-/** The bookings as they were when the last run was scheduled. Null makes the next call schedule one. */
+/** The bookings' ids and timestamps when the last run was scheduled. Null makes the next call schedule one. */
 let lastSignature: string | null = null;
 let timer: ReturnType<typeof setTimeout> | undefined;
 
@@ -31,7 +31,7 @@ export function syncSoon(): void {
 
 async function run(): Promise<void> {
   await syncCalendar();
-  // If a run was under way, this one has only been queued.
+  // If a run was already in progress, `syncCalendar` only queued another, so wait for that too.
   await Promise.all(Object.values(LINKS).map(whenIdle));
   if (Object.values(LINKS).some(link => link.service() && hasFailed(link))) lastSignature = null;
 }

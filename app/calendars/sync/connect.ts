@@ -25,8 +25,9 @@ import { phoneLink, setPhoneLink } from './phone-link';
 import { syncCalendar } from './sync-calendar';
 
 /**
- * Call this straight from a tap. It rejects with the sentence to show, and then leaves no link. Microsoft's sign-in on the
- * web leaves the page, so there it never settles: the next start finishes the link.
+ * Call this straight from a tap. On failure it rejects with a message for the user, and the calendar stays
+ * disconnected. On the web, Microsoft's sign-in redirects the page, so the promise never settles and the next start-up
+ * finishes connecting.
  */
 export const connectCalendar = (service: ServiceId): Promise<void> =>
   service === 'apple' ? connectPhone() : connectAccount(service);
@@ -88,7 +89,10 @@ async function connectAccount(service: AccountService): Promise<void> {
   throw new Error(error || 'Sign-in did not finish');
 }
 
-/** Waits for an outcome. Sealing the app stops a run without one, and a run of the previous link delays it. */
+/**
+ * Syncs a new link and waits for success or failure. A run of the previous link may have to end first, and a run that
+ * was interrupted by sealing is repeated after the unseal.
+ */
 async function firstRun(which: LinkName): Promise<void> {
   do {
     await whenUnsealed();
@@ -103,5 +107,5 @@ function reset(link: Link): void {
   setState(link, 'idle');
 }
 
-/** The desktop shell has passed the sign-in to the web browser. It comes back at the next start. */
+/** Whether the desktop shell passed the sign-in to the web browser. The result is picked up at the next start-up. */
 const isHandoff = (message: string): boolean => message.startsWith('Carry on in your web browser');

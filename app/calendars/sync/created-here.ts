@@ -1,6 +1,7 @@
 /**
- * The ids of the events that this device created last. If the map holds another id for such an event's key, a second
- * device won a race to create it. Nothing else tells the leftover from a copy that the user made.
+ * Remembers the ids of the events that this device created most recently. When two devices create the same event at
+ * once, the event map keeps only one id. This list tells the other event, which is deleted, from a copy that the user
+ * made.
  */
 import { wasErased } from '../../core/store/database';
 import { lsJson, lsSet } from '../../core/store/device';

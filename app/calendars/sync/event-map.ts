@@ -21,7 +21,7 @@ export class EventMap {
     return [...this.#entries.keys()];
   }
 
-  /** Stores an entry with an `at` past its predecessor's, so that it wins the merge even if this clock is behind. */
+  /** Stores an entry with a later `at` than the one it replaces, so that it wins merges even if this clock is slow. */
   set(key: string, entry: Omit<CalendarEntry, 'at'>, now = 0): void {
     const before = this.#entries.get(key);
     const stamped = { ...entry, at: Math.max(now, before ? time(before.at) + 1 : 0) };

@@ -1,6 +1,6 @@
 /**
- * Random histories of edits and deletions on two devices and in the calendar. Runs fail or are killed at any request, the
- * storage is down, both devices run at once, they travel between time zones, and their clocks are an hour apart.
+ * Random histories of edits and deletions on two devices and in the calendar. Runs fail or are killed at any request,
+ * the storage is down, both devices run at once, they travel between time zones, and their clocks are an hour apart.
  * Afterwards no edit is lost, no event exists twice, and further runs write nothing.
  */
 import fc from 'fast-check';
@@ -16,7 +16,7 @@ import type { ServiceId } from './links';
 import type { LinkRecord } from './phone-link';
 import { shiftFor } from './zone';
 
-// The same histories every time. RUNS=5000 tries more.
+// The seed is fixed, so every test run plays the same histories. Set RUNS=5000 to try more.
 const { RUNS } = process.env;
 fc.configureGlobal({ ...fc.readConfigureGlobal(), numRuns: Number(RUNS ?? 50) });
 vi.setConfig({ testTimeout: RUNS ? 3_600_000 : 300_000 });
@@ -25,7 +25,7 @@ const newWorld = await loadDevices();
 vi.useFakeTimers({ toFake: ['Date'] });
 
 const IDS = ['b1', 'b2'];
-/** The days from here on include the night when the clocks go forward. */
+/** The week that starts on this day includes the start of daylight saving in London. */
 const FIRST_DAY = '2026-03-26';
 const FAULTS: Fault[] = ['request lost', 'reply lost', 503];
 const ZONES = [HOME, 'America/New_York', 'Pacific/Auckland'];
@@ -84,7 +84,7 @@ const bookingIn = ({ bookings }: Database, id: string) => bookings.find(booking 
 const zoneOf = (world: World, service: ServiceId): string =>
   (service === 'apple' ? world.a.LINKS.phone.record() : copiesOf(world)[0].calSync)?.zone?.name ?? HOME;
 
-/** What the user expects. An edit made over a version that is already outdated is a conflict: either side may win it. */
+/** The bookings as the user expects them. An edit to an outdated version is a conflict, which either side may win. */
 class Expectations {
   readonly bookings = new Map<string, Fields>();
   readonly conflicts = new Set<string>();
@@ -116,7 +116,7 @@ function editInApp(device: Device, { id, pick }: Step, expected: Expectations): 
     ],
     pick,
   );
-  // No event shows this field, so only the storage can carry it. It also tells every version apart.
+  // Events omit `breakNote`, so it syncs only through the storage. A unique value identifies each version.
   const marked = { ...fields, breakNote: crypto.randomUUID() };
   expected.record(id, marked, expected.holds(device.booking(id), id));
   device.edit(id, marked);
@@ -132,7 +132,7 @@ function editInCalendar(world: World, service: ServiceId, { id, pick }: Step, ex
   // After two devices created the event at once, the user may have kept the one that the map doesn't know.
   const isMapped =
     service === 'apple' || copiesOf(world).every(({ calSync }) => calSync.events[id]?.id === event.id);
-  // If one device has pulled other values and not uploaded them, a device that still holds these sees no edit.
+  // An undo in the calendar can be lost if one device has pulled the original edit but not yet uploaded it.
   const after = fieldsOf({ ...expected.bookings.get(id), ...fields });
   const isUndo = copiesOf(world).some(copy => fieldsOf(bookingIn(copy, id)) === after);
   const isSafe =
@@ -150,7 +150,7 @@ function editInCalendar(world: World, service: ServiceId, { id, pick }: Step, ex
 const hasUnsharedPull = (world: World, id: string): boolean =>
   new Set(copiesOf(world).map(copy => bookingIn(copy, id)?.pulledAt)).size > 1;
 
-/** Whether the last edit made in the app has been uploaded and sent, and no device has anything of the booking to send. */
+/** Whether the booking's last edit in the app has reached the storage and the calendar, with nothing left to send. */
 function isSettled(world: World, service: ServiceId, id: string, expected: Expectations): boolean {
   const copies = copiesOf(world);
   const hasLastEdit = (copy: Database): boolean =>
@@ -192,7 +192,7 @@ async function play(world: World, service: ServiceId, action: Step, expected: Ex
     device.remove('bookings', id);
   } else if (kind === 'delete event') {
     const event = calendar.events.find(({ key }) => key === id);
-    // Deleting an event takes an edit that was made in it along.
+    // Deleting an event also discards any edit to it that no device has pulled yet.
     if (event && ![a, b].some(each => expected.holds(each.booking(id), id))) expected.conflicts.add(id);
     if (event) calendar.remove(event);
   } else {

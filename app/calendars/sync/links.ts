@@ -32,9 +32,9 @@ export interface Link {
   busy: boolean;
   /** Another run was asked for meanwhile. */
   again: boolean;
-  /** The current or last run got hold of the calendar. */
+  /** The current or last run found or created the calendar. */
   reached: boolean;
-  /** Raised at every connect and disconnect, so that a run can tell when its link was replaced. */
+  /** Incremented at every connect and disconnect, so that a run can tell when its link was replaced. */
   generation: number;
 }
 
@@ -66,15 +66,15 @@ export const LINKS: Record<LinkName, Link> = {
   phone: {
     ...NEVER_RUN,
     state: phoneState,
-    // This is asked before every request, so it doesn't parse the record.
+    // This is called before every request, so it avoids parsing the stored JSON.
     service: () => (calendar.available() && lsGet('huvo-cal-phone')?.startsWith('{') ? 'apple' : null),
     record: phoneLink,
-    // A refused write loses nothing: the next run finds its events in the listing.
+    // A failed localStorage write loses nothing: the next run finds the events in the calendar by their keys.
     save: fields => void setPhoneLink({ calendarId: null, events: {}, ...phoneLink(), ...fields }),
   },
 };
 
-/** Older versions stored "apple" as the provider, which is no account. */
+/** Returns the linked account service, or null. Older versions also stored "apple" as the provider: ignore that. */
 export function accountService(): AccountService | null {
   const { provider } = db.calSync;
   return provider === 'google' || provider === 'microsoft' ? provider : null;

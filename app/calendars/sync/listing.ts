@@ -1,4 +1,4 @@
-/** Decides what to list, and which listed event stands for each key. */
+/** Picks the time range to fetch from a calendar, and matches the fetched events to event keys. */
 import { groupBy } from '../../core/base/text';
 import { startDayOf, type CalendarEvent } from '../events';
 import { isDay, momentOf } from '../moments';
@@ -8,16 +8,16 @@ import type { EventMap } from './event-map';
 
 /** The listed events that carry one key. There are several if the event was copied, repeated or created twice. */
 export interface Match {
-  /** The one that is read and updated. */
+  /** The event that the sync reads and updates. */
   event: ListedEvent;
-  /** Exact twins of it, and events that the app created in a race. Other copies are the user's own. */
+  /** The events to delete: exact copies of `event`, and extra ones that this device created. Other copies stay. */
   duplicates: ListedEvent[];
   all: ListedEvent[];
 }
 
 const DAY = 86_400_000;
 
-/** Covers every event that is wanted and every event that was sent, with a margin for other time zones. */
+/** Returns a time range that covers all current and previously sent events, with a margin for other time zones. */
 export function spanOf(wanted: CalendarEvent[], map: EventMap): Span | undefined {
   const days = [...wanted.map(startDayOf), ...map.keys().map(key => map.get(key)?.day)].filter(isDay).sort();
   const [first, last] = [days[0], days.at(-1)];
@@ -27,12 +27,12 @@ export function spanOf(wanted: CalendarEvent[], map: EventMap): Span | undefined
 export function matchByKey(listed: ListedEvent[], map: EventMap): Map<string, Match> {
   const matches = new Map<string, Match>();
   const created = new Set(createdHere());
-  // Pages can overlap while the calendar changes, and an event must not be taken for its own twin.
+  // Result pages can overlap while the calendar changes. An event listed twice must not count as a duplicate.
   const distinct = new Map(listed.map(event => [event.id, event])).values();
   for (const [key, all] of groupBy(distinct, event => event.huvoId)) {
     if (!key) continue;
     const chosen = all.find(({ id }) => id === map.get(key)?.id) ?? all.reduce(earlier);
-    // The lowest id survives whatever the map says, so that two devices never delete each other's twin.
+    // Of identical events, every device keeps the lowest id. Otherwise two devices could each delete a different one.
     const [event = chosen, ...twins] = all
       .filter(other => contentOf(other) === contentOf(chosen))
       .sort((a, b) => (a.id < b.id ? -1 : 1));

@@ -62,15 +62,15 @@ function timedSchedule(booking: Booking, listed: ListedEvent, sent: CalendarEven
 }
 
 /**
- * Compares clock times, not moments. Microsoft lists local times without an offset, so a time in the hour that repeats
- * when the clocks go back could otherwise seem to have moved.
+ * Whether an event's start or end was moved. This compares local times, not timestamps: Microsoft returns times
+ * without an offset, which are ambiguous in the repeated hour when daylight saving ends.
  */
 const moved = (sent: string | number, listed: number): boolean =>
   typeof sent === 'string' || localDateTime(sent) !== localDateTime(listed);
 
 const ifAfter = (first: string, day: string): string => (day > first ? day : '');
 
-/** Calendars trim and re-space the text that they are sent. */
+/** Normalises whitespace for comparison, because calendars trim and collapse it in the text that they are sent. */
 const words = (text = ''): string => text.replace(/\s+/g, ' ').trim();
 
 function withoutClient(title: string, client: string): string {

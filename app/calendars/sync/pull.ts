@@ -12,13 +12,13 @@ import { patchFromEvent, type BookingPatch } from './pull-rules';
 import type { ZoneShift } from './zone';
 
 export interface Pull {
-  /** By booking id. */
+  /** The changes to apply, by booking id. */
   patches: Map<string, BookingPatch & Pick<Booking, 'pulledAt'>>;
-  /** The entries to store along with the patches, with the calendar's timestamps as they are now. */
+  /** The event map entries to store with the patches. Their `seen` is the event's current modification time. */
   looks: Map<string, CalendarEntry>;
 }
 
-/** Points the map at the listed events. An empty hash means that the app's version will be sent over the event. */
+/** Stores the ids of the calendar's events in the map. An empty hash makes the push overwrite that event. */
 export function takeOver(matches: Map<string, Match>, map: EventMap): void {
   const known = knownKeys();
   for (const [key, { event }] of matches) {
@@ -27,7 +27,7 @@ export function takeOver(matches: Map<string, Match>, map: EventMap): void {
       // An unknown key belongs to a record that hasn't reached this device. Adopting it would delete the event.
       if (known.has(key)) map.set(key, { id: event.id, hash: '' });
     } else if (entry.id !== event.id) {
-      // Another event than the one that was sent may be an outdated leftover. Trust it only if it is provably newer.
+      // This isn't the event that was sent, and may be an old duplicate. Read edits from it only if it is newer.
       const newer = !!entry.seen && event.updated > entry.seen;
       map.set(key, newer ? { ...entry, id: event.id } : { id: event.id, hash: '' });
     }
@@ -41,7 +41,7 @@ export function planPull(matches: Map<string, Match>, map: EventMap, shift: Zone
     const [entry, listed] = [map.get(booking.id), matches.get(booking.id)?.event];
     if (!entry || !listed || isUntouched(entry, listed) || !hasEvent(booking)) continue;
     const sent = eventOf(booking, records);
-    // The booking has changed since it was sent, and the app's version wins.
+    // If the booking changed after it was last sent to the calendar, ignore any edit made there: the app wins.
     if (entry.hash !== hashOf(shift.toLink(sent))) continue;
     const patch = patchFromEvent(booking, shift.fromLink(listed, sent), sent);
     if (patch) pull.patches.set(booking.id, cloud.adapter ? { ...patch, pulledAt: listed.updated } : patch);
@@ -51,7 +51,7 @@ export function planPull(matches: Map<string, Match>, map: EventMap, shift: Zone
   return pull;
 }
 
-/** The ids of the bookings whose start time would change. A move of the link to another zone looks just like that. */
+/** The ids of the bookings whose start time the pull would change. A change of the link's time zone can cause that. */
 export const retimedBy = ({ patches }: Pull): string[] =>
   [...patches].filter(([, patch]) => patch.start).map(([id]) => id);
 
@@ -64,14 +64,14 @@ export function applyPull({ patches, looks }: Pull, map: EventMap): void {
       if (!patch) continue;
       Object.assign(booking, patch);
       for (const field of ['endDate', 'start', 'end'] as const) if (!booking[field]) delete booking[field];
-      // What looks like an edit may be the push of a device that couldn't reach the storage. Its version of the booking
-      // also has notes and crew, so it has to win the merge: outrank only the version that was patched.
+      // The "edit" may have been sent by a device that couldn't reach the linked storage. That device's booking may
+      // also have new notes or crew and must win the later merge, so add only 1 to the timestamp.
       booking.updatedAt = cloud.adapter ? time(booking.updatedAt) + 1 : Date.now();
     }
   });
 }
 
-/** Both timestamps are the calendar's own, so a wrong clock on this device doesn't matter. */
+/** Whether the event is unchanged since it was last read. Both timestamps come from the calendar's clock. */
 const isUntouched = ({ seen }: CalendarEntry, { updated }: ListedEvent): boolean =>
   !!seen && !!updated && updated <= seen;
 

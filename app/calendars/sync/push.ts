@@ -18,15 +18,19 @@ export interface Push {
   shift: ZoneShift;
 }
 
-/** One event per key. Imported data can repeat an id, and the two would overwrite each other at every run. */
+/**
+ * The events that the calendar should hold, one per key. Imported data can repeat an id, and two events with one key
+ * would overwrite each other at every run.
+ */
 export function wantedEvents(): CalendarEvent[] {
   const all = [...bookingEvents(activeBookings()), ...dueEvents(), ...editEvents()];
   return [...new Map(all.map(event => [event.id, event])).values()];
 }
 
 /**
- * Returns the events to hold back while the linked storage can't be read. This device's version of them may be outdated,
- * and another device would pull it into the booking as an edit. New events and changes made here since still go out.
+ * Returns the events not to send while the linked storage can't be read. This device's version may be outdated, and
+ * another device would pull it into the booking as an edit. New events, and those changed here since the last storage
+ * sync, are still sent.
  */
 export function possiblyOutdated(wanted: CalendarEvent[], { matches, map }: Push): Set<CalendarEvent> {
   const syncedAt = Number(lsGet(SYNCED_AT));
@@ -41,7 +45,8 @@ export function possiblyOutdated(wanted: CalendarEvent[], { matches, map }: Push
 
 /**
  * Empties the hashes of the events that are about to be sent. If a response is lost or the app is closed, the calendar
- * may hold either version. The empty hash makes the next run send it again, instead of reading the difference as an edit.
+ * may hold either version. An empty hash makes the next run send the event again, instead of reading the difference as
+ * an edit.
  */
 export function markUnsent(wanted: CalendarEvent[], { matches, map, shift }: Push): void {
   for (const event of wanted) {
@@ -72,7 +77,7 @@ export async function sendEvents(wanted: CalendarEvent[], push: Push): Promise<v
   }
 }
 
-/** @param keepUnlisted leaves the entries whose event is already gone */
+/** @param keepUnlisted keep the map entries of events that are no longer in the calendar */
 export async function removeUnwanted(
   wanted: CalendarEvent[],
   push: Push,

@@ -65,7 +65,7 @@ export async function runSync(link: Link, interactive: boolean): Promise<void> {
     report(run, failure, interactive);
   } else {
     setState(link, 'idle');
-    // The link may have been replaced instead of removed.
+    // The link changed during the run. Run again, in case a new calendar was connected.
     link.again = true;
   }
 
@@ -86,7 +86,7 @@ async function exchange(run: Run, interactive: boolean, mayMoveZone = true): Pro
   const { link, serviceId } = run;
   const deviceZone = TZ();
   const service = SERVICES[serviceId](checkpoint);
-  // If another device has created the calendar, catching up reveals it, and the run starts again with that one.
+  // Sync the storage before creating a calendar. If another device has created one, the run restarts with it.
   const calendarId = await service.ensureCalendar(run.calendarId, interactive, catchUpWithStorage);
   run.calendarId = calendarId;
   link.reached = true;
@@ -107,15 +107,15 @@ async function exchange(run: Run, interactive: boolean, mayMoveZone = true): Pro
   const matches = matchByKey(listed, map);
   const retimed = retimedBy(planPull(matches, map, shift));
   if (retimed.length && upToDate && isShared(link)) {
-    // Another device may have moved the link since the storage was read. It uploads the move before any event shifts.
+    // The new times may come from another device changing the link's time zone. It uploads that first, so check.
     upToDate = await catchUpWithStorage();
     checkpoint();
     if (!same(link.record(), stored)) startAgain();
   }
-  // The request was sent before a journey, and Microsoft has listed local times of the zone that was left.
+  // The device's time zone changed during the request, so Microsoft's local times are in the old zone.
   if (TZ() !== deviceZone) startAgain();
 
-  // The events may have shifted since the backup was made, so the app's times are sent over them.
+  // A restored backup may have an outdated time zone, so overwrite these events instead of pulling their times.
   if (isFromBackup(link)) for (const key of retimed) map.set(key, { ...map.get(key), hash: '' });
   if (upToDate) takeOver(matches, map);
   const pull = planPull(matches, map, shift);
@@ -130,7 +130,7 @@ async function exchange(run: Run, interactive: boolean, mayMoveZone = true): Pro
     mayMoveZone && upToDate && claimsZone(link, deviceZone, interactive) && zone !== deviceZone;
   save(run, movesZone || !zone ? deviceZone : undefined);
   if (movesZone && (zone || listed.length)) {
-    // Other devices must learn of the move before any event shifts, or they would pull the shift into the bookings.
+    // Upload the new time zone before shifting any event, or other devices would take the shifts for edits.
     await sync({ quiet: true });
     return exchange(run, false, false);
   }
@@ -144,16 +144,19 @@ async function exchange(run: Run, interactive: boolean, mayMoveZone = true): Pro
 /** Whether other devices use the link too, through the linked storage. */
 const isShared = (link: Link): boolean => link === LINKS.account && !!cloud.adapter;
 
-/** Without a storage, every run leaves the link in this device's zone. Any other zone was restored or imported. */
+/**
+ * Whether the link came from a backup or an import. Without a linked storage, every run stores this device's time zone
+ * in the link, so a different zone must have been restored.
+ */
 function isFromBackup(link: Link): boolean {
   const zone = link.record()?.zone;
   return link === LINKS.account && !isShared(link) && !!zone && zone.name !== lsGet(LAST_ZONE);
 }
 
 /**
- * Whether the link should move to this device's zone: when the device has travelled, the user tapped, or no other device
- * shares it. If every run claimed it, devices in two zones would send all events back and forth. Remembers the zone for
- * the next call.
+ * Whether the link should switch to this device's time zone: when the device's zone has changed, the user started the
+ * sync, or no other device shares the link. If every run switched it, devices in two zones would keep resending all
+ * events. Stores the device's zone for the next call.
  */
 function claimsZone(link: Link, deviceZone: string, interactive: boolean): boolean {
   if (link === LINKS.phone) return true;
@@ -169,12 +172,15 @@ function claimsZone(link: Link, deviceZone: string, interactive: boolean): boole
 async function catchUpWithStorage(): Promise<boolean> {
   await cloudKnown;
   await sync({ quiet: true, join: true });
-  // A sync that was queued behind the joined one has started.
+  // Another storage sync was queued behind that one and has now started, so wait for it too.
   if (cloud.status === 'saving') await sync({ quiet: true, join: true });
   return cloud.status === (cloud.adapter ? 'synced' : 'off');
 }
 
-/** Whether the link is still the one that the run began with. After an erase it isn't, so no calendar is emptied. */
+/**
+ * Whether the link is still the one that the run began with. False after the device is erased, so that the run doesn't
+ * delete every event to match the empty database.
+ */
 function isBound({ link, serviceId, generation, keptId, calendarId }: Run): boolean {
   if (wasErased() || link.generation !== generation || link.service() !== serviceId) return false;
   // Another device may have replaced the account's calendar. A phone link's calendar changes only here.

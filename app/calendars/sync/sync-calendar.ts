@@ -1,4 +1,4 @@
-/** Starts runs, one window at a time. Otherwise every window would find a new booking's event missing, and create it. */
+/** Runs the calendar sync in one window at a time. Otherwise every window would create an event for a new booking. */
 import { LINKS, type LinkName } from './links';
 import { runSync } from './run';
 
@@ -18,13 +18,13 @@ export async function syncCalendar({ interactive = false, which }: SyncCalendarO
   const runAll = (): Promise<unknown> =>
     (started ??= Promise.all(links.map(link => runSync(link, interactive))));
 
-  // A sign-in window opens only straight from the tap, so these runs can't wait. They hold the lock if it is free.
+  // A sign-in popup must open during the tap, so an interactive run starts without waiting for the lock.
   if (interactive) void runAll();
   if (started || links.some(link => link.service() && !link.busy))
     try {
       await navigator.locks.request(LOCK, { ifAvailable: interactive }, runAll);
     } catch {
-      // Web Locks are missing on plain http and refused in some private modes. Running without them is the lesser evil.
+      // Web Locks are missing on plain http and refused in some private modes. Sync without the lock there.
     }
   await runAll();
 }

@@ -1,4 +1,4 @@
-/** The ways in which a shift between time zones could be taken for an edit. `run.test.ts` has the ordinary journeys. */
+/** Checks that a change of time zone is never taken for an edit. `run.test.ts` covers the ordinary cases. */
 import { describe, expect, test, vi } from 'vitest';
 import { momentIn } from '../../../test/stand-ins/calendar-account';
 import type { Booking } from '../../core/store/model';

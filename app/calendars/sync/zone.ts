@@ -6,7 +6,7 @@ import { startDayOf, type CalendarEvent } from '../events';
 import { localDateTime, TZ } from '../moments';
 import type { ListedEvent } from '../services/service';
 
-/** Converts between this device's zone and the link's. Both ways keep the time that the clock shows. */
+/** Converts events between this device's time zone and the link's, keeping the wall-clock time: 09:00 stays 09:00. */
 export interface ZoneShift {
   toLink(event: CalendarEvent): CalendarEvent;
   /** @param sent the event as it was before `toLink` */
@@ -35,7 +35,10 @@ export function shiftFor(zone: string | undefined): ZoneShift {
     // A skipped or repeated time gets the offset from before the clock change, as `Date` does on a device in that zone.
     return fits(after) && !fits(before) ? after : before;
   };
-  /** An unchanged time is not converted back: in a skipped or repeated hour, it would come out an hour off. */
+  /**
+   * Converts a listed time to the device's zone. If it wasn't edited, the sent time is returned: converting back would
+   * be an hour off around a daylight saving change.
+   */
   const readBack = (listed: string, sent: string | number): string =>
     typeof sent === 'number' && localDateTime(Date.parse(listed)) === localDateTime(shifted(sent))
       ? localDateTime(sent)
@@ -64,7 +67,7 @@ function clockIn(timeZone: string): Intl.DateTimeFormat | null {
       second: '2-digit',
     });
   } catch {
-    // The name came from another device, whose browser may be newer.
+    // Unknown time zone. The name may come from another device with a newer browser.
     return null;
   }
 }

@@ -104,7 +104,7 @@ async function ready(ask: boolean): Promise<boolean> {
   return true;
 }
 
-/** The text is written only if `isOurs` is true. */
+/** Finds the file by name, or creates it with `text`. If `isOurs` is false, the returned file doesn't hold `text`. */
 async function findOrCreate(
   space: DriveSpace,
   name: string,

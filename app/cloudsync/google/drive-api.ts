@@ -72,7 +72,10 @@ export function replaceFile(space: DriveSpace, id: string, text: string): Promis
   return gfetch(`${UPLOAD}/${encodeURIComponent(id)}?uploadType=media`, request, false, space.scope);
 }
 
-/** Creates a file. `id` names the file that all devices will use, which another device may have created just before. */
+/**
+ * Creates a file, and returns the id of the oldest file with that name, which all devices use. `isOurs` is false if
+ * another device created that one first.
+ */
 export async function createFile(
   space: DriveSpace,
   name: string,

@@ -75,7 +75,7 @@ export function forgetDriveGrants(): void {
   lsSet(GRANTED, others.join(' ') || null);
 }
 
-/** Follows the stored tokens, which another window may have renewed or removed. Runs before every use and save. */
+/** Reloads the tokens from localStorage, where another window may have renewed or removed them. */
 function loadStoredTokens(): void {
   if (!unsaved) gTokens.clear();
   for (const [id, token] of readTokens(lsJson(TOKENS))) if (!isLive(gTokens.get(id))) gTokens.set(id, token);

@@ -54,7 +54,7 @@ async function ckModify(operations: Operation[], mayRetry = true): Promise<void>
 async function requestRecords(operation: string, body: Json): Promise<Json[]> {
   try {
     const { records } = await ckRequest('private', operation, { body: { zoneID: CK_ZONE, ...body } });
-    // A proxy's own page would otherwise read as "no copy" or as "saved".
+    // A response without records, such as a proxy's error page, must not count as "not found" or "saved".
     if (!Array.isArray(records)) throw new CloudKitError({ serverErrorCode: 'SERVICE_UNAVAILABLE' });
     return asObjects(records);
   } catch (error) {

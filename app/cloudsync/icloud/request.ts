@@ -58,7 +58,7 @@ async function send(path: string, options: RequestOptions, mayRetry = true): Pro
   const result = await jsonOf(response).catch(unreachable);
   if (response.status === SIGN_IN_REQUIRED || errorCode(result) === 'AUTHENTICATION_REQUIRED') {
     rejectSession(use, next);
-    // Another window used the same session first, and has stored the next one.
+    // Session tokens are single-use. If another window spent this one and stored its successor, retry with that.
     if (mayRetry && hasSession()) return send(path, options, false);
     throw new CloudKitSignedOut(asText(result.redirectURL));
   }

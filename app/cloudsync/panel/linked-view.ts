@@ -45,7 +45,7 @@ export function linkedView(adapter: StorageAdapter): Child {
           `This device still holds everything. Replace the copy in ${label} with this device’s, and syncing carries on${keptBeside}.`,
         ),
       whereNote(adapter),
-      // A tap changes the buttons, and can move Disconnect under the finger.
+      // A tap re-renders the buttons, so the second half of a double tap could land on Disconnect.
       guardDoubleTap(
         h(
           'div',

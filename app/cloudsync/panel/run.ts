@@ -25,7 +25,7 @@ export async function run(action: () => Promise<unknown>, success?: string): Pro
   if (cloud.adapter && !wasLinked) await showLinkedCard();
 }
 
-/** The card is much shorter than the choices that it replaces, so it often ends up above the screen. */
+/** The "Connected" card is much shorter than the provider list that it replaces, so it can end up off screen. */
 async function showLinkedCard(): Promise<void> {
   await window.huvoRedrawn?.();
   for (const card of document.querySelectorAll('.storage-linked')) card.scrollIntoView({ block: 'center' });
