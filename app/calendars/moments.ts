@@ -2,6 +2,7 @@
 import { addDays, DAY_FORM, pad, parseISO, ymd } from '../core/base/dates';
 
 const HOUR = 3_600_000;
+export const DAY = 24 * HOUR;
 const TIME_FORM = /^(\d{1,2}):(\d{2})/;
 
 /**

@@ -4,10 +4,10 @@ import { calendar } from '../../core/native';
 import type { PhoneCalendar, PhoneEvent } from '../../core/phone-shell';
 import { SITE } from '../../core/settings';
 import { CAL_NAME, type CalendarEvent } from '../events';
+import { DAY } from '../moments';
 import { ALL_DAY_SHORTFALL, phoneEventOf } from '../phone-event';
 import type { CalendarService, ListedEvent, Span } from './service';
 
-const DAY = 86_400_000;
 /** This range around today is always listed, so that an event dragged far from its booking is still found. */
 const LOOK_BACK = 400 * DAY;
 const LOOK_AHEAD = 3 * 366 * DAY;

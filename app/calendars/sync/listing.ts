@@ -1,7 +1,7 @@
 /** Picks the time range to fetch from a calendar, and matches the fetched events to event keys. */
 import { groupBy } from '../../core/base/text';
 import { startDayOf, type CalendarEvent } from '../events';
-import { isDay, momentOf } from '../moments';
+import { DAY, isDay, momentOf } from '../moments';
 import type { ListedEvent, Span } from '../services/service';
 import { createdHere } from './created-here';
 import type { EventMap } from './event-map';
@@ -14,8 +14,6 @@ export interface Match {
   duplicates: ListedEvent[];
   all: ListedEvent[];
 }
-
-const DAY = 86_400_000;
 
 /** Returns a time range that covers all current and previously sent events, with a margin for other time zones. */
 export function spanOf(wanted: CalendarEvent[], map: EventMap): Span | undefined {

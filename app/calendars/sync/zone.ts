@@ -3,7 +3,7 @@
  * sends and reads its events. Otherwise devices in two zones would take each other's events for edits.
  */
 import { startDayOf, type CalendarEvent } from '../events';
-import { localDateTime, TZ } from '../moments';
+import { DAY, localDateTime, TZ } from '../moments';
 import type { ListedEvent } from '../services/service';
 
 /** Converts events between this device's time zone and the link's, keeping the wall-clock time: 09:00 stays 09:00. */
@@ -15,7 +15,6 @@ export interface ZoneShift {
   dayOf(event: CalendarEvent): string;
 }
 
-const DAY = 86_400_000;
 const NO_SHIFT: ZoneShift = { toLink: event => event, fromLink: listed => listed, dayOf: startDayOf };
 
 /** A missing zone, or one that this browser doesn't know, counts as the device's own. */
