@@ -16,7 +16,7 @@ const nullOr =
     value === null ? value : reader(value);
 
 const moneyDocument = objectOf<Model.MoneyDocument>({
-  code: ['number', 'date', 'until', 'due', 'status'],
+  code: ['number', 'firstNumber', 'date', 'until', 'due', 'status'],
   text: ['taxLabel'],
   longText: ['notes'],
   amount: ['taxRate', 'deposit', 'calc'],

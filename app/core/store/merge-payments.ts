@@ -7,8 +7,8 @@ import { time } from './shape';
 
 /** Returns `winner` with the payments that only `loser` has seen, or `winner` itself if there are none. */
 export function withMissedPayments(winner: MoneyDocument, loser: MoneyDocument): MoneyDocument {
-  // Assume that a different number means a replacement invoice, which must not inherit the old one's payments.
-  if (winner.number !== loser.number) return winner;
+  // An invoice that replaced a deleted one must not inherit its payments.
+  if (!isSameInvoice(winner, loser)) return winner;
   const unseen = (loser.paymentIds ?? []).filter(id => !hasSeen(winner, id));
   if (!unseen.length) return winner;
 
@@ -33,6 +33,9 @@ export function withMissedPayments(winner: MoneyDocument, loser: MoneyDocument):
 export const seenPaymentIds = (a: MoneyDocument, b: MoneyDocument): string[] => [
   ...new Set([...(a.paymentIds ?? []), ...(b.paymentIds ?? [])]),
 ];
+
+const isSameInvoice = (a: MoneyDocument, b: MoneyDocument): boolean =>
+  a.number === b.number || (a.firstNumber ?? a.number) === (b.firstNumber ?? b.number);
 
 const hasSeen = ({ paymentIds = [], payments = [] }: MoneyDocument, id: string): boolean =>
   paymentIds.includes(id) || payments.some(payment => payment.id === id);

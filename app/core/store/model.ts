@@ -222,6 +222,8 @@ export interface Payment {
 
 export interface MoneyDocument {
   readonly number?: string;
+  /** The number before the user first changed it. A merge uses it to tell a renumbered invoice from a new one. */
+  readonly firstNumber?: string;
   readonly date?: string;
   readonly until?: string;
   readonly due?: string;

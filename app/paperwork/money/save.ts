@@ -45,6 +45,7 @@ export function saveDoc(bookingId: string, kind: MoneyKind, doc: MoneyDocument):
   if (!storedBooking(bookingId)) return false;
   changePart(bookingId, kind, stored => ({
     ...doc,
+    ...(stored && doc.number !== stored.number && { firstNumber: stored.firstNumber ?? stored.number }),
     taxLabel: doc.taxLabel?.trim() || billing().taxLabel,
     ...(takesNewArithmetic(doc, stored) && { calc: 2 }),
     ...statusDates(kind, doc, stored),

@@ -11,6 +11,7 @@ type Step = () => unknown;
 
 const pay = (amount: number) => () => addPayment('job', { date: '2026-07-01', amount, method: '', note: '' });
 const edit = () => saveDoc('job', 'invoice', { ...job().invoice, notes: 'Edited' });
+const renumber = (number: string) => () => saveDoc('job', 'invoice', { ...job().invoice, number });
 const removeLast = () => removePayment(job(), job().invoice!.payments!.at(-1)!.id);
 const startOver = () => {
   deleteDoc('job', 'invoice');
@@ -40,6 +41,8 @@ afterEach(() => void vi.useRealTimers());
 
 test.each<[string, Step[], Step[], number[]]>([
   ['a payment survives a later edit', [pay(300)], [edit], [100, 300]],
+  ['a payment survives a corrected number', [pay(300)], [renumber('A-7'), renumber('A-8'), edit], [100, 300]],
+  ['a payment under a corrected number survives', [renumber('A-7'), pay(300)], [edit], [100, 300]],
   ['two payments both count', [pay(300)], [pay(200)], [100, 200, 300]],
   ['a payment entered on both counts once', [pay(300)], [pay(300)], [100, 300]],
   ['a second payment of the same amount is kept', [pay(100)], [edit], [100, 100]],
