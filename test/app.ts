@@ -75,7 +75,11 @@ export async function device({
     hasTouch: viewport.width < 700,
   });
   // A page that stayed open would keep its timers and its camera running through the later tests.
-  onTestFinished(() => context.close());
+  onTestFinished(async () => {
+    // A route handler that is still fetching would throw when its context closes.
+    for (const routed of [context, ...context.pages()]) await routed.unrouteAll({ behavior: 'ignoreErrors' });
+    await context.close();
+  });
   context.setDefaultTimeout(PATIENCE_MS);
   const page = await context.newPage();
   // Open a same-origin file that runs no script, to fill localStorage before the app starts.

@@ -46,12 +46,13 @@ test('a slow touch is one press, and so is a double tap', async () => {
   const page = await openApp(context);
   await page.getByRole('button', { name: /^Harbour film/ }).tap();
   const finger = await context.newCDPSession(page);
-  // Stop the page's clock, so that it sees each touch last as long as the test says, however slow the machine is.
-  await page.clock.pauseAt(Date.now() + 60_000);
   const touch = async (name: string, ms: number, times = 1): Promise<void> => {
     const button = page.getByRole('button', { name }).last();
     await button.scrollIntoViewIfNeeded();
     const { x, y, height } = (await button.boundingBox())!;
+    // Stop the page's clock, so that each touch lasts as long as the test says, however slow the machine is. It must run
+    // again between touches, because rendering waits for timers.
+    await page.clock.pauseAt((await page.evaluate(() => Date.now())) + 60_000);
     for (; times > 0; times--) {
       const touchPoints = [{ x: x + 30, y: y + height / 2 }];
       const down = finger.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints });
@@ -65,7 +66,7 @@ test('a slow touch is one press, and so is a double tap', async () => {
       await page.clock.runFor(100);
     }
     // Wait until the double-tap shield is removed, so that the next tap counts.
-    await page.clock.runFor(400);
+    await page.clock.resume();
     await page.locator('.tap-shield').waitFor({ state: 'detached' });
   };
   await touch('Start work', 0, 2);
