@@ -223,7 +223,8 @@ export function upsert<Name extends ListName>(
 
 export const GONE = 'That was deleted meanwhile, so the change was not saved.';
 
-function reportGone(): false {
+/** Tells the user that what they were editing was deleted meanwhile. */
+export function reportGone(): false {
   reportFailure({ code: 'gone', message: GONE });
   return false;
 }
