@@ -23,7 +23,9 @@ beforeEach(() => {
 afterEach(() => void vi.useRealTimers());
 
 test('an edit timestamps only the parts of the log that it changed', () => {
-  changeLog('l', draft => void (draft.notes[0] && (draft.notes[0].text = 'Uno')));
+  changeLog('l', draft => {
+    if (draft.notes[0]) draft.notes[0].text = 'Uno';
+  });
   expect(byId('logs', 'l')).toEqual({
     ...log,
     notes: [{ ...log.notes[0], text: 'Uno', upd: NOW }, log.notes[1]],

@@ -12,6 +12,25 @@ test('a valid record is returned as it is', () => {
   expect(readable('shifts', onBreak)).toBe(onBreak);
 });
 
+test('a damaged timecode log keeps its notes, and loses a sync point without a count', () => {
+  const log = {
+    id: 'l',
+    rate: 25,
+    sync: { frames: '01:00:00:00', ms: NOON },
+    notes: [{ id: 'n', text: ['One', 'Two'], at: '2026-03-03T12:00:00.000Z', frames: 'x', para: null }],
+    script: { name: 'Spot', paras: [{ text: 'Hello', marks: [[0, 2, 'b'], 'x'] }] },
+  };
+  const read = readable('logs', log as never);
+  expect(read).toMatchObject({
+    rate: '25',
+    sync: null,
+    notes: [{ id: 'n', text: 'One\nTwo', para: null }],
+    script: { paras: [{ text: 'Hello', marks: [[0, 2, 'b']] }] },
+  });
+  expect(readable('logs', read)).toBe(read);
+  expect(normalise({ logs: [{ id: 'l', script: { name: 'Empty' } }] }).logs[0]?.script?.paras).toEqual([]);
+});
+
 test.each([
   ['a number for text', { address: 12 }, { address: '12' }],
   ['empty values', { address: null, status: null, crew: '', gear: {}, callSheet: null }, {}],

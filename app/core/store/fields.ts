@@ -7,7 +7,7 @@
  */
 import { isObject } from '../base/value';
 import type * as Model from './model';
-import { linesOf, listOf, objectOf, repaired, type Reader } from './readers';
+import { linesOf, listOf, mapList, objectOf, repaired, type Reader } from './readers';
 
 const number: Reader = value => (typeof value === 'number' ? value : undefined);
 const nullOr =
@@ -134,6 +134,54 @@ const shift = objectOf<Model.Shift>({
   nested: { breaks: listOf<Model.Break>({ nested: { planned: number } }) },
 });
 
+/** A range of emphasised characters. */
+const mark: Reader = value =>
+  Array.isArray(value) && typeof value[0] === 'number' && typeof value[1] === 'number' ? value : undefined;
+
+const script = objectOf<Model.Script>({
+  code: ['imported', 'rev'],
+  text: ['name'],
+  nested: {
+    paras: listOf<Model.ScriptPara>({
+      code: ['id', 'kind'],
+      text: ['text'],
+      nested: { marks: value => mapList(value, mark) },
+    }),
+  },
+});
+
+const timecodeLog = objectOf<Model.TimecodeLog>({
+  code: ['rate', 'mode', 'bookingId', 'open'],
+  text: ['title', 'camera'],
+  amount: ['created'],
+  object: ['dead'],
+  nested: {
+    take: number,
+    openAt: number,
+    script: nullOr(script),
+    prompt: objectOf<NonNullable<Model.TimecodeLog['prompt']>>({ code: ['focus'] }),
+    notes: listOf<Model.LogNote>({
+      code: ['kind', 'dur', 'rate'],
+      text: ['quote'],
+      amount: ['at'],
+      longText: ['text'],
+      nested: {
+        frames: nullOr(number),
+        take: number,
+        start: number,
+        end: number,
+        upd: number,
+        para: nullOr(value => (typeof value === 'string' ? value : undefined)),
+      },
+    }),
+    // Without a count and a moment, a sync point says nothing.
+    sync: value =>
+      isObject(value) && typeof value.frames === 'number' && typeof value.ms === 'number'
+        ? objectOf<NonNullable<Model.TimecodeLog['sync']>>({ code: ['how', 'dev', 'at'] })(value)
+        : null,
+  },
+});
+
 const RECORDS: Partial<Record<Model.ListName, Reader>> = {
   bookings: booking,
   crew: objectOf<Model.CrewPerson>({
@@ -173,6 +221,7 @@ const RECORDS: Partial<Record<Model.ListName, Reader>> = {
     object: ['perms'],
     nested: { shared: sharedMark },
   }),
+  logs: timecodeLog,
   shifts: value => withValidTimes(shift(value) as Model.Shift),
   projectTemplates: objectOf<Model.ProjectTemplate>({
     code: ['icon', 'base', 'start', 'end', 'cs_generalCall', 'cs_lunch', 'cs_wrap'],

@@ -507,9 +507,12 @@ export interface LogNote {
   readonly at?: string | number;
   readonly kind?: string;
   readonly take?: number;
-  readonly dur?: number;
-  readonly rate?: string;
-  readonly para?: string;
+  /** The take's length as "1:15". */
+  readonly dur?: string;
+  /** A take's rating. Missing while it is not rated. */
+  readonly rate?: 'good' | 'ng';
+  /** The id of the script line that the note is pinned to. Null once that line is gone. */
+  readonly para?: string | null;
   readonly start?: number;
   readonly end?: number;
   readonly quote?: string;
@@ -530,19 +533,27 @@ export interface TimecodeLog extends Stored {
     readonly ms: number;
     readonly how?: string;
     readonly rolling?: boolean;
+    /** The device whose clock took `ms`. */
     readonly dev?: string;
-    readonly at?: number;
+    /** When the sync was taken, as an ISO date. */
+    readonly at?: string;
   } | null;
+  /** The number of the last take. */
   readonly take?: number;
   readonly autoTakes?: boolean;
   readonly script?: Script | null;
   readonly scriptAt: number;
-  readonly open?: boolean;
+  /**
+   * While a take timed by the wall clock runs: the id of its note, or "take" if it has none. `openAt` is when it
+   * started.
+   */
+  readonly open?: string;
   readonly openAt?: number;
   /** Deletion marks of notes: note id to timestamp. */
   readonly dead?: Readonly<Record<string, number>>;
   readonly practice?: boolean;
-  readonly prompt?: { readonly focus?: number };
+  /** The speaker whose lines the teleprompter shows. */
+  readonly prompt?: { readonly focus?: string };
 }
 
 // ---- Synced settings ----

@@ -90,7 +90,10 @@ export function repaired<T extends object>(object: T, field: string, value: unkn
 }
 
 /** Reads each entry and drops the rejected ones. Returns the same list if nothing changed. */
-function mapList(value: unknown, read: (entry: unknown, index: number) => unknown): unknown[] | undefined {
+export function mapList(
+  value: unknown,
+  read: (entry: unknown, index: number) => unknown,
+): unknown[] | undefined {
   if (!Array.isArray(value)) return undefined;
   const entries = value.map(read);
   return entries.every((entry, index) => entry !== undefined && entry === value[index])

@@ -67,7 +67,13 @@ export function splitHires(booking: Draft<Booking>): Booking {
 
 function shapeLog(log: TimecodeLog): TimecodeLog {
   const imported = log.script ? Date.parse(String(log.script.imported)) || 1 : 0;
-  return { ...log, notes: records(log.notes), scriptAt: time(log.scriptAt) || imported };
+  const script = log.script && { ...log.script, paras: log.script.paras ?? [] };
+  return {
+    ...log,
+    notes: records(log.notes),
+    scriptAt: time(log.scriptAt) || imported,
+    ...(script && { script }),
+  };
 }
 
 /** Returns the valid deletion marks that are younger than `MARKS_KEPT`. */
@@ -108,7 +114,7 @@ export function normalise(copy: object): Database {
     insurance: readableRecords('insurance', from.insurance),
     kits: readableRecords('kits', from.kits),
     venues: readableRecords('venues', from.venues),
-    logs: records<TimecodeLog>(from.logs).map(shapeLog),
+    logs: readableRecords('logs', from.logs).map(shapeLog),
     shifts: readableRecords('shifts', from.shifts),
     deleted: unexpiredMarks(from.deleted),
     calSync: {
