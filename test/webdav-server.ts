@@ -55,7 +55,13 @@ export async function startWebdavServer(): Promise<WebdavServer> {
         headers,
         body: body || undefined,
       });
-      return { status: response.status, body: await response.text() };
+      // The others describe how this connection carries the body.
+      const versions = [...response.headers].filter(([name]) => /^(etag|last-modified)$/.test(name));
+      return {
+        status: response.status,
+        headers: Object.fromEntries(versions),
+        body: await response.text(),
+      };
     },
     async stop() {
       server.kill();

@@ -6,7 +6,7 @@ import { bigCopy } from '../core/store/fixtures/big-copy';
 import { normalise } from '../core/store/shape';
 import { sync } from './engine';
 import { settings } from './registrations';
-import { webdavAdapter } from './webdav';
+import { webdavAdapter } from './webdav/adapter';
 
 test('a sync that finds nothing new', async () => {
   replace(normalise(bigCopy(1_500_000)));
