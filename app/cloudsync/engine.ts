@@ -80,7 +80,7 @@ export function schedulePush(): void {
 
 export const cancelPush = (): void => clearTimeout(pushTimer);
 
-/** Lets nobody wait for the running sync any more. Its requests end by themselves, and their responses are ignored. */
+/** Gives up the running sync, whose storage is no longer linked: its requests end by themselves, and change nothing. */
 export function dropSync(): void {
   cancelPush();
   clearTimeout(lookTimer);
@@ -121,11 +121,10 @@ async function inTurn(job: (adapter: StorageAdapter) => Promise<void>): Promise<
   if (isSealed()) return deferSync();
   const adapter = linkedAdapter();
   if (!adapter) return;
-  clearTimeout(lookTimer);
-  const sync = job(adapter).finally(() => unfinished.delete(sync));
-  unfinished.add(sync);
+  const work = job(adapter).finally(() => unfinished.delete(work));
+  unfinished.add(work);
   const dropped = new Promise<void>(resolve => (stopWaiting = resolve));
-  running = Promise.race([sync, dropped]).finally(() => (running = null));
+  running = Promise.race([work, dropped]).finally(() => (running = null));
   return running;
 }
 
@@ -142,7 +141,8 @@ async function runSync(adapter: StorageAdapter, { quiet = false, replaceDamaged 
     if (!stillLinked(adapter)) return;
     if (!ready) return setStatus('needs-permission');
     // Even a quiet sync replaces the status "off", which means that no storage is linked.
-    if (!isSealed() && (!quiet || cloud.status === 'off')) setStatus('saving');
+    // The remedy stays on offer until a sync has worked: the user may be typing a password.
+    if (!isSealed() && (!quiet || cloud.status === 'off')) setStatus('saving', '', cloud.remedy);
 
     for (let reads = 1; stillLinked(adapter); reads++) {
       try {

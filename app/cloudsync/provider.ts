@@ -1,6 +1,6 @@
 /**
  * What the app knows about one storage service besides its adapter. Each service's folder exports one of these, and
- * `providers.ts` lists them: nothing else in `cloudsync/` names a service.
+ * `providers.ts` lists them. The panel, start-up and sign-in returns work from that list.
  */
 import type { StorageAdapter } from './adapter';
 

@@ -103,7 +103,7 @@ export const withToken = (token: string, request: ApiRequest = {}): ApiRequest =
   headers: { ...request.headers, Authorization: `Bearer ${token}` },
 });
 
-/** Throws a message such as "Dropbox read failed (503). It is busy: …" unless the service reports success. */
+/** Throws a message such as "Dropbox read failed (503). The server is busy…" unless the service reports success. */
 export function requireOk({ ok, status, body }: TextResponse, failure: string): void {
   if (!ok) throw refusal(`${failure} (${status})`, status);
   if (isWebPage(body)) throw webPageInstead();
@@ -111,11 +111,12 @@ export function requireOk({ ok, status, body }: TextResponse, failure: string): 
 
 /** An error that adds to `failure` what its HTTP status means for the user. */
 export function refusal(failure: string, status: number): Error {
-  if (status === 507) return new Error(`${failure}. It is full: free up some space there`);
-  if (status === 413) return new Error(`${failure}. The copy is too large for it`);
+  if (status === 507) return new Error(`${failure}. The storage is full: free up some space there`);
+  if (status === 413) return new Error(`${failure}. The copy is too large for this storage`);
   if (status === 423)
     return new StorageError('wait', `${failure}. Another program is using the file. ${LATER}`);
-  if (BUSY.has(status) || status >= 500) return new StorageError('wait', `${failure}. It is busy. ${LATER}`);
+  if (BUSY.has(status) || status >= 500)
+    return new StorageError('wait', `${failure}. The server is busy. ${LATER}`);
   if (status === 403)
     return new Error(`${failure}. It no longer lets Zarn in: tap Disconnect, then connect again`);
   return new Error(`${failure}. Tap Sync now to try again`);

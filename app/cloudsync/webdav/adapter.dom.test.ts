@@ -33,7 +33,7 @@ test.each([
   [405, undefined, 'WebDAV 405. There is no WebDAV folder at that address'],
   [409, 'create-folder', 'WebDAV 409. The folder for your copy is no longer on the server'],
   [423, 'wait', 'WebDAV 423. Another program is using the file. Zarn will try again shortly'],
-  [503, 'wait', 'WebDAV 503. It is busy. Zarn will try again shortly'],
+  [503, 'wait', 'WebDAV 503. The server is busy. Zarn will try again shortly'],
   [507, undefined, 'WebDAV: the server has no room left'],
 ])('status %i (remedy: %s) reads "%s"', async (status, remedy, message) => {
   settings.setWebdav({ url: 'dav.example', user: 'dana' });

@@ -74,25 +74,28 @@ export function webdavForm(render: () => void): HTMLElement {
   );
 }
 
+/** What has been typed so far. It outlives a re-render, which a sync in the background can cause at any time. */
+let newPassword = '';
+
 /** Everything else about the server is still stored, so one input is enough. */
 export function newPasswordForm(): HTMLElement {
-  let pass = '';
   const onsubmit = (event: Event): void => {
     event.preventDefault();
-    void tryPassword(pass);
+    void tryPassword();
   };
   return h(
     'form',
     { class: 'stack', onsubmit },
-    savedInput('New app password', '', typed => void (pass = typed), PASSWORD),
+    savedInput('New app password', newPassword, typed => void (newPassword = typed), PASSWORD),
     h('div', null, h('button', { type: 'submit', class: 'btn primary' }, 'Save and sync')),
   );
 }
 
-const tryPassword = oneAtATime((pass: string) =>
+const tryPassword = oneAtATime(() =>
   run(async () => {
-    if (!pass) throw new Error('Enter the new app password first');
-    save({ pass });
+    if (!newPassword) throw new Error('Enter the new app password first');
+    save({ pass: newPassword });
+    newPassword = '';
     dispatchEvent(new Event('zarn-secrets'));
     await busy('Connecting…', relink(webdavAdapter()));
   }, 'Password saved. Up to date.'),
