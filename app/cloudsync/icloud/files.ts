@@ -49,13 +49,18 @@ export async function ckPut(fileName: string, text: string, version?: string | n
   if (version !== undefined && version !== (old && asText(old.recordChangeTag))) throw new UnreadCopy();
   for (const [index, piece] of rest.entries())
     await replaceRecord(pieceName(name, gen, index + 1), { text: piece });
-  const fields = { text: first, parts: rest.length + 1, gen };
-  const saved = await replaceRecord(name, fields, version);
-
-  const oldPieces = old && old.gen !== gen ? piecesOf(name, old) : [];
-  // The file is saved by now. Leftover pieces only take up space until the zone is erased.
-  if (oldPieces.length) await deleteRecords(oldPieces).catch(() => {});
-  return saved;
+  const main = { text: first, parts: rest.length + 1, gen };
+  let unused = old && old.gen !== gen ? piecesOf(name, old) : [];
+  try {
+    return await replaceRecord(name, main, version);
+  } catch (error) {
+    // After any other failure the main record may have been saved all the same.
+    unused = error instanceof UnreadCopy ? piecesOf(name, main) : [];
+    throw error;
+  } finally {
+    // Leftover pieces do no harm: they only take up space until the zone is erased.
+    if (unused.length) await deleteRecords(unused).catch(() => {});
+  }
 }
 
 /** Splits a text into pieces of at most `max` UTF-8 bytes (4 or more), never inside a character. */

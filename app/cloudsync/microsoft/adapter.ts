@@ -33,10 +33,8 @@ export function onedriveAdapter(): StorageAdapter {
   }
 
   async function write(text: string): Promise<void> {
-    const condition = etag ? { 'If-Match': etag } : undefined;
-    const isNew = etag === null;
-    const response = await upload(COPY_NAME, text, 'application/json', condition, isNew);
-    if ((condition && response.status === 412) || (isNew && response.status === 409)) throw new UnreadCopy();
+    const response = await upload(COPY_NAME, text, 'application/json', etag);
+    if (etag !== undefined && (response.status === 409 || response.status === 412)) throw new UnreadCopy();
     requireOk(response, 'OneDrive write failed');
     etag = asText(jsonIn(response.body).eTag);
   }
@@ -94,17 +92,11 @@ async function odDownload(item: Json): Promise<string> {
   return file.body;
 }
 
-/** @param isNew makes OneDrive refuse with status 409 if the file exists */
-const upload = (
-  name: string,
-  text: string,
-  type: string,
-  headers: Record<string, string> = {},
-  isNew = false,
-): Promise<TextResponse> =>
-  odfetch(`${name}:/content${isNew ? '?@microsoft.graph.conflictBehavior=fail' : ''}`, {
+/** @param etag replaces only this version (or fails with 412); null only creates the file (or fails with 409) */
+const upload = (name: string, text: string, type: string, etag?: string | null): Promise<TextResponse> =>
+  odfetch(`${name}:/content${etag === null ? '?@microsoft.graph.conflictBehavior=fail' : ''}`, {
     method: 'PUT',
-    headers: { 'Content-Type': type, ...headers },
+    headers: { 'Content-Type': type, ...(etag && { 'If-Match': etag }) },
     body: text,
   });
 
