@@ -37,8 +37,7 @@ test.each([
   async (device, offsets) => {
     localStorage.setItem('huvo-dev', device);
     localStorage.setItem('huvo-clock', offsets);
-    vi.resetModules();
-    const reloaded = await import('./clock');
+    const reloaded = await reload();
     expect(reloaded.me.id).toMatch(/^[a-z\d]{1,8}$/);
     expect(lsJson('huvo-dev')).toEqual(reloaded.me);
     expect(reloaded.nowOn('phone')).toBe(NOW);

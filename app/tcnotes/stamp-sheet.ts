@@ -8,42 +8,46 @@ import { sheet, sheetFoot } from '../core/ui/sheet';
 import { changeNote, nowFrames } from './logs';
 import { fmt, rate, tcToFrames } from './timecode';
 
-export function editStamp({ id, rate: rateId }: TimecodeLog, note: LogNote): void {
-  const fps = rate(rateId);
+export function editStamp({ id: logId, ...log }: TimecodeLog, { id, frames }: LogNote): void {
   const box = h('input', {
-    value: typeof note.frames === 'number' ? fmt(note.frames, { rate: rateId }) : '',
+    type: 'text',
     inputMode: 'numeric',
     autocomplete: 'off',
     'aria-label': 'Timecode',
+    value: typeof frames === 'number' ? fmt(frames, log) : '',
   });
-
-  /** Null changes nothing: it would erase a good timecode. */
-  function save(frames: number | null): void {
+  const save = (stamp: number): void => {
     close();
-    if (frames !== null) changeNote(id, note.id, stored => void (stored.frames = frames));
-  }
+    changeNote(logId, id, note => void (note.frames = stamp));
+  };
+
   function stampNow(): void {
-    const log = byId('logs', id);
-    save(log ? nowFrames(log) : null);
-  }
-  function saveTyped(event: Event): void {
-    event.preventDefault();
-    const frames = tcToFrames(box.value, fps);
-    if (frames === null) toast(`Not a valid timecode for ${fps.label}`);
-    else save(frames);
+    const stored = byId('logs', logId);
+    const now = stored ? nowFrames(stored) : null;
+    // Without a running timecode, the note keeps the one it has.
+    if (now === null) close();
+    else save(now);
   }
 
-  const { close } = sheet(
-    'Edit timecode',
-    h(
-      'form',
-      { class: 'stack', onsubmit: saveTyped },
-      box,
-      sheetFoot(
-        button('Stamp now', stampNow),
-        button('Save', () => {}, 'primary', { type: 'submit' }),
-      ),
-    ),
+  function saveTyped(): void {
+    // The frame rate may have been changed on another device.
+    const fps = rate(byId('logs', logId)?.rate);
+    const typed = tcToFrames(box.value, fps);
+    if (typed === null) toast(`Not a valid timecode for ${fps.label}`);
+    else save(typed);
+  }
+
+  const form = h(
+    'form',
+    {
+      onsubmit: event => {
+        event.preventDefault();
+        saveTyped();
+      },
+    },
+    box,
+    sheetFoot(button('Stamp now', stampNow), h('button', { type: 'submit', class: 'btn primary' }, 'Save')),
   );
+  const { close } = sheet('Edit timecode', form);
   box.focus();
 }

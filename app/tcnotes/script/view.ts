@@ -16,6 +16,8 @@ import './view.css';
 
 export interface ScriptView {
   readonly el: HTMLElement;
+  /** Shows which line is chosen. Call it after a change of the target. */
+  readonly showTarget: () => void;
   /** Stops the view's timer and listeners. Call it before the next draw. */
   readonly destroy: () => void;
 }
@@ -32,6 +34,7 @@ export const scriptView = (log: TimecodeLog): ScriptView =>
           'Add the script, then tap any line (or press and hold to select words) to pin a timecode note to it.',
           button('📄 Add script', () => addScript(log), 'primary'),
         ),
+        showTarget: () => {},
         destroy: () => {},
       };
 
@@ -80,6 +83,7 @@ function withScript(log: TimecodeLog, script: Script): ScriptView {
   showTarget();
   return {
     el,
+    showTarget,
     destroy() {
       resized.disconnect();
       document.removeEventListener('selectionchange', onSelection);
