@@ -1,7 +1,7 @@
 /** Reads the timecode from the camera's display, through this device's rear camera. */
 import { h, nodes, type Child } from '../../core/base/element';
 import { reason, withoutFullStop } from '../../core/base/text';
-import { block, row } from '../../core/ui/block';
+import { block } from '../../core/ui/block';
 import { button } from '../../core/ui/blocks';
 import { once } from '../../core/ui/load';
 import { openMedia, rearCamera } from '../../core/ui/media';
@@ -102,7 +102,9 @@ export function scanCard({ fps, use, edit, closed }: ScanOptions): HTMLElement {
 
   return block(
     { title: 'Scan it', level: 3 },
-    row(
+    h(
+      'div',
+      { class: 'stack' },
       h(
         'p',
         null,

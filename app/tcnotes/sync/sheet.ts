@@ -2,7 +2,7 @@
 import { h } from '../../core/base/element';
 import { byId } from '../../core/store/database';
 import type { TimecodeLog } from '../../core/store/model';
-import { block, row } from '../../core/ui/block';
+import { block } from '../../core/ui/block';
 import { button } from '../../core/ui/blocks';
 import { announce, toast } from '../../core/ui/messages';
 import { haptic } from '../../core/ui/prefs';
@@ -65,7 +65,9 @@ export function openSync({ id, sync, mode, rate: rateId }: TimecodeLog): () => v
   const timer = setInterval(showLive, LIVE_MS);
   const { el, close } = sheet(
     'Sync timecode',
-    [
+    h(
+      'div',
+      { class: 'stack' },
       live,
       mode === 'record' &&
         h(
@@ -85,7 +87,9 @@ export function openSync({ id, sync, mode, rate: rateId }: TimecodeLog): () => v
         ),
       block(
         { title: 'Type it', level: 3 },
-        row(
+        h(
+          'div',
+          { class: 'stack' },
           h(
             'p',
             null,
@@ -114,7 +118,7 @@ export function openSync({ id, sync, mode, rate: rateId }: TimecodeLog): () => v
         closed: closed.signal,
       }),
       sync && clearButton,
-    ],
+    ),
     {
       onClose: () => {
         clearInterval(timer);
