@@ -104,6 +104,7 @@ export function markBar({ id, rate }: TimecodeLog, onTarget: () => void): MarkBa
       words.textContent = target
         ? quoted(target)
         : 'Tap a line, or press and hold to select words, then Mark.';
+      words.classList.toggle('chosen', !!target);
       for (const action of actions) action.disabled = !target;
     },
     focus: () => actions[0]?.focus(),

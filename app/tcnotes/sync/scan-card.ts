@@ -53,7 +53,7 @@ export function scanCard({ fps, use, edit, closed }: ScanOptions): HTMLElement {
       focusContinuously(stream);
     } catch (failure) {
       startButton.disabled = false;
-      return say(`Camera unavailable: ${told(failure)}. Type the timecode instead.`);
+      return say(`Camera unavailable: ${told(failure, (failure as Error).name)}. Type the timecode instead.`);
     }
     startButton.hidden = true;
     scanButton.disabled = false;
@@ -61,7 +61,8 @@ export function scanCard({ fps, use, edit, closed }: ScanOptions): HTMLElement {
     say('Loading the text reader…');
     const words = await getReader().then(
       () => FILL_THE_BOX,
-      (failure: unknown) => `Text reader unavailable (${told(failure)}). Type the timecode instead.`,
+      (failure: unknown) =>
+        `Text reader unavailable (${told(failure, 'needs a connection the first time')}). Type the timecode instead.`,
     );
     if (!scanning) say(words);
   }
@@ -117,10 +118,9 @@ export function scanCard({ fps, use, edit, closed }: ScanOptions): HTMLElement {
   );
 }
 
-const told = (failure: unknown): string => {
-  const { message, name } = failure as Error;
-  return withoutFullStop(message || name || 'needs a connection the first time');
-};
+/** Returns why something failed, for the middle of a sentence. tesseract.js rejects with a string, or with nothing. */
+const told = (failure: unknown, otherwise: string): string =>
+  withoutFullStop((failure instanceof Error ? failure.message : String(failure ?? '')) || otherwise);
 
 function focusContinuously(stream: MediaStream): void {
   for (const track of stream.getVideoTracks()) {

@@ -10,7 +10,7 @@ import { drawDisplay } from '../fixtures/displays';
 import { storedLog, storeLog } from '../fixtures/stored-log';
 import { startTake } from '../takes';
 import { fmt, rate, tcToFrames } from '../timecode';
-import { syncLog } from './apply';
+import { applySync } from './apply';
 import { openSync } from './sheet';
 
 const START = Date.parse('2026-03-02T06:00:00Z');
@@ -85,7 +85,7 @@ test.each<[string, Partial<TimecodeLog>, boolean, string[]]>([
 ])('in record run, %s', (_, log, recording, takes) => {
   stopTime();
   const { take = 0 } = storeLog({ mode: 'record', ...log });
-  syncLog('l', { frames: 48, fps: rate('24'), ms: START, how: 'typed', recording });
+  applySync('l', { frames: 48, fps: rate('24'), ms: START, how: 'typed', recording });
   const { notes, sync, take: last } = storedLog();
   expect(notes.map(({ text }) => text)).toEqual(takes);
   if (takes.length) expect(notes[0]).toMatchObject({ frames: 48, kind: 'roll', take: last });
@@ -101,7 +101,7 @@ test.each([
   storeLog({ mode: 'record' });
   startTake('l');
   vi.setSystemTime(START + 75_000);
-  syncLog('l', { frames: 48, fps: rate('24'), ms: START, how: 'typed', recording });
+  applySync('l', { frames: 48, fps: rate('24'), ms: START, how: 'typed', recording });
   expect(storedLog().notes).toHaveLength(1);
   expect(storedLog().notes[0]?.dur).toBe(dur);
   expect(storedLog()).not.toHaveProperty('open');

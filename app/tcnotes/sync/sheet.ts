@@ -9,7 +9,7 @@ import { haptic } from '../../core/ui/prefs';
 import { sheet } from '../../core/ui/sheet';
 import { nowTc } from '../logs';
 import { framesToTc, rate, tcToFrames } from '../timecode';
-import { clearSync, syncLog } from './apply';
+import { clearSync, applySync } from './apply';
 import { scanCard } from './scan-card';
 import './sheet.css';
 import { timecodeBox } from './typed-timecode';
@@ -30,7 +30,7 @@ export function openSync({ id, sync, mode, rate: rateId }: TimecodeLog): () => v
 
   const recording = h('input', { type: 'checkbox', checked: !!sync && sync.rolling !== false });
   function apply(frames: number, ms: number, how: 'typed' | 'camera'): void {
-    const synced = syncLog(id, { frames, fps, ms, how, recording: recording.checked });
+    const synced = applySync(id, { frames, fps, ms, how, recording: recording.checked });
     close();
     if (!synced) return;
     haptic(30);
