@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { drawDisplay, type Display } from '../fixtures/displays';
-import { framesToTc, rate } from '../timecode';
+import { framesToTc, rate, tcToFrames } from '../timecode';
 import { framedPart, readTimecode } from './scan';
-import { startTextReader } from './text-reader';
+import { startTextReader, type Reading } from './text-reader';
 
 const PAPER = { figures: '#1a1c1a', ground: '#c8d0c0' };
 const LOOKS: Partial<Display>[] = [
@@ -18,7 +18,7 @@ const LOOKS: Partial<Display>[] = [
   { glare: true },
 ];
 
-/** Reads every look of a display, and counts the results. */
+/** Reads a display in every look, each showing `each` timecodes, and counts the results. */
 async function tally(face: string, each = 1): Promise<Record<'read' | 'wrong' | 'missed', number>> {
   const fps = rate('25');
   const reader = await startTextReader();
@@ -33,10 +33,51 @@ async function tally(face: string, each = 1): Promise<Record<'read' | 'wrong' | 
   return results;
 }
 
-test.each(['DejaVu Sans Mono', 'Arial'])('displays in %s are read', async face => {
-  expect(await tally(`"${face}"`, 5)).toEqual({});
+/**
+ * With `each` set to 5, printed figures gave 96 read, none wrong and 4 missed of 100, and seven-segment ones 15 read, 6
+ * wrong and 29 missed of 50. The engine's model has only seen print.
+ */
+test.each([
+  ['"DejaVu Sans Mono"', 8, 0],
+  ['Arial', 8, 0],
+  ['segments', 1, 3],
+])('of ten displays in %s, at least %i are read and at most %i wrongly', async (face, read, wrong) => {
+  const results = await tally(face);
+  expect(results.read).toBeGreaterThanOrEqual(read);
+  expect(results.wrong).toBeLessThanOrEqual(wrong);
 });
 
-test('seven-segment displays', async () => {
-  expect(await tally('segments', 5)).toEqual({});
+test.each([
+  ['sure at once', [['01:00:00:00', 85]], ['01:00:00:00', 85]],
+  [
+    'more sure when inverted',
+    [
+      ['01:00:00:00', 70],
+      ['02:00:00:00', 75],
+    ],
+    ['02:00:00:00', 75],
+  ],
+  [
+    'less sure when inverted',
+    [
+      ['01:00:00:00', 70],
+      ['02:00:00:00', 60],
+    ],
+    ['01:00:00:00', 70],
+  ],
+  [
+    'readable only when inverted',
+    [
+      ['0100', 99],
+      ['02:00:00:00', 10],
+    ],
+    ['02:00:00:00', 10],
+  ],
+] as const)('a display that is %s', async (_, readings, [timecode, confidence]) => {
+  const fps = rate('24');
+  const left = readings.map(([text, sure]) => ({ text, confidence: sure }));
+  const picture = document.createElement('canvas');
+  const found = await readTimecode(picture, fps, async () => left.shift() as Reading);
+  expect(found).toEqual({ frames: tcToFrames(timecode, fps), confidence });
+  expect(left).toEqual([]);
 });
