@@ -7,7 +7,7 @@ import { button, pill } from '../core/ui/blocks';
 import { facts } from '../core/ui/facts';
 import { onUse } from '../core/ui/load';
 import { fill, redrawKeeping } from '../core/ui/redraw';
-import { guardDoubleTap } from '../core/ui/tap-guard';
+import { normaliseTaps } from '../core/ui/tap-guard';
 import { clockOffset, me } from './clock';
 import { isRunning, nowTc } from './logs';
 import { deviceLink } from './slots';
@@ -112,21 +112,21 @@ function statusOf({ sync, mode, rate: id, take }: TimecodeLog): string {
 function rollRow(log: TimecodeLog): HTMLElement {
   const { id, sync } = log;
   const rolling = isRunning(log);
-  // Roll turns into Cut under the finger.
-  const control = guardDoubleTap(
-    rolling
-      ? button('■ Cut', () => cut(id), 'danger', { 'aria-label': 'Cut: stop the timecode count' })
-      : button('● Roll', () => roll(id), sync ? 'primary' : '', {
-          'aria-label': 'Roll: start the timecode count',
-          disabled: !sync,
-        }),
-  );
+  const control = rolling
+    ? button('■ Cut', () => cut(id), 'danger', { 'aria-label': 'Cut: stop the timecode count' })
+    : button('● Roll', () => roll(id), sync ? 'primary' : '', {
+        'aria-label': 'Roll: start the timecode count',
+        disabled: !sync,
+      });
   control.dataset.fk = 'roll';
-  return h(
+  const row = h(
     'div',
     { class: 'rollcut' },
     control,
     rolling ? pill('REC', 'danger') : pill('STBY'),
     !sync && h('span', { class: 'muted small' }, 'Sync first'),
   );
+  // Roll turns into Cut under the finger, so a double tap must count once.
+  normaliseTaps(row);
+  return row;
 }
