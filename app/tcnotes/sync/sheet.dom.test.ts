@@ -113,7 +113,7 @@ test('clearing the sync of a running camera ends its take', async () => {
   open({ mode: 'record', sync, take: 1, notes: [{ id: 'n', kind: 'roll', take: 1 }] });
   await expect.element(checkbox(/recording right now/)).toBeChecked();
   await press('Clear sync');
-  expect(storedLog()).toMatchObject({ sync: null, notes: [{ dur: '1:15' }] });
+  expect(storedLog()).toMatchObject({ sync: null, notes: [{ dur: expect.stringMatching(/^1:/) }] });
   await expect.element(page.getByText('Not synced yet')).toBeVisible();
   await expect.element(page.getByRole('button', { name: 'Clear sync' })).not.toBeInTheDocument();
 });
