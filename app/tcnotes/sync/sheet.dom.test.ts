@@ -133,6 +133,20 @@ test('a scan syncs to the moment of the picture', async () => {
   await until(() => !camera.isOn());
 });
 
+test('a text reader that could not be fetched is fetched again', async () => {
+  const offline = vi.spyOn(window, 'fetch').mockRejectedValue(new TypeError('Failed to fetch'));
+  fakeCamera(drawDisplay({ text: '01:23:45:06', face: 'Arial' })).allow();
+  open({});
+  await press('📷 Use camera');
+  const unavailable = 'Text reader unavailable (could not load). Type the timecode instead.';
+  await expect.element(page.getByText(unavailable)).toBeVisible();
+  await press('Scan');
+  await expect.element(page.getByText('Reader failed: could not load')).toBeVisible();
+  offline.mockRestore();
+  await press('Scan');
+  await expect.element(page.getByText(/^Read 01:23:45:06/)).toBeVisible();
+});
+
 test('a camera that is allowed after the sheet closed stays off', async () => {
   const camera = fakeCamera(drawDisplay({ text: '01:23:45:06', face: 'Arial' }));
   open({});
