@@ -89,6 +89,27 @@ test('a proposed number that was taken meanwhile moves on, and a typed duplicate
     ]);
 });
 
+test('a draft that was sent asks to be marked, and points out lines without a price', async () => {
+  const lines = [{ id: 'a', desc: 'Filming', qty: 1, price: '' }];
+  await openInvoice({ invoice: docFor(0, { status: 'Draft', lines }) });
+  const warnings = (): string => find('.money-page > .warn').textContent;
+  expect(warnings()).toContain('1 line has no price and will go out as $0.00');
+  expect(warnings()).not.toContain('still counts as a draft');
+  const mail = find('[data-fk="send:mail"]');
+  mail.addEventListener('click', event => event.preventDefault());
+  mail.click();
+  await expect.poll(warnings).toContain('still counts as a draft until you tap “Mark as sent”');
+  await press('Mark as sent');
+  await expect.poll(() => document.querySelector('.money-page > .warn')).toBeNull();
+});
+
+test('without logged hours, no empty form opens', async () => {
+  await openInvoice();
+  await press(/From hours logged/);
+  expect(toasts()).toEqual(['No hours are logged on this booking yet']);
+  expect(document.querySelector('.money-form')).toBeNull();
+});
+
 test('a new line with a price and no quantity is charged once', async () => {
   await openInvoice({ invoice: docFor(1000) });
   await press(/Edit$/);
