@@ -1,7 +1,6 @@
 /** Warnings shown above a call sheet, quote or invoice that isn't ready to go out. */
 import { h, type Child } from '../core/base/element';
 import { openSettingsSection } from '../core/ui/settings-section';
-import './warnings.css';
 
 const PLACES = {
   Profile: 'Settings → General → Profile',
@@ -11,8 +10,14 @@ const PLACES = {
 /** Names a place in Settings within a sentence, and opens it. */
 export const settingsLink = (title: keyof typeof PLACES): HTMLElement =>
   h(
-    'button',
-    { type: 'button', class: 'in-text', onclick: () => void openSettingsSection(title) },
+    'a',
+    {
+      href: '#',
+      onclick: event => {
+        event.preventDefault();
+        void openSettingsSection(title);
+      },
+    },
     PLACES[title],
   );
 

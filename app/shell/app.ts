@@ -19,6 +19,7 @@ import { watchErrors } from './errors';
 import { startHost } from './host';
 import { initInstall } from './install';
 import { guardUnsaved } from './leave-guard';
+import { watchForNewDay } from './new-day';
 import { plugFolders, startFolders } from './plugs';
 import { SECTIONS } from './sections';
 import { paintCloud } from './sync-status';
@@ -96,6 +97,7 @@ async function start(): Promise<void> {
   initClockBar(element('clockbar'));
   startHost({ page: element('page'), bar: element('rolodex'), sections: SECTIONS, onNotice: paintCloud });
   paintCloud();
+  watchForNewDay();
   startFolders();
 }
 

@@ -47,9 +47,9 @@ const RULES: [selectors: string, declarations: string][] = [
     '.cs-kv',
     'display:grid;grid-template-columns:140px minmax(0,1fr);gap:8px;padding:2px 0;break-inside:avoid',
   ],
-  ['.cs-kv span', 'color:#6b655c'],
+  ['.cs-kv>span', 'color:#6b655c'],
   ['.cs-kv b', 'font-weight:600'],
-  ['.cs-kv a', 'color:#1a4e8a;font-weight:400;word-break:break-all'],
+  ['.cs-doc a', 'color:#1a4e8a;overflow-wrap:anywhere'],
   ['table', 'width:100%;border-collapse:collapse'],
   [
     'th,td',
@@ -125,6 +125,8 @@ export const docCss = (prefix = ''): string =>
 export const docPrintCss = `@page{margin:14mm}
 @media print{
 .cs-doc{padding:0!important}
+.cs-doc .on-screen{display:none}
+.cs-doc a{color:inherit;text-decoration:none}
 .pay-btn{flex:100%;padding:3px 10px!important}
 .pay-btn::after{content:" " attr(href);font-size:11px;font-weight:400;overflow-wrap:anywhere}
 }`;
