@@ -1,5 +1,5 @@
 /** The sums of a quote or invoice. */
-import { amountOf } from '../../core/base/rates';
+import { amountOf } from '../../core/base/amount';
 import type { Snapshot, SnapshotLine } from './snapshot';
 
 export interface Figures {

@@ -1,5 +1,5 @@
 /** Pay buttons: addresses that open a payment service with the amount and the invoice number filled in. */
-import { amountOf } from '../../core/base/rates';
+import { amountOf } from '../../core/base/amount';
 import { PAY_HOSTS } from '../../core/settings';
 import type { PayMethod } from '../../core/store/model';
 import { r2 } from './calc';

@@ -1,5 +1,5 @@
 /** Numbers quotes and invoices. A number that has gone out is never proposed again, even if its document is deleted. */
-import { amountOf } from '../../core/base/rates';
+import { amountOf } from '../../core/base/amount';
 import { db } from '../../core/store/database';
 import type { Booking } from '../../core/store/model';
 import type { MoneyKind } from '../document/snapshot';

@@ -1,7 +1,7 @@
 /** Records and removes an invoice's payments. The invoice's status follows them. */
 import { fmtShort, parseISO, todayISO } from '../../core/base/dates';
 import { h } from '../../core/base/element';
-import { amountOf } from '../../core/base/rates';
+import { amountOf } from '../../core/base/amount';
 import { byId } from '../../core/store/database';
 import type { Booking, MoneyDocument, Payment } from '../../core/store/model';
 import { currency } from '../../core/store/queries';

@@ -1,7 +1,7 @@
 /** The one way to store a quote or an invoice. */
 import { itemId } from '../../bookings/workflow/checklists';
 import { setChecks } from '../../bookings/workflow/ticks';
-import { amountOf } from '../../core/base/rates';
+import { amountOf } from '../../core/base/amount';
 import { byId, changePart } from '../../core/store/database';
 import type { Booking, Draft, MoneyDocument } from '../../core/store/model';
 import { toast } from '../../core/ui/messages';

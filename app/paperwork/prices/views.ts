@@ -1,6 +1,6 @@
 /** The pieces that the price list's editor and picker share. */
 import { h, nodes, type Child } from '../../core/base/element';
-import { amountOf } from '../../core/base/rates';
+import { amountOf } from '../../core/base/amount';
 import { count } from '../../core/base/text';
 import { changeSetting, db, subscribe } from '../../core/store/database';
 import type { PriceLine } from '../../core/store/model';
