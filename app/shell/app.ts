@@ -19,7 +19,6 @@ import { watchErrors } from './errors';
 import { startHost } from './host';
 import { initInstall } from './install';
 import { guardUnsaved } from './leave-guard';
-import { watchForNewDay } from './new-day';
 import { plugFolders, startFolders } from './plugs';
 import { SECTIONS } from './sections';
 import { paintCloud } from './sync-status';
@@ -97,7 +96,6 @@ async function start(): Promise<void> {
   initClockBar(element('clockbar'));
   startHost({ page: element('page'), bar: element('rolodex'), sections: SECTIONS, onNotice: paintCloud });
   paintCloud();
-  watchForNewDay();
   startFolders();
 }
 

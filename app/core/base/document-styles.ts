@@ -129,7 +129,7 @@ export const docPrintCss = `@page{margin:14mm}
 @media print{
 .cs-doc{padding:0!important}
 .cs-doc .cs-foot{margin-top:12px!important}
-.cs-doc .on-screen{display:none}
+.cs-doc .on-screen,.pay-btn small{display:none}
 .cs-doc a{color:inherit;text-decoration:none}
 .pay-btn{flex:100%;padding:3px 10px!important}
 .pay-btn::after{content:" " attr(href);font-size:11px;font-weight:400;overflow-wrap:anywhere}

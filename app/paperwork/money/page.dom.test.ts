@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { button, find, press, texts, toasts, topSheet } from '../../../test/dom';
 import { bookings } from '../../bookings/fixtures/plugged';
@@ -211,6 +211,17 @@ test('the e-mail button gains the client’s link, and the printout its bank cod
   });
   await press(/Print/);
   await expect.poll(() => codes).toBe(1);
+});
+
+test('an invoice becomes overdue at midnight in an overview that stayed open', async () => {
+  vi.useFakeTimers({ now: new Date(2026, 5, 20, 23, 59) });
+  onTestFinished(() => void vi.useRealTimers());
+  storeJob({ invoice: docFor(1000, { due: '2026-06-20' }) });
+  openMoney(() => {});
+  const overdue = (): string | undefined => texts('.money-overview .stats b')[1];
+  expect(overdue()).toBe('$0.00');
+  await vi.advanceTimersByTimeAsync(61_000);
+  expect(overdue()).toBe('$1,000.00');
 });
 
 test('the overview lists the practice job without counting it', () => {

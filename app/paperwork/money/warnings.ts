@@ -20,7 +20,7 @@ export function moneyWarnings(booking: Booking, kind: MoneyKind): HTMLElement | 
   const unpriced = (doc.lines ?? []).filter(({ price }) => !isGiven(price)).length;
   return warningBox(
     wentOut(booking.id, kind) &&
-      `You have sent this ${kind}, but it still counts as a draft until you tap “Mark as sent”.${kind === 'invoice' ? ' Until then, it is never overdue.' : ''}`,
+      `Have you sent this ${kind}? It still counts as a draft until you tap “Mark as sent”${kind === 'invoice' ? ', so it is never overdue' : ''}.`,
     duplicate,
     !doc.payee && noNameWarning(kind),
     unpriced > 0 &&
