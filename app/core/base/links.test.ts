@@ -1,5 +1,15 @@
 import { expect, test, onTestFinished, vi } from 'vitest';
-import { mailUrl, mapsUrl, safeUrl, smsUrl, telUrl, siteBase } from './links';
+import {
+  appleMapsUrl,
+  directionsUrl,
+  geocoderUrl,
+  mailUrl,
+  mapsUrl,
+  safeUrl,
+  siteBase,
+  smsUrl,
+  telUrl,
+} from './links';
 import { SITE } from '../settings';
 
 test.each([
@@ -51,6 +61,15 @@ test.each([
   expect(siteBase()).toBe(base);
 });
 
-test('half an emoji is left out of a link, and a whole one is kept', () => {
-  expect(mailUrl('', { body: '🎬🎬'.slice(0, 3) })).toBe('mailto:?body=%F0%9F%8E%AC');
+test.each<[string, (text: string) => string]>([
+  ['mail', text => mailUrl('', { body: text })],
+  ['text message', text => smsUrl('1', text)],
+  ['map', mapsUrl],
+  ['directions', directionsUrl],
+  ['Apple Maps name', text => appleMapsUrl(text, '', '')],
+  ['Apple Maps address', text => appleMapsUrl('', '', text)],
+  ['address lookup', geocoderUrl],
+])('half an emoji is left out of a %s link, and a whole one is kept', (_, url) => {
+  expect(url('🎬🎬'.slice(0, 3))).toBe(url('🎬'));
+  expect(url('🎬')).toContain('%F0%9F%8E%AC');
 });

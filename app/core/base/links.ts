@@ -1,11 +1,22 @@
 /** Builds links that leave the app. Untrusted text is encoded or refused here. */
-import { GOOGLE_MAPS, SITE } from '../settings';
+import { APPLE_MAPS, GEOCODER, GOOGLE_MAPS, SITE } from '../settings';
 
 /** `encodeURIComponent` throws on a lone surrogate, which is left when text is cut in the middle of an emoji. */
 const encode = (text: string): string => encodeURIComponent(text.replace(/\p{Cs}/gu, ''));
 
 export const mapsUrl = (address: string): string =>
   `${GOOGLE_MAPS}/maps/search/?api=1&query=${encode(address)}`;
+
+export const directionsUrl = (address: string): string =>
+  `${GOOGLE_MAPS}/maps/dir/?api=1&destination=${encode(address)}`;
+
+/** @param at "latitude,longitude", or '' */
+export const appleMapsUrl = (name: string, at: string, address: string): string =>
+  `${APPLE_MAPS}/?q=${encode(name)}&ll=${at}&address=${encode(address)}`;
+
+/** The request that finds an address's coordinates. */
+export const geocoderUrl = (address: string): string =>
+  `${GEOCODER}/search?format=json&limit=1&q=${encode(address)}`;
 
 export const telUrl = (phone: string): string => `tel:${phone.replace(/[^\d+]/g, '')}`;
 

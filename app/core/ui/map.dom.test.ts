@@ -2,7 +2,6 @@ import { afterEach, describe, expect, test, vi } from 'vitest';
 import {
   appleUrl,
   dest,
-  directionsUrl,
   geocode,
   googleUrl,
   mapButtons,
@@ -25,7 +24,9 @@ test.each<[string, Place, at: string, ll: string]>([
   ],
 ])('links go by %s', (_, place, at, ll) => {
   expect(googleUrl(place)).toBe(`https://www.google.com/maps/search/?api=1&query=${at}`);
-  expect(directionsUrl(place)).toBe(`https://www.google.com/maps/dir/?api=1&destination=${at}`);
+  expect(mapButtons(place)?.querySelector('a')?.href).toBe(
+    `https://www.google.com/maps/dir/?api=1&destination=${at}`,
+  );
   expect(appleUrl(place)).toBe(
     `https://maps.apple.com/?q=Studio%20%26%20co&ll=${ll}&address=Pier%204%2C%20Harwich`,
   );

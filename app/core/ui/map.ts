@@ -1,7 +1,7 @@
 /** Map links, the map preview, and finding coordinates from a link or an address. */
 import { h } from '../base/element';
-import { mapsUrl, OUTSIDE, safeUrl } from '../base/links';
-import { APPLE_MAPS, GEOCODER, GOOGLE_MAPS, MAP_TILES } from '../settings';
+import { appleMapsUrl, directionsUrl, geocoderUrl, mapsUrl, OUTSIDE, safeUrl } from '../base/links';
+import { MAP_TILES } from '../settings';
 import type { Geo } from '../store/model';
 import { textOf } from './form/field';
 import './map.css';
@@ -45,13 +45,8 @@ export const dest = (place: Place): string =>
 
 export const googleUrl = (place: Place): string => mapsUrl(dest(place));
 
-export const directionsUrl = (place: Place): string =>
-  `${GOOGLE_MAPS}/maps/dir/?api=1&destination=${encodeURIComponent(dest(place))}`;
-
-export const appleUrl = (place: Place): string => {
-  const at = hasGeo(place.geo) ? `${place.geo.lat},${place.geo.lon}` : '';
-  return `${APPLE_MAPS}/?q=${encodeURIComponent(place.name || 'Venue')}&ll=${at}&address=${encodeURIComponent(oneLine(place.address))}`;
-};
+export const appleUrl = (place: Place): string =>
+  appleMapsUrl(place.name || 'Venue', hasGeo(place.geo) ? dest(place) : '', oneLine(place.address));
 
 /** Bare links to map apps, for the last row of a card. */
 export function mapButtons(place: Place): HTMLElement | null {
@@ -62,7 +57,7 @@ export function mapButtons(place: Place): HTMLElement | null {
   return h(
     'div',
     { class: 'actions quiet' },
-    link('🧭 Directions', directionsUrl(place)),
+    link('🧭 Directions', directionsUrl(dest(place))),
     link('Google Maps', googleUrl(place)),
     link('Apple Maps', appleUrl(place)),
     saved && link('Saved link', saved),
@@ -99,10 +94,9 @@ export const round = (degrees: number): number => Math.round(Number(degrees) * 1
 
 /** Looks up an address. Rejects with a message for the user. */
 export async function geocode(address: string): Promise<Geo> {
-  const url = `${GEOCODER}/search?format=json&limit=1&q=${encodeURIComponent(address)}`;
   let answer: Response;
   try {
-    answer = await fetch(url, {
+    answer = await fetch(geocoderUrl(address), {
       headers: { Accept: 'application/json' },
       signal: AbortSignal.timeout(20_000),
     });
