@@ -95,6 +95,7 @@ export function build(snap: CrewDocument, data: Pick<Database, 'bookings' | 'ven
       ...notes.mark,
       ...contacts.mark,
       sent,
+      sentLines: Object.fromEntries([hires, schedule, shots, deliverables].flatMap(merged => merged.sent)),
       rows: {
         hires: hires.ids,
         schedule: schedule.ids,
