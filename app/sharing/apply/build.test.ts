@@ -154,7 +154,7 @@ describe('venue', () => {
     expect(booking.venueId).toBe('v');
     expect(venue).toEqual({
       record: { ...mine, hospital: 'Western General' },
-      isNew: false,
+      before: mine,
       changed: true,
       filled: true,
     });
@@ -174,7 +174,7 @@ describe('venue', () => {
 
   test('a link without a ref always makes a new booking, but not a second venue', () => {
     const again = update({ ref: '' }, {}, add({ ref: '' }));
-    expect(again).toMatchObject({ existing: undefined, venue: { isNew: false } });
+    expect(again).toMatchObject({ existing: undefined, venue: { before: { name: 'Pier 4' } } });
   });
 });
 

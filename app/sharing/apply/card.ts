@@ -1,6 +1,8 @@
 /** Plans and stores what a contact card adds. The rules are in `card-rules.ts`. */
 import { db, upsert } from '../../core/store/database';
+import { roomFor } from '../../resources/gear/import/room';
 import type { ContactDetails } from '../documents/contact';
+import { putRecord } from './booking';
 import { buildContact, ownCard, type Choice, type ContactResult } from './card-rules';
 
 export interface ContactPlan extends ContactResult {
@@ -12,6 +14,9 @@ export const planContact = (card: ContactDetails, as?: Choice): ContactPlan => (
   own: ownCard(card, db.profile),
   ...buildContact(card, db, as),
 });
+
+export const roomForContact = (card: ContactDetails, as?: Choice): boolean =>
+  roomFor(copy => putRecord(copy.crew, buildContact(card, copy, as).person));
 
 /** Returns false, and stores nothing, for the user's own card. */
 export function applyContact(card: ContactDetails, as?: Choice): ContactResult | false {

@@ -3,6 +3,7 @@ import { fmtLong, fmtShort } from '../../core/base/dates';
 import { h, type Child } from '../../core/base/element';
 import { mapsUrl, OUTSIDE } from '../../core/base/links';
 import { by, groupBy } from '../../core/base/text';
+import { VENUE_DETAILS } from '../../core/base/venue-details';
 import { CHECK_NOTICE } from '../../paperwork/callsheet/check-notice';
 import type { CrewDocument, SharedPerson, SharedStrip } from '../documents/crew';
 import {
@@ -65,10 +66,7 @@ const locationDetails = ({ venue, address, ...place }: CrewDocument['location'])
   details(
     ['Venue', venue && h('b', null, venue)],
     ['Address', address && h('a', { href: mapsUrl(address), ...OUTSIDE }, address)],
-    ['Access', place.access],
-    ['Parking', place.parking],
-    ['Power', place.power],
-    ['Nearest hospital', place.hospital],
+    ...VENUE_DETAILS.map(({ key, label }): [string, string] => [label, place[key]]),
     ['Venue rules', place.rules],
   );
 

@@ -5,6 +5,7 @@
 import { boardPlan, fmtEighths, ieOf, isScene, stripClass, timeOf, type PlanDay } from '../../bookings/board';
 import { baseType, TYPES } from '../../bookings/workflow/job-types';
 import { dotted } from '../../core/base/text';
+import { eachVenueDetail } from '../../core/base/venue-details';
 import { byId } from '../../core/store/database';
 import type { Booking } from '../../core/store/model';
 import { endOf, usedQty } from '../../core/store/queries';
@@ -50,7 +51,7 @@ export function crewSnapshot(given: Booking, parts = savedParts()) {
     location: {
       venue: venue?.name ?? '',
       address: data.address,
-      ...texts(venue, ['access', 'parking', 'power', 'hospital']),
+      ...eachVenueDetail(({ key }) => venue?.[key] ?? ''),
       rules: (parts.rules && venue?.rules) || '',
     },
     schedule: data.schedule.map(line => texts(line, ['date', 'time', 'item'])),
