@@ -2,6 +2,7 @@ import { afterEach, describe, expect, test, vi } from 'vitest';
 import {
   appleUrl,
   dest,
+  directionsUrl,
   geocode,
   googleUrl,
   mapButtons,
@@ -24,9 +25,7 @@ test.each<[string, Place, at: string, ll: string]>([
   ],
 ])('links go by %s', (_, place, at, ll) => {
   expect(googleUrl(place)).toBe(`https://www.google.com/maps/search/?api=1&query=${at}`);
-  expect(mapButtons(place)?.querySelector('a')?.href).toBe(
-    `https://www.google.com/maps/dir/?api=1&destination=${at}`,
-  );
+  expect(directionsUrl(place)).toBe(`https://www.google.com/maps/dir/?api=1&destination=${at}`);
   expect(appleUrl(place)).toBe(
     `https://maps.apple.com/?q=Studio%20%26%20co&ll=${ll}&address=Pier%204%2C%20Harwich`,
   );
@@ -41,6 +40,16 @@ test.each([
   expect(new Set(links.map(({ target, rel }) => `${target} ${rel}`))).toEqual(
     new Set(['_blank noopener noreferrer']),
   );
+});
+
+test('an address that ends in half an emoji still has its links', async () => {
+  const place = { name: 'Studio 🎬'.slice(0, -1), address: 'Pier 4 🎬'.slice(0, -1) };
+  const whole = { name: 'Studio ', address: 'Pier 4' };
+  for (const url of [googleUrl, directionsUrl, appleUrl])
+    expect(url(place)).toContain(url(whole).slice(0, -3));
+  const lookup = vi.spyOn(window, 'fetch').mockResolvedValueOnce(Response.json([{ lat: 1, lon: 2 }]));
+  expect(await geocode(place.address)).toEqual({ lat: 1, lon: 2 });
+  lookup.mockRestore();
 });
 
 test('a place without coordinates and address has neither buttons nor map', () => {

@@ -1,7 +1,7 @@
 /** Map links, the map preview, and finding coordinates from a link or an address. */
 import { h } from '../base/element';
-import { appleMapsUrl, directionsUrl, geocoderUrl, mapsUrl, OUTSIDE, safeUrl } from '../base/links';
-import { MAP_TILES } from '../settings';
+import { encode, mapsUrl, OUTSIDE, safeUrl } from '../base/links';
+import { APPLE_MAPS, GEOCODER, GOOGLE_MAPS, MAP_TILES } from '../settings';
 import type { Geo } from '../store/model';
 import { textOf } from './form/field';
 import './map.css';
@@ -45,8 +45,13 @@ export const dest = (place: Place): string =>
 
 export const googleUrl = (place: Place): string => mapsUrl(dest(place));
 
-export const appleUrl = (place: Place): string =>
-  appleMapsUrl(place.name || 'Venue', hasGeo(place.geo) ? dest(place) : '', oneLine(place.address));
+export const directionsUrl = (place: Place): string =>
+  `${GOOGLE_MAPS}/maps/dir/?api=1&destination=${encode(dest(place))}`;
+
+export const appleUrl = (place: Place): string => {
+  const at = hasGeo(place.geo) ? dest(place) : '';
+  return `${APPLE_MAPS}/?q=${encode(place.name || 'Venue')}&ll=${at}&address=${encode(oneLine(place.address))}`;
+};
 
 /** Bare links to map apps, for the last row of a card. */
 export function mapButtons(place: Place): HTMLElement | null {
@@ -57,7 +62,7 @@ export function mapButtons(place: Place): HTMLElement | null {
   return h(
     'div',
     { class: 'actions quiet' },
-    link('🧭 Directions', directionsUrl(dest(place))),
+    link('🧭 Directions', directionsUrl(place)),
     link('Google Maps', googleUrl(place)),
     link('Apple Maps', appleUrl(place)),
     saved && link('Saved link', saved),
@@ -96,7 +101,7 @@ export const round = (degrees: number): number => Math.round(Number(degrees) * 1
 export async function geocode(address: string): Promise<Geo> {
   let answer: Response;
   try {
-    answer = await fetch(geocoderUrl(address), {
+    answer = await fetch(`${GEOCODER}/search?format=json&limit=1&q=${encode(address)}`, {
       headers: { Accept: 'application/json' },
       signal: AbortSignal.timeout(20_000),
     });

@@ -3,9 +3,9 @@ import { describe, expect, test } from 'vitest';
 import '../../../test/seed';
 import type { Booking, Venue } from '../../core/store/model';
 import { normalise } from '../../core/store/shape';
+import { producerOf } from '../documents/sender';
 import { build } from './build';
 import { ANA, shoot } from './fixtures/shoot';
-import { producerOf } from './producer';
 
 type Changes = Parameters<typeof shoot>[0];
 

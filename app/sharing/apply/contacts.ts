@@ -1,8 +1,8 @@
 /** Merges the producer and the client's contacts into a booking's contacts. These have no ids, so they are matched by name. */
 import type { Booking, BookingShared, Stakeholder } from '../../core/store/model';
 import type { CrewDocument } from '../documents/crew';
+import type { Producer } from '../documents/sender';
 import { follow, low, pairUp, RENAMED } from './compare';
-import type { Producer } from './producer';
 
 export interface MergedContacts {
   stakeholders: Stakeholder[];

@@ -1,4 +1,4 @@
-import { siteBase } from '../../core/base/links';
+import { siteBase } from '../../core/base/site-base';
 import { reason } from '../../core/base/text';
 import { toast } from '../../core/ui/messages';
 import { pack } from '../../formats/packed-link';
