@@ -71,6 +71,12 @@ export interface CrewDocument extends Head<'crew'> {
   notes: string;
 }
 
+type TickedParts = 'client' | 'crew' | 'onSet' | 'scenes' | 'shots' | 'kit' | 'deliverables' | 'notes';
+
+/** The document as written into a link. A part that the sender didn't tick is left out. */
+export type SentCrew = Omit<CrewDocument, TickedParts | 'contacts' | 'newer' | 'cut'> &
+  Partial<Pick<CrewDocument, TickedParts>> & { contacts?: Omit<SharedPerson, 'call'>[] };
+
 /** The tutorial's practice job has this id on every device, so it can't identify a shoot. */
 const PRACTICE_ID = 'practice-booking';
 const STRIPS_PER_DAY = 400;

@@ -15,6 +15,13 @@ import { asText } from './rules';
 
 export type SharedDocument = CrewDocument | ContactDocument | GearDocument;
 
+/** The public page that shows each kind of document. */
+export const PAGE_OF: Readonly<Record<SharedDocument['kind'], string>> = {
+  crew: 'crew.html',
+  contact: 'shared.html',
+  gear: 'shared.html',
+};
+
 interface ReadOptions {
   /** True if the text came from a QR code, which changes the advice when it isn't a link. */
   scanned?: boolean;
