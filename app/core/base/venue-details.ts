@@ -1,6 +1,6 @@
 /**
  * The venue details that call sheets and crew links pass on, in reading order. To pass on another one, add it here, and to
- * `Venue` and the venue form. Its name must not be one that links already use for something else.
+ * `Venue` and the venue form. Call sheets, their "changed since it was sent" mark, crew links and the crew page follow.
  */
 export const VENUE_DETAILS = [
   { key: 'access', label: 'Access', inSentence: 'the venue’s access notes', longest: 2000 },
