@@ -173,26 +173,15 @@ function mergeLines<Field extends string, T extends Line & { readonly [F in Fiel
   const fields = Object.keys(incoming[0] ?? {}) as Field[];
   const valuesOf = (value: (field: Field) => string): Values<Field> =>
     Object.fromEntries(fields.map(field => [field, value(field)])) as Values<Field>;
-  const entries = incoming.map(values => ({ values }));
   const earlier = made.map(line => ({
+    ...valuesOf(field => String(sentBefore.get(line.id)?.[field] ?? line[field] ?? '')),
     line,
-    values: valuesOf(field => String(sentBefore.get(line.id)?.[field] ?? line[field] ?? '')),
   }));
-  const pairs = pairUp(
-    entries,
-    earlier,
-    keys.map(
-      keyOf =>
-        ({ values }: { values: Values<Field> }) =>
-          keyOf(values),
-    ),
-  );
-  const lines = entries.map((entry, place) => {
+  const pairs = pairUp(incoming, earlier, keys);
+  const lines = incoming.map((entry, place) => {
     const line = pairs.get(entry)?.line;
     const base = line && sentBefore.get(line.id);
-    const values = line
-      ? valuesOf(field => follow(entry.values[field], base?.[field], line[field]))
-      : entry.values;
+    const values = line ? valuesOf(field => follow(entry[field], base?.[field], line[field])) : entry;
     return { ...make(values, line, place), shared: true };
   });
   return {

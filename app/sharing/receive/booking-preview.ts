@@ -18,17 +18,17 @@ import {
   updateRules,
   updateWarnings,
 } from './booking-wording';
+import { changeRows } from './change-rows';
 import { afterAdd, dialog, foot } from './dialog';
 import {
   again,
-  changeRows,
+  detailList,
   detailRows,
   hint,
   localDate,
   newerNote,
   noRoom,
   previewHead,
-  sentences,
   unread,
   warning,
 } from './pieces';
@@ -60,7 +60,7 @@ export function previewBooking(snap: CrewDocument, redrawn = false): void {
     hint(UNCONFIRMED_SENDER),
     previewHead(snap.title || UNTITLED, plan.from, snap.made),
     redrawn && again('Bookings'),
-    existing ? aboutUpdate(existing, plan, sentences(details)) : [unread(), detailRows(details)],
+    existing ? aboutUpdate(existing, plan, detailList(details)) : [unread(), detailRows(details)],
     hint(billingLine(plan.booking)),
     newerNote(snap),
     el,

@@ -10,8 +10,9 @@ import { personHead } from '../../resources/crew/person-head';
 import { applyContact, planContact, roomForContact, type ContactPlan } from '../apply/card';
 import { noteLines, type Choice, type Match } from '../apply/card-rules';
 import type { ContactDocument } from '../documents/contact';
+import { replacing } from './change-rows';
 import { afterAdd, dialog, foot, type FootButton } from './dialog';
-import { again, detailRows, group, hint, newerNote, noRoom, replacing, unread } from './pieces';
+import { again, detailRows, group, hint, newerNote, noRoom, unread } from './pieces';
 
 const MATCHED = { email: 'email address', phone: 'phone number', name: 'name' };
 

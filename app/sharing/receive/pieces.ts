@@ -1,12 +1,9 @@
 /** Elements shared by the previews of a received shoot, contact card and equipment list. */
 import { h, type Child } from '../../core/base/element';
-import { groupBy } from '../../core/base/text';
 import { cloud } from '../../core/store/cloud';
 import { block } from '../../core/ui/block';
 import { kv } from '../../core/ui/blocks';
 import { facts } from '../../core/ui/facts';
-import { counted, shortened } from '../../resources/gear/import/wording';
-import type { Change } from './booking-changes';
 
 export const localDate = (ms: number): string => new Date(ms).toLocaleDateString();
 
@@ -30,61 +27,19 @@ export const warning = (text: string): HTMLElement => h('p', { class: 'warn smal
 
 export const hint = (text: string): HTMLElement => h('p', { class: 'muted small' }, text);
 
-type Row = [label: string, value: Child];
+export type Row = [label: string, value: Child];
 
 /** Rows of a label and a value, on a card. Empty values are left out. */
 export function detailRows(rows: Row[]): Child {
-  const list = sentences(rows);
+  const list = detailList(rows);
   return list && h('div', { class: 'card' }, list);
 }
 
 /** The same rows without a card. */
-export function sentences(rows: Row[]): HTMLElement | null {
+export function detailList(rows: Row[]): HTMLElement | null {
   const list = kv(...rows);
   list?.classList.add('sentences');
   return list;
-}
-
-const EXCERPT = 160;
-/** Above this many changes to one list, the rest are only counted. */
-const MOST_CHANGES = 8;
-
-/** Shows each new value with the one that it replaces. Returns null if nothing changes. */
-export function changeRows(changes: Change[]): Child {
-  const rows = [...groupBy(changes, ({ label }) => label)].map(([label, all]): Row => [
-    label,
-    [
-      all.slice(0, MOST_CHANGES).map(changeLine),
-      all.length > MOST_CHANGES && h('p', null, `and ${counted(all.length - MOST_CHANGES, 'more change')}`),
-    ],
-  ]);
-  return rows.length ? group('What changes', 'What changes', sentences(rows)) : null;
-}
-
-function changeLine({ line, was, now }: Change): HTMLElement {
-  const [before, after] = excerpts(was, now);
-  return h(
-    'p',
-    null,
-    line && `${line}: `,
-    !was && 'new: ',
-    now ? [h('b', null, after), replaced(before)] : ['removed: ', h('del', null, before)],
-  );
-}
-
-const replaced = (was: string | undefined): Child => was && h('span', { class: 'muted' }, ` (was ${was})`);
-
-/** Returns a value, with the one that it replaces if they differ. */
-export const replacing = (now: string, was?: string): Child =>
-  now && was && now !== was ? [now, replaced(was)] : now;
-
-/** Cuts two long texts down to the part where they differ. */
-function excerpts(...texts: [was: string, now: string]): string[] {
-  const [was, now] = texts;
-  let at = 0;
-  while (at < was.length && was[at] === now[at]) at++;
-  const start = at > EXCERPT / 2 ? at - EXCERPT / 4 : 0;
-  return texts.map(text => (start ? '…' : '') + shortened(text.slice(start), EXCERPT));
 }
 
 /** @param name the group's name for screen readers */
