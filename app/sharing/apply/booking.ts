@@ -38,8 +38,7 @@ function put(data: Draft<Database>, snap: CrewDocument): BookingResult {
   return result;
 }
 
-/** Adds a record, or replaces the one with its id. */
-export function putRecord<T extends Stored>(list: T[], record: T): void {
+function putRecord<T extends Stored>(list: T[], record: T): void {
   const index = list.findIndex(({ id }) => id === record.id);
   list[index < 0 ? list.length : index] = { ...record, updatedAt: Date.now() };
 }
