@@ -1,0 +1,118 @@
+/** A log's script, with the notes that are pinned to its lines. */
+import { h } from '../../core/base/element';
+import { count, groupBy } from '../../core/base/text';
+import type { LogNote, Script, TimecodeLog } from '../../core/store/model';
+import { button, empty } from '../../core/ui/blocks';
+import { facts } from '../../core/ui/facts';
+import { onUse } from '../../core/ui/load';
+import { toast } from '../../core/ui/messages';
+import { quoteOf } from '../quote';
+import { showView, state } from '../state';
+import { lineOf, setScript } from './changes';
+import { drawLine, flashLine, lineButton } from './lines';
+import { markBar } from './mark-bar';
+import { chosenWords } from './selection';
+import './view.css';
+
+export interface ScriptView {
+  readonly el: HTMLElement;
+  /** Shows which line is chosen. Call it after a change of the target. */
+  readonly showTarget: () => void;
+  /** Stops the view's timer and listeners. Call it before the next draw. */
+  readonly destroy: () => void;
+}
+
+/** The script readers are large. */
+const loadImport = onUse('the script import', () => import('./import-sheet'));
+const addScript = async (log: TimecodeLog): Promise<void> => (await loadImport())?.openImport(log);
+
+export const scriptView = (log: TimecodeLog): ScriptView =>
+  log.script
+    ? withScript(log, log.script)
+    : {
+        el: empty(
+          'Add the script, then tap any line (or press and hold to select words) to pin a timecode note to it.',
+          button('📄 Add script', () => addScript(log), 'primary'),
+        ),
+        showTarget: () => {},
+        destroy: () => {},
+      };
+
+function withScript(log: TimecodeLog, script: Script): ScriptView {
+  const pinned = log.notes.filter(({ para }) => para);
+  const notes = groupBy(pinned, ({ para }) => para);
+  const lines = script.paras.map(line => drawLine(log, line, notes.get(line.id) ?? []));
+  const bar = markBar(log, showTarget);
+  const list = h('div', { class: 'sc-lines', onclick: onPress }, lines);
+  const el = h('section', { class: 'script' }, headOf(log, script, pinned.length), list, bar.el);
+
+  function showTarget(): void {
+    const { target } = state;
+    const whole = target && target.start === undefined ? `sc-${target.para}` : null;
+    for (const line of lines) lineButton(line)?.setAttribute('aria-pressed', String(line.id === whole));
+    bar.showTarget();
+  }
+
+  function onPress({ target, detail }: MouseEvent): void {
+    const pressed = target as Element;
+    const lineId = pressed.closest('.sc-para')?.id.slice(3);
+    const line = lineId && lineOf(log, lineId);
+    // The click that ends a selection isn't a press on the line.
+    if (!line || pressed.closest('.sc-badge') || getSelection()?.isCollapsed === false) return;
+    const letGo = state.target?.para === lineId && state.target.start === undefined;
+    state.target = letGo ? null : { para: lineId, quote: quoteOf(line) };
+    showTarget();
+    // Only a key's click has no count.
+    if (!letGo && detail === 0) bar.focus();
+  }
+
+  function onSelection(): void {
+    const words = chosenWords(list);
+    const lineId = words?.line.closest('.sc-para')?.id.slice(3);
+    const line = lineId && lineOf(log, lineId);
+    if (!words || !line) return;
+    const { start, end } = words;
+    state.target = { para: lineId, start, end, quote: quoteOf(line, start, end) };
+    showTarget();
+  }
+
+  // Keeps a focused line clear of the bar, whose buttons can wrap.
+  const resized = new ResizeObserver(() => el.style.setProperty('--bar', `${bar.el.offsetHeight}px`));
+  resized.observe(bar.el);
+  document.addEventListener('selectionchange', onSelection);
+  showTarget();
+  return {
+    el,
+    showTarget,
+    destroy() {
+      resized.disconnect();
+      document.removeEventListener('selectionchange', onSelection);
+      bar.destroy();
+    },
+  };
+}
+
+const headOf = (log: TimecodeLog, { name, paras }: Script, marks: number): HTMLElement =>
+  h(
+    'div',
+    { class: 'sc-head' },
+    h('p', null, facts(name, count(paras.length, 'line'), count(marks, 'mark'))),
+    h(
+      'div',
+      { class: 'actions' },
+      button('Replace', () => addScript(log), 'ghost small'),
+      button('Remove', () => removeScript(log.id), 'ghost small danger'),
+    ),
+  );
+
+function removeScript(logId: string): void {
+  state.target = null;
+  setScript(logId, null);
+}
+
+/** Shows the line that a note is pinned to. */
+export function jumpTo(log: TimecodeLog, { para }: LogNote): void {
+  if (!para || !lineOf(log, para)) return toast('This note is no longer pinned to a line');
+  showView('script');
+  flashLine(para);
+}
