@@ -1,5 +1,7 @@
 /** Turns a stored script into the lines that the prompter shows, and works out who reads which. */
 import type { Mark, Script, ScriptPara } from '../core/store/model';
+import { quoteOf } from '../tcnotes/quote';
+import { minutesText } from '../tcnotes/timecode';
 import { isDirection, withoutDirections } from './directions';
 import { P, type Directions } from './settings';
 
@@ -165,16 +167,8 @@ function unspacedWords(text: string): number {
   return [...segmenter.segment(text)].filter(({ isWordLike }) => isWordLike).length;
 }
 
-/** Returns seconds as "2:05". There is no hour part. */
-export function clock(seconds: number): string {
-  const whole = Math.max(0, Math.round(seconds));
-  return `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, '0')}`;
-}
-
-const LONGEST_QUOTE = 90;
-
 /** Returns a line's text as one short line. */
-export function quote(text: string): string {
-  const line = text.replace(/\s+/g, ' ').trim();
-  return line.length > LONGEST_QUOTE ? `${line.slice(0, LONGEST_QUOTE - 1)}…` : line;
-}
+export const quote = (text: string): string => quoteOf({ text });
+
+/** Formats seconds as "2:05". There is no hour part. */
+export const clock = minutesText;
