@@ -31,7 +31,7 @@ function pieces({ text, marks }: PrompterLine): (HTMLElement | string)[] {
     const start = points[place] ?? 0;
     const covers = ([from, to]: readonly [number, number, ...unknown[]]): boolean =>
       from <= start && to >= end;
-    const letters = marks.filter(covers).flatMap(mark => [...mark[2]]);
+    const letters = marks.filter(covers).flatMap(mark => mark[2].split(''));
     const classes = [
       ...(directions.some(covers) ? ['pr-dir'] : []),
       ...new Set(letters.map(letter => `em-${letter}`)),

@@ -84,10 +84,10 @@ export function readingLine(host: ReadingLineHost): ReadingLine {
     if (press?.id !== event.pointerId) return;
     const { moved } = press;
     press = null;
-    if (!moved) return void (tapped && menu());
-    if (P.lineLock) return;
-    save();
-    host.report();
+    if (moved && !P.lineLock) {
+      save();
+      host.report();
+    } else if (!moved && tapped) menu();
   }
 
   return {

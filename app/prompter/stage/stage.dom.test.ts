@@ -12,7 +12,7 @@ let states: StageState[];
 
 const script = (text: string) => buildScript('', textToLines(text));
 const idOf = (at: number): string => stage.lines()[at]?.id ?? '';
-const position = (): number => -new DOMMatrix(getComputedStyle(find('.pr-track')).transform).f;
+const position = (): number => 0 - new DOMMatrix(getComputedStyle(find('.pr-track')).transform).f;
 const line = (at: number): HTMLElement => find(`[data-id="${idOf(at)}"]`);
 /** How far the line's top is below the reading line, in px. */
 const offset = (at: number): number =>
