@@ -16,6 +16,9 @@ export function nowTc(log: TimecodeLog): string | null {
   return frames === null ? null : fmt(frames, log);
 }
 
+/** Whether the camera's timecode is known and counting. */
+export const isRunning = ({ sync }: TimecodeLog): boolean => !!sync && sync.rolling !== false;
+
 /** Formats a note's timecode. */
 export const stampText = (frames: number | null | undefined, log: Pick<TimecodeLog, 'rate'>): string =>
   typeof frames === 'number' ? fmt(frames, log) : 'unsynced';

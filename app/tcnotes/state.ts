@@ -56,20 +56,18 @@ export const redraw = (): void => drawSection?.();
 
 export const openedLog = (): TimecodeLog | undefined => byId('logs', state.openId);
 
-/** Opens a log, or the list of logs for null. Without a view, the log opens on the one last used. */
-export function switchLog(id: string | null, view: View = state.view): void {
-  state.openId = id;
-  state.view = view;
-  state.target = null;
-  lsSet('huvo-tclog', id);
-  redraw();
-}
-
 /** Any unknown view counts as the notes. */
 export function showView(view: string): void {
   state.view = VIEWS.find(one => one === view) ?? 'notes';
   state.target = null;
   redraw();
+}
+
+/** Opens a log, or the list of logs for null. Without a view, the log opens on the one last used. */
+export function switchLog(id: string | null, view: string = state.view): void {
+  state.openId = id;
+  lsSet('huvo-tclog', id);
+  showView(view);
 }
 
 /** Each log keeps its own half-typed note. */

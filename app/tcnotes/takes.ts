@@ -8,7 +8,7 @@ import type { Draft, LogNote, TimecodeLog } from '../core/store/model';
 import { announce } from '../core/ui/messages';
 import { haptic } from '../core/ui/prefs';
 import { me, nowOn } from './clock';
-import { makeNote, nowFrames, pushNote, stampText } from './logs';
+import { isRunning, makeNote, nowFrames, pushNote, stampText } from './logs';
 import { quoteOf } from './quote';
 import { durationText, framesAt, minutesText, rate, type SyncPoint } from './timecode';
 
@@ -26,8 +26,6 @@ export interface OpenTake {
 
 /** Returns the sync point that runs with the camera, or null if takes are timed by the wall clock. */
 const cameraClock = ({ mode, sync }: TimecodeLog): SyncPoint | null => (mode === 'record' && sync) || null;
-
-const isRolling = (sync: SyncPoint): boolean => sync.rolling !== false;
 
 const noteOfTake = ({ notes, take }: TimecodeLog): LogNote | undefined =>
   notes.find(note => note.kind === 'roll' && note.take === take);
@@ -65,7 +63,7 @@ const tellCut = (logId: string, length: string): void => {
 export function roll(logId: string, pickup?: Pickup): string | null {
   const log = byId('logs', logId);
   const sync = log && cameraClock(log);
-  if (!sync || isRolling(sync)) return null;
+  if (!sync || isRunning(log)) return null;
   let note: string | null = null;
   const now = Date.now();
   changeLog(logId, draft => {
@@ -83,7 +81,7 @@ export function roll(logId: string, pickup?: Pickup): string | null {
 export function cut(logId: string): string | null {
   const log = byId('logs', logId);
   const sync = log && cameraClock(log);
-  if (!sync || !isRolling(sync)) return null;
+  if (!sync || !isRunning(log)) return null;
   const fps = rate(log.rate);
   const frames = framesAt(sync, fps, nowOn(sync.dev));
   const length = durationText(frames - sync.frames, fps);
@@ -106,7 +104,7 @@ export function openTake(logId: string): OpenTake | null {
   const log = byId('logs', logId);
   if (!log) return null;
   const sync = cameraClock(log);
-  if (!(sync ? isRolling(sync) : log.open)) return null;
+  if (!(sync ? isRunning(log) : log.open)) return null;
   const note = sync ? noteOfTake(log) : log.notes.find(({ id }) => id === log.open);
   return { number: log.take ?? 0, note: note ?? null };
 }

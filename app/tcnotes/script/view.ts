@@ -4,8 +4,8 @@ import { count, groupBy } from '../../core/base/text';
 import type { LogNote, Script, TimecodeLog } from '../../core/store/model';
 import { button, empty } from '../../core/ui/blocks';
 import { facts } from '../../core/ui/facts';
-import { onUse } from '../../core/ui/load';
 import { toast } from '../../core/ui/messages';
+import { importScript } from '../lazy';
 import { quoteOf } from '../quote';
 import { showView, state } from '../state';
 import { lineOf, setScript } from './changes';
@@ -22,17 +22,13 @@ export interface ScriptView {
   readonly destroy: () => void;
 }
 
-/** The script readers are large. */
-const loadImport = onUse('the script import', () => import('./import-sheet'));
-const addScript = async (log: TimecodeLog): Promise<void> => (await loadImport())?.openImport(log);
-
 export const scriptView = (log: TimecodeLog): ScriptView =>
   log.script
     ? withScript(log, log.script)
     : {
         el: empty(
           'Add the script, then tap any line (or press and hold to select words) to pin a timecode note to it.',
-          button('📄 Add script', () => addScript(log), 'primary'),
+          button('📄 Add script', () => importScript(log)),
         ),
         showTarget: () => {},
         destroy: () => {},
@@ -100,7 +96,7 @@ const headOf = (log: TimecodeLog, { name, paras }: Script, marks: number): HTMLE
     h(
       'div',
       { class: 'actions' },
-      button('Replace', () => addScript(log), 'ghost small'),
+      button('Replace', () => importScript(log), 'ghost small'),
       button('Remove', () => removeScript(log.id), 'ghost small danger'),
     ),
   );
