@@ -88,20 +88,28 @@ export function bars({ act, toggleControls, help, voice }: BarActions): Bars {
     bottom: h(
       'div',
       { class: 'pr-bottom' },
-      rollButton,
-      step('▲', 'Back a line', () => act('step', -1), 'pr-prev'),
-      playButton,
-      step('▼', 'On a line', () => act('step', 1), 'pr-next'),
-      iconButton('⚑', 'Mark the line being read', () => act('flag'), {
-        title: 'Mark this line',
-        class: 'btn ghost icon pr-flag',
-      }),
-      voice && voiceButton,
-      group('pr-speed', 'Speed', speedButtons(speed)),
-      group('pr-size', 'Text size', [
-        step('A−', 'Smaller text', () => act('size', -1)),
-        step('A+', 'Bigger text', () => act('size', 1)),
-      ]),
+      h(
+        'div',
+        null,
+        rollButton,
+        step('▲', 'Back a line', () => act('step', -1), 'pr-prev'),
+        playButton,
+        step('▼', 'On a line', () => act('step', 1), 'pr-next'),
+        iconButton('⚑', 'Mark the line being read', () => act('flag'), {
+          title: 'Mark this line',
+          class: 'btn ghost icon pr-flag',
+        }),
+      ),
+      h(
+        'div',
+        null,
+        voice && voiceButton,
+        group('pr-speed', 'Speed', speedButtons(speed)),
+        group('pr-size', 'Text size', [
+          step('A−', 'Smaller text', () => act('size', -1)),
+          step('A+', 'Bigger text', () => act('size', 1)),
+        ]),
+      ),
     ),
     paint(state) {
       const { take, takes, wpm } = state;

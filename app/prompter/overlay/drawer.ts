@@ -7,8 +7,9 @@ export interface Drawer {
   el: HTMLElement;
   isOpen(): boolean;
   show(open: boolean): void;
-  /** Adapts to a changed screen or reading line. */
+  /** Adapts to a changed reading line. */
   fit(): void;
+  stop(): void;
 }
 
 interface DrawerHost {
@@ -38,10 +39,6 @@ export function drawer({ root, stage, top, bottom, toggle, panel, onOpen }: Draw
   let open = false;
 
   function fit(): void {
-    if (open) {
-      root.style.setProperty('--top', `${top.offsetHeight}px`);
-      root.style.setProperty('--bottom', `${bottom.offsetHeight}px`);
-    }
     stage.style.translate = open && upright.matches ? `0 ${lift()}px` : '';
   }
 
@@ -75,5 +72,13 @@ export function drawer({ root, stage, top, bottom, toggle, panel, onOpen }: Draw
     if (!open && hadFocus) root.focus({ preventScroll: true });
   }
 
-  return { el, isOpen: () => open, show, fit };
+  /** The drawer and the rating box lie between the bars, which wrap on a narrow screen. */
+  const resized = new ResizeObserver(() => {
+    root.style.setProperty('--top', `${top.offsetHeight}px`);
+    root.style.setProperty('--bottom', `${bottom.offsetHeight}px`);
+    fit();
+  });
+  for (const element of [root, top, bottom]) resized.observe(element);
+
+  return { el, isOpen: () => open, show, fit, stop: () => resized.disconnect() };
 }

@@ -23,7 +23,7 @@ import { drawer } from './drawer';
 import { fillScreen } from './full-screen';
 import { lineMenu, readingLineMenu } from './menus';
 import './overlay.css';
-import { stepAway } from './step-away';
+import { stepAway } from '../step-away';
 
 interface OpenPrompter {
   logId: string;
@@ -307,6 +307,7 @@ export function openPrompter(
     for (const timer of [hintTimer, cornerTimer]) clearTimeout(timer);
     clearInterval(ticking);
     buttons.stop();
+    controlsDrawer.stop();
     ear.stop();
     stage.destroy();
     void holdScreen(false);
@@ -325,7 +326,6 @@ export function openPrompter(
   opened = { logId, cmd: stage.cmd, close };
   settleApp();
   addEventListener('keydown', onKey, { capture: true, signal });
-  addEventListener('resize', controlsDrawer.fit, { signal });
   document.addEventListener('visibilitychange', onVisibility, { signal });
   giveBackFocusAfterClicks(root);
   corner.addEventListener('click', () => {

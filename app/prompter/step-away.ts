@@ -1,5 +1,5 @@
 /** Takes the buttons and the mouse pointer out of the talent's sight while the prompter runs. */
-import type { StageState } from '../stage/stage';
+import type { StageState } from './stage/stage';
 
 export interface StepAway {
   /** Shows the buttons and the pointer. While the prompter runs, they go again after a moment. */
@@ -21,7 +21,7 @@ const isReading = (state: StageState | undefined): boolean => !!state?.playing &
  * The root gets the classes "away" without its buttons and "no-pointer" without the mouse pointer.
  * @param quiet an element whose use doesn't bring the buttons back
  */
-export function stepAway(root: HTMLElement, quiet: HTMLElement): StepAway {
+export function stepAway(root: HTMLElement, quiet?: HTMLElement): StepAway {
   let last: StageState | undefined;
   let timer = 0;
   let sample: { x: number; y: number; at: number } | null = null;
@@ -44,7 +44,7 @@ export function stepAway(root: HTMLElement, quiet: HTMLElement): StepAway {
     wait();
   }
 
-  const isOutside = (target: EventTarget | null): boolean => !quiet.contains(target as Node);
+  const isOutside = (target: EventTarget | null): boolean => !quiet?.contains(target as Node);
   root.addEventListener('pointerdown', ({ target }) => isOutside(target) && show());
   root.addEventListener('focusin', ({ target }) => target !== root && isOutside(target) && show());
   root.addEventListener('pointermove', ({ pointerType, clientX: x, clientY: y, timeStamp: at }) => {
