@@ -124,8 +124,7 @@ test.each([
     plugins: [
       {
         name: 'import-the-store',
-        transform: (code, id) =>
-          id.endsWith(script) ? `${code};import('../../core/store/database')` : null,
+        transform: (code, id) => (id.endsWith(script) ? `${code};import('../../core/store/database')` : null),
       },
       restrictedPagesLoadNoStore(),
     ],
