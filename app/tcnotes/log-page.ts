@@ -37,17 +37,11 @@ export function logPage(first: TimecodeLog): LogPage {
   const notes = h('section', { class: 'tc-pane' }, title, write.el, list.el);
   const script = scriptPane();
   const prompting = h('section', null);
+  const panes = h('div', { class: 'tc-panes' }, notes, script.el, prompting);
 
   return {
     logId,
-    el: h(
-      'div',
-      { class: 'view tc-log' },
-      head,
-      card.el,
-      views,
-      h('div', { class: 'tc-panes' }, notes, script.el, prompting),
-    ),
+    el: h('div', { class: 'view tc-log' }, head, card.el, views, panes),
     update(log, wide) {
       const view = shownView(wide);
       redrawKeeping(head, () => head.replaceChildren(...nodes(headOf(log))));
@@ -59,7 +53,9 @@ export function logPage(first: TimecodeLog): LogPage {
       title.hidden = !wide;
       write.update(log);
       list.update(log);
-      script.update(view === 'script' || (wide && view === 'notes') ? log : null, wide);
+      const beside = wide && view === 'notes';
+      panes.classList.toggle('beside', beside);
+      script.update(beside || view === 'script' ? log : null, wide);
       prompting.hidden = view !== 'prompter';
       redrawKeeping(prompting, () =>
         prompting.replaceChildren(...(prompting.hidden ? [] : [prompterPane(log)])),
