@@ -46,6 +46,8 @@ export default defineConfig({
         css,
         server,
         plugins: [recognitionFiles()],
+        // Vite finds it only when the first test needs it, and would then reload that test.
+        optimizeDeps: { include: ['tesseract.js'] },
         test: {
           ...patient,
           name: 'dom',

@@ -1,4 +1,5 @@
 /** Lets an element take a dropped file. */
+import './file-drop.css';
 
 /**
  * Calls back with the first dropped file. Meanwhile the element has the class "drop". Drags without files are ignored.

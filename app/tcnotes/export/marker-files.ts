@@ -100,7 +100,7 @@ export function resolveEdl(log: TimecodeLog): string {
   return [`TITLE: ${title}`, `FCM: ${numbering}`, '', ...events].join('\r\n');
 }
 
-interface Timeline {
+interface Span {
   readonly name: string;
   readonly markers: readonly Marker[];
   /** The last full hour of timecode before the first marker, as a frame count. */
@@ -113,7 +113,7 @@ interface Timeline {
 const TAIL = 10;
 
 /** Returns null for a log without markers. */
-function timelineOf(log: TimecodeLog, { nominal, df }: FrameRate): Timeline | null {
+function spanOf(log: TimecodeLog, { nominal, df }: FrameRate): Span | null {
   const markers = markersOf(log);
   const [first, last] = [markers[0], markers.at(-1)];
   if (!first || !last) return null;
@@ -135,7 +135,7 @@ const xmlText = (text: string): string => text.replace(/[&<>"]/g, mark => ENTITI
 /** Final Cut Pro 7 XML, which Premiere Pro imports. */
 export function premiereXml(log: TimecodeLog): string {
   const fps = rate(log.rate);
-  const timeline = timelineOf(log, fps);
+  const timeline = spanOf(log, fps);
   if (!timeline) return '';
   const { name, markers, start, length, numbering } = timeline;
   const speed = `<rate><timebase>${fps.nominal}</timebase><ntsc>${fps.scale === 1 ? 'FALSE' : 'TRUE'}</ntsc></rate>`;
@@ -158,7 +158,7 @@ ${markers.map(one => `    ${marker(one)}\n`).join('')}  </sequence>
 
 export function fcpxml(log: TimecodeLog): string {
   const fps = rate(log.rate);
-  const timeline = timelineOf(log, fps);
+  const timeline = spanOf(log, fps);
   if (!timeline) return '';
   const { name, markers, start, length, numbering } = timeline;
   // Times are fractions of a second, so that no frame is rounded.

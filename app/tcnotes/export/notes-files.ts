@@ -2,9 +2,8 @@
 import { csvText } from '../../core/base/csv';
 import { dotted } from '../../core/base/text';
 import type { LogNote, TimecodeLog } from '../../core/store/model';
-import { stampText } from '../logs';
 import { quoted } from '../quote';
-import { rate } from '../timecode';
+import { fmt, rate } from '../timecode';
 
 /** A moment as this app writes it. A linked device could send anything. */
 const PLAIN_TIME = /^\d{4}-\d\d-\d\dT[\d:.]+Z$/;
@@ -17,10 +16,14 @@ export const ratingText = ({ rate: rating }: LogNote): string => (rating ? RATIN
 const described = (note: LogNote): string =>
   (note.text ?? '') + (note.dur ? ` [${note.dur}]` : '') + (note.rate ? ` ${ratingText(note)}` : '');
 
+/** Returns an empty text for an unsynced note. */
+const timecode = ({ frames }: LogNote, log: TimecodeLog): string =>
+  typeof frames === 'number' ? fmt(frames, log) : '';
+
 export function asText(log: TimecodeLog): string {
   const lines = log.notes.map(note => {
     const line = note.para && note.quote ? quoted(note) + (note.text && ' — ') : '';
-    return `${stampText(note.frames, log)}  ${line}${described(note)}`;
+    return `${timecode(note, log) || 'unsynced'}  ${line}${described(note)}`;
   });
   return [log.title, dotted(rate(log.rate).label, log.camera, log.created), '', ...lines, ''].join('\n');
 }
@@ -29,7 +32,7 @@ export function asCsv(log: TimecodeLog): string {
   const rows = log.notes.map(note => {
     const at = String(note.at ?? '');
     return [
-      typeof note.frames === 'number' ? stampText(note.frames, log) : '',
+      timecode(note, log),
       csvText(described(note)),
       csvText(note.quote),
       PLAIN_TIME.test(at) ? at : csvText(at),

@@ -2,7 +2,7 @@
 import { h } from '../../core/base/element';
 import { count } from '../../core/base/text';
 import type { TimecodeLog } from '../../core/store/model';
-import { block, row, rowNote } from '../../core/ui/block';
+import { block, rowNote } from '../../core/ui/block';
 import { button } from '../../core/ui/blocks';
 import { copyText } from '../../core/ui/copy-text';
 import { shareOrDownload } from '../../core/ui/save-or-share';
@@ -45,7 +45,9 @@ function markersCard(log: TimecodeLog): HTMLElement {
             `${count(markers, 'note')} with the camera’s timecode, as markers there: takes with their rating, ⚑ marks, notes, and the script line each is pinned to. Try one on a copy of the project first.`,
           ),
           MARKER_FILES.map(file =>
-            row(
+            h(
+              'div',
+              { class: 'stack' },
               button(file.label, () => shareFile(markerFileName(log, file), file.type, file.make(log)), '', {
                 'data-marker': file.key,
               }),

@@ -14,6 +14,9 @@ function unpin(note: Draft<LogNote>): void {
   delete note.end;
 }
 
+/** A linked device fetches a script again when its `rev` has changed. */
+const scriptChanged = (script: Draft<Script>): void => void (script.rev = new Date().toISOString());
+
 /** Replaces a log's script, or removes it for null. Notes whose line is gone keep its quote. */
 export const setScript = (logId: string, script: Script | null): boolean =>
   changeLog(
@@ -37,7 +40,7 @@ export function setLine(logId: string, lineId: string, text: string): boolean {
     // The emphasis was placed on the old words.
     delete line.marks;
     for (const note of log.notes) if (note.para === lineId) followWords(note, old, line);
-    log.script.rev = new Date().toISOString();
+    scriptChanged(log.script);
     return true;
   });
 }
@@ -61,6 +64,6 @@ export const dropLine = (logId: string, lineId: string): boolean =>
     if (!log.script) return false;
     log.script.paras = log.script.paras.filter(({ id }) => id !== lineId);
     for (const note of log.notes) if (note.para === lineId) unpin(note);
-    log.script.rev = new Date().toISOString();
+    scriptChanged(log.script);
     return true;
   });

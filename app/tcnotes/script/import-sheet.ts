@@ -3,7 +3,7 @@ import { h, nodes, type Child } from '../../core/base/element';
 import { count, reason } from '../../core/base/text';
 import { db } from '../../core/store/database';
 import type { Script, TimecodeLog } from '../../core/store/model';
-import { block, row, rowButton, rowNote } from '../../core/ui/block';
+import { block, rowButton, rowNote } from '../../core/ui/block';
 import { button } from '../../core/ui/blocks';
 import { once } from '../../core/ui/load';
 import { toast } from '../../core/ui/messages';
@@ -16,7 +16,6 @@ import { onFileDrop } from '../file-drop';
 import { newLogFor } from '../new-log';
 import { showView, type View } from '../state';
 import { setScript } from './changes';
-import './import-sheet.css';
 import { copyOf, recentScripts } from './recent';
 
 /** How many lines the preview shows. */
@@ -143,9 +142,9 @@ export function openImport(
     loadPicker().catch(() => {});
   }
 
-  const body = h(
+  const sources = h(
     'div',
-    { class: 'import-script' },
+    { class: 'stack' },
     !log &&
       h(
         'p',
@@ -162,7 +161,9 @@ export function openImport(
       ),
     block(
       { title: 'A script file', level: 3, class: 'imp-word' },
-      row(
+      h(
+        'div',
+        { class: 'stack' },
         h(
           'p',
           null,
@@ -174,7 +175,9 @@ export function openImport(
     ),
     block(
       { title: 'Google Docs', level: 3, class: 'imp-gdocs' },
-      row(
+      h(
+        'div',
+        { class: 'stack' },
         fromGoogle && button('📄 Choose from Google Docs', chooseGoogleDoc),
         h('p', null, fromGoogle ? FROM_GOOGLE : WITHOUT_GOOGLE),
         pasteBox,
@@ -199,15 +202,14 @@ export function openImport(
         { class: 'hint' },
         'Replacing the script keeps your notes and their quoted lines, but they are no longer pinned to a line.',
       ),
-    sheetFoot(useButton),
   );
-  onFileDrop(body, found => void readFile(found));
-  const { close } = sheet(replaces ? 'Replace script' : 'Add script', body, {
+  const { el, close } = sheet(replaces ? 'Replace script' : 'Add script', [sources, sheetFoot(useButton)], {
     dismissOnBackdrop: false,
     onClose: () => {
       latest++;
     },
   });
+  onFileDrop(el, found => void readFile(found));
   if (file) void readFile(file);
 }
 

@@ -9,14 +9,9 @@ import { editStamp } from '../stamp-sheet';
 import type { Target } from '../state';
 
 /** Asks for the text of a new mark, whose timecode has already been taken. */
-export function askForNote(
-  log: TimecodeLog,
-  frames: number | null,
-  target: Target,
-  save: (text: string) => void,
-): void {
+export function askForNote(stamp: string, target: Target, save: (text: string) => void): void {
   const box = h('textarea', { rows: 3, placeholder: 'What happened here?', 'aria-label': 'Note' });
-  textSheet('Mark + note', box, [h('p', null, `At ${stampText(frames, log)} · ${quoted(target)}`)], save);
+  textSheet('Mark + note', box, h('p', null, `At ${stamp} · ${quoted(target)}`), save);
 }
 
 export function editNote(log: TimecodeLog, note: LogNote): void {

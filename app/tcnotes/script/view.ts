@@ -34,7 +34,16 @@ export const scriptView = (log: TimecodeLog): ScriptView =>
         destroy: () => {},
       };
 
+/** The chosen line may have been edited or removed since it was chosen. */
+function settleTarget(log: TimecodeLog): void {
+  const { target } = state;
+  const line = target && lineOf(log, target.para);
+  if (!target || (line && quoteOf(line, target.start, target.end) === target.quote)) return;
+  state.target = line && target.start === undefined ? { para: target.para, quote: quoteOf(line) } : null;
+}
+
 function withScript(log: TimecodeLog, script: Script): ScriptView {
+  settleTarget(log);
   const pinned = log.notes.filter(({ para }) => para);
   const notes = groupBy(pinned, ({ para }) => para);
   const lines = script.paras.map(line => drawLine(log, line, notes.get(line.id) ?? []));

@@ -21,7 +21,7 @@ export interface SeenTimecode {
 const hasWallClockTake = ({ open, sync }: Pick<TimecodeLog, 'open' | 'sync'>): boolean => !!open && !sync;
 
 /** @returns false if the log was deleted meanwhile; the user has then been told */
-export function syncLog(logId: string, { frames, fps, ms, how, recording }: SeenTimecode): boolean {
+export function applySync(logId: string, { frames, fps, ms, how, recording }: SeenTimecode): boolean {
   const log = byId('logs', logId);
   const recordRun = log?.mode === 'record';
   if (recordRun && !recording && hasWallClockTake(log)) endTake(logId);

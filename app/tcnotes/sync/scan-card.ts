@@ -1,7 +1,7 @@
 /** Reads the timecode from the camera's display, through this device's rear camera. */
 import { h, nodes, type Child } from '../../core/base/element';
 import { reason, withoutFullStop } from '../../core/base/text';
-import { block, row } from '../../core/ui/block';
+import { block } from '../../core/ui/block';
 import { button } from '../../core/ui/blocks';
 import { once } from '../../core/ui/load';
 import { openMedia, rearCamera } from '../../core/ui/media';
@@ -53,7 +53,7 @@ export function scanCard({ fps, use, edit, closed }: ScanOptions): HTMLElement {
       focusContinuously(stream);
     } catch (failure) {
       startButton.disabled = false;
-      return say(`Camera unavailable: ${told(failure)}. Type the timecode instead.`);
+      return say(`Camera unavailable: ${told(failure, (failure as Error).name)}. Type the timecode instead.`);
     }
     startButton.hidden = true;
     scanButton.disabled = false;
@@ -61,7 +61,8 @@ export function scanCard({ fps, use, edit, closed }: ScanOptions): HTMLElement {
     say('Loading the text reader…');
     const words = await getReader().then(
       () => FILL_THE_BOX,
-      (failure: unknown) => `Text reader unavailable (${told(failure)}). Type the timecode instead.`,
+      (failure: unknown) =>
+        `Text reader unavailable (${told(failure, 'needs a connection the first time')}). Type the timecode instead.`,
     );
     if (!scanning) say(words);
   }
@@ -102,7 +103,9 @@ export function scanCard({ fps, use, edit, closed }: ScanOptions): HTMLElement {
 
   return block(
     { title: 'Scan it', level: 3 },
-    row(
+    h(
+      'div',
+      { class: 'stack' },
       h(
         'p',
         null,
@@ -115,10 +118,9 @@ export function scanCard({ fps, use, edit, closed }: ScanOptions): HTMLElement {
   );
 }
 
-const told = (failure: unknown): string => {
-  const { message, name } = failure as Error;
-  return withoutFullStop(message || name || 'needs a connection the first time');
-};
+/** Returns why something failed, for the middle of a sentence. tesseract.js rejects with a string, or with nothing. */
+const told = (failure: unknown, otherwise: string): string =>
+  withoutFullStop((failure instanceof Error ? failure.message : String(failure ?? '')) || otherwise);
 
 function focusContinuously(stream: MediaStream): void {
   for (const track of stream.getVideoTracks()) {

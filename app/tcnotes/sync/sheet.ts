@@ -2,14 +2,14 @@
 import { h } from '../../core/base/element';
 import { byId } from '../../core/store/database';
 import type { TimecodeLog } from '../../core/store/model';
-import { block, row } from '../../core/ui/block';
+import { block } from '../../core/ui/block';
 import { button } from '../../core/ui/blocks';
 import { announce, toast } from '../../core/ui/messages';
 import { haptic } from '../../core/ui/prefs';
 import { sheet } from '../../core/ui/sheet';
 import { nowTc } from '../logs';
 import { framesToTc, rate, tcToFrames } from '../timecode';
-import { clearSync, syncLog } from './apply';
+import { clearSync, applySync } from './apply';
 import { scanCard } from './scan-card';
 import './sheet.css';
 import { timecodeBox } from './typed-timecode';
@@ -30,7 +30,7 @@ export function openSync({ id, sync, mode, rate: rateId }: TimecodeLog): () => v
 
   const recording = h('input', { type: 'checkbox', checked: !!sync && sync.rolling !== false });
   function apply(frames: number, ms: number, how: 'typed' | 'camera'): void {
-    const synced = syncLog(id, { frames, fps, ms, how, recording: recording.checked });
+    const synced = applySync(id, { frames, fps, ms, how, recording: recording.checked });
     close();
     if (!synced) return;
     haptic(30);
@@ -65,7 +65,9 @@ export function openSync({ id, sync, mode, rate: rateId }: TimecodeLog): () => v
   const timer = setInterval(showLive, LIVE_MS);
   const { el, close } = sheet(
     'Sync timecode',
-    [
+    h(
+      'div',
+      { class: 'stack' },
       live,
       mode === 'record' &&
         h(
@@ -85,7 +87,9 @@ export function openSync({ id, sync, mode, rate: rateId }: TimecodeLog): () => v
         ),
       block(
         { title: 'Type it', level: 3 },
-        row(
+        h(
+          'div',
+          { class: 'stack' },
           h(
             'p',
             null,
@@ -114,7 +118,7 @@ export function openSync({ id, sync, mode, rate: rateId }: TimecodeLog): () => v
         closed: closed.signal,
       }),
       sync && clearButton,
-    ],
+    ),
     {
       onClose: () => {
         clearInterval(timer);
