@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest';
+import { todayISO } from '../app/core/base/dates';
 import { device, goTo, openApp, PHONE, stored, tabTo } from './app';
 
 test('a shoot is logged on a phone, from the sync to the rated take, and seen in another window', async () => {
   const context = await device({
     viewport: PHONE,
-    data: { bookings: [{ id: 'b', title: 'Harbour film', date: '2026-03-02', status: 'Prepped' }] },
+    data: { bookings: [{ id: 'b', title: 'Harbour film', date: todayISO(), status: 'Prepped' }] },
   });
   const page = await openApp(context);
   const press = (name: string | RegExp): Promise<void> => page.getByRole('button', { name }).first().click();
@@ -57,7 +58,7 @@ test('a log is kept by keyboard alone, with its script beside the notes', async 
   const page = await openApp(
     await device({
       data: {
-        bookings: [{ id: 'b', title: 'Harbour film', date: '2026-03-02', status: 'Prepped' }],
+        bookings: [{ id: 'b', title: 'Harbour film', date: todayISO(), status: 'Prepped' }],
         logs: [{ id: 'l', title: 'Day 1', notes: [], sync: { frames: 0, ms: Date.now() } }],
       },
     }),

@@ -2,10 +2,11 @@
 import { h } from '../core/base/element';
 import type { TimecodeLog } from '../core/store/model';
 import { button } from '../core/ui/blocks';
+import { toast } from '../core/ui/messages';
 import { haptic } from '../core/ui/prefs';
-import { isRunning, nowFrames, pushNote } from './logs';
+import { normaliseTaps } from '../core/ui/tap-guard';
+import { isRunning, nowFrames, pushNote, stampText } from './logs';
 import { halfNote, keepHalfNote } from './state';
-import { tellMarked } from './takes';
 import { fmt } from './timecode';
 
 export interface Composer {
@@ -55,22 +56,21 @@ export function composer(first: TimecodeLog): Composer {
 
   function markNow(): void {
     const frames = nowFrames(log);
-    if (pushNote(id, { frames, text: '' })) tellMarked(frames, log);
+    if (!pushNote(id, { frames, text: '' })) return;
+    haptic(20);
+    // In a long log, the new row is off the screen.
+    toast(`Marked ${stampText(frames, log)}`);
   }
 
   const addButton = button('+ Add note', add);
-  const el = h(
+  const row = h(
     'div',
-    { class: 'card tc-composer' },
-    h(
-      'div',
-      { class: 'card-row' },
-      h('p', { class: 'small' }, h('span', { class: 'muted' }, 'Next note at '), stamp),
-      button('⏺ Mark now', markNow, '', { title: 'Stamp the current timecode with no text' }),
-    ),
-    box,
-    addButton,
+    { class: 'card-row' },
+    h('p', { class: 'small' }, h('span', { class: 'muted' }, 'Next note at '), stamp),
+    button('⏺ Mark now', markNow, '', { title: 'Stamp the current timecode with no text' }),
   );
+  normaliseTaps(row);
+  const el = h('div', { class: 'card tc-composer' }, row, box, addButton);
   return {
     el,
     update(next) {

@@ -7,10 +7,11 @@ import { button, pill } from '../core/ui/blocks';
 import { facts } from '../core/ui/facts';
 import { onUse } from '../core/ui/load';
 import { fill, redrawKeeping } from '../core/ui/redraw';
-import { guardDoubleTap } from '../core/ui/tap-guard';
+import { normaliseTaps } from '../core/ui/tap-guard';
 import { clockOffset, me } from './clock';
 import { isRunning, nowTc } from './logs';
 import { deviceLink } from './slots';
+import { state } from './state';
 import { cut, roll } from './takes';
 import { frameSeparator, rate } from './timecode';
 
@@ -61,6 +62,9 @@ export function logCard(): LogCard {
   };
 }
 
+/** In the Prompter view, the filled button is the one that opens the prompter. */
+const filled = (): string => (state.view === 'prompter' ? '' : 'primary');
+
 const content = (log: TimecodeLog, clock: HTMLElement): Child => [
   h(
     'div',
@@ -78,7 +82,7 @@ const content = (log: TimecodeLog, clock: HTMLElement): Child => [
         const sheet = await loadSync();
         if (stored) sheet?.openSync(stored);
       },
-      log.sync ? '' : 'primary',
+      log.sync ? '' : filled(),
       { 'data-fk': 'sync' },
     ),
   ),
@@ -112,21 +116,21 @@ function statusOf({ sync, mode, rate: id, take }: TimecodeLog): string {
 function rollRow(log: TimecodeLog): HTMLElement {
   const { id, sync } = log;
   const rolling = isRunning(log);
-  // Roll turns into Cut under the finger.
-  const control = guardDoubleTap(
-    rolling
-      ? button('■ Cut', () => cut(id), 'danger', { 'aria-label': 'Cut: stop the timecode count' })
-      : button('● Roll', () => roll(id), sync ? 'primary' : '', {
-          'aria-label': 'Roll: start the timecode count',
-          disabled: !sync,
-        }),
-  );
+  const control = rolling
+    ? button('■ Cut', () => cut(id), 'danger', { 'aria-label': 'Cut: stop the timecode count' })
+    : button('● Roll', () => roll(id), sync ? filled() : '', {
+        'aria-label': 'Roll: start the timecode count',
+        disabled: !sync,
+      });
   control.dataset.fk = 'roll';
-  return h(
+  const row = h(
     'div',
     { class: 'rollcut' },
     control,
     rolling ? pill('REC', 'danger') : pill('STBY'),
     !sync && h('span', { class: 'muted small' }, 'Sync first'),
   );
+  // Roll turns into Cut under the finger, so a double tap must count once.
+  normaliseTaps(row);
+  return row;
 }

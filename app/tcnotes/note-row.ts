@@ -104,4 +104,5 @@ function textBox(text: string, save: (text: string) => void): HTMLElement {
 }
 
 /** Hands the text to the stylesheet, which makes the box as high as its text. */
-const fit = (box: HTMLTextAreaElement): void => box.parentElement?.setAttribute('data-text', box.value);
+const fit = (box: HTMLTextAreaElement): void =>
+  box.parentElement?.setAttribute('data-text', box.value || box.placeholder);

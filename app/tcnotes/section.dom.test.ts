@@ -132,6 +132,7 @@ test('a note’s text is edited in place, while others arrive and buttons are pr
     ['01:00:00:01', 'Plane'],
     ['01:00:03:00', ''],
   ]);
+  expect(toasts()).toContain('Marked 01:00:03:00');
   expect(stored().notes[0]?.upd).toBeGreaterThanOrEqual(START);
 
   await text.click();

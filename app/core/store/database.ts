@@ -9,7 +9,17 @@ import { lsGet } from './device';
 import { readCopy, readDisk, writeDisk, type Refusal } from './disk';
 import { reportFailure, reportUnsaved, RESTORE_REFUSED, UNSAVED } from './failures';
 import { holdsMore, mergeDb } from './merge';
-import { blank, type Booking, type Database, type Draft, type ListName, type RecordOf } from './model';
+import {
+  blank,
+  type Booking,
+  type Database,
+  type Draft,
+  type ListName,
+  type PartName,
+  type RecordOf,
+  type SettingName,
+} from './model';
+import { PARTS } from './schema';
 import { time, unexpiredMarks } from './shape';
 import { newestIn, newestOf, outrank, stamps, valueOf } from './stamps';
 import { unsealed } from './unsealed';
@@ -268,8 +278,6 @@ export function changeRecords<Name extends ListName>(
   });
 }
 
-/** The parts of a booking that merge by their own timestamp. */
-export type PartName = 'quote' | 'invoice' | 'budget' | 'board';
 type PartOf<Name extends PartName> = NonNullable<Booking[Name]>;
 /** Only documents have a deletion mark. A removed budget or board would come back at the next merge. */
 type Deletion<Name extends PartName> = Name extends 'quote' | 'invoice' ? null : never;
@@ -291,20 +299,17 @@ export function changePart<Name extends PartName>(
   return changeRecord('bookings', bookingId, booking => {
     const part = change(booking[name] as Draft<PartOf<Name>> | undefined, booking);
     if (part === false) return false;
-    const mark = name === 'quote' ? 'quoteGoneAt' : name === 'invoice' ? 'invoiceGoneAt' : null;
+    const { goneAt } = PARTS[name];
     if (part) {
       Object.assign(booking, { [name]: { ...part, updatedAt: Date.now() } });
-      if (mark) delete booking[mark];
-    } else if (mark) {
+      if (goneAt) delete booking[goneAt];
+    } else if (goneAt) {
       delete booking[name];
-      booking[mark] = Date.now();
+      booking[goneAt] = Date.now();
     }
     return true;
   });
 }
-
-/** The settings that are synced with the data. Each merges as a whole. */
-export type SettingName = 'profile' | 'templates' | 'billing' | 'priceList' | 'calSync';
 
 /** Edits a synced setting and timestamps it. Always stores, because a setting can't be deleted. */
 export const changeSetting = <Name extends SettingName>(

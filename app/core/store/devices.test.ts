@@ -4,7 +4,8 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import '../../../test/seed';
 import { canon } from './compare';
 import { mergeDb, sameCopy } from './merge';
-import { ALL_LISTS, blank, type Database, type ListName, type Stored } from './model';
+import { blank, type Database, type ListName, type Stored } from './model';
+import { ALL_LISTS } from './schema';
 import { normalise } from './shape';
 
 const HOUR = 3_600_000;

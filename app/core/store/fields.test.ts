@@ -1,6 +1,10 @@
 import { expect, test } from 'vitest';
-import { readable } from './fields';
+import type { ListName, RecordOf } from './model';
+import { LISTS } from './schema';
 import { normalise } from './shape';
+
+const readable = <Name extends ListName>(list: Name, record: RecordOf<Name>) =>
+  LISTS[list].read(record) as RecordOf<Name>;
 
 const NOON = Date.parse('2026-03-03T12:00Z');
 const aside = (field: string, value: unknown): object => ({ unreadable: [{ field, value }] });

@@ -6,6 +6,7 @@
  * field with a new name instead.
  */
 import { isObject } from '../base/value';
+import { blank } from './model';
 import type * as Model from './model';
 import { linesOf, listOf, mapList, objectOf, repaired, type Reader } from './readers';
 
@@ -85,7 +86,7 @@ const bookingShared = objectOf<Model.BookingShared>({
   },
 });
 
-const booking = objectOf<Model.Booking>({
+export const booking = objectOf<Model.Booking>({
   code: ['type', 'endDate', 'status', 'start', 'end', 'venueId'],
   text: ['title', 'client', 'address', 'breakNote'],
   longText: ['notes'],
@@ -128,7 +129,7 @@ const booking = objectOf<Model.Booking>({
   },
 });
 
-const shift = objectOf<Model.Shift>({
+const shiftFields = objectOf<Model.Shift>({
   code: ['date', 'kind'],
   longText: ['note'],
   nested: { breaks: listOf<Model.Break>({ nested: { planned: number } }) },
@@ -150,7 +151,7 @@ const script = objectOf<Model.Script>({
   },
 });
 
-const timecodeLog = objectOf<Model.TimecodeLog>({
+export const timecodeLog = objectOf<Model.TimecodeLog>({
   code: ['rate', 'mode', 'bookingId', 'open'],
   text: ['title', 'camera'],
   amount: ['created'],
@@ -182,68 +183,73 @@ const timecodeLog = objectOf<Model.TimecodeLog>({
   },
 });
 
-const RECORDS: Partial<Record<Model.ListName, Reader>> = {
-  bookings: booking,
-  crew: objectOf<Model.CrewPerson>({
-    code: ['rateUnit', 'link'],
-    text: ['name', 'role', 'phone', 'email'],
-    longText: ['notes'],
-    amount: ['rate'],
-    nested: { shared: sharedMark },
-  }),
-  gear: objectOf<Model.GearItem>({
-    code: ['category', 'purchased', 'warranty'],
-    text: ['name', 'serial', 'location', 'firmware'],
-    longText: ['notes'],
-    amount: ['qty', 'value', 'serviceEvery'],
-    nested: {
-      shared: sharedMark,
-      log: linesOf<Model.ServiceEntry>({ code: ['date', 'kind'], text: ['note'], amount: ['cost'] }),
-    },
-  }),
-  insurance: objectOf<Model.Policy>({
-    code: ['renewal', 'link'],
-    text: ['type', 'provider', 'policy', 'phone', 'claims'],
-    longText: ['notes'],
-    amount: ['cover', 'premium'],
-  }),
-  kits: objectOf<Model.Kit>({
-    text: ['name', 'description'],
-    longText: ['notes'],
-    ids: ['gear'],
-    object: ['gearQty'],
-    nested: { shared: sharedMark },
-  }),
-  venues: objectOf<Model.Venue>({
-    code: ['mapLink', 'permit', 'checked'],
-    text: ['name', 'type', 'address', 'contact', 'phone', 'email', 'parking', 'hospital', 'power'],
-    longText: ['rules', 'permitNotes', 'access', 'notes'],
-    object: ['perms'],
-    nested: { shared: sharedMark },
-  }),
-  logs: timecodeLog,
-  shifts: value => withValidTimes(shift(value) as Model.Shift),
-  projectTemplates: objectOf<Model.ProjectTemplate>({
-    code: ['icon', 'base', 'start', 'end', 'cs_generalCall', 'cs_lunch', 'cs_wrap'],
-    text: ['name', 'breakNote', 'cs_dress'],
-    longText: ['notes', 'shots', 'cs_emergency', 'instructions'],
-    amount: ['breakMinutes'],
-    ids: ['kits', 'gear', 'crew'],
-    object: ['gearQty'],
-    nested: {
-      deliverables: listOf<Model.TemplateDeliverable>({ text: ['name', 'duration'], amount: ['dueDays'] }),
-      schedule: listOf<Model.ScheduleLine>({ code: ['time'], text: ['item'] }),
-    },
-  }),
-};
+export const crewPerson = objectOf<Model.CrewPerson>({
+  code: ['rateUnit', 'link'],
+  text: ['name', 'role', 'phone', 'email'],
+  longText: ['notes'],
+  amount: ['rate'],
+  nested: { shared: sharedMark },
+});
 
-const profile = objectOf<Model.Profile>({
+export const gearItem = objectOf<Model.GearItem>({
+  code: ['category', 'purchased', 'warranty'],
+  text: ['name', 'serial', 'location', 'firmware'],
+  longText: ['notes'],
+  amount: ['qty', 'value', 'serviceEvery'],
+  nested: {
+    shared: sharedMark,
+    log: linesOf<Model.ServiceEntry>({ code: ['date', 'kind'], text: ['note'], amount: ['cost'] }),
+  },
+});
+
+export const policy = objectOf<Model.Policy>({
+  code: ['renewal', 'link'],
+  text: ['type', 'provider', 'policy', 'phone', 'claims'],
+  longText: ['notes'],
+  amount: ['cover', 'premium'],
+});
+
+export const kit = objectOf<Model.Kit>({
+  text: ['name', 'description'],
+  longText: ['notes'],
+  ids: ['gear'],
+  object: ['gearQty'],
+  nested: { shared: sharedMark },
+});
+
+export const venue = objectOf<Model.Venue>({
+  code: ['mapLink', 'permit', 'checked'],
+  text: ['name', 'type', 'address', 'contact', 'phone', 'email', 'parking', 'hospital', 'power'],
+  longText: ['rules', 'permitNotes', 'access', 'notes'],
+  object: ['perms'],
+  nested: { shared: sharedMark },
+});
+
+export const shift: Reader = value => withValidTimes(shiftFields(value) as Model.Shift);
+
+export const myRole: Reader = value =>
+  isObject(value) && typeof value.name === 'string' && value.name.trim() ? value : undefined;
+
+export const projectTemplate = objectOf<Model.ProjectTemplate>({
+  code: ['icon', 'base', 'start', 'end', 'cs_generalCall', 'cs_lunch', 'cs_wrap'],
+  text: ['name', 'breakNote', 'cs_dress'],
+  longText: ['notes', 'shots', 'cs_emergency', 'instructions'],
+  amount: ['breakMinutes'],
+  ids: ['kits', 'gear', 'crew'],
+  object: ['gearQty'],
+  nested: {
+    deliverables: listOf<Model.TemplateDeliverable>({ text: ['name', 'duration'], amount: ['dueDays'] }),
+    schedule: listOf<Model.ScheduleLine>({ code: ['time'], text: ['item'] }),
+  },
+});
+
+const profileFields = objectOf<Model.Profile>({
   code: ['website', 'currency'],
   text: ['name', 'business', 'title', 'phone', 'email', 'location'],
   longText: ['bio'],
 });
 
-const billing = objectOf<Model.Billing>({
+export const billing = objectOf<Model.Billing>({
   code: [
     'quotePrefix',
     'invoicePrefix',
@@ -277,7 +283,12 @@ const billing = objectOf<Model.Billing>({
   },
 });
 
-const priceList = objectOf<Model.PriceList>({
+export const profile: Reader = value => {
+  const own = profileFields(value);
+  return isObject(own) ? { ...blank().profile, ...own } : undefined;
+};
+
+const priceListFields = objectOf<Model.PriceList>({
   code: ['region'],
   nested: {
     list: nullOr(
@@ -286,19 +297,27 @@ const priceList = objectOf<Model.PriceList>({
   },
 });
 
-/** Returns the record itself if all its fields are valid, and a repaired copy otherwise. */
-export const readable = <Name extends Model.ListName>(
-  list: Name,
-  record: Model.RecordOf<Name>,
-): Model.RecordOf<Name> => (RECORDS[list]?.(record) ?? record) as Model.RecordOf<Name>;
-
-export const readableProfile = (value: unknown) => profile(value) as Partial<Model.Profile> | undefined;
-export const readableBilling = (value: unknown) => billing(value) as Model.Billing | undefined;
-
-export function readablePriceList(value: unknown): Model.PriceList | undefined {
-  const prices = priceList(value) as Model.PriceList | undefined;
+export const priceList: Reader = value => {
+  const prices = priceListFields(value) as Model.PriceList | undefined;
   return prices && { ...prices, list: prices.list ?? null, region: prices.region ?? '' };
-}
+};
+
+export const templates: Reader = value => (isObject(value) ? value : undefined);
+
+const isZone = (value: unknown): value is Model.CalendarLink['zone'] =>
+  isObject(value) && typeof value.name === 'string';
+
+export const calendarLink: Reader = value => {
+  if (!isObject(value)) return undefined;
+  const { zone, ...link } = value;
+  const events = Object.entries(isObject(link.events) ? link.events : {});
+  return {
+    ...blank().calSync,
+    ...link,
+    ...(isZone(zone) && { zone }),
+    events: Object.fromEntries(events.filter(([, entry]) => isObject(entry))),
+  };
+};
 
 const EARLIEST = Date.UTC(1980, 0);
 const LATEST = Date.UTC(2200, 0);

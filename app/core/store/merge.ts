@@ -9,18 +9,19 @@ import { by } from '../base/text';
 import { canon, same } from './compare';
 import { withMissedPayments } from './merge-payments';
 import {
-  ALL_LISTS,
   blank,
-  RECORD_LISTS,
   type Booking,
   type CalendarEntry,
   type CalendarLink,
   type Database,
   type ListName,
   type LogNote,
+  type RecordOf,
   type Stored,
   type TimecodeLog,
 } from './model';
+import { withoutReferences, type IsGone } from './references';
+import { ALL_LISTS, LISTS, PART_NAMES, PARTS, SETTING_NAMES } from './schema';
 import { noteTime, time } from './shape';
 
 type Marks = Record<string, number>;
@@ -82,11 +83,6 @@ const laterMark = (x: number, y: number): number => (time(y) > time(x) ? y : x);
 
 // ---- Bookings ----
 
-const DOCUMENTS = [
-  ['quote', 'quoteGoneAt'],
-  ['invoice', 'invoiceGoneAt'],
-] as const;
-
 export function mergeBooking(x: Booking, y: Booking): Booking {
   // Two devices that each apply a calendar edit to the same version of a booking produce the same `updatedAt`. In that
   // case the later calendar edit (`pulledAt`) wins.
@@ -94,17 +90,15 @@ export function mergeBooking(x: Booking, y: Booking): Booking {
   const base = later(x, y, time(x[field]), time(y[field])) ? y : x;
   const other = base === x ? y : x;
   const merged = { ...base };
-  if (ts(other.budget) > ts(base.budget)) merged.budget = other.budget;
-  if (ts(other.board) > ts(base.board)) merged.board = other.board;
-
-  for (const [document, gone] of DOCUMENTS) {
-    const docAt = (booking: Booking): number =>
-      booking[document] ? ts(booking[document]) : time(booking[gone]);
-    if (docAt(other) <= docAt(base)) continue;
-    delete merged[document];
-    delete merged[gone];
-    if (other[document]) merged[document] = other[document];
-    else merged[gone] = other[gone];
+  for (const name of PART_NAMES) {
+    const { goneAt } = PARTS[name];
+    const partAt = (booking: Booking): number =>
+      booking[name] || !goneAt ? ts(booking[name]) : time(booking[goneAt]);
+    if (partAt(other) <= partAt(base)) continue;
+    Object.assign(merged, { [name]: other[name] });
+    if (!goneAt) continue;
+    Object.assign(merged, { [goneAt]: other[name] ? undefined : other[goneAt] });
+    for (const field of [name, goneAt]) if (merged[field] === undefined) delete merged[field];
     // Make the result newer than both inputs, so that every device adopts it.
     merged.updatedAt = Math.max(ts(x), ts(y)) + 1;
   }
@@ -173,52 +167,16 @@ function mergeCalendar(a: CalendarLink, b: CalendarLink): CalendarLink {
 
 // ---- References to deleted records ----
 
-type IsGone = (id: string) => boolean;
-
-const without = (ids: readonly string[] | undefined, gone: IsGone): typeof ids =>
-  Array.isArray(ids) && ids.some(gone) ? ids.filter(id => !gone(id)) : ids;
-
-const withoutKeys = (map: Record<string, number> | undefined, gone: IsGone): typeof map =>
-  map && Object.keys(map).some(gone)
-    ? Object.fromEntries(Object.entries(map).filter(([id]) => !gone(id)))
-    : map;
-
-const unless = (gone: IsGone, id: string | undefined): string | undefined =>
-  id !== undefined && gone(id) ? undefined : id;
-
-/** Returns a copy with the given fields replaced (removed if undefined), or the same record if none differs. */
-function withFields<T extends object>(record: T, fields: Partial<T>): T {
-  const changed = (Object.keys(fields) as (keyof T)[]).filter(key => record[key] !== fields[key]);
-  if (!changed.length) return record;
-  const copy = { ...record };
-  for (const key of changed)
-    if (fields[key] === undefined) delete copy[key];
-    else copy[key] = fields[key];
-  return copy;
-}
-
 /** Removes references to deleted records, without changing any timestamp. */
 function dropReferences(merged: Merged): void {
-  const goneFrom = (list: ListName): IsGone => {
-    const there = new Set(merged[list].map(record => record.id));
-    return id => Object.hasOwn(merged.deleted, id) && !there.has(id);
-  };
-  const [gear, crew, kits] = [goneFrom('gear'), goneFrom('crew'), goneFrom('kits')];
-  const [venues, bookings] = [goneFrom('venues'), goneFrom('bookings')];
-
-  merged.bookings = merged.bookings.map(booking =>
-    withFields(booking, {
-      gear: without(booking.gear, gear),
-      gearQty: withoutKeys(booking.gearQty, gear),
-      crew: without(booking.crew, crew),
-      kits: without(booking.kits, kits),
-      venueId: unless(venues, booking.venueId),
-    }),
-  );
-  merged.kits = merged.kits.map(kit =>
-    withFields(kit, { gear: without(kit.gear, gear), gearQty: withoutKeys(kit.gearQty, gear) }),
-  );
-  merged.logs = merged.logs.map(log => withFields(log, { bookingId: unless(bookings, log.bookingId) }));
+  const ids = new Map(ALL_LISTS.map(list => [list, new Set(merged[list].map(record => record.id))]));
+  const isGone: IsGone = (list, id) => Object.hasOwn(merged.deleted, id) && !ids.get(list)?.has(id);
+  for (const list of ALL_LISTS) {
+    const { references } = LISTS[list];
+    const records: readonly Stored[] = merged[list];
+    if (references)
+      Object.assign(merged, { [list]: records.map(record => withoutReferences(record, references, isGone)) });
+  }
 }
 
 // ---- Whole copies ----
@@ -226,18 +184,18 @@ function dropReferences(merged: Merged): void {
 export function mergeDb(local: Database, remote: Database): Database {
   const deleted = joinMaps(local.deleted, remote.deleted, laterMark);
   const markedAt = (id: string): number => markOf(deleted, id);
-  const merged: Merged = { ...local, deleted };
-  const lists = merged as unknown as Record<string, Stored[]>;
-  for (const list of RECORD_LISTS)
-    lists[list] = mergeList<Stored>(local[list], remote[list], markedAt, newer);
-  merged.bookings = mergeList(local.bookings, remote.bookings, markedAt, mergeBooking);
-  merged.logs = mergeList(local.logs, remote.logs, markedAt, (a, b) => mergeLog(a, b, deleted));
+  const merged: Merged = { ...local, deleted, calSync: mergeCalendar(local.calSync, remote.calSync) };
+  const mergeRecord: { [Name in ListName]?: (x: RecordOf<Name>, y: RecordOf<Name>) => RecordOf<Name> } = {
+    bookings: mergeBooking,
+    logs: (x, y) => mergeLog(x, y, deleted),
+  };
+  for (const list of ALL_LISTS) {
+    const merge = (mergeRecord[list] ?? newer) as (x: Stored, y: Stored) => Stored;
+    Object.assign(merged, { [list]: mergeList<Stored>(local[list], remote[list], markedAt, merge) });
+  }
   dropReferences(merged);
-  merged.profile = newer(local.profile, remote.profile);
-  merged.templates = newer(local.templates, remote.templates);
-  merged.billing = newer(local.billing, remote.billing);
-  merged.priceList = newer(local.priceList, remote.priceList);
-  merged.calSync = mergeCalendar(local.calSync, remote.calSync);
+  for (const name of SETTING_NAMES)
+    if (name !== 'calSync') Object.assign(merged, { [name]: newer<Timed>(local[name], remote[name]) });
   merged.updatedAt = Math.max(ts(local), ts(remote));
   return merged;
 }

@@ -710,6 +710,19 @@ export interface Lists {
 export type ListName = keyof Lists;
 export type RecordOf<Name extends ListName> = Lists[Name][number];
 
+/** The keys of the fields that hold an object with a timestamp of its own. */
+type TimedKey<T> = {
+  [Key in keyof T]-?: string extends keyof NonNullable<T[Key]>
+    ? never
+    : 'updatedAt' extends keyof NonNullable<T[Key]>
+      ? Key
+      : never;
+}[keyof T];
+/** The parts of a booking that merge by their own timestamp. */
+export type PartName = TimedKey<Booking>;
+/** The settings that are synced with the data. */
+export type SettingName = Exclude<keyof Database, ListName | 'version' | 'updatedAt' | 'deleted'>;
+
 export interface Database extends Lists {
   readonly version: number;
   /** The newest timestamp that this copy has seen. */
@@ -753,17 +766,3 @@ export const blank = (): Draft<Database> => ({
   priceList: { list: null, region: '', updatedAt: 0 },
   myRoles: [],
 });
-
-/** The lists that merge record by record, by `updatedAt`. Timecode logs merge note by note instead. */
-export const RECORD_LISTS = [
-  'bookings',
-  'crew',
-  'gear',
-  'insurance',
-  'kits',
-  'venues',
-  'shifts',
-  'projectTemplates',
-  'myRoles',
-] as const satisfies ListName[];
-export const ALL_LISTS = [...RECORD_LISTS, 'logs'] as const satisfies ListName[];

@@ -4,22 +4,13 @@
  */
 import { db, replaceIfItFits } from './database';
 import { seenPaymentIds } from './merge-payments';
-import {
-  ALL_LISTS,
-  draftOf,
-  RECORD_LISTS,
-  type Booking,
-  type Database,
-  type Draft,
-  type Stored,
-  type TimecodeLog,
-} from './model';
+import { draftOf, type Booking, type Database, type Draft, type Stored, type TimecodeLog } from './model';
 import { isObject } from '../base/value';
+import { ALL_LISTS, PART_NAMES, PARTS, SETTING_NAMES } from './schema';
 import { isRecord, normalise, time } from './shape';
 import { newestIn, newestOf, outrank } from './stamps';
 
-const SETTINGS = ['profile', 'billing', 'priceList', 'templates'] as const;
-const OBJECTS: string[] = [...SETTINGS, 'calSync', 'deleted'];
+const OBJECTS: string[] = [...SETTING_NAMES, 'deleted'];
 
 /** Returns whether a backup has a usable value for a top-level key. A restore leaves the other keys as they are. */
 export function carries(copy: unknown, key: string): boolean {
@@ -59,27 +50,25 @@ export function replaceOnAllDevices(copy: Draft<Database>, held: Map<string, num
 
 /** @param before this device's version of the booking */
 function stampBooking(booking: Draft<Booking>, before: Booking | undefined, at: number): void {
-  // Budgets and boards have no deletion marks. Only a newer, empty one removes them from other devices.
-  if (before?.budget) booking.budget ??= { lines: [] };
-  if (before?.board) booking.board ??= { editedAt: 1 };
+  for (const name of PART_NAMES)
+    if (before?.[name] && !booking[name] && PARTS[name].empty)
+      Object.assign(booking, { [name]: structuredClone(PARTS[name].empty) });
   // Payments recorded after the backup count as removed, or the next merge would bring them back.
   if (booking.invoice && before?.invoice?.paymentIds)
     booking.invoice.paymentIds = seenPaymentIds(booking.invoice, before.invoice);
   // Keep the time of the last real edit, or a restore would make every sent call sheet look out of date.
   if (isObject(booking.board))
     booking.board.editedAt = time(booking.board.editedAt) || time(booking.board.updatedAt);
-  for (const part of [booking.budget, booking.board, booking.quote, booking.invoice])
+  for (const name of PART_NAMES) {
+    const [part, { goneAt }] = [booking[name], PARTS[name]];
     if (isObject(part)) part.updatedAt = at;
-  for (const [document, gone] of [
-    ['quote', 'quoteGoneAt'],
-    ['invoice', 'invoiceGoneAt'],
-  ] as const)
-    if (isObject(booking[document])) delete booking[gone];
-    else booking[gone] = at;
+    if (goneAt && isObject(part)) delete booking[goneAt];
+    else if (goneAt) booking[goneAt] = at;
+  }
 }
 
 function stampLog(log: Draft<TimecodeLog>, at: number): void {
-  Object.assign(log, { updatedAt: at, script: log.script ?? null, scriptAt: at });
+  Object.assign(log, { script: log.script ?? null, scriptAt: at });
   for (const note of log.notes) note.upd = at;
 }
 
@@ -119,12 +108,14 @@ export function replaceAll(backup: object): boolean {
   for (const key of Object.keys(before))
     if (key !== 'version' && key !== 'updatedAt' && !carries(backup, key))
       Object.assign(after, { [key]: structuredClone(before[key as keyof Database]) });
-  for (const list of RECORD_LISTS)
+  for (const list of ALL_LISTS)
     if (carries(backup, list)) for (const record of after[list]) record.updatedAt = at;
   const bookings = new Map(before.bookings.map(booking => [booking.id, booking]));
   if (carries(backup, 'bookings'))
     for (const booking of after.bookings) stampBooking(booking, bookings.get(booking.id), at);
   if (carries(backup, 'logs')) for (const log of after.logs) stampLog(log, at);
-  for (const key of SETTINGS) if (carries(backup, key)) after[key].updatedAt = at;
+  // The calendar link stays as its newer copy has it.
+  for (const name of SETTING_NAMES)
+    if (name !== 'calSync' && carries(backup, name)) after[name].updatedAt = at;
   return replaceOnAllDevices(after, held, at);
 }

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import { ALL_LISTS, blank, type Booking, type Draft } from './model';
+import { blank, type Booking, type Draft } from './model';
+import { ALL_LISTS } from './schema';
 import { MARKS_KEPT, migrateBooking, normalise, splitHires } from './shape';
 
 const NOW = Date.parse('2026-03-02T06:00:00Z');

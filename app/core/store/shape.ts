@@ -1,6 +1,5 @@
 /** Normalises every copy that enters the store, so that a damaged entry can't break a page or a merge. */
 import { isObject } from '../base/value';
-import { readable, readableBilling, readablePriceList, readableProfile } from './fields';
 import {
   blank,
   type Booking,
@@ -9,19 +8,19 @@ import {
   type Hire,
   type ListName,
   type LogNote,
-  type RecordOf,
   type Rental,
   type Stored,
   type TimecodeLog,
 } from './model';
+import { ALL_LISTS, LISTS, SETTING_NAMES, SETTINGS } from './schema';
 
 /** How long deletion marks are kept. A device that was off for most of a year must not bring deleted records back. */
 export const MARKS_KEPT = 3 * 365 * 86_400_000;
 
 type Loose = Record<string, unknown>;
 
-export const isRecord = (value: unknown): value is Stored =>
-  isObject(value) && typeof value.id === 'string' && value.id !== '';
+const hasId = (value: unknown): value is Stored => isObject(value) && typeof value.id === 'string';
+export const isRecord = (value: unknown): value is Stored => hasId(value) && value.id !== '';
 
 export const records = <T extends Stored>(value: unknown): T[] =>
   Array.isArray(value) ? (value.filter(isRecord) as T[]) : [];
@@ -87,49 +86,27 @@ export const unexpiredMarks = (marks: unknown): Record<string, number> => {
   );
 };
 
-const isZone = (value: unknown): value is Database['calSync']['zone'] =>
-  isObject(value) && typeof value.name === 'string';
-
-const readableRecords = <Name extends ListName>(list: Name, value: unknown): RecordOf<Name>[] =>
-  records<RecordOf<Name>>(value).map(record => readable(list, record));
+/** Reads one list. A booking also needs a date, and a typed role may have an empty id. */
+function readList(list: ListName, value: unknown): Stored[] {
+  const isEntry = list === 'myRoles' ? hasId : isRecord;
+  const found: unknown[] = Array.isArray(value) ? value.filter(isEntry) : [];
+  const read = found.flatMap(record => (LISTS[list].read(record) as Stored | undefined) ?? []);
+  if (list === 'logs') return (read as TimecodeLog[]).map(shapeLog);
+  if (list !== 'bookings') return read;
+  return (read as Booking[]).filter(({ date }) => typeof date === 'string').map(migrateBooking);
+}
 
 /** Fills in missing keys and repairs invalid values. Unknown keys and all timestamps are left as they are. */
 export function normalise(copy: object): Database {
   const base = blank();
   const from = copy as Loose;
-  const orBlank = <T>(value: unknown, otherwise: T): T => (isObject(value) ? (value as T) : otherwise);
-  const { zone, ...calendar } = orBlank<Loose>(from.calSync, {});
-  const events = Object.entries(orBlank<Database['calSync']['events']>(calendar.events, {}));
   return {
     ...base,
     ...from,
     version: (from.version as number | undefined) ?? base.version,
     updatedAt: (from.updatedAt as number | undefined) ?? base.updatedAt,
-    profile: { ...base.profile, ...readableProfile(from.profile) },
-    bookings: records<Booking>(from.bookings)
-      .filter(booking => typeof booking.date === 'string')
-      .map(booking => migrateBooking(readable('bookings', booking))),
-    crew: readableRecords('crew', from.crew),
-    gear: readableRecords('gear', from.gear),
-    insurance: readableRecords('insurance', from.insurance),
-    kits: readableRecords('kits', from.kits),
-    venues: readableRecords('venues', from.venues),
-    logs: readableRecords('logs', from.logs).map(shapeLog),
-    shifts: readableRecords('shifts', from.shifts),
     deleted: unexpiredMarks(from.deleted),
-    calSync: {
-      ...base.calSync,
-      ...calendar,
-      ...(isZone(zone) && { zone }),
-      events: Object.fromEntries(events.filter(([, entry]) => isObject(entry))),
-    },
-    templates: orBlank(from.templates, base.templates),
-    projectTemplates: readableRecords('projectTemplates', from.projectTemplates),
-    billing: readableBilling(from.billing) ?? base.billing,
-    priceList: readablePriceList(from.priceList) ?? base.priceList,
-    myRoles: (Array.isArray(from.myRoles) ? from.myRoles : []).filter(
-      (role): role is Database['myRoles'][number] =>
-        isObject(role) && typeof role.id === 'string' && typeof role.name === 'string' && !!role.name.trim(),
-    ),
+    ...Object.fromEntries(ALL_LISTS.map(list => [list, readList(list, from[list])])),
+    ...Object.fromEntries(SETTING_NAMES.map(name => [name, SETTINGS[name].read(from[name]) ?? base[name]])),
   };
 }

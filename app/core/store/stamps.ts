@@ -2,8 +2,9 @@
  * Protects local edits from clocks that run ahead. If a thing already carries a timestamp in the future, an edit
  * stamped with the current time would lose the next merge, so its timestamp is moved past the existing one.
  */
-import { ALL_LISTS, type Database } from './model';
+import type { Database } from './model';
 import { isObject } from '../base/value';
+import { ALL_LISTS, PART_NAMES, PARTS, SETTING_NAMES } from './schema';
 import { isRecord, noteTime, time } from './shape';
 
 interface Stamp {
@@ -24,10 +25,6 @@ export const SEATS = 256;
  */
 export const SEAT = Math.floor(Math.random() * SEATS);
 
-const PARTS = ['budget', 'board', 'quote', 'invoice'] as const;
-const GONE = { quoteGoneAt: 'quote', invoiceGoneAt: 'invoice' } as const;
-const WHOLE = ['profile', 'billing', 'priceList', 'templates', 'calSync'] as const;
-
 export function* stamps(copy: Database): Generator<Stamp> {
   for (const list of ALL_LISTS)
     for (const record of copy[list] as unknown[]) {
@@ -39,19 +36,22 @@ export function* stamps(copy: Database): Generator<Stamp> {
     }
   for (const id of Object.keys(copy.deleted))
     yield { name: `deleted/${id}`, holder: copy.deleted, field: id, thing: id };
-  for (const key of WHOLE) {
+  for (const key of SETTING_NAMES) {
     const holder: unknown = copy[key];
     if (isObject(holder)) yield { name: key, holder, field: 'updatedAt', thing: key };
   }
 }
 
 function* bookingStamps(booking: Record<string, unknown>, id: string): Generator<Stamp> {
-  for (const part of PARTS) {
+  for (const part of PART_NAMES) {
     const holder = booking[part];
     if (isObject(holder)) yield { name: `${id}/${part}`, holder, field: 'updatedAt', thing: `${id}/${part}` };
   }
-  for (const [field, document] of Object.entries(GONE))
-    if (booking[field]) yield { name: `${id}/${field}`, holder: booking, field, thing: `${id}/${document}` };
+  for (const part of PART_NAMES) {
+    const field = PARTS[part].goneAt;
+    if (field && booking[field])
+      yield { name: `${id}/${field}`, holder: booking, field, thing: `${id}/${part}` };
+  }
 }
 
 function* logStamps(log: Record<string, unknown>, id: string): Generator<Stamp> {

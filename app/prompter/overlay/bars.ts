@@ -2,6 +2,7 @@
 import { h } from '../../core/base/element';
 import { count, dotted } from '../../core/base/text';
 import { button, iconButton } from '../../core/ui/blocks';
+import { normaliseTaps } from '../../core/ui/tap-guard';
 import type { OpenTake } from '../../tcnotes/takes';
 import type { Act } from '../keys';
 import type { StageState } from '../stage/stage';
@@ -51,6 +52,12 @@ export function bars({ act, toggleControls, help, voice }: BarActions): Bars {
   });
   const rollButton = button('● Roll', () => act('roll'), 'pr-roll');
   const playButton = button('▶ Play', () => act('toggle'), 'primary pr-play');
+  const flagButton = iconButton('⚑', 'Mark the line being read', () => act('flag'), {
+    title: 'Mark this line',
+    class: 'btn ghost icon pr-flag',
+  });
+  // A double tap on Roll would cut the take at once.
+  for (const once of [rollButton, playButton, flagButton]) normaliseTaps(once);
   const voiceButton = iconButton('🎙', 'Voice-follow', () => act('voice'), {
     title: 'Voice-follow: the script follows the talent’s voice',
     class: 'btn ghost icon pr-voice',
@@ -95,10 +102,7 @@ export function bars({ act, toggleControls, help, voice }: BarActions): Bars {
         step('▲', 'Back a line', () => act('step', -1), 'pr-prev'),
         playButton,
         step('▼', 'On a line', () => act('step', 1), 'pr-next'),
-        iconButton('⚑', 'Mark the line being read', () => act('flag'), {
-          title: 'Mark this line',
-          class: 'btn ghost icon pr-flag',
-        }),
+        flagButton,
       ),
       h(
         'div',

@@ -1,12 +1,19 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { button, find, press, texts, toasts, topSheet } from '../../../test/dom';
+import { pickGoogleDoc } from '../../cloudsync/google/doc-picker';
+import { preloadSignIn } from '../../cloudsync/google/preload';
+import { CLOUD_APPS } from '../../core/settings';
 import { db, replace } from '../../core/store/database';
 import { blank, type TimecodeLog } from '../../core/store/model';
 import { storedLog, storeLog } from '../fixtures/stored-log';
 import { state } from '../state';
 import { openImport } from './import-sheet';
 import { recentScripts } from './recent';
+
+// Both would reach for Google.
+vi.mock(import('../../cloudsync/google/doc-picker'), () => ({ pickGoogleDoc: vi.fn() }));
+vi.mock(import('../../cloudsync/google/preload'), () => ({ preloadSignIn: vi.fn() }));
 
 afterEach(() => document.querySelector<HTMLElement>('[aria-label="Close"]')?.click());
 
@@ -74,6 +81,24 @@ test('without a log, the script gets one at the frame rate of the newest', async
   expect(db.logs).toHaveLength(2);
   expect(db.logs[1]).toMatchObject({ title: 'Sample script', rate: '25', sync: null, mode: 'free' });
   expect(state.openId).toBe(db.logs[1]?.id);
+});
+
+test('a Google Doc, once the build has a key for Google’s picker', async () => {
+  Object.assign(CLOUD_APPS, { google: '1234-abc', googlePickerKey: 'key' });
+  onTestFinished(() => void Object.assign(CLOUD_APPS, { google: '', googlePickerKey: '' }));
+  openImport(storeLog());
+  expect(preloadSignIn).toHaveBeenCalled();
+  const pick = vi.mocked(pickGoogleDoc);
+  pick.mockResolvedValueOnce(new File(['One'], 'Scene 4.txt'));
+  await press('📄 Choose from Google Docs');
+  await expect.poll(preview).toBe('Scene 4 — 1 lineOne');
+  pick.mockRejectedValueOnce(new Error('Google Drive could not send that Doc (500). Try again.'));
+  await press('📄 Choose from Google Docs');
+  await expect.poll(preview).toBe('Google Drive could not send that Doc (500). Try again.');
+  pick.mockRejectedValueOnce(new DOMException('The window was closed', 'AbortError'));
+  await press('📄 Choose from Google Docs');
+  await expect.poll(preview).toBe('');
+  await expect.element(button('Use this script')).toBeDisabled();
 });
 
 const logWith = (id: string, scriptAt: number, name: string, first = 'One'): TimecodeLog => ({

@@ -10,18 +10,20 @@ import { isRanged, segments } from './segments';
 
 const FLASH_MS = 1500;
 
-const lineElement = (lineId: string): HTMLElement | null => document.getElementById(`sc-${lineId}`);
+/** Returns the id of the line that an element belongs to. */
+export const lineIdOf = (element: Element | null): string | undefined =>
+  element?.closest('.sc-para')?.id.slice(3);
 
-/** The button of a line. It lies under the text, which can then be selected and hold further buttons. */
-export const lineButton = (line: Element | null): HTMLButtonElement | null =>
-  line?.querySelector<HTMLButtonElement>('.sc-choose') ?? null;
+/** Returns the button of a line. It lies under the text, which can then be selected and hold further buttons. */
+export const lineButton = (lineId: string, root: ParentNode = document): HTMLButtonElement | null =>
+  root.querySelector<HTMLButtonElement>(`.sc-choose[data-fk="line:${CSS.escape(lineId)}"]`);
 
 export const focusLine = (lineId: string, { scroll }: { scroll: boolean }): void =>
-  lineButton(lineElement(lineId))?.focus({ preventScroll: !scroll });
+  lineButton(lineId)?.focus({ preventScroll: !scroll });
 
 /** Scrolls to a line and highlights it for a moment. */
 export function flashLine(lineId: string): void {
-  const line = lineElement(lineId);
+  const line = document.getElementById(`sc-${lineId}`);
   if (!line) return;
   line.scrollIntoView({ block: 'center' });
   line.classList.add('flash');

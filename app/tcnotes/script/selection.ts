@@ -1,8 +1,8 @@
 /** Finds the words that the user selected in a script. */
+import { lineIdOf } from './lines';
 
 export interface ChosenWords {
-  /** The `.sc-text` element of the line. */
-  readonly line: HTMLElement;
+  readonly lineId: string;
   readonly start: number;
   readonly end: number;
 }
@@ -19,11 +19,12 @@ export function chosenWords(script: HTMLElement): ChosenWords | null {
     startContainer instanceof Element ? startContainer : startContainer.parentElement
   )?.closest<HTMLElement>('.sc-text');
   if (!line || !script.contains(line)) return null;
+  const lineId = lineIdOf(line);
   const start = charactersBefore(line, startContainer, startOffset);
   const end = line.contains(endContainer)
     ? charactersBefore(line, endContainer, endOffset)
     : charactersBefore(line, line, line.childNodes.length);
-  return end > start ? { line, start, end } : null;
+  return lineId && end > start ? { lineId, start, end } : null;
 }
 
 function charactersBefore(line: HTMLElement, node: Node, offset: number): number {

@@ -9,7 +9,7 @@ import { importScript } from '../lazy';
 import { quoteOf } from '../quote';
 import { showView, state } from '../state';
 import { lineOf, setScript } from './changes';
-import { drawLine, flashLine, lineButton } from './lines';
+import { drawLine, flashLine, lineButton, lineIdOf } from './lines';
 import { markBar } from './mark-bar';
 import { chosenWords } from './selection';
 import './view.css';
@@ -46,21 +46,25 @@ function withScript(log: TimecodeLog, script: Script): ScriptView {
   settleTarget(log);
   const pinned = log.notes.filter(({ para }) => para);
   const notes = groupBy(pinned, ({ para }) => para);
-  const lines = script.paras.map(line => drawLine(log, line, notes.get(line.id) ?? []));
   const bar = markBar(log, showTarget);
-  const list = h('div', { class: 'sc-lines', onclick: onPress }, lines);
+  const list = h(
+    'div',
+    { class: 'sc-lines', onclick: onPress },
+    script.paras.map(line => drawLine(log, line, notes.get(line.id) ?? [])),
+  );
   const el = h('section', { class: 'script' }, headOf(log, script, pinned.length), list, bar.el);
 
   function showTarget(): void {
     const { target } = state;
-    const whole = target && target.start === undefined ? `sc-${target.para}` : null;
-    for (const line of lines) lineButton(line)?.setAttribute('aria-pressed', String(line.id === whole));
+    list.querySelector('.sc-choose[aria-pressed="true"]')?.setAttribute('aria-pressed', 'false');
+    if (target && target.start === undefined)
+      lineButton(target.para, list)?.setAttribute('aria-pressed', 'true');
     bar.showTarget();
   }
 
   function onPress({ target, detail }: MouseEvent): void {
     const pressed = target as Element;
-    const lineId = pressed.closest('.sc-para')?.id.slice(3);
+    const lineId = lineIdOf(pressed);
     const line = lineId && lineOf(log, lineId);
     // The click that ends a selection isn't a press on the line.
     if (!line || pressed.closest('.sc-badge') || getSelection()?.isCollapsed === false) return;
@@ -73,10 +77,10 @@ function withScript(log: TimecodeLog, script: Script): ScriptView {
 
   function onSelection(): void {
     const words = chosenWords(list);
-    const lineId = words?.line.closest('.sc-para')?.id.slice(3);
-    const line = lineId && lineOf(log, lineId);
-    if (!words || !line) return;
-    const { start, end } = words;
+    if (!words) return;
+    const { lineId, start, end } = words;
+    const line = lineOf(log, lineId);
+    if (!line) return;
     state.target = { para: lineId, start, end, quote: quoteOf(line, start, end) };
     showTarget();
   }

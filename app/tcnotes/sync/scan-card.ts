@@ -95,7 +95,7 @@ export function scanCard({ fps, use, edit, closed }: ScanOptions): HTMLElement {
       h(
         'div',
         { class: 'actions' },
-        button('Use this', () => use(frames, ms), 'primary'),
+        button('Use this', () => use(frames, ms)),
         button('Edit first', () => edit(timecode)),
       ),
     ];

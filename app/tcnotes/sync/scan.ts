@@ -2,10 +2,12 @@
 import { tcToFrames, type FrameRate } from '../timecode';
 import type { Reading } from './text-reader';
 
-/** The framed part of the picture, as shares of its width and height. `sync.css` draws the frame. */
+/** The picture on screen, which shows the middle of a camera's taller one. See `.tc-cam` in sheet.css. */
+const SHAPE = 16 / 9;
+/** The framed part of that picture, as shares of its width and height. `.tc-cam-box` draws the frame. */
 const FRAMED = { width: 0.8, height: 0.18 };
-/** The recognition engine misses small figures. */
-const MIN_WIDTH = 1200;
+/** The engine reads a line best at about this height and with a margin, in pixels. See the figures in scan.dom.test.ts. */
+const [HEIGHT, MARGIN] = [80, 24];
 /** With more confidence than this, the inverted picture isn't tried. */
 const SURE = 80;
 
@@ -14,25 +16,20 @@ export interface FoundTimecode {
   confidence: number;
 }
 
-/** Copies the framed part of a video frame or picture, in grey and with full contrast. */
+/** Copies the framed part of a picture, in grey and with full contrast. */
 export function framedPart(source: CanvasImageSource, width: number, height: number): HTMLCanvasElement {
-  const [wide, high] = [width * FRAMED.width, height * FRAMED.height];
-  const scale = Math.max(1, MIN_WIDTH / wide);
+  const shown = Math.min(width, height * SHAPE);
+  const [wide, high] = [shown * FRAMED.width, (shown / SHAPE) * FRAMED.height];
+  const [left, top] = [(width - wide) / 2, (height - high) / 2];
+  const length = Math.round((HEIGHT * wide) / high);
   const canvas = document.createElement('canvas');
-  canvas.width = Math.round(wide * scale);
-  canvas.height = Math.round(high * scale);
+  canvas.width = length + 2 * MARGIN;
+  canvas.height = HEIGHT + 2 * MARGIN;
   const pen = penOf(canvas);
-  pen.drawImage(
-    source,
-    (width - wide) / 2,
-    (height - high) / 2,
-    wide,
-    high,
-    0,
-    0,
-    canvas.width,
-    canvas.height,
-  );
+  pen.imageSmoothingQuality = 'high';
+  // The margin takes the colour of the display's corner.
+  pen.drawImage(source, left, top, 1, 1, 0, 0, canvas.width, canvas.height);
+  pen.drawImage(source, left, top, wide, high, MARGIN, MARGIN, length, HEIGHT);
   changePixels(canvas, pixels => {
     const greys = new Uint8Array(pixels.length / 4);
     let [darkest, lightest] = [255, 0];
