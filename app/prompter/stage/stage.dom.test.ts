@@ -164,6 +164,9 @@ test('voice-follow closes in on the word heard, and never stops by itself', () =
   stage.cmd('aim', { id: 'gone', frac: 0 });
   vi.advanceTimersByTime(4000);
   expect(Math.abs(offset(12))).toBeLessThan(2);
+  stage.cmd('size', 4);
+  vi.advanceTimersByTime(4000);
+  expect(Math.abs(offset(12))).toBeLessThan(2);
   stage.cmd('end');
   vi.advanceTimersByTime(500);
   expect(stage.state().playing).toBe(true);

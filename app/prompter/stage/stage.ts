@@ -111,6 +111,8 @@ export function makeStage(listeners: StageListeners = {}): Stage {
   let nextFrame = 0;
   let beat = 0;
   let follow = false;
+  /** The word that was heard last: its line, and how far through the line it is. */
+  let heard: { id: unknown; through: number } | null = null;
   let aimPos: number | null = null;
 
   const [topPad, bottomPad] = [h('div', { class: 'pr-pad' }), h('div', { class: 'pr-pad' })];
@@ -222,6 +224,7 @@ export function makeStage(listeners: StageListeners = {}): Stage {
     bottomPad.style.height = `${Math.max(0, height - markY)}px`;
     marker.place(markY, Math.round(row));
     layout = measure(lines, elements, row);
+    aim();
 
     const at = to ? place(to.id) : -1;
     if (marker.keepsText()) pos += markY - before;
@@ -328,12 +331,11 @@ export function makeStage(listeners: StageListeners = {}): Stage {
         if (fits(at)) return goTo(at);
   }
 
-  function aim(id: unknown, through: number): void {
-    const at = place(id);
+  /** Aims at the row of the word that was heard last, but never above its line. */
+  function aim(): void {
+    const at = heard ? place(heard.id) : -1;
     const [top, height] = [layout.tops[at], layout.heights[at] ?? 0];
-    if (top === undefined) return;
-    const word = top + Math.min(1, Math.max(0, through)) * height;
-    aimPos = within(Math.max(top, word - layout.row));
+    if (heard && top !== undefined) aimPos = within(Math.max(top, top + heard.through * height - layout.row));
   }
 
   const commands: Record<StageCommand, (argument: unknown) => void> = {
@@ -374,10 +376,15 @@ export function makeStage(listeners: StageListeners = {}): Stage {
     },
     follow(argument) {
       follow = !!argument;
-      aimPos = null;
+      heard = aimPos = null;
       report();
     },
-    aim: argument => aim(field(argument, 'id'), number(field(argument, 'frac'))),
+    aim(argument) {
+      const id = field(argument, 'id');
+      if (place(id) < 0) return;
+      heard = { id, through: Math.min(1, Math.max(0, number(field(argument, 'frac')))) };
+      aim();
+    },
   };
 
   function refresh(): void {

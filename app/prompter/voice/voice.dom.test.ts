@@ -5,7 +5,7 @@ import { analyse } from '../script-lines';
 import { P } from '../settings';
 import type { StageState } from '../stage/stage';
 import type { Recogniser } from './listen';
-import { askVoice, earFor, voiceAgreed, voiceSupported } from './voice';
+import { agreeVoice, askVoice, earFor, voiceAgreed, voiceSupported } from './voice';
 
 /** Stands in for the browser's speech recogniser, which needs a microphone and an outside service. */
 class Scripted implements Partial<Recogniser> {
@@ -59,6 +59,7 @@ beforeEach(() => {
   Scripted.all = [];
   Scripted.refuses = false;
   P.voice = true;
+  agreeVoice();
   aims = [];
   failures = [];
   vi.useFakeTimers();

@@ -89,7 +89,8 @@ export function earFor(
 
   return {
     check({ playing, counting, line }) {
-      const wanted = P.voice && playing && !counting && voiceSupported();
+      // A linked device can switch the setting on, but only the user of this one can consent.
+      const wanted = P.voice && playing && !counting && voiceSupported() && voiceAgreed();
       if (!wanted) return stop();
       if (listener) return;
       let failed = false;
