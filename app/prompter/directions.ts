@@ -30,7 +30,7 @@ export function withoutDirections(text: string, openings?: readonly Opening[]): 
 }
 
 /** Whether the whole line is one direction. */
-export function isDirection(text: string): boolean {
+export function allDirection(text: string): boolean {
   const line = text.trim();
   const [first] = directionsIn(line);
   return first?.[0] === 0 && first[1] === line.length;

@@ -99,18 +99,16 @@ const takeRow = (log: TimecodeLog, note: LogNote): HTMLElement =>
       ` · ${note.dur ?? 'rolling'}`,
       note.quote && ` · from “${note.quote}”`,
     ),
-    h(
-      'span',
-      { class: 'pr-ratings' },
-      rateButton(log.id, note, 'good', '★ Good'),
-      rateButton(log.id, note, 'ng', '✕ No good'),
-    ),
+    rateButtons(log.id, note),
   );
 
 /** Pressing the rating that a take has clears it. */
-const rateButton = (logId: string, { id, take, rate }: LogNote, rating: Rating, words: string): HTMLElement =>
-  button(words, () => rateTake(logId, id, rate === rating ? null : rating), 'small', {
-    'aria-pressed': String(rate === rating),
-    'aria-description': `Take ${take ?? ''}`,
-    'data-fk': `${rating}:${id}`,
-  });
+const rateButtons = (logId: string, { id, take, rate }: LogNote): HTMLElement => {
+  const toggle = (rating: Rating, words: string): HTMLElement =>
+    button(words, () => rateTake(logId, id, rate === rating ? null : rating), 'small', {
+      'aria-pressed': String(rate === rating),
+      'aria-description': `Take ${take ?? ''}`,
+      'data-fk': `${rating}:${id}`,
+    });
+  return h('span', { class: 'pr-ratings' }, toggle('good', '★ Good'), toggle('ng', '✕ No good'));
+};

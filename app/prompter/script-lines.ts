@@ -2,7 +2,7 @@
 import type { Mark, Script, ScriptPara } from '../core/store/model';
 import { quoteOf } from '../tcnotes/quote';
 import { minutesText } from '../tcnotes/timecode';
-import { isDirection, withoutDirections } from './directions';
+import { allDirection, withoutDirections } from './directions';
 import { P, type Directions } from './settings';
 
 /** "say" is read aloud, "cue" is a name above its lines, and "other" belongs to a speaker who isn't in focus. */
@@ -36,7 +36,7 @@ const ROLE =
 /** "ANA: Hello", with the name and the line as groups. */
 const INLINE_NAME = /^([^:\r\n]{1,30}):\s+(\S[\s\S]*)$/;
 
-const inCapitals = (text: string): boolean => text === text.toUpperCase() && /\p{Lu}/u.test(text);
+const caps = (text: string): boolean => text === text.toUpperCase() && /\p{Lu}/u.test(text);
 
 /** Returns a speaker's name without additions such as "(V.O.)" and "(CONT'D)". */
 const cueName = (text: string): string => withoutDirections(text, ['(']).replace(/\s+/g, ' ').trim();
@@ -66,7 +66,7 @@ export function analyse(script: StoredScript, focus = '', dirs: Directions = P.d
       return { id, text, speaker: current, role: 'cue', marks: [], colour: colourOf(current), words: 0 };
     }
     const [, name = '', rest = ''] = (!screenplay && isSpoken(para) && INLINE_NAME.exec(para.text)) || [];
-    const inline = inCapitals(name.trim()) || ROLE.test(name.trim());
+    const inline = caps(name.trim()) || ROLE.test(name.trim());
     if (inline) current = cueName(name);
     else if (isHeading(para)) current = '';
 
@@ -118,7 +118,7 @@ function roleOf(para: ScriptPara, text: string, screenplay: boolean): Role {
   if (isHeading(para)) return 'head';
   if (!isSpoken(para)) return 'dir';
   if (screenplay) return para.kind === 'dialogue' ? 'say' : 'dir';
-  return isDirection(text) ? 'dir' : 'say';
+  return allDirection(text) ? 'dir' : 'say';
 }
 
 const hasSpeaker = (para: ScriptPara, screenplay: boolean): boolean =>

@@ -28,17 +28,17 @@ const nextSaid = (lines: PrompterLine[], from: number): number =>
 /**
  * Ends the open take, or starts one from the next line that is read aloud.
  * @param at the index of the stage's current line, or -1
- * @returns after a Cut, the take's note, or null if the log keeps none; undefined after a Roll
+ * @returns after a Cut, the take's note, or null if the log keeps none
  */
 export function rollOrCut(
   logId: string,
   lines: PrompterLine[],
   at: number,
   drive: Drive,
-): LogNote | null | undefined {
+): { cut: LogNote | null } | { rolled: true } {
   if (openTake(logId)) {
     drive('pause');
-    return endTake(logId);
+    return { cut: endTake(logId) };
   }
   const place = nextSaid(lines, at);
   const line = lines[place];
@@ -49,7 +49,7 @@ export function rollOrCut(
       : undefined;
   startTake(logId, pickup);
   drive('go', { from: line?.id });
-  return undefined;
+  return { rolled: true };
 }
 
 /** Marks the line that is being read, and returns its text, or an empty string if there is no line. */

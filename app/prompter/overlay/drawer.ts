@@ -8,7 +8,7 @@ export interface Drawer {
   isOpen(): boolean;
   show(open: boolean): void;
   /** Adapts to a changed reading line. */
-  fit(): void;
+  fitStage(): void;
   stop(): void;
 }
 
@@ -38,7 +38,7 @@ export function drawer({ root, stage, top, bottom, toggle, panel, onOpen }: Draw
   const upright = matchMedia('(orientation: portrait)');
   let open = false;
 
-  function fit(): void {
+  function fitStage(): void {
     stage.style.translate = open && upright.matches ? `0 ${lift()}px` : '';
   }
 
@@ -68,7 +68,7 @@ export function drawer({ root, stage, top, bottom, toggle, panel, onOpen }: Draw
     el.classList.toggle('open', open);
     el.inert = !open;
     toggle.ariaPressed = toggle.ariaExpanded = String(open);
-    fit();
+    fitStage();
     if (!open && hadFocus) root.focus({ preventScroll: true });
   }
 
@@ -76,9 +76,9 @@ export function drawer({ root, stage, top, bottom, toggle, panel, onOpen }: Draw
   const resized = new ResizeObserver(() => {
     root.style.setProperty('--top', `${top.offsetHeight}px`);
     root.style.setProperty('--bottom', `${bottom.offsetHeight}px`);
-    fit();
+    fitStage();
   });
   for (const element of [root, top, bottom]) resized.observe(element);
 
-  return { el, isOpen: () => open, show, fit, stop: () => resized.disconnect() };
+  return { el, isOpen: () => open, show, fitStage, stop: () => resized.disconnect() };
 }

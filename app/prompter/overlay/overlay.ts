@@ -85,7 +85,7 @@ export function openPrompter(
     sentence => {
       setSetting('voice', false);
       stage.cmd('follow', false);
-      paint();
+      drawHud();
       tell(sentence);
     },
   );
@@ -97,7 +97,7 @@ export function openPrompter(
     logId,
     () => {
       stage.refresh();
-      paint();
+      drawHud();
     },
     {
       goto,
@@ -151,7 +151,7 @@ export function openPrompter(
     hintTimer = window.setTimeout(() => hint.classList.remove('shown'), HINT_MS);
   }
 
-  function paint(): void {
+  function drawHud(): void {
     const log = storedLog();
     if (!log) return;
     const take = openTake(logId);
@@ -178,13 +178,13 @@ export function openPrompter(
     if (state.playing || state.counting) controlsDrawer.show(false);
     else if (controlsDrawer.isOpen()) {
       if (state.wpm !== before?.wpm || state.size !== before.size) panel.redraw();
-      controlsDrawer.fit();
+      controlsDrawer.fitStage();
     }
     root.dataset.state = state.counting ? 'count' : state.playing ? 'running' : 'paused';
     buttons.follow(state);
     if (before?.playing && !state.playing && state.end) tell('The end of the script');
     if (state.line) lastLine.set(logId, state.line);
-    paint();
+    drawHud();
   }
 
   // ---- Actions ----
@@ -213,10 +213,10 @@ export function openPrompter(
   }
 
   function rollCut(): void {
-    const note = rollOrCut(logId, stage.lines(), stage.current(), stage.cmd);
-    if (note) rate = ratingBox(rating, logId, note);
-    else if (note === undefined) rating.hidden = true;
-    paint();
+    const done = rollOrCut(logId, stage.lines(), stage.current(), stage.cmd);
+    if ('rolled' in done) rating.hidden = true;
+    else if (done.cut) rate = ratingBox(rating, logId, done.cut);
+    drawHud();
   }
 
   function flag(): void {
@@ -284,7 +284,7 @@ export function openPrompter(
       panel.redraw();
       tell(`Script loaded: ${script?.name || 'the script'}`);
     }
-    paint();
+    drawHud();
   }
 
   function onVisibility(): void {
@@ -341,7 +341,7 @@ export function openPrompter(
   const unsubscribe = subscribe(onStore);
   const ticking = setInterval(showTimecode, TIMECODE_MS);
   showTimecode();
-  paint();
+  drawHud();
   root.focus({ preventScroll: true });
   if (controls) controlsDrawer.show(true);
   else tell(HOW_TO_START);

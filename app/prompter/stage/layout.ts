@@ -9,12 +9,12 @@ export interface Layout {
   /** The height of one row of text. */
   row: number;
   /** The height that one word read aloud takes. It makes a speed in words a minute the same on every screen. */
-  perWord: number;
+  pxWord: number;
   /** The last position: the end of the script is at the reading line. */
-  end: number;
+  maxPos: number;
 }
 
-export const NO_LAYOUT: Layout = { tops: [], heights: [], row: 0, perWord: 1, end: 0 };
+export const NO_LAYOUT: Layout = { tops: [], heights: [], row: 0, pxWord: 1, maxPos: 0 };
 
 /** Measures the rendered lines. */
 export function measure(lines: PrompterLine[], elements: HTMLElement[], row: number): Layout {
@@ -35,8 +35,8 @@ export function measure(lines: PrompterLine[], elements: HTMLElement[], row: num
     tops,
     heights,
     row,
-    perWord: words ? readHeight / words : row / 5,
-    end: Math.max(0, bottom - 0.6 * row),
+    pxWord: words ? readHeight / words : row / 5,
+    maxPos: Math.max(0, bottom - 0.6 * row),
   };
 }
 

@@ -167,9 +167,13 @@ test('voice-follow closes in on the word heard, and never stops by itself', () =
   stage.cmd('size', 4);
   vi.advanceTimersByTime(4000);
   expect(Math.abs(offset(12))).toBeLessThan(2);
+  // A line that was chosen by hand stays, until something is heard again.
+  stage.cmd('step', -1);
+  vi.advanceTimersByTime(1000);
+  expect(Math.abs(offset(11))).toBeLessThan(1);
   stage.cmd('end');
   vi.advanceTimersByTime(500);
-  expect(stage.state().playing).toBe(true);
+  expect(stage.state()).toMatchObject({ playing: true, end: true });
 });
 
 test('commands from outside can’t break it', () => {

@@ -139,6 +139,7 @@ export function makeStage(listeners: StageListeners = {}): Stage {
     loaded: () => !!shown,
     position: () => pos,
     moveTo(position) {
+      forgetAim();
       moveTo(position);
       showTimeLeft();
     },
@@ -150,12 +151,12 @@ export function makeStage(listeners: StageListeners = {}): Stage {
 
   // ---- What is shown ----
 
-  const within = (position: number): number => Math.min(layout.end, Math.max(0, position));
-  const atEnd = (): boolean => pos >= layout.end;
+  const within = (position: number): number => Math.min(layout.maxPos, Math.max(0, position));
+  const atEnd = (): boolean => pos >= layout.maxPos;
   const isShown = (at: number): boolean => !!layout.heights[at];
   const firstShown = (): number => layout.heights.findIndex(Boolean);
-  const pixelsPerSecond = (): number => (layout.perWord * P.wpm) / 60;
-  const secondsLeft = (): number => (layout.end - pos) / pixelsPerSecond();
+  const pixelsPerSecond = (): number => (layout.pxWord * P.wpm) / 60;
+  const secondsLeft = (): number => (layout.maxPos - pos) / pixelsPerSecond();
   const place = (id: unknown): number => lines.findIndex(line => line.id === id);
   const sayFrom = (index: number): number =>
     lines.findIndex(({ role }, at) => at >= index && role === 'say' && isShown(at));
@@ -272,6 +273,8 @@ export function makeStage(listeners: StageListeners = {}): Stage {
       const step = follow ? ((aimPos ?? pos) - pos) * Math.min(1, 3 * seconds) : pixelsPerSecond() * seconds;
       moveTo(pos + step);
     }
+    // A listener may have paused it.
+    if (!playing) return;
     if (!follow && atEnd()) pause();
     else nextFrame = requestAnimationFrame(next => frame(next, now));
   }
@@ -317,6 +320,7 @@ export function makeStage(listeners: StageListeners = {}): Stage {
   function goTo(at: number): void {
     const top = layout.tops[at];
     if (top === undefined) return;
+    forgetAim();
     moveTo(top);
     showTimeLeft();
     report();
@@ -329,6 +333,11 @@ export function makeStage(listeners: StageListeners = {}): Stage {
     for (const fits of [spoken, isShown])
       for (let at = current + direction; at >= 0 && at < lines.length; at += direction)
         if (fits(at)) return goTo(at);
+  }
+
+  /** After the user has moved the text, it must not return to the word that was heard before. */
+  function forgetAim(): void {
+    heard = aimPos = null;
   }
 
   /** Aims at the row of the word that was heard last, but never above its line. */
@@ -351,7 +360,8 @@ export function makeStage(listeners: StageListeners = {}): Stage {
     goto: argument => goTo(place(argument)),
     home: () => goTo(0),
     end() {
-      moveTo(layout.end);
+      forgetAim();
+      moveTo(layout.maxPos);
       showTimeLeft();
       report();
     },
@@ -376,7 +386,7 @@ export function makeStage(listeners: StageListeners = {}): Stage {
     },
     follow(argument) {
       follow = !!argument;
-      heard = aimPos = null;
+      forgetAim();
       report();
     },
     aim(argument) {
