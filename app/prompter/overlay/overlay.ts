@@ -14,8 +14,9 @@ import { focusOf, lastLine } from '../log';
 import { settingsPanel } from '../panel/settings-panel';
 import { quote } from '../script-lines';
 import { P, setSetting } from '../settings';
-import { makeStage, type Stage, type StageState } from '../stage/stage';
+import { makeStage, runState, type Stage, type StageState } from '../stage/stage';
 import { wouldReload } from '../stage-keys';
+import { stepAway } from '../step-away';
 import { flagLine, ratingBox, rollOrCut, type Rating } from '../takes';
 import { askVoice, earFor, voiceAgreed, voiceSupported } from '../voice/voice';
 import { bars } from './bars';
@@ -23,7 +24,6 @@ import { drawer } from './drawer';
 import { fillScreen } from './full-screen';
 import { lineMenu, readingLineMenu } from './menus';
 import './overlay.css';
-import { stepAway } from '../step-away';
 
 interface OpenPrompter {
   logId: string;
@@ -180,7 +180,7 @@ export function openPrompter(
       if (state.wpm !== before?.wpm || state.size !== before.size) panel.redraw();
       controlsDrawer.fitStage();
     }
-    root.dataset.state = state.counting ? 'count' : state.playing ? 'running' : 'paused';
+    root.dataset.state = runState(state);
     buttons.follow(state);
     if (before?.playing && !state.playing && state.end) tell('The end of the script');
     if (state.line) lastLine.set(logId, state.line);

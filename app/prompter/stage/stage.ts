@@ -28,6 +28,13 @@ export interface StageState {
   follow: boolean;
 }
 
+/** The value of `data-state`, by which stylesheets and walkthroughs tell whether the prompter runs. */
+export const runState = ({
+  playing,
+  counting,
+}: Pick<StageState, 'playing' | 'counting'>): 'count' | 'running' | 'paused' =>
+  counting ? 'count' : playing ? 'running' : 'paused';
+
 export interface StageListeners {
   /** Called on every change, and four times a second while running. */
   onState?: (state: StageState) => void;
@@ -182,7 +189,7 @@ export function makeStage(listeners: StageListeners = {}): Stage {
   }
 
   function showRunState(): void {
-    el.dataset.state = count.running() ? 'count' : playing ? 'running' : 'paused';
+    el.dataset.state = runState({ playing, counting: count.running() });
   }
 
   function showTimeLeft(): void {

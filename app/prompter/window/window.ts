@@ -7,7 +7,7 @@ import { ERASING, LOCK } from '../../core/keys';
 import { button } from '../../core/ui/blocks';
 import { wakeLock } from '../../core/ui/wake-lock';
 import { P } from '../settings';
-import { makeStage, type StageState } from '../stage/stage';
+import { makeStage, runState, type StageState } from '../stage/stage';
 import { hasModifier, plainKey, stageCommand, wouldReload } from '../stage-keys';
 import { stepAway } from '../step-away';
 import { CHANNEL, type FromWindow, type ToWindow } from './channel';
@@ -41,7 +41,7 @@ const root = h(
 const pointer = stepAway(root);
 
 function onState(state: StageState): void {
-  root.dataset.state = state.counting ? 'count' : state.playing ? 'running' : 'paused';
+  root.dataset.state = runState(state);
   showFillButton();
   pointer.follow(state);
   void holdScreen(state.playing || state.counting);
