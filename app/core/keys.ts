@@ -85,6 +85,7 @@ const KEYS = {
   'huvo-hours-range': { owner: 'bookings', kept: true },
   'huvo-notify': { owner: 'bookings', kept: true },
   'huvo-money-nudge': { owner: 'paperwork' },
+  'huvo-sent-drafts': { owner: 'paperwork' },
   // The link to the phone's calendar is sealed because its event hashes contain each booking's text.
   'huvo-cal-phone': { owner: 'calendars', sealed: true },
   'huvo-cal-zone': { owner: 'calendars' },

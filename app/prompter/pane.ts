@@ -6,7 +6,7 @@ import type { LogNote, TimecodeLog } from '../core/store/model';
 import { block } from '../core/ui/block';
 import { button, empty } from '../core/ui/blocks';
 import { facts } from '../core/ui/facts';
-import { importScript } from '../tcnotes/lazy';
+import { importScript } from '../tcnotes/script/open';
 import { rateTake, stampText } from '../tcnotes/logs';
 import { focusOf } from './log';
 import { openPrompter } from './overlay/overlay';

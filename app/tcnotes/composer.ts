@@ -49,7 +49,7 @@ export function composer(first: TimecodeLog): Composer {
     const text = box.value.trim();
     if (!text || !pushNote(id, { frames: halfNote(id).frames ?? nowFrames(log), text })) return;
     box.value = '';
-    keepHalfNote(id, { text: '', frames: null });
+    keepHalfNote(id);
     showStamp();
     haptic();
   }

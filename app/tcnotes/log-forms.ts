@@ -113,9 +113,8 @@ export const editLog = (log: TimecodeLog): void =>
     ],
     onSave: (_, lay) => saveSettings(log.id, lay),
     onDelete() {
-      keepHalfNote(log.id, { text: '', frames: null });
-      switchLog(null);
       remove('logs', log.id);
+      switchLog(null);
     },
   });
 

@@ -1,8 +1,8 @@
+/** Makes logs and opens them. */
 import { todayISO } from '../core/base/dates';
-import { uid } from '../core/base/text';
+import { by, uid } from '../core/base/text';
 import { db, upsert } from '../core/store/database';
 import type { Script, TimecodeLog } from '../core/store/model';
-import { by } from '../core/base/text';
 import { switchLog, type View } from './state';
 import { rate } from './timecode';
 

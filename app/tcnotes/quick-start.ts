@@ -7,7 +7,7 @@ import { rowButton, rowList } from '../core/ui/block';
 import { button } from '../core/ui/blocks';
 import { facts } from '../core/ui/facts';
 import { sheet, sheetFoot } from '../core/ui/sheet';
-import { importScript } from './lazy';
+import { importScript } from './script/open';
 import { logsWithScript } from './script/recent';
 import { switchLog } from './state';
 

@@ -1,14 +1,14 @@
 /** The TC Notes section: the list of timecode logs, or the open log. */
 import { nodes } from '../core/base/element';
-import { subscribe, syncEngine } from '../core/store/database';
+import { byId, subscribe, syncEngine } from '../core/store/database';
 import { calmRedraws } from '../core/ui/calm-redraws';
 import { redrawKeeping } from '../core/ui/redraw';
 import type { Section } from '../core/ui/section';
 import { onFileDrop } from './file-drop';
-import { importScript } from './lazy';
+import { importScript } from './script/open';
 import { listPage } from './list-page';
 import { logPage, type LogPage } from './log-page';
-import { openedLog, plugRedraw, redraw, state } from './state';
+import { keepHalfNote, openedLog, plugRedraw, redraw, state } from './state';
 import './tcnotes.css';
 
 const SYNC_MS = 8000;
@@ -22,8 +22,10 @@ function render(card: HTMLElement): () => void {
   function draw(): void {
     const log = openedLog();
     const moved = page ? page.logId !== log?.id : !!log && card.hasChildNodes();
-    if (moved) {
-      page?.destroy();
+    if (page && moved) {
+      page.destroy();
+      // The log was deleted, here or on another device.
+      if (!byId('logs', page.logId)) keepHalfNote(page.logId);
       page = null;
     }
     if (log) {

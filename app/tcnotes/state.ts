@@ -6,7 +6,7 @@ import { byId } from '../core/store/database';
 import { lsGet, lsSet } from '../core/store/device';
 import type { TimecodeLog } from '../core/store/model';
 
-export const VIEWS = ['notes', 'script', 'prompter'] as const;
+const VIEWS = ['notes', 'script', 'prompter'] as const;
 export type View = (typeof VIEWS)[number];
 
 /** The chosen script line, or a range of its text. */
@@ -19,9 +19,9 @@ export interface Target {
 
 /** A note that was typed but not added yet. */
 export interface HalfNote {
-  text: string;
+  readonly text: string;
   /** The frame count at the first letter. Null if the log wasn't synced then. */
-  frames: number | null;
+  readonly frames: number | null;
 }
 
 interface State {
@@ -73,9 +73,12 @@ export function switchLog(id: string | null, view: string = state.view): void {
 /** Each log keeps its own half-typed note. */
 const halfNotes = new Map<string, HalfNote>();
 
-export const halfNote = (logId: string): HalfNote => halfNotes.get(logId) ?? { text: '', frames: null };
+const BLANK: HalfNote = { text: '', frames: null };
 
-export function keepHalfNote(logId: string, note: HalfNote): void {
+export const halfNote = (logId: string): HalfNote => halfNotes.get(logId) ?? BLANK;
+
+/** Keeps a half-typed note, or forgets it once it is blank. */
+export function keepHalfNote(logId: string, note: HalfNote = BLANK): void {
   if (note.text.trim()) halfNotes.set(logId, note);
   else halfNotes.delete(logId);
   // The update bar asks before a reload would lose the text.

@@ -6,7 +6,7 @@ import { settleApp } from '../../core/ui/cover';
 import '../../core/ui/hooks';
 import { rememberFocus } from '../../core/ui/sheet';
 import { wakeLock } from '../../core/ui/wake-lock';
-import { importScript } from '../../tcnotes/lazy';
+import { importScript } from '../../tcnotes/script/open';
 import { nowTc } from '../../tcnotes/logs';
 import { endTake, openTake } from '../../tcnotes/takes';
 import { giveBackFocus, giveBackFocusAfterClicks, keyFor, promptKey, trapTab, type Act } from '../keys';

@@ -119,6 +119,20 @@ test('without their line, notes keep its quote', () => {
   expect(storedLog()).toMatchObject({ updatedAt: 1, scriptAt: expect.any(Number) });
 });
 
+test('a note’s line is found in a long script', async () => {
+  const paras = Array.from({ length: 2000 }, (_, at) => ({
+    id: `${at}`,
+    text: `Line ${at} `.repeat(at % 30),
+  }));
+  show({ script: { paras }, notes: [{ id: 'n', para: '1599', quote: 'Line' }] });
+  jumpTo(storedLog(), storedLog().notes[0] as LogNote);
+  // The lines around it are laid out only now.
+  await new Promise(requestAnimationFrame);
+  const { top, bottom } = find('#sc-1599').getBoundingClientRect();
+  expect(top).toBeGreaterThan(0);
+  expect(bottom).toBeLessThan(find('.sc-bar').getBoundingClientRect().top);
+});
+
 test('a line with marks is taken out only after a question', async () => {
   show({ notes: pinned });
   await line('Cut to black.').click();

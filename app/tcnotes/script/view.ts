@@ -5,7 +5,7 @@ import type { LogNote, Script, TimecodeLog } from '../../core/store/model';
 import { button, empty } from '../../core/ui/blocks';
 import { facts } from '../../core/ui/facts';
 import { toast } from '../../core/ui/messages';
-import { importScript } from '../lazy';
+import { importScript } from './open';
 import { quoteOf } from '../quote';
 import { showView, state } from '../state';
 import { lineOf, setScript } from './changes';

@@ -30,7 +30,10 @@ export function scanCard({ fps, use, edit, closed }: ScanOptions): HTMLElement {
     h('div', { class: 'tc-cam-box' }),
   );
   const result = h('div', { class: 'tc-result', role: 'status' }, FILL_THE_BOX);
-  const say = (...words: Child[]): void => result.replaceChildren(...nodes(words));
+  function say(...words: Child[]): void {
+    result.replaceChildren(...nodes(words));
+    result.scrollIntoView({ block: 'nearest' });
+  }
 
   const getReader = once(async () => {
     const reader = await startTextReader();

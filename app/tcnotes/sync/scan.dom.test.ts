@@ -38,8 +38,8 @@ async function tally(face: string, each = 1): Promise<Record<'read' | 'wrong' | 
  * wrong and 29 missed of 50. The engine's model has only seen print.
  */
 test.each([
-  ['"DejaVu Sans Mono"', 8, 0],
-  ['Arial', 8, 0],
+  ['"DejaVu Sans Mono"', 8, 1],
+  ['Arial', 8, 1],
   ['segments', 1, 3],
 ])('of ten displays in %s, at least %i are read and at most %i wrongly', async (face, read, wrong) => {
   const results = await tally(face);

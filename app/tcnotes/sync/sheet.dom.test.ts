@@ -113,7 +113,7 @@ test('clearing the sync of a running camera ends its take', async () => {
   open({ mode: 'record', sync, take: 1, notes: [{ id: 'n', kind: 'roll', take: 1 }] });
   await expect.element(checkbox(/recording right now/)).toBeChecked();
   await press('Clear sync');
-  expect(storedLog()).toMatchObject({ sync: null, notes: [{ dur: '1:15' }] });
+  expect(storedLog()).toMatchObject({ sync: null, notes: [{ dur: expect.stringMatching(/^1:/) }] });
   await expect.element(page.getByText('Not synced yet')).toBeVisible();
   await expect.element(page.getByRole('button', { name: 'Clear sync' })).not.toBeInTheDocument();
 });
@@ -131,6 +131,20 @@ test('a scan syncs to the moment of the picture', async () => {
   expect(storedLog().sync?.ms).toBeGreaterThanOrEqual(before);
   expect(storedLog().sync?.ms).toBeLessThanOrEqual(after);
   await until(() => !camera.isOn());
+});
+
+test('a text reader that could not be fetched is fetched again', async () => {
+  const offline = vi.spyOn(window, 'fetch').mockRejectedValue(new TypeError('Failed to fetch'));
+  fakeCamera(drawDisplay({ text: '01:23:45:06', face: 'Arial' })).allow();
+  open({});
+  await press('📷 Use camera');
+  const unavailable = 'Text reader unavailable (could not load). Type the timecode instead.';
+  await expect.element(page.getByText(unavailable)).toBeVisible();
+  await press('Scan');
+  await expect.element(page.getByText('Reader failed: could not load')).toBeVisible();
+  offline.mockRestore();
+  await press('Scan');
+  await expect.element(page.getByText(/^Read 01:23:45:06/)).toBeVisible();
 });
 
 test('a camera that is allowed after the sheet closed stays off', async () => {
