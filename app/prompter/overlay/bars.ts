@@ -123,7 +123,8 @@ export function bars({ act, toggleControls, help, voice }: BarActions): Bars {
       setText(playButton, state.playing || state.counting ? '❚❚ Pause' : '▶ Play');
       setText(title, state.title);
       const takeText = take ? `take ${take.number} rolling` : takes > 0 && count(takes, 'take');
-      setText(takeState, dotted(' ', takeText, state.listening && 'listening').trimEnd());
+      const more = dotted(takeText, state.listening && 'listening');
+      setText(takeState, more && ` · ${more}`);
       setText(speed, state.follow ? '🎙 voice' : `${wpm} wpm`);
       setText(cornerSpeed, `${wpm} wpm`);
       corner.hidden = state.follow;
