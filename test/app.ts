@@ -49,6 +49,8 @@ interface DeviceOptions {
   timezoneId?: string;
   /** Chromium command-line flags, such as those for a fake camera. */
   args?: string[];
+  /** Whether the app may install its service worker, which would answer requests that a test intercepts. */
+  serviceWorker?: boolean;
 }
 
 /** Creates a browser context, which acts as one device: its pages share localStorage. */
@@ -64,6 +66,7 @@ export async function device({
   locale = 'en-GB',
   timezoneId,
   args = [],
+  serviceWorker = false,
 }: DeviceOptions = {}): Promise<BrowserContext> {
   const browser = await browserWith(args);
   const context = await browser.newContext({
@@ -101,11 +104,18 @@ export async function device({
   );
   await page.close();
   await recordToasts(context);
+  if (!serviceWorker) await context.addInitScript(refuseWorkers);
   if (autoUnlock) {
     await context.addInitScript(typePinWhenAsked, PIN);
     unlocksItself.add(context);
   }
   return context;
+}
+
+function refuseWorkers(): void {
+  // Undefined at a plain http address.
+  if (navigator.serviceWorker)
+    navigator.serviceWorker.register = () => Promise.reject(new Error('The test allows no service worker'));
 }
 
 const unlocksItself = new WeakSet<BrowserContext>();

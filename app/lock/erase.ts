@@ -1,13 +1,11 @@
 /** The lock's own erase, and restarts that leave a sentence for the next screen. */
 import { LOCK, WIPED } from '../core/keys';
+import { SHARE_CACHE } from '../core/share-cache';
 import { discardAfterErase, syncEngine } from '../core/store/database';
 import { deleteObjects, page, plainStorage, storedKeys, tabGet, tabSet, tabTake } from '../core/store/device';
 import { erasedElsewhere } from '../core/store/windows';
 import { readCfg } from './config';
 import { letGo } from './state';
-
-/** Files shared to the app wait here, unencrypted, until the app picks them up. */
-const SHARE_CACHE = 'huvo-share';
 
 export const PIN_SET_ELSEWHERE = 'A PIN was just set in another tab: enter it here.';
 
