@@ -10,7 +10,9 @@ beforeAll(async () => {
   newer = await buildRevision(NEWER);
 });
 
-const data = { logs: [{ id: 'l', title: 'Harbour film', rate: '25', notes: [] }] };
+const data = {
+  logs: ['Harbour film', 'Wedding'].map(title => ({ id: title, title, rate: '25', notes: [] })),
+};
 
 /** Asks for an update, and resolves to what became of it. */
 const update = (page: Page): Promise<string> =>
@@ -39,9 +41,9 @@ async function buildOf(page: Page): Promise<string | undefined> {
   return /build (\w{7})/.exec(line ?? '')?.[1];
 }
 
-async function openLog(page: Page): Promise<void> {
+async function openLog(page: Page, title: string): Promise<void> {
   await goTo(page, 'tcnotes');
-  await page.getByRole('button', { name: /^Harbour film/ }).click();
+  await page.getByRole('button', { name: title }).click();
 }
 
 test('a half-typed note survives an update until its author agrees to reload', async () => {
@@ -49,7 +51,7 @@ test('a half-typed note survives an update until its author agrees to reload', a
   const context = await visit(site, { data, viewport: PHONE });
   const page = await openApp(context, site.app);
   const old = await buildOf(page);
-  await openLog(page);
+  await openLog(page, 'Harbour film');
   await page.getByLabel('New note').fill('Best one');
 
   site.folder = newer;
@@ -167,4 +169,39 @@ test('a page whose files disappear while it loads comes up in the new build', as
   const context = await visit(site);
   const page = await openApp(context, site.app);
   expect(await buildOf(page)).toBe(NEWER);
+});
+
+test('a PDF reader that was used with an older build works offline after the update', async () => {
+  const site = await serveSite();
+  const context = await visit(site, { data });
+  const addScript = async (page: Page, title: string): Promise<void> => {
+    await openLog(page, title);
+    await page.getByRole('tab', { name: 'Script' }).click();
+    await page.getByRole('button', { name: '📄 Add script' }).click();
+    await page.getByLabel('Script file').setInputFiles('app/formats/scripts/fixtures/reportlab-japanese.pdf');
+    await page.getByRole('button', { name: 'Use this script' }).click();
+    await page.locator('.sc-para').first().waitFor();
+  };
+  const first = await openApp(context, site.app);
+  await addScript(first, 'Harbour film');
+  // Another build's files have other hashes, in their names or only in their content.
+  const used = await first.evaluate(async () => {
+    const cache = await caches.open('huvo-first-use');
+    const keys = await cache.keys();
+    for (const { url } of keys) {
+      const [file = '', hash = ''] = url.split('?');
+      await cache.delete(url);
+      await cache.put(`${file.replace(/-.{8}(\.\w+)$/, '-OLDBUILD$1')}?${hash}`, new Response('old'));
+    }
+    return keys.length;
+  });
+  // The reader, its worker and two character maps.
+  expect(used).toBe(4);
+  site.folder = newer;
+  expect(await update(first)).toBe('activated');
+  await first.close();
+
+  site.down = true;
+  const page = await openApp(context, site.app);
+  await addScript(page, 'Wedding');
 });

@@ -9,7 +9,7 @@ import './update-bar.css';
 export function showBar(): void {
   const bar = h(
     'div',
-    { class: 'update-bar', role: 'status' },
+    { class: 'page-bar update-bar', role: 'status' },
     h('span', null, 'Zarn has been updated.'),
     button('Reload for the new version', reloadNow, 'small'),
     iconButton('✕', 'Not now', () => {

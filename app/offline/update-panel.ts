@@ -70,4 +70,7 @@ function updatePanel(): LivePanel {
   return { el: h('div', { class: 'stack' }, line, buttons), destroy: stop };
 }
 
-export const panels: SettingsPanel[] = [{ title: 'About Zarn', draw: updatePanel }];
+export const panels: SettingsPanel[] = [
+  // The desktop shell has its own updater.
+  { title: 'About Zarn', draw: () => (globalThis.zarnDesktop ? null : updatePanel()) },
+];
