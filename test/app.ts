@@ -5,7 +5,7 @@ import { chromiumPath } from '../scripts/chromium.mjs';
 import type { Database } from '../app/core/store/model';
 import '../app/core/ui/hooks';
 import type { SectionId } from '../app/core/ui/section';
-import type { LockConfig } from '../app/lock/state';
+import type { LockConfig } from '../app/lock/config';
 import { TERMS_VERSION } from '../app/shell/terms';
 import { recordToasts } from './toasts';
 import { makeLock, openVault } from './vault';

@@ -1,10 +1,48 @@
 /** The lock settings: reading and saving them, and reconciling them with what other windows wrote. */
-import { importAesKey } from '../core/base/crypto';
+import type { Box } from '../core/base/crypto';
+import { signal } from '../core/base/signal';
 import { isObject } from '../core/base/value';
 import { LOCK } from '../core/keys';
 import { lsJson, lsSet } from '../core/store/device';
 import { PIN_MAX } from '../core/ui/pin';
-import { notifyChange, state, type LockConfig } from './state';
+
+/** The second wrapped copy of the data key, opened by fingerprint or face. */
+export interface BioRecord {
+  /** The credential's raw id, as base64url. */
+  id: string;
+  /** The credential's public key (SubjectPublicKeyInfo) as base64, if the platform provided it. */
+  pub: string | null;
+  /** The COSE algorithm of `pub`. */
+  alg: number | null;
+  /** "prf": the authenticator produces the wrapping key. "device": it only gates a key kept in IndexedDB. */
+  mode: 'prf' | 'device';
+  prfSalt: string;
+  wrap: Box;
+}
+
+/** The lock settings. They hold no secret in the clear, so they are stored as plain JSON. */
+export interface LockConfig {
+  v: number;
+  salt: string;
+  iter: number;
+  /** The data key, encrypted with the key derived from the PIN. */
+  pin: Box;
+  /** The number of digits in the PIN. */
+  len?: number;
+  /** The longest PIN allowed when this one was chosen. Absent while the limit was 8. */
+  max?: number;
+  /** Salts of the PINs that this one replaced, oldest first. They order changes between windows without a clock. */
+  past?: string[];
+  /** Wrong PINs since the last unlock. */
+  attempts?: number;
+  /** No PIN may be tried before this time, in epoch ms. */
+  until?: number;
+  /** Minutes away before the app locks, or -1 for only when it is closed. */
+  autoLock?: number;
+  /** Erase the device after too many wrong PINs. */
+  wipe?: boolean;
+  bio?: BioRecord | null;
+}
 
 /** When the app locks after the user leaves it. */
 export const AUTO_LOCK = [
@@ -20,15 +58,23 @@ export const PIN_REMOVED = '{"removed":true}';
 
 const OLD_PIN_MAX = 8;
 
-export const enabled = (): boolean => state.cfg !== null;
-export const config = (): LockConfig | null => state.cfg;
+let held: LockConfig | null = null;
+
+/** Fires when the settings change, when the data key is dropped, and when the vault finds or loses its room. */
+export const { on: onChange, emit: notifyChange } = signal();
+
+/** Fires after this window has caught up with settings that another window wrote. */
+export const changedElsewhere = signal();
+
+export const enabled = (): boolean => held !== null;
+export const config = (): LockConfig | null => held;
 
 /** The chosen row of `AUTO_LOCK`. A missing or unknown value counts as 1 minute. */
 export const autoLockChoice = (): (typeof AUTO_LOCK)[number] =>
-  AUTO_LOCK.find(([minutes]) => minutes === state.cfg?.autoLock) ?? AUTO_LOCK[1];
+  AUTO_LOCK.find(([minutes]) => minutes === held?.autoLock) ?? AUTO_LOCK[1];
 
 /** Whether the PIN was chosen under the old length limit, and the user hasn't been offered a longer one yet. */
-export const offerDue = (): boolean => !!state.cfg && (state.cfg.max ?? OLD_PIN_MAX) < PIN_MAX;
+export const offerDue = (): boolean => !!held && (held.max ?? OLD_PIN_MAX) < PIN_MAX;
 
 /** Returns the stored settings, or null if no PIN is set. */
 export function readCfg(): LockConfig | null {
@@ -38,9 +84,8 @@ export function readCfg(): LockConfig | null {
 
 /** Makes this window use the settings, without storing them. */
 export function holdCfg(cfg: LockConfig | null): void {
-  state.cfg = cfg;
+  held = cfg;
   notifyChange();
-  state.repaint?.();
 }
 
 /** Returns false if storage refused the write. This window uses the settings either way. */
@@ -51,13 +96,7 @@ export function saveCfg(cfg: LockConfig | null): boolean {
 }
 
 export function setOption(change: Partial<LockConfig>): void {
-  if (state.cfg) saveCfg({ ...state.cfg, ...change });
-}
-
-/** Keeps the data key in memory. */
-export async function adopt(raw: Uint8Array<ArrayBuffer>): Promise<void> {
-  state.key = await importAesKey(raw);
-  state.raw = raw;
+  if (held) saveCfg({ ...held, ...change });
 }
 
 const pastOf = (cfg: LockConfig): string[] => (Array.isArray(cfg.past) ? cfg.past : []);
@@ -71,7 +110,7 @@ export const pastWith = (cfg: LockConfig, salt: string): string[] =>
  * the race to set the first PIN. Settings that descend from the same first PIN share a salt.
  */
 export function keyStillValid(): boolean {
-  const [held, stored] = [state.cfg, readCfg()];
+  const stored = readCfg();
   if (!held || !stored) return false;
   const ours = new Set([held.salt, ...pastOf(held)]);
   return [stored.salt, ...pastOf(stored)].some(salt => ours.has(salt));
@@ -79,7 +118,7 @@ export function keyStillValid(): boolean {
 
 /** Takes the settings that another window wrote, or overwrites them if that window wrote an outdated copy. */
 export function takeConfig(): void {
-  const [was, stored] = [state.cfg, readCfg()];
+  const [was, stored] = [held, readCfg()];
   if (!was || !stored) return;
   if (isStale(stored, was))
     saveCfg({
@@ -88,7 +127,7 @@ export function takeConfig(): void {
       until: Math.max(was.until ?? 0, stored.until ?? 0),
     });
   else holdCfg(stored);
-  if (!offerDue()) state.dropOffer?.(true);
+  changedElsewhere.emit();
 }
 
 function isStale(stored: LockConfig, held: LockConfig): boolean {

@@ -3,8 +3,9 @@ import { LOCK, WIPED } from '../core/keys';
 import { discardAfterErase, syncEngine } from '../core/store/database';
 import { deleteObjects, page, plainStorage, storedKeys, tabGet, tabSet, tabTake } from '../core/store/device';
 import { erasedElsewhere } from '../core/store/windows';
-import { readCfg } from './config';
-import { letGo } from './state';
+import { holdCfg, readCfg } from './config';
+import { dropKey } from './data-key';
+import { forgetSecrets } from './secrets';
 
 /** Files shared to the app wait here, unencrypted, until the app picks them up. */
 const SHARE_CACHE = 'huvo-share';
@@ -13,6 +14,13 @@ export const PIN_SET_ELSEWHERE = 'A PIN was just set in another tab: enter it he
 
 /** Returns the sentence that the last restart left for this start, or an empty string. */
 export const notice = (take = true): string => (take ? tabTake(WIPED) : tabGet(WIPED)) ?? '';
+
+/** Forgets the settings, the key and the secrets, so that this window can't write anything of an erased device. */
+export function letGo(): void {
+  dropKey();
+  forgetSecrets();
+  holdCfg(null);
+}
 
 /** Reloads the page. Never resolves, so that nothing after it runs. */
 export function restart(sentence?: string): Promise<never> {

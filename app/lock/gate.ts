@@ -6,13 +6,14 @@ import { lsSet, plugSealedKeys } from '../core/store/device';
 import { button } from '../core/ui/blocks';
 import { enabled, holdCfg, PIN_REMOVED, readCfg } from './config';
 import { coverAll, fullScreen, wordMark } from './cover-all';
+import { dataKey } from './data-key';
 import { dropAndRestart, notice, PIN_SET_ELSEWHERE, restart } from './erase';
 import { followConfig } from './lifecycle';
 import { showLock } from './lock-screen';
-import { offerLongerPin } from './offer';
+import { isLocked, unlocking } from './locked';
+import { offerLongerPin, offerUnderWay } from './offer';
 import { scheduleVault, unseal } from './sealing';
 import { getSecret, setSecret } from './secrets';
-import { state } from './state';
 
 /** Resolves at once if no PIN is set, and otherwise when the first unlock has opened the vault. */
 export async function gate(): Promise<void> {
@@ -41,21 +42,20 @@ export async function gate(): Promise<void> {
   // Without the settings, no key can ever open a leftover vault.
   if (!enabled()) return void lsSet(VAULT, null);
   setSealed(true);
-  await new Promise<void>(resolve => {
-    state.resolveBoot = resolve;
-    showLock(notice());
-  });
+  showLock(notice());
+  await unlocking.until(() => !isLocked());
   await unseal(true);
   // The device was erased while the vault was being opened.
-  if (!state.key) return restart();
+  if (!dataKey()) return restart();
 }
 
 /** Sets a PIN on a device without one. Never resolves while the app is locked or the offer of a longer PIN is up. */
 export async function ensurePin(): Promise<void> {
-  state.pastTerms = true;
+  // Not earlier, so that the offer never covers the terms.
+  unlocking.on(() => void offerLongerPin());
   await pinReady();
-  while (state.locked || state.offer)
-    await (state.locked ? new Promise<void>(resolve => (state.onUnlock = resolve)) : state.offer);
+  while (isLocked() || offerUnderWay())
+    await (isLocked() ? unlocking.until(() => !isLocked()) : offerUnderWay());
 }
 
 async function pinReady(): Promise<void> {

@@ -3,19 +3,25 @@ import { DATABASE, VAULT } from '../core/keys';
 import { isSealed, subscribe } from '../core/store/database';
 import { lsGet } from '../core/store/device';
 import { autoLockChoice, enabled, keyStillValid, readCfg, takeConfig } from './config';
-import { abandonKey } from './erase';
-import { hideLock, showLock } from './lock-screen';
-import { chain, hiddenNow, keepUnsavedInPlain, scheduleVault, sealSoon, unseal } from './sealing';
-import { letGo, state } from './state';
+import { dataKey } from './data-key';
+import { abandonKey, letGo } from './erase';
+import { showLock } from './lock-screen';
+import { isLocked, setLocked, unlocking } from './locked';
+import { chain, isLeaving, keepUnsavedInPlain, scheduleVault, sealSoon, setLeaving, unseal } from './sealing';
 
 /** An erase also starts by removing the plain copy. This is long enough for the rest of it to arrive. */
 const ERASE_GRACE = 250;
 
-const inUse = (): boolean => !!state.key && !state.locked && !document.hidden;
+/** When the page was hidden, in epoch ms, or 0 while it is visible. */
+let hiddenAt = 0;
+let autoLock: ReturnType<typeof setTimeout> | undefined;
+
+const inUse = (): boolean => !!dataKey() && !isLocked() && !document.hidden;
 
 /** Adds the listeners that last for the life of the page. Call once, after `gate`. */
 export function init(): void {
   subscribe(scheduleVault);
+  unlocking.on(onUnlock);
   addEventListener('zarn-secrets', scheduleVault);
   addEventListener('zarn-erased', letGo);
   document.addEventListener('visibilitychange', onVisibilityChange);
@@ -23,39 +29,46 @@ export function init(): void {
   addEventListener('pageshow', onPageShow);
   addEventListener('storage', onStorage);
   // The page may have been hidden or shown while the vault was being opened.
-  if (document.hidden || state.locked || isSealed()) onVisibilityChange();
+  if (document.hidden || isLocked() || isSealed()) onVisibilityChange();
 }
 
 export function lockNow(): void {
-  if (!enabled() || state.screen) return;
+  if (!enabled()) return;
   showLock();
   sealSoon();
 }
 
 /** Catches up with the stored settings after another window changed or removed them. */
 export function followConfig(): void {
-  const was = state.cfg;
-  if (!was) return;
-  if (!keyStillValid()) return void abandonKey();
-  takeConfig();
+  if (!enabled()) return;
+  if (keyStillValid()) takeConfig();
+  else void abandonKey();
+}
 
-  const { cfg, screen, checking } = state;
-  if (!cfg || !screen || checking) return;
-  if (!was.bio !== !cfg.bio) {
-    hideLock();
-    showLock();
-  } else if (was.attempts !== cfg.attempts || was.until !== cfg.until || was.wipe !== cfg.wipe)
-    state.retell?.();
+function onUnlock(): void {
+  void chain(() => unseal());
+  // The user may have switched away while the PIN was being checked.
+  if (document.hidden) onHidden();
+}
+
+/** Seals a page that has just been hidden, and locks it now or later, as the user chose. */
+function onHidden(): void {
+  const [minutes] = autoLockChoice();
+  clearTimeout(autoLock);
+  hiddenAt = Date.now();
+  sealSoon();
+  if (minutes === 0) setLocked();
+  else if (minutes > 0) autoLock = setTimeout(setLocked, minutes * 60_000);
 }
 
 function onVisibilityChange(): void {
-  if (!enabled() || state.unloading) return;
-  if (document.hidden) return hiddenNow();
-  clearTimeout(state.timer);
+  if (!enabled() || isLeaving()) return;
+  if (document.hidden) return onHidden();
+  clearTimeout(autoLock);
   // Timers don't run while a phone sleeps, so the time away is measured again.
-  if (awayTooLong()) state.locked = true;
-  state.hiddenAt = 0;
-  if (state.locked) showLock();
+  if (awayTooLong()) setLocked();
+  hiddenAt = 0;
+  if (isLocked()) showLock();
   else void chain(() => unseal());
   // A suspended page may have missed storage events, and must not accept a PIN that was replaced meanwhile.
   followConfig();
@@ -63,22 +76,22 @@ function onVisibilityChange(): void {
 
 function awayTooLong(): boolean {
   const [minutes] = autoLockChoice();
-  if (minutes <= 0 || !state.hiddenAt) return false;
-  const away = Date.now() - state.hiddenAt;
+  if (minutes <= 0 || !hiddenAt) return false;
+  const away = Date.now() - hiddenAt;
   // A negative time means that the clock was set back, so the real time away is unknown.
   return away < 0 || away >= minutes * 60_000;
 }
 
 function onPageHide(): void {
-  state.unloading = true;
+  setLeaving(true);
   sealSoon();
   keepUnsavedInPlain();
 }
 
 function onPageShow({ persisted }: PageTransitionEvent): void {
-  state.unloading = false;
+  setLeaving(false);
   if (!persisted || !enabled()) return;
-  clearTimeout(state.timer);
+  clearTimeout(autoLock);
   lockNow();
   // A page in the back-forward cache receives no storage events.
   followConfig();

@@ -2,7 +2,7 @@
 import { h } from '../core/base/element';
 import { haptic } from '../core/ui/prefs';
 import { PIN_MIN } from '../core/ui/pin';
-import { state } from './state';
+import { config, onChange } from './config';
 
 interface EntryOptions {
   /** While this returns true, all input is ignored. */
@@ -20,15 +20,13 @@ interface EntryOptions {
 interface PinEntry {
   dots: HTMLElement;
   keypad: HTMLElement;
-  /** Renders the dots for the PIN's current length. */
-  paint: () => void;
   shake: () => void;
 }
 
 const DOTS_PER_ROW = 10;
 
 /** Not cached, because another window can change the PIN while the screen is up. */
-const pinLength = (): number => state.cfg?.len ?? 6;
+const pinLength = (): number => config()?.len ?? 6;
 
 export function pinEntry({
   isBusy,
@@ -80,7 +78,7 @@ export function pinEntry({
   /** Enter doesn't send a short PIN, which could only count as a wrong try, unless the PIN's length is unknown. */
   function enter(): void {
     if (isBusy() || !entry) return;
-    if (state.cfg?.len === undefined && entry.length >= PIN_MIN) send();
+    if (config()?.len === undefined && entry.length >= PIN_MIN) send();
     else speakCount();
   }
 
@@ -138,8 +136,9 @@ export function pinEntry({
 
   document.addEventListener('keydown', onKey, { signal });
   document.addEventListener('paste', onPaste, { signal });
+  signal.addEventListener('abort', onChange(paint));
   paint();
-  return { dots, keypad, paint, shake };
+  return { dots, keypad, shake };
 }
 
 const isField = (target: EventTarget | null): boolean =>

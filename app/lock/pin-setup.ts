@@ -9,10 +9,11 @@ import { PIN_RULE } from '../core/ui/pin';
 import { WIPE_AT } from './attempts';
 import { bioAvailable, forgetBio } from './biometrics';
 import { enabled, readCfg } from './config';
-import { coverAll, fullScreen, notifyIfUncovered, wordMark } from './cover-all';
+import { coverAll, fullScreen, wordMark } from './cover-all';
 import { tryEnrol } from './enrol';
 import { notice, PIN_SET_ELSEWHERE, restart } from './erase';
 import { couldNotSetPin, forgottenPinWarning, newPinFields } from './new-pin-form';
+import { notifyIfUncovered } from './offer';
 import { PinError, setPin } from './pin';
 import { sayLater } from './vault';
 

@@ -77,7 +77,7 @@ describe('the set-up', () => {
     const winner = await Promise.race(windows.map((app, at) => app.started.then(() => at)));
     const loser = windows[1 - winner]!;
     await restarted(loser);
-    expect([loser.state.key, sessionStorage.getItem(WIPED)]).toEqual([
+    expect([loser.dataKey(), sessionStorage.getItem(WIPED)]).toEqual([
       null,
       'A PIN was just set in another tab: enter it here.',
     ]);
@@ -89,7 +89,7 @@ describe('the set-up', () => {
     const app = await openWindow();
     submit(app, PIN, PIN);
     await app.started;
-    expect([app.state.cfg, app.state.key]).toEqual([null, null]);
+    expect([app.config(), app.dataKey()]).toEqual([null, null]);
     await expect.poll(() => toastsOf(app)).toContain(NO_ROOM_FOR_PIN);
     app.setHidden(true);
     expect(app.isSealed()).toBe(false);
@@ -133,7 +133,7 @@ describe('changing the PIN', () => {
     leaveFree(12_000);
     here.upsert('crew', { id: 'long', notes: 'n'.repeat(9000) });
     await expect(here.setPin('975310')).rejects.toThrow('The encrypted copy could not be saved');
-    await until(() => there.state.cfg?.past?.length && there.state.cfg.salt === salt);
+    await until(() => there.config()?.past?.length && there.config()?.salt === salt);
     expect([storedLock().salt, await there.checkPin(PIN)]).toEqual([salt, true]);
   });
 
@@ -302,7 +302,7 @@ describe('the offer of a longer PIN', () => {
     void app.started.then(() => (started = true));
     app.lockNow();
     expect(app.win.document.querySelectorAll('.lock')).toHaveLength(1);
-    await until(() => !app.state.offer);
+    await until(() => !app.offerUnderWay());
     app.unlocked(false);
     await offered(app);
     app.press('Set a new PIN');

@@ -193,12 +193,16 @@ describe('full storage', () => {
     app.edit('b');
     app.setHidden(true);
     await app.settled();
-    expect([crewOf(plainCopy()), app.state.plain, toastsOf(app)]).toEqual([['a', 'b', 'long'], true, [FULL]]);
+    expect([crewOf(plainCopy()), app.vaultHasNoRoom(), toastsOf(app)]).toEqual([
+      ['a', 'b', 'long'],
+      true,
+      [FULL],
+    ]);
 
     leaveFree(Infinity);
     app.edit('c');
     await until(() => plainCopy() === null);
-    expect([app.state.plain, (await readVault()).crew]).toEqual([false, ['a', 'b', 'c', 'long']]);
+    expect([app.vaultHasNoRoom(), (await readVault()).crew]).toEqual([false, ['a', 'b', 'c', 'long']]);
   });
 
   test('a change made while sealed is kept in plain if the vault has no room for it', async () => {
@@ -228,7 +232,7 @@ describe('full storage', () => {
     leaveFree(25_000);
     app.upsert('crew', { id: 'Jo’s', notes: 'n'.repeat(9000) });
     await until(app.vaultIsCurrent);
-    expect([crewOf(plainCopy()), app.state.plain]).toEqual([['Jo’s', 'a'], false]);
+    expect([crewOf(plainCopy()), app.vaultHasNoRoom()]).toEqual([['Jo’s', 'a'], false]);
     app.setHidden(true);
     expect(plainCopy()).toBeNull();
   });
@@ -285,8 +289,7 @@ describe('two windows', () => {
           // A user needs longer to reach another window than a storage event does.
           if (step === 'edit') await app.caughtUp();
           // Before the first unlock there is no page to edit on.
-          const started = app.state.pastTerms;
-          if (step === 'edit' && started) app.edit((edits[edits.length] = `edit-${edits.length}`));
+          if (step === 'edit' && app.hasStarted()) app.edit((edits[edits.length] = `edit-${edits.length}`));
           else if (step === 'hide' || step === 'show') app.setHidden(step === 'hide');
           else if (step === 'lock') app.lockNow();
           else if (step === 'unlock') app.type('2468');

@@ -11,9 +11,9 @@ import { lsGet, lsSet } from '../core/store/device';
 import { readCopy, toLatin1Json, wasUnreadable } from '../core/store/disk';
 import type { Database } from '../core/store/model';
 import { announce, toast } from '../core/ui/messages';
-import { keyStillValid } from './config';
-import { extrasNow, markExtrasSaved } from './secrets';
-import { notifyChange, state, type Extras } from './state';
+import { keyStillValid, notifyChange } from './config';
+import { dataKey } from './data-key';
+import { extrasNow, markExtrasSaved, takeSecrets, type Extras } from './secrets';
 
 interface VaultContent {
   /** The database as the store serialises it. It stays text, so that it can be compared without parsing. */
@@ -26,14 +26,40 @@ export const FULL =
 
 const MINUTE = 60_000;
 
+/** What the stored vault is known to contain. */
+interface KnownVault {
+  /** The first characters of its text. They include the IV, so they identify one write. */
+  head: string | null;
+  db: string | null;
+  /** The secrets, as JSON. */
+  extras: string | null;
+  /** The store's revision when `db` was taken, or -1. */
+  revision: number;
+}
+
+const NO_VAULT: KnownVault = { head: null, db: null, extras: null, revision: -1 };
+
+/** The vault that this window last wrote or merged. */
+let ours = NO_VAULT;
+/** The last write found no room, so the data stays unencrypted. */
+let noRoom = false;
+let fullToldAt = 0;
+
+export const vaultHasNoRoom = (): boolean => noRoom;
+export const hasVault = (): boolean => ours.head !== null;
+export const vaultHoldsDb = (): boolean => serialize() === ours.db;
+
+/** Makes the next merge read the stored vault again, as after a reload. */
+export const forgetVault = (): void => void (ours = NO_VAULT);
+
 const headOf = (vault: string | null): string | null => vault?.slice(0, 40) ?? null;
 
 /** Whether the stored vault is one that this window wrote or has merged. */
-const isOurs = (vault: string | null): boolean => vault !== null && headOf(vault) === state.vaultHead;
+const isOurs = (vault: string | null): boolean => vault !== null && headOf(vault) === ours.head;
 
 /** Whether the stored vault holds everything this window has. Needs no decryption, so it works during `pagehide`. */
 export const vaultIsCurrent = (): boolean =>
-  isOurs(lsGet(VAULT)) && JSON.stringify(extrasNow()) === state.vaultExtras && serialize() === state.lastDb;
+  isOurs(lsGet(VAULT)) && JSON.stringify(extrasNow()) === ours.extras && vaultHoldsDb();
 
 function say(sentence: string): void {
   toast(sentence);
@@ -41,29 +67,29 @@ function say(sentence: string): void {
 }
 
 export function storageFull(): void {
-  if (Math.abs(Date.now() - state.fullWarned) < MINUTE) return;
-  state.fullWarned = Date.now();
+  if (Math.abs(Date.now() - fullToldAt) < MINUTE) return;
+  fullToldAt = Date.now();
   say(FULL);
 }
 
 /** Resolves once the vault holds the database and the secrets. Throws if storage has no room for it. */
 export async function writeVault(force = false): Promise<void> {
-  const { key } = state;
+  const key = dataKey();
   if (!key) return;
   if (!isOurs(lsGet(VAULT))) await mergeVault();
-  if (state.key !== key) return;
+  if (dataKey() !== key) return;
 
   const before = lsGet(VAULT);
   const rev = revision();
   const extras = extrasNow();
   const extrasJson = JSON.stringify(extras);
-  const onlyDbMayDiffer = !force && isOurs(before) && extrasJson === state.vaultExtras;
-  if (onlyDbMayDiffer && rev === state.vaultRev) return markExtrasSaved(extras);
+  const onlyDbMayDiffer = !force && isOurs(before) && extrasJson === ours.extras;
+  if (onlyDbMayDiffer && rev === ours.revision) return markExtrasSaved(extras);
   const db = serialize();
-  if (onlyDbMayDiffer && db === state.lastDb) return markExtrasSaved(extras);
+  if (onlyDbMayDiffer && db === ours.db) return markExtrasSaved(extras);
 
   const { iv, ct } = await encrypt(key, JSON.stringify({ db, extras } satisfies VaultContent));
-  if (state.key !== key || !keyStillValid()) return;
+  if (dataKey() !== key || !keyStillValid()) return;
   const now = lsGet(VAULT);
   // Another window wrote in the meantime: merge its vault first.
   if (now !== null && !isOurs(now)) return writeVault(force);
@@ -73,12 +99,12 @@ export async function writeVault(force = false): Promise<void> {
   const stored = storeMakingRoom(vault);
   // A damaged database is among the extras, so the vault shrinks without it.
   if (!stored && dropIfSaved()) return writeVault(force);
-  setPlain(!stored);
+  setNoRoom(!stored);
   if (!stored) {
     storageFull();
     throw new Error('The encrypted copy could not be saved: the browser storage is full');
   }
-  Object.assign(state, { vaultRev: rev, lastDb: db, vaultExtras: extrasJson, vaultHead: headOf(vault) });
+  ours = { head: headOf(vault), db, extras: extrasJson, revision: rev };
   markExtrasSaved(extras);
 }
 
@@ -87,29 +113,31 @@ export async function writeVault(force = false): Promise<void> {
  * @param boot true for the first unlock, when memory holds nothing but what was read from the plain copy
  */
 export async function mergeVault(boot = false): Promise<void> {
-  const { key } = state;
+  const key = dataKey();
   const vault = lsGet(VAULT);
   if (!key || vault === null) return;
   const content = await decryptVault(key, vault);
-  if (state.key !== key || !keyStillValid()) return;
+  if (dataKey() !== key || !keyStillValid()) return;
   if (headOf(lsGet(VAULT)) !== headOf(vault)) return mergeVault(boot);
   if (content && isOurs(vault)) return;
   const copy = content && readCopy(content.db);
   if (!content || !copy) return setAside(vault, boot);
 
-  state.vaultHead = headOf(vault);
-  state.extras = content.extras;
-  state.vaultExtras = JSON.stringify(content.extras);
+  takeSecrets(content.extras);
   const holdsMore = boot ? startFrom(copy) : mergeAndSave(copy);
-  // Two windows can order the same records differently. Remembering our own text keeps them from rewriting in turns.
-  state.lastDb = holdsMore ? content.db : serialize();
-  state.vaultRev = holdsMore ? -1 : revision();
+  ours = {
+    head: headOf(vault),
+    // Two windows can order the same records differently. Remembering our own text keeps them from rewriting in turns.
+    db: holdsMore ? content.db : serialize(),
+    extras: JSON.stringify(content.extras),
+    revision: holdsMore ? -1 : revision(),
+  };
 }
 
 /** Merges the unencrypted database in localStorage: another window's storage event may not have arrived yet. */
 export function mergePlainCopy(): void {
   const text = lsGet(DATABASE);
-  const copy = text === null || text === state.lastDb ? null : readCopy(text);
+  const copy = text === null || text === ours.db ? null : readCopy(text);
   if (copy) mergeIn(copy);
 }
 
@@ -149,7 +177,7 @@ function setAside(vault: string, boot: boolean): void {
   // Removed first, because storage may have no room for both.
   lsSet(VAULT, null);
   lsSet(BROKEN_VAULT, vault);
-  Object.assign(state, { vaultRev: -1, lastDb: null, vaultExtras: null, vaultHead: null });
+  forgetVault();
   // After the start this window still has the data in memory.
   const hasCopy = !boot || lsGet(DATABASE) !== null;
   sayLater(
@@ -162,9 +190,9 @@ function setAside(vault: string, boot: boolean): void {
 /** Gives the first screen time to render. */
 export const sayLater = (sentence: string): void => void setTimeout(() => say(sentence), 600);
 
-function setPlain(plain: boolean): void {
-  if (state.plain === plain) return;
-  state.plain = plain;
+function setNoRoom(value: boolean): void {
+  if (noRoom === value) return;
+  noRoom = value;
   notifyChange();
 }
 
