@@ -92,7 +92,8 @@ export async function device({
     },
     [
       agreed ? JSON.stringify({ v: TERMS_VERSION, at: new Date().toISOString() }) : '',
-      typeof data === 'string' ? data : data ? JSON.stringify(data) : '',
+      // With a PIN, a device without any data would have lost it.
+      typeof data === 'string' ? data : data || lock ? JSON.stringify(data ?? {}) : '',
       lock ? JSON.stringify(lock) : '',
     ],
   );

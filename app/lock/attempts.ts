@@ -16,25 +16,38 @@ const waitAfter = (attempts: number): number => WAITS.find(row => attempts >= ro
 
 export const wrongTries = (): number => Number(config()?.attempts) || 0;
 
+/** How often the passed part of a wait is stored, in ms. */
+const STORE_EVERY = 5000;
+
+/** When the wait after this many wrong PINs ends, by a clock that nobody can set. */
+let wait = { attempts: 0, ends: 0 };
+
 /** Returns true if this try erased the device. The page then reloads. */
 export function recordFailure(): boolean {
   const attempts = wrongTries() + 1;
-  const wait = waitAfter(attempts);
-  setOption({ attempts, until: wait ? Date.now() + wait * 1000 : 0 });
+  const left = waitAfter(attempts) * 1000;
+  // Older versions read only `until`.
+  setOption({ attempts, until: left && Date.now() + left, left });
   if (!config()?.wipe || attempts < WIPE_AT) return false;
   void wipe('Too many wrong PINs: the data on this device has been erased.');
   return true;
 }
 
 export function recordSuccess(): void {
-  if (config()?.attempts || config()?.until) setOption({ attempts: 0, until: 0 });
+  if (config()?.attempts || config()?.until) setOption({ attempts: 0, until: 0, left: 0 });
 }
 
-/** Seconds until the next PIN may be tried. */
+/**
+ * Seconds until the next PIN may be tried. Only time that passes while the app runs counts, because the device's clock can
+ * be set forward.
+ */
 export function waitLeft(): number {
-  const longest = waitAfter(wrongTries());
-  const left = Math.max(0, Math.ceil(((Number(config()?.until) || 0) - Date.now()) / 1000));
-  // The clock was set back. Without a new deadline the user could be locked out for years.
-  if (left > longest) setOption({ until: longest ? Date.now() + longest * 1000 : 0 });
-  return Math.min(left, longest);
+  const attempts = wrongTries();
+  const longest = waitAfter(attempts) * 1000;
+  const { until = 0, left: stored = until - Date.now() } = config() ?? {};
+  if (wait.attempts !== attempts)
+    wait = { attempts, ends: performance.now() + Math.min(Math.max(0, stored), longest) };
+  const left = Math.max(0, wait.ends - performance.now());
+  if (left < stored && (stored - left >= STORE_EVERY || !left)) setOption({ left });
+  return Math.ceil(left / 1000);
 }

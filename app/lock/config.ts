@@ -3,7 +3,7 @@ import type { Box } from '../core/base/crypto';
 import { signal } from '../core/base/signal';
 import { isObject } from '../core/base/value';
 import { LOCK } from '../core/keys';
-import { lsJson, lsSet } from '../core/store/device';
+import { lsGet, lsSet } from '../core/store/device';
 import { PIN_MAX } from '../core/ui/pin';
 
 /** The second wrapped copy of the data key, opened by fingerprint or face. */
@@ -37,6 +37,8 @@ export interface LockConfig {
   attempts?: number;
   /** No PIN may be tried before this time, in epoch ms. */
   until?: number;
+  /** What is left of the wait after a wrong PIN, in ms. It shrinks only while the app runs. */
+  left?: number;
   /** Minutes away before the app locks, or -1 for only when it is closed. */
   autoLock?: number;
   /** Erase the device after too many wrong PINs. */
@@ -76,11 +78,24 @@ export const autoLockChoice = (): (typeof AUTO_LOCK)[number] =>
 /** Whether the PIN was chosen under the old length limit, and the user hasn't been offered a longer one yet. */
 export const offerDue = (): boolean => !!held && (held.max ?? OLD_PIN_MAX) < PIN_MAX;
 
-/** Returns the stored settings, or null if no PIN is set. */
-export function readCfg(): LockConfig | null {
-  const stored = lsJson(LOCK);
-  return isObject(stored) && stored.pin ? (stored as unknown as LockConfig) : null;
+/** Returns the settings in a JSON text, or null if it lacks what the PIN needs to open the data key. */
+export function parseConfig(text: unknown): LockConfig | null {
+  try {
+    const { salt, iter, pin }: Record<string, unknown> = JSON.parse(String(text)) ?? {};
+    const complete =
+      typeof salt === 'string' &&
+      typeof iter === 'number' &&
+      isObject(pin) &&
+      typeof pin.iv === 'string' &&
+      typeof pin.ct === 'string';
+    return complete ? (JSON.parse(String(text)) as LockConfig) : null;
+  } catch {
+    return null;
+  }
 }
+
+/** Returns the stored settings, or null if no PIN is set. */
+export const readCfg = (): LockConfig | null => parseConfig(lsGet(LOCK));
 
 /** Makes this window use the settings, without storing them. */
 export function holdCfg(cfg: LockConfig | null): void {
@@ -107,13 +122,17 @@ export const pastWith = (cfg: LockConfig, salt: string): string[] =>
 
 /**
  * Whether the stored settings still wrap this window's data key. They don't after an erase, or when another window won
- * the race to set the first PIN. Settings that descend from the same first PIN share a salt.
+ * the race to set the first PIN.
  */
 export function keyStillValid(): boolean {
   const stored = readCfg();
-  if (!held || !stored) return false;
-  const ours = new Set([held.salt, ...pastOf(held)]);
-  return [stored.salt, ...pastOf(stored)].some(salt => ours.has(salt));
+  return !!held && !!stored && shareKey(held, stored);
+}
+
+/** Whether both settings wrap the same data key. Settings that descend from the same first PIN share a salt. */
+export function shareKey(one: LockConfig, other: LockConfig): boolean {
+  const salts = new Set([one.salt, ...pastOf(one)]);
+  return [other.salt, ...pastOf(other)].some(salt => salts.has(salt));
 }
 
 /** Takes the settings that another window wrote, or overwrites them if that window wrote an outdated copy. */
@@ -127,6 +146,16 @@ export function takeConfig(): void {
       until: Math.max(was.until ?? 0, stored.until ?? 0),
     });
   else holdCfg(stored);
+  changedElsewhere.emit();
+}
+
+/** Takes a newer PIN, or a higher count of wrong PINs, that localStorage lost in a crash. */
+export function takeSaved(saved: LockConfig): void {
+  if (!held || !shareKey(held, saved)) return;
+  if (isStale(held, saved)) saveCfg(saved);
+  else if ((saved.attempts ?? 0) > (held.attempts ?? 0))
+    setOption({ attempts: saved.attempts, until: saved.until, left: saved.left });
+  else return;
   changedElsewhere.emit();
 }
 

@@ -1,7 +1,8 @@
 /** Decides when to seal, lock and unseal: as the page is hidden, shown or closed, and as other windows act. */
-import { DATABASE, VAULT } from '../core/keys';
+import { uid } from '../core/base/text';
+import { DATABASE, LOCKED_ALL, VAULT } from '../core/keys';
 import { isSealed, subscribe } from '../core/store/database';
-import { lsGet } from '../core/store/device';
+import { lsGet, lsSet } from '../core/store/device';
 import { autoLockChoice, enabled, keyStillValid, readCfg, takeConfig } from './config';
 import { dataKey } from './data-key';
 import { abandonKey, letGo } from './erase';
@@ -20,6 +21,7 @@ const inUse = (): boolean => !!dataKey() && !isLocked() && !document.hidden;
 
 /** Adds the listeners that last for the life of the page. Call once, after `gate`. */
 export function init(): void {
+  unlockedSince = lsGet(LOCKED_ALL);
   subscribe(scheduleVault);
   unlocking.on(onUnlock);
   addEventListener('zarn-secrets', scheduleVault);
@@ -32,10 +34,26 @@ export function init(): void {
   if (document.hidden || isLocked() || isSealed()) onVisibilityChange();
 }
 
+/** The value of `LOCKED_ALL` at this window's last unlock. */
+let unlockedSince: string | null = null;
+
+/** Locks every window of the app on this device. */
 export function lockNow(): void {
   if (!enabled()) return;
-  showLock();
+  // Written before the plain copies go, or the other windows would put them back.
+  lsSet(LOCKED_ALL, uid());
+  lockWindow();
+}
+
+function lockWindow(): void {
+  if (document.hidden) setLocked();
+  else showLock();
   sealSoon();
+}
+
+/** Locks this window if another one was locked by the user since the last unlock here. */
+function followLock(): void {
+  if (enabled() && !isLocked() && lsGet(LOCKED_ALL) !== unlockedSince) lockWindow();
 }
 
 /** Catches up with the stored settings after another window changed or removed them. */
@@ -46,6 +64,7 @@ export function followConfig(): void {
 }
 
 function onUnlock(): void {
+  unlockedSince = lsGet(LOCKED_ALL);
   void chain(() => unseal());
   // The user may have switched away while the PIN was being checked.
   if (document.hidden) onHidden();
@@ -66,7 +85,7 @@ function onVisibilityChange(): void {
   if (document.hidden) return onHidden();
   clearTimeout(autoLock);
   // Timers don't run while a phone sleeps, so the time away is measured again.
-  if (awayTooLong()) setLocked();
+  if (awayTooLong() || lsGet(LOCKED_ALL) !== unlockedSince) setLocked();
   hiddenAt = 0;
   if (isLocked()) showLock();
   else void chain(() => unseal());
@@ -92,12 +111,14 @@ function onPageShow({ persisted }: PageTransitionEvent): void {
   setLeaving(false);
   if (!persisted || !enabled()) return;
   clearTimeout(autoLock);
-  lockNow();
+  showLock();
+  sealSoon();
   // A page in the back-forward cache receives no storage events.
   followConfig();
 }
 
 function onStorage({ key, newValue }: StorageEvent): void {
+  if (key === LOCKED_ALL && newValue !== null) followLock();
   if (!inUse()) return;
   // Merging another window's vault now lets this one seal synchronously later.
   if (key === VAULT && newValue !== null) scheduleVault();

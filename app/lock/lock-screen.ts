@@ -1,5 +1,7 @@
 /** The lock screen, and what happens after a successful unlock. */
 import { h } from '../core/base/element';
+import { wasErased } from '../core/store/database';
+import { whileBlocked } from '../core/store/windows';
 import { haptic } from '../core/ui/prefs';
 import { button } from '../core/ui/blocks';
 import { buttonRow } from '../core/ui/control-rows';
@@ -161,8 +163,9 @@ function forgotPin(): HTMLElement[] {
     if (open) section.scrollIntoView({ block: 'nearest' });
     else toggle.focus();
   };
-  const erase = (): void => {
-    if (confirm('Erase all Zarn data on this device?'))
+  const erase = async (): Promise<void> => {
+    const yes = await whileBlocked(() => confirm('Erase all Zarn data on this device?'));
+    if (yes && !wasErased())
       void wipe('This device was erased. Link your storage or import a backup to get your data back.');
   };
   const toggle = button('Forgot PIN?', () => setOpen(!!section.hidden), 'ghost', {

@@ -1,5 +1,5 @@
 /** The lock screen's dots and keypad, and the keyboard and paste input that feed them. */
-import { h } from '../core/base/element';
+import { h, type Attributes } from '../core/base/element';
 import { haptic } from '../core/ui/prefs';
 import { PIN_MIN } from '../core/ui/pin';
 import { config, onChange } from './config';
@@ -83,6 +83,7 @@ export function pinEntry({
   }
 
   function onKey(event: KeyboardEvent): void {
+    pressed.clear();
     if (isField(event.target) || event.ctrlKey || event.metaKey || event.altKey) return;
     const onOtherButton =
       event.target instanceof Element && event.target.matches('.lock button:not([data-entry])');
@@ -109,29 +110,38 @@ export function pinEntry({
     dots.classList.add('shake');
   }
 
-  const digitKey = (digit: string): HTMLElement =>
+  /** Keys whose next click was taken when the finger went down. */
+  const pressed = new Set<EventTarget | null>();
+
+  /** A key that acts when it goes down: with two thumbs, the second goes down before the first is up, and neither clicks. */
+  const entryKey = (name: string, text: string, act: () => void, attributes: Attributes = {}): HTMLElement =>
     h(
       'button',
-      { type: 'button', class: 'lock-key', 'data-entry': digit, onclick: () => addDigit(digit) },
-      digit,
+      {
+        type: 'button',
+        class: 'lock-key',
+        'data-entry': name,
+        onpointerdown({ button, currentTarget }: PointerEvent) {
+          if (button) return;
+          pressed.add(currentTarget);
+          act();
+        },
+        // A screen reader or the space bar clicks without a pointer.
+        onclick({ currentTarget }: Event) {
+          if (!pressed.delete(currentTarget)) act();
+        },
+        ...attributes,
+      },
+      text,
     );
+  const digitKey = (digit: string): HTMLElement => entryKey(digit, digit, () => addDigit(digit));
   const keypad = h(
     'div',
     { class: 'lock-pad' },
     '123456789'.split('').map(digitKey),
     extraKey,
     digitKey('0'),
-    h(
-      'button',
-      {
-        type: 'button',
-        class: 'lock-key bare',
-        'data-entry': 'delete',
-        'aria-label': 'Delete',
-        onclick: deleteDigit,
-      },
-      '⌫',
-    ),
+    entryKey('delete', '⌫', deleteDigit, { class: 'lock-key bare', 'aria-label': 'Delete' }),
   );
 
   document.addEventListener('keydown', onKey, { signal });

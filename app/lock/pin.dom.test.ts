@@ -150,16 +150,23 @@ describe('changing the PIN', () => {
 });
 
 describe('wrong PINs', () => {
-  test('wait longer and longer, and a clock set back never lengthens a wait', async () => {
+  test('wait longer and longer, whatever the device’s clock is set to', async () => {
     stopClock();
     await storeLock();
     const app = await openWindow();
     const waits = Array.from({ length: 13 }, () => (app.recordFailure() ? 'erased' : app.waitLeft()));
     expect(waits).toEqual([0, 0, 0, 0, 30, 30, 60, 60, 300, 300, 300, 900, 900]);
-    app.skip(-365 * 86_400_000);
-    expect(app.waitLeft()).toBe(900);
-    app.skip(900_000);
-    expect(app.waitLeft()).toBe(0);
+    for (const days of [365, -730]) {
+      app.skip(days * 86_400_000);
+      expect(app.waitLeft()).toBe(900);
+    }
+    app.wait(890_000);
+    expect(app.waitLeft()).toBe(10);
+    const reloaded = await openWindow();
+    reloaded.skip(900_000);
+    expect(reloaded.waitLeft()).toBe(10);
+    reloaded.wait(10_000);
+    expect(reloaded.waitLeft()).toBe(0);
   });
 
   test('erase the device at the tenth if the switch is on', async () => {

@@ -9,8 +9,9 @@ import { config, holdCfg, pastWith, PIN_REMOVED, readCfg, saveCfg, type LockConf
 import { adopt, dropKey, rawDataKey } from './data-key';
 import { forgetDeviceKey } from './device-key';
 import { letGo } from './erase';
+import { deleteSavedCopy } from './saved-copy';
 import { chain, unseal } from './sealing';
-import { writeVault } from './vault';
+import { vaultHasNoRoom, writeVault } from './vault';
 
 export const ELSEWHERE = 'A PIN was just set in another tab: restart Zarn and enter it.';
 
@@ -27,6 +28,7 @@ const FIRST_SETTINGS = { v: 1, autoLock: 1, wipe: false, bio: null };
 
 /** Sets the first PIN or changes it. The caller has validated it with `pinProblem`. */
 export async function setPin(pin: string): Promise<void> {
+  const hadNoRoom = vaultHasNoRoom();
   const held = rawDataKey();
   const minting = !held;
   // A second data key would make the first window's vault unreadable.
@@ -58,12 +60,14 @@ export async function setPin(pin: string): Promise<void> {
     holdCfg(before);
     throw new PinError(lostRace ? 'elsewhere' : 'full');
   }
+  // What an earlier data key left behind would block the new copy.
+  if (minting) void deleteSavedCopy();
 
   try {
     await writeVault(true);
   } catch (failure) {
-    // A first PIN still locks the screen, and the user has been told that the data stays plain.
-    if (!before) return;
+    // The new PIN locks the screen, and the user has been told before that the data stays plain.
+    if (!before || hadNoRoom) return;
     // Listing the abandoned salt makes windows that already took the new PIN go back to the old one.
     saveCfg({ ...before, past: pastWith(before, cfg.salt) });
     throw failure;
@@ -96,5 +100,6 @@ export const removePin = (): Promise<void> =>
     lsSet(VAULT, null);
     lsSet(LOCK, PIN_REMOVED);
     saveCfg(null);
+    await deleteSavedCopy();
     await forgetDeviceKey();
   });

@@ -11,8 +11,19 @@ import { keyStillValid } from './config';
 import { dataKey } from './data-key';
 import { abandonKey } from './erase';
 import { isLocked } from './locked';
+import { foundVault, type VaultMark } from './saved-copy';
 import { hasUnsavedSecrets, keepSecretsInPlain, restoreSecrets, sealedKeys } from './secrets';
-import { hasVault, mergePlainCopy, mergeVault, vaultHoldsDb, vaultIsCurrent, writeVault } from './vault';
+import {
+  hasVault,
+  holdsPlainCopies,
+  mergePlainCopy,
+  mergeSavedVault,
+  mergeVault,
+  reportLoss,
+  vaultHoldsDb,
+  vaultIsCurrent,
+  writeVault,
+} from './vault';
 
 const REWRITE_DELAY = 200;
 /** How often `seal` writes before it leaves the job to the next rewrite, if the data keeps changing under it. */
@@ -89,9 +100,32 @@ function removePlainCopies(): boolean {
   if (!vaultIsCurrent()) return false;
   setSealed(true);
   leftInPlain = false;
+  clearPlainCopies();
+  return true;
+}
+
+function clearPlainCopies(): void {
   if (!blocksDatabase()) lsSet(DATABASE, null);
   for (const key of sealedKeys()) plainStorage.set(key, null);
-  return true;
+}
+
+/** Plain copies were removed before the first unlock, because the saved vault holds them. */
+let clearedEarly = false;
+
+/** After a crash, localStorage holds plain copies again that had been sealed. Removes them without waiting for the PIN. */
+export async function clearReturnedCopies(mark: VaultMark): Promise<void> {
+  // With the key, the unlock has begun to read them.
+  if (!(await holdsPlainCopies(mark)) || dataKey()) return;
+  clearPlainCopies();
+  clearedEarly = true;
+}
+
+/** Takes what localStorage lost in a crash. Returns whether there was anything. */
+async function takeSavedVault(): Promise<boolean> {
+  const vault = await foundVault();
+  if (!vault) return false;
+  const noPlainCopy = lsGet(DATABASE) === null;
+  return mergeSavedVault(vault, { blank: noPlainCopy && !hasVault(), newest: noPlainCopy && clearedEarly });
 }
 
 /** Saves changes unencrypted when they can't be written to the vault, so that they aren't lost. */
@@ -112,10 +146,13 @@ export async function unseal(boot = false): Promise<void> {
   if (!mayUnseal()) return;
 
   if (boot && !hasVault()) reload();
+  const recovered = boot && (await takeSavedVault());
+  if (!mayUnseal()) return;
+  if (boot && !recovered) reportLoss();
   restoreSecrets();
   if (!boot) mergePlainCopy();
   setSealed(false, boot);
-  if (lsGet(DATABASE) === null || (boot && hasVault())) flush();
+  if (lsGet(DATABASE) === null || (boot && (hasVault() || recovered))) flush();
   try {
     await writeVault();
   } catch {

@@ -2,7 +2,7 @@
  * Reads and writes the keys marked `sealed`. A key that is missing from localStorage may have been sealed away by any
  * window, so absence never counts as a removal: only an explicit write of null does.
  */
-import { isSealedKey, SEALED } from '../core/keys';
+import { DAMAGED, isSealedKey, SEALED } from '../core/keys';
 import { wasErased, isSealed } from '../core/store/database';
 import { plainStorage, storedKeys } from '../core/store/device';
 import { enabled } from './config';
@@ -73,6 +73,15 @@ export function markExtrasSaved(extras: Extras): void {
 export function restoreSecrets(): void {
   for (const [key, value] of Object.entries(extrasNow()))
     if (plainStorage.get(key) !== value) plainStorage.set(key, value);
+}
+
+/** Takes the values of a vault that is newer than everything in localStorage. */
+export function replaceSecrets(extras: Extras): void {
+  for (const key of sealedKeys())
+    // Damaged data may have been put aside only at this start.
+    if (key !== DAMAGED) plainStorage.set(key, null);
+  known = extras;
+  unsaved.clear();
 }
 
 /** Stores unsaved secrets unencrypted, because the vault can't be written. */

@@ -2,18 +2,29 @@
  * The encrypted copy of the database and the secrets. All windows share one vault, and it may hold the only copy of a
  * closed window's work. So a window never overwrites a vault that it hasn't merged.
  */
-import { decryptText, encrypt, type Box } from '../core/base/crypto';
+import { toB64 } from '../core/base/base64';
+import { decryptText, encrypt, sha256, type Box } from '../core/base/crypto';
 import { isObject } from '../core/base/value';
-import { BROKEN_VAULT, DATABASE, VAULT } from '../core/keys';
+import { BROKEN_LOCK, BROKEN_VAULT, DATABASE, LOCK, VAULT } from '../core/keys';
 import { dropIfSaved } from '../core/store/damaged';
-import { persistLocal, replace, revision, serialize, mergeIn } from '../core/store/database';
+import {
+  db as current,
+  isSealed,
+  persistLocal,
+  replace,
+  revision,
+  serialize,
+  mergeIn,
+} from '../core/store/database';
 import { lsGet, lsSet } from '../core/store/device';
 import { readCopy, toLatin1Json, wasUnreadable } from '../core/store/disk';
 import type { Database } from '../core/store/model';
+import { time } from '../core/store/shape';
 import { announce, toast } from '../core/ui/messages';
 import { keyStillValid, notifyChange } from './config';
 import { dataKey } from './data-key';
-import { extrasNow, markExtrasSaved, takeSecrets, type Extras } from './secrets';
+import { markMerged, savedVault, saveVault, type VaultMark } from './saved-copy';
+import { extrasNow, markExtrasSaved, replaceSecrets, takeSecrets, type Extras } from './secrets';
 
 interface VaultContent {
   /** The database as the store serialises it. It stays text, so that it can be compared without parsing. */
@@ -52,7 +63,13 @@ export const vaultHoldsDb = (): boolean => serialize() === ours.db;
 /** Makes the next merge read the stored vault again, as after a reload. */
 export const forgetVault = (): void => void (ours = NO_VAULT);
 
-const headOf = (vault: string | null): string | null => vault?.slice(0, 40) ?? null;
+const HEAD = 40;
+const headOf = (vault: string | null): string | null => vault?.slice(0, HEAD) ?? null;
+
+const contentOf = (db: string, extras: Extras): Uint8Array<ArrayBuffer> =>
+  new TextEncoder().encode(JSON.stringify({ db, extras } satisfies VaultContent));
+
+const digestOf = async (content: Uint8Array<ArrayBuffer>): Promise<string> => toB64(await sha256(content));
 
 /** Whether the stored vault is one that this window wrote or has merged. */
 const isOurs = (vault: string | null): boolean => vault !== null && headOf(vault) === ours.head;
@@ -88,7 +105,9 @@ export async function writeVault(force = false): Promise<void> {
   const db = serialize();
   if (onlyDbMayDiffer && db === ours.db) return markExtrasSaved(extras);
 
-  const { iv, ct } = await encrypt(key, JSON.stringify({ db, extras } satisfies VaultContent));
+  const updatedAt = time(current.updatedAt);
+  const content = contentOf(db, extras);
+  const [{ iv, ct }, digest] = await Promise.all([encrypt(key, content), digestOf(content)]);
   if (dataKey() !== key || !keyStillValid()) return;
   const now = lsGet(VAULT);
   // Another window wrote in the meantime: merge its vault first.
@@ -96,6 +115,7 @@ export async function writeVault(force = false): Promise<void> {
 
   // Base64 needs no escaping, and JSON.stringify would scan megabytes to find that out.
   const vault = `{"v":1,"iv":"${iv}","ct":"${ct}"}`;
+  void saveCopy(vault, { head: vault.slice(0, HEAD), updatedAt, digest });
   const stored = storeMakingRoom(vault);
   // A damaged database is among the extras, so the vault shrinks without it.
   if (!stored && dropIfSaved()) return writeVault(force);
@@ -123,6 +143,7 @@ export async function mergeVault(boot = false): Promise<void> {
   const copy = content && readCopy(content.db);
   if (!content || !copy) return setAside(vault, boot);
 
+  markMerged(vault.slice(0, HEAD));
   takeSecrets(content.extras);
   const holdsMore = boot ? startFrom(copy) : mergeAndSave(copy);
   ours = {
@@ -132,6 +153,47 @@ export async function mergeVault(boot = false): Promise<void> {
     extras: JSON.stringify(content.extras),
     revision: holdsMore ? -1 : revision(),
   };
+}
+
+/** Saves the vault in IndexedDB too. A vault there that this window hasn't seen is merged first. */
+async function saveCopy(vault: string, mark: VaultMark): Promise<void> {
+  if (await saveVault(vault, mark)) return;
+  const other = await savedVault();
+  if (other) await mergeSavedVault(other);
+  await saveVault(vault, mark);
+}
+
+interface SavedVaultOptions {
+  /** Memory holds no data yet. */
+  blank?: boolean;
+  /** Its secrets are newer than those in localStorage, even if the database is not. */
+  newest?: boolean;
+}
+
+/** Merges a vault from IndexedDB. After a crash it is newer than anything in localStorage. */
+export async function mergeSavedVault(
+  vault: string,
+  { blank = false, newest = false }: SavedVaultOptions = {},
+): Promise<boolean> {
+  const key = dataKey();
+  const content = key && (await decryptVault(key, vault));
+  if (dataKey() !== key || !keyStillValid()) return false;
+  markMerged(vault.slice(0, HEAD));
+  const copy = content && readCopy(content.db);
+  if (!copy) return false;
+  // `updatedAt` never goes back, so a later one means that localStorage lost its last writes.
+  if (newest || time(copy.updatedAt) > time(current.updatedAt)) replaceSecrets(content.extras);
+  if (blank) replace(copy);
+  else mergeAndSave(copy);
+  return true;
+}
+
+/** Whether a saved vault contains the plain copies in localStorage. Needs no key. */
+export async function holdsPlainCopies({ updatedAt, digest }: VaultMark): Promise<boolean> {
+  const text = lsGet(DATABASE);
+  const copy = readCopy(text);
+  if (!text || !copy) return false;
+  return time(copy.updatedAt) < updatedAt || (await digestOf(contentOf(text, extrasNow()))) === digest;
 }
 
 /** Merges the unencrypted database in localStorage: another window's storage event may not have arrived yet. */
@@ -178,13 +240,36 @@ function setAside(vault: string, boot: boolean): void {
   lsSet(VAULT, null);
   lsSet(BROKEN_VAULT, vault);
   forgetVault();
-  // After the start this window still has the data in memory.
-  const hasCopy = !boot || lsGet(DATABASE) !== null;
-  sayLater(
-    hasCopy
-      ? 'The encrypted copy of your data could not be read, so Zarn is starting from the last plain copy.'
-      : 'The encrypted copy of your data could not be read, and there is no plain copy on this device: link your cloud storage or import a backup to get your data back.',
-  );
+  if (boot) unreadable = 'The encrypted copy of your data could not be read';
+  // This window still has the data in memory.
+  else sayLater('The encrypted copy of your data could not be read, so Zarn has written a new one.');
+}
+
+/** What is wrong with the vault, as the start of a sentence, until it is known whether the data is lost. */
+let unreadable = '';
+let loss = '';
+
+/** A sentence for the user if this start couldn't open the encrypted data, and otherwise an empty string. */
+export const lostData = (): string => loss;
+
+export function reportLoss(): void {
+  const hasCopy = lsGet(DATABASE) !== null;
+  if (!unreadable && (hasVault() || hasCopy)) return;
+  const problem = unreadable || 'The encrypted copy of your data is missing';
+  loss = hasCopy
+    ? `${problem}, so Zarn is starting from the last plain copy.`
+    : `${problem}, and there is no plain copy on this device: link your cloud storage or import a backup to get your data back.`;
+}
+
+/** Puts aside a vault that can't be opened, because the lock settings with its key are missing or damaged. */
+export function orphanVault(): void {
+  const vault = lsGet(VAULT);
+  if (vault === null) return;
+  lsSet(BROKEN_LOCK, lsGet(LOCK));
+  setAside(vault, true);
+  unreadable =
+    'The lock settings on this device are damaged, so the encrypted copy of your data can’t be opened';
+  reportLoss();
 }
 
 /** Gives the first screen time to render. */
@@ -194,6 +279,18 @@ function setNoRoom(value: boolean): void {
   if (noRoom === value) return;
   noRoom = value;
   notifyChange();
+}
+
+/**
+ * Gives up the stored vault when the database needs its room: an outdated vault must not keep newer work from being
+ * saved. Returns a function that puts it back, or null if the vault has to stay.
+ */
+export function giveWay(): (() => void) | null {
+  const vault = lsGet(VAULT);
+  // While sealed, the vault is the only place of the secrets.
+  if (isSealed() || !isOurs(vault)) return null;
+  lsSet(VAULT, null);
+  return () => void lsSet(VAULT, vault);
 }
 
 /** Stores the vault, freeing space step by step if it doesn't fit. */

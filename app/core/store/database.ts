@@ -20,6 +20,7 @@ import {
   type SettingName,
 } from './model';
 import { PARTS } from './schema';
+import { catchUp, wasPaused } from './pause';
 import { time, unexpiredMarks } from './shape';
 import { newestIn, newestOf, outrank, stamps, valueOf } from './stamps';
 import { unsealed } from './unsealed';
@@ -103,7 +104,13 @@ function writeNow(): void {
   writeQueued = false;
   if (erased) return;
   if (sealed) dirty = true;
-  else afterWrite(writeDisk(serialize()));
+  else if (wasPaused()) {
+    // The device may have been erased during the pause. This write would bring the data back.
+    dirty = true;
+    void catchUp().then(() => {
+      if (dirty) writeNow();
+    });
+  } else afterWrite(writeDisk(serialize()));
 }
 
 /** A refused change stays in memory, and the next change writes the whole database again. */
