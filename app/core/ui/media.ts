@@ -16,20 +16,24 @@ export async function openMedia(wanted: MediaStreamConstraints, signal: AbortSig
   // `mediaDevices` is undefined on plain http.
   if (!navigator.mediaDevices) throw new Error('this browser does not offer it here');
   let locked = covered();
-  const stopWatching = locking.on(() => (locked = true));
-  const stream = await navigator.mediaDevices.getUserMedia(wanted).finally(stopWatching);
+  let tracks: MediaStreamTrack[] = [];
+  const stopFollowing = locking.on(() => {
+    locked = true;
+    for (const track of tracks) {
+      track.stop();
+      // Browsers fire `ended` only for tracks that the page didn't stop itself.
+      track.dispatchEvent(new Event('ended'));
+    }
+  });
   const release = (): void => {
-    for (const track of stream.getTracks()) track.stop();
+    stopFollowing();
+    for (const track of tracks) track.stop();
   };
   signal.addEventListener('abort', release);
+  const stream = await navigator.mediaDevices.getUserMedia(wanted);
+  tracks = stream.getTracks();
   if (signal.aborted || locked) release();
   signal.throwIfAborted();
   if (locked) throw new Error('Zarn was locked');
-  const forget = locking.on(() => {
-    release();
-    // Browsers fire `ended` only for tracks that the page didn't stop itself.
-    for (const track of stream.getTracks()) track.dispatchEvent(new Event('ended'));
-  });
-  signal.addEventListener('abort', forget);
   return stream;
 }
