@@ -103,7 +103,10 @@ export async function saveVault(vault: string, mark: VaultMark): Promise<boolean
   return !behind;
 }
 
-export const saveSettings = (): Promise<unknown> => inTurn(() => put());
+/** Does nothing on a device without a PIN. */
+export async function saveSettings(): Promise<void> {
+  if (config()) await inTurn(() => put());
+}
 
 /** Saves the settings, and whatever `more` adds, unless the copy belongs to another data key or was erased. */
 async function put(more?: (store: IDBObjectStore) => void): Promise<void> {
