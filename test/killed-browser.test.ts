@@ -12,6 +12,8 @@ import { makeLock } from './vault';
 const RUNS = Number(process.env.KILLS ?? 1);
 const SIZES = process.env.KILLS ? [20_000, 300_000, 1_500_000] : [300_000];
 
+const pause = (): Promise<void> => new Promise(resolve => setTimeout(resolve, 2000));
+
 const dataOf = (size: number): object => ({
   insurance: Array.from({ length: size / 1000 }, (_, at) => ({
     id: `old-${at}`,
@@ -33,6 +35,9 @@ async function storeData(context: BrowserContext, size: number): Promise<void> {
   await page.evaluate(stored => {
     for (const [key, value] of Object.entries(stored)) localStorage.setItem(key, JSON.stringify(value));
   }, entries);
+  // The page hands its storage to the browser's process only after a while.
+  await page.close();
+  await pause();
 }
 
 async function openLocked(context: BrowserContext): Promise<Page> {
@@ -70,7 +75,7 @@ test.for(cases)('$size characters, hidden: $hidden', { timeout: 3_600_000 }, asy
     await unlock(page);
     await addPolicy(page, 'Lloyd Street');
     if (hidden) await (await killed.context.newPage()).bringToFront();
-    await new Promise(resolve => setTimeout(resolve, 2000));
+    await pause();
     await killed.kill();
 
     const after = await startBrowser(profile);

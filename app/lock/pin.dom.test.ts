@@ -1,6 +1,6 @@
 import { afterEach, describe, expect, test } from 'vitest';
 import { until } from '../../test/dom';
-import { LOCK, PREFS, TERMS, VAULT, WIPED } from '../core/keys';
+import { BROKEN_LOCK, BROKEN_VAULT, LOCK, PREFS, TERMS, VAULT, WIPED } from '../core/keys';
 import {
   crewOf,
   leaveFree,
@@ -40,9 +40,12 @@ describe('the set-up', () => {
     localStorage.setItem(LOCK, '{"not settings');
     localStorage.setItem(VAULT, 'nothing can open this');
     const app = await openWindow();
-    expect([app.find('h1')?.textContent, localStorage.getItem(VAULT)]).toEqual([
-      'Set a PIN to keep using Zarn',
-      null,
+    expect(app.find('h1')?.textContent).toBe('Set a PIN to keep using Zarn');
+    expect(app.find('.lock-warning')?.textContent).toMatch(/^The lock settings on this device are damaged/);
+    // Kept, so that they can be repaired.
+    expect([localStorage.getItem(BROKEN_LOCK), localStorage.getItem(BROKEN_VAULT)]).toEqual([
+      '{"not settings',
+      'nothing can open this',
     ]);
     for (const [first, second, expected, field] of [
       ['123', '', 'Use 4 to 20 digits.', 'New PIN'],

@@ -296,7 +296,8 @@ export function giveWay(): (() => void) | null {
 /** Stores the vault, freeing space step by step if it doesn't fit. */
 function storeMakingRoom(vault: string): boolean {
   const store = (): boolean => lsSet(VAULT, vault);
-  const dropBrokenVault = (): boolean => lsGet(BROKEN_VAULT) !== null && lsSet(BROKEN_VAULT, null);
+  const dropBrokenVault = (): boolean =>
+    lsGet(BROKEN_VAULT) !== null && lsSet(BROKEN_VAULT, null) && lsSet(BROKEN_LOCK, null);
   return store() || (escapePlainCopy() && store()) || (dropBrokenVault() && store());
 }
 
