@@ -23,7 +23,7 @@ import { followConfig } from './lifecycle';
 import { showLock } from './lock-screen';
 import { isLocked, unlocking } from './locked';
 import { offerLongerPin, offerUnderWay } from './offer';
-import { deleteSavedCopy, findSavedCopy, saveSettings } from './saved-copy';
+import { deleteSavedCopy, findSavedCopy, inTime, saveSettings } from './saved-copy';
 import { clearReturnedCopies, scheduleVault, unseal } from './sealing';
 import { getSecret, setSecret } from './secrets';
 import { giveWay, orphanVault } from './vault';
@@ -68,7 +68,7 @@ export async function gate(): Promise<void> {
 /** Takes the settings from the saved copy if localStorage has lost them, or sets aside the vault that needs them. */
 async function recoverSettings(copy: ReturnType<typeof findSavedCopy>): Promise<void> {
   // An erase has just left its message. If it couldn't delete the copy, that is done now.
-  const saved = notice(false) ? void deleteSavedCopy() : (await copy)?.lock;
+  const saved = notice(false) ? void deleteSavedCopy() : (await inTime(copy))?.lock;
   // Another window may have set a PIN meanwhile.
   if (readCfg()) return holdCfg(readCfg());
   if (saved) return void saveCfg(saved);

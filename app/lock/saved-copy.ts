@@ -41,12 +41,16 @@ export const markMerged = (head: string): void => void merged.add(head);
 /** Resolves when everything that is queued now is on the disk. */
 export const savedCopyWritten = (): Promise<unknown> => queue;
 
+/** Resolves to undefined if IndexedDB fails. */
+const ifAvailable = <T>(work: Promise<T>): Promise<T | undefined> =>
+  work.catch((failure: unknown) => {
+    console.warn('The saved copy is not available', failure);
+    return undefined;
+  });
+
 /** Resolves to undefined if IndexedDB fails or takes too long. */
-function inTime<T>(work: Promise<T>): Promise<T | undefined> {
-  const late = new Promise<undefined>(resolve => setTimeout(resolve, PATIENCE));
-  const failed = (failure: unknown): void => console.warn('The saved copy is not available', failure);
-  return Promise.race([work, late]).catch(failed) as Promise<T | undefined>;
-}
+export const inTime = <T>(work: Promise<T>): Promise<T | undefined> =>
+  Promise.race([ifAvailable(work), new Promise<undefined>(resolve => setTimeout(resolve, PATIENCE))]);
 
 const inTurn = <T>(work: () => Promise<T>): Promise<T | undefined> => {
   const done = queue.then(() => inTime(work()));
@@ -56,9 +60,9 @@ const inTurn = <T>(work: () => Promise<T>): Promise<T | undefined> => {
 
 let found: Promise<SavedCopy | undefined> = Promise.resolve(undefined);
 
-/** Reads the settings and the mark while the lock screen waits for the PIN. */
+/** Reads the settings and the mark while the lock screen waits for the PIN. In WebKit it may never resolve. */
 export function findSavedCopy(): Promise<SavedCopy | undefined> {
-  found = inTime(
+  found = ifAvailable(
     (async () => {
       const lock = parseConfig(await kv('readonly', store => store.get(SETTINGS)));
       const mark = await kv('readonly', store => store.get(MARK));
@@ -71,7 +75,7 @@ export function findSavedCopy(): Promise<SavedCopy | undefined> {
 
 /** Returns the vault that `findSavedCopy` found, or null if there was none or this window has merged it already. */
 export async function foundVault(): Promise<string | null> {
-  const copy = await found;
+  const copy = await inTime(found);
   const held = config();
   if (!copy?.mark || !copy.lock || !held || !shareKey(copy.lock, held)) return null;
   return merged.has(copy.mark.head) ? null : savedVault();
