@@ -4,15 +4,22 @@ import type { ListName, Stored } from './model';
 import { withoutReferences, type IsGone } from './references';
 import { ALL_LISTS, LISTS } from './schema';
 import { time } from './shape';
+import { editTime, lastEdit } from './stamps';
 
 export const remove = (list: ListName, id: string): true =>
-  update(db => {
+  update((db, track) => {
     const isGone: IsGone = (from, other) => from === list && other === id;
-    db.deleted[id] = Date.now();
+    const deleted = (db[list] as Stored[]).filter(record => record.id === id);
+    db.deleted[id] = editTime(Math.max(time(db.deleted[id]), ...deleted.map(lastEdit)));
     for (const name of ALL_LISTS) {
       const records: Stored[] = db[name];
       const left = name === list ? records.filter(record => record.id !== id) : records;
-      Object.assign(db, { [name]: left.map(record => detached(name, record, isGone)) });
+      const detach = (record: Stored): Stored => {
+        const without = detached(name, record, isGone);
+        if (without !== record) track(name, without, record);
+        return without;
+      };
+      Object.assign(db, { [name]: left.map(detach) });
     }
   });
 
@@ -25,5 +32,5 @@ function detached(list: ListName, record: Stored, isGone: IsGone): Stored {
   const loose = withoutReferences(record, looseReferences, isGone);
   if (loose === record) return record;
   const cleared = Object.fromEntries(Object.keys(looseReferences).map(field => [field, null]));
-  return { ...cleared, ...loose, updatedAt: Date.now() };
+  return { ...cleared, ...loose, updatedAt: editTime(record.updatedAt) };
 }

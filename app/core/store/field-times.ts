@@ -1,0 +1,114 @@
+/**
+ * Notes on a record when each of its fields last changed, so that two devices that change different fields both keep
+ * their change. Settings such as the profile have such notes too.
+ */
+import { isObject } from '../base/value';
+import { canon, same } from './compare';
+import { fieldsOf, type Described } from './schema';
+import { FIELD_TIMES_KEPT, time } from './shape';
+
+/** A record or setting. Only this file reads its `fieldTimes`. */
+export interface Timed {
+  readonly updatedAt?: number;
+}
+
+interface FieldTimes {
+  /**
+   * The record's `updatedAt` when these notes were written. Older versions of the app, restores and imports change only
+   * `updatedAt`. The notes then don't tell what changed, and are ignored.
+   */
+  at: number;
+  /** When the fields without a time of their own last changed, at the latest. */
+  since: number;
+  fields: Record<string, number>;
+}
+
+/** No clock shows an earlier time. A setting with an older timestamp was never changed by the user. */
+export const FIRST_CLOCK_TIME = Date.UTC(1980, 0);
+
+const ts = (record: Timed): number => time(record.updatedAt);
+
+function timesOf(record: Timed): FieldTimes | null {
+  const times = (record as { fieldTimes?: unknown }).fieldTimes;
+  if (!isObject(times) || !isObject(times.fields) || times.at !== ts(record)) return null;
+  const fields = Object.entries(times.fields).map(([field, at]) => [field, time(at)]);
+  return {
+    at: times.at,
+    since: time(times.since),
+    fields: Object.fromEntries(fields) as FieldTimes['fields'],
+  };
+}
+
+/** Treats all fields as changed at the record's own time. */
+const wholeAt = (record: Timed): FieldTimes => ({ at: ts(record), since: ts(record), fields: {} });
+
+const timeOf = ({ since, fields }: FieldTimes, field: string): number =>
+  Math.max(since, (Object.hasOwn(fields, field) && fields[field]) || 0);
+
+/** Keeps only the times that say more than `since`. */
+const withTimes = <T extends Timed>(record: T, at: number, since: number, times: [string, number][]): T => {
+  const fields = Object.fromEntries(times.filter(([, changed]) => changed > since));
+  return { ...record, updatedAt: at, fieldTimes: { at, since, fields } };
+};
+
+const valuesOf = (record: object, fields: readonly string[]): Record<string, unknown> =>
+  Object.fromEntries(fields.map(field => [field, (record as Record<string, unknown>)[field]]));
+
+/** Names the groups of fields that differ. A group is named after its first field. */
+export const changedFields = (of: Described, before: object, after: object): string[] =>
+  [...fieldsOf(of, before, after)]
+    .filter(([, fields]) => !same(valuesOf(before, fields), valuesOf(after, fields)))
+    .map(([name]) => name);
+
+/** Notes which fields an edit changed. Call it once the record has its final timestamp. */
+export function noteChanges(of: Described, before: Timed, after: Timed): void {
+  const at = ts(after);
+  const { since, fields } = timesOf(before) ?? wholeAt(before);
+  const times = new Map(Object.entries(fields));
+  for (const field of changedFields(of, before, after)) times.set(field, at);
+  const expired = [...times.values()].filter(changed => changed < at - FIELD_TIMES_KEPT);
+  Object.assign(after, withTimes({}, at, Math.max(since, ...expired), [...times]));
+}
+
+/** Returns the record with a later timestamp, without any field counting as changed. */
+export function withLaterTime<T extends Timed>(record: T, at: number): T {
+  const { since, fields } = timesOf(record) ?? wholeAt(record);
+  return withTimes(record, at, since, Object.entries(fields));
+}
+
+/**
+ * Returns `winner`, the version that wins as a whole, with each field that was changed later in the other version. If
+ * either has no notes, `winner` is returned as it is.
+ */
+export function mergeFields<T extends Timed>(of: Described, winner: T, other: T): T {
+  const ours = timesOf(winner);
+  if (!ours) return winner;
+  // A new device has a blank profile. If one field of it was changed, the others must not replace a full profile.
+  const theirs = timesOf(other) ?? (ours.since < FIRST_CLOCK_TIME ? wholeAt(other) : null);
+  if (!theirs || same(ours, theirs)) return winner;
+
+  const merged = { ...winner } as Record<string, unknown>;
+  const since = Math.max(ours.since, theirs.since);
+  const times: [string, number][] = [];
+  for (const [name, fields] of fieldsOf(of, winner, other, ours.fields, theirs.fields)) {
+    const [here, there] = [timeOf(ours, name), timeOf(theirs, name)];
+    times.push([name, Math.max(here, there)]);
+    if (there < here || (there === here && !winsTie(other, winner, fields))) continue;
+    for (const [field, value] of Object.entries(valuesOf(other, fields)))
+      if (value === undefined) delete merged[field];
+      else merged[field] = value;
+  }
+  if (same(withTimes(merged, ts(winner), since, times), winner)) return winner;
+  // Make the result newer than both versions, so that every device adopts it.
+  return withTimes(merged as T, Math.max(ts(winner), ts(other)) + 1, since, times);
+}
+
+/**
+ * Decides between values with equal timestamps the same way on all devices. Two devices that each apply a calendar edit
+ * to the same version produce such values. In that case, the later calendar edit wins.
+ */
+function winsTie(x: Timed, y: Timed, fields: readonly string[]): boolean {
+  const pulledAt = (record: object): number => time((record as { pulledAt?: unknown }).pulledAt);
+  const [ours, theirs] = [valuesOf(x, fields), valuesOf(y, fields)];
+  return pulledAt(x) === pulledAt(y) ? canon(ours) > canon(theirs) : pulledAt(x) > pulledAt(y);
+}
