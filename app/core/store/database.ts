@@ -8,7 +8,7 @@ import { same } from './compare';
 import { lsGet } from './device';
 import { readCopy, readDisk, writeDisk, type Refusal } from './disk';
 import { reportFailure, reportUnsaved, RESTORE_REFUSED, UNSAVED } from './failures';
-import { changedFields, FIRST_CLOCK_TIME, noteChanges, type Timed } from './field-times';
+import { changedFields, FIRST_CLOCK_TIME, noteChanges } from './field-times';
 import { holdsMore, mergeDb } from './merge';
 import {
   blank,
@@ -20,6 +20,7 @@ import {
   type Profile,
   type RecordOf,
   type SettingName,
+  type Timed,
 } from './model';
 import { PARTS, type Described } from './schema';
 import { time, withoutExpired } from './shape';
@@ -305,8 +306,9 @@ type Deletion<Name extends PartName> = Name extends 'quote' | 'invoice' ? null :
 
 /**
  * Creates, edits or deletes a part of a booking, and timestamps the part. The callback receives the stored part (undefined
- * if there is none) and the booking, and may edit both: the booking gets a new timestamp only if its own fields changed. It returns the part to store, null to
- * delete a quote or invoice, or false if the line it was going to edit no longer exists.
+ * if there is none) and the booking, and may edit both. The booking gets a new timestamp only if its own fields changed.
+ * The callback returns the part to store, null to delete a quote or invoice, or false if the line it was going to edit no
+ * longer exists.
  * @returns false if nothing was stored; the user has then been told
  */
 export function changePart<Name extends PartName>(
@@ -317,34 +319,31 @@ export function changePart<Name extends PartName>(
     booking: Draft<Booking>,
   ) => PartOf<Name> | Deletion<Name> | false,
 ): boolean {
-  const stored = byId('bookings', bookingId);
+  const booking = byId('bookings', bookingId) as Draft<Booking> | undefined;
   let changed = false;
-  const edit = (booking: Draft<Booking>): void => {
-    const { goneAt } = PARTS[name];
-    const held = Math.max(time(booking[name]?.updatedAt), goneAt ? time(booking[goneAt]) : 0);
-    const part = change(booking[name] as Draft<PartOf<Name>> | undefined, booking);
-    changed = part !== false;
-    if (part) {
-      Object.assign(booking, { [name]: { ...part, updatedAt: editTime(held) } });
-      if (goneAt) delete booking[goneAt];
-    } else if (part === null && goneAt) {
-      delete booking[name];
-      booking[goneAt] = editTime(held);
-    }
-  };
-  if (stored)
+  if (booking)
     update((_, track) => {
-      const before = track('bookings', stored);
-      edit(stored as Draft<Booking>);
-      if (changedFields('bookings', before, stored).length) stamp(stored);
+      const before = track('bookings', booking);
+      const part = change(booking[name] as Draft<PartOf<Name>> | undefined, booking);
+      changed = part !== false;
+      const { goneAt } = PARTS[name];
+      const at = editTime(Math.max(time(before[name]?.updatedAt), time(goneAt && before[goneAt])));
+      if (part) {
+        Object.assign(booking, { [name]: { ...part, updatedAt: at } });
+        if (goneAt) delete booking[goneAt];
+      } else if (part === null && goneAt) {
+        delete booking[name];
+        booking[goneAt] = at;
+      }
+      if (changedFields('bookings', before, booking).length) stamp(booking);
     });
   return changed || reportGone();
 }
 
 /**
  * Edits a synced setting and timestamps it. Always stores, because a setting can't be deleted.
- * @param defaults values that the callback may fill in. They don't count as changed by the user, so they replace nothing on
- * other devices.
+ * @param defaults values that the callback may fill in. They don't count as changed, and so replace nothing on other
+ * devices.
  */
 export const changeSetting = <Name extends SettingName>(
   name: Name,
@@ -352,7 +351,8 @@ export const changeSetting = <Name extends SettingName>(
   defaults: Partial<Database[Name]> = {},
 ): true =>
   update((db, track) => {
-    track<Timed>(name, db[name], { ...defaults, ...structuredClone(db[name]) });
+    // The calendar link merges as a whole.
+    if (name !== 'calSync') track<Timed>(name, db[name], { ...defaults, ...structuredClone(db[name]) });
     change(db[name]);
     stamp(db[name]);
   });

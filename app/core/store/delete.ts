@@ -1,5 +1,6 @@
 /** Deletes a record and all references to it, and leaves a deletion mark so that no merge brings it back. */
-import { update } from './database';
+import { update, type Track } from './database';
+import { withLaterTime } from './field-times';
 import type { ListName, Stored } from './model';
 import { withoutReferences, type IsGone } from './references';
 import { ALL_LISTS, LISTS } from './schema';
@@ -14,23 +15,20 @@ export const remove = (list: ListName, id: string): true =>
     for (const name of ALL_LISTS) {
       const records: Stored[] = db[name];
       const left = name === list ? records.filter(record => record.id !== id) : records;
-      const detach = (record: Stored): Stored => {
-        const without = detached(name, record, isGone);
-        if (without !== record) track(name, without, record);
-        return without;
-      };
-      Object.assign(db, { [name]: left.map(detach) });
+      Object.assign(db, { [name]: left.map(record => detached(name, record, isGone, track)) });
     }
   });
 
-function detached(list: ListName, record: Stored, isGone: IsGone): Stored {
+function detached(list: ListName, record: Stored, isGone: IsGone, track: Track): Stored {
   const { references = {}, looseReferences = {} } = LISTS[list];
   const left = withoutReferences(record, references, isGone);
-  // One more than before: the record then beats the unchanged copies on other devices, but loses to any real edit made
-  // there meanwhile.
-  if (left !== record) return { ...left, updatedAt: time(record.updatedAt) + 1 };
+  // One more than before: the record then beats the unchanged copies on other devices, but no real edit made there
+  // meanwhile. No field counts as changed, because a merge removes the reference by itself.
+  if (left !== record) return withLaterTime(left, time(record.updatedAt) + 1);
   const loose = withoutReferences(record, looseReferences, isGone);
   if (loose === record) return record;
   const cleared = Object.fromEntries(Object.keys(looseReferences).map(field => [field, null]));
-  return { ...cleared, ...loose, updatedAt: editTime(record.updatedAt) };
+  const copy = { ...cleared, ...loose, updatedAt: editTime(record.updatedAt) };
+  track(list, copy, record);
+  return copy;
 }

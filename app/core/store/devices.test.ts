@@ -34,7 +34,7 @@ let devices: Device[];
 /** The ids of everything created and deleted. Parts of a booking or log are named "parent id/own id". */
 const made = new Set<string>();
 const gone = new Set<string>();
-/** The last value that any device gave to a field or part, by the "list/id" of its record or by its setting. */
+/** The last value that any device gave to a field or part, by its setting, its record ("list/id") or its map in a record. */
 const given = new Map<string, Record<string, unknown>>();
 const give = (of: string, values: Record<string, unknown>): void =>
   void given.set(of, { ...given.get(of), ...values });
@@ -106,6 +106,13 @@ const ACTS: Record<string, Act> = {
     store.changeRecord('bookings', booking.id, now => void Object.assign(now, times));
     const { date, endDate, start, end } = store.byId('bookings', booking.id) ?? booking;
     give(`bookings/${booking.id}`, { date, endDate, start, end });
+  },
+  callSheet({ store }, pick, text) {
+    const booking = pickOf(store.db.bookings, pick);
+    if (!booking) return;
+    const entry = { [pickOf(['lunch', 'wrap', 'notes'], pick >> 4)]: text };
+    store.changeRecord('bookings', booking.id, now => void (now.callSheet = { ...now.callSheet, ...entry }));
+    give(`bookings/${booking.id}/callSheet`, entry);
   },
   remove({ store, remove }, pick) {
     const [list, record] = recordOf(store.db, pick);
@@ -301,8 +308,9 @@ test('every field holds the last value that any device gave it', () =>
       syncAll(played);
       for (const { store } of devices)
         for (const [of, values] of given) {
-          const [name, id] = of.split('/') as [string, string?];
-          const stored = id ? store.byId(name as ListName, id) : store.db[name as SettingName];
+          const [name, id, map] = of.split('/') as [string, string?, string?];
+          const record = id ? store.byId(name as ListName, id) : store.db[name as SettingName];
+          const stored = (map && record ? record[map as keyof typeof record] : record) as object | undefined;
           if (!gone.has(id ?? '')) expect({ ...values, ...stored }).toEqual({ ...stored, ...values });
         }
     }),

@@ -52,10 +52,12 @@ const job: Booking = {
   end: '17:00',
   notes: 'Old',
   shots: [shot],
+  checks: { old: 4 },
+  crew: ['ann'],
   budget: { lines: [], updatedAt: NOW - 9 },
   updatedAt: NOW - DAY,
 };
-const start: Database = { ...blank(), updatedAt: NOW, bookings: [job] };
+const start: Database = { ...blank(), updatedAt: NOW, bookings: [job], crew: [{ id: 'ann', updatedAt: 1 }] };
 const edit = (change: (booking: Draft<Booking>) => void) => () => changeRecord('bookings', 'b', change);
 
 const notes = edit(now => void (now.notes = 'New'));
@@ -66,6 +68,14 @@ const dropNotes = edit(now => {
   delete now.notes;
 });
 const plan = () => changePart('b', 'budget', () => ({ skip: ['crew:1'] }));
+const tickOff = (id: string) => edit(now => void (now.checks = { ...now.checks, [id]: 5 }));
+const untick = edit(now => {
+  delete now.checks?.old;
+});
+const callSheet = (fields: object) =>
+  edit(now => void (now.callSheet = { lunch: '', wrap: '', ...now.callSheet, ...fields }));
+const addBen = edit(now => void (now.crew = ['ann', 'ben']));
+const dropAnn = () => remove('crew', 'ann');
 const done = { shots: [{ ...shot, done: true }] };
 
 test.each<[string, (() => unknown)[], (() => unknown)[], Partial<Booking>]>([
@@ -88,6 +98,14 @@ test.each<[string, (() => unknown)[], (() => unknown)[], Partial<Booking>]>([
     [endLater],
     { date: '2026-03-09', start: '09:00', end: '19:00' },
   ],
+  ['different ticks', [tickOff('a'), untick], [tickOff('b')], { checks: { a: 5, b: 5 } }],
+  [
+    'different boxes of a call sheet that both began',
+    [callSheet({ lunch: '12:30' })],
+    [callSheet({ wrap: '18:00' })],
+    { callSheet: { lunch: '12:30', wrap: '18:00' } },
+  ],
+  ['the crew, of whom one deletes a person', [addBen], [dropAnn], { crew: ['ben'] }],
   ['a removed text and a shot', [dropNotes], [tick], { notes: undefined, ...done }],
 ])('two devices change %s', (_, first, later, expected) => {
   const merged = sync(on(start, ...first), on(start, ...later));

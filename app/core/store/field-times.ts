@@ -4,14 +4,11 @@
  */
 import { isObject } from '../base/value';
 import { canon, same } from './compare';
-import { fieldsOf, type Described } from './schema';
+import type { Timed } from './model';
+import { groupFields, type Described, type Field } from './schema';
 import { FIELD_TIMES_KEPT, time } from './shape';
 
-/** A record or setting. Only this file reads its `fieldTimes`. */
-export interface Timed {
-  readonly updatedAt?: number;
-}
-
+/** What a record or setting keeps under `fieldTimes`. Only this file reads it. */
 interface FieldTimes {
   /**
    * The record's `updatedAt` when these notes were written. Older versions of the app, restores and imports change only
@@ -51,14 +48,35 @@ const withTimes = <T extends Timed>(record: T, at: number, since: number, times:
   return { ...record, updatedAt: at, fieldTimes: { at, since, fields } };
 };
 
-const valuesOf = (record: object, fields: readonly string[]): Record<string, unknown> =>
-  Object.fromEntries(fields.map(field => [field, (record as Record<string, unknown>)[field]]));
+const entryOf = (object: unknown, key: string): unknown =>
+  isObject(object) && Object.hasOwn(object, key) ? object[key] : undefined;
 
-/** Names the groups of fields that differ. A group is named after its first field. */
-export const changedFields = (of: Described, before: object, after: object): string[] =>
-  [...fieldsOf(of, before, after)]
-    .filter(([, fields]) => !same(valuesOf(before, fields), valuesOf(after, fields)))
+const valuesOf = (record: object, fields: readonly Field[]): unknown[] =>
+  fields.map(([field, entry]) => {
+    const value = entryOf(record, field);
+    return entry === undefined ? value : entryOf(value, entry);
+  });
+
+/** Returns a copy of an object with one value replaced, or removed if undefined. */
+function withEntry(object: unknown, key: string, value: unknown): Record<string, unknown> {
+  const others = Object.entries(isObject(object) ? object : {}).filter(([other]) => other !== key);
+  return Object.fromEntries(value === undefined ? others : [...others, [key, value]]);
+}
+
+const isEmpty = (value: unknown): boolean =>
+  value == null || value === '' || (Array.isArray(value) && !value.length);
+
+/**
+ * Names the groups of fields that differ. Forms also store what was left empty. That is no change, and must not replace
+ * what was typed on another device.
+ */
+export function changedFields(of: Described, before: object, after: object): string[] {
+  const filled = (record: object, fields: readonly Field[]): unknown[] =>
+    valuesOf(record, fields).map(value => (isEmpty(value) ? null : value));
+  return [...groupFields(of, before, after)]
+    .filter(([, fields]) => !same(filled(before, fields), filled(after, fields)))
     .map(([name]) => name);
+}
 
 /** Notes which fields an edit changed. Call it once the record has its final timestamp. */
 export function noteChanges(of: Described, before: Timed, after: Timed): void {
@@ -87,16 +105,20 @@ export function mergeFields<T extends Timed>(of: Described, winner: T, other: T)
   const theirs = timesOf(other) ?? (ours.since < FIRST_CLOCK_TIME ? wholeAt(other) : null);
   if (!theirs || same(ours, theirs)) return winner;
 
-  const merged = { ...winner } as Record<string, unknown>;
+  let merged: object = winner;
   const since = Math.max(ours.since, theirs.since);
   const times: [string, number][] = [];
-  for (const [name, fields] of fieldsOf(of, winner, other, ours.fields, theirs.fields)) {
+  for (const [name, fields] of groupFields(of, winner, other, ours.fields, theirs.fields)) {
     const [here, there] = [timeOf(ours, name), timeOf(theirs, name)];
     times.push([name, Math.max(here, there)]);
-    if (there < here || (there === here && !winsTie(other, winner, fields))) continue;
-    for (const [field, value] of Object.entries(valuesOf(other, fields)))
-      if (value === undefined) delete merged[field];
-      else merged[field] = value;
+    const values = valuesOf(other, fields);
+    if (there < here || same(values, valuesOf(winner, fields))) continue;
+    if (there === here && !winsTie(other, winner, fields)) continue;
+    for (const [index, [field, entry]] of fields.entries()) {
+      const value =
+        entry === undefined ? values[index] : withEntry(entryOf(merged, field), entry, values[index]);
+      merged = withEntry(merged, field, value);
+    }
   }
   if (same(withTimes(merged, ts(winner), since, times), winner)) return winner;
   // Make the result newer than both versions, so that every device adopts it.
@@ -107,7 +129,7 @@ export function mergeFields<T extends Timed>(of: Described, winner: T, other: T)
  * Decides between values with equal timestamps the same way on all devices. Two devices that each apply a calendar edit
  * to the same version produce such values. In that case, the later calendar edit wins.
  */
-function winsTie(x: Timed, y: Timed, fields: readonly string[]): boolean {
+function winsTie(x: Timed, y: Timed, fields: readonly Field[]): boolean {
   const pulledAt = (record: object): number => time((record as { pulledAt?: unknown }).pulledAt);
   const [ours, theirs] = [valuesOf(x, fields), valuesOf(y, fields)];
   return pulledAt(x) === pulledAt(y) ? canon(ours) > canon(theirs) : pulledAt(x) > pulledAt(y);

@@ -1,13 +1,13 @@
 /**
- * Merges two copies of the database by timestamp: record by record and, inside bookings and timecode logs, part by
- * part. The result has the same content on every device.
+ * Merges two copies of the database by timestamp: record by record, field by field, and part by part inside bookings and
+ * timecode logs. The result has the same content on every device.
  *
  * `local` is this window's copy. Unchanged records keep their identity, which makes "nothing changed" cheap to
  * detect.
  */
 import { by } from '../base/text';
 import { canon, same } from './compare';
-import { mergeFields, withLaterTime, type Timed } from './field-times';
+import { mergeFields, withLaterTime } from './field-times';
 import { withMissedPayments } from './merge-payments';
 import {
   blank,
@@ -17,6 +17,7 @@ import {
   type Database,
   type LogNote,
   type Stored,
+  type Timed,
   type TimecodeLog,
 } from './model';
 import { withoutReferences, type IsGone } from './references';
@@ -27,6 +28,7 @@ import { lastEdit } from './stamps';
 type Marks = Record<string, number>;
 /** A merged copy while it is being assembled. Its records are shared with the inputs, so they stay read-only. */
 type Merged = { -readonly [Key in keyof Database]: Database[Key] };
+
 const ts = (record: Timed | null | undefined): number => time(record?.updatedAt);
 
 /** Returns whether `y` wins over `x`. Equal timestamps are decided by canonical JSON, so that all devices agree. */
@@ -44,8 +46,8 @@ function later<T>(
 
 const newer = <T extends Timed>(x: T, y: T): T => (later(x, y, ts(x), ts(y)) ? y : x);
 
-/** Merges two versions of a record or setting that has no parts with their own timestamps. */
-function mergeWhole<T extends Timed>(of: Described, x: T, y: T): T {
+/** Merges two versions of a record or setting that has no parts with timestamps of their own. */
+function mergePlain<T extends Timed>(of: Described, x: T, y: T): T {
   const winner = newer(x, y);
   return mergeFields(of, winner, winner === x ? y : x);
 }
@@ -218,7 +220,7 @@ export function mergeDb(local: Database, remote: Database): Database {
 
   for (const list of ALL_LISTS) {
     if (list === 'bookings' || list === 'logs') continue;
-    const merge = counting<Stored>((x, y) => mergeWhole(list, x, y));
+    const merge = counting<Stored>((x, y) => mergePlain(list, x, y));
     Object.assign(merged, { [list]: mergeList<Stored>(local[list], remote[list], markedAt, merge) });
   }
   merged.bookings = mergeList(local.bookings, remote.bookings, markedAt, counting(mergeBooking), outliveMark);
@@ -227,7 +229,7 @@ export function mergeDb(local: Database, remote: Database): Database {
   dropReferences(merged);
   for (const name of SETTING_NAMES)
     if (name !== 'calSync') {
-      const merge = counting<Timed>((x, y) => mergeWhole(name, x, y));
+      const merge = counting<Timed>((x, y) => mergePlain(name, x, y));
       Object.assign(merged, { [name]: merge(local[name], remote[name]) });
     }
   return merged;

@@ -2,6 +2,7 @@
  * The one description of what the database holds. Shaping, merging, deleting, restoring and the timestamps all derive
  * from it, and the compiler reports a list, a setting or a part of a booking that is missing here.
  */
+import { isObject } from '../base/value';
 import * as fields from './fields';
 import type { Booking, Database, ListName, PartName, RecordOf, SettingName } from './model';
 import type { Reader } from './readers';
@@ -27,6 +28,8 @@ interface Schema<T> {
   read: Reader;
   /** Fields that only make sense together. A merge takes them from the same device. */
   together?: readonly (readonly (keyof T & string)[])[];
+  /** Objects whose entries merge one by one, like fields: a tick made here must not undo a tick made there. */
+  maps?: readonly (keyof T & string)[];
   /** Fields that merge by timestamps of their own. */
   apart?: readonly (keyof T & string)[];
 }
@@ -52,8 +55,8 @@ export const LISTS: { readonly [Name in ListName]: ListSchema<RecordOf<Name>> } 
       ['date', 'endDate', 'start', 'end'],
       ['venueId', 'address'],
       ['gear', 'gearQty'],
-      ['checks', 'ticksOwn'],
     ],
+    maps: ['checks', 'crewStatus', 'crewCall', 'callSheet'],
     apart: PART_NAMES.flatMap(name => [name, PARTS[name].goneAt ?? []].flat()),
   },
   crew: { read: fields.crewPerson, together: [['rate', 'rateUnit']] },
@@ -64,7 +67,7 @@ export const LISTS: { readonly [Name in ListName]: ListSchema<RecordOf<Name>> } 
     references: { gear: 'gear', gearQty: 'gear' },
     together: [['gear', 'gearQty']],
   },
-  venues: { read: fields.venue, together: [['address', 'geo', 'mapLink']] },
+  venues: { read: fields.venue, together: [['address', 'geo', 'mapLink']], maps: ['perms'] },
   shifts: {
     read: fields.shift,
     looseReferences: { bookingId: 'bookings' },
@@ -97,7 +100,7 @@ export const SETTINGS: { readonly [Name in SettingName]: Schema<Database[Name]> 
   // The region decides the currency of the prices.
   priceList: { read: fields.priceList, together: [['region', 'list']] },
   templates: { read: fields.templates },
-  calSync: { read: fields.calendarLink, apart: ['events', 'zone'] },
+  calSync: { read: fields.calendarLink },
 };
 export const SETTING_NAMES = Object.keys(SETTINGS) as SettingName[];
 
@@ -107,21 +110,35 @@ export type Described = ListName | SettingName;
 /** What merges need to know about the fields. */
 interface Grouping {
   together?: readonly (readonly string[])[];
+  maps?: readonly string[];
   apart?: readonly string[];
 }
 const GROUPINGS: { readonly [Name in Described]: Grouping } = { ...LISTS, ...SETTINGS };
 
+/** A field of a record, or an entry of one of its maps. */
+export type Field = readonly [field: string, entry?: string];
+
 /**
  * Groups the fields of some versions of a record or setting: those that belong together, and each other one by itself. A
- * group is named after its first field. Fields that merge by their own timestamps are left out.
+ * group is named after its first field, or "checks/scout" after the entry of a map. Fields that merge by their own
+ * timestamps are left out.
  */
-export function fieldsOf(of: Described, ...versions: object[]): Map<string, readonly string[]> {
-  const { together = [], apart = [] } = GROUPINGS[of];
-  const groups = new Map<string, readonly string[]>();
-  for (const field of new Set(versions.flatMap(Object.keys))) {
-    if (['id', 'updatedAt', 'fieldTimes', ...apart].includes(field)) continue;
-    const group = together.find(names => names.includes(field)) ?? [field];
-    groups.set(group[0] ?? field, group);
+export function groupFields(of: Described, ...versions: object[]): Map<string, readonly Field[]> {
+  const { together = [], maps = [], apart = [] } = GROUPINGS[of];
+  const groups = new Map<string, readonly Field[]>();
+  for (const [name, value] of versions.flatMap(version => Object.entries(version) as [string, unknown][])) {
+    const [field = '', ...rest] = name.split('/');
+    if (maps.includes(field)) {
+      // Notes name an entry by its path.
+      const entries = rest.length ? [rest.join('/')] : Object.keys(isObject(value) ? value : {});
+      for (const entry of entries) groups.set(`${field}/${entry}`, [[field, entry]]);
+    } else if (!['id', 'updatedAt', 'fieldTimes', ...apart].includes(name)) {
+      const group = together.find(names => names.includes(name)) ?? [name];
+      groups.set(
+        group[0] ?? name,
+        group.map(each => [each]),
+      );
+    }
   }
   return groups;
 }

@@ -10,6 +10,7 @@ import {
   type LogNote,
   type Rental,
   type Stored,
+  type Timed,
   type TimecodeLog,
 } from './model';
 import { ALL_LISTS, LISTS, SETTING_NAMES, SETTINGS } from './schema';
@@ -90,7 +91,7 @@ const unexpiredMarks = (marks: unknown): Record<string, number> => {
 };
 
 /** Drops the notes of a record or setting (see `field-times.ts`) that hasn't changed for `FIELD_TIMES_KEPT`. */
-function withoutOldTimes<T extends { readonly updatedAt?: number }>(record: T): T {
+function withoutOldTimes<T extends Timed>(record: T): T {
   if (!Object.hasOwn(record, 'fieldTimes') || time(record.updatedAt) > Date.now() - FIELD_TIMES_KEPT)
     return record;
   const copy: T & { fieldTimes?: unknown } = { ...record };

@@ -2,12 +2,10 @@
  * Protects local edits from clocks that run ahead. If a thing already carries a timestamp in the future, an edit
  * stamped with the current time would lose the next merge, so its timestamp is moved past the existing one.
  */
-import type { Database, PartName } from './model';
+import type { Database, PartName, Timed } from './model';
 import { isObject } from '../base/value';
 import { ALL_LISTS, PART_NAMES, PARTS, SETTING_NAMES } from './schema';
 import { isRecord, noteTime, time } from './shape';
-
-type Timed = { readonly updatedAt?: number };
 
 interface Stamp {
   /** A key for the timestamped record or setting, so that its value can be compared before and after an edit. */
