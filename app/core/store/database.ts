@@ -8,7 +8,7 @@ import { same } from './compare';
 import { lsGet } from './device';
 import { readCopy, readDisk, writeDisk, type Refusal } from './disk';
 import { reportFailure, reportUnsaved, RESTORE_REFUSED, UNSAVED } from './failures';
-import { changedFields, FIRST_CLOCK_TIME, noteChanges } from './field-times';
+import { changedFields, FIRST_CLOCK_TIME, noteChanges, noteReplaced } from './field-times';
 import { holdsMore, mergeDb } from './merge';
 import {
   blank,
@@ -22,7 +22,7 @@ import {
   type SettingName,
   type Timed,
 } from './model';
-import { PARTS, type Described } from './schema';
+import { ALL_LISTS, PARTS, type Described } from './schema';
 import { time, withoutExpired } from './shape';
 import { editTime, newestIn, newestOf, outrank, stamps, valueOf } from './stamps';
 import { unsealed } from './unsealed';
@@ -191,11 +191,11 @@ export function replace(copy: Database): void {
 
 /**
  * Call it before editing a record or setting in place, so that a merge can tell which of its fields the edit changed.
- * Without it, a merge takes either the whole record or none of it.
- * @param before the previous version, if `record` replaces it
+ * Without it, a merge takes either the whole record or none of it. Records that are replaced by a new object don't need it.
+ * @param before the previous version, if `record` was already edited
  * @returns a copy of the record as it was
  */
-export type Track = <T extends Timed>(of: Described, record: T, before?: T) => T;
+type Track = <T extends Timed>(of: Described, record: T, before?: T) => T;
 
 interface UpdateOptions {
   /** Set for data from another device, whose timestamps must not be moved. */
@@ -215,16 +215,16 @@ export function update(
   const before = ahead ? new Map([...stamps(db)].map(held => [held.name, valueOf(held)])) : null;
   const held = ahead ? newestOf(db) : null;
   const draft = db as Draft<Database>;
+  const lists = { ...db, ...Object.fromEntries(ALL_LISTS.map(list => [list, [...db[list]]])) };
   const tracked: (() => void)[] = [];
   change(draft, (of, record, before = structuredClone(record)) => {
-    tracked.push(() => {
-      if (record.updatedAt !== before.updatedAt) noteChanges(of, before, record);
-    });
+    tracked.push(() => noteChanges(of, before, record));
     return before;
   });
   const now = Date.now();
   const high = before && held ? outrank(db, held, (name, value) => before.get(name) !== value, now) : 0;
   for (const note of tracked) note();
+  if (!keepTimes) noteReplaced(lists, db);
   draft.updatedAt = Math.max(now, time(db.updatedAt), high, keepTimes ? newestIn(db) : 0);
   persistLocal();
   emit();
@@ -240,12 +240,11 @@ export function upsert<Name extends ListName>(
   list: Name,
   record: Omit<RecordOf<Name>, 'id'> & { id?: string },
 ): true {
-  return update((db, track) => {
+  return update(db => {
     const records = db[list] as RecordOf<Name>[];
     const at = records.findIndex(({ id }) => id === record.id);
     const updatedAt = editTime(Math.max(time(records[at]?.updatedAt), time(db.deleted[record.id ?? ''])));
     const copy = { ...record, id: record.id || uid(), updatedAt } as RecordOf<Name>;
-    if (records[at]) track(list, copy, records[at]);
     if (at < 0) records.push(copy);
     else records[at] = copy;
   });

@@ -1,5 +1,5 @@
 /** Deletes a record and all references to it, and leaves a deletion mark so that no merge brings it back. */
-import { update, type Track } from './database';
+import { update } from './database';
 import { withLaterTime } from './field-times';
 import type { ListName, Stored } from './model';
 import { withoutReferences, type IsGone } from './references';
@@ -8,18 +8,18 @@ import { time } from './shape';
 import { editTime, lastEdit } from './stamps';
 
 export const remove = (list: ListName, id: string): true =>
-  update((db, track) => {
+  update(db => {
     const isGone: IsGone = (from, other) => from === list && other === id;
     const deleted = (db[list] as Stored[]).filter(record => record.id === id);
     db.deleted[id] = editTime(Math.max(time(db.deleted[id]), ...deleted.map(lastEdit)));
     for (const name of ALL_LISTS) {
       const records: Stored[] = db[name];
       const left = name === list ? records.filter(record => record.id !== id) : records;
-      Object.assign(db, { [name]: left.map(record => detached(name, record, isGone, track)) });
+      Object.assign(db, { [name]: left.map(record => detached(name, record, isGone)) });
     }
   });
 
-function detached(list: ListName, record: Stored, isGone: IsGone, track: Track): Stored {
+function detached(list: ListName, record: Stored, isGone: IsGone): Stored {
   const { references = {}, looseReferences = {} } = LISTS[list];
   const left = withoutReferences(record, references, isGone);
   // One more than before: the record then beats the unchanged copies on other devices, but no real edit made there
@@ -28,7 +28,5 @@ function detached(list: ListName, record: Stored, isGone: IsGone, track: Track):
   const loose = withoutReferences(record, looseReferences, isGone);
   if (loose === record) return record;
   const cleared = Object.fromEntries(Object.keys(looseReferences).map(field => [field, null]));
-  const copy = { ...cleared, ...loose, updatedAt: editTime(record.updatedAt) };
-  track(list, copy, record);
-  return copy;
+  return { ...cleared, ...loose, updatedAt: editTime(record.updatedAt) };
 }

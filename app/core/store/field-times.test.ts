@@ -183,6 +183,14 @@ test.each<[string, Partial<Profile>, (() => unknown)[]]>([
     expect(sync(first, on(blank(), ...typed)).profile).toMatchObject({ ...full, ...changed });
 });
 
+test('a second device that is linked much later still brings only what was changed on it', () => {
+  const first = on(blank(), profile(full));
+  const second = on(blank(), profile({ phone: '2' }));
+  vi.setSystemTime(Date.now() + 2 * FIELD_TIMES_KEPT);
+  const later = on(second, profile({ email: 'a@example.com' }));
+  expect(sync(sent(first), later).profile).toMatchObject({ ...full, phone: '2', email: 'a@example.com' });
+});
+
 test('what was typed into the set-up counts while there is no other profile', () => {
   const typed = on(blank(), introduce({ name: 'Ann' }), introduce({ phone: '1' }));
   expect(sync(typed, blank()).profile).toMatchObject({ name: 'Ann', phone: '1' });

@@ -4,15 +4,15 @@
  */
 import { isObject } from '../base/value';
 import { canon, same } from './compare';
-import type { Timed } from './model';
-import { groupFields, type Described, type Field } from './schema';
+import type { Lists, Stored, Timed } from './model';
+import { ALL_LISTS, groupFields, SETTINGS, type Described, type Field } from './schema';
 import { FIELD_TIMES_KEPT, time } from './shape';
 
 /** What a record or setting keeps under `fieldTimes`. Only this file reads it. */
 interface FieldTimes {
   /**
-   * The record's `updatedAt` when these notes were written. Older versions of the app, restores and imports change only
-   * `updatedAt`. The notes then don't tell what changed, and are ignored.
+   * The record's `updatedAt` when these notes were written. Older versions of the app and restores change only `updatedAt`.
+   * The notes then don't tell what changed, and are ignored.
    */
   at: number;
   /** When the fields without a time of their own last changed, at the latest. */
@@ -81,11 +81,24 @@ export function changedFields(of: Described, before: object, after: object): str
 /** Notes which fields an edit changed. Call it once the record has its final timestamp. */
 export function noteChanges(of: Described, before: Timed, after: Timed): void {
   const at = ts(after);
+  if (at === ts(before) || timesOf(after)) return;
   const { since, fields } = timesOf(before) ?? wholeAt(before);
   const times = new Map(Object.entries(fields));
   for (const field of changedFields(of, before, after)) times.set(field, at);
-  const expired = [...times.values()].filter(changed => changed < at - FIELD_TIMES_KEPT);
+  // A setting keeps its notes: they are few, and a device may be linked long after its set-up.
+  const oldest = Object.hasOwn(SETTINGS, of) ? 0 : at - FIELD_TIMES_KEPT;
+  const expired = [...times.values()].filter(changed => changed < oldest);
   Object.assign(after, withTimes({}, at, Math.max(since, ...expired), [...times]));
+}
+
+/** Notes the changes of all records that were replaced by a new object. */
+export function noteReplaced(before: Lists, after: Lists): void {
+  for (const list of ALL_LISTS) {
+    const [old, current]: (readonly Stored[])[] = [before[list], after[list]];
+    if (!old || !current || current.every((record, index) => record === old[index])) continue;
+    const versions = new Map(old.map(record => [record.id, record]));
+    for (const record of current) noteChanges(list, versions.get(record.id) ?? record, record);
+  }
 }
 
 /** Returns the record with a later timestamp, without any field counting as changed. */

@@ -208,30 +208,18 @@ export function mergeDb(local: Database, remote: Database): Database {
   const deleted = joinMaps(local.deleted, remote.deleted, laterMark);
   const markedAt = (id: string): number => markOf(deleted, id);
   const merged: Merged = { ...local, deleted, calSync: mergeCalendar(local.calSync, remote.calSync) };
-  merged.updatedAt = Math.max(ts(local), ts(remote));
-  /** A merged version can be newer than both its inputs. The next edit must still count as later. */
-  const counting =
-    <T extends Timed>(merge: (x: T, y: T) => T) =>
-    (x: T, y: T): T => {
-      const result = merge(x, y);
-      if (result !== x && result !== y) merged.updatedAt = Math.max(merged.updatedAt, lastEdit(result));
-      return result;
-    };
-
   for (const list of ALL_LISTS) {
     if (list === 'bookings' || list === 'logs') continue;
-    const merge = counting<Stored>((x, y) => mergePlain(list, x, y));
+    const merge = (x: Stored, y: Stored): Stored => mergePlain(list, x, y);
     Object.assign(merged, { [list]: mergeList<Stored>(local[list], remote[list], markedAt, merge) });
   }
-  merged.bookings = mergeList(local.bookings, remote.bookings, markedAt, counting(mergeBooking), outliveMark);
-  const mergeLogs = counting<TimecodeLog>((x, y) => mergeLog(x, y, deleted));
-  merged.logs = mergeList(local.logs, remote.logs, markedAt, mergeLogs);
+  merged.bookings = mergeList(local.bookings, remote.bookings, markedAt, mergeBooking, outliveMark);
+  merged.logs = mergeList(local.logs, remote.logs, markedAt, (x, y) => mergeLog(x, y, deleted));
   dropReferences(merged);
   for (const name of SETTING_NAMES)
-    if (name !== 'calSync') {
-      const merge = counting<Timed>((x, y) => mergePlain(name, x, y));
-      Object.assign(merged, { [name]: merge(local[name], remote[name]) });
-    }
+    if (name !== 'calSync')
+      Object.assign(merged, { [name]: mergePlain<Timed>(name, local[name], remote[name]) });
+  merged.updatedAt = Math.max(ts(local), ts(remote));
   return merged;
 }
 

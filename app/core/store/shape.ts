@@ -10,7 +10,6 @@ import {
   type LogNote,
   type Rental,
   type Stored,
-  type Timed,
   type TimecodeLog,
 } from './model';
 import { ALL_LISTS, LISTS, SETTING_NAMES, SETTINGS } from './schema';
@@ -90,11 +89,11 @@ const unexpiredMarks = (marks: unknown): Record<string, number> => {
   );
 };
 
-/** Drops the notes of a record or setting (see `field-times.ts`) that hasn't changed for `FIELD_TIMES_KEPT`. */
-function withoutOldTimes<T extends Timed>(record: T): T {
+/** Drops the notes of a record (see `field-times.ts`) that hasn't changed for `FIELD_TIMES_KEPT`. */
+function withoutOldTimes(record: Stored): Stored {
   if (!Object.hasOwn(record, 'fieldTimes') || time(record.updatedAt) > Date.now() - FIELD_TIMES_KEPT)
     return record;
-  const copy: T & { fieldTimes?: unknown } = { ...record };
+  const copy: Stored & { fieldTimes?: unknown } = { ...record };
   delete copy.fieldTimes;
   return copy;
 }
@@ -103,10 +102,7 @@ function withoutOldTimes<T extends Timed>(record: T): T {
 export const withoutExpired = (copy: Database): Database => ({
   ...copy,
   deleted: unexpiredMarks(copy.deleted),
-  ...Object.fromEntries(
-    ALL_LISTS.map(list => [list, copy[list].map(record => withoutOldTimes<Stored>(record))]),
-  ),
-  ...Object.fromEntries(SETTING_NAMES.map(name => [name, withoutOldTimes(copy[name])])),
+  ...Object.fromEntries(ALL_LISTS.map(list => [list, copy[list].map(record => withoutOldTimes(record))])),
 });
 
 /** Reads one list. A booking also needs a date, and a typed role may have an empty id. */

@@ -1,7 +1,6 @@
 /** Plans and stores what a crew link adds. The rules are in `build.ts`. */
-import { byId, db, update, type Track } from '../../core/store/database';
-import type { Booking, Database, Draft, ListName, Stored } from '../../core/store/model';
-import { editTime } from '../../core/store/stamps';
+import { byId, db, update } from '../../core/store/database';
+import type { Booking, Database, Draft, Stored } from '../../core/store/model';
 import { roomFor } from '../../resources/gear/import/room';
 import type { CrewDocument } from '../documents/crew';
 import { build, type BookingResult } from './build';
@@ -26,23 +25,20 @@ export const roomForBooking = (snap: CrewDocument): boolean => roomFor(copy => p
 export function applyBooking(snap: CrewDocument): BookingResult | false {
   if (ownBooking(snap)) return false;
   let result!: BookingResult;
-  update((draft, track) => {
-    result = put(draft, snap, track);
+  update(draft => {
+    result = put(draft, snap);
   });
   return result;
 }
 
-function put(data: Draft<Database>, snap: CrewDocument, track?: Track): BookingResult {
+function put(data: Draft<Database>, snap: CrewDocument): BookingResult {
   const result = build(snap, data);
-  if (result.venue?.changed) putRecord('venues', data, result.venue.record, track);
-  putRecord('bookings', data, result.booking, track);
+  if (result.venue?.changed) putRecord(data.venues, result.venue.record);
+  putRecord(data.bookings, result.booking);
   return result;
 }
 
-function putRecord(name: ListName, data: Draft<Database>, record: Stored, track?: Track): void {
-  const list: Stored[] = data[name];
+function putRecord<T extends Stored>(list: T[], record: T): void {
   const index = list.findIndex(({ id }) => id === record.id);
-  const copy = { ...record, updatedAt: editTime(list[index]?.updatedAt) };
-  if (list[index]) track?.(name, copy, list[index]);
-  list[index < 0 ? list.length : index] = copy;
+  list[index < 0 ? list.length : index] = { ...record, updatedAt: Date.now() };
 }
