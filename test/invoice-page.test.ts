@@ -8,6 +8,7 @@ import { expect, inject, test } from 'vitest';
 import { INVOICE } from '../app/paperwork/document/fixtures/invoice';
 import { publicPagesLoadNoStore } from '../scripts/public-pages.mjs';
 import { device, openApp, PHONE } from './app';
+import { pdfPages } from './pdf';
 
 const link = (doc: unknown): string =>
   `invoice.html#1.${deflateRawSync(JSON.stringify(doc)).toString('base64url')}`;
@@ -56,6 +57,22 @@ test('a client on a phone sees what to pay, how and by when, and saves the PDF',
   expect(await page.locator('.pay-sec').count()).toBe(0);
 });
 
+test('the printed footer is never alone on a sheet', async () => {
+  const page = await open('');
+  const sheets: string[][] = [];
+  for (let extra = 2; extra < 9; extra++) {
+    const lines = [...(INVOICE.lines ?? []), ...Array.from({ length: extra }, () => ({ desc: 'Extra' }))];
+    const number = `INV-${extra}`;
+    await page.goto(inject('app') + link({ ...INVOICE, number, lines }));
+    await page.locator('.cs-when', { hasText: number }).waitFor();
+    await page.locator('.qr-box svg').waitFor();
+    sheets.push(pdfPages(await page.pdf({ format: 'A4' })));
+  }
+  const counts = new Set(sheets.map(({ length }) => length));
+  expect(counts).toEqual(new Set([1, 2]));
+  for (const pages of sheets) expect(pages.at(-1)).toMatch(/how to pay/i);
+});
+
 test('the PDF has Latin digits on an Arabic device, and other scripts are reported first', async () => {
   const context = await (await device()).browser()!.newContext({ locale: 'ar-EG' });
   const page = await openApp(context, link({ ...INVOICE, title: 'حملة' }));
@@ -86,6 +103,7 @@ test.each([
   ['another kind', link({ kind: 'crew', number: '1' }), DAMAGED],
   ['no number', link({ ...INVOICE, number: '' }), DAMAGED],
   ['lines that are not a list', link({ ...INVOICE, lines: 'x' }), DAMAGED],
+  ['a negative deposit', link({ ...INVOICE, deposit: -500 }), DAMAGED],
   ['a price that is an object', link({ ...INVOICE, lines: [{ price: {} }] }), DAMAGED],
   ['too many bytes', link({ ...INVOICE, extra: 'x'.repeat(3_000_000) }), TOO_BIG],
   [

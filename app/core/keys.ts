@@ -85,6 +85,7 @@ const KEYS = {
   'huvo-hours-range': { owner: 'bookings', kept: true },
   'huvo-notify': { owner: 'bookings', kept: true },
   'huvo-money-nudge': { owner: 'paperwork' },
+  'huvo-sent-drafts': { owner: 'paperwork' },
   // The link to the phone's calendar is sealed because its event hashes contain each booking's text.
   'huvo-cal-phone': { owner: 'calendars', sealed: true },
   'huvo-cal-zone': { owner: 'calendars' },
@@ -101,6 +102,9 @@ const KEYS = {
   'huvo-decl': { owner: 'field', kept: true },
   'huvo-eyeh': { owner: 'field', kept: true },
   'huvo-cal': { owner: 'field' },
+  'huvo-tclog': { owner: 'tcnotes' },
+  'huvo-dev': { owner: 'tcnotes' },
+  'huvo-clock': { owner: 'tcnotes' },
   // Older versions wrote these keys. They are kept so that the tour isn't offered again.
   'huvo-tour': { owner: 'help', kept: true },
   'huvo-tour-at': { owner: 'help', kept: true },

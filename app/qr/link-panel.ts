@@ -43,8 +43,15 @@ export function linkPanel(link: string, options: LinkPanelOptions): LinkPanel {
 /**
  * The text box and the buttons alone, for a caller that writes its own e-mail.
  * @param share what the share sheet gets besides the link
+ * @param onSent called after the link was copied or shared
  */
-export function linkControls(link: string, label: string, share: ShareData, mail: HTMLElement): LinkPanel {
+export function linkControls(
+  link: string,
+  label: string,
+  share: ShareData,
+  mail: HTMLElement,
+  onSent?: () => void,
+): LinkPanel {
   const box = h('textarea', { class: 'link-box', readOnly: true, rows: 4, 'aria-label': label, value: link });
   // Setting the value puts the caret at the end, so focusing the textarea would scroll the link's start out of view.
   box.setSelectionRange(0, 0);
@@ -56,11 +63,19 @@ export function linkControls(link: string, label: string, share: ShareData, mail
     }
     return copied;
   };
+  const send = (way: () => Promise<boolean>) => async (): Promise<void> => {
+    if (await way()) onSent?.();
+  };
   const buttons = h(
     'div',
     { class: 'link-buttons' },
-    button('📋 Copy link', copy, 'primary', { disabled: !link }),
-    button('📤 Share…', () => shareOrCopy({ ...share, url: link }, copy), '', { disabled: !link }),
+    button('📋 Copy link', send(copy), 'primary', { disabled: !link }),
+    button(
+      '📤 Share…',
+      send(() => shareOrCopy({ ...share, url: link }, copy)),
+      '',
+      { disabled: !link },
+    ),
     mail,
     h('a', { class: 'btn', ...OUTSIDE, ...target(link) }, 'Open preview'),
   );

@@ -121,7 +121,13 @@ function fields(): (Field<keyof Booking> | false)[] {
       hint: `The clock counts breaks against this and warns when it’s used up. Blank = your default (${breakMinutes} min).`,
     },
     { key: 'breakNote', label: 'Break terms', placeholder: 'e.g. 30 min lunch + 2 × 15 min' },
-    { key: 'notes', label: 'Notes', type: 'textarea', rows: 3 },
+    {
+      key: 'notes',
+      label: 'Notes',
+      type: 'textarea',
+      rows: 3,
+      hint: 'Crew and client read these notes on the call sheet, unless you untick “Booking notes” there.',
+    },
   ];
 }
 

@@ -31,8 +31,11 @@ export function stateOf(booking: Booking, id: string): { state: CrewState; words
 }
 
 /** Returns the person's own call time, or '' if the general crew call applies. */
-export const callOf = (booking: Pick<Booking, 'crewCall'>, id: string): string =>
-  answerOf(booking.crewCall, id) ?? '';
+export function callOf(booking: Pick<Booking, 'crewCall'>, id: string): string {
+  // The store checks only that `crewCall` is an object, and a copy from elsewhere can hold anything in it.
+  const call: unknown = answerOf(booking.crewCall, id);
+  return typeof call === 'string' ? call : '';
+}
 
 export const setState = ({ id }: Booking, person: string, state: CrewState): boolean =>
   changeRecord('bookings', id, stored => {

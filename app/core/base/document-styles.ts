@@ -47,9 +47,9 @@ const RULES: [selectors: string, declarations: string][] = [
     '.cs-kv',
     'display:grid;grid-template-columns:140px minmax(0,1fr);gap:8px;padding:2px 0;break-inside:avoid',
   ],
-  ['.cs-kv span', 'color:#6b655c'],
+  ['.cs-kv>span', 'color:#6b655c'],
   ['.cs-kv b', 'font-weight:600'],
-  ['.cs-kv a', 'color:#1a4e8a;font-weight:400;word-break:break-all'],
+  ['.cs-doc a', 'color:#1a4e8a;overflow-wrap:anywhere'],
   ['table', 'width:100%;border-collapse:collapse'],
   [
     'th,td',
@@ -83,7 +83,10 @@ const RULES: [selectors: string, declarations: string][] = [
   ['th.num,td.num', 'text-align:right;white-space:nowrap'],
   ['.cs-doc .cs-day', 'margin-top:10px;font-weight:700;break-after:avoid'],
   ['.cs-doc .cs-pre', 'margin:6px 0;white-space:pre-wrap'],
-  ['.cs-foot', 'margin-top:24px;padding-top:6px;border-top:1px solid #cfc9bf;color:#6b655c;font-size:11px'],
+  [
+    '.cs-foot',
+    'break-before:avoid;margin-top:24px;padding-top:6px;border-top:1px solid #cfc9bf;color:#6b655c;font-size:11px',
+  ],
   ['.cs-doc .cs-check', 'margin-top:4px'],
   ['.sb-doc table', 'table-layout:fixed;overflow-wrap:anywhere'],
   // Don't break the line between a cast number and its name.
@@ -125,6 +128,9 @@ export const docCss = (prefix = ''): string =>
 export const docPrintCss = `@page{margin:14mm}
 @media print{
 .cs-doc{padding:0!important}
+.cs-doc .cs-foot{margin-top:12px!important}
+.cs-doc .on-screen,.pay-btn small{display:none}
+.cs-doc a{color:inherit;text-decoration:none}
 .pay-btn{flex:100%;padding:3px 10px!important}
 .pay-btn::after{content:" " attr(href);font-size:11px;font-weight:400;overflow-wrap:anywhere}
 }`;

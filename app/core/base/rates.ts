@@ -20,12 +20,6 @@ export function money(amount: unknown, sign = '$'): string {
   return sign + whole.format(Math.abs(value) < 0.5 ? 0 : value); // never minus zero
 }
 
-/** Converts a stored amount to a number. Returns 0 if it is empty or not numeric. */
-export function amountOf(value: unknown): number {
-  const amount = Number(value ?? 0);
-  return Number.isFinite(amount) ? amount : 0;
-}
-
 const NUMBER = /\d{1,3}(?:[.,\s]\d{3})+(?:[.,]\d{1,2})?(?!\d)|\d+(?:[.,]\d{1,2})?(?!\d)/g;
 const THOUSAND = /^k(?![a-z\d])/i;
 /** Matches a currency written between the number and the unit, as in "55 €/hour". */

@@ -1,6 +1,7 @@
 /** Shared queries over bookings and equipment. They read the current database and cache nothing. */
 import { DAY_FORM, daysBetween } from '../base/dates';
-import { amountOf, money } from '../base/rates';
+import { amountOf } from '../base/amount';
+import { money } from '../base/rates';
 import { by } from '../base/text';
 import { byId, db } from './database';
 import type { Booking, EditDay, GearItem, Kit, Typed } from './model';

@@ -110,6 +110,27 @@ test.each([
   for (const page of pages) expect(page).toContain('word');
 });
 
+test.each([
+  [55, 1],
+  [70, 2],
+])('%i rows that should fit one page take %i, and its link stays on the text', (lines, pages) => {
+  const blocks: PdfBlock[] = [
+    ...Array.from({ length: lines }, (_, i): PdfBlock => ({ type: 'kv', k: `Line ${i}`, v: `Value ${i}` })),
+    { type: 'kv', k: 'Map', v: 'Open', link: 'https://maps.example/' },
+  ];
+  expect(pagesOf({ blocks })).toHaveLength(2);
+  const pdf = makePdf({ blocks, fit: true });
+  expect(pdfPages(pdf)).toHaveLength(pages);
+  const [, left, bottom, , top] = (
+    /Rect \[(\S+) (\S+) (\S+) (\S+)\]/.exec(new TextDecoder('latin1').decode(pdf)) ?? []
+  ).map(Number);
+  const box = runOnPdf(pdf, 'pdftotext', file => ['-bbox', file, '-']);
+  const [, x, y] = (/xMin="(\S+)" yMin="(\S+)"[^>]*>Open</.exec(box) ?? []).map(Number);
+  expect(x).toBeCloseTo(left ?? 0, 0);
+  expect(841.89 - (y ?? 0)).toBeGreaterThan(bottom ?? 0);
+  expect(841.89 - (y ?? 0)).toBeLessThan((top ?? 0) + 3);
+});
+
 test('a heading without room for a line below it starts the next page', () => {
   const pages = pagesOf({
     blocks: [

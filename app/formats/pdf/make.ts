@@ -1,7 +1,7 @@
 import { enc, hasUnsupported } from './characters';
 import { pdfFile } from './file';
 import { textWidth, wrap } from './measure';
-import { BOTTOM, LEFT, Paper, TEXT_WIDTH, TOP, type Type } from './paper';
+import { LEFT, Paper, TOP, type Type } from './paper';
 
 type Text = string | undefined;
 type Cell = string | number | null | undefined;
@@ -11,8 +11,11 @@ export type PdfBlock =
   | { type: 'title' | 'subtitle' | 'heading'; text: Text }
   /** `links[i]` is the URL that line `i` of `text` opens, including any part of that line that wraps. */
   | { type: 'text'; text: Text; size?: number; bold?: boolean; gray?: number; links?: string[] }
-  /** A caption and its value. A `figure` is right-aligned under a table's last column, and a total is bold. */
-  | { type: 'kv'; k: Text; v: Text; figure?: 'plain' | 'total' }
+  /**
+   * A caption and its value, which can open the URL `link`. A `figure` is right-aligned under a table's last column, and a
+   * total is bold.
+   */
+  | { type: 'kv'; k: Text; v: Text; figure?: 'plain' | 'total'; link?: string }
   /** A row of boxes, each with a caption and a large value. Items without a value are skipped. */
   | { type: 'times'; items: ([caption: Text, value: Text] | false | null | undefined)[] }
   /** `widths` are fractions of the text width, one for each column. `numeric` lists the right-aligned columns. */
@@ -25,18 +28,33 @@ export interface PdfDocument {
   blocks?: PdfBlock[];
   /** Printed at the bottom of every page, beside the page number. */
   footer?: string;
+  /** Sets a document slightly smaller if that keeps a few lines from needing a second page. */
+  fit?: boolean;
 }
 
 const CELL_PADDING = 4;
 
 /** Lays out the blocks on A4 pages and returns the bytes of the PDF file. */
-export function makePdf({ title = '', blocks = [], footer = '' }: PdfDocument): Uint8Array<ArrayBuffer> {
-  const paper = new Paper();
+export function makePdf({ title = '', blocks = [], footer = '', fit }: PdfDocument): Uint8Array<ArrayBuffer> {
+  const full = layOut(blocks, 1);
+  const tight =
+    fit && full.pages.length === 2
+      ? SMALLER.map(scale => layOut(blocks, scale)).find(({ pages }) => pages.length === 1)
+      : undefined;
+  const paper = tight ?? full;
+  return pdfFile(paper.finish(footer), title, paper.links);
+}
+
+/** The scales to try, largest first. The body text is 9.5 points, and should stay above 8. */
+const SMALLER = [0.95, 0.9, 0.86];
+
+function layOut(blocks: PdfBlock[], scale: number): Paper {
+  const paper = new Paper(scale);
   for (const [at, block] of blocks.entries()) {
     if (isLabel(block) && !isLabel(blocks[at - 1])) keepWithTable(paper, blocks.slice(at));
     draw(paper, block);
   }
-  return pdfFile(paper.finish(footer), title, paper.links);
+  return paper;
 }
 
 /** Whether `makePdf` has to write "?" for some characters, such as Greek or Japanese. Show `PDF_LACKS_CHARACTERS` if so. */
@@ -60,11 +78,11 @@ function keepWithTable(paper: Paper, blocks: PdfBlock[]): void {
   const next = blocks[at];
   if (next?.type !== 'table') return;
   const rows = next.rows.length > SHORT_TABLE ? next.rows.slice(0, 2) : next.rows;
-  const trial = new Paper();
+  const trial = new Paper(paper.scale);
   for (const block of [...blocks.slice(0, at), { ...next, rows }]) draw(trial, block);
   const height = TOP - trial.y;
   // Moving something taller would leave too much of this page empty.
-  if (trial.pages.length === 1 && height < (TOP - BOTTOM) / 3) paper.room(height);
+  if (trial.pages.length === 1 && height < (TOP - paper.bottom) / 3) paper.room(height);
 }
 
 function draw(paper: Paper, block: PdfBlock): void {
@@ -84,7 +102,7 @@ function draw(paper: Paper, block: PdfBlock): void {
       return paragraph(paper, text, 1.38 * size, { size, bold, gray }, links);
     }
     case 'kv':
-      return block.figure ? figure(paper, block) : captioned(paper, block.k, block.v);
+      return block.figure ? figure(paper, block) : captioned(paper, block);
     case 'times':
       return boxes(paper, block.items);
     case 'table':
@@ -96,7 +114,7 @@ function draw(paper: Paper, block: PdfBlock): void {
 
 function paragraph(paper: Paper, text: Text, lineHeight: number, type: Type, links: string[] = []): void {
   for (const [i, unwrapped] of (text ?? '').split(/\r?\n/).entries())
-    for (const line of wrap(unwrapped, type.size, type.bold, TEXT_WIDTH)) {
+    for (const line of wrap(unwrapped, type.size, type.bold, paper.width)) {
       paper.room(lineHeight);
       paper.y -= lineHeight;
       paper.text(line, LEFT, paper.y, type);
@@ -108,8 +126,8 @@ function paragraph(paper: Paper, text: Text, lineHeight: number, type: Type, lin
 function heading(paper: Paper, text: Text): void {
   const type = { size: 8.5, bold: true, gray: 0.35 };
   const whole = enc(capitals(text));
-  const fits = textWidth(whole, type.size, type.bold) <= TEXT_WIDTH;
-  const lines = fits ? [whole] : wrap(whole, type.size, type.bold, TEXT_WIDTH);
+  const fits = textWidth(whole, type.size, type.bold) <= paper.width;
+  const lines = fits ? [whole] : wrap(whole, type.size, type.bold, paper.width);
   paper.room(34 + 11 * (lines.length - 1));
   paper.y -= 5;
   for (const line of lines) {
@@ -121,17 +139,19 @@ function heading(paper: Paper, text: Text): void {
   paper.y -= 2;
 }
 
-function captioned(paper: Paper, caption: Text, value: Text): void {
+function captioned(paper: Paper, { k, v, link }: Extract<PdfBlock, { type: 'kv' }>): void {
   const indent = 125;
-  const values = wrap(value, 9.5, false, TEXT_WIDTH - indent);
-  const captions = wrap(caption, 9, false, indent - 6);
+  const values = wrap(v, 9.5, false, paper.width - indent);
+  const captions = wrap(k, 9, false, indent - 6);
   const count = Math.max(values.length, captions.length);
   paper.room(13 * count + 2);
   for (let i = 0; i < count; i++) {
     if (i) paper.room(13);
     paper.y -= 13;
     paper.text(captions[i] ?? '', LEFT, paper.y, { size: 9, gray: 0.4 });
-    paper.text(values[i] ?? '', LEFT + indent, paper.y, { size: 9.5 });
+    const value = values[i] ?? '';
+    paper.text(value, LEFT + indent, paper.y, { size: 9.5 });
+    if (link && value) paper.link(link, textWidth(value, 9.5), 9.5, LEFT + indent);
   }
   paper.y -= 1;
 }
@@ -139,7 +159,7 @@ function captioned(paper: Paper, caption: Text, value: Text): void {
 function figure(paper: Paper, { k, v = '', figure }: Extract<PdfBlock, { type: 'kv' }>): void {
   const bold = figure === 'total';
   const size = bold ? 11 : 9.5;
-  const right = LEFT + TEXT_WIDTH - CELL_PADDING;
+  const right = LEFT + paper.width - CELL_PADDING;
   const value = enc(v);
   // Helvetica's digits are equally wide in bold, so the allowance for bold text would misalign a total.
   const width = textWidth(value, size);
@@ -159,7 +179,7 @@ function figure(paper: Paper, { k, v = '', figure }: Extract<PdfBlock, { type: '
 function boxes(paper: Paper, items: Extract<PdfBlock, { type: 'times' }>['items']): void {
   const shown = items.filter(item => !!item && !!item[1]) as [Text, string][];
   const columns = Math.min(5, shown.length);
-  const width = TEXT_WIDTH / columns;
+  const width = paper.width / columns;
   for (const [i, [caption, value]] of shown.entries()) {
     const column = i % columns;
     if (!column) {
@@ -181,7 +201,7 @@ function table(
   const spaceBelow = 6;
   let x = LEFT;
   const columns = head.map((title, i) => {
-    const width = TEXT_WIDTH * (widths ? (widths[i] ?? 0) : 1 / head.length);
+    const width = paper.width * (widths ? (widths[i] ?? 0) : 1 / head.length);
     const column = { title: capitals(title), x: x + CELL_PADDING, width: width - 2 * CELL_PADDING };
     x += width;
     return column;
@@ -204,8 +224,8 @@ function table(
     paper.y -= 4;
     paper.rule(0.55, 0.8);
   };
-  const linesLeft = () => Math.floor((paper.y - spaceBelow - BOTTOM) / lineHeight);
-  const onePage = Math.floor((TOP - 16 - spaceBelow - BOTTOM) / lineHeight);
+  const linesLeft = () => Math.floor((paper.y - spaceBelow - paper.bottom) / lineHeight);
+  const onePage = Math.floor((TOP - 16 - spaceBelow - paper.bottom) / lineHeight);
 
   drawHead();
   for (const row of rows) {

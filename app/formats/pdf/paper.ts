@@ -25,16 +25,27 @@ export interface LinkArea {
   href: string;
 }
 
-/** Collects a document's pages as they are filled from the top down. `y` is measured from the bottom of the page. */
+/**
+ * Collects a document's pages as they are filled from the top down. `y` is measured from the bottom of the page. With a
+ * `scale` below 1 everything but the footer is drawn smaller, so that more fits on a page.
+ */
 export class Paper {
   /** The drawing operations of each page. */
   readonly pages: string[][] = [[]];
   readonly links: LinkArea[] = [];
   y = TOP;
+  /** The width and the lower edge of the text area, in the coordinates used for drawing. */
+  readonly width: number;
+  readonly bottom: number;
+
+  constructor(readonly scale = 1) {
+    this.width = TEXT_WIDTH / scale;
+    this.bottom = TOP - (TOP - BOTTOM) / scale;
+  }
 
   /** Starts a new page if less than `height` is left, unless the current page is still empty. */
   room(height: number): void {
-    if (this.y - height < BOTTOM && this.y < TOP) this.newPage();
+    if (this.y - height < this.bottom && this.y < TOP) this.newPage();
   }
 
   newPage(): void {
@@ -60,8 +71,13 @@ export class Paper {
   }
 
   /** Turns the line of text at the current `y` into a link to `href`. */
-  link(href: string, width: number, size: number): void {
-    const rect = [LEFT, this.y - size / 4, LEFT + width, this.y + size].map(num).join(' ');
+  link(href: string, width: number, size: number, x = LEFT): void {
+    const onPage = (x: number, y: number): number[] => [
+      LEFT + (x - LEFT) * this.scale,
+      TOP + (y - TOP) * this.scale,
+    ];
+    const corners = [...onPage(x, this.y - size / 4), ...onPage(x + width, this.y + size)];
+    const rect = corners.map(num).join(' ');
     this.links.push({ page: this.pages.length - 1, rect, href });
   }
 
@@ -70,7 +86,7 @@ export class Paper {
     this.pages
       .at(-1)
       ?.push(
-        `${num(gray)} G ${thickness} w ${num(LEFT)} ${num(y)} m ${num(LEFT + TEXT_WIDTH)} ${num(y)} l S`,
+        `${num(gray)} G ${thickness} w ${num(LEFT)} ${num(y)} m ${num(LEFT + this.width)} ${num(y)} l S`,
       );
   }
 
@@ -84,6 +100,13 @@ export class Paper {
   finish(footer: string): string[] {
     const type = { size: 7.5, gray: 0.45 };
     const y = MARGIN - 12;
+    if (this.scale < 1) {
+      const origin = [LEFT, TOP].map(edge => num(edge * (1 - this.scale)));
+      for (const page of this.pages) {
+        page.unshift(`q ${this.scale} 0 0 ${this.scale} ${origin.join(' ')} cm`);
+        page.push('Q');
+      }
+    }
     for (const [i, page] of this.pages.entries()) {
       const number = `${i + 1} / ${this.pages.length}`;
       const width = textWidth(number, type.size);

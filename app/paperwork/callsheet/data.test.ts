@@ -1,8 +1,11 @@
 import { beforeEach, expect, test } from 'vitest';
+import { pdfPages } from '../../../test/pdf';
 import { replace } from '../../core/store/database';
 import type { Booking } from '../../core/store/model';
 import { normalise } from '../../core/store/shape';
+import { makePdf } from '../../formats/pdf/make';
 import { callSheetData } from './data';
+import { callSheetPdf } from './pdf';
 import { ONE_DAY, scene, shoots } from './fixtures/shoots';
 import { needsDayLabel, sceneDays } from './scenes';
 import { callSheetText } from './text';
@@ -36,6 +39,21 @@ test.each([
   expect([data.schedule.map(({ item }) => item), data.days]).toEqual([items, days]);
 });
 
+test.each([
+  ['20:00', ['18:30', '20:00', '23:15', '00:30', '04:30']],
+  ['07:00', ['00:30', '04:30', '18:30', '20:00', '23:15']],
+])('a one-day schedule with the call at %s is in the order of the shoot', (generalCall, order) => {
+  const schedule = [...order].sort().map(time => ({ id: time, time }));
+  const data = callSheetData({ ...ONE_DAY, callSheet: { generalCall, schedule } });
+  expect(data.schedule.map(({ time }) => time)).toEqual(order);
+});
+
+test('a one-day sheet with every section is one page', () => {
+  replace(shoots(ONE_DAY));
+  const pages = pdfPages(makePdf(callSheetPdf(ONE_DAY)));
+  expect(pages).toEqual([expect.stringMatching(/Spring campaign[^]*Radio channel 4[^]*Confirm with/)]);
+});
+
 test('without a general call, people are called at the start of the booking', () => {
   const { crew } = callSheetData({ ...ONE_DAY, callSheet: {} });
   expect(crew.map(({ id, call }) => `${id} ${call}`)).toEqual(['ana 07:00', 'ben 08:00', 'cleo 08:00']);
@@ -66,7 +84,8 @@ test('damaged fields are left out, and the rest of the sheet is still written', 
     include: 'x',
     schedule: [null, { time: [], item: 7 }],
   };
-  const [booking] = normalise({ bookings: [{ id: 'b', date: '2031-06-10', callSheet }] }).bookings;
+  const odd = { id: 'b', date: '2031-06-10', crew: ['ana'], crewCall: { ana: {} }, callSheet };
+  const [booking] = normalise({ bookings: [odd] }).bookings;
   const text = callSheetText(booking as Booking);
   expect(text).toContain('Lunch: 1230\n\nLOCATION\n\nSCHEDULE\n—  7\n');
   expect(text).not.toMatch(/undefined|object|NOTES| {2}v/);

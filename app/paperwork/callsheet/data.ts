@@ -58,7 +58,7 @@ export function callSheetData(b: Booking, cs: Sheet = sheetOf(b), crewCall = b.c
   const v = byId('venues', b.venueId);
   const generalCall = cs.generalCall || b.start || '';
   const producer = dotted(p.name, p.business) || 'Zarn';
-  const schedule = sortedSchedule(b, cs);
+  const schedule = sortedSchedule(b, cs, generalCall);
   return {
     b,
     p,
@@ -119,14 +119,22 @@ function sunOf(
   };
 }
 
+/** A one-day sheet has no dates. A line this many hours before the call can only be on the next morning. */
+const NIGHT_GAP = 8;
+
 /** A line keeps a date outside the shoot days, such as a set-up on the evening before. */
-function sortedSchedule(booking: Booking, sheet: Sheet): CallSheetData['schedule'] {
+function sortedSchedule(booking: Booking, sheet: Sheet, call: string): CallSheetData['schedule'] {
   const dayOf = ({ date = '' }: ScheduleLine): string => {
     if (!multiDay(booking)) return '';
     return DAY_FORM.test(date) ? date : booking.date;
   };
+  const isNextMorning = (date: string, time: string): boolean =>
+    !date && !!time && hoursOf(call) - hoursOf(time) > NIGHT_GAP;
   return sheet.schedule
     .filter(isFilled)
     .map(line => ({ ...line, date: dayOf(line) }))
-    .sort(by(({ date, time = '' }) => `${date} ${time}`));
+    .sort(by(({ date, time = '' }) => `${date} ${isNextMorning(date, time) ? 1 : 0}${time}`));
 }
+
+/** "07:30" is 7.5. NaN if there is no time. */
+const hoursOf = (time: string): number => parseInt(time, 10) + Number(time.slice(3)) / 60;

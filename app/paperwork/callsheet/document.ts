@@ -1,10 +1,11 @@
 /** The call sheet as one element tree, for the page, the printout and the saved web page. With `edit`, it is the editor. */
 import { fmtShort } from '../../core/base/dates';
 import { h, type Child } from '../../core/base/element';
-import { OUTSIDE } from '../../core/base/links';
+import { OUTSIDE, telUrl } from '../../core/base/links';
 import { facts } from '../../core/ui/facts';
 import type { Booking } from '../../core/store/model';
 import { CHECK_NOTICE } from './check-notice';
+import { withContactLinks } from './contact-links';
 import { callSheetData, type CallSheetData } from './data';
 import {
   callTimeInput,
@@ -32,13 +33,15 @@ import { INCLUDE, sheetOf, type Sheet } from './stored-sheet';
 interface DocOptions {
   cs?: Sheet;
   crewCall?: Record<string, string>;
+  /** Adds advice for the user, which the sheet's readers must not see. */
+  inApp?: boolean;
   /** Turns on edit mode. Inputs write into `cs` and `crewCall`; nothing is saved here. */
   edit?: EditHooks;
 }
 
 export function renderDoc(
   booking: Booking,
-  { cs = sheetOf(booking), crewCall = { ...booking.crewCall }, edit }: DocOptions = {},
+  { cs = sheetOf(booking), crewCall = { ...booking.crewCall }, inApp = false, edit }: DocOptions = {},
 ): HTMLElement {
   const editing = edit && { ...edit, booking, cs, crewCall };
   // The flags decide what is sent. The editor shows everything.
@@ -63,7 +66,9 @@ export function renderDoc(
     editing && includeToggles(editing),
     times.some(Boolean) && h('div', { class: 'cs-times' }, times),
     outline(data).map(section => {
-      const content = editing ? editableContent(section, data, editing) : sectionContent(section, data);
+      const content = editing
+        ? editableContent(section, data, editing)
+        : sectionContent(section, data, inApp);
       return content.length > 0 && h('section', { class: 'cs-sec' }, h('h4', null, section.title), content);
     }),
     h(
@@ -80,13 +85,14 @@ function timeBox({ label, text, field }: Row, editing?: Editing): Child {
   return value && h('div', { class: 'cs-time' }, h('span', null, label), value);
 }
 
-function sectionContent({ id, blocks }: Section, { crew }: CallSheetData): Child[] {
+function sectionContent({ id, blocks }: Section, { crew }: CallSheetData, inApp: boolean): Child[] {
   if (id === 'crew' && !crew.length)
     return [
       h(
         'p',
         null,
-        'No crew assigned yet. Add people on the booking and they appear here with their call times.',
+        'No crew assigned yet.',
+        inApp && ' Add people on the booking and they appear here with their call times.',
       ),
     ];
   return blocks.filter(isShown).map(renderBlock);
@@ -110,7 +116,7 @@ function editableContent(section: Section, data: CallSheetData, editing: Editing
       ),
       hint('A blank call time means the general call.'),
     ];
-  const content = sectionContent(section, data);
+  const content = sectionContent(section, data, true);
   return id === 'scenes' && content.length
     ? [content, hint('From the stripboard: arrange the scenes there.')]
     : content;
@@ -119,18 +125,26 @@ function editableContent(section: Section, data: CallSheetData, editing: Editing
 function renderBlock(block: Block): HTMLElement {
   switch (block.type) {
     case 'row': {
-      const { label, text, link } = block;
+      const { label, text, href } = block;
       return h(
         'div',
-        { class: 'cs-kv' },
+        { class: href ? 'cs-kv on-screen' : 'cs-kv' },
         h('span', null, label),
-        h('b', null, link ? h('a', { href: text, ...OUTSIDE }, text) : facts(text)),
+        h(
+          'b',
+          null,
+          href ? h('a', { href, ...OUTSIDE }, text) : facts(...text.split(' · ').map(withContactLinks)),
+        ),
       );
     }
     case 'table':
       return renderTable(block);
     default:
-      return h('p', { class: { day: 'cs-day', typed: 'cs-pre', list: null }[block.type] }, block.text);
+      return h(
+        'p',
+        { class: { day: 'cs-day', typed: 'cs-pre', list: null }[block.type] },
+        withContactLinks(block.text),
+      );
   }
 }
 
@@ -141,7 +155,10 @@ function renderTable({ name, rows }: Table, callInputs: HTMLElement[] = []): HTM
     h(
       'td',
       { class: (title === 'Phone' || title === 'Email') && 'free' },
-      (title === 'Call' && callInputs[row]) || text,
+      (title === 'Call' && callInputs[row]) ||
+        (title === 'Phone' && /\d{3}/.test(text)
+          ? h('a', { href: telUrl(text) }, text)
+          : withContactLinks(text)),
     );
   return h(
     'table',

@@ -96,7 +96,9 @@ export function scheduleEditor(editing: Editing): HTMLElement {
   const { booking, cs, touch, redraw } = editing;
   const addLine = (): void => {
     const id = uid();
-    cs.schedule.push({ id, date: multiDay(booking) ? booking.date : '', time: '', item: '' });
+    // The button is below the last line, so that is the day in view.
+    const day = cs.schedule.at(-1)?.date || booking.date;
+    cs.schedule.push({ id, date: multiDay(booking) ? day : '', time: '', item: '' });
     touch();
     redraw();
     // Focus the new row itself: focusing its first input would open a phone's picker.

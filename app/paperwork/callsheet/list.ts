@@ -7,6 +7,7 @@ import type { Booking } from '../../core/store/model';
 import { activeBookings, byDate, endOf } from '../../core/store/queries';
 import { empty, keptOpen, pill, type Tone } from '../../core/ui/blocks';
 import { facts } from '../../core/ui/facts';
+import { onNewDay } from '../../core/ui/new-day';
 import { selfDrawn } from '../../core/ui/redraw';
 import { sheet } from '../../core/ui/sheet';
 import { dateLabel } from './labels';
@@ -28,8 +29,9 @@ export function openCallSheets(onOpen: (booking: Booking) => void): void {
     redraw = draw;
     return content(choose, openFolds);
   });
-  const stop = subscribe(reason => reason !== 'status' && redraw());
-  const { close } = sheet('Call sheets', body, { onClose: stop });
+  // Shoots become past ones at midnight.
+  const stops = [subscribe(reason => reason !== 'status' && redraw()), onNewDay(() => redraw())];
+  const { close } = sheet('Call sheets', body, { onClose: () => stops.forEach(stop => stop()) });
 }
 
 function content(choose: (booking: Booking) => void, openFolds: Set<string>): Child {

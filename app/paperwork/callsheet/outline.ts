@@ -12,8 +12,8 @@ export interface Row {
   label: string;
   text: string;
   field?: TextField;
-  /** The text is a web address. */
-  link?: true;
+  /** The web address that the text opens. Paper leaves such a row out. */
+  href?: string;
 }
 export interface Table {
   type: 'table';
@@ -88,7 +88,10 @@ const row = (label: string, text = '', field?: TextField): Row => ({ type: 'row'
 
 const table = (name: Table['name'], rows: string[][]): Table => ({ type: 'table', name, rows });
 
-const mapRow = (address: string): Row => ({ ...row('Map', address && mapsUrl(address)), link: true });
+const mapRow = (address: string): Row => ({
+  ...row('Map', address && 'Open the map'),
+  href: mapsUrl(address),
+});
 
 const schedule = ({ b, days, schedule }: CallSheetData): Block[] =>
   days.flatMap((day): Block[] => {

@@ -6,7 +6,7 @@ import { go, here, openBooking } from '../../bookings/navigation';
 import { addDays, todayISO } from '../../core/base/dates';
 import { h } from '../../core/base/element';
 import { byId, changeRecord, replace, subscribe } from '../../core/store/database';
-import type { Booking, CallSheet } from '../../core/store/model';
+import { blank, type Booking, type CallSheet } from '../../core/store/model';
 import { redrawKeeping } from '../../core/ui/redraw';
 import { standInForecast } from '../../field/fixtures/forecast-service';
 import '../../styles.css';
@@ -14,6 +14,7 @@ import { plug } from '../plug';
 import { ONE_DAY, shoots } from './fixtures/shoots';
 import { cancelEdit } from './editor';
 import { isEditing } from './open-draft';
+import { callSheetHtml } from './send';
 
 plug();
 
@@ -75,6 +76,38 @@ test('the sheet is edited in place, and a change from elsewhere leaves the draft
   expect(texts('.cs-sec h4')).toEqual(['Location', 'Schedule', 'Scenes', 'Crew', 'Day notes']);
   expect([sheet().lunch, sheet().schedule?.length, status()]).toEqual(['13:15', 3, '📝 Draft · v3']);
   await expect.element(button(/Edit sheet/)).toHaveFocus();
+});
+
+test('a new line is added to the day of the line above it', async () => {
+  const schedule = [{ id: 'a', date: '2031-06-11', time: '09:00', item: 'Day two' }];
+  await open({ endDate: '2031-06-12', callSheet: { schedule } });
+  await press(/Edit sheet/);
+  await press('+ Add line');
+  await expect.element(page.getByLabelText('Date').last()).toHaveValue('2031-06-11');
+});
+
+test('only the user is told to add people and a name', async () => {
+  await open({ crew: [], hires: [] });
+  const advice = 'Add people on the booking';
+  expect(find('.cs-paper').textContent).toContain(`No crew assigned yet. ${advice}`);
+  expect(callSheetHtml(byId('bookings', 'one')!)).not.toContain(advice);
+  expect(document.querySelector('.warn')).toBeNull();
+  replace({ ...shoots(ONE_DAY), profile: blank().profile });
+  await expect.poll(() => find('.warn').textContent).toContain('Your name isn’t on this call sheet yet');
+});
+
+test('phone numbers and addresses on the sheet can be tapped', async () => {
+  await open();
+  const links = [...document.querySelectorAll<HTMLAnchorElement>('.cs-paper a')].map(({ href }) => href);
+  expect(links).toEqual([
+    expect.stringContaining('maps'),
+    'tel:07700900201',
+    'mailto:ana@example.com',
+    'mailto:cleo@example.com',
+    'tel:07700900300',
+    'tel:07700900100',
+    'tel:07700900999',
+  ]);
 });
 
 test.each<[string, () => unknown]>([

@@ -3,7 +3,7 @@ import { editedNow } from '../../bookings/edited-now';
 import type { Go } from '../../bookings/navigation';
 import { fmtShort } from '../../core/base/dates';
 import { h, type Child } from '../../core/base/element';
-import { changeRecord } from '../../core/store/database';
+import { changeRecord, db } from '../../core/store/database';
 import type { Booking } from '../../core/store/model';
 import { backBtn, button } from '../../core/ui/blocks';
 import { facts } from '../../core/ui/facts';
@@ -12,6 +12,7 @@ import { guardDoubleTap } from '../../core/ui/tap-guard';
 import { forecastLine } from '../../field/forecast-views';
 import { locationFor } from '../../field/location';
 import '../paper.css';
+import { noNameWarning, warningBox } from '../warnings';
 import { renderDoc } from './document';
 import { cancelEdit, startEdit, type Editor } from './editor';
 import { dateLabel } from './labels';
@@ -72,8 +73,11 @@ function editButtons(booking: Booking, editing: boolean, redraw: () => void): Ch
   // "Edit sheet" and "Done" take each other's place. They share a focus key, and a double tap must not press both.
   return editing
     ? [action('Cancel', cancelEdit, '', 'cs-cancel'), action('✓ Done', commitDraft, 'primary', 'cs-edit')]
-    : action('✎ Edit sheet', () => startEdit(booking), 'primary', 'cs-edit');
+    : action('✎ Edit sheet', () => startEdit(booking), isReady(booking) ? '' : 'primary', 'cs-edit');
 }
+
+/** Sending is the next step once something has been filled in, and editing until then. */
+const isReady = (booking: Booking): boolean => hasContent(sheetOf(booking));
 
 function stateLine(booking: Booking, editing: boolean): HTMLElement {
   const sheet = sheetOf(booking);
@@ -94,7 +98,7 @@ function stateLine(booking: Booking, editing: boolean): HTMLElement {
     ),
     !editing &&
       state !== 'sent' &&
-      hasContent(sheet) &&
+      isReady(booking) &&
       button('Mark as sent', () => markSent(booking.id), 'small'),
   );
 }
@@ -109,9 +113,10 @@ const editMode = (booking: Booking, { cs, crewCall, touch }: Editor, redraw: () 
 ];
 
 const viewMode = (booking: Booking): Child => [
+  !db.profile.name && !db.profile.business && warningBox(noNameWarning('call sheet')),
   forecastLine(locationFor(booking), booking.date, { onUse: weather => addForecast(booking.id, weather) }),
-  sendActions(booking),
-  h('div', { class: 'cs-paper' }, renderDoc(booking)),
+  sendActions(booking, isReady(booking)),
+  h('div', { class: 'cs-paper' }, renderDoc(booking, { inApp: true })),
   h(
     'p',
     { class: 'hint' },

@@ -13,6 +13,7 @@ export function callSheetPdf(booking: Booking): PdfDocument {
   const subtitle = [booking.client, dates, versionLabel(data.cs)].filter(Boolean).join('   ·   ');
   return {
     title: sheetTitle(booking),
+    fit: true,
     footer: footerLine(data.producerLine),
     blocks: [
       { type: 'title', text: booking.title },
@@ -34,7 +35,7 @@ function sectionBlocks({ id, title, blocks }: Section): PdfBlock[] {
 function pdfBlock(block: Block): PdfBlock {
   switch (block.type) {
     case 'row':
-      return { type: 'kv', k: block.label, v: block.text };
+      return { type: 'kv', k: block.label, v: block.text, link: block.href };
     case 'table': {
       const columns = COLUMNS[block.name];
       return { type: 'table', head: Object.keys(columns), widths: Object.values(columns), rows: block.rows };

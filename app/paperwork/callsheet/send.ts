@@ -43,10 +43,11 @@ export const printCallSheet = (booking: Booking): Promise<boolean> => printEleme
 export const callSheetHtml = (booking: Booking): string =>
   htmlDocument(sheetTitle(booking), renderDoc(booking));
 
-export const sendActions = (booking: Booking): HTMLElement =>
+/** @param ready whether sending is what the user most likely came to do */
+export const sendActions = (booking: Booking, ready: boolean): HTMLElement =>
   sendButtons(
     () => sendable(byId('bookings', booking.id) ?? booking),
-    mailLink(booking),
+    mailLink(booking, ready),
     () => markSent(booking.id),
   );
 
@@ -59,7 +60,7 @@ const sendable = (booking: Booking): Sendable => ({
   pdf: () => callSheetPdf(booking),
 });
 
-function mailLink(booking: Booking): HTMLElement {
+function mailLink(booking: Booking, ready: boolean): HTMLElement {
   const to = callSheetData(booking).crew.flatMap(({ email }) => email?.trim() || []);
   const body = callSheetText(booking);
   const { href, shortened } = fittedMailUrl(to, {
@@ -70,7 +71,7 @@ function mailLink(booking: Booking): HTMLElement {
   return h(
     'a',
     {
-      class: 'btn',
+      class: ready ? 'btn primary' : 'btn',
       href,
       title: to.length ? `To: ${count(to.length, 'crew member')}` : 'No crew email addresses yet',
       'data-fk': 'send:mail',

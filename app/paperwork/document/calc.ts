@@ -1,5 +1,5 @@
 /** The sums of a quote or invoice. */
-import { amountOf } from '../../core/base/rates';
+import { amountOf } from '../../core/base/amount';
 import type { Snapshot, SnapshotLine } from './snapshot';
 
 export interface Figures {
@@ -14,7 +14,7 @@ export interface Figures {
   received: number;
   /** Deposit plus payments. At least the total on an invoice marked "Paid". */
   paid: number;
-  /** Never negative. */
+  /** Never negative, and 0 on a void invoice. */
   balance: number;
 }
 
@@ -31,12 +31,13 @@ export const calc = (doc: Snapshot): Figures => (Number(doc.calc) >= 2 ? figures
 export function isPaid(doc: Snapshot): boolean {
   if (doc.kind !== 'invoice') return false;
   const { total, balance } = calc(doc);
-  return doc.status === 'Paid' || (total > 0 && balance === 0);
+  return doc.status === 'Paid' || (!isVoid(doc) && total > 0 && balance === 0);
 }
 
-/** Whether an invoice still asks for money. A paid invoice has no balance, so it never does. */
-export const owing = (doc: Snapshot): boolean =>
-  doc.kind === 'invoice' && doc.status !== 'Void' && calc(doc).balance > 0;
+export const isVoid = ({ kind, status }: Snapshot): boolean => kind === 'invoice' && status === 'Void';
+
+/** Whether an invoice still asks for money. A paid or void invoice has no balance, so it never does. */
+export const owing = (doc: Snapshot): boolean => doc.kind === 'invoice' && calc(doc).balance > 0;
 
 /** The older arithmetic rounds only the balance. Documents sent under it must keep the totals that the client saw. */
 const calcV1 = (doc: Snapshot): Figures =>
@@ -61,7 +62,7 @@ function figures(doc: Snapshot, round: Round, roundBalance: Round): Figures {
   const received = round(sum(doc.payments ?? []));
   const markedPaid = doc.kind === 'invoice' && doc.status === 'Paid';
   const paid = round(markedPaid ? Math.max(total, deposit + received) : deposit + received);
-  const balance = Math.max(0, roundBalance(total - paid));
+  const balance = isVoid(doc) ? 0 : Math.max(0, roundBalance(total - paid));
   return { lines, subtotal, rate, tax, total, deposit, received, paid, balance };
 }
 

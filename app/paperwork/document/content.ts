@@ -1,6 +1,6 @@
 /** The wording and rows that the page, the plain text and the PDF of a document have in common. */
 import { dotted } from '../../core/base/text';
-import { calc, owing } from './calc';
+import { calc, isVoid, owing, r2 } from './calc';
 import { knownCode } from './currencies';
 import { DEVICE_FORMATS, type Formats } from './format';
 import { payLinks, type PayButton, type PayContext } from './pay-links';
@@ -16,6 +16,8 @@ export interface TotalRow {
 
 export const COLUMNS = ['Description', 'Qty', 'Unit', 'Price', 'Amount'];
 export const NUMERIC_COLUMNS = [1, 3, 4];
+
+export const VOID_NOTICE = 'This invoice is void. There is nothing to pay.';
 
 /** "Invoice INV-0007". */
 export const docName = (doc: Snapshot): string => `${KINDS[doc.kind].label} ${doc.number ?? ''}`;
@@ -36,10 +38,10 @@ export const moneyOf =
   (amount: unknown): string =>
     formats.amount(amount, doc.currency || '$');
 
-/** "Due 5 Dec 2026" or "Valid until 21 Dec 2026". Empty if the date isn't set. */
+/** "Due 5 Dec 2026" or "Valid until 21 Dec 2026". Empty if the date isn't set or the invoice is void. */
 export function deadline(doc: Snapshot, formats = DEVICE_FORMATS, separator = ' '): string {
   const { dateKey, dateLabel } = KINDS[doc.kind];
-  return doc[dateKey] ? dateLabel + separator + formats.date(doc[dateKey]) : '';
+  return doc[dateKey] && !isVoid(doc) ? dateLabel + separator + formats.date(doc[dateKey]) : '';
 }
 
 /** One row of `COLUMNS` per line. */
@@ -56,7 +58,7 @@ export function lineRows(doc: Snapshot, formats: Formats = DEVICE_FORMATS): stri
 
 export function totalRows(doc: Snapshot, formats = DEVICE_FORMATS): TotalRow[] {
   const money = moneyOf(doc, formats);
-  const { subtotal, rate, tax, total, deposit, paid, balance } = calc(doc);
+  const { subtotal, rate, tax, total, deposit, received, paid, balance } = calc(doc);
   const rows: TotalRow[] = [{ caption: 'Subtotal', value: money(subtotal) }];
   if (rate > 0) rows.push({ caption: taxCaption(doc, rate), value: money(tax) });
   rows.push({ caption: 'Total', value: money(total), total: true });
@@ -64,7 +66,10 @@ export function totalRows(doc: Snapshot, formats = DEVICE_FORMATS): TotalRow[] {
   if (deposit > 0) rows.push({ caption: 'Already paid', value: `-${money(deposit)}` });
   for (const { date, method, amount } of doc.payments ?? [])
     rows.push({ caption: dotted(`Paid ${formats.date(date)}`.trim(), method), value: `-${money(amount)}` });
-  if (paid > 0) rows.push({ caption: 'Balance due', value: money(balance), total: true });
+  // "Paid in full" needs no recorded payment, and the rows must still add up.
+  const unrecorded = r2(paid - deposit - received);
+  if (unrecorded > 0) rows.push({ caption: 'Paid', value: `-${money(unrecorded)}` });
+  if (paid > 0 && !isVoid(doc)) rows.push({ caption: 'Balance due', value: money(balance), total: true });
   return rows;
 }
 

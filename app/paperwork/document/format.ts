@@ -1,6 +1,6 @@
 /** Amounts and dates as documents show them. */
 import { DAY_FORM, fmtDate, parseISO } from '../../core/base/dates';
-import { amountOf } from '../../core/base/rates';
+import { amountOf } from '../../core/base/amount';
 
 export interface Formats {
   amount: (amount: unknown, sign?: string) => string;

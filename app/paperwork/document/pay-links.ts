@@ -1,5 +1,5 @@
 /** Pay buttons: addresses that open a payment service with the amount and the invoice number filled in. */
-import { amountOf } from '../../core/base/rates';
+import { amountOf } from '../../core/base/amount';
 import { PAY_HOSTS } from '../../core/settings';
 import type { PayMethod } from '../../core/store/model';
 import { r2 } from './calc';
@@ -7,7 +7,7 @@ import { methodsOf, payTexts, trimmed, type PayRecord } from './pay-methods';
 
 export interface PayContext {
   amount?: number;
-  /** ISO 4217 code. "" leaves the currency to the payment service; "USD" if omitted. */
+  /** ISO 4217 code, or "" if unknown. If omitted, each service's own currency. */
   code?: string;
   /** The invoice number. */
   reference?: string;
@@ -18,6 +18,8 @@ export interface PayButton {
   /** The method's type. */
   id: string;
   label: string;
+  /** The site that the button opens. Empty if the label names the service. */
+  host: string;
   href: string;
   /** The caption of a QR code that holds `href`. Empty if the button has no code. */
   qr: string;
@@ -37,8 +39,12 @@ const DEFAULT_LABEL = new Map(
     stripe: 'Pay by card',
     square: 'Pay by card',
     wise: 'Pay with Wise',
+    link: 'Pay online',
   }),
 );
+
+/** Whether methods of this type put a Pay button on the invoice. */
+export const hasButton = (type: string): boolean => DEFAULT_LABEL.has(type);
 
 export const labelFor = ({ label, type = '' }: PayMethod): string =>
   trimmed(label) || (DEFAULT_LABEL.get(type) ?? 'Pay online');
@@ -46,67 +52,129 @@ export const labelFor = ({ label, type = '' }: PayMethod): string =>
 /** An amount as payment services read it: "1250.00". */
 export const amountStr = (amount: unknown): string => r2(amountOf(amount)).toFixed(2);
 
+/** The names that a label can carry, and the hosts that each may lead to. A UPI address has no host. */
+const NAMES: [name: RegExp, host: RegExp][] = [
+  [/pay\s?pal/i, /^(www\.)?paypal\.(com|me)$/],
+  [/venmo/i, /^(account\.)?venmo\.com$/],
+  [/cash\s?app/i, /^cash\.app$/],
+  [/revolut/i, /^(\w+\.)?revolut\.(com|me)$/],
+  [/monzo/i, /^monzo\.(com|me)$/],
+  [/\bwise\b/i, /^wise\.com$/],
+  [/stripe/i, /^(\w+\.)?stripe\.com$/],
+  [/\bsquare\b/i, /^(square\.link|([\w-]+\.)?(squareup\.com|square\.site))$/],
+  [/\bupi\b/i, /^$/],
+];
+
 export const payLinks = (pay: PayRecord, context: PayContext): PayButton[] =>
-  methodsOf(pay)
-    .map(method => ({
-      id: method.type ?? '',
-      label: labelFor(method),
-      href: linkFor(method, context),
-      qr: method.type === 'upi' ? 'Scan with any UPI app' : '',
-    }))
-    .filter(({ href }) => href && href.length <= MAX_HREF_LENGTH);
+  methodsOf(pay).flatMap(method => {
+    const href = linkFor(method, context);
+    if (!href || href.length > MAX_HREF_LENGTH) return [];
+    const qr = method.type === 'upi' ? 'Scan with any UPI app' : '';
+    return { id: method.type ?? '', ...honestLabel(labelFor(method), href), href, qr };
+  });
+
+/** Anyone can make an invoice link, and a button that says "Pay with PayPal" must not open another site. */
+function honestLabel(label: string, href: string): Pick<PayButton, 'label' | 'host'> {
+  const host = hostOf(href);
+  const named = NAMES.filter(([name]) => name.test(label));
+  if (named.some(([, hosts]) => !hosts.test(host))) return { label: 'Pay online', host };
+  return { label, host: named.length ? '' : host };
+}
 
 /** Whether any way to get paid is set up. */
 export const hasPay = (pay: PayRecord): boolean =>
   payLinks(pay, { amount: 1 }).length > 0 || payTexts(pay).length > 0;
 
+/** A service where users have a pay page of their own. */
+interface Service {
+  /** How the page's address begins, up to the username. */
+  start: RegExp;
+  /** Whether the service can ask for this currency. */
+  takes: (code: string) => boolean;
+  /** @param amount empty if the service can't take the currency, and the client has to type an amount */
+  link: (username: string, amount: string, code: string, reference: string) => string;
+}
+
+const SERVICES = new Map<string, Service>(
+  Object.entries({
+    paypal: {
+      start: /^(paypal\.me|(paypal\.com\/)?paypalme)\//i,
+      takes: code => !/^(AED|INR|ZAR)$/.test(code),
+      link: (username, amount, code) =>
+        `${PAY_HOSTS.paypal}/${username}${amount && `/${amount}${/^[A-Z]{3}$/.test(code) ? code : ''}`}`,
+    },
+    venmo: {
+      start: /^venmo\.com\/(u\/)?/i,
+      takes: code => code === 'USD',
+      link: (username, amount, _, reference) =>
+        `${PAY_HOSTS.venmo}/${username}?txn=pay${amount && `&amount=${amount}`}&note=${reference}`,
+    },
+    cashapp: {
+      start: /^cash\.app\/(?=\$)/i,
+      takes: code => code === 'USD',
+      link: (username, amount) => `${PAY_HOSTS.cashapp}/$${username}${amount && `/${amount}`}`,
+    },
+    revolut: {
+      start: /^revolut\.me\//i,
+      takes: () => false,
+      link: username => `${PAY_HOSTS.revolut}/${username}`,
+    },
+    monzo: {
+      start: /^monzo\.me\//i,
+      takes: code => code === 'GBP',
+      link: (username, amount, _, reference) =>
+        `${PAY_HOSTS.monzo}/${username}${amount && `/${amount}`}?d=${reference}`,
+    },
+  } satisfies Record<string, Service>),
+);
+
 /** Returns "" for a method that has no link, or whose value can't make one. */
-export function linkFor(method: PayMethod, context: PayContext = {}): string {
-  const value = trimmed(method.value);
-  if (!value) return '';
-  const { code = 'USD' } = context;
+export function linkFor({ type = '', value: typed }: PayMethod, context: PayContext = {}): string {
+  const value = trimmed(typed);
   const amount = amountStr(context.amount);
   const reference = encode(context.reference ?? '');
-  const handle = encode(handleOf(value));
-  switch (method.type) {
-    case 'paypal':
-      return handle && `${PAY_HOSTS.paypal}/${handle}/${amount}${/^[A-Z]{3}$/.test(code) ? code : ''}`;
-    case 'venmo':
-      return handle && `${PAY_HOSTS.venmo}/${handle}?txn=pay&amount=${amount}&note=${reference}`;
-    case 'cashapp':
-      return handle && `${PAY_HOSTS.cashapp}/$${handle}/${amount}`;
-    case 'revolut':
-      return handle && `${PAY_HOSTS.revolut}/${handle}`;
-    case 'monzo':
-      return handle && `${PAY_HOSTS.monzo}/${handle}/${amount}?d=${reference}`;
-    case 'upi':
-      return upiLink(value, context);
-    case 'stripe':
-    case 'square':
-    case 'wise':
-    case 'link':
-      return /^https?:\/\//i.test(value)
-        ? value.replace(/\{amount\}/gi, amount).replace(/\{reference\}/gi, reference)
-        : '';
-    default:
-      return '';
+  const service = SERVICES.get(type);
+  if (service) {
+    const { code } = context;
+    const username = usernameIn(value, service.start);
+    // A service reads an amount in its own currency: £1,250 would become $1,250.
+    const asked = code === undefined || service.takes(code) ? amount : '';
+    return username && service.link(username, asked, code ?? 'USD', reference);
+  }
+  if (type === 'upi') return value && upiLink(value, context);
+  if (!['stripe', 'square', 'wise', 'link'].includes(type)) return '';
+  return webLink(value.replace(/\{amount\}/gi, amount).replace(/\{reference\}/gi, reference));
+}
+
+/** UPI pays in rupees only. For another currency the link has no amount, and the client types it. */
+export function upiLink(id: string, { amount, code = 'INR', payee, reference = '' }: PayContext): string {
+  const asked = code === 'INR' ? `&am=${amountStr(amount)}` : '';
+  return `upi://pay?pa=${encode(id)}&pn=${encode(trimmed(payee) || 'Payee')}${asked}&cu=INR&tn=${encode(reference)}`;
+}
+
+/** Returns "" unless the text is a web address. Removes a login, which can disguise the host: "https://paypal.com@…". */
+function webLink(text: string): string {
+  const link = text.replace(/^(https?:\/\/)[^/?#\\]*@/i, '$1');
+  return hostOf(link) && link;
+}
+
+/** Returns "" if the text isn't a web address. */
+function hostOf(link: string): string {
+  try {
+    return /^https?:\/\//i.test(link) ? new URL(link).host : '';
+  } catch {
+    return '';
   }
 }
 
-export const upiLink = (id: string, { amount, payee, reference = '' }: PayContext): string =>
-  `upi://pay?pa=${encode(id)}&pn=${encode(trimmed(payee) || 'Payee')}&am=${amountStr(amount)}&cu=INR&tn=${encode(reference)}`;
-
-/** The username in whatever the user pasted: "@ana", "paypal.me/ana/25" or "https://venmo.com/u/ana?x=1". */
-function handleOf(value: string): string {
-  const [address = ''] = value.split(/[?#]/, 1);
-  const parts = address
-    .replace(/^https?:\/\//i, '')
-    .split('/')
-    .filter(Boolean);
-  // Usernames can contain dots too, so without a scheme only a dotted part that has a path after it is a host.
-  if (/^https?:\/\//i.test(address) || (parts.length > 1 && parts[0]?.includes('.'))) parts.shift();
-  if (parts.length > 1 && /^(paypalme|u)$/i.test(parts[0] ?? '')) parts.shift();
-  return trimmed(parts[0]).replace(/^[@$]/, '');
+/**
+ * Finds the username in "@ana", "paypal.me/ana/25" or "https://venmo.com/u/ana?x=1". Returns "" for any other address:
+ * the path of "paypal.com/checkoutnow" could be a stranger's username.
+ */
+function usernameIn(value: string, start: RegExp): string {
+  const address = value.replace(/^(https?:\/\/)?((www|account)\.)?/i, '');
+  const name = start.test(address) ? address.replace(start, '').split(/[/?#]/, 1)[0] : value;
+  return /^[@$]?([\w.-]+)\/?$/.exec(name ?? '')?.[1] ?? '';
 }
 
 /** `encodeURIComponent` throws on a lone surrogate, which text that was cut inside an emoji ends with. */

@@ -5,12 +5,12 @@ import { amountStr, hasPay, linkFor, payLinks } from './pay-links';
 import { methodsOf, payTexts, summaryOf } from './pay-methods';
 import { typeOf } from './pay-types';
 
-const context = { amount: 1250, code: 'EUR', reference: 'INV 7/$&', payee: 'Ana & Co' };
+const context = { amount: 1250, reference: 'INV 7/$&', payee: 'Ana & Co' };
 const REFERENCE = 'INV%207%2F%24%26';
 const IBAN = 'DE89370400440532013000';
 
 test.each([
-  ['paypal', 'ana', 'https://paypal.me/ana/1250.00EUR'],
+  ['paypal', 'ana', 'https://paypal.me/ana/1250.00USD'],
   ['venmo', '@ana', `https://venmo.com/ana?txn=pay&amount=1250.00&note=${REFERENCE}`],
   ['cashapp', ' $ana ', 'https://cash.app/$ana/1250.00'],
   ['revolut', 'ana', 'https://revolut.me/ana'],
@@ -25,31 +25,61 @@ test.each([
   ['link', 'javascript:alert(1)//https://', ''],
   ['wise', 'wise.com/pay/me/ana', ''],
   ['paypal', 'https://paypal.me/', ''],
+  ['paypal', 'https://www.paypal.com/checkoutnow?token=5O1', ''],
+  ['paypal', 'paypal.com/invoice/p/#ABC', ''],
+  ['paypal', 'ana@example.com', ''],
+  ['paypal', 'https://monzo.me/ana', ''],
+  ['cashapp', 'https://cash.app/app/ABC', ''],
+  ['link', 'https://paypal.com@a.example/', 'https://a.example/'],
+  ['link', 'https://', ''],
   ['upi', '  ', ''],
   ['zelle', 'ana@example.com', ''],
   ['constructor', 'https://a.example', ''],
 ])('%s with %j links to %j', (type, value, href) => expect(linkFor({ type, value }, context)).toBe(href));
 
 test.each([
-  'ana.b',
-  'ana.b/',
-  'paypal.me/ana.b',
-  'HTTPS://PayPal.me/ana.b/25EUR/',
-  'https://www.paypal.com/paypalme/ana.b?country.x=GB&locale.x=en_GB',
-  'paypalme/ana.b',
-  'account.venmo.com/u/ana.b',
-  'https://cash.app/$ana.b#top',
-  'revolut.me/@ana.b',
-])('the username is found in %j', value => {
-  expect(linkFor({ type: 'revolut', value })).toBe('https://revolut.me/ana.b');
+  ['paypal', 'ana.b'],
+  ['paypal', 'ana.b/'],
+  ['paypal', 'paypal.me/ana.b'],
+  ['paypal', 'HTTPS://PayPal.me/ana.b/25EUR/'],
+  ['paypal', 'https://www.paypal.com/paypalme/ana.b?country.x=GB&locale.x=en_GB'],
+  ['paypal', 'paypalme/ana.b'],
+  ['venmo', 'account.venmo.com/u/ana.b'],
+  ['cashapp', 'https://cash.app/$ana.b#top'],
+  ['revolut', 'revolut.me/@ana.b'],
+  ['monzo', 'https://monzo.me/ana.b/12.50?d=Lunch'],
+])('the %s username is found in %j', (type, value) => {
+  expect(linkFor({ type, value }, { amount: 5 })).toBe(linkFor({ type, value: 'ana.b' }, { amount: 5 }));
+  expect(linkFor({ type, value })).toMatch(/^https:\/\/[a-z.]+\/\$?ana\.b\b/);
 });
 
 test.each([
-  ['', '5.00'],
-  ['eur/../x', '5.00'],
-  [undefined, '5.00USD'],
-])('PayPal with the code %j asks for %s', (code, end) => {
-  expect(linkFor({ type: 'paypal', value: 'ana' }, { amount: 5, code })).toBe(`https://paypal.me/ana/${end}`);
+  ['paypal', '', 'https://paypal.me/ana/5.00'],
+  ['paypal', 'eur/../x', 'https://paypal.me/ana/5.00'],
+  ['paypal', 'EUR', 'https://paypal.me/ana/5.00EUR'],
+  ['paypal', 'INR', 'https://paypal.me/ana'],
+  ['venmo', 'GBP', 'https://venmo.com/ana?txn=pay&note='],
+  ['venmo', '', 'https://venmo.com/ana?txn=pay&note='],
+  ['cashapp', 'USD', 'https://cash.app/$ana/5.00'],
+  ['cashapp', 'CAD', 'https://cash.app/$ana'],
+  ['monzo', 'GBP', 'https://monzo.me/ana/5.00?d='],
+  ['monzo', 'EUR', 'https://monzo.me/ana?d='],
+  ['upi', 'INR', 'upi://pay?pa=ana&pn=Payee&am=5.00&cu=INR&tn='],
+  ['upi', 'GBP', 'upi://pay?pa=ana&pn=Payee&cu=INR&tn='],
+])('%s is asked for an amount in %j only if it can take it', (type, code, href) => {
+  expect(linkFor({ type, value: 'ana' }, { amount: 5, code })).toBe(href);
+});
+
+test.each([
+  ['Pay with PayPal', 'https://paypal.com@evil.example/', 'Pay online', 'evil.example'],
+  ['Pay with PayPal', 'https://paypal.com.evil.example', 'Pay online', 'paypal.com.evil.example'],
+  ['Pay with PayPal', 'https://www.paypal.com/ncp/payment/1', 'Pay with PayPal', ''],
+  ['Card or PayPal', 'https://buy.stripe.com/1', 'Pay online', 'buy.stripe.com'],
+  ['Otherwise by card', 'https://buy.stripe.com/1', 'Otherwise by card', 'buy.stripe.com'],
+  ['', 'https://wise.com/pay/me/ana', 'Pay with Wise', ''],
+  ['', 'https://evil.example/wise.com', 'Pay online', 'evil.example'],
+])('a button labelled %j that leads to %s', (label, value, shown, host) => {
+  expect(payLinks({ methods: [{ type: 'wise', value, label }] }, {})).toMatchObject([{ label: shown, host }]);
 });
 
 test('amounts for payment services have two decimals and no grouping', () => {

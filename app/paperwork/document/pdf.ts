@@ -1,6 +1,6 @@
 /** A quote or invoice as input for the PDF writer. The writer itself isn't imported, so callers can load it lazily. */
 import type { PdfBlock, PdfDocument } from '../../formats/pdf/make';
-import { isPaid } from './calc';
+import { isPaid, isVoid } from './calc';
 import {
   COLUMNS,
   deadline,
@@ -13,6 +13,7 @@ import {
   payButtons,
   shownStatus,
   totalRows,
+  VOID_NOTICE,
 } from './content';
 import { latinFormats, withLatinDigits } from './format';
 import type { Snapshot } from './snapshot';
@@ -34,6 +35,7 @@ export function pdfBlocks(doc: Snapshot): PdfBlock[] {
   return [
     { type: 'title', text: docName(doc) },
     { type: 'subtitle', text: facts.filter(Boolean).join('   ·   ') },
+    ...(isVoid(doc) ? [{ type: 'text', text: VOID_NOTICE, bold: true } as const] : []),
     ...section('From', (doc.from ?? []).join('\n')),
     ...section('To', (doc.to ?? []).join('\n') || '—'),
     ...section(doc.title ?? '', when, { gray: 0.4 }),

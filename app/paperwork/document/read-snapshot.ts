@@ -20,6 +20,10 @@ export function readSnapshot(doc: unknown): Snapshot {
     throw damaged();
   const pay = record(doc.pay ?? {});
   const methods = pay.methods ?? pay.payMethods;
+  const payments = list(doc.payments).map(payment => texts(record(payment), ['date', 'amount', 'method']));
+  // A negative payment would raise the balance above the total.
+  if ([doc.deposit, ...payments.map(({ amount }) => amount)].some(amount => Number(amount) < 0))
+    throw damaged();
   return {
     kind: doc.kind,
     v: Number(text(doc.v)) || 1,
@@ -30,7 +34,7 @@ export function readSnapshot(doc: unknown): Snapshot {
     from: list(doc.from).flatMap(line => text(line) ?? []),
     to: list(doc.to).flatMap(line => text(line) ?? []),
     lines: list(doc.lines).map(line => texts(record(line), ['desc', 'qty', 'unit', 'price'])),
-    payments: list(doc.payments).map(payment => texts(record(payment), ['date', 'amount', 'method'])),
+    payments,
     pay: {
       ...texts(pay, ['paypalMe', 'venmo', 'cashtag', 'payLink', 'payLinkLabel', 'upi'], MAX_METHOD_LENGTH),
       ...texts(pay, ['payment', 'accountName', 'iban', 'bic']),

@@ -66,7 +66,8 @@ test('the page and the PDF show the same lines and totals', () => {
 test.each<[string, Partial<Snapshot>, string[], string | undefined]>([
   ['a draft invoice', { status: 'Draft' }, ['Terms', 'How to pay'], '£1,539.00'],
   ['a quote', { kind: 'quote' }, ['Notes'], undefined],
-  ['a void invoice', { status: 'Void' }, ['Terms'], '£1,539.00'],
+  ['a void invoice', { status: 'Void' }, ['Terms'], undefined],
+  ['a void invoice that was paid', { status: 'Void', deposit: 2439 }, ['Terms'], undefined],
   ['an invoice marked paid', { status: 'Paid' }, ['Terms', 'Payment'], '£0.00'],
   ['an invoice without ways to pay', { pay: undefined }, ['Terms'], '£1,539.00'],
   ['an empty invoice', { lines: [], deposit: '', payments: [], notes: '' }, [], undefined],
@@ -86,6 +87,25 @@ test.each<[string, Partial<Snapshot>, string[], string | undefined]>([
   ).toEqual(headings);
 });
 
+test('a void invoice says so in every format, and asks for nothing', () => {
+  const doc: Snapshot = { ...INVOICE, status: 'Void', notes: '' };
+  for (const shown of [renderDoc(doc).textContent, docText(doc), JSON.stringify(pdfBlocks(doc))]) {
+    expect(shown).toContain('This invoice is void. There is nothing to pay.');
+    expect(shown).not.toMatch(/Due|Balance|paypal|IBAN/i);
+  }
+});
+
+test('the rows of a part-paid invoice add up after "Paid in full"', () => {
+  const page = renderDoc({ ...INVOICE, status: 'Paid' });
+  expect(texts(page, '.money-totals b').slice(2)).toEqual([
+    '£2,439.00',
+    '-£400.00',
+    '-£500.00',
+    '-£1,539.00',
+    '£0.00',
+  ]);
+});
+
 test('missing fields are left blank in every format', () => {
   const doc: Snapshot = { kind: 'invoice', lines: [{}], payments: [{ amount: 1 }] };
   const page = renderDoc(doc);
@@ -101,7 +121,7 @@ test('the codes are complete once `pending` settles, and another decoder reads t
   const codes = await Promise.all([...page.querySelectorAll('.qr-box')].map(box => readCode(box.innerHTML)));
   expect(codes.map(code => code?.text)).toEqual([
     'BCD\n002\n1\nSCT\n\nNorthlight Films\nGB82WEST12345698765432\nEUR1539.00\n\n\nINV/0007',
-    'upi://pay?pa=zoe%40bank&pn=Northlight%20Films&am=1539.00&cu=INR&tn=INV%2F0007',
+    'upi://pay?pa=zoe%40bank&pn=Northlight%20Films&cu=INR&tn=INV%2F0007',
   ]);
 });
 

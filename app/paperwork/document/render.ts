@@ -4,7 +4,7 @@ import { h, type Child } from '../../core/base/element';
 import { OUTSIDE } from '../../core/base/links';
 import { dotted } from '../../core/base/text';
 import { epcPayload } from './bank-transfer';
-import { calc, isPaid, owing } from './calc';
+import { calc, isPaid, isVoid, owing } from './calc';
 import {
   COLUMNS,
   deadline,
@@ -17,6 +17,7 @@ import {
   payContext,
   shownStatus,
   totalRows,
+  VOID_NOTICE,
 } from './content';
 import { payTexts } from './pay-methods';
 import { KINDS, type Snapshot } from './snapshot';
@@ -35,6 +36,7 @@ export function renderDoc(doc: Snapshot, options: RenderOptions = {}): HTMLEleme
     'article',
     { class: 'cs-doc money-doc' },
     header(doc),
+    isVoid(doc) && h('p', { class: 'cs-pre' }, h('b', null, VOID_NOTICE)),
     h('div', { class: 'money-parties' }, party('From', from), party('To', to.length ? to : ['—'])),
     h('h2', null, doc.title),
     h('p', { class: 'cs-sub' }, doc.when),
@@ -106,7 +108,6 @@ function linesTable(doc: Snapshot): HTMLElement {
 }
 
 function paySection(doc: Snapshot, options: RenderOptions): HTMLElement | null {
-  if (doc.status === 'Void') return null;
   if (isPaid(doc))
     return section('cs-sec pay-sec', 'Payment', h('p', { class: 'paid-stamp' }, 'Paid, thank you'));
   const buttons = payButtons(doc);
@@ -122,8 +123,13 @@ function paySection(doc: Snapshot, options: RenderOptions): HTMLElement | null {
       h(
         'div',
         { class: 'pay-buttons' },
-        buttons.map(({ id, label, href }) =>
-          h('a', { class: 'pay-btn', href, 'data-pay': id, ...OUTSIDE }, label),
+        buttons.map(({ id, label, host, href }) =>
+          h(
+            'a',
+            { class: 'pay-btn', href, 'data-pay': id, ...OUTSIDE },
+            label,
+            !!host && [' ', h('small', null, host)],
+          ),
         ),
       ),
     instructions.length > 0 && h('p', { class: 'cs-pre' }, instructions.join('\n')),

@@ -1,7 +1,7 @@
 import { fmtDate } from '../../core/base/dates';
 import { dotted } from '../../core/base/text';
-import { calc, isPaid } from './calc';
-import { deadline, howToPayLines, moneyOf, taxCaption } from './content';
+import { calc, isPaid, isVoid } from './calc';
+import { deadline, howToPayLines, moneyOf, taxCaption, VOID_NOTICE } from './content';
 import { DEVICE_FORMATS } from './format';
 import { KINDS, type Snapshot } from './snapshot';
 
@@ -25,7 +25,8 @@ export function docText(doc: Snapshot): string {
   if (rate > 0) text.push(`${taxCaption(doc, rate)}: ${money(tax)}`);
   text.push(`Total: ${money(total)}`);
   if (doc.kind === 'invoice' && paid > 0)
-    text.push(`Paid so far: ${money(paid)} · Balance due: ${money(balance)}`);
+    text.push(dotted(`Paid so far: ${money(paid)}`, !isVoid(doc) && `Balance due: ${money(balance)}`));
+  if (isVoid(doc)) text.push('', VOID_NOTICE);
   if (doc.notes) text.push('', doc.notes);
   if (isPaid(doc)) text.push('', 'Paid, thank you.');
   const howToPay = howToPayLines(doc);

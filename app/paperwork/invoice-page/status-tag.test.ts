@@ -14,6 +14,7 @@ test.each<[Partial<Snapshot>, string, string?]>([
   [{ due: '' }, `${BALANCE} due`],
   [{ due: '2026-12-04', deposit: 1939 }, 'Paid, thank you', 'paid'],
   [{ due: '2026-12-04', status: 'Void' }, 'Void'],
+  [{ status: 'Void', deposit: 1939 }, 'Void'],
   [{ due: '2026-12-04', lines: [] }, 'Nothing to pay'],
   [{ kind: 'quote', until: TODAY }, `Valid until ${fmtDate(TODAY)}`],
   [{ kind: 'quote', until: TODAY, status: 'Accepted' }, 'Accepted'],

@@ -9,6 +9,11 @@ import { pickPrices } from './price-list';
 import { saveDoc, storedBooking } from './save';
 import { mergeSuggested, suggestLines, type Source } from './suggest';
 
+const NOTHING_TO_SUGGEST = {
+  booking: 'Nothing to suggest from the booking',
+  quote: 'The quote has no lines yet',
+  hours: 'No hours are logged on this booking yet',
+};
 const SOURCE_NAMES = { booking: 'the booking', quote: 'the quote', hours: 'the hours logged' };
 
 export function addSuggested({ id }: Booking, kind: MoneyKind, source: Source): void {
@@ -17,6 +22,7 @@ export function addSuggested({ id }: Booking, kind: MoneyKind, source: Source): 
   const suggested = suggestLines(booking, kind, source);
   const doc = docOf(booking, kind);
   if (!doc) {
+    if (!suggested.length) return toast(NOTHING_TO_SUGGEST[source]);
     const tax = source === 'quote' && { taxRate: booking.quote?.taxRate ?? '' };
     return editMoney(booking, kind, { lines: suggested, ...tax });
   }

@@ -4,10 +4,12 @@ import type { Billing, PayMethod } from '../../core/store/model';
 import { currency } from '../../core/store/queries';
 import { knownCode } from '../document/currencies';
 import { methodsOf } from '../document/pay-methods';
+import { isGiven } from './figures';
+import { isStandardTerms, standardTerms } from './terms';
 
 export type BillingSettings = Required<Billing>;
 
-const DEFAULTS: Omit<BillingSettings, 'updatedAt'> = {
+const DEFAULTS = {
   quotePrefix: 'Q-',
   invoicePrefix: 'INV-',
   nextQuote: 1,
@@ -16,7 +18,7 @@ const DEFAULTS: Omit<BillingSettings, 'updatedAt'> = {
   taxRate: 0,
   validDays: 30,
   dueDays: 14,
-  terms: 'Payment within 14 days of the invoice date.',
+  terms: standardTerms(14),
   payment: '',
   dayRate: '',
   hourRate: '',
@@ -33,9 +35,18 @@ const DEFAULTS: Omit<BillingSettings, 'updatedAt'> = {
   accountName: '',
   iban: '',
   bic: '',
-};
+} satisfies Omit<BillingSettings, 'updatedAt'>;
 
-export const billing = (): BillingSettings => ({ ...DEFAULTS, ...db.billing });
+export function billing(): BillingSettings {
+  const settings = { ...DEFAULTS, ...db.billing };
+  return isStandardTerms(settings.terms)
+    ? { ...settings, terms: standardTerms(daysToPay(settings)) }
+    : settings;
+}
+
+/** How many days after its date a new invoice falls due. 0 means on receipt. */
+export const daysToPay = ({ dueDays }: BillingSettings): number =>
+  isGiven(dueDays) && Number(dueDays) >= 0 ? Number(dueDays) : DEFAULTS.dueDays;
 
 /** Stores the defaults too, so that changing one in a later version doesn't change a user's terms. */
 export const setBilling = (patch: Partial<Billing>): boolean =>

@@ -99,6 +99,18 @@ test('the e-mail keeps its characters and recipients, and a long one goes throug
   expect(long.longBody).toBe(body.replace('LINK', longLink));
 });
 
+test('the e-mail for a void invoice says so, and asks for nothing', () => {
+  const terms = 'Payment within 14 days of the invoice date.';
+  const invoice = docFor(100, { status: 'Void', deposit: 40, due: '2026-07-01', notes: terms });
+  const { body } = mailParts(mailtoFor(storeJob({ invoice }), 'invoice', 'LINK').href);
+  expect(body).toMatch(
+    /^Hi,\n\nInvoice INV-0001 for Wedding is void\. There is nothing to pay\.\n\nView it here:\nLINK/,
+  );
+  expect(body).not.toMatch(/due|balance|within/i);
+  const replaced = storeJob({ invoice: { ...invoice, notes: 'Replaced by INV-0002' } });
+  expect(snapshot(replaced, 'invoice').notes).toBe('Replaced by INV-0002');
+});
+
 test.each([
   [addDays(todayISO(), -1), /\(\$100\.00\) was due on .+\. The balance of \$60\.00 is still open\./],
   [todayISO(), /\) is due on /],

@@ -7,6 +7,7 @@ import { currency, endOf } from '../../core/store/queries';
 import type { MoneyKind, Snapshot } from '../document/snapshot';
 import { billing, paymentCurrency, payMethods } from './billing';
 import { methodLabel } from './payment-methods';
+import { isStandardTerms } from './terms';
 
 export interface Recipient {
   /** The name that the document is headed to. "—" if there is none. */
@@ -45,6 +46,8 @@ export function snapshot(booking: Booking, kind: MoneyKind): Snapshot {
   const settings = billing();
   const { business, name, phone, email, website, location } = db.profile;
   const { head, contacts } = billTo(booking);
+  // Notes that the user wrote on a void invoice stay, such as the number that replaces it.
+  const withoutTerms = doc.status === 'Void' && (doc.notes === settings.terms || isStandardTerms(doc.notes));
   return withoutMissing({
     v: 2,
     calc: Number(doc.calc) ? doc.calc : undefined,
@@ -67,7 +70,7 @@ export function snapshot(booking: Booking, kind: MoneyKind): Snapshot {
     taxLabel: doc.taxLabel || settings.taxLabel,
     taxRate: doc.taxRate,
     deposit: doc.deposit,
-    notes: doc.notes,
+    notes: withoutTerms ? '' : doc.notes,
     payments: (doc.payments ?? []).map(({ date, amount, method }) =>
       withoutMissing({ date, amount, method: methodLabel(method) }),
     ),

@@ -12,6 +12,7 @@ import { docName, docTitle, payButtons } from '../document/content';
 import type { MoneyKind } from '../document/snapshot';
 import { snapshot } from './client-copy';
 import { copyIfLong, mailtoFor } from './mail';
+import { noteSending } from './sent-drafts';
 
 /** The booking as stored now, or the rendered copy if it is gone. */
 export const latest = (booking: Booking): Booking => byId('bookings', booking.id) ?? booking;
@@ -33,7 +34,12 @@ export const openShareSheet = oneAtATime(async (booking: Booking, kind: MoneyKin
   if (!link) return;
   const doc = snapshot(latest(booking), kind);
   const mail = mailtoFor(latest(booking), kind, link);
-  const mailButton = h('a', { class: 'btn', href: mail.href, onclick: () => copyIfLong(mail) }, '✉ Email it');
+  const onSent = (): void => noteSending(booking.id, kind);
+  const onclick = (): void => {
+    copyIfLong(mail);
+    onSent();
+  };
+  const mailButton = h('a', { class: 'btn', href: mail.href, onclick }, '✉ Email it');
   const share = { title: docTitle(doc), text: docTitle(doc) };
   sheet(
     `Link for the client · ${docName(doc)}`,
@@ -46,7 +52,7 @@ export const openShareSheet = oneAtATime(async (booking: Booking, kind: MoneyKin
         `The whole ${kind} is inside the link itself, so nothing is stored online. Anyone who has the link can read it, so send it to the client only.`,
         payButtons(doc).length > 0 && ' It opens with Pay buttons for the balance.',
       ),
-      linkControls(link, 'Link for the client', share, mailButton).elements,
+      linkControls(link, 'Link for the client', share, mailButton, onSent).elements,
       qrFigure(link, 'Scan to open it on a phone', `This ${kind} is too long for a QR code.`),
     ),
   );

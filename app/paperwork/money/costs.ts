@@ -1,7 +1,8 @@
 /** The people and things of a booking that cost money. Suggested lines and the budget both start from these. */
 import { standardDay } from '../../bookings/hours/settings';
 import { hiredPeople } from '../../bookings/lists/lines';
-import { amountOf, parseRate, personRate } from '../../core/base/rates';
+import { amountOf } from '../../core/base/amount';
+import { parseRate, personRate } from '../../core/base/rates';
 import { byId } from '../../core/store/database';
 import type { Amount, Booking, CrewPerson, Deliverable, Hire, Typed } from '../../core/store/model';
 import { shootDaysOf } from '../../core/store/queries';

@@ -1,5 +1,5 @@
 /** The form that creates or edits a quote or an invoice. */
-import { addDays, todayISO } from '../../core/base/dates';
+import { addDays, daysBetween, todayISO } from '../../core/base/dates';
 import { uid } from '../../core/base/text';
 import { byId } from '../../core/store/database';
 import { draftOf, type Booking, type MoneyDocument } from '../../core/store/model';
@@ -9,11 +9,12 @@ import type { Field } from '../../core/ui/form/field';
 import { openForm } from '../../core/ui/form/form';
 import { toast } from '../../core/ui/messages';
 import { KINDS, type MoneyKind } from '../document/snapshot';
-import { billing } from './billing';
+import { billing, daysToPay } from './billing';
 import { docOf, fmtMoney, isGiven, totals } from './figures';
 import { nextNumber, otherWithNumber } from './numbers';
 import { deleteDoc, saveDoc, storedBooking, takesNewArithmetic } from './save';
 import { mergeSuggested } from './suggest';
+import { isStandardTerms, standardTerms } from './terms';
 
 /** @param preset values that replace the stored or default ones, such as suggested lines */
 export function editMoney(booking: Booking, kind: MoneyKind, preset: MoneyDocument = {}): void {
@@ -39,7 +40,12 @@ export function editMoney(booking: Booking, kind: MoneyKind, preset: MoneyDocume
     const doc = stored ? lay(applyEdits<MoneyDocument>(draftOf(stored), start, preset)) : typed;
     // Another window may have used the proposed number since the form opened.
     const taken = !stored && doc.number === start.number && otherWithNumber(id, kind, doc.number);
-    if (saveDoc(id, kind, { ...withNewLines(doc), ...(taken && { number: nextNumber(kind) }) }))
+    if (
+      saveDoc(id, kind, {
+        ...withTermsToMatch(withNewLines(doc)),
+        ...(taken && { number: nextNumber(kind) }),
+      })
+    )
       toast(`${KINDS[kind].label} saved`);
   }
 
@@ -63,7 +69,8 @@ export function editMoney(booking: Booking, kind: MoneyKind, preset: MoneyDocume
 }
 
 export function newDocument(kind: MoneyKind): MoneyDocument {
-  const { taxRate, taxLabel, terms, validDays, dueDays } = billing();
+  const settings = billing();
+  const { taxRate, taxLabel, terms, validDays } = settings;
   const date = todayISO();
   const common = {
     number: nextNumber(kind),
@@ -76,8 +83,7 @@ export function newDocument(kind: MoneyKind): MoneyDocument {
   };
   if (kind === 'quote')
     return { ...common, notes: '', until: addDays(date, Number(validDays) > 0 ? Number(validDays) : 30) };
-  const days = isGiven(dueDays) && Number(dueDays) >= 0 ? Number(dueDays) : 14;
-  return { ...common, notes: terms, due: addDays(date, days) };
+  return { ...common, notes: terms, due: addDays(date, daysToPay(settings)) };
 }
 
 /** Gives each newly added line an id. If it has a price but no quantity, it gets quantity 1 so that it is charged. */
@@ -87,6 +93,12 @@ const withNewLines = (doc: MoneyDocument): MoneyDocument => ({
     line.id ? line : { ...line, id: uid(), ...(isGiven(line.price) && !isGiven(line.qty) && { qty: 1 }) },
   ),
 });
+
+/** An invoice due in 30 days must not ask for "payment within 14 days". */
+function withTermsToMatch(doc: MoneyDocument): MoneyDocument {
+  const days = doc.date && doc.due ? daysBetween(doc.date, doc.due) : -1;
+  return days >= 0 && isStandardTerms(doc.notes) ? { ...doc, notes: standardTerms(days) } : doc;
+}
 
 function fields(kind: MoneyKind): (Field<keyof MoneyDocument> | false)[] {
   const { label, dateKey, dateLabel, statuses } = KINDS[kind];

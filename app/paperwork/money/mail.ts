@@ -2,7 +2,7 @@
 import { fmtDate, todayISO } from '../../core/base/dates';
 import type { Booking, Stakeholder } from '../../core/store/model';
 import { copyText } from '../../core/ui/copy-text';
-import { calc } from '../document/calc';
+import { calc, isVoid } from '../document/calc';
 import { docTitle } from '../document/content';
 import { KINDS, type MoneyKind, type Snapshot } from '../document/snapshot';
 import { docText } from '../document/text';
@@ -69,7 +69,9 @@ function coverNote(doc: Snapshot, link: string): Message {
     subject: docTitle(doc),
     body: [
       'Hi,',
-      `Here is ${kind} ${number} for ${title}: ${fmtMoney(total)}${balanceDue}${deadline}.`,
+      isVoid(doc)
+        ? `Invoice ${number} for ${title} is void. There is nothing to pay.`
+        : `Here is ${kind} ${number} for ${title}: ${fmtMoney(total)}${balanceDue}${deadline}.`,
       `${isInvoice && balance > 0 ? 'View it and pay here:' : 'View it here:'}\n${link}`,
       docText(doc),
       `Thanks,\n${signature(doc)}`,

@@ -61,6 +61,6 @@ function state(booking: Booking, kind: MoneyKind): Child {
     statusOf(doc),
     isInvoice && isOverdue(booking) && 'overdue',
     fmtMoney(total),
-    isInvoice && doc.status !== 'Paid' && paid > 0 && `${fmtMoney(balance)} due`,
+    isInvoice && !['Paid', 'Void'].includes(statusOf(doc)) && paid > 0 && `${fmtMoney(balance)} due`,
   );
 }

@@ -1,5 +1,5 @@
 /** Numbers quotes and invoices. A number that has gone out is never proposed again, even if its document is deleted. */
-import { amountOf } from '../../core/base/rates';
+import { amountOf } from '../../core/base/amount';
 import { db } from '../../core/store/database';
 import type { Booking } from '../../core/store/model';
 import type { MoneyKind } from '../document/snapshot';
@@ -14,7 +14,9 @@ export function nextNumber(kind: MoneyKind): string {
   const { prefix, floor } = numbering(kind);
   const next = db.bookings.reduce((highest, booking) => {
     const number = booking[kind]?.number ?? '';
-    const value = number.startsWith(prefix) ? parseInt(number.slice(prefix.length), 10) : NaN;
+    const rest = number.startsWith(prefix) ? number.slice(prefix.length) : '';
+    // "INV-12b" counts as 12. "INV-2026-0005" is from when the prefix was "INV-2026-", and doesn't count as 2026.
+    const value = /^\D*\d+\D*$/.test(rest) ? parseInt(rest, 10) : NaN;
     return Number.isSafeInteger(value) ? Math.max(highest, value + 1) : highest;
   }, floor);
   return prefix + String(next).padStart(4, '0');

@@ -9,6 +9,7 @@ import { button, empty, pill, stats } from '../../core/ui/blocks';
 import { facts } from '../../core/ui/facts';
 import { oneAtATime } from '../../core/ui/load';
 import { toast } from '../../core/ui/messages';
+import { onNewDay } from '../../core/ui/new-day';
 import { selfDrawn } from '../../core/ui/redraw';
 import { saveOrShare } from '../../core/ui/save-or-share';
 import { sheet, sheetFoot } from '../../core/ui/sheet';
@@ -27,7 +28,9 @@ export function openMoney(onOpen: (booking: Booking) => void): void {
       onOpen(booking);
     });
   });
-  const { close } = sheet('Money', body, { onClose: subscribe(reason => reason !== 'status' && redraw()) });
+  // Invoices become overdue at midnight.
+  const stops = [subscribe(reason => reason !== 'status' && redraw()), onNewDay(() => redraw())];
+  const { close } = sheet('Money', body, { onClose: () => stops.forEach(stop => stop()) });
 }
 
 /** The tutorial's practice job is listed, but its money isn't real. */

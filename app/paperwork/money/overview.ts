@@ -1,7 +1,7 @@
 /** The sums across all bookings, and the spreadsheet of invoices. */
 import { csvCell, csvFile, csvText } from '../../core/base/csv';
 import { ymd } from '../../core/base/dates';
-import { amountOf } from '../../core/base/rates';
+import { amountOf } from '../../core/base/amount';
 import { compare } from '../../core/base/text';
 import type { Booking, MoneyDocument } from '../../core/store/model';
 import { r2 } from '../document/calc';

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { button, find, press, texts, toasts, topSheet } from '../../../test/dom';
 import { bookings } from '../../bookings/fixtures/plugged';
@@ -87,6 +87,27 @@ test('a proposed number that was taken meanwhile moves on, and a typed duplicate
       expect.stringContaining('Your name isn’t on this invoice'),
       expect.stringContaining('no way to pay'),
     ]);
+});
+
+test('a draft that was sent asks to be marked, and points out lines without a price', async () => {
+  const lines = [{ id: 'a', desc: 'Filming', qty: 1, price: '' }];
+  await openInvoice({ invoice: docFor(0, { status: 'Draft', lines }) });
+  const warnings = (): string => find('.money-page > .warn').textContent;
+  expect(warnings()).toContain('1 line has no price and will go out as $0.00');
+  expect(warnings()).not.toContain('still counts as a draft');
+  const mail = find('[data-fk="send:mail"]');
+  mail.addEventListener('click', event => event.preventDefault());
+  mail.click();
+  await expect.poll(warnings).toContain('still counts as a draft until you tap “Mark as sent”');
+  await press('Mark as sent');
+  await expect.poll(() => document.querySelector('.money-page > .warn')).toBeNull();
+});
+
+test('without logged hours, no empty form opens', async () => {
+  await openInvoice();
+  await press(/From hours logged/);
+  expect(toasts()).toEqual(['No hours are logged on this booking yet']);
+  expect(document.querySelector('.money-form')).toBeNull();
 });
 
 test('a new line with a price and no quantity is charged once', async () => {
@@ -190,6 +211,17 @@ test('the e-mail button gains the client’s link, and the printout its bank cod
   });
   await press(/Print/);
   await expect.poll(() => codes).toBe(1);
+});
+
+test('an invoice becomes overdue at midnight in an overview that stayed open', async () => {
+  vi.useFakeTimers({ now: new Date(2026, 5, 20, 23, 59) });
+  onTestFinished(() => void vi.useRealTimers());
+  storeJob({ invoice: docFor(1000, { due: '2026-06-20' }) });
+  openMoney(() => {});
+  const overdue = (): string | undefined => texts('.money-overview .stats b')[1];
+  expect(overdue()).toBe('$0.00');
+  await vi.advanceTimersByTimeAsync(61_000);
+  expect(overdue()).toBe('$1,000.00');
 });
 
 test('the overview lists the practice job without counting it', () => {

@@ -9,6 +9,7 @@ import { facts } from '../../core/ui/facts';
 import { guardDoubleTap } from '../../core/ui/tap-guard';
 import { KINDS, type MoneyKind } from '../document/snapshot';
 import '../paper.css';
+import { settingsLink } from '../warnings';
 import { addFromPriceList, addSuggested } from './add-lines';
 import { billing } from './billing';
 import { billedName } from './client-copy';
@@ -21,7 +22,7 @@ import { paymentList, recordPayment } from './payments';
 import { setDocStatus } from './save';
 import { reminderButton, renderMoneyDoc, sendRow } from './send';
 import type { Source } from './suggest';
-import { warningsFor } from './warnings';
+import { moneyWarnings } from './warnings';
 
 export function moneyPage(booking: Booking, kind: MoneyKind, go: Go): HTMLElement {
   const doc = docOf(booking, kind);
@@ -52,7 +53,6 @@ export function moneyPage(booking: Booking, kind: MoneyKind, go: Go): HTMLElemen
 function withDocument(booking: Booking, kind: MoneyKind, doc: Doc): Child {
   const isInvoice = kind === 'invoice';
   const status = statusLine(booking, kind, doc);
-  const warnings = warningsFor(booking, kind);
   const rows = [
     toolsRow(
       // The row remembers its scroll position by this name. Another document's row must start at Edit.
@@ -69,12 +69,7 @@ function withDocument(booking: Booking, kind: MoneyKind, doc: Doc): Child {
   for (const row of rows) row.classList.add('actions');
   return [
     status,
-    warnings.length > 0 &&
-      h(
-        'div',
-        { class: 'warn mild small' },
-        warnings.map(warning => h('p', null, warning)),
-      ),
+    moneyWarnings(booking, kind),
     rows,
     payActions(booking, kind, doc),
     isInvoice && paymentList(booking),
@@ -141,7 +136,7 @@ function statusButton(booking: Booking, kind: MoneyKind, doc: Doc, statusLine: H
 }
 
 function payActions(booking: Booking, kind: MoneyKind, doc: Doc): HTMLElement {
-  const open = kind === 'invoice' && doc.status !== 'Void' && totals(doc).balance > 0;
+  const open = kind === 'invoice' && totals(doc).balance > 0;
   const awaited = open && doc.status === 'Sent';
   return h(
     'div',
@@ -183,7 +178,9 @@ function waysToStart(booking: Booking, kind: MoneyKind): HTMLElement {
       h(
         'p',
         { class: 'hint' },
-        'Tip: set your day, hour and kit rates under Settings → Work & billing → Quotes & invoices, and each person’s day or hourly rate on the Crew page, and the suggested lines come priced.',
+        'Tip: set your day, hour and kit rates under ',
+        settingsLink('Quotes & invoices'),
+        ', and each person’s day or hourly rate on the Crew page, and the suggested lines come priced.',
       ),
   );
 }

@@ -1,8 +1,7 @@
 /** Records and removes an invoice's payments. The invoice's status follows them. */
 import { fmtShort, parseISO, todayISO } from '../../core/base/dates';
 import { h } from '../../core/base/element';
-import { amountOf } from '../../core/base/rates';
-import { uid } from '../../core/base/text';
+import { amountOf } from '../../core/base/amount';
 import { byId } from '../../core/store/database';
 import type { Booking, MoneyDocument, Payment } from '../../core/store/model';
 import { currency } from '../../core/store/queries';
@@ -15,6 +14,7 @@ import { r2 } from '../document/calc';
 import { amountStr } from '../document/pay-links';
 import { fmtMoney, HALF_CENT, statusOf, totals } from './figures';
 import { methodLabel, methodNames } from './payment-methods';
+import { withPayment } from './paid';
 import { saveDoc, storedDoc } from './save';
 
 type TypedPayment = Required<Omit<Payment, 'id'>>;
@@ -51,12 +51,7 @@ export function addPayment(bookingId: string, { date, amount: typed, method, not
   if (amount <= 0) return toast('Enter the amount received');
   const stored = storedDoc(bookingId, 'invoice');
   if (!stored) return;
-  const id = uid();
-  const invoice = {
-    ...stored,
-    payments: [...(stored.payments ?? []), { id, date, amount, method, note }],
-    paymentIds: [...(stored.paymentIds ?? []), id],
-  };
+  const invoice = withPayment(stored, { date, amount, method, note });
   const left = leftToPay(invoice);
   const state = left
     ? { status: statusOf(stored) === 'Draft' ? 'Sent' : stored.status }

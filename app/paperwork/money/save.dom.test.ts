@@ -5,6 +5,7 @@ import { db } from '../../core/store/database';
 import { remove } from '../../core/store/delete';
 import type { Billing, MoneyDocument } from '../../core/store/model';
 import { docFor, job, storeJob } from './fixtures/job';
+import { totals } from './figures';
 import { newDocument } from './form';
 import { moneyNudge } from './nudge';
 import { nextNumber } from './numbers';
@@ -17,6 +18,7 @@ test.each<[Partial<Billing>, string[], string]>([
   [{}, [], 'INV-0001'],
   [{ nextInvoice: 13 }, ['INV-0007'], 'INV-0013'],
   [{ nextInvoice: 'x' }, ['INV-12b', 'INV-PRACTICE', 'OLD-99'], 'INV-0013'],
+  [{}, ['INV-2026-0005'], 'INV-0001'],
   [{}, ['INV-9999'], 'INV-10000'],
   [{ invoicePrefix: 'A-', nextInvoice: 13 }, ['INV-0050'], 'A-0013'],
 ])('with %j and the numbers %j, the next invoice is %s', (settings, numbers, expected) => {
@@ -82,14 +84,39 @@ test('a save for a deleted booking spends no number and says so', () => {
 });
 
 test.each([
-  [0, 0, 30],
-  ['', 14, 30],
-  [7, 7, 7],
-])('with %j days set, an invoice is due in %i days and a quote valid for %i', (days, due, valid) => {
-  storeJob({}, { billing: { dueDays: days, validDays: days, updatedAt: 0 } });
-  expect([newDocument('invoice').due, newDocument('quote').until]).toEqual(
+  [0, 0, 30, 'Payment on receipt of the invoice.'],
+  ['', 14, 30, 'Payment within 14 days of the invoice date.'],
+  [7, 7, 7, 'Payment within 7 days of the invoice date.'],
+])('with %j days set, an invoice is due in %i days and a quote valid for %i', (days, due, valid, terms) => {
+  const stored = { dueDays: days, validDays: days, terms: 'Payment within 30 days of the invoice date.' };
+  storeJob({}, { billing: { ...stored, updatedAt: 0 } });
+  const invoice = newDocument('invoice');
+  expect([invoice.due, newDocument('quote').until]).toEqual(
     [due, valid].map(count => addDays(todayISO(), count)),
   );
+  expect(invoice.notes).toBe(terms);
+});
+
+test('terms that the user worded stay, whatever the due date', () => {
+  const terms = 'Within 14 days, please.';
+  storeJob({}, { billing: { dueDays: 30, terms, updatedAt: 0 } });
+  expect(newDocument('invoice').notes).toBe(terms);
+});
+
+test('a paid invoice whose total rises asks for the difference only', () => {
+  const payments = [{ id: 'p', date: '2026-06-20', amount: 300, method: 'Cash' }];
+  storeJob({ invoice: docFor(1000, { payments }) });
+  setDocStatus('job', 'invoice', 'Paid');
+  saveDoc('job', 'invoice', { ...job().invoice, notes: 'Thanks' });
+  expect(job().invoice).toMatchObject({ status: 'Paid', payments });
+  saveDoc('job', 'invoice', { ...job().invoice, lines: docFor(1200).lines });
+  expect(job().invoice).toMatchObject({
+    status: 'Sent',
+    paidAt: null,
+    payments: [{ amount: 300 }, { amount: 700, date: todayISO() }],
+  });
+  expect(totals(job().invoice).balance).toBe(200);
+  expect(toasts()).toContain('No longer paid in full: $200.00 is open');
 });
 
 test('the status follows the payments, to the cent', () => {

@@ -1,14 +1,16 @@
 /** The one way to store a quote or an invoice. */
 import { itemId } from '../../bookings/workflow/checklists';
 import { setChecks } from '../../bookings/workflow/ticks';
-import { amountOf } from '../../core/base/rates';
+import { amountOf } from '../../core/base/amount';
 import { byId, changePart } from '../../core/store/database';
 import type { Booking, Draft, MoneyDocument } from '../../core/store/model';
 import { toast } from '../../core/ui/messages';
 import { KINDS, type MoneyKind } from '../document/snapshot';
 import { billing } from './billing';
-import { docOf, statusOf, type Doc } from './figures';
+import { docOf, fmtMoney, statusOf, totals, type Doc } from './figures';
 import { spendNumber } from './numbers';
+import { reopenedIfShort } from './paid';
+import { forgetSending } from './sent-drafts';
 
 const QUOTE_SENT = itemId('Quoted', 'Quote / estimate sent');
 const INVOICE_SENT = itemId('Delivered', 'Final invoice sent');
@@ -41,8 +43,10 @@ export function storedDoc(bookingId: string, kind: MoneyKind): Doc | null {
  * opened lacks the payments recorded elsewhere since.
  * @returns false if the booking is gone; the user has then been told
  */
-export function saveDoc(bookingId: string, kind: MoneyKind, doc: MoneyDocument): boolean {
-  if (!storedBooking(bookingId)) return false;
+export function saveDoc(bookingId: string, kind: MoneyKind, handedIn: MoneyDocument): boolean {
+  const booking = storedBooking(bookingId);
+  if (!booking) return false;
+  const doc = kind === 'invoice' ? reopenedIfShort(handedIn, docOf(booking, kind)) : handedIn;
   changePart(bookingId, kind, stored => ({
     ...doc,
     ...(stored && doc.number !== stored.number && { firstNumber: stored.firstNumber ?? stored.number }),
@@ -50,9 +54,13 @@ export function saveDoc(bookingId: string, kind: MoneyKind, doc: MoneyDocument):
     ...(takesNewArithmetic(doc, stored) && { calc: 2 }),
     ...statusDates(kind, doc, stored),
   }));
-  if (statusOf(doc) !== 'Draft') spendNumber(kind, doc.number);
+  if (statusOf(doc) !== 'Draft') {
+    spendNumber(kind, doc.number);
+    forgetSending(bookingId, kind);
+  }
   const ticks = TICKS.get(`${kind} ${doc.status}`);
   if (ticks) setChecks({ id: bookingId }, ticks, true);
+  if (doc !== handedIn) toast(`No longer paid in full: ${fmtMoney(totals(doc).balance)} is open`);
   return true;
 }
 
@@ -63,8 +71,9 @@ export function setDocStatus(bookingId: string, kind: MoneyKind, status: string)
 }
 
 export function deleteDoc(bookingId: string, kind: MoneyKind): void {
-  if (storedBooking(bookingId) && changePart(bookingId, kind, () => null))
-    toast(`${KINDS[kind].label} removed`);
+  if (!storedBooking(bookingId) || !changePart(bookingId, kind, () => null)) return;
+  forgetSending(bookingId, kind);
+  toast(`${KINDS[kind].label} removed`);
 }
 
 /** A document that has gone out keeps its arithmetic, because the client has seen its totals. */

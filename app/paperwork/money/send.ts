@@ -17,6 +17,7 @@ import { sendButtons, type Sendable } from '../send-buttons';
 import { slug } from '../slug';
 import { billTo, shootDates, snapshot } from './client-copy';
 import { latest, shareLink, tryShareLink } from './client-link';
+import { noteSending } from './sent-drafts';
 import { addressesOf, copyIfLong, mailtoFor, plainMail } from './mail';
 
 /** @param pending receives a promise for each QR code that is still being drawn */
@@ -37,7 +38,11 @@ export function moneyPdf(booking: Booking, kind: MoneyKind): PdfDocument {
 }
 
 export const sendRow = (booking: Booking, kind: MoneyKind): HTMLElement =>
-  sendButtons(() => sendable(latest(booking), kind), mailButton(booking, kind));
+  sendButtons(
+    () => sendable(latest(booking), kind),
+    mailButton(booking, kind),
+    () => noteSending(booking.id, kind),
+  );
 
 export function reminderButton(booking: Booking): HTMLElement {
   // Safari only writes to the clipboard during the tap itself, so the link is made beforehand.
@@ -86,7 +91,10 @@ function mailButton(booking: Booking, kind: MoneyKind): HTMLElement {
       href: mail.href,
       title: to.length ? `To: ${to.join(', ')}` : noAddressHint(booking),
       'data-fk': 'send:mail',
-      onclick: () => copyIfLong(mail),
+      onclick: () => {
+        copyIfLong(mail);
+        noteSending(booking.id, kind);
+      },
     },
     to.length ? `✉ Email client (${to.length})` : '✉ Email',
   );

@@ -4,7 +4,7 @@
  */
 import { HOUR, kindOf, stats } from '../../bookings/hours/shifts';
 import { rentalsOf } from '../../bookings/lists/lines';
-import { amountOf } from '../../core/base/rates';
+import { amountOf } from '../../core/base/amount';
 import { uid } from '../../core/base/text';
 import { db } from '../../core/store/database';
 import type { Booking, MoneyLine, Typed } from '../../core/store/model';

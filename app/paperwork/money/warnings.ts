@@ -1,24 +1,35 @@
-/** Warnings shown above a quote or invoice: a duplicate number, no sender name, or no way to pay. */
+import { count } from '../../core/base/text';
 import type { Booking } from '../../core/store/model';
 import { hasPay } from '../document/pay-links';
 import type { MoneyKind } from '../document/snapshot';
+import { noNameWarning, settingsLink, warningBox } from '../warnings';
 import { snapshot } from './client-copy';
-import { statusOf } from './figures';
+import { fmtMoney, isGiven, statusOf } from './figures';
 import { otherWithNumber } from './numbers';
+import { wentOut } from './sent-drafts';
 
-export function warningsFor(booking: Booking, kind: MoneyKind): string[] {
+/** Returns null if the quote or invoice is ready to go out. */
+export function moneyWarnings(booking: Booking, kind: MoneyKind): HTMLElement | null {
   const doc = snapshot(booking, kind);
-  const isDraft = statusOf(booking[kind] ?? {}) === 'Draft';
   // Two devices that were both offline can have proposed the same number.
   const other = !!doc.number && otherWithNumber(booking.id, kind, doc.number);
-  return [
-    other && `The ${kind} for “${other.title ?? ''}” has the same number. Change one of them under Edit.`,
-    isDraft &&
-      !doc.payee &&
-      `Your name isn’t on this ${kind} yet. Add it under Settings → General → Profile.`,
-    isDraft &&
-      kind === 'invoice' &&
-      !hasPay(doc.pay ?? {}) &&
-      'This invoice lists no way to pay. Add one under Settings → Work & billing → Quotes & invoices.',
-  ].filter(warning => typeof warning === 'string');
+  const duplicate =
+    other && `The ${kind} for “${other.title ?? ''}” has the same number. Change one of them under Edit.`;
+  if (statusOf(booking[kind] ?? {}) !== 'Draft') return warningBox(duplicate);
+
+  const unpriced = (doc.lines ?? []).filter(({ price }) => !isGiven(price)).length;
+  return warningBox(
+    wentOut(booking.id, kind) &&
+      `Have you sent this ${kind}? It still counts as a draft until you tap “Mark as sent”${kind === 'invoice' ? ', so it is never overdue' : ''}.`,
+    duplicate,
+    !doc.payee && noNameWarning(kind),
+    unpriced > 0 &&
+      `${count(unpriced, 'line has', 'lines have')} no price and will go out as ${fmtMoney(0)}. Set prices under Edit.`,
+    kind === 'invoice' &&
+      !hasPay(doc.pay ?? {}) && [
+        'This invoice lists no way to pay. Add one under ',
+        settingsLink('Quotes & invoices'),
+        '.',
+      ],
+  );
 }

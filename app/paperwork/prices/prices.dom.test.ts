@@ -47,6 +47,16 @@ test.each([
   expect(!!document.querySelector('.warn')).toBe(warned);
 });
 
+test('a new user who chooses a region is offered its currency', async () => {
+  replace(blank());
+  openPriceList();
+  await press(/^United Kingdom/);
+  await press('Use £');
+  expect(db.profile.currency).toBe('£');
+  await expect.poll(() => document.querySelector('.warn')).toBeNull();
+  expect(texts(`[data-id="${seeded('shoot_day').id}"] .price`)).toEqual(['£600 / day']);
+});
+
 test('another region changes only the prices that the user has not touched', () => {
   chooseRegion('uk');
   change('shoot_day', { price: 700 });

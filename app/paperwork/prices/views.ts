@@ -1,11 +1,12 @@
 /** The pieces that the price list's editor and picker share. */
 import { h, nodes, type Child } from '../../core/base/element';
-import { amountOf } from '../../core/base/rates';
+import { amountOf } from '../../core/base/amount';
 import { count } from '../../core/base/text';
-import { db, subscribe } from '../../core/store/database';
+import { changeSetting, db, subscribe } from '../../core/store/database';
 import type { PriceLine } from '../../core/store/model';
 import { blockCard, rowButton } from '../../core/ui/block';
-import { fold, keptOpen, pill } from '../../core/ui/blocks';
+import { button, fold, keptOpen, pill } from '../../core/ui/blocks';
+import { toast } from '../../core/ui/messages';
 import { redrawKeeping } from '../../core/ui/redraw';
 import { sheet, type Sheet, type SheetOptions } from '../../core/ui/sheet';
 import { CURRENCIES, knownCode } from '../document/currencies';
@@ -84,11 +85,22 @@ export function currencyWarning(): HTMLElement | null {
   const fits =
     knownCode(ownSign()) === code || (ownSign().trim() === '$' && regionSign(region).endsWith('$'));
   if (fits || !priceLines().some(line => hasTypicalPrice(line, region))) return null;
+  const sign = regionSign(region);
   return h(
-    'p',
+    'div',
     { class: 'warn mild small' },
-    `The typical rates are in ${code}, but your documents show “${ownSign().trim()}”, and nothing is converted. Check each price, or change the sign under Settings → General → Profile.`,
+    h(
+      'p',
+      null,
+      `The typical rates are in ${code}, but your documents show “${ownSign().trim()}”, and nothing is converted.`,
+    ),
+    button(`Use ${sign.trim()}`, () => useSign(sign), 'small', { 'data-fk': 'prices:sign' }),
   );
+}
+
+function useSign(sign: string): void {
+  changeSetting('profile', profile => void (profile.currency = sign));
+  toast(`Your documents now show ${sign.trim()}`);
 }
 
 /** One fold per category. `open` holds the categories that are unfolded. */

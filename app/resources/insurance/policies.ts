@@ -1,6 +1,6 @@
 /** Totals and renewal status for insurance policies. Dates are compared as "YYYY-MM-DD" strings. */
 import { DAY_FORM, daysBetween } from '../../core/base/dates';
-import { amountOf } from '../../core/base/rates';
+import { amountOf } from '../../core/base/amount';
 import { by, count } from '../../core/base/text';
 import type { Policy } from '../../core/store/model';
 import type { Tone } from '../../core/ui/blocks';

@@ -1,7 +1,7 @@
 /** A job's private cost plan. No document, call sheet or link carries it. */
 import { rentalsOf } from '../../../bookings/lists/lines';
 import { csvCell, csvFile, csvText } from '../../../core/base/csv';
-import { amountOf } from '../../../core/base/rates';
+import { amountOf } from '../../../core/base/amount';
 import { groupBy, uid } from '../../../core/base/text';
 import { byId, changePart } from '../../../core/store/database';
 import type { Booking, BudgetLine, Typed } from '../../../core/store/model';

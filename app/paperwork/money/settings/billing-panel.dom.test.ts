@@ -57,4 +57,14 @@ test('a payment page that would give no Pay button is not accepted', async () =>
   await link.fill('https://buy.stripe.com/abc');
   await press('Add');
   expect(payMethods()).toMatchObject([{ type: 'stripe', value: 'https://buy.stripe.com/abc' }]);
+
+  await press('+ Add a way to pay');
+  await press(/^PayPal/);
+  const username = page.getByRole('textbox', { name: 'PayPal.Me username' });
+  for (const wrong of ['ana@example.com', 'https://www.paypal.com/checkoutnow?token=5O1']) {
+    await username.fill(wrong);
+    await press('Add');
+    expect((username.element() as HTMLInputElement).validationMessage).toContain('not an email');
+  }
+  expect(payMethods()).toHaveLength(1);
 });

@@ -10,7 +10,7 @@ import { openForm } from '../../../core/ui/form/form';
 import { ask, toast } from '../../../core/ui/messages';
 import { sheet } from '../../../core/ui/sheet';
 import { removeIcon } from '../../../core/ui/tap-guard';
-import { linkFor } from '../../document/pay-links';
+import { hasButton, linkFor } from '../../document/pay-links';
 import { summaryOf } from '../../document/pay-methods';
 import { PAY_TYPES, typeOf, type PayType } from '../../document/pay-types';
 import { payMethods, setBilling } from '../billing';
@@ -41,7 +41,11 @@ function methodRow(method: PayMethod, index: number): HTMLElement {
       'div',
       null,
       h('b', null, type.name),
-      h('p', { class: 'muted small' }, facts(summaryOf(method) || '—')),
+      h(
+        'p',
+        { class: 'muted small' },
+        facts(summaryOf(method) || '—', lacksLink(method) && 'makes no Pay button'),
+      ),
     ),
     button('Edit', () => editMethod(type, method), 'ghost small', {
       'data-fk': `pay-method:${index}`,
@@ -85,10 +89,13 @@ function editMethod(type: PayType, method?: PayMethod): void {
     saveLabel: method ? 'Save' : 'Add',
     fields: fieldsOf(type),
     values: { type: type.id, ...BLANK, ...method },
-    // A pasted address that makes no link would leave the invoice without its Pay button, and nobody would notice.
     validate: typed =>
-      type.label &&
-      !linkFor(typed) && { key: 'value', message: 'Paste the whole link, starting with https://' },
+      lacksLink(typed) && {
+        key: 'value',
+        message: type.label
+          ? 'Paste the whole link, starting with https://'
+          : 'Enter your username or the address of your own pay page, not an email or another link.',
+      },
     onSave(typed) {
       replaceMethod(method, typed);
       toast(`${type.name} ${method ? 'saved' : 'added'}`);
@@ -101,6 +108,9 @@ function editMethod(type: PayType, method?: PayMethod): void {
       }),
   });
 }
+
+/** Such a method would leave the invoice without its Pay button, and nobody would notice. */
+const lacksLink = (method: PayMethod): boolean => hasButton(method.type ?? '') && !linkFor(method);
 
 function fieldsOf(type: PayType): (Field<keyof PayMethod> | false)[] {
   if (type.fields)

@@ -1,0 +1,30 @@
+/** Keeps an invoice's "Paid" status in line with what was really paid. */
+import { ymd } from '../../core/base/dates';
+import { uid } from '../../core/base/text';
+import type { MoneyDocument, Payment } from '../../core/store/model';
+import { r2 } from '../document/calc';
+import { HALF_CENT, totals } from './figures';
+
+export function withPayment(invoice: MoneyDocument, payment: Omit<Payment, 'id'>): MoneyDocument {
+  const id = uid();
+  return {
+    ...invoice,
+    payments: [...(invoice.payments ?? []), { id, ...payment }],
+    paymentIds: [...(invoice.paymentIds ?? []), id],
+  };
+}
+
+/**
+ * Reopens a paid invoice whose total has risen above what was paid. "Paid in full" records no payment, so the amount
+ * that was open then becomes one: otherwise the client would be asked for it again.
+ */
+export function reopenedIfShort(invoice: MoneyDocument, stored: MoneyDocument | null): MoneyDocument {
+  if (stored?.status !== 'Paid' || invoice.status !== 'Paid') return invoice;
+  const before = totals(stored);
+  const { total, deposit, received } = totals(invoice);
+  if (total - Math.max(before.paid, deposit + received) <= HALF_CENT) return invoice;
+  const open: MoneyDocument = { ...invoice, status: 'Sent' };
+  const amount = r2(before.paid - before.deposit - before.received);
+  const date = stored.paidAt ? ymd(stored.paidAt) : (stored.date ?? '');
+  return amount > 0 ? withPayment(open, { date, amount, method: '', note: '' }) : open;
+}
