@@ -289,6 +289,10 @@ export interface BookingShared {
   readonly contacts?: readonly string[];
   readonly producer?: { readonly name?: string; readonly business?: string } | null;
   readonly sent?: SentDetails;
+  /** What the link supplied last for each of its lines, by the line's id. Missing on older marks. */
+  readonly sentLines?: Readonly<Record<string, SentDetails>>;
+  /** The contacts as the link supplied them last. Missing on older marks. */
+  readonly sentContacts?: readonly Stakeholder[];
   /** The ids of the lines and strips that the link made. */
   readonly rows?: {
     readonly [List in 'hires' | 'schedule' | 'shots' | 'deliverables' | 'strips']?: readonly string[];
