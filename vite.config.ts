@@ -6,6 +6,7 @@ import { securityPolicy } from './app/core/policy.ts';
 import { SUPPORT } from './app/core/settings.ts';
 import { palettes } from './app/core/ui/styles/colours.ts';
 import { PUBLIC_PAGES, publicPagesLoadNoStore } from './scripts/public-pages.mjs';
+import { recognitionFiles } from './scripts/recognition-files.mjs';
 
 const root = resolve(import.meta.dirname, 'app');
 const pages = readdirSync(root).filter(name => name.endsWith('.html'));
@@ -65,7 +66,14 @@ const buildStamp = (): Plugin => ({
 });
 
 export default defineConfig({
-  plugins: [buildStamp(), charsetAndPolicy(), support(), baseStylesFirst(), publicPagesLoadNoStore()],
+  plugins: [
+    buildStamp(),
+    charsetAndPolicy(),
+    support(),
+    baseStylesFirst(),
+    publicPagesLoadNoStore(),
+    recognitionFiles(),
+  ],
   css: { postcss: { plugins: [palettes] } },
   root,
   // Relative URLs let the same build run in any folder of any site, and in the shells.

@@ -2,6 +2,7 @@ import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
 import { palettes } from './app/core/ui/styles/colours.ts';
 import { chromiumPath } from './scripts/chromium.mjs';
+import { recognitionFiles } from './scripts/recognition-files.mjs';
 import { webdavCommands } from './test/webdav-server.ts';
 
 /**
@@ -44,6 +45,9 @@ export default defineConfig({
       {
         css,
         server,
+        plugins: [recognitionFiles()],
+        // Vite finds it only when the first test needs it, and would then reload that test.
+        optimizeDeps: { include: ['tesseract.js'] },
         test: {
           ...patient,
           name: 'dom',

@@ -6,7 +6,13 @@ import { installBrowser, installPackages, installPrograms, root, run } from './s
 
 installPackages();
 installBrowser();
-installPrograms({ qpdf: 'qpdf', pdftotext: 'poppler-utils', rclone: 'rclone', radicale: 'radicale' });
+installPrograms({
+  qpdf: 'qpdf',
+  pdftotext: 'poppler-utils',
+  xmllint: 'libxml2-utils',
+  rclone: 'rclone',
+  radicale: 'radicale',
+});
 
 run('npx', ['tsc', '--noEmit']);
 run('node', ['scripts/lint.mjs']);

@@ -37,6 +37,17 @@ const WALK: [section: SectionId, heading: string, ...Press[]][] = [
   ['insurance', 'Insurance'],
   ['me', 'Me'],
   ['field', 'Field tools', [/Noise$/, 'Field tools'], [/WB$/, 'Field tools'], [/Range$/, 'Range finder']],
+  [
+    'tcnotes',
+    'Timecode notes',
+    ['+ New log', 'New timecode log'],
+    [/^Bakehouse/, /^Bakehouse/],
+    [/^Script/, /^Bakehouse/],
+    [/^(Re-s|S)ync$/, 'Sync timecode'],
+    ['Export', 'Export notes'],
+    ['Replace', 'Replace script'],
+    ['Log settings', 'Log settings'],
+  ],
   ['settings', 'Settings', ['Menu', 'Menu'], [/^Storage/, 'Storage, sync & backups']],
 ];
 
@@ -44,7 +55,7 @@ const WALK: [section: SectionId, heading: string, ...Press[]][] = [
  * These controls have accessible names that differ from their text on purpose. For example, the tab that shows
  * "Crew 02" is named "Crew, section 2 of 7".
  */
-const NAMED = '.tab, .day, .role-btn, .minimap, .where, .sb-edit';
+const NAMED = '.tab, .day, .role-btn, .minimap, .where, .sb-edit, .tc-quote';
 
 async function findings(page: Page): Promise<string[]> {
   const { violations } = await page.evaluate(async named => {

@@ -21,6 +21,9 @@ test('the first strip and the first item are in the upper part of the screen', a
   expect(await topOf(page, '.sb-strip')).toBeLessThanOrEqual(540);
   await goTo(page, 'gear');
   expect(await topOf(page, '.gear-card')).toBeLessThanOrEqual(600);
+  await goTo(page, 'tcnotes');
+  await press(page, /^Bakehouse/);
+  expect(await topOf(page, '.tc-composer')).toBeLessThanOrEqual(600);
 
   const desk = await openApp(await device({ viewport: DESK, data: sampleData() }));
   await goTo(desk, 'gear');
@@ -70,8 +73,13 @@ test.each([
     return range.getClientRects().length;
   });
   expect(linesOfOneWord).toBe(1);
-  for (const section of ['crew', 'gear', 'venues', 'insurance', 'field', 'settings'] as const) {
+  for (const section of ['crew', 'gear', 'venues', 'insurance', 'field', 'tcnotes', 'settings'] as const) {
     await goTo(page, section);
     await expectToFit('#page h1', section);
   }
+  await goTo(page, 'tcnotes');
+  await press(page, new RegExp(`^${title}`));
+  await expectToFit('.tc-note');
+  await page.getByRole('tab', { name: /^Script/ }).click();
+  await expectToFit('.script');
 });

@@ -19,23 +19,22 @@ function fileOf(name: string, ...parts: Uint8Array[]): string {
 
 const text = (words: string): Uint8Array => Buffer.from(words, 'latin1');
 
-/** Writes an uncompressed video of one colour, and returns its path. */
-function card([red, green, blue]: readonly [number, number, number]): string {
-  const [width, height] = [64, 48];
+/** Writes an uncompressed video of a still picture, and returns its path. The colour planes have half its size. */
+function stillVideo(width: number, luma: Uint8Array, cb: number, cr: number): string {
+  const head = text(`YUV4MPEG2 W${width} H${luma.length / width} F20:1 Ip A1:1 C420\n`);
+  const [blue, red] = [cb, cr].map(value => Buffer.alloc(luma.length / 4, Math.round(value))) as [
+    Buffer,
+    Buffer,
+  ];
+  const frame = [text('FRAME\n'), luma, blue, red];
+  return fileOf(`still-${width}.y4m`, head, ...frame, ...frame);
+}
+
+function colourCard([red, green, blue]: readonly [number, number, number]): string {
   const luma = 16 + (65.481 * red + 128.553 * green + 24.966 * blue) / 255;
-  const [cb, cr] = [
-    128 + (-37.797 * red - 74.203 * green + 112 * blue) / 255,
-    128 + (112 * red - 93.786 * green - 18.214 * blue) / 255,
-  ];
-  const plane = (size: number, value: number): Uint8Array => Buffer.alloc(size, Math.round(value));
-  const frame = [
-    text('FRAME\n'),
-    plane(width * height, luma),
-    plane((width * height) / 4, cb),
-    plane((width * height) / 4, cr),
-  ];
-  const head = text(`YUV4MPEG2 W${width} H${height} F20:1 Ip A1:1 C420\n`);
-  return fileOf('card.y4m', head, ...frame, ...frame);
+  const cb = 128 + (-37.797 * red - 74.203 * green + 112 * blue) / 255;
+  const cr = 128 + (112 * red - 93.786 * green - 18.214 * blue) / 255;
+  return stillVideo(64, Buffer.alloc(64 * 48, Math.round(luma)), cb, cr);
 }
 
 /** Writes one second of a tone, which Chromium loops. `peak` is a fraction of full scale. */
@@ -59,12 +58,20 @@ function tone(peak: number): string {
   return fileOf('tone.wav', head, new Uint8Array(samples.buffer));
 }
 
+const cameraSeeing = (video: string): string[] => [
+  '--use-fake-device-for-media-stream',
+  `--use-file-for-fake-video-capture=${video}`,
+];
+
 /** Returns the Chromium flags for a camera that sees one colour and a microphone that hears a tone. */
 export const cameraAndMicrophone = (colour: readonly [number, number, number], peak: number): string[] => [
-  '--use-fake-device-for-media-stream',
-  `--use-file-for-fake-video-capture=${card(colour)}`,
+  ...cameraSeeing(colourCard(colour)),
   `--use-file-for-fake-audio-capture=${tone(peak)}`,
 ];
+
+/** Returns the Chromium flags for a camera that sees a grey picture. Its sides must be even. */
+export const cameraShowing = (width: number, greys: Uint8Array): string[] =>
+  cameraSeeing(stillVideo(width, greys, 128, 128));
 
 /** The permissions that the orientation sensor needs. */
 export const SENSORS = ['accelerometer', 'gyroscope', 'magnetometer'];

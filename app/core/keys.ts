@@ -102,6 +102,9 @@ const KEYS = {
   'huvo-decl': { owner: 'field', kept: true },
   'huvo-eyeh': { owner: 'field', kept: true },
   'huvo-cal': { owner: 'field' },
+  'huvo-tclog': { owner: 'tcnotes' },
+  'huvo-dev': { owner: 'tcnotes' },
+  'huvo-clock': { owner: 'tcnotes' },
   // Older versions wrote these keys. They are kept so that the tour isn't offered again.
   'huvo-tour': { owner: 'help', kept: true },
   'huvo-tour-at': { owner: 'help', kept: true },

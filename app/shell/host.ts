@@ -8,7 +8,7 @@ import { notLoaded, once } from '../core/ui/load';
 import { onNewDay } from '../core/ui/new-day';
 import { redrawKeeping } from '../core/ui/redraw';
 import type { Section } from '../core/ui/section';
-import { calmRedraws } from './calm-redraws';
+import { calmRedraws } from '../core/ui/calm-redraws';
 import { createRolodex } from './drum';
 import { tuckOnScroll } from './section-bar';
 import type { SectionEntry } from './sections';

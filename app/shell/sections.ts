@@ -52,6 +52,12 @@ export const SECTIONS: SectionEntry[] = [
     load: async () => (await import('../field/section')).field,
   },
   {
+    id: 'tcnotes',
+    label: 'TC Notes',
+    icon: '⏱️',
+    load: async () => (await import('../tcnotes/section')).tcnotes,
+  },
+  {
     id: 'settings',
     label: 'Settings',
     icon: '⚙️',

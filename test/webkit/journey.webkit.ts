@@ -111,6 +111,19 @@ test('a new user agrees, sets a PIN, saves a booking and finds it after a reload
   await browser.click(button('Add to my Bookings'));
   await browser.waitFor(heading(SENT_CREW.title));
 
+  await browser.run(() => window.huvoGo?.('tcnotes'));
+  await browser.click(button('New log'));
+  await browser.type('//*[@role="dialog"]//input[@data-key="title"]', 'Mara’s film, A cam');
+  await browser.click('//*[@role="dialog"]//button[. = "Save"]');
+  await browser.click(button('Sync'));
+  await browser.type('//input[@aria-label="Timecode shown on the camera"]', '10203004');
+  await shoot('timecode-sync');
+  await browser.click('//*[contains(@class, "row-edit")]//button[. = "Sync"]');
+  await browser.type('//textarea[@aria-label="New note"]', 'That one, with the light through the window');
+  await browser.click(button('Add note'));
+  await browser.waitFor('//*[@role="listitem"]//textarea');
+  await shoot('timecode-log');
+
   await browser.run(async () => {
     window.confirm = () => true;
     await window.huvoGo?.('settings');

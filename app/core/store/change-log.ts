@@ -15,11 +15,14 @@ const noteMap = (log: TimecodeLog): Map<string, LogNote> => new Map(log.notes.ma
  * Edits a log as it is stored now, and timestamps each part that the callback changed: the log's own fields, its script
  * and every edited note. A removed note leaves its deletion marks. The callback returns false if the note or line that
  * it was going to edit no longer exists.
+ * @param options.stampNotes false if the change isn't an edit of the notes themselves. An earlier edit on another
+ * device then still wins.
  * @returns false if nothing was stored; the user has then been told
  */
 export function changeLog(
   id: string | null | undefined,
   change: (log: Draft<TimecodeLog>) => void | boolean,
+  { stampNotes = true } = {},
 ): boolean {
   const log = byId('logs', id);
   let changed = false;
@@ -36,7 +39,7 @@ export function changeLog(
       for (const note of draft.notes) {
         const old = notes.get(note.id);
         notes.delete(note.id);
-        if (old && !same(old, note)) note.upd = now;
+        if (stampNotes && old && !same(old, note)) note.upd = now;
       }
       for (const gone of notes.keys()) {
         draft.dead = { ...draft.dead, [gone]: now };

@@ -1,4 +1,5 @@
-export type SectionId = 'bookings' | 'crew' | 'gear' | 'venues' | 'insurance' | 'me' | 'field' | 'settings';
+export type SectionId =
+  'bookings' | 'crew' | 'gear' | 'venues' | 'insurance' | 'me' | 'field' | 'tcnotes' | 'settings';
 
 /** One of the app's sections, as the shell hosts it. */
 export interface Section {

@@ -1,0 +1,132 @@
+/** The card at the top of a log: the running timecode, the sync state, and Roll and Cut. */
+import { fmtTime } from '../core/base/dates';
+import { h, nodes, type Child } from '../core/base/element';
+import { byId } from '../core/store/database';
+import type { TimecodeLog } from '../core/store/model';
+import { button, pill } from '../core/ui/blocks';
+import { facts } from '../core/ui/facts';
+import { onUse } from '../core/ui/load';
+import { fill, redrawKeeping } from '../core/ui/redraw';
+import { normaliseTaps } from '../core/ui/tap-guard';
+import { clockOffset, me } from './clock';
+import { isRunning, nowTc } from './logs';
+import { deviceLink } from './slots';
+import { cut, roll } from './takes';
+import { frameSeparator, rate } from './timecode';
+
+const loadSync = onUse('the sync sheet', () => import('./sync/sheet'));
+
+/** More frames than this per second can't be told apart. */
+const MOST_PER_SECOND = 30;
+
+export interface LogCard {
+  readonly el: HTMLElement;
+  readonly update: (log: TimecodeLog) => void;
+  readonly destroy: () => void;
+}
+
+export function logCard(): LogCard {
+  const el = h('section', { class: 'card tc-head' });
+  const clock = h('div', { class: 'tc-clock', role: 'timer', 'aria-live': 'off' });
+  const stopped = new AbortController();
+  let shown: TimecodeLog | null = null;
+  let timer = 0;
+
+  function tick(): void {
+    const text = shown && (nowTc(shown) ?? `--:--:--${frameSeparator(rate(shown.rate))}--`);
+    if (text && clock.textContent !== text) clock.textContent = text;
+  }
+
+  /** The clock only costs time while it runs and can be seen. */
+  function schedule(): void {
+    clearInterval(timer);
+    tick();
+    if (!shown || !isRunning(shown) || document.hidden) return;
+    timer = window.setInterval(tick, 1000 / Math.min(rate(shown.rate).nominal, MOST_PER_SECOND));
+  }
+  document.addEventListener('visibilitychange', schedule, { signal: stopped.signal });
+
+  return {
+    el,
+    update(log) {
+      shown = log;
+      clock.dataset.state = isRunning(log) ? 'running' : log.sync ? 'held' : 'none';
+      redrawKeeping(el, () => fill(el, nodes(content(log, clock))));
+      schedule();
+    },
+    destroy() {
+      stopped.abort();
+      clearInterval(timer);
+    },
+  };
+}
+
+const content = (log: TimecodeLog, clock: HTMLElement): Child => [
+  h(
+    'div',
+    { class: 'card-row' },
+    h(
+      'div',
+      null,
+      h('h1', null, log.title),
+      h('p', { class: 'muted small' }, facts(log.camera, byId('bookings', log.bookingId)?.title)),
+    ),
+    button(
+      log.sync ? 'Re-sync' : 'Sync',
+      async () => {
+        const stored = byId('logs', log.id);
+        const sheet = await loadSync();
+        if (stored) sheet?.openSync(stored);
+      },
+      log.sync ? '' : 'primary',
+      { 'data-fk': 'sync' },
+    ),
+  ),
+  deviceLink.entries().map(({ notice }) => notice(log)),
+  clock,
+  h('p', { class: 'muted small' }, facts(statusOf(log))),
+  clockUnknown(log) &&
+    h(
+      'p',
+      { class: 'warn mild small' },
+      '⚠ Synced on another device whose clock hasn’t been measured against this one. Link the devices for closer stamps; until then they may be a second or so out.',
+    ),
+  log.mode === 'record' && rollRow(log),
+];
+
+const clockUnknown = ({ sync }: TimecodeLog): boolean =>
+  !!sync?.dev && sync.dev !== me.id && !clockOffset(sync.dev);
+
+function statusOf({ sync, mode, rate: id, take }: TimecodeLog): string {
+  const recordRun = mode === 'record';
+  const start = `${rate(id).label} · ${recordRun ? 'record run' : 'free run'}`;
+  if (!sync) return `${start} · not synced — tap Sync and match the camera`;
+  const time = fmtTime(sync.ms);
+  if (!recordRun)
+    return `${start} · synced ${sync.how === 'camera' ? 'by camera scan' : 'by hand'} at ${time}`;
+  return sync.rolling === false
+    ? `${start} · camera stopped, holding since ${time}`
+    : `${start} · recording take ${take || 1} since ${time}`;
+}
+
+function rollRow(log: TimecodeLog): HTMLElement {
+  const { id, sync } = log;
+  const rolling = isRunning(log);
+  const control = rolling
+    ? button('■ Cut', () => cut(id), 'danger', { 'aria-label': 'Cut: stop the timecode count' })
+    : button('● Roll', () => roll(id), sync ? 'primary' : '', {
+        'aria-label': 'Roll: start the timecode count',
+        disabled: !sync,
+      });
+  control.dataset.fk = 'roll';
+  const row = h(
+    'div',
+    { class: 'rollcut' },
+    control,
+    rolling ? pill('REC', 'danger') : pill('STBY'),
+    !sync && h('span', { class: 'muted small' }, 'Sync first'),
+  );
+  // Roll turns into Cut under the finger, so a double tap must count once.
+  normaliseTaps(row);
+  return row;
+}

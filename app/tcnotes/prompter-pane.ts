@@ -1,0 +1,29 @@
+/** The Prompter view of a log, which fetches the teleprompter when it is first shown. */
+import { h } from '../core/base/element';
+import { once } from '../core/ui/load';
+import type { TimecodeLog } from '../core/store/model';
+import { prompter, type Prompter } from './slots';
+import { redraw } from './state';
+
+let loaded: Prompter | null = null;
+
+export const loadPrompter = once(async (): Promise<Prompter> => {
+  const [load] = prompter.entries();
+  if (!load) throw new Error('There is no teleprompter');
+  return (loaded = await load());
+});
+
+export function prompterPane(log: TimecodeLog): HTMLElement {
+  if (loaded) return loaded.prompterPane(log);
+  const pane = h('p', { class: 'muted pr-pane', role: 'status' }, 'Opening the prompter…');
+  loadPrompter().then(redraw, () =>
+    pane.replaceWith(
+      h(
+        'p',
+        { class: 'warn pr-pane' },
+        'The prompter could not be loaded. Check the connection, then open this tab again.',
+      ),
+    ),
+  );
+  return pane;
+}

@@ -1,0 +1,73 @@
+/** Renders the lines of a script with their marks. */
+import { h, type Child } from '../../core/base/element';
+import type { LogNote, ScriptPara, TimecodeLog } from '../../core/store/model';
+import { stampText } from '../logs';
+import { quoteOf } from '../quote';
+import { state } from '../state';
+import { fmt } from '../timecode';
+import { editNote } from './note-sheets';
+import { isRanged, segments } from './segments';
+
+const FLASH_MS = 1500;
+
+/** Returns the id of the line that an element belongs to. */
+export const lineIdOf = (element: Element | null): string | undefined =>
+  element?.closest('.sc-para')?.id.slice(3);
+
+/** Returns the button of a line. It lies under the text, which can then be selected and hold further buttons. */
+export const lineButton = (lineId: string, root: ParentNode = document): HTMLButtonElement | null =>
+  root.querySelector<HTMLButtonElement>(`.sc-choose[data-fk="line:${CSS.escape(lineId)}"]`);
+
+export const focusLine = (lineId: string, { scroll }: { scroll: boolean }): void =>
+  lineButton(lineId)?.focus({ preventScroll: !scroll });
+
+/** Scrolls to a line and highlights it for a moment. */
+export function flashLine(lineId: string): void {
+  const line = document.getElementById(`sc-${lineId}`);
+  if (!line) return;
+  line.scrollIntoView({ block: 'center' });
+  line.classList.add('flash');
+  setTimeout(() => line.classList.remove('flash'), FLASH_MS);
+}
+
+/** @param notes the notes that are pinned to the line */
+export function drawLine(log: TimecodeLog, line: ScriptPara, notes: readonly LogNote[]): HTMLElement {
+  const badges = (some: readonly LogNote[]): Child => some.map(note => badge(log, note));
+  const whole = notes.filter(note => !isRanged(note, line.text));
+  return h(
+    'div',
+    { id: `sc-${line.id}`, class: `sc-para sc-${line.dir ? 'dir' : (line.kind ?? 'para')}` },
+    h('button', {
+      type: 'button',
+      class: 'sc-choose',
+      'data-fk': `line:${line.id}`,
+      'aria-label': quoteOf(line),
+      'aria-pressed': 'false',
+    }),
+    h(
+      'p',
+      { class: 'sc-text' },
+      segments(line.text, notes).map(({ marks, text, marked }) => [
+        badges(marks),
+        marked ? h('mark', null, text) : text,
+      ]),
+    ),
+    whole.length > 0 && h('div', { class: 'sc-gutter' }, badges(whole)),
+  );
+}
+
+function badge(log: TimecodeLog, note: LogNote): HTMLElement {
+  const { frames, text, id } = note;
+  return h(
+    'button',
+    {
+      type: 'button',
+      class: id === state.added ? 'sc-badge new' : 'sc-badge',
+      title: text || 'Timecode mark',
+      'aria-label': `Mark at ${stampText(frames, log)}${text ? `: ${text}` : ''}`,
+      'data-fk': `mark:${id}`,
+      onclick: () => editNote(log, note),
+    },
+    typeof frames === 'number' ? fmt(frames, log) : '--',
+  );
+}

@@ -1,0 +1,53 @@
+/** The sheet that changes a note's timecode. */
+import { h } from '../core/base/element';
+import { byId } from '../core/store/database';
+import type { LogNote, TimecodeLog } from '../core/store/model';
+import { button } from '../core/ui/blocks';
+import { toast } from '../core/ui/messages';
+import { sheet, sheetFoot } from '../core/ui/sheet';
+import { changeNote, nowFrames } from './logs';
+import { fmt, rate, tcToFrames } from './timecode';
+
+export function editStamp({ id: logId, ...log }: TimecodeLog, { id, frames }: LogNote): void {
+  const box = h('input', {
+    type: 'text',
+    inputMode: 'numeric',
+    autocomplete: 'off',
+    'aria-label': 'Timecode',
+    value: typeof frames === 'number' ? fmt(frames, log) : '',
+  });
+  const save = (stamp: number): void => {
+    close();
+    changeNote(logId, id, note => void (note.frames = stamp));
+  };
+
+  function stampNow(): void {
+    const stored = byId('logs', logId);
+    const now = stored ? nowFrames(stored) : null;
+    // Without a running timecode, the note keeps the one it has.
+    if (now === null) close();
+    else save(now);
+  }
+
+  function saveTyped(): void {
+    // The frame rate may have been changed on another device.
+    const fps = rate(byId('logs', logId)?.rate);
+    const typed = tcToFrames(box.value, fps);
+    if (typed === null) toast(`Not a valid timecode for ${fps.label}`);
+    else save(typed);
+  }
+
+  const form = h(
+    'form',
+    {
+      onsubmit: event => {
+        event.preventDefault();
+        saveTyped();
+      },
+    },
+    box,
+    sheetFoot(button('Stamp now', stampNow), h('button', { type: 'submit', class: 'btn primary' }, 'Save')),
+  );
+  const { close } = sheet('Edit timecode', form);
+  box.focus();
+}

@@ -1,0 +1,86 @@
+/**
+ * What TC Notes remembers while the page is open: the open log, its view, half-typed notes and files that wait for a
+ * log. Only the open log's id outlives a reload.
+ */
+import { byId } from '../core/store/database';
+import { lsGet, lsSet } from '../core/store/device';
+import type { TimecodeLog } from '../core/store/model';
+
+const VIEWS = ['notes', 'script', 'prompter'] as const;
+export type View = (typeof VIEWS)[number];
+
+/** The chosen script line, or a range of its text. */
+export interface Target {
+  readonly para: string;
+  readonly start?: number;
+  readonly end?: number;
+  readonly quote: string;
+}
+
+/** A note that was typed but not added yet. */
+export interface HalfNote {
+  readonly text: string;
+  /** The frame count at the first letter. Null if the log wasn't synced then. */
+  readonly frames: number | null;
+}
+
+interface State {
+  /** The log may have been deleted meanwhile: read it with `openedLog`. */
+  openId: string | null;
+  view: View;
+  target: Target | null;
+  /** A script file handed to the app, which is imported into the next log that is shown. */
+  scriptFile: File | null;
+  /** A script file handed to the app for the teleprompter, which gets a log of its own. */
+  prompterFile: File | null;
+  /** The id of the last note added on this device. It appears with a short animation. */
+  added: string | null;
+}
+
+export const state: State = {
+  openId: lsGet('huvo-tclog'),
+  view: 'notes',
+  target: null,
+  scriptFile: null,
+  prompterFile: null,
+  added: null,
+};
+
+let drawSection: (() => void) | null = null;
+
+/** Registers the section while it is on screen. Pass null when it is left. */
+export const plugRedraw = (draw: (() => void) | null): void => void (drawSection = draw);
+
+/** Redraws the section after a change to this state, if it is on screen. Changed data redraws it by itself. */
+export const redraw = (): void => drawSection?.();
+
+export const openedLog = (): TimecodeLog | undefined => byId('logs', state.openId);
+
+/** Any unknown view counts as the notes. */
+export function showView(view: string): void {
+  state.view = VIEWS.find(one => one === view) ?? 'notes';
+  state.target = null;
+  redraw();
+}
+
+/** Opens a log, or the list of logs for null. Without a view, the log opens on the one last used. */
+export function switchLog(id: string | null, view: string = state.view): void {
+  state.openId = id;
+  lsSet('huvo-tclog', id);
+  showView(view);
+}
+
+/** Each log keeps its own half-typed note. */
+const halfNotes = new Map<string, HalfNote>();
+
+const BLANK: HalfNote = { text: '', frames: null };
+
+export const halfNote = (logId: string): HalfNote => halfNotes.get(logId) ?? BLANK;
+
+/** Keeps a half-typed note, or forgets it once it is blank. */
+export function keepHalfNote(logId: string, note: HalfNote = BLANK): void {
+  if (note.text.trim()) halfNotes.set(logId, note);
+  else halfNotes.delete(logId);
+  // The update bar asks before a reload would lose the text.
+  document.body.toggleAttribute('data-draft-held', halfNotes.size > 0);
+}

@@ -1,0 +1,161 @@
+/**
+ * Takes. A synced log in record run has its own clock: Roll lets the timecode run on from the value it was holding, and
+ * Cut stops it. On any other log a take is timed by the wall clock, and the log remembers that it is open.
+ */
+import { byId } from '../core/store/database';
+import { changeLog } from '../core/store/change-log';
+import type { Draft, LogNote, TimecodeLog } from '../core/store/model';
+import { announce } from '../core/ui/messages';
+import { haptic } from '../core/ui/prefs';
+import { me, nowOn } from './clock';
+import { isRunning, makeNote, nowFrames, pushNote, stampText } from './logs';
+import { quoteOf } from './quote';
+import { durationText, framesAt, minutesText, rate, type SyncPoint } from './timecode';
+
+/** The script line from which a take starts, if that isn't the first one. */
+export interface Pickup {
+  readonly para: string;
+  readonly quote: string;
+}
+
+export interface OpenTake {
+  readonly number: number;
+  /** Null if the log keeps no notes of its takes. */
+  readonly note: LogNote | null;
+}
+
+/** Returns the sync point that runs with the camera, or null if takes are timed by the wall clock. */
+const cameraClock = ({ mode, sync }: TimecodeLog): SyncPoint | null => (mode === 'record' && sync) || null;
+
+const noteOfTake = ({ notes, take }: TimecodeLog): LogNote | undefined =>
+  notes.find(note => note.kind === 'roll' && note.take === take);
+
+/** Counts a new take, and adds its note unless the log keeps none. Returns the note's id. */
+export function countTake(
+  log: Draft<TimecodeLog>,
+  frames: number | null,
+  pickup?: Pickup,
+  now = Date.now(),
+): string | null {
+  const take = (log.take ?? 0) + 1;
+  log.take = take;
+  if (log.autoTakes === false) return null;
+  const text = `▶ Take ${take}${pickup ? ' (pickup)' : ''}`;
+  const note = makeNote({ frames, text, kind: 'roll', take, ...pickup }, now);
+  log.notes.push(note);
+  return note.id;
+}
+
+const tellRolling = (logId: string): void => {
+  haptic(20);
+  announce(`Rolling, take ${byId('logs', logId)?.take}`);
+};
+
+const tellCut = (logId: string, length: string): void => {
+  haptic(20);
+  announce(`Cut. Take ${byId('logs', logId)?.take} was ${length}`);
+};
+
+/**
+ * Starts the camera's clock, in record run. Does nothing while it runs, because a linked device may have been quicker.
+ * @returns the id of the take's note, or null if there is none
+ */
+export function roll(logId: string, pickup?: Pickup): string | null {
+  const log = byId('logs', logId);
+  const sync = log && cameraClock(log);
+  if (!sync || isRunning(log)) return null;
+  let note: string | null = null;
+  const now = Date.now();
+  changeLog(logId, draft => {
+    draft.sync = { ...sync, ms: now, dev: me.id, rolling: true };
+    note = countTake(draft, sync.frames, pickup, now);
+  });
+  tellRolling(logId);
+  return note;
+}
+
+/**
+ * Stops the camera's clock, in record run. Does nothing while it is stopped, which would set the take's length to 0:00.
+ * @returns the id of the take's note, or null if there is none
+ */
+export function cut(logId: string): string | null {
+  const log = byId('logs', logId);
+  const sync = log && cameraClock(log);
+  if (!sync || !isRunning(log)) return null;
+  const fps = rate(log.rate);
+  const frames = framesAt(sync, fps, nowOn(sync.dev));
+  const length = durationText(frames - sync.frames, fps);
+  const note = noteOfTake(log)?.id ?? null;
+  changeLog(logId, draft => {
+    draft.sync = { ...sync, frames, ms: Date.now(), dev: me.id, rolling: false };
+    setLength(draft, note, length);
+  });
+  tellCut(logId, length);
+  return note;
+}
+
+function setLength(log: Draft<TimecodeLog>, noteId: string | null | undefined, length: string): void {
+  const note = log.notes.find(({ id }) => id === noteId);
+  if (note) note.dur = length;
+}
+
+/** Returns the take that is running, or null. */
+export function openTake(logId: string): OpenTake | null {
+  const log = byId('logs', logId);
+  if (!log) return null;
+  const sync = cameraClock(log);
+  if (!(sync ? isRunning(log) : log.open)) return null;
+  const note = sync ? noteOfTake(log) : log.notes.find(({ id }) => id === log.open);
+  return { number: log.take ?? 0, note: note ?? null };
+}
+
+/** Starts a take unless one is running. Returns the running take, or null if the log is gone. */
+export function startTake(logId: string, pickup?: Pickup): OpenTake | null {
+  const log = byId('logs', logId);
+  const running = openTake(logId);
+  if (!log || running) return running;
+  if (cameraClock(log)) roll(logId, pickup);
+  else {
+    const now = Date.now();
+    changeLog(logId, draft => {
+      draft.open = countTake(draft, nowFrames(log), pickup, now) ?? 'take';
+      draft.openAt = now;
+    });
+    tellRolling(logId);
+  }
+  return openTake(logId);
+}
+
+/** Ends the running take. Returns its note with its length, or null if no take was running or it has no note. */
+export function endTake(logId: string): LogNote | null {
+  const log = byId('logs', logId);
+  if (!log || !openTake(logId)) return null;
+  let noteId: string | null | undefined = log.open;
+  if (cameraClock(log)) noteId = cut(logId);
+  else {
+    const now = Date.now();
+    const length = minutesText((now - (log.openAt ?? now)) / 1000);
+    changeLog(logId, draft => {
+      setLength(draft, draft.open, length);
+      delete draft.open;
+      delete draft.openAt;
+    });
+    tellCut(logId, length);
+  }
+  return byId('logs', logId)?.notes.find(({ id }) => id === noteId) ?? null;
+}
+
+/** Adds a note that is pinned to a script line, at the running timecode. */
+export function markLine(logId: string, lineId: string, text = ''): void {
+  const log = byId('logs', logId);
+  const line = log?.script?.paras.find(({ id }) => id === lineId);
+  if (!log || !line) return;
+  const frames = nowFrames(log);
+  if (pushNote(logId, { frames, text, para: lineId, quote: quoteOf(line) })) tellMarked(frames, log);
+}
+
+/** Confirms a mark by vibration and to screen readers. */
+export function tellMarked(frames: number | null, log: Pick<TimecodeLog, 'rate'>): void {
+  haptic(20);
+  announce(`Marked ${stampText(frames, log)}`);
+}
