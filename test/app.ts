@@ -44,6 +44,7 @@ interface DeviceOptions {
   colorScheme?: 'dark' | 'light';
   /** Permissions to grant without a prompt, such as "camera". */
   permissions?: string[];
+  javaScriptEnabled?: boolean;
   locale?: string;
   timezoneId?: string;
   /** Chromium command-line flags, such as those for a fake camera. */
@@ -59,6 +60,7 @@ export async function device({
   autoUnlock = true,
   colorScheme = 'dark',
   permissions,
+  javaScriptEnabled,
   locale = 'en-GB',
   timezoneId,
   args = [],
@@ -66,6 +68,7 @@ export async function device({
   const browser = await browserWith(args);
   const context = await browser.newContext({
     permissions,
+    javaScriptEnabled,
     viewport,
     colorScheme,
     locale,

@@ -94,6 +94,9 @@ const KEYS = {
   // Written and removed at once, to find out whether an import would fit.
   'huvo-import-room': { owner: 'resources' },
   'huvo-me-code': { owner: 'resources' },
+  'huvo-prompter': { owner: 'prompter' },
+  'huvo-prompter-ui': { owner: 'prompter' },
+  'huvo-voice-ok': { owner: 'prompter' },
   'huvo-crew-share': { owner: 'sharing' },
   'huvo-loc': { owner: 'field', sealed: true },
   'huvo-wx': { owner: 'field', sealed: true },

@@ -33,11 +33,11 @@ export async function pack(value: object): Promise<string> {
 
 /**
  * Returns the parsed JSON value, unchecked.
- * @param text the packed text, with or without a leading "#"
+ * @param text the packed text, with or without a leading "#". Whatever a mail program appended to it is ignored.
  * @param max the most unpacked bytes to accept, enforced while decompressing; 0 for no limit
  */
 export async function unpack(text: string | null | undefined, { max = 0 } = {}): Promise<unknown> {
-  const [mark, body] = (text ?? '').replace(/^#/, '').split('.', 2);
+  const [, mark, body] = /^#?([^.]*)\.([\w-]*)/.exec(text ?? '') ?? [];
   if (!body) throw new LinkError('This link does not contain a document.');
   const packed = fromB64url(body);
   const limit = max || Infinity;
