@@ -28,7 +28,7 @@ export function followNotice(shownId: string): Child {
     other &&
     h(
       'div',
-      { class: 'warn mild' },
+      { class: 'warn mild tc-follow' },
       h('span', null, `${link.peer?.name || 'The linked device'} is on “${other.title}”.`),
       button('Follow', () => switchLog(other.id, 'notes'), 'small', { 'data-fk': 'follow' }),
     )
