@@ -23,6 +23,11 @@ export const MAP_TILES = 'https://tile.openstreetmap.org';
 /** The hosts from which the page may load map images. */
 export const MAP_TILE_HOSTS = [MAP_TILES, 'https://*.tile.openstreetmap.org'];
 export const FORECAST = 'https://api.open-meteo.com';
+/**
+ * Tells a device its public address, which helps two devices to link across networks. On one network they link without
+ * it.
+ */
+export const STUN_SERVER = 'stun:stun.l.google.com:19302';
 
 /** The personal pay pages that an invoice's Pay buttons open. */
 export const PAY_HOSTS = {
