@@ -104,6 +104,7 @@ async function expectOldBuildOffline(context: BrowserContext, site: Site, build?
 
 test('an update that breaks off anywhere leaves the working build in place', async () => {
   const site = await serveSite();
+  const oldFolder = site.folder;
   const context = await visit(site);
   const page = await openApp(context, site.app);
   const old = await buildOf(page);
@@ -140,6 +141,11 @@ test('an update that breaks off anywhere leaves the working build in place', asy
   await devtools.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: 1000 });
   expect(await update(page)).toBe('redundant');
   expect(await caches()).toEqual(before);
+  // A part that is stored on first use still works while there is a connection.
+  site.folder = oldFolder;
+  const part = page.evaluate(async () => (await fetch('text-recognition/worker.min.js')).status);
+  expect(await part).toBe(200);
+  site.folder = newer;
   await devtools.send('Storage.overrideQuotaForOrigin', { origin });
 
   await devtools.send('ServiceWorker.enable');
@@ -154,8 +160,7 @@ test('an update that breaks off anywhere leaves the working build in place', asy
   await expectOldBuildOffline(context, site, old);
 
   expect(await update(page)).toBe('activated');
-  await expect.poll(async () => (await caches()).length).toBe(1);
-  expect(await caches()).not.toEqual(before);
+  await expect.poll(caches).not.toContain(before[0]);
 });
 
 test('a page whose files disappear while it loads comes up in the new build', async () => {
@@ -203,5 +208,7 @@ test('a PDF reader that was used with an older build works offline after the upd
 
   site.down = true;
   const page = await openApp(context, site.app);
+  await goTo(page, 'tcnotes');
+  await page.getByRole('button', { name: 'Logs' }).click();
   await addScript(page, 'Wedding');
 });

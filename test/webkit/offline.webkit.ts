@@ -22,6 +22,7 @@ test('after one visit, the app opens without its server', async () => {
   site.down = true;
   await browser.open(site.app);
   for (const digit of PIN) await browser.click(`//*[@data-entry="${digit}"]`);
+  await browser.waitFor('//h1[. = "Bookings"]');
   for (const [id, heading] of [
     ['crew', 'Crew'],
     ['field', 'Field tools'],

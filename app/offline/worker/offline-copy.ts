@@ -49,16 +49,20 @@ export async function storedCopy({ cache, key }: BuildFile): Promise<Response | 
   }
 }
 
-/** Fetches a file and stores it. Rejects if the server has no such file, or another version of it. */
-export async function store({ url, hash, cache, key }: BuildFile): Promise<Response> {
+/** Rejects if the server has no such file, or another version of it. */
+export async function fetchChecked({ url, hash }: BuildFile): Promise<Response> {
   const response = await fetch(url, { cache: 'no-cache', integrity: `sha256-${hash}` });
   if (!response.ok) throw new Error(`${url}: ${response.status}`);
   // A browser refuses to navigate to a response that was redirected, as some hosts do from /terms.html to /terms.
   const { status, headers } = response;
-  const plain = response.redirected ? new Response(response.body, { status, headers }) : response;
-  await (await caches.open(cache)).put(key, plain.clone());
-  return plain;
+  return response.redirected ? new Response(response.body, { status, headers }) : response;
 }
+
+export async function keep({ cache, key }: BuildFile, response: Response): Promise<void> {
+  await (await caches.open(cache)).put(key, response);
+}
+
+const store = async (file: BuildFile): Promise<void> => keep(file, await fetchChecked(file));
 
 /** Removes the hash that the bundler adds to a file's name. */
 const withoutHash = (url: string): string => url.replace(/\?.*/, '').replace(/-[\w-]{8}(?=\.\w+$)/, '');

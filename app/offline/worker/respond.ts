@@ -2,7 +2,7 @@
  * Answers navigations and requests for the build's own files. All other requests go to the network: the user's WebDAV
  * server can be at the app's origin, and sync must never read an old copy.
  */
-import { fileAt, store, storedCopy, type BuildFile } from './offline-copy';
+import { fetchChecked, fileAt, keep, storedCopy, type BuildFile } from './offline-copy';
 import { address, scope, type RequestEvent } from './scope';
 
 /** The pages that came from the server because this build lacks them. They belong to a newer build. */
@@ -16,16 +16,21 @@ export function respond(event: RequestEvent): Promise<Response> | null {
   if (!file) return null;
   return newerPages.has(clientId)
     ? fetch(request).catch(async () => (await storedCopy(file)) ?? Response.error())
-    : respondWithFile(file);
+    : respondWithFile(event, file);
 }
 
-async function respondWithFile(file: BuildFile): Promise<Response> {
+async function respondWithFile(event: RequestEvent, file: BuildFile): Promise<Response> {
+  const own = await storedCopy(file);
+  if (own) return own;
   // Never pass on a file that fails its check: the page would run a mixture of two builds.
-  return (await storedCopy(file)) ?? store(file);
+  const response = await fetchChecked(file);
+  // If there is no room for the file, the page still gets it.
+  event.waitUntil(keep(file, response.clone()).catch(() => {}));
+  return response;
 }
 
 async function respondWithPage(event: RequestEvent, file?: BuildFile): Promise<Response> {
-  const own = file && (await respondWithFile(file).catch(() => undefined));
+  const own = file && (await respondWithFile(event, file).catch(() => undefined));
   if (own) return own;
   const answer = await fetch(event.request).catch(() => undefined);
   if (answer?.ok) {
