@@ -23,6 +23,8 @@ export interface Columns {
   name(row: Row): string;
   amount(row: Row, target: (typeof MONEY_TARGETS)[number]): number | '';
   date(row: Row, target: (typeof DATE_TARGETS)[number]): Reading<string>;
+  /** The cells of all place columns, joined. */
+  place(row: Row): string;
   notes(row: Row): string;
 }
 
@@ -60,6 +62,16 @@ export function columnsOf({ head, body, width }: Layout, targets: Target[]): Col
     date(row, target) {
       const column = firstFilled(row, target);
       return parseDate(row.cells[column], orders.get(column));
+    },
+    place({ cells }) {
+      const columns = of('location').filter(column => !isNothing(cells[column]));
+      const parts = columns.map(column => {
+        const part = oneLine(cells[column]);
+        // "Shelf 3, Bin 12" makes sense, and "3, 12" doesn't.
+        const heading = columns.length > 1 && !/\p{L}{2}/u.test(part) ? oneLine(head?.[column]) : '';
+        return `${heading} ${part}`.trim();
+      });
+      return [...new Set(parts)].join(', ');
     },
     notes: ({ cells }) =>
       [...notePrefixes]

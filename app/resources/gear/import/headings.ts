@@ -1,6 +1,6 @@
 /**
  * The column headings that the import recognises: the app's own asset register, the exports of Sortly, Cheqroom,
- * EZOfficeInventory and Rentman, insurers' schedules, and the same in German, French, Spanish, Dutch and Italian.
+ * EZOfficeInventory and Rentman, insurers' schedules, and the same in other European languages.
  */
 import { plainLetters, wordList, type Cell } from './cell-text';
 import type { Target } from './targets';
@@ -20,13 +20,15 @@ export interface Heading {
 const HEADINGS: Record<HeadingKind, string[]> = {
   name: [
     `item, item name, name, entry name, asset name, equipment, equipment name, gear, kit, product name,
-      article, artikel, bezeichnung, designation, nom, nombre, naam, nome, articolo, articulo, what`,
+      article, artikel, bezeichnung, designation, nom, nombre, naam, nome, articolo, articulo, what,
+      gerat, gerate, gegenstand, materiel, equipement, objet, equipo, apparaat, apparecchio, oggetto, object,
+      bien, bene, equipamento, utrustning, udstyr, utstyr`,
     `description, item description, asset description, equipment description, product, title, asset,
-      beschreibung, descripcion, descrizione, omschrijving`,
+      beschreibung, descripcion, descrizione, omschrijving, material, benamning, benaevnelse, libelle`,
   ],
   make: [
     `make, brand, manufacturer, maker, mfr, mfg, hersteller, marke, marque, fabricant, marca,
-      fabricante, merk`,
+      fabricante, merk, fabrikat, fabrikant, produttore, constructeur, producent`,
   ],
   model: [
     `model, model name, model number, model no, model #, product model number, modell, modele, modelo,
@@ -55,7 +57,7 @@ const HEADINGS: Record<HeadingKind, string[]> = {
   ],
   value: [
     `replacement value, replacement cost, replacement value each, replacement price, replacement,
-      replacement charge, insured value, sum insured, value each, unit value, new for old value,
+      replacement charge, insured value, sum insured, value each, loss value, unit value, new for old value,
       new replacement value, replacement cost new, neuwert, wiederbeschaffungswert,
       valeur de remplacement, valeur a neuf, valor de reposicion, vervangingswaarde`,
     `value, current value, estimated value, estimated current value, price, unit price, cost,
@@ -72,9 +74,12 @@ const HEADINGS: Record<HeadingKind, string[]> = {
   ],
   location: [
     `location, where, where it is, where kept, kept in, kept at, stored, stored at, stored in, storage,
-      storage location, place, location name, default location name, home location, case, bin, shelf,
-      room, site, standort, lagerort, ort, emplacement, lieu, ubicacion, locatie, posizione,
-      lagerplatz, ubicazione`,
+      storage location, place, location name, default location name, home location, standort, lagerort, ort,
+      emplacement, lieu, localisation, ubicacion, locatie, posizione, lagerplatz, ubicazione, plats, magazzino`,
+    `site, building, gebaude, haus, batiment, edificio, gebouw, floor, etage, room, raum, zimmer, salle, local,
+      sala, stanza, aula, ruimte, lokaal, rack, cabinet, schrank, armoire, armadio, armario, kast, skap, regal,
+      etagere, rayon, scaffale, scaffalatura, estanteria, estante, stelling, shelf, fach, ripiano, tablette, balda,
+      plank, hylla, case, bin, kiste, caisse, cassa, caja`,
   ],
   purchased: [
     `purchased, purchase date, date purchased, purchased on, date of purchase, purchase, bought,
@@ -107,7 +112,9 @@ const HEADINGS: Record<HeadingKind, string[]> = {
       min level, max level, photo, photos, photo urls, image, picture, display picture url,
       document attachments, kind, kit name, vendor, supplier, purchased from, where purchased, store,
       retailer, subgroup, sub group, subcategory, sub category, status, condition, owner, assigned to,
-      custodian, weight, retire, retired on, day rate, daily rate, rental price, rental rate, rate,
+      custodian, weight, retire, retired on, days, tage, jours, giorni, dias, gewicht, poids, peso, volume,
+      country, country of origin, herkunft, zustand, etat, stato, estado, conservazione, staat, s no, sr no, sl no, nr, cod, codigo,
+      codice, ref, reference, referenz, n, day rate, daily rate, rental price, rental rate, rate,
       price per day, week rate, hire rate, hire price, tagespreis, tagesmiete, mietpreis, discount, vat,
       tax, currency, year, age, link, url, website, flag, rental/sales, rental /sales price,
       residual value, book value,
@@ -116,39 +123,87 @@ const HEADINGS: Record<HeadingKind, string[]> = {
   ],
 };
 
-/** Tried in order on headings that are in no list, so specific rules come before general ones. */
-const WORD_RULES: [pattern: RegExp, kind: HeadingKind, rank: number][] = [
-  [/\b(?:photo|image|picture|barcode|qr|url|attachment)/, 'skip', 0],
-  [/\bsub ?folder/, 'folder', 2],
-  [/\bsub ?(?:group|categor)/, 'skip', 0],
-  [/\b(?:rental|hire|day|daily|weekly|week) (?:rate|price|charge|cost)\b/, 'skip', 0],
-  [/\b(?:serial|s\/n)\b/, 'serial', 0],
-  [/\blast (?:service|maintenance|calibration|check)/, 'lastService', 0],
-  [/\bservice (?:every|interval)/, 'serviceEvery', 0],
-  [/\b(?:warranty|garantie)/, 'warranty', 0],
-  [/\bfirmware\b/, 'firmware', 0],
+/** Parts of words, in the languages of the lists above. German and Dutch join them: "Kaufpreis", "aankoopdatum". */
+const BOUGHT =
+  'purchas|bought|acq|gekauft|kauf|angeschafft|anschaff|beschaff|achat|compra|adqui|aankoop|aanschaf|inkop|anskaf';
+const PRICE =
+  'value|price|cost|worth|amount|wert|preis|kosten|betrag|valeur|prix|cout|montant|valor|precio|coste|importe|valore|prezzo|costo|importo|waarde|prijs|bedrag|preco|pris';
+const DATE = 'date|datum|dat|fecha|data|dato| am';
+const RENTED = 'hire|rental|rent|miet[a-z]*|leih[a-z]*|huur[a-z]*|noleggio|alquiler|aluguer';
+/** A number after one of these identifies an article or an inventory entry, not one device. */
+const ENTRY =
+  'art(?:ikel|icle|iculo|icolo|igo)?|item|inv(?:ent(?:ar(?:is|io|y)?|ory|aire)?)?|asset|stock|order|bestell|product|control|ctrl|accession|catalog(?:ue)?|po|tag';
+const NUMBER = 'no|nos|nr|num|numm?er|number|numero|code|id|ref|#';
+
+const RENTAL = new RegExp(
+  `\\b(?:day|daily|weekly|week) (?:rate|price|charge|cost)\\b|\\b(?:${RENTED})\\b|\\b(?:prix|tarif) (?:de )?location\\b` +
+    '|(?:/| (?:per|pro|par|por|al) )(?:day|week|tag|woche|jour|semaine|dia|semana|dag|giorno)\\b',
+);
+
+/**
+ * Tried in order on headings that are in no list, so specific rules come before general ones. A text stands for all
+ * headings that hold one of its words. "*" stands for any letters.
+ */
+const WORD_RULES = (
   [
-    /\b(?:purchased?|bought|acquired|acquisition)\b.*\bdate\b|\bdate\b.*\b(?:purchased?|bought|acquired)\b/,
-    'purchased',
-    0,
-  ],
-  [/\b(?:total|extended)\b/, 'total', 0],
-  [/\b(?:residual|book|depreciated|salvage)\b/, 'skip', 0],
-  [/\breplacement\b|\binsured (?:value|sum|amount)/, 'value', 0],
-  [/\b(?:purchased?|bought|paid|original)\b.*\b(?:price|cost|value|amount)\b/, 'value', 2],
-  [/\b(?:value|price|cost|worth)\b/, 'value', 1],
-  [/\b(?:qty|quantity|quantities)\b/, 'qty', 0],
-  [/\b(?:location|stored|storage)\b/, 'location', 0],
-  [/\bcategor/, 'category', 0],
-  [/\bfolder\b/, 'folder', 0],
-  [/\bmodel\b/, 'model', 0],
-  [/\b(?:brand|manufacturer|make)\b/, 'make', 0],
-  [/\b(?:note|comment|remark)s?\b/, 'notes', 0],
-  [/\b(?:item|equipment|product|asset) (?:name|description)\b/, 'name', 0],
-  [/\bdescription\b/, 'name', 1],
-  [/\bname\b/, 'name', 1],
-  [/\btype\b/, 'category', 1],
-];
+    [`photo*, image*, picture*, barcode*, qr*, url*, attachment*`, 'skip', 0],
+    [/\bsub ?folder/, 'folder', 2],
+    [/\bsub ?(?:group|categor)/, 'skip', 0],
+    [`serial*, s/n, serien*, serie n, serie nr, de serie, di serie, serij*, seryj*, sarjan*`, 'serial', 0],
+    [new RegExp(`\\b(?:${ENTRY}) ?(?:${NUMBER})(?![a-z])`), 'skip', 0],
+    [new RegExp(`\\b(?:${NUMBER}|n)(?: d| de| di)? (?:${ENTRY})\\b`), 'skip', 0],
+    [RENTAL, 'skip', 0],
+    [/\b(?:purchased|bought) (?:from|at)\b|\bwhere (?:purchased|bought)\b/, 'skip', 0],
+    [/\blast (?:service|maintenance|calibration|check)/, 'lastService', 0],
+    [/\bservice (?:every|interval)/, 'serviceEvery', 0],
+    [`warranty*, garanti*, garanzia`, 'warranty', 0],
+    [`firmware`, 'firmware', 0],
+    [new RegExp(`\\b(?:${BOUGHT}).*(?:${DATE})\\b|\\b(?:${DATE})\\b.*\\b(?:${BOUGHT})`), 'purchased', 0],
+    [`total, totaal, gesamt, extended`, 'total', 0],
+    [`residual, book, depreciated, salvage, restwert, buchwert, restwaarde, boekwaarde`, 'skip', 0],
+    [
+      `replacement, insured value, insured sum, insured amount, insurance value, wiederbeschaffung*, neuwert,
+        versicherungswert, versicherungssumme, de remplacement, a neuf, de reposicion, di sostituzione, assicurato,
+        nieuwwaarde, vervangingswaarde`,
+      'value',
+      0,
+    ],
+    [new RegExp(`\\b(?:${BOUGHT}|paid|original).*(?:${PRICE})\\b`), 'value', 2],
+    [new RegExp(`\\b(?:${PRICE})(?: d| de| di)? (?:achat|acq|compra)`), 'value', 2],
+    [new RegExp(`(?:${PRICE})\\b`), 'value', 1],
+    [new RegExp(`\\b(?:${BOUGHT})[a-z]*$`), 'purchased', 1],
+    [
+      `qty, quantit*, number of, no of, no off, how many, anz, anzahl, nb, nbre, nombre de, cant, cantidad, aantal, antal`,
+      'qty',
+      0,
+    ],
+    [
+      `location, where, stored, storage, stockage, standort, lager*, lieu, emplacement, localis*, localiz*, ubica*,
+        locatie, magaz*, plats, placering`,
+      'location',
+      0,
+    ],
+    [
+      `building, bldg, room, floor, cabinet, cupboard, drawer, rack, shelf, bin, bay, loc, *raum, *regal`,
+      'location',
+      1,
+    ],
+    [/\bcase$/, 'location', 1],
+    [`categor*`, 'category', 0],
+    [`folder`, 'folder', 0],
+    [`model`, 'model', 0],
+    [`brand, manufacturer, make`, 'make', 0],
+    [`note, notes, comment*, remark*, bemerk*, anmerk*, remarq*, observ*, opmerk*, anmark*`, 'notes', 0],
+    [/\b(?:item|equipment|product|asset) (?:name|description)\b/, 'name', 0],
+    [`descri*, *bezeichnung, designation, omschrijving, name`, 'name', 1],
+    [`type`, 'category', 1],
+  ] satisfies [words: string | RegExp, kind: HeadingKind, rank: number][]
+).map(([words, kind, rank]) => ({ pattern: wordPattern(words), kind, rank }));
+
+function wordPattern(words: string | RegExp): RegExp {
+  if (typeof words !== 'string') return words;
+  return new RegExp(`\\b(?:${wordList(words).join('|').replaceAll('*', '[a-z]*')})\\b`);
+}
 
 /** The keys of the headings that `assetRegister` writes. */
 const REGISTER = wordList(
@@ -175,9 +230,12 @@ export function headingKind(heading: Cell): Heading | undefined {
   const key = headKey(heading);
   const listed = LISTED.get(key);
   if (listed) return listed;
-  const rule = WORD_RULES.find(([pattern]) => pattern.test(key));
-  return rule && { kind: rule[1], rank: rule[2], loose: true };
+  const rule = WORD_RULES.find(({ pattern }) => pattern.test(key));
+  return rule && { kind: rule.kind, rank: rule.rank, loose: true };
 }
+
+/** A rental price: "Day rate", "Mietpreis", "Huurprijs per dag". */
+export const isRentalHeading = (heading: string): boolean => RENTAL.test(headKey(heading));
 
 export const isRegister = (head: string[] | null): boolean =>
   !!head &&

@@ -11,22 +11,31 @@ export interface Profile {
   n: number;
   numeric: number;
   money: number;
+  /** Cells in the shape of a full date. */
   dates: number;
+  /** Cells that can be read as a date, also "May 2021" or a spreadsheet's day number. */
+  dated: number;
   serials: number;
   /** Cells that name one of the app's categories. */
   cats: number;
+  /** Cells that name a place, such as "Van" or "Regal 3". */
+  places: number;
   words: number;
   unique: number;
   /** Mean length in characters. */
   length: number;
   /** Share of the numbers that are whole. */
   wholeNumbers: number;
+  /** Cells with two decimals, such as "450.00". */
+  cents: number;
   /** Share of the numbers that could be a quantity. */
   small: number;
   median: number;
   sum: number;
   /** The cells are running numbers: 7, 8, 9. */
   counting: boolean;
+  /** The numbers differ, and none is smaller than the one above it. */
+  ascending: boolean;
   /** Every number could be a year. */
   years: boolean;
 }
@@ -38,6 +47,9 @@ const DATE_LIKE = [
   /^\d{1,2}[\s-][a-z]{3,9}[\s-]\d{2,4}$/i,
   /^[a-z]{3,9}\.?\s+\d{1,2},?\s+\d{4}$/i,
 ];
+
+const PLACE =
+  /^(?:(?:the|my|main) )?(?:office|studio|van|truck|car|garage|stor(?:e|age|eroom)|warehouse|home|house|attic|basement|loft|shed|shelf|rack|room|cupboard|closet|cabinet|locker|drawer|büro|lager|keller|regal|schrank|raum|auto|wagen|bureau|armoire|réserve|dépôt|magasin|étagère|salle|oficina|almacén|estudio|furgoneta|armario|sala|ufficio|magazzino|furgone|armadio|scaffale|kantoor|magazijn|kast|zolder|kelder|bus)\b/i;
 
 export function profile(rows: Row[], column: number): Profile {
   const cells = rows
@@ -52,37 +64,56 @@ export function profile(rows: Row[], column: number): Profile {
     n,
     numeric: share(read, Number.isFinite),
     money: share(texts, hasCurrency),
-    dates: share(texts, text => isDateLike(text) && !!parseDate(text)),
+    dates: share(texts, text => isDateLike(text) && isDate(text)),
+    dated: share(texts, isDate),
     serials: share(texts, text => SERIAL_LIKE.test(text) && !isDateLike(text) && !/^\d{1,5}$/.test(text)),
     cats: share(texts, text => !!standardCategory(text)),
+    places: share(texts, text => PLACE.test(text)),
     words: share(texts, text => /[a-z]{2}/i.test(text)),
     unique: n && new Set(texts.map(text => text.toLowerCase())).size / n,
     length: n && sum(texts.map(text => text.length)) / n,
+    cents: share(texts, text => /\d[.,]\d\d\D{0,4}$/.test(text)),
     wholeNumbers: share(numbers, Number.isInteger),
     small: share(numbers, number => isWholeIn(number, 0, 500)),
     median: numbers[numbers.length >> 1] ?? 0,
     sum: sum(numbers),
     counting: n >= 3 && share(read.slice(1), (number, i) => number - 1 === read[i]) >= 0.8,
+    ascending:
+      read.length > 4 && read.at(-1) !== read[0] && read.every((number, i) => !i || number >= read[i - 1]!),
     years: share(numbers, number => isWholeIn(number, 1970, 2040)) === 1,
   };
 }
 
 /** Guesses a column's target from its cells alone. */
 export function fromData(stats: Profile): Target {
-  if (stats.dates >= 0.7) return 'purchased';
+  // Only a heading can tell a purchase from a calibration or a return.
+  if (stats.dates >= 0.7) return 'notes';
   if (stats.numeric >= 0.8) return fromNumbers(stats);
   if (stats.cats >= 0.6) return 'category';
+  if (stats.places >= 0.6 && stats.unique < 0.8) return 'location';
   return stats.serials >= 0.6 && stats.unique >= 0.8 ? 'serial' : '';
 }
 
 export const isNumberCell = (row: Row, column: number): boolean => !!row.nums?.includes(column);
 
-function fromNumbers({ counting, years, money, wholeNumbers, unique, median, small }: Profile): Target {
+function fromNumbers({
+  counting,
+  years,
+  money,
+  wholeNumbers,
+  cents,
+  unique,
+  median,
+  small,
+}: Profile): Target {
   if (counting || years) return '';
   if (money === 0 && wholeNumbers === 1 && unique >= 0.9 && median >= 100_000) return 'serial';
-  if (money >= 0.3 || wholeNumbers < 0.7 || median > 50) return 'value';
-  return small >= 0.9 ? 'qty' : '';
+  // Large whole numbers may be codes, so only a currency or decimals make a price.
+  if (money >= 0.3 || cents >= 0.3 || wholeNumbers < 0.7) return 'value';
+  return small >= 0.9 && median <= 50 ? 'qty' : '';
 }
+
+const isDate = (text: string): boolean => !!(parseDate(text) || parseDate(text, 'mdy'));
 
 const isDateLike = (text: string): boolean => DATE_LIKE.some(shape => shape.test(text));
 

@@ -45,7 +45,8 @@ export function readItem(row: Row, name: string, columns: Columns, report: RowRe
   if (row.cut) report.problem('a cell with more text than Zarn reads is cut short');
   const item: Draft<IncomingItem> = { name: capped(name, CAPS.name, 'the name is') };
   for (const [field, subject] of SHORT_TEXTS) {
-    const value = capped(text(field), CAPS[field], subject);
+    const whole = field === 'location' ? columns.place(row) : text(field);
+    const value = capped(whole, CAPS[field], subject);
     if (value) item[field] = value;
   }
 
