@@ -11,14 +11,14 @@ const INDENT = new RegExp(`^[ \\t]*(?:(?:${MARKS}|${NUMBER}) *)?(?:${CHECKBOX})?
 const COUNT_BEFORE = /^(\d{1,3})(?: ?[x×] | ?×(?=\D)|x(?!lr\b)(?=\D))/i;
 // "2 light stands", "N° 08 diffusori" and "3 Stk. Kabel" are counts; "360 camera" is not.
 const PLAIN_COUNT =
-  /^(?:(?:n[°º.]|nr\.?) ?)?0*(\d{1,2})(?: ?(?:pcs?|stk|st[uü]ck|uds?|pz|stuks?)\b\.?)? (?=\p{L})/iu;
+  /^(?:(?:n[°º.]|nr\.?) ?)?0*(\d{1,2})(?: ?(?:pcs?|nos?|off|stk|st[uü]ck|uds?|pz|stuks?)\b\.? ?(?=\S)| (?=\p{L}))/iu;
 // "16 mm camera", "3 point lighting kit" and "2 in 1 reflector" start with a measure.
 const MEASURE =
   /^(?:[cmk]?m|k?w|watts?|m?[av]|volts?|m?ah|wh|k?hz|[kmgt]b|in|inch(?:es)?|ft|f(?:oo|ee)t|zoll|pouces|pollici|k?g|lbs?|oz|[diklps]|min|hours?|ch|channels?|kan[aä]le?|canaux|canal[ei]s?|way|wege|point|stops?|steps?|pins?|ports?|bay|axis|light (?:kit|set)|person|piece|part|section|stage|degrees?|series|gen|er|fach|fold|pack|x)(?![\p{L}\d-])/iu;
 // "Batteries: 8x NP-F970".
 const LABEL = /^[^:]{2,40}: (?=\d|n[°º.r])/i;
 // "Lens x2" is a count. A capital X joined to its number is a model: "Fuji X100", "Insta360 X4".
-const COUNT_AFTER = / (?:(?:[x×] ?|X )(\d{1,3})|\((?:[x×] ?)?(\d{1,3})[x×]?\)) ?$/;
+const COUNT_AFTER = / (?:(?:[x×] ?|X )(\d{1,3})|\((?:[x×] ?)?(\d{1,3})[x×]?\)) ?$|: ?(?<= )(\d{1,3})$/;
 // "12 x 12 silk", "4 x 5.65 filter" and "8 x 8ft frame" are sizes. "2 x 50 mm" and "4 x 64 GB" are counts.
 const SIZE_BEFORE =
   /^(\d{1,3}) ?[x×] ?(?:\1 ?(?:ft|cm|in|['’"”])|\d\d?(?:\.\d+)?(?: |$)(?!(?:x|[cm]?m|[gt]b|k?wh?|k|v|ft|in|inch|kg|lbs?|pin)\b))/i;
@@ -88,7 +88,7 @@ function readCount(line: string): Item {
   const before = countBefore(line.slice(label.length));
   const after = before || SIZE_AFTER.test(line) ? null : COUNT_AFTER.exec(line);
   const name = before ? label + before.rest : line.slice(0, after?.index);
-  const quantity = before?.count ?? after?.[1] ?? after?.[2] ?? '';
+  const quantity = before?.count ?? after?.[1] ?? after?.[2] ?? after?.[3] ?? '';
   return { name: withoutEnd(name, ' ,;:–—-').trim(), quantity, serial: '' };
 }
 

@@ -1,7 +1,14 @@
 /** Proposes a target for every column: from its heading where that is known, otherwise from its cells. */
 import type { Row } from '../../../formats/table';
 import { filledCells } from './cell-text';
-import { headingKind, headKey, isRentalHeading, type Heading, type HeadingKind } from './headings';
+import {
+  headingFromWords,
+  headingKind,
+  headKey,
+  isRentalHeading,
+  type Heading,
+  type HeadingKind,
+} from './headings';
 import type { Layout } from './layout';
 import { fromData, profile, type Profile } from './profile';
 import { hasCurrency } from './read-numbers';
@@ -78,7 +85,7 @@ export function guessColumns({ head, body, width }: Pick<Layout, 'head' | 'body'
     const guess = fromData(column.stats);
     if ((guess === 'value' && taken('total')) || (guess === 'location' && taken(guess))) continue;
     // Under a heading that we don't know, codes and shelf numbers look like serial numbers and quantities.
-    if (column.headed && (guess === 'serial' || (guess === 'qty' && column.stats.ascending))) continue;
+    if (column.headed && column.stats.codes && (guess === 'serial' || guess === 'qty')) continue;
     give(column, guess);
   }
   for (const column of unknown()) if (isProse(column.stats)) give(column, 'notes');
@@ -93,12 +100,12 @@ function sampleOf(body: Row[]): Row[] {
 
 /** Corrects what a heading says where the cells below contradict it. */
 function kindOf(heading: string | undefined, stats: Profile): Heading | undefined {
-  const known = headingKind(heading);
+  const known = headingKind(heading) ?? headingFromWords(heading);
   const { n, dates, dated, numeric, years, counting } = stats;
   switch (known?.kind) {
     case 'purchased':
       // "Purchased ($)" holds prices.
-      if (hasCurrency(heading ?? '') || (dated < 0.3 && numeric >= 0.7 && !years))
+      if (hasCurrency(heading ?? '') || (dated < 0.3 && numeric >= 0.7 && !years && !known.loose))
         return { kind: 'value', rank: 2 };
       return n > 1 && dated < 0.3 ? { kind: 'notes', rank: 0 } : known;
     case 'warranty':
@@ -106,6 +113,11 @@ function kindOf(heading: string | undefined, stats: Profile): Heading | undefine
       return n > 1 && dated < 0.3 ? { kind: 'notes', rank: 0 } : known;
     case 'serial':
       return counting ? { kind: 'skip', rank: 0 } : known;
+    case 'skip':
+      // "#" can head running numbers or quantities.
+      return /^(?:#|no|nr)$/.test(headKey(heading)) && stats.small >= 0.9 && !counting && !stats.codes
+        ? { kind: 'qty', rank: 1 }
+        : known;
     case 'name':
       // "Nombre" is a name in Spanish and a number in French.
       return headKey(heading) === 'nombre' && numeric >= 0.8 ? { kind: 'qty', rank: 0 } : known;
@@ -132,7 +144,7 @@ function likeliestName(columns: Column[], rows: number, strict: boolean): Column
   const fits = ({ kind = 'name', target, stats }: Column): boolean =>
     !target && kind === 'name' && stats.words >= 0.6;
   const isClear = ({ stats }: Column): boolean =>
-    stats.n >= 0.9 * rows && stats.unique >= 0.4 && stats.length < 40 && stats.dates === 0;
+    stats.n >= 0.9 * rows && stats.unique >= 0.4 && stats.length < 40 && stats.serials < 0.5;
   return columns
     .filter(column => fits(column) && (!strict || isClear(column)))
     .sort((a, b) => score(b) - score(a))[0];

@@ -69,7 +69,14 @@ function readHeadings(rows: Row[], at: number, width: number): { head: string[];
     Array.from({ length: width }, (_, column) => rows[index]?.cells[column] ?? '');
   const [above, found, below] = [cellsAt(at - 1), cellsAt(at), cellsAt(at + 1)];
   if (areSubheadings(below, found)) return { head: joinHeadings(found, below), end: at + 2 };
-  const joined = filledCells(above).length > 1 && above.every(isLabelOrEmpty) && spansColumns(above, found);
+  // "Prepared by; J. Smith" above a wide export heads nothing.
+  const groups = filledCells(above).length;
+  const joined =
+    groups > 1 &&
+    groups * 5 >= filledCells(found).length &&
+    rows[at - 1]?.n === (rows[at]?.n ?? 0) - 1 &&
+    above.every(cell => !cell || (isLabel(cell) && !/[\d:]/.test(cell))) &&
+    spansColumns(above, found);
   return { head: joined ? joinHeadings(above, found) : found, end: at + 1 };
 }
 
@@ -162,8 +169,6 @@ function titleLines(rows: Row[]): Row[] {
 }
 
 const isNumber = (cell: string): boolean => Number.isFinite(parseAmount(cell));
-
-const isLabelOrEmpty = (cell: string): boolean => !cell || isLabel(cell);
 
 const isLabel = (cell: string): boolean =>
   cell.length <= 40 && /[a-z]/i.test(cell) && !isNumber(cell) && parseDate(cell) === null;

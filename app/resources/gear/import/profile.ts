@@ -34,8 +34,8 @@ export interface Profile {
   sum: number;
   /** The cells are running numbers: 7, 8, 9. */
   counting: boolean;
-  /** The numbers differ, and none is smaller than the one above it. */
-  ascending: boolean;
+  /** The cells could be codes or shelf numbers: equally long, only rising, or never 1. */
+  codes: boolean;
   /** Every number could be a year. */
   years: boolean;
 }
@@ -49,7 +49,7 @@ const DATE_LIKE = [
 ];
 
 const PLACE =
-  /^(?:(?:the|my|main) )?(?:office|studio|van|truck|car|garage|stor(?:e|age|eroom)|warehouse|home|house|attic|basement|loft|shed|shelf|rack|room|cupboard|closet|cabinet|locker|drawer|büro|lager|keller|regal|schrank|raum|auto|wagen|bureau|armoire|réserve|dépôt|magasin|étagère|salle|oficina|almacén|estudio|furgoneta|armario|sala|ufficio|magazzino|furgone|armadio|scaffale|kantoor|magazijn|kast|zolder|kelder|bus)\b/i;
+  /(?<!\p{L})(?:office|studio|hall|stage|depot|van|truck|car|garage|stor(?:e|age|eroom)|warehouse|home|house|attic|basement|loft|shed|shelf|rack|room|cupboard|closet|cabinet|locker|drawer|desk|bag|case|box|büro|lager|keller|regal|schrank|raum|auto|wagen|koffer|tasche|bureau|armoire|réserve|dépôt|magasin|étagère|salle|sac|oficina|almacén|estudio|furgoneta|armario|sala|maleta|ufficio|magazzino|furgone|armadio|scaffale|borsa|zaino|kantoor|magazijn|kast|zolder|kelder|bus|tas)(?!\p{L})/iu;
 
 export function profile(rows: Row[], column: number): Profile {
   const cells = rows
@@ -60,6 +60,7 @@ export function profile(rows: Row[], column: number): Profile {
   const read = cells.map(({ text, plain }) => Number(readNumber(text, plain, style)));
   const numbers = read.filter(Number.isFinite).sort((a, b) => a - b);
   const n = texts.length;
+  const median = numbers[numbers.length >> 1] ?? 0;
   return {
     n,
     numeric: share(read, Number.isFinite),
@@ -75,11 +76,10 @@ export function profile(rows: Row[], column: number): Profile {
     cents: share(texts, text => /\d[.,]\d\d\D{0,4}$/.test(text)),
     wholeNumbers: share(numbers, Number.isInteger),
     small: share(numbers, number => isWholeIn(number, 0, 500)),
-    median: numbers[numbers.length >> 1] ?? 0,
+    median,
     sum: sum(numbers),
     counting: n >= 3 && share(read.slice(1), (number, i) => number - 1 === read[i]) >= 0.8,
-    ascending:
-      read.length > 4 && read.at(-1) !== read[0] && read.every((number, i) => !i || number >= read[i - 1]!),
+    codes: numbers.length === n && median < 1000 ? areShelfNumbers(read) : haveEqualLength(texts),
     years: share(numbers, number => isWholeIn(number, 1970, 2040)) === 1,
   };
 }
@@ -112,6 +112,17 @@ function fromNumbers({
   if (money >= 0.3 || cents >= 0.3 || wholeNumbers < 0.7) return 'value';
   return small >= 0.9 && median <= 50 ? 'qty' : '';
 }
+
+/** Quantities are mostly 1 and in no order. */
+const areShelfNumbers = (numbers: number[]): boolean =>
+  !numbers.includes(1) ||
+  (numbers.length > 4 &&
+    numbers.at(-1) !== numbers[0] &&
+    numbers.every((number, i) => i === 0 || number >= Number(numbers[i - 1])));
+
+/** An owner's codes follow one pattern. The serial numbers of different makers don't. */
+const haveEqualLength = (texts: string[]): boolean =>
+  share(texts, text => text.length === texts[0]?.length) >= 0.8;
 
 const isDate = (text: string): boolean => !!(parseDate(text) || parseDate(text, 'mdy'));
 

@@ -28,14 +28,14 @@ const GROUP_WORDS = new Set(
   wordList(
     `camera, cameras, lenses, optics, light, lights, lighting, audio, sound, grip, support, power, media, monitoring, misc,
     accessories, other, kamera, kameras, optik, objektive, licht, beleuchtung, ton, strom, zubehor, sonstiges, optique,
-    lumiere, eclairage, son, accessoires, divers, luci, luce, suono, accessori, varie, luces, iluminacion, sonido,
+    lumiere, eclairage, son, accessoires, divers, luci, luce, suono, accessori, varie, luz, luces, camara, camaras, iluminacion, sonido,
     accesorios, otros, geluid, verlichting, overig`,
   ),
 );
 
 /** "Kit for Wales", "Packliste": the title of a typed list. */
 const LIST_TITLE =
-  /\b(?:shoot|packing|inventory|inventar|inventario|inventaire|dreh|(?:pack|check|material|geräte)?(?:list|liste|lista|lijst)|(?:kit|gear|bag|equipment) for)\b/i;
+  /\b(?:shoot|packing|inventory|inventar|inventario|inventaire|dreh|[a-zäöü]*(?:list|liste|lista|lijst)|(?:kit|gear|bag|equipment) for)\b/i;
 
 /** These are written in capitals anyway, so their capitals don't mark a heading. */
 const ACRONYMS = /^(?:leds?|hmi|evf|uavs?|uas|ssds?|dslrs?)$/i;
@@ -136,8 +136,9 @@ function findTypedGroups(body: Row[]): Set<Row> {
 
 function isListTitle(text: string, row: Row, next: Row | undefined, groups: Set<Row>): boolean {
   if (listedHeading(text)?.kind === 'name') return true;
-  const apart = !!next && (next.heading || groups.has(next) || next.n > row.n + 1);
-  return apart && LIST_TITLE.test(text);
+  const beforeGroup = !!next && (!!next.heading || groups.has(next));
+  const beforeGap = !!next && next.n > row.n + 1;
+  return LIST_TITLE.test(text) ? beforeGroup || beforeGap : beforeGroup && beforeGap && !/\d/.test(text);
 }
 
 const groupHeading = (text: string): RowKind => ({ kind: 'sections', text, group: standardCategory(text) });
