@@ -16,7 +16,7 @@ const PLAIN_COUNT =
 const MEASURE =
   /^(?:[cmk]?m|k?w|watts?|m?[av]|volts?|m?ah|wh|k?hz|[kmgt]b|in|inch(?:es)?|ft|f(?:oo|ee)t|zoll|pouces|pollici|k?g|lbs?|oz|[diklps]|min|hours?|ch|channels?|kan[aä]le?|canaux|canal[ei]s?|way|wege|point|stops?|steps?|pins?|ports?|bay|axis|light (?:kit|set)|person|piece|part|section|stage|degrees?|series|gen|er|fach|fold|pack|x)(?![\p{L}\d-])/iu;
 // "Batteries: 8x NP-F970".
-const LABEL = /^[^:]{2,40}: (?=\d|n[°º.r])/i;
+const LABEL = /^[^:]{2,40}: (?=\d|n[°º.r])(?!.*, ?\d)/i;
 // "Lens x2" is a count. A capital X joined to its number is a model: "Fuji X100", "Insta360 X4".
 const COUNT_AFTER = / (?:(?:[x×] ?|X )(\d{1,3})|\((?:[x×] ?)?(\d{1,3})[x×]?\)) ?$|: ?(?<= )(\d{1,3})$/;
 // "12 x 12 silk", "4 x 5.65 filter" and "8 x 8ft frame" are sizes. "2 x 50 mm" and "4 x 64 GB" are counts.

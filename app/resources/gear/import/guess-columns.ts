@@ -57,10 +57,12 @@ export function guessColumns({ head, body, width }: Pick<Layout, 'head' | 'body'
     if (column && (SHARED_TARGETS.includes(target) || !taken(target))) column.target = target;
   };
 
-  // Next to a make, "Type" is the model. Otherwise it is a category.
-  if (headed('make').length && !headed('model').length)
-    for (const column of headed('category'))
-      if (column.rank > 0 && column.stats.cats < 0.3 && column.stats.unique >= 0.5) column.kind = 'model';
+  // "Type" can head categories. Otherwise it heads the models next to a make, and the names where there is no better.
+  const [type] = headed('category').filter(({ stats }) => stats.cats < 0.3 && stats.unique >= 0.5);
+  if (type && type.rank > 0) {
+    if (headed('make').length && !headed('model').length) type.kind = 'model';
+    else if (!(['name', 'make', 'model'] as const).some(kind => headed(kind).length)) type.kind = 'name';
+  }
 
   const [name, ...descriptions] = withoutItemNumbers(headed('name'));
   give(name, 'name');
@@ -102,6 +104,7 @@ function sampleOf(body: Row[]): Row[] {
 function kindOf(heading: string | undefined, stats: Profile): Heading | undefined {
   const known = headingKind(heading) ?? headingFromWords(heading);
   const { n, dates, dated, numeric, years, counting } = stats;
+  if (!known && numeric >= 0.7 && /[£$€]/.test(heading ?? '')) return { kind: 'value', rank: 1 };
   switch (known?.kind) {
     case 'purchased':
       // "Purchased ($)" holds prices.

@@ -25,7 +25,7 @@ const HEADINGS: Record<HeadingKind, string[]> = {
       object, bien, bene, equipamento, utrustning, udstyr, utstyr`,
     `description, item description, asset description, equipment description, product, title, asset,
       beschreibung, descripcion, descrizione, omschrijving, material, benamning, benaevnelse, libelle,
-      thing, device, tool, objekt, ausrustung, benennung, artikelbezeichnung, produktname, appareil,
+      thing, teil, device, tool, objekt, ausrustung, benennung, artikelbezeichnung, produktname, appareil,
       intitule, produit, element, attrezzatura, apparecchiatura, strumento, prodotto, cosa,
       denominazione, aparato, objeto, elemento, producto, denominacion, apparatuur, toestel, benaming,
       artigo, designacao, descricao, foremal, namn, navn, betegnelse, genstand, gjenstand, nazwa, sprzet,
@@ -75,11 +75,11 @@ const HEADINGS: Record<HeadingKind, string[]> = {
       verzekerde waarde, nieuwwaarde`,
     `value, current value, estimated value, estimated current value, price, unit price, cost, unit cost,
       worth, amount, wert, valeur, valor, waarde, valore, prix, preis, precio, prijs, prezzo,
-      einzelpreis, stuckpreis, prix unitaire, prix unitaire ht, precio unitario, stuksprijs,
+      einzelpreis, stuckpreis, prix unitaire, prix unitaire ht, p u, pvp, precio unitario, stuksprijs,
       prezzo unitario, zeitwert, montant, cout, costo, coste, importo, custo, valor unitario, preco,
       pris, varde, kostnad, cena, wartosc, koszt`,
     `purchase price, purchase cost, cost price, price paid, paid, purchase value, original cost,
-      original price, original value, bought for, kaufpreis, prix d achat, precio de compra,
+      original price, original value, bought for, ek, ek netto, einkaufspreis, kaufpreis, prix d achat, precio de compra,
       aankoopprijs, prezzo di acquisto, anschaffungspreis, aanschafprijs, ahk, anschaffungskosten,
       cout d achat, cout d acquisition, valeur d achat, costo di acquisto, costo d acquisto, pagato,
       pagado, paye, bezahlt, betaald`,
@@ -93,7 +93,7 @@ const HEADINGS: Record<HeadingKind, string[]> = {
     `location, where, where it is, where kept, kept in, kept at, stored, stored at, stored in, storage,
       storage location, place, situation, situacion, location name, default location name, home location, standort, lagerort,
       ort, emplacement, lieu, localisation, ubicacion, locatie, posizione, lagerplatz, ubicazione, plats,
-      magazzino, kept, held, held at, located, container, lives in, position in store, depot,
+      magazzino, kept, held, held at, located, container, lives in, lives, liegt in, ligt in, position in store, depot,
       aufbewahrung, aufbewahrungsort, lagerung, lager, ablage, stellplatz, platz, rangement, endroit,
       luogo, collocazione, deposito, sede, lugar, almacen, sitio, plaats, plek, opslag, opslagplaats,
       bergplaats, magazijn, local de armazenamento, localizacao, armazem, placering, plassering,
@@ -168,7 +168,7 @@ const NUMBER = 'no|nos|nr|num|numm?er|number|numero|code|id|ref|#';
 
 const RENTAL = new RegExp(
   `\\b(?:day|daily|weekly|week) (?:rate|price|charge|cost)\\b|\\b(?:${RENTED})\\b|\\b(?:prix|tarif) (?:de )?location\\b` +
-    '|(?:/| (?:per|pro|par|por|al) )(?:day|week|tag|woche|jour|semaine|dia|semana|dag|giorno)\\b',
+    '|(?:/| (?:per|pro|par|por|al) |\\b(?:vk|price|preis|prix|precio|prezzo|prijs|\\d) )(?:day|week|tag|woche|jour|semaine|dia|semana|dag|giorno)\\b',
 );
 
 /**
@@ -181,7 +181,7 @@ const WORD_RULES = (
     [/\bsub ?folder/, 'folder', 2],
     [/\bsub ?(?:group|categor)/, 'skip', 0],
     [
-      `serial*, s/n, s/no, ser no, ser nr, serien*, serie n, serie nr, de serie, di serie, serij*, seryj*, sarjan*`,
+      `serial*, s/n, s/no, n/s, ser no, ser nr, serien*, serie n, serie nr, de serie, di serie, serij*, seryj*, sarjan*`,
       'serial',
       0,
     ],
@@ -213,13 +213,14 @@ const WORD_RULES = (
     [new RegExp(`\\b(?:${BOUGHT})`), 'purchased', 1],
     [
       `qty, quantit*, number of, no of, no off, how many, wie viele, combien, quanti, cuantos,
-        hoeveel, anz, anzahl, nb, nbre, nombre de, cant, cantidad, aantal, antal, ilosc, pocet`,
+        hoeveel, anz, anzahl, nb, nbre, nombre de, cant, cantidad, aantal, aant, nbr, zahl, antal, ilosc, pocet`,
       'qty',
       0,
     ],
     [
       `location, where, wo, ou, dove, donde, waar, stored, storage, stockage, standort, lager*, lieu, emplacement, localis*, localiz*, ubica*,
-        locatie, magaz*, plats, placering, miejsce, misto`,
+        locatie, magaz*, aufbew*, gelagert, verstaut, range, rangee, stocke, conserve, guardad*, custodit*, trova, bewaard,
+        opgeborgen, plats, placering, miejsce, misto`,
       'location',
       0,
     ],

@@ -171,4 +171,4 @@ function titleLines(rows: Row[]): Row[] {
 const isNumber = (cell: string): boolean => Number.isFinite(parseAmount(cell));
 
 const isLabel = (cell: string): boolean =>
-  cell.length <= 40 && /[a-z]/i.test(cell) && !isNumber(cell) && parseDate(cell) === null;
+  cell.length <= 40 && /[a-z£$€]/i.test(cell) && !isNumber(cell) && parseDate(cell) === null;

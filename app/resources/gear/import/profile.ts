@@ -49,7 +49,7 @@ const DATE_LIKE = [
 ];
 
 const PLACE =
-  /(?<!\p{L})(?:office|studio|hall|stage|depot|van|truck|car|garage|stor(?:e|age|eroom)|warehouse|home|house|attic|basement|loft|shed|shelf|rack|room|cupboard|closet|cabinet|locker|drawer|desk|bag|case|box|büro|lager|keller|regal|schrank|raum|auto|wagen|koffer|tasche|bureau|armoire|réserve|dépôt|magasin|étagère|salle|sac|oficina|almacén|estudio|furgoneta|armario|sala|maleta|ufficio|magazzino|furgone|armadio|scaffale|borsa|zaino|kantoor|magazijn|kast|zolder|kelder|bus|tas)(?!\p{L})/iu;
+  /(?<!\p{L})(?:office|studio|depot|van|truck|car|garage|stor(?:e|age|eroom)|warehouse|home|house|attic|basement|loft|shed|shelf|rack|room|cupboard|closet|cabinet|locker|drawer|desk|bag|case|box|büro|lager|keller|regal|schrank|raum|auto|wagen|koffer|tasche|bureau|armoire|réserve|dépôt|magasin|étagère|salle|sac|oficina|almacén|estudio|furgoneta|armario|sala|maleta|ufficio|magazzino|furgone|armadio|scaffale|borsa|zaino|kantoor|magazijn|kast|zolder|kelder|schuur|bus|tas)(?!\p{L})/iu;
 
 export function profile(rows: Row[], column: number): Profile {
   const cells = rows
