@@ -30,6 +30,10 @@ const SERIAL = /\b(s\/n|sn|serial(?: number| no\.?)?)( ?[:#]? ?)([a-z0-9][a-z0-9
 /** A product number such as the "850X" of "SN850X". Serial numbers are longer. */
 const MODEL_NUMBER = /^\d{3,4}[a-z]{0,2}$/i;
 
+// "Sony FX9 - £9,500" and "Stativ (45 €)" end in a price.
+const PRICE = /[ ,;:=–—(-](?:[£$€] ?(\d[\d.,' ]*)|(\d[\d.,' ]*) ?[£$€])\)?$/;
+const LONGEST_PRICE = 20;
+
 interface Item {
   name: string;
   quantity: string;
@@ -37,32 +41,40 @@ interface Item {
 }
 
 /**
- * Parses an equipment list typed in a notes app or a message. Each line is one item, with an optional bullet, count and
- * serial number. A line that ends in a colon is a heading. Only the first cell of each row is read.
+ * Parses an equipment list typed in a notes app or a message. Each line is one item, with an optional bullet, count,
+ * serial number and price. A line that ends in a colon is a heading. Only the first cell of each row is read.
  */
 export async function listLines(rows: Row[], { abandoned }: ReadOptions = {}): Promise<Row[]> {
   const pause = pauser(abandoned);
   const lines: Row[] = [];
   let counted = false;
   let numbered = false;
+  let priced = false;
   const runningNumbers = haveRunningNumbers(rows);
+  const headings = unbulletedHeadings(rows);
   for (const [i, { n, cells, cut }] of rows.entries()) {
     if ((i + 1) % 64 === 0) await pause();
     const text = cleanLine(cells[0]);
     const line = runningNumbers ? text.replace(PLAIN_COUNT, '') : text;
-    if (/[:：]$/.test(line)) {
+    if (headings.has(n) || /[:：]$/.test(line)) {
       const heading = withoutEnd(line, ' :：');
-      if (heading) lines.push({ n, cells: [heading, '', ''], heading: true });
+      if (heading) lines.push({ n, cells: [heading, '', '', ''], heading: true });
       continue;
     }
-    const { name, quantity, serial } = readItem(line);
+    const [price = ''] = PRICE.exec(line.slice(-LONGEST_PRICE)) ?? [];
+    const { name, quantity, serial } = readItem(line.slice(0, line.length - price.length));
     if (!name) continue;
     if (quantity) counted = true;
     if (serial) numbered = true;
-    lines.push({ n, cells: [name, quantity, serial], ...(cut && { cut }) });
+    if (price) priced = true;
+    lines.push({
+      n,
+      cells: [name, quantity, serial, price.replace(/^.|\)$/g, '').trim()],
+      ...(cut && { cut }),
+    });
   }
-  const shown = [true, counted, numbered];
-  const made: Row = { n: 0, cells: ['Item', 'Quantity', 'Serial number'], made: true };
+  const shown = [true, counted, numbered, priced];
+  const made: Row = { n: 0, cells: ['Item', 'Quantity', 'Serial number', 'Value'], made: true };
   return [made, ...lines].map(row => ({ ...row, cells: row.cells.filter((_, place) => shown[place]) }));
 }
 
@@ -99,6 +111,20 @@ function countBefore(line: string): { count: string; rest: string } | null {
   const rest = line.slice(match.length);
   return count && (times || !MEASURE.test(rest)) ? { count, rest } : null;
 }
+
+/**
+ * Returns the row numbers of the lines that stand above bullets without having one. If any other line lacks its bullet,
+ * the list isn't that tidy, and there are none.
+ */
+function unbulletedHeadings(rows: Row[]): Set<number> {
+  const bulleted = rows.map(({ cells }) => hasBullet(cells[0]));
+  const headings = rows.filter((_, place) => !bulleted[place]);
+  const tidy =
+    headings.length * 2 < rows.length && bulleted.every((bullet, place) => bullet || bulleted[place + 1]);
+  return new Set(tidy ? headings.map(({ n }) => n) : []);
+}
+
+const hasBullet = (text = ''): boolean => BULLET.exec(text.slice(0, 20))?.[0].trim() !== '';
 
 /** True if the lines are numbered without a dot, as in "1 Camera", "2 Tripod", "3 Monitor", "4 Drone". */
 function haveRunningNumbers(rows: Row[]): boolean {

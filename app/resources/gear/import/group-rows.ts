@@ -88,11 +88,15 @@ function opensWithGroup(body: Row[], full: Row[], onlyName: (row: Row) => string
 function inTypedList(body: Row[]): GroupRows {
   const nameOnly = (row: Row | undefined): string =>
     row && !row.heading && filledCells(row.cells).length === 1 ? oneLine(row.cells[0]) : '';
+  // A list that opens with "OFFICE" writes its other headings in capitals too.
+  const capitals = body.filter(row => isWrittenAsHeading(nameOnly(row)) && !/\d/.test(nameOnly(row)));
+  const inCapitals = capitals.length > 1 && capitals.length * 3 <= body.length && capitals[0] === body[0];
   // "Sound" heads the lines below it, unless they are as vague.
   const groups = new Set(
     body.filter((row, index) => {
       const name = nameOnly(row);
       const next = body[index + 1];
+      if (inCapitals && capitals.includes(row)) return true;
       const isGroup =
         GROUP_WORDS.has(plainLetters(name)) || (isWrittenAsHeading(name) && standardCategory(name));
       return isGroup && next && !next.heading && !standardCategory(nameOnly(next));

@@ -132,10 +132,15 @@ function kindOf(heading: string | undefined, stats: Profile): Heading | undefine
   }
 }
 
-/** Schedules often number their lines under "Item" and put the real name under "Description". */
+/** Schedules often have numbers or codes under "Item", and the real name under "Description". */
 function withoutItemNumbers(candidates: Column[]): Column[] {
   const named = candidates.filter(
-    ({ stats }) => !(stats.counting || (stats.numeric >= 0.8 && stats.words < 0.2)),
+    ({ stats }) =>
+      !(
+        stats.counting ||
+        (stats.numeric >= 0.8 && stats.words < 0.2) ||
+        (stats.serials >= 0.8 && stats.codes)
+      ),
   );
   return named.some(({ stats }) => stats.words >= 0.5) ? named : candidates;
 }

@@ -219,7 +219,7 @@ const WORD_RULES = (
     ],
     [
       `location, where, wo, ou, dove, donde, waar, stored, storage, stockage, standort, lager*, lieu, emplacement, localis*, localiz*, ubica*,
-        locatie, magaz*, aufbew*, gelagert, verstaut, range, rangee, stocke, conserve, guardad*, custodit*, trova, bewaard,
+        locatie, magaz*, aufbew*, gelagert, verstaut, range, rangee, stocke, conserve, guardad*, custodit*, trova, bewaard, opgeslagen, einbauort, einsatzort, ablageort, aufstell*,
         opgeborgen, plats, placering, miejsce, misto`,
       'location',
       0,
