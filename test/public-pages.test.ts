@@ -69,6 +69,7 @@ test('a crew member reads the shoot, saves it to a calendar and prints it', asyn
   expect(content.getFirstSubcomponent('vevent')?.getFirstPropertyValue('description')).toContain(page.url());
 
   await page.emulateMedia({ media: 'print' });
+  await page.getByText('Producer: Mara Lind · Lind Films · 07700 900100').waitFor();
   expect(await page.locator('#bar:visible, footer:visible').count()).toBe(0);
 
   // Only the fragment differs, which doesn't load a page by itself.
@@ -138,6 +139,15 @@ test.each([
   expect(await page.locator('img').count()).toBe(0);
   expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(PHONE.width);
 });
+
+test.each(['crew.html', 'shared.html', 'invoice.html'])(
+  'without JavaScript, %s shows only why it is empty',
+  async path => {
+    const page = await (await device({ javaScriptEnabled: false })).newPage();
+    await page.goto(inject('app') + path);
+    expect(await page.locator('body').innerText()).toMatch(/^This page needs JavaScript\.[^\n]*$/);
+  },
+);
 
 test.each([
   ['crew.html', SENT_CONTACT, 'shared.html'],

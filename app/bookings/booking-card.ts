@@ -5,6 +5,7 @@ import { byId } from '../core/store/database';
 import type { Booking, ListName } from '../core/store/model';
 import { editDaysOf, endOf } from '../core/store/queries';
 import { facts } from '../core/ui/facts';
+import { guarded } from '../core/ui/guarded';
 import { wasHeld } from '../core/ui/hold';
 import './booking-card.css';
 import { asEditDay } from './calendar/calendar';
@@ -22,11 +23,10 @@ interface CardOptions {
 const countExisting = (list: ListName, ids: readonly string[] = []): number =>
   ids.filter(id => byId(list, id)).length;
 
-export function bookingCard(
-  booking: Booking,
-  open: () => void,
-  { dates = false, day }: CardOptions = {},
-): HTMLElement {
+export const bookingCard = (booking: Booking, open: () => void, options?: CardOptions): HTMLElement =>
+  guarded(booking.title, () => card(booking, open, options), { open });
+
+function card(booking: Booking, open: () => void, { dates = false, day }: CardOptions = {}): HTMLElement {
   const { id, title, client, status, address = '' } = booking;
   const place = address.trim().split('\n')[0];
   const editDay =
@@ -35,7 +35,7 @@ export function bookingCard(
     ? [dates && fmtShort(editDay.date), '✂ Edit day', timesText(editDay)]
     : [(dates || endOf(booking) > booking.date) && dateRange(booking, fmtShort), timesText(booking)];
   const crew = countExisting('crew', booking.crew) + hiredPeople(booking).length;
-  const card = h(
+  const element = h(
     'button',
     {
       type: 'button',
@@ -43,7 +43,7 @@ export function bookingCard(
       title: 'Tap to open; press and hold to delete',
       'data-fk': `booking:${id}`,
       onclick: () => {
-        if (!wasHeld(card)) open();
+        if (!wasHeld(element)) open();
       },
     },
     h('b', null, title),
@@ -52,5 +52,5 @@ export function bookingCard(
     place && h('span', { class: 'muted' }, `📍 ${place}`),
     h('span', { class: 'muted' }, `🎥 ${countExisting('gear', booking.gear)} items · 👥 ${crew} crew`),
   );
-  return holdToDelete(card, booking);
+  return holdToDelete(element, booking);
 }

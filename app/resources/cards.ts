@@ -4,6 +4,7 @@ import { h } from '../core/base/element';
 import type { Stored } from '../core/store/model';
 import { currency } from '../core/store/queries';
 import { empty } from '../core/ui/blocks';
+import { guarded } from '../core/ui/guarded';
 import { fill } from '../core/ui/redraw';
 import './cards.css';
 
@@ -16,9 +17,11 @@ export type Cards = ReadonlyMap<string, HTMLElement>;
  * Returns a function that renders records as cards, keyed by id. Pages re-render after every data change, so a card is
  * reused unless its record, its `more` value, today's date or the currency changed. `make` must not depend on anything
  * else, or its card will go stale.
+ * @param edit opens the form of a record whose card can't be rendered
  */
-export function keptCards<T extends Stored, More = undefined>(
+export function keptCards<T extends Stored & { name?: string }, More = undefined>(
   make: (record: T, more: More) => HTMLElement,
+  edit: (record: T) => void,
 ): (records: readonly T[], more?: (record: T) => More) => Cards {
   let kept = new Map<string, { shows: string; card: HTMLElement }>();
   return (records, more) => {
@@ -29,7 +32,9 @@ export function keptCards<T extends Stored, More = undefined>(
         const about = more?.(record) as More;
         const shows = JSON.stringify([record, about, around]);
         const its = before.get(record.id);
-        return [record.id, its?.shows === shows ? its : { shows, card: make(record, about) }];
+        if (its?.shows === shows) return [record.id, its];
+        const card = guarded(record.name, () => make(record, about), { tag: 'li', open: () => edit(record) });
+        return [record.id, { shows, card }];
       }),
     );
     for (const { card } of kept.values()) card.classList.toggle('late', kept.size > MANY);

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { texts } from '../../../test/dom';
 import { fmtLong, fmtShort } from '../../core/base/dates';
@@ -11,6 +11,7 @@ import '../fixtures/plugged';
 import { end, scene } from '../fixtures/strips';
 import { go, openBooking } from '../navigation';
 import { bookings } from '../section';
+import { detail } from './page';
 
 let card: HTMLElement;
 let stop: () => void;
@@ -60,6 +61,28 @@ test('the summary says what, when, for whom and where', () => {
   expect(card.querySelector('.hero a')).toHaveProperty(
     'href',
     expect.stringContaining('query=Pier%204%2C%20Harwich'),
+  );
+});
+
+test('a block that can’t be rendered leaves the others in place', () => {
+  const logged = vi.spyOn(console, 'error').mockImplementation(() => {});
+  onTestFinished(() => logged.mockRestore());
+  // No stored booking looks like this: it stands for a fault that nobody has thought of.
+  const deliverables = [
+    {
+      id: 'd',
+      get name(): string {
+        throw new Error('broken');
+      },
+    },
+  ];
+  const booking: Booking = { id: 'b', title: 'Harbour film', date: '2026-03-03' };
+  card.replaceChildren(detail({ ...booking, deliverables }, go));
+  expect(texts('.warn p', card)).toEqual([
+    '“Deliverables” can’t be shown, because something in it is damaged.',
+  ]);
+  expect(texts('h1, h2', card)).toEqual(
+    expect.arrayContaining(['Harbour film', 'People', 'Media & backups']),
   );
 });
 

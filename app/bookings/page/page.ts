@@ -5,6 +5,7 @@ import type { Booking } from '../../core/store/model';
 import { onDay } from '../../core/store/queries';
 import { block } from '../../core/ui/block';
 import { backBtn, button } from '../../core/ui/blocks';
+import { guarded } from '../../core/ui/guarded';
 import { openVenue } from '../../resources/venues/navigation';
 import { editBooking } from '../form/open';
 import { hoursBlock } from '../hours/hours-block';
@@ -40,33 +41,38 @@ export function detail(booking: Booking, go: Go): HTMLElement {
     h(
       'div',
       { class: 'bk-columns' },
-      h('div', { class: 'bk-top' }, summaryCard(booking), toolsCard(booking, go)),
+      h(
+        'div',
+        { class: 'bk-top' },
+        guarded(booking.title, () => summaryCard(booking)),
+        toolsCard(booking, go),
+      ),
       h(
         'div',
         null,
-        hoursBlock(booking),
+        guarded('Hours', () => hoursBlock(booking)),
         h(
           'div',
           { class: 'stack' },
-          moreTools(booking),
-          dayCard(booking),
-          workFold(booking, go, actionsOf(booking, go)),
+          guarded('Templates', () => moreTools(booking)),
+          guarded('Sun and weather', () => dayCard(booking)),
+          guarded('Workflow', () => workFold(booking, go, actionsOf(booking, go))),
         ),
-        venueBlock(booking),
+        guarded('Venue', () => venueBlock(booking)),
       ),
       h(
         'div',
         null,
-        peopleBlock(booking, redraw),
-        shotsSection(booking, go),
-        equipmentBlock(booking, redraw),
+        guarded('People', () => peopleBlock(booking, redraw)),
+        guarded('Stripboard & shot list', () => shotsSection(booking, go)),
+        guarded('Equipment', () => equipmentBlock(booking, redraw)),
       ),
       h(
         'div',
         null,
-        mediaBlock(booking),
-        deliverablesBlock(booking),
-        licencesBlock(booking),
+        guarded('Media', () => mediaBlock(booking)),
+        guarded('Deliverables', () => deliverablesBlock(booking)),
+        guarded('Licences', () => licencesBlock(booking)),
         booking.notes && block('Notes', h('p', { class: 'as-typed' }, booking.notes)),
       ),
     ),
@@ -77,7 +83,7 @@ const toolsCard = (booking: Booking, go: Go): HTMLElement =>
   h(
     'div',
     { class: 'block-card ruled bk-tools' },
-    tools.entries().map(tool => tool(booking, go)),
+    tools.entries().map(tool => guarded('', () => tool(booking, go))),
   );
 
 /** Returns a handler that scrolls to a block of the page and focuses it. */

@@ -3,6 +3,7 @@ import { h } from '../../core/base/element';
 import type { Booking } from '../../core/store/model';
 import { fold, keptOpen } from '../../core/ui/blocks';
 import { facts } from '../../core/ui/facts';
+import { guarded } from '../../core/ui/guarded';
 import type { Go } from '../navigation';
 import { workBlocks } from '../slots';
 import type { Actions } from '../workflow/checklist-view';
@@ -43,7 +44,7 @@ export function workFold(booking: Booking, go: Go, actions: Actions): HTMLElemen
       facts(...blocks.flatMap(({ summary }) => summary(booking)), stageLine(booking)),
     ],
     stages,
-    blocks.map(({ render }) => render(booking, go)),
+    blocks.map(({ render }) => guarded('', () => render(booking, go))),
   );
   block.id = 'bk-work';
   return keptOpen(block, WORK_OPEN, booking.id);

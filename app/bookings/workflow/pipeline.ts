@@ -7,6 +7,7 @@ import type { Booking, Deliverable } from '../../core/store/model';
 import { byDate } from '../../core/store/queries';
 import { empty } from '../../core/ui/blocks';
 import { facts } from '../../core/ui/facts';
+import { guarded } from '../../core/ui/guarded';
 import { redrawKeeping } from '../../core/ui/redraw';
 import { sheet } from '../../core/ui/sheet';
 import { wholeProgress } from './checklists';
@@ -54,7 +55,9 @@ function fillColumn(
         h(
           'div',
           { class: 'list' },
-          bookings.map(booking => projectCard(booking, open)),
+          bookings.map(booking =>
+            guarded(booking.title, () => projectCard(booking, open), { open: () => open(booking) }),
+          ),
         ),
       ],
     ),

@@ -1,6 +1,5 @@
-import { expect, test, onTestFinished, vi } from 'vitest';
-import { mailUrl, mapsUrl, safeUrl, smsUrl, telUrl, siteBase } from './links';
-import { SITE } from '../settings';
+import { expect, test } from 'vitest';
+import { mailUrl, mapsUrl, safeUrl, smsUrl, telUrl } from './links';
 
 test.each([
   ['zarn.example/work?a=1', 'https://zarn.example/work?a=1'],
@@ -30,7 +29,7 @@ test('a browser reads a safe address as http or https, whatever hides in it', ()
 });
 
 test('what was typed can’t add to a link', () => {
-  expect(telUrl('+44 (0)20-7946 x12;ext=3')).toBe('tel:+44020794612' + '3');
+  expect(telUrl('020-7946 x12;ext=3')).toBe('tel:0207946123');
   expect(mapsUrl('1 High St & Co?')).toContain('/maps/search/?api=1&query=1%20High%20St%20%26%20Co%3F');
   expect(mailUrl('a+b@c.example?bcc=x@y.example')).toBe('mailto:a%2Bb@c.example%3Fbcc%3Dx@y.example');
   expect(mailUrl(['a@b.example', 'c@d.example'], { subject: 'Call & time' })).toBe(
@@ -40,17 +39,21 @@ test('what was typed can’t add to a link', () => {
 });
 
 test.each([
-  ['https://example.com/apps/zarn/index.html?share=1#add=x', false, 'https://example.com/apps/zarn/'],
-  ['http://127.0.0.1:47831/', true, SITE],
-  ['capacitor://localhost/index.html', false, SITE],
-  ['file:///apps/zarn/index.html', false, SITE],
-])('links made at %s (desktop shell: %s) start with %s', (address, desktop, base) => {
-  onTestFinished(() => void vi.unstubAllGlobals());
-  vi.stubGlobal('location', new URL(address));
-  if (desktop) vi.stubGlobal('zarnDesktop', {});
-  expect(siteBase()).toBe(base);
+  ['+44 (0)20 7946 0018', '+442079460018'],
+  ['0044 (0) 20 7946 0018', '00442079460018'],
+  ['(0)20 7946 0018', '02079460018'],
+  ['+1 (020) 555', '+1020555'],
+  // Italian numbers keep their zero.
+  ['+39 (0)6 1234', '+39061234'],
+])('%s dials %s', (typed, dialled) => {
+  expect([telUrl(typed), smsUrl(typed)]).toEqual([`tel:${dialled}`, `sms:${dialled}`]);
 });
 
-test('half an emoji is left out of a link, and a whole one is kept', () => {
-  expect(mailUrl('', { body: '🎬🎬'.slice(0, 3) })).toBe('mailto:?body=%F0%9F%8E%AC');
+test.each<[string, (text: string) => string]>([
+  ['mail', text => mailUrl('', { body: text })],
+  ['text message', text => smsUrl('1', text)],
+  ['map', mapsUrl],
+])('half an emoji is left out of a %s link, and a whole one is kept', (_, url) => {
+  expect(url('🎬🎬'.slice(0, 3))).toBe(url('🎬'));
+  expect(url('🎬')).toContain('%F0%9F%8E%AC');
 });

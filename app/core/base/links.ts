@@ -1,13 +1,20 @@
 /** Builds links that leave the app. Untrusted text is encoded or refused here. */
-import { GOOGLE_MAPS, SITE } from '../settings';
+import { GOOGLE_MAPS } from '../settings';
 
-/** `encodeURIComponent` throws on a lone surrogate, which is left when text is cut in the middle of an emoji. */
-const encode = (text: string): string => encodeURIComponent(text.replace(/\p{Cs}/gu, ''));
+/**
+ * Encodes text for a URL. Use it in place of `encodeURIComponent`, which throws on a lone surrogate: that is left when text
+ * is cut in the middle of an emoji.
+ */
+export const encode = (text: string): string => encodeURIComponent(text.replace(/\p{Cs}/gu, ''));
 
 export const mapsUrl = (address: string): string =>
   `${GOOGLE_MAPS}/maps/search/?api=1&query=${encode(address)}`;
 
-export const telUrl = (phone: string): string => `tel:${phone.replace(/[^\d+]/g, '')}`;
+export const telUrl = (phone: string): string => `tel:${dialled(phone)}`;
+
+/** "+44 (0)20" has a zero that is only dialled without the country code. Italian numbers keep it. */
+const dialled = (phone: string): string =>
+  phone.replace(/^(\s*(?:\+|00)(?!39)[^(]*)\(0\)/, '$1').replace(/[^\d+]/g, '');
 
 /** Returns a typed address as an http or https URL, or "" if it isn't one. */
 export function safeUrl(typed: string | null | undefined): string {
@@ -33,16 +40,7 @@ export const mailUrl = (
 
 /** iOS expects the body after "&", other systems after "?". */
 export const smsUrl = (phone: string, body = ''): string =>
-  `sms:${phone.replace(/[^\d+]/g, '')}${body && `?&body=${encode(body)}`}`;
+  `sms:${dialled(phone)}${body && `?&body=${encode(body)}`}`;
 
 /** Attributes for links to other sites: they open in a new tab, with no opener and no referrer. */
 export const OUTSIDE = { target: '_blank', rel: 'noopener noreferrer' } as const;
-
-/**
- * The base address of shared links, ending in "/". On the web it is this copy's own folder. The shells serve the app
- * from addresses that a recipient can't reach, so they use the public site.
- */
-export const siteBase = (): string =>
-  'zarnDesktop' in globalThis || !/^https?:$/.test(location.protocol)
-    ? SITE
-    : new URL('./', location.href).href;

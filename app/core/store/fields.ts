@@ -63,11 +63,21 @@ const sentDetails: Reader = value => {
   return valid.length === Object.keys(value).length ? value : Object.fromEntries(valid);
 };
 
+const sentLines: Reader = value => {
+  if (!isObject(value)) return undefined;
+  const read = Object.entries(value).map(([id, details]) => [id, sentDetails(details)] as const);
+  return read.every(([id, details]) => details === value[id])
+    ? value
+    : Object.fromEntries(read.filter(([, details]) => details));
+};
+
 const sharedMark = objectOf<Model.SharedMark>({
   code: ['ref'],
   text: ['by'],
   nested: { at: number, sent: sentDetails },
 });
+
+const stakeholders = listOf<Model.Stakeholder>({ text: ['name', 'role', 'phone', 'email'] });
 
 const bookingShared = objectOf<Model.BookingShared>({
   code: ['ref'],
@@ -79,6 +89,8 @@ const bookingShared = objectOf<Model.BookingShared>({
     updated: number,
     made: number,
     sent: sentDetails,
+    sentLines,
+    sentContacts: stakeholders,
     producer: nullOr(objectOf<NonNullable<Model.BookingShared['producer']>>({ text: ['name', 'business'] })),
     rows: objectOf<NonNullable<Model.BookingShared['rows']>>({
       ids: ['hires', 'schedule', 'shots', 'deliverables', 'strips'],
@@ -100,7 +112,7 @@ export const booking = objectOf<Model.Booking>({
     budget,
     callSheet,
     editDays: listOf<Model.EditDay>({ code: ['date', 'start', 'end'] }),
-    stakeholders: listOf<Model.Stakeholder>({ text: ['name', 'role', 'phone', 'email'] }),
+    stakeholders,
     extraChecks: linesOf<Model.ExtraCheck>({ code: ['stage'], text: ['text'] }),
     // Older versions stored rentals among the hires, so a hire can have a rental's fields.
     hires: linesOf<Model.Hire & Model.Rental>({

@@ -17,9 +17,13 @@ export type Amount = number | '';
 /** A number, which older records may store as the string that the user typed. */
 export type Typed = number | string;
 
-export interface Stored {
-  readonly id: string;
+/** A record, a synced setting or a part of a booking. The store sets its timestamp. */
+export interface Timed {
   readonly updatedAt?: number;
+}
+
+export interface Stored extends Timed {
+  readonly id: string;
   /** Content that had the wrong type for its field. It is kept for recovery, and never shown. Lines can have it too. */
   readonly unreadable?: readonly { readonly field: string; readonly value: unknown }[];
 }
@@ -289,6 +293,10 @@ export interface BookingShared {
   readonly contacts?: readonly string[];
   readonly producer?: { readonly name?: string; readonly business?: string } | null;
   readonly sent?: SentDetails;
+  /** What the link supplied last for each of its lines, by the line's id. Missing on older marks. */
+  readonly sentLines?: Readonly<Record<string, SentDetails>>;
+  /** The contacts as the link supplied them last. Missing on older marks. */
+  readonly sentContacts?: readonly Stakeholder[];
   /** The ids of the lines and strips that the link made. */
   readonly rows?: {
     readonly [List in 'hires' | 'schedule' | 'shots' | 'deliverables' | 'strips']?: readonly string[];

@@ -42,6 +42,16 @@ test.each([
   );
 });
 
+test('an address that ends in half an emoji still has its links', async () => {
+  const place = { name: 'Studio 🎬'.slice(0, -1), address: 'Pier 4 🎬'.slice(0, -1) };
+  const whole = { name: 'Studio ', address: 'Pier 4' };
+  for (const url of [googleUrl, directionsUrl, appleUrl])
+    expect(url(place)).toContain(url(whole).slice(0, -3));
+  const lookup = vi.spyOn(window, 'fetch').mockResolvedValueOnce(Response.json([{ lat: 1, lon: 2 }]));
+  expect(await geocode(place.address)).toEqual({ lat: 1, lon: 2 });
+  lookup.mockRestore();
+});
+
 test('a place without coordinates and address has neither buttons nor map', () => {
   const nowhere = { name: 'Somewhere', address: ' \n ', geo: null };
   expect([dest(nowhere), mapButtons(nowhere), miniMap(nowhere)]).toEqual(['', null, null]);

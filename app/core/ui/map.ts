@@ -1,6 +1,6 @@
 /** Map links, the map preview, and finding coordinates from a link or an address. */
 import { h } from '../base/element';
-import { mapsUrl, OUTSIDE, safeUrl } from '../base/links';
+import { encode, mapsUrl, OUTSIDE, safeUrl } from '../base/links';
 import { APPLE_MAPS, GEOCODER, GOOGLE_MAPS, MAP_TILES } from '../settings';
 import type { Geo } from '../store/model';
 import { textOf } from './form/field';
@@ -46,11 +46,11 @@ export const dest = (place: Place): string =>
 export const googleUrl = (place: Place): string => mapsUrl(dest(place));
 
 export const directionsUrl = (place: Place): string =>
-  `${GOOGLE_MAPS}/maps/dir/?api=1&destination=${encodeURIComponent(dest(place))}`;
+  `${GOOGLE_MAPS}/maps/dir/?api=1&destination=${encode(dest(place))}`;
 
 export const appleUrl = (place: Place): string => {
-  const at = hasGeo(place.geo) ? `${place.geo.lat},${place.geo.lon}` : '';
-  return `${APPLE_MAPS}/?q=${encodeURIComponent(place.name || 'Venue')}&ll=${at}&address=${encodeURIComponent(oneLine(place.address))}`;
+  const at = hasGeo(place.geo) ? dest(place) : '';
+  return `${APPLE_MAPS}/?q=${encode(place.name || 'Venue')}&ll=${at}&address=${encode(oneLine(place.address))}`;
 };
 
 /** Bare links to map apps, for the last row of a card. */
@@ -99,10 +99,9 @@ export const round = (degrees: number): number => Math.round(Number(degrees) * 1
 
 /** Looks up an address. Rejects with a message for the user. */
 export async function geocode(address: string): Promise<Geo> {
-  const url = `${GEOCODER}/search?format=json&limit=1&q=${encodeURIComponent(address)}`;
   let answer: Response;
   try {
-    answer = await fetch(url, {
+    answer = await fetch(`${GEOCODER}/search?format=json&limit=1&q=${encode(address)}`, {
       headers: { Accept: 'application/json' },
       signal: AbortSignal.timeout(20_000),
     });

@@ -1,6 +1,7 @@
 /** The content of a call sheet in reading order. The document and the PDF both render this, so they can't disagree. */
 import { fmtLong } from '../../core/base/dates';
 import { mapsUrl } from '../../core/base/links';
+import { VENUE_DETAILS } from '../../core/base/venue-details';
 import type { CallSheetData } from './data';
 import { kitCounts, multiDay, rentedLine, ruleLine } from './labels';
 import { needsDayLabel, sceneDayLabel, sceneDays, sceneRow } from './scenes';
@@ -69,10 +70,7 @@ export function outline(data: CallSheetData): Section[] {
 export const venueRows = ({ v, cs, address }: CallSheetData): Row[] => [
   row('Venue', v?.name),
   row('Address', address),
-  row('Access', v?.access),
-  row('Parking', v?.parking),
-  row('Power', v?.power),
-  row('Nearest hospital', v?.hospital),
+  ...VENUE_DETAILS.map(({ key, label }) => row(label, v?.[key])),
   row('Venue rules', cs.include.rules ? ruleLine(v?.rules) : ''),
 ];
 

@@ -1,11 +1,19 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { editedNow } from '../../bookings/edited-now';
+import { VENUE_DETAILS } from '../../core/base/venue-details';
 import { byId, changePart, changeRecord, changeSetting, replace } from '../../core/store/database';
-import type { Board, Booking, CallSheet, Draft, SceneStrip } from '../../core/store/model';
+import {
+  blank,
+  type Board,
+  type Booking,
+  type CallSheet,
+  type Draft,
+  type SceneStrip,
+} from '../../core/store/model';
 import { savePlace } from '../../field/defaults';
 import { ONE_DAY, shoots } from './fixtures/shoots';
 import { markSent } from './send';
-import { sheetState, type SheetState } from './state';
+import { sentPrint, sheetState, type SheetState } from './state';
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['Date'] });
@@ -122,5 +130,21 @@ test('without fingerprints any edit of the board counts, but not a restore, whic
   edit(booking => (booking.board = { ...booking.board, editedAt: 1000, updatedAt: Date.now() }));
   expect(state()).toBe('sent');
   changePart('one', 'board', board => ({ cast: board?.cast, list: board?.list }));
+  expect(state()).toBe('changed');
+});
+
+test('the stored fingerprint of an unchanged sheet stays the same in every version of the app', () => {
+  const details = { access: 'Side door', parking: 'Yard', hospital: 'Royal Infirmary', rules: 'No haze' };
+  replace({ ...blank(), venues: [{ id: 'mill', name: 'Old mill', ...details }] });
+  expect(sentPrint({ id: 'b', title: 'Film', date: '2031-06-10', venueId: 'mill' })).toBe('1nvuqkn');
+});
+
+test('a venue detail that sheets start to show later marks none as changed until it is filled', () => {
+  const details = VENUE_DETAILS as unknown as object[];
+  send();
+  details.unshift({ key: 'permitNotes', label: 'Permit' });
+  onTestFinished(() => void details.shift());
+  expect(state()).toBe('sent');
+  editVenue({ permitNotes: 'At the gate' });
   expect(state()).toBe('changed');
 });

@@ -1,6 +1,7 @@
 /** Whether a call sheet has been sent, and whether it has changed since. */
 import { shortHash } from '../../core/base/text';
-import type { Booking } from '../../core/store/model';
+import { VENUE_DETAILS, type VenueDetail } from '../../core/base/venue-details';
+import type { Booking, Venue } from '../../core/store/model';
 import { endOf } from '../../core/store/queries';
 import { time } from '../../core/store/shape';
 import { callSheetData } from './data';
@@ -39,6 +40,15 @@ export function sheetState(booking: Booking): SheetState {
 /** When the stripboard last changed. A restore renews `updatedAt`, and keeps the time of the real edit in `editedAt`. */
 export const boardTime = ({ board }: Booking): number => time(board?.editedAt) || time(board?.updatedAt);
 
+/** The venue details that every stored fingerprint covers, filled or not. This list must never change. */
+const FIRST_DETAILS: readonly VenueDetail[] = ['access', 'parking', 'power', 'hospital'];
+
+/** Details that were added since count only where they are filled, so that a sheet sent before them still matches. */
+const laterDetails = (venue: Venue): string[][] =>
+  VENUE_DETAILS.filter(({ key }) => !FIRST_DETAILS.includes(key)).flatMap(({ key }) =>
+    venue[key] ? [[key, venue[key]]] : [],
+  );
+
 /**
  * A fingerprint of what the sheet shows. It must be the same on every device, so it holds no sun times, no localised
  * dates and not the device's saved location. It is stored: changing this list marks every sent sheet as changed.
@@ -60,7 +70,15 @@ export function sentPrint(booking: Booking): string {
       d.address,
       d.breaks,
       d.producerLine,
-      v ? [v.name, v.access, v.parking, v.power, v.hospital, include.rules && v.rules, venuePlace] : 0,
+      v
+        ? [
+            v.name,
+            ...FIRST_DETAILS.map(key => v[key]),
+            include.rules && v.rules,
+            venuePlace,
+            ...laterDetails(v),
+          ]
+        : 0,
       d.schedule.map(line => [line.date, line.time, line.item]),
       d.crew.map(({ name, role, call, phone, email }) => [name, role, call, phone, email]),
       include.contacts && [stakeholderRows(d), cs.attendees, cs.emergency],

@@ -1,6 +1,6 @@
 /** The link that carries a whole quote or invoice to the client, and the sheet that hands it over. */
 import { h } from '../../core/base/element';
-import { siteBase } from '../../core/base/links';
+import { siteBase } from '../../core/base/site-base';
 import { reason } from '../../core/base/text';
 import { byId } from '../../core/store/database';
 import type { Booking } from '../../core/store/model';

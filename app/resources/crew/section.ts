@@ -111,6 +111,6 @@ function personCard(person: CrewPerson, booked: string[]): HTMLElement {
   );
 }
 
-const personCards = keptCards(personCard);
+const personCards = keptCards(personCard, editCrew);
 
 export const crew: Section = { id: 'crew', label: 'Crew', icon: '👥', render };

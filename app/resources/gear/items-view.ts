@@ -19,7 +19,7 @@ import { editGear } from './item-form';
 import { search, shown } from './navigation';
 import { serviceAlerts } from './service';
 
-const itemCards = keptCards(itemCard);
+const itemCards = keptCards(itemCard, editGear);
 
 export const unitsOwned = (): number => db.gear.reduce((sum, item) => sum + qtyOf(item), 0);
 

@@ -5,6 +5,7 @@ import { db, upsert } from '../../core/store/database';
 import type { GearItem, Kit } from '../../core/store/model';
 import { inMoney } from '../../core/store/queries';
 import { iconButton } from '../../core/ui/blocks';
+import { guarded } from '../../core/ui/guarded';
 import { nothingYet } from '../list-page';
 import { cardHead } from './card-head';
 import { catOf } from './categories';
@@ -29,7 +30,9 @@ export function kitsView(): Child {
       ? h(
           'ul',
           { class: 'list cards' },
-          db.kits.map(kit => kitCard(kit, gear)),
+          db.kits.map(kit =>
+            guarded(kit.name, () => kitCard(kit, gear), { tag: 'li', open: () => editKit(kit) }),
+          ),
         )
       : nothingYet('No kits yet. Build one for each kind of job you take on.', 'Create a kit', editKit),
   ];

@@ -9,6 +9,7 @@ import { iconButton, kv, pill } from '../../core/ui/blocks';
 import { facts, figures } from '../../core/ui/facts';
 import type { Field } from '../../core/ui/form/field';
 import { openRecordForm } from '../../core/ui/form/record-form';
+import { guarded } from '../../core/ui/guarded';
 import type { Section } from '../../core/ui/section';
 import { listHead, nothingYet } from '../list-page';
 import { byRenewal, COVER_TYPES, equipmentCover, renewalOf, timeLeft, yearlyPremiums } from './policies';
@@ -119,7 +120,9 @@ function render(page: HTMLElement): void {
     h(
       'ul',
       { class: 'list cards' },
-      byRenewal(policies).map(policy => policyCard(policy, today)),
+      byRenewal(policies).map(policy =>
+        guarded(policy.type, () => policyCard(policy, today), { tag: 'li', open: () => editPolicy(policy) }),
+      ),
     ),
   );
 }

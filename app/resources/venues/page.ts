@@ -7,6 +7,7 @@ import { activeBookings, byDate, endOf } from '../../core/store/queries';
 import { block, blockCard, row, rowActions, rowList, rowNote } from '../../core/ui/block';
 import { backBtn, button, kv } from '../../core/ui/blocks';
 import { iconLine } from '../../core/ui/icon-line';
+import { guarded } from '../../core/ui/guarded';
 import { hasGeo, mapButtons, miniMap } from '../../core/ui/map';
 import { editVenue } from './form';
 import { show } from './navigation';
@@ -15,7 +16,7 @@ import { chips, staleNote } from './rule-chips';
 const asTyped = (text: string): HTMLElement => h('p', { class: 'as-typed' }, text);
 
 export function detail(venue: Venue): Child {
-  const { name, type, address = '', notes, permit, permitNotes } = venue;
+  const { notes, permit, permitNotes } = venue;
   const needsPermit = !!permit && permit !== 'Unknown';
   return [
     h(
@@ -30,18 +31,8 @@ export function detail(venue: Venue): Child {
       h(
         'div',
         { class: 'view' },
-        blockCard(
-          h(
-            'div',
-            { class: 'venue-title' },
-            h('h1', null, name),
-            type && h('p', { class: 'muted' }, type),
-            address.trim() && iconLine('as-typed', '📍', address.trim()),
-          ),
-          hasGeo(venue.geo) && h('div', null, miniMap(venue)),
-          mapButtons(venue) ?? rowNote('Add an address or map location to get directions.'),
-        ),
-        rulesSection(venue),
+        guarded(venue.name, () => titleCard(venue)),
+        guarded('Equipment rules', () => rulesSection(venue)),
         venue.rules?.trim() && block('Rules & restrictions', asTyped(venue.rules)),
         (needsPermit || permitNotes) &&
           block(
@@ -49,19 +40,34 @@ export function detail(venue: Venue): Child {
             kv(['Permit', needsPermit && permit]),
             permitNotes && asTyped(permitNotes),
           ),
-        accessSection(venue),
+        guarded('Access & logistics', () => accessSection(venue)),
       ),
       h(
         'div',
         { class: 'view' },
-        contactSection(venue),
+        guarded('Contact', () => contactSection(venue)),
         notes && block('Notes', asTyped(notes)),
         venue.checked && blockCard(staleNote(venue)),
-        shootsSection(venue),
+        guarded('Upcoming shoots here', () => shootsSection(venue)),
       ),
     ),
   ];
 }
+
+const titleCard = (venue: Venue): HTMLElement => {
+  const { name, type, address = '' } = venue;
+  return blockCard(
+    h(
+      'div',
+      { class: 'venue-title' },
+      h('h1', null, name),
+      type && h('p', { class: 'muted' }, type),
+      address.trim() && iconLine('as-typed', '📍', address.trim()),
+    ),
+    hasGeo(venue.geo) && h('div', null, miniMap(venue)),
+    mapButtons(venue) ?? rowNote('Add an address or map location to get directions.'),
+  );
+};
 
 function rulesSection(venue: Venue): HTMLElement | null {
   const rules = chips(venue);
@@ -79,17 +85,18 @@ function accessSection({ access, parking, power, hospital }: Venue): HTMLElement
   return block('Access & logistics', rows ?? rowNote('Nothing recorded yet.'));
 }
 
-const contactSection = ({ contact, phone, email }: Venue): HTMLElement | false =>
-  !!(contact || phone || email) &&
-  block(
-    'Contact',
-    contact && h('b', null, contact),
-    (phone || email) &&
-      rowActions(
-        phone && h('a', { class: 'btn ghost small', href: telUrl(phone) }, `📞 ${phone}`),
-        email && h('a', { class: 'btn ghost small', href: mailUrl(email) }, '✉ ', h('span', null, email)),
-      ),
-  );
+const contactSection = ({ contact, phone, email }: Venue): HTMLElement | null =>
+  contact || phone || email
+    ? block(
+        'Contact',
+        contact && h('b', null, contact),
+        (phone || email) &&
+          rowActions(
+            phone && h('a', { class: 'btn ghost small', href: telUrl(phone) }, `📞 ${phone}`),
+            email && h('a', { class: 'btn ghost small', href: mailUrl(email) }, '✉ ', h('span', null, email)),
+          ),
+      )
+    : null;
 
 function shootsSection({ id }: Venue): HTMLElement {
   const today = todayISO();

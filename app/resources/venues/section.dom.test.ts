@@ -56,6 +56,18 @@ test('a corrected address is copied only to the bookings that have the old one',
   expect(addresses()[0]).toBe('');
 });
 
+test('an address with half an emoji opens in the list and on its own page', async () => {
+  start([
+    { id: 'half', name: 'Old mill', address: 'Mill Lane \ud83c' },
+    { id: 'pier', name: 'Pier' },
+  ]);
+  expect(texts('.venue-card b')).toEqual(['Old mill', 'Pier']);
+  await press(/^Old mill/);
+  expect(headings()[0]).toBe('Old mill');
+  expect(texts('.warn', holder)).toEqual([]);
+  await press('‹ Venues');
+});
+
 test('a venue’s page shows its details, and returns to the list when the venue is deleted', () => {
   const booking = {
     id: 'job',

@@ -52,7 +52,7 @@ const venueCard = (venue: Venue): HTMLElement => {
   );
 };
 
-const venueCards = keptCards(venueCard);
+const venueCards = keptCards(venueCard, editVenue);
 
 const draw = (card: HTMLElement): void => {
   const venue = openPage();

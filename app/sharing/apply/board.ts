@@ -6,7 +6,7 @@ import { isBreak, isScene, parseEighths, type ReadBoard } from '../../bookings/b
 import { groupBy, uid } from '../../core/base/text';
 import type { Board, Strip } from '../../core/store/model';
 import type { CrewDocument, SharedStrip } from '../documents/crew';
-import { low, pairer } from './compare';
+import { low, pairUp } from './compare';
 
 export interface MergedBoard {
   board: Required<Pick<Board, 'list' | 'cast' | 'updatedAt'>>;
@@ -41,7 +41,8 @@ export function boardFrom(
   if (!incoming.length) return undefined;
 
   const { breaks, linked, own } = readOld(old?.list ?? [], made);
-  const matches = match(incoming, linked);
+  // All matches by content come first. Otherwise a new scene would inherit the notes of the scene that it pushed down.
+  const matches = pairUp(incoming, linked, [contentKey, positionKey]);
   const merged = incoming.map(entry => ({ ...entry, strip: inherit(entry.strip, matches.get(entry)) }));
 
   const placed = [...merged, ...own];
@@ -109,27 +110,6 @@ function readOld(list: readonly Strip[], made: (id: string) => boolean) {
     } else own.push(entry);
   }
   return { breaks, linked, own };
-}
-
-/**
- * All matches by content are made before any by position. Otherwise a new scene would inherit the notes of the scene
- * that it pushed down.
- */
-function match(incoming: Placed[], linked: Placed[]): Map<Placed, Placed> {
-  const matches = new Map<Placed, Placed>();
-  for (const keyOf of [contentKey, positionKey]) {
-    const taken = new Set(matches.values());
-    const take = pairer(
-      linked.filter(entry => !taken.has(entry)),
-      keyOf,
-    );
-    for (const entry of incoming) {
-      const key = keyOf(entry);
-      const found = key && !matches.has(entry) && take(key);
-      if (found) matches.set(entry, found);
-    }
-  }
-  return matches;
 }
 
 function contentKey({ strip }: Placed): string {

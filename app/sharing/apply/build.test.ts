@@ -3,9 +3,9 @@ import { describe, expect, test } from 'vitest';
 import '../../../test/seed';
 import type { Booking, Venue } from '../../core/store/model';
 import { normalise } from '../../core/store/shape';
+import { producerOf } from '../documents/sender';
 import { build } from './build';
 import { ANA, shoot } from './fixtures/shoot';
-import { producerOf } from './producer';
 
 type Changes = Parameters<typeof shoot>[0];
 
@@ -54,14 +54,13 @@ test('a first add makes a confirmed booking and its venue', () => {
   });
 });
 
-test('the same link again changes nothing but timestamps and the ids of schedule lines', () => {
+test('the same link again changes nothing but timestamps', () => {
   const { booking, venue, kept } = update({});
   const stable = (value: Booking) =>
     JSON.stringify(value, (key, part: unknown) =>
-      ['updatedAt', 'editedAt', 'updated', 'schedule'].includes(key) ? undefined : part,
+      ['updatedAt', 'editedAt', 'updated'].includes(key) ? undefined : part,
     );
   expect(JSON.parse(stable(booking))).toEqual(JSON.parse(stable(FIRST.booking)));
-  expect(booking.callSheet?.schedule).toHaveLength(1);
   expect({ kept, changed: venue?.changed }).toEqual({ kept: [], changed: false });
 });
 
@@ -155,7 +154,7 @@ describe('venue', () => {
     expect(booking.venueId).toBe('v');
     expect(venue).toEqual({
       record: { ...mine, hospital: 'Western General' },
-      isNew: false,
+      before: mine,
       changed: true,
       filled: true,
     });
@@ -175,7 +174,7 @@ describe('venue', () => {
 
   test('a link without a ref always makes a new booking, but not a second venue', () => {
     const again = update({ ref: '' }, {}, add({ ref: '' }));
-    expect(again).toMatchObject({ existing: undefined, venue: { isNew: false } });
+    expect(again).toMatchObject({ existing: undefined, venue: { before: { name: 'Pier 4' } } });
   });
 });
 
@@ -198,6 +197,88 @@ describe('lines', () => {
     ]);
     expect(booking.crewCall).toEqual({ own: '09:00' });
     expect(booking.crewStatus).toEqual({ [ben!.id]: 'confirmed' });
+  });
+
+  test('what the user corrected stays until the link changes that very detail', () => {
+    const { hires, crewCall, shots, deliverables, callSheet, stakeholders } = FIRST.booking;
+    const [ben, cy] = hires!;
+    const edits: Partial<Booking> = {
+      hires: [{ ...ben!, name: 'Ben Coleman', email: 'ben@mine.example', rate: 300 }, cy!],
+      crewCall: { ...crewCall, [cy!.id]: '05:45' },
+      shots: [{ ...shots![0]!, text: 'Wide of the pier, low tide', done: true }, shots![1]!],
+      deliverables: [{ ...deliverables![0]!, name: 'Hero film', link: 'https://a.example' }],
+      callSheet: { schedule: [{ ...callSheet!.schedule![0]!, item: 'Interviews, upstairs' }] },
+      stakeholders: [stakeholders![0]!, { ...stakeholders![1]!, phone: '0131 496 0009' }],
+    };
+    expect(update({}, edits).booking).toMatchObject(edits);
+
+    const { booking } = update(
+      {
+        crew: [
+          { name: 'Ben Cole', role: 'Boom', phone: '0131 496 0099', call: '6:45' },
+          { name: 'Cy Dunn', role: 'Gaffer', call: '06:00' },
+        ],
+        deliverables: [{ name: 'Main film', duration: '4 min', due: '2031-06-01', status: 'Planned' }],
+        schedule: [{ date: '2031-05-12', time: '9:00', item: 'Interviews' }],
+      },
+      edits,
+    );
+    expect(booking).toMatchObject({
+      hires: [{ name: 'Ben Coleman', role: 'Boom', phone: '0131 496 0099', email: 'ben@mine.example' }, {}],
+      crewCall: { [cy!.id]: '06:00' },
+      deliverables: [{ name: 'Hero film', duration: '4 min', link: 'https://a.example' }],
+      callSheet: { schedule: [{ time: '09:00', item: 'Interviews, upstairs' }] },
+    });
+  });
+
+  test('a name that the sender corrected keeps the user’s notes, and another person doesn’t get them', () => {
+    const [ben, cy] = FIRST.booking.hires!;
+    const { booking } = update(
+      {
+        crew: [
+          { name: 'Tom Hill', role: 'Gaffer' },
+          { name: 'Benjamin Cole', role: 'Sound' },
+        ],
+        deliverables: [{ name: 'Main film (16:9)', duration: '3 min', due: '2031-06-01' }],
+      },
+      {
+        hires: [
+          { ...ben!, rate: 300 },
+          { ...cy!, rate: 400 },
+        ],
+        deliverables: [{ ...FIRST.booking.deliverables![0]!, link: 'https://a.example' }],
+      },
+    );
+    expect(booking.hires).toMatchObject([
+      { name: 'Tom Hill', rate: '' },
+      { id: ben!.id, name: 'Benjamin Cole', rate: 300 },
+    ]);
+    expect(booking.deliverables).toMatchObject([{ name: 'Main film (16:9)', link: 'https://a.example' }]);
+  });
+
+  test('a booking from before the link’s lines were recorded loses nothing that the link lacks', () => {
+    const { sentLines, sentContacts, ...shared } = FIRST.booking.shared!;
+    const [ben] = FIRST.booking.hires!;
+    const { booking } = update(
+      {},
+      {
+        shared,
+        hires: [{ ...ben!, email: 'ben@mine.example', phone: '1' }],
+        stakeholders: [{ name: 'Pat Lee', phone: '0131 496 0009' }],
+      },
+    );
+    expect(booking.hires).toMatchObject([
+      { id: ben!.id, email: 'ben@mine.example', phone: ben!.phone },
+      { name: 'Cy Dunn' },
+    ]);
+    expect(booking.stakeholders).toMatchObject([{ name: 'Ana Ruiz' }, { phone: '0131 496 0009' }]);
+  });
+
+  test('a contact that the user renamed is theirs, and doesn’t come in a second time', () => {
+    const [ana, pat] = FIRST.booking.stakeholders!;
+    const first = update({}, { stakeholders: [ana!, { ...pat!, name: 'Patricia Lee' }] });
+    expect(namesOf(first.booking.stakeholders)).toEqual(['Ana Ruiz', 'Patricia Lee']);
+    expect(namesOf(update({}, {}, first).booking.stakeholders)).toEqual(['Ana Ruiz', 'Patricia Lee']);
   });
 
   test('people without names, and namesakes, are each found again', () => {

@@ -5,14 +5,13 @@ import { daysBetween } from '../../core/base/dates';
 import { uid } from '../../core/base/text';
 import type { Board, Booking, CallSheet, Database, Stakeholder } from '../../core/store/model';
 import type { CrewDocument } from '../documents/crew';
-import { fromLine } from '../documents/sender';
+import { fromLine, producerOf } from '../documents/sender';
 import { boardFrom } from './board';
 import { hhmm } from './compare';
 import { mergeContacts } from './contacts';
 import { taker, type Taker } from './details';
 import { mergeDeliverables, mergeHires, mergeSchedule, mergeShots } from './lines';
 import { mergeNotes } from './notes';
-import { producerOf } from './producer';
 import { venueFrom, type VenuePlan } from './venue';
 
 export interface BookingResult {
@@ -95,6 +94,7 @@ export function build(snap: CrewDocument, data: Pick<Database, 'bookings' | 'ven
       ...notes.mark,
       ...contacts.mark,
       sent,
+      sentLines: Object.fromEntries([hires, schedule, shots, deliverables].flatMap(merged => merged.sent)),
       rows: {
         hires: hires.ids,
         schedule: schedule.ids,

@@ -1,5 +1,7 @@
 /** Plans and stores what a contact card adds. The rules are in `card-rules.ts`. */
 import { db, upsert } from '../../core/store/database';
+import type { CrewPerson, Draft } from '../../core/store/model';
+import { roomFor } from '../../resources/gear/import/room';
 import type { ContactDetails } from '../documents/contact';
 import { buildContact, ownCard, type Choice, type ContactResult } from './card-rules';
 
@@ -12,6 +14,10 @@ export const planContact = (card: ContactDetails, as?: Choice): ContactPlan => (
   own: ownCard(card, db.profile),
   ...buildContact(card, db, as),
 });
+
+/** An updated person is counted in full, which makes no difference at this size. */
+export const roomForContact = (card: ContactDetails, as?: Choice): boolean =>
+  roomFor(copy => copy.crew.push(buildContact(card, copy, as).person as Draft<CrewPerson>));
 
 /** Returns false, and stores nothing, for the user's own card. */
 export function applyContact(card: ContactDetails, as?: Choice): ContactResult | false {

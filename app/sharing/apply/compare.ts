@@ -1,5 +1,6 @@
 /** How values from a link are compared with stored ones. */
 import { groupBy } from '../../core/base/text';
+import type { Stakeholder } from '../../core/store/model';
 import { isTime } from '../documents/rules';
 
 export const low = (text: string | undefined): string => (text ?? '').trim().toLowerCase();
@@ -27,10 +28,40 @@ export const same = (a: string | number, b: string | number): boolean => tidy(a)
 const tidy = (value: string | number): string => String(value).replace(/\r\n?/g, '\n').trim();
 
 /**
- * Pairs incoming entries with stored ones, one to one.
- * @returns a function that takes out the first stored entry with a key, if one is left
+ * Pairs incoming entries with stored ones, one to one: first all that share the first key, then those of the rest that
+ * share the second, and so on. An empty key pairs nothing.
  */
-export function pairer<T>(stored: readonly T[], keyOf: (entry: T) => string): (key: string) => T | undefined {
-  const stacks = groupBy(stored.toReversed(), keyOf);
-  return key => stacks.get(key)?.pop();
+export function pairUp<Entry, Old extends Entry>(
+  incoming: readonly Entry[],
+  stored: readonly Old[],
+  keys: readonly ((entry: Entry) => string)[],
+): Map<Entry, Old> {
+  const pairs = new Map<Entry, Old>();
+  for (const keyOf of keys) {
+    const taken = new Set(pairs.values());
+    const stacks = groupBy(stored.filter(entry => !taken.has(entry)).toReversed(), keyOf);
+    for (const entry of incoming) {
+      const key = keyOf(entry);
+      const found = key && !pairs.has(entry) && stacks.get(key)?.pop();
+      if (found) pairs.set(entry, found);
+    }
+  }
+  return pairs;
+}
+
+/** Keys that recognise a person whose name was corrected: the role, with a part of the name or a way to reach them. */
+export const RENAMED: readonly ((person: Stakeholder) => string)[] = [
+  ({ name, role }) => `${low(role)}|${fold(name).split(' ')[0] ?? ''}`,
+  ({ name, role }) => `${low(role)}|${fold(name).split(' ').at(-1) ?? ''}`,
+  ({ phone, email, role }) => (phone || email ? `${low(role)}|${digits(phone) || low(email)}` : ''),
+];
+
+/**
+ * Returns the new value of one field of a line. It follows the link only if the link really changed it, so that what the
+ * user typed stays.
+ * @param base what the link supplied last time. Undefined if that wasn't recorded.
+ */
+export function follow(incoming: string, base: string | number | undefined, current = ''): string {
+  if (base !== undefined && same(incoming, base)) return current;
+  return incoming || (base !== undefined && same(current, base) ? '' : current);
 }

@@ -1,14 +1,14 @@
 /** Merges the producer and the client's contacts into a booking's contacts. These have no ids, so they are matched by name. */
 import type { Booking, BookingShared, Stakeholder } from '../../core/store/model';
 import type { CrewDocument } from '../documents/crew';
-import { low } from './compare';
-import type { Producer } from './producer';
+import type { Producer } from '../documents/sender';
+import { follow, low, pairUp, RENAMED } from './compare';
 
 export interface MergedContacts {
   stakeholders: Stakeholder[];
   /** The contacts that this link puts on the booking, the producer first. */
   people: Required<Stakeholder>[];
-  mark: Required<Pick<BookingShared, 'contacts' | 'producer'>>;
+  mark: Required<Pick<BookingShared, 'contacts' | 'producer' | 'sentContacts'>>;
 }
 
 export function mergeContacts(
@@ -17,17 +17,30 @@ export function mergeContacts(
   booking: Booking | undefined,
 ): MergedContacts {
   const current = booking?.stakeholders ?? [];
+  const stored = new Map(current.map(contact => [low(contact.name), contact]));
   const earlierNames = new Set(booking?.shared?.contacts);
   const earlierProducer = producerName(booking?.shared);
-  const byHand = new Set(
-    current.map(({ name }) => low(name)).filter(name => name && !earlierNames.has(name)),
-  );
+  const own = current.filter(({ name }) => low(name) && !earlierNames.has(low(name)));
+  const sentBefore = new Map(booking?.shared?.sentContacts?.map(contact => [low(contact.name), contact]));
+  // A contact that the user renamed is their own from then on. The link's must not come in again beside it.
+  const missing = [...sentBefore].filter(([key]) => !stored.has(key)).map(([, contact]) => contact);
+  const renamed = pairUp<Stakeholder, Stakeholder>(missing, own, RENAMED);
+  const byHand = new Set([...own, ...renamed.keys()].map(({ name }) => low(name)));
 
   const producer = producerContact(sender);
   const brought = contacts
     .filter(({ name }) => name)
     .map(({ name, role, phone, email }) => ({ name, role, phone, email }));
-  const people = [...(producer ? [producer] : []), ...brought].filter(({ name }) => !byHand.has(low(name)));
+  const sent = [...(producer ? [producer] : []), ...brought];
+  const people = sent
+    .filter(({ name }) => !byHand.has(low(name)))
+    .map(contact => {
+      const [before, mine] = [sentBefore, stored].map(known => known.get(low(contact.name)));
+      if (!mine) return contact;
+      const value = (field: 'role' | 'phone' | 'email'): string =>
+        follow(contact[field], before?.[field], mine[field]);
+      return { name: contact.name, role: value('role'), phone: value('phone'), email: value('email') };
+    });
   const names = people.map(({ name }) => low(name));
 
   // A link replaces the earlier producer only if it names one, and the earlier contacts only if it brings some.
@@ -38,6 +51,9 @@ export function mergeContacts(
     people,
     mark: {
       contacts: [...new Set([...names, ...[...earlierNames].filter(name => !gone.has(name))])],
+      sentContacts: [
+        ...new Map([...sentBefore, ...sent.map(contact => [low(contact.name), contact] as const)]).values(),
+      ],
       producer: producer
         ? { name: sender.name, business: sender.business }
         : (booking?.shared?.producer ?? null),

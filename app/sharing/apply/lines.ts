@@ -1,12 +1,15 @@
 /**
- * Merges a link's crew, schedule, shots and deliverables into a booking. In every list the link replaces the lines it
- * made before, and the user's own lines stay after them. A list that the link leaves empty changes nothing.
+ * Merges a link's crew, schedule, shots and deliverables into a booking. In every list the link's lines come first, in its
+ * order, and the user's own lines stay after them. A list that the link leaves empty changes nothing.
+ *
+ * Links carry no line ids. `shared.sentLines` holds what the link supplied for each line, so that a line is found again
+ * although the user renamed it, and only what the link changed since is taken over.
  */
 import { DELIV_STATUS } from '../../bookings/lists/deliverable-states';
 import { uid } from '../../core/base/text';
-import type { Booking, Deliverable, Hire, ScheduleLine, Shot } from '../../core/store/model';
-import type { CrewDocument, SharedPerson } from '../documents/crew';
-import { hhmm, low, pairer } from './compare';
+import type { Booking, Deliverable, Hire, ScheduleLine, SentDetails, Shot } from '../../core/store/model';
+import type { CrewDocument } from '../documents/crew';
+import { fold, follow, hhmm, low, pairUp, RENAMED } from './compare';
 
 interface Line {
   readonly id: string;
@@ -15,143 +18,175 @@ interface Line {
 
 type Kind = 'hires' | 'schedule' | 'shots' | 'deliverables';
 
+/** The fields of a line that a link supplies, as the booking would hold them. */
+type Values<Field extends string> = Readonly<Record<Field, string>>;
+
 export interface Merged<T> {
   lines: T[];
-  /** The ids of the lines that are the link's. */
+  /** The ids of the link's lines. */
   ids: string[];
+  /** What the link supplied for each of them, by id. */
+  sent: [id: string, details: SentDetails][];
 }
 
 type MergedHires = Merged<Hire> & Required<Pick<Booking, 'crewCall' | 'crewStatus'>>;
 
-/** Edit forms rewrite a line without its `shared` flag, so the ids in the booking's mark count too. */
-export function madeIn(booking: Booking | undefined, kind: Kind): (line: Line) => boolean {
-  const ids = new Set(booking?.shared?.rows?.[kind]);
-  return line => line.shared === true || ids.has(line.id);
-}
-
 /** The crew become hires of this booking, never people on the Crew list. */
 export function mergeHires({ crew }: CrewDocument, booking: Booking | undefined): MergedHires {
-  const nameOf = ({ name, role }: SharedPerson): string => name || role || 'Crew';
-  const { lines, ids } = carry(madeIn(booking, 'hires'), booking?.hires, crew, {
-    keyOf: hire => low(hire.name),
-    incomingKey: person => low(nameOf(person)),
-    make: (person, earlier): Hire => ({
+  // A call time is stored apart from its hire, but belongs to the same line of the link.
+  const calls = new Map(Object.entries(booking?.crewCall ?? {}));
+  const current = (booking?.hires ?? []).map((hire): Hire & { call?: string } => ({
+    ...hire,
+    call: calls.get(hire.id),
+  }));
+  const { lines, ...merged } = mergeLines(booking, 'hires', current, {
+    incoming: crew.map(({ name, role, phone, email, call }) => ({
+      name: name || role || 'Crew',
+      role,
+      phone,
+      email,
+      call: hhmm(call),
+    })),
+    keys: [({ name }) => low(name), ...RENAMED],
+    make: (values, earlier) => ({
       id: uid(),
       rate: '',
       rateUnit: 'day',
       days: '',
       notes: '',
       ...earlier,
-      name: nameOf(person),
-      role: person.role,
-      phone: person.phone,
-      email: person.email,
+      ...values,
     }),
   });
 
-  const crewCall = new Map(Object.entries(booking?.crewCall ?? {}));
-  const crewStatus = new Map(Object.entries(booking?.crewStatus ?? {}));
-  ids.slice(0, crew.length).forEach((id, index) => {
-    const call = hhmm(crew[index]?.call);
-    if (call) crewCall.set(id, call);
-    else crewCall.delete(id);
-  });
   const staying = new Set(lines.map(({ id }) => id));
-  for (const { id } of booking?.hires ?? []) {
-    if (staying.has(id)) continue;
-    crewCall.delete(id);
-    crewStatus.delete(id);
+  const dropped = new Set(current.map(({ id }) => id).filter(id => !staying.has(id)));
+  for (const { id, call } of lines) {
+    if (call) calls.set(id, call);
+    else calls.delete(id);
   }
-  return { lines, ids, crewCall: Object.fromEntries(crewCall), crewStatus: Object.fromEntries(crewStatus) };
+  const withoutDropped = <T>(entries: Iterable<[string, T]>): Record<string, T> =>
+    Object.fromEntries([...entries].filter(([id]) => !dropped.has(id)));
+  return {
+    ...merged,
+    lines: lines.map(({ call: _, ...hire }) => hire),
+    crewCall: withoutDropped(calls),
+    crewStatus: withoutDropped(Object.entries(booking?.crewStatus ?? {})),
+  };
 }
 
-/** A schedule line holds nothing of the user's that could be kept, so the link's lines are always made anew. */
-export function mergeSchedule(
+export const mergeSchedule = (
   { schedule }: CrewDocument,
   booking: Booking | undefined,
-): Merged<ScheduleLine> {
-  const incoming = schedule
-    .filter(({ time, item }) => time || item)
-    .map(({ date, time, item }) => ({
-      id: uid(),
-      date,
-      time: hhmm(time),
-      // "Sunset" doesn't fit a time input, but the crew still needs to read it.
-      item: hhmm(time) ? item : `${time} ${item}`.trim(),
-    }));
-  return replaceMade<ScheduleLine>(madeIn(booking, 'schedule'), booking?.callSheet?.schedule, incoming);
-}
+): Merged<ScheduleLine> =>
+  mergeLines(booking, 'schedule', booking?.callSheet?.schedule, {
+    incoming: schedule
+      .filter(({ time, item }) => time || item)
+      .map(({ date, time, item }) => ({
+        date,
+        time: hhmm(time),
+        // "Sunset" doesn't fit a time input, but the crew still needs to read it.
+        item: hhmm(time) ? item : `${time} ${item}`.trim(),
+      })),
+    keys: [
+      ({ date, time, item }) => `${date}|${time}|${item}`,
+      ({ date, item }) => item && `${date}|${item}`,
+    ],
+    make: (values, earlier): ScheduleLine => ({ id: uid(), ...earlier, ...values }),
+  });
 
-export const mergeShots = ({ shots }: CrewDocument, booking: Booking | undefined): Merged<Shot> =>
-  carry(
-    madeIn(booking, 'shots'),
-    booking?.shots,
-    shots.filter(({ text }) => text),
-    {
-      keyOf: shot => shot.text,
-      incomingKey: shot => shot.text,
-      make: ({ text, done }, earlier): Shot => ({
-        id: uid(),
-        ...earlier,
-        text,
-        done: done || !!earlier?.done,
-      }),
-    },
-  );
+export function mergeShots({ shots }: CrewDocument, booking: Booking | undefined): Merged<Shot> {
+  const incoming = shots.filter(({ text }) => text);
+  return mergeLines(booking, 'shots', booking?.shots, {
+    incoming: incoming.map(({ text }) => ({ text })),
+    keys: [({ text }) => text],
+    make: (values, earlier, place): Shot => ({
+      id: uid(),
+      ...earlier,
+      ...values,
+      done: !!incoming[place]?.done || !!earlier?.done,
+    }),
+  });
+}
 
 export const mergeDeliverables = (
   { deliverables }: CrewDocument,
   booking: Booking | undefined,
 ): Merged<Deliverable> =>
-  carry(
-    madeIn(booking, 'deliverables'),
-    booking?.deliverables,
-    deliverables.filter(({ name }) => name),
-    {
-      keyOf: deliverable => deliverable.name,
-      incomingKey: deliverable => deliverable.name,
-      make: ({ name, duration, due, status }, earlier): Deliverable => ({
-        id: uid(),
-        link: '',
-        delivered: '',
-        ...earlier,
+  mergeLines(booking, 'deliverables', booking?.deliverables, {
+    incoming: deliverables
+      .filter(({ name }) => name)
+      .map(({ name, duration, due, status }) => ({
         name,
         duration,
         due,
-        status: DELIV_STATUS.includes(status) ? status : earlier?.status || 'Planned',
+        status: DELIV_STATUS.includes(status) ? status : '',
+      })),
+    keys: [
+      ({ name }) => name,
+      // The sender can have renamed it: "Main film" to "Main film (16:9)".
+      ({ name, duration, due }) => `${duration}|${due}|${fold(name).split(' ')[0] ?? ''}`,
+    ],
+    make: (values, earlier): Deliverable => ({
+      id: uid(),
+      link: '',
+      delivered: '',
+      ...earlier,
+      ...values,
+      status: values.status || earlier?.status || 'Planned',
+    }),
+  });
+
+interface Incoming<T, Field extends string> {
+  incoming: readonly Values<Field>[];
+  /** What recognises a line of an earlier link, as for `pairUp`. */
+  keys: readonly ((values: Values<Field>) => string)[];
+  /**
+   * Builds the line to store.
+   * @param earlier the line that the link made before
+   * @param place the index in `incoming`
+   */
+  make: (values: Values<Field>, earlier: T | undefined, place: number) => T;
+}
+
+function mergeLines<Field extends string, T extends Line & { readonly [F in Field]?: string }>(
+  booking: Booking | undefined,
+  kind: Kind,
+  current: readonly T[] = [],
+  { incoming, keys, make }: Incoming<T, Field>,
+): Merged<T> {
+  // Edit forms rewrite a line without its `shared` flag, so the ids in the booking's mark count too.
+  const ids = new Set(booking?.shared?.rows?.[kind]);
+  const isMade = (line: Line): boolean => line.shared === true || ids.has(line.id);
+  const sentBefore = new Map(Object.entries(booking?.shared?.sentLines ?? {}));
+  const made = current.filter(isMade);
+  if (!incoming.length)
+    return {
+      lines: [...current],
+      ids: made.map(({ id }) => id),
+      sent: made.flatMap(({ id }) => {
+        const details = sentBefore.get(id);
+        return details ? [[id, details]] : [];
       }),
-    },
-  );
+    };
 
-interface Matching<T, Incoming> {
-  keyOf: (line: T) => string;
-  incomingKey: (entry: Incoming) => string;
-  /** Builds the line to store. `earlier` is the line with the same key that the link made before. */
-  make: (entry: Incoming, earlier: T | undefined) => T;
-}
-
-function carry<T extends Line, Incoming>(
-  made: (line: Line) => boolean,
-  current: readonly T[] = [],
-  incoming: readonly Incoming[],
-  { keyOf, incomingKey, make }: Matching<T, Incoming>,
-): Merged<T> {
-  const takeEarlier = pairer(current.filter(made), keyOf);
-  return replaceMade(
-    made,
-    current,
-    incoming.map(entry => make(entry, takeEarlier(incomingKey(entry)))),
-  );
-}
-
-function replaceMade<T extends Line>(
-  made: (line: Line) => boolean,
-  current: readonly T[] = [],
-  incoming: T[],
-): Merged<T> {
-  if (!incoming.length) return { lines: [...current], ids: current.filter(made).map(({ id }) => id) };
+  const fields = Object.keys(incoming[0] ?? {}) as Field[];
+  const valuesOf = (value: (field: Field) => string): Values<Field> =>
+    Object.fromEntries(fields.map(field => [field, value(field)])) as Values<Field>;
+  const earlier = made.map(line => ({
+    ...valuesOf(field => String(sentBefore.get(line.id)?.[field] ?? line[field] ?? '')),
+    line,
+  }));
+  const pairs = pairUp(incoming, earlier, keys);
+  const lines = incoming.map((entry, place) => {
+    const line = pairs.get(entry)?.line;
+    const base = line && sentBefore.get(line.id);
+    const values = line ? valuesOf(field => follow(entry[field], base?.[field], line[field])) : entry;
+    return { ...make(values, line, place), shared: true };
+  });
   return {
-    lines: [...incoming.map(line => ({ ...line, shared: true })), ...current.filter(line => !made(line))],
-    ids: incoming.map(({ id }) => id),
+    lines: [...lines, ...current.filter(line => !isMade(line))],
+    ids: lines.map(({ id }) => id),
+    sent: lines.map(({ id }, place) => [id, incoming[place] ?? {}]),
   };
 }

@@ -1,5 +1,6 @@
 /** Works out the venue that a crew link makes, updates or fills in. */
 import { uid } from '../../core/base/text';
+import { eachVenueDetail } from '../../core/base/venue-details';
 import { same as deepEqual } from '../../core/store/compare';
 import type { Venue } from '../../core/store/model';
 import type { CrewDocument } from '../documents/crew';
@@ -8,7 +9,8 @@ import { taker } from './details';
 
 export interface VenuePlan {
   record: Venue;
-  isNew: boolean;
+  /** The stored venue that `record` replaces. Undefined for a new one. */
+  before: Venue | undefined;
   /** True if the record has to be stored. A change to its mark alone counts. */
   changed: boolean;
   /** True if something changes that the user can see. */
@@ -16,18 +18,15 @@ export interface VenuePlan {
 }
 
 /** The fields that a link supplies, and how the preview names them. */
-const VENUE = {
+export const VENUE_LABELS = {
   name: 'the venue’s name',
   address: 'the venue’s address',
-  access: 'the venue’s access notes',
-  parking: 'the venue’s parking',
-  power: 'the venue’s power',
-  hospital: 'the venue’s nearest hospital',
+  ...eachVenueDetail(({ inSentence }) => inSentence),
   rules: 'the venue’s rules',
 };
-type Field = keyof typeof VENUE;
+type Field = keyof typeof VENUE_LABELS;
 type Values = Record<Field, string>;
-const FIELDS = Object.keys(VENUE) as Field[];
+export const VENUE_FIELDS = Object.keys(VENUE_LABELS) as Field[];
 
 /**
  * Returns undefined if the link has no more than an address, which the booking itself can hold.
@@ -58,12 +57,15 @@ export function venueFrom(
     notes: from ? `Shared by ${from} with “${title || 'a booking'}”.` : 'Added with a shared booking.',
     shared: { ref, by: from, at: Date.now(), sent },
   };
-  return { record, isNew: true, changed: true, filled: true };
+  return { record, before: undefined, changed: true, filled: true };
 }
 
 function updated(venue: Venue, values: Values, kept: string[]): Venue {
   const { take, sent } = taker(venue.shared?.sent, kept);
-  const taken = FIELDS.map(field => [field, take(field, VENUE[field], values[field], venue[field] ?? '')]);
+  const taken = VENUE_FIELDS.map(field => [
+    field,
+    take(field, VENUE_LABELS[field], values[field], venue[field] ?? ''),
+  ]);
   return {
     ...venue,
     ...Object.fromEntries(taken.filter(([, value]) => value)),
@@ -73,13 +75,13 @@ function updated(venue: Venue, values: Values, kept: string[]): Venue {
 
 /** A venue of the user's own only gets its empty fields filled, and no mark: later links must not overwrite it. */
 function filledIn(venue: Venue, values: Values): Venue {
-  const missing = FIELDS.filter(field => values[field] && !venue[field]?.trim());
+  const missing = VENUE_FIELDS.filter(field => values[field] && !venue[field]?.trim());
   return { ...venue, ...Object.fromEntries(missing.map(field => [field, values[field]])) };
 }
 
-const compared = (stored: Venue, record: Venue): VenuePlan => ({
+const compared = (before: Venue, record: Venue): VenuePlan => ({
   record,
-  isNew: false,
-  changed: !deepEqual(stored, record),
-  filled: FIELDS.some(field => stored[field] !== record[field]),
+  before,
+  changed: !deepEqual(before, record),
+  filled: VENUE_FIELDS.some(field => before[field] !== record[field]),
 });

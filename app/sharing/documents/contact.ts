@@ -10,6 +10,9 @@ export type ContactDetails = Record<(typeof CONTACT_FIELDS)[number], string>;
 
 export interface ContactDocument extends Head<'contact'>, ContactDetails {}
 
+/** The document as written into a link. Empty details are left out. */
+export type SentContact = Pick<ContactDocument, 'v' | 'kind'> & Partial<ContactDetails>;
+
 /** Throws "damaged" if the card has no name, business, phone or e-mail address. */
 export function cleanContact(sent: Fields): ContactDocument {
   const card = {

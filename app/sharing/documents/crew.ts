@@ -1,5 +1,6 @@
 /** The crew document: what the cast and crew need to know about one shoot. */
 import { isObject } from '../../core/base/value';
+import { eachVenueDetail, type VenueDetail } from '../../core/base/venue-details';
 import { SharedError } from './errors';
 import { CAST_MAX, STRIPS_MAX } from './limits';
 import { count, day, entriesOf, fieldsOf, head, line, list, mail, text, time } from './rules';
@@ -56,7 +57,7 @@ export interface CrewDocument extends Head<'crew'> {
   client: string;
   by: Record<'name' | 'business' | 'phone' | 'email', string>;
   call: Record<'general' | 'lunch' | 'wrap' | 'breaks' | 'dress' | 'weather' | 'emergency', string>;
-  location: Record<'venue' | 'address' | 'access' | 'parking' | 'power' | 'hospital' | 'rules', string>;
+  location: Record<'venue' | 'address' | VenueDetail | 'rules', string>;
   schedule: { date: string; time: string; item: string }[];
   crew: SharedPerson[];
   contacts: SharedPerson[];
@@ -69,6 +70,12 @@ export interface CrewDocument extends Head<'crew'> {
   deliverables: { name: string; duration: string; due: string; status: string }[];
   notes: string;
 }
+
+type TickedParts = 'client' | 'crew' | 'onSet' | 'scenes' | 'shots' | 'kit' | 'deliverables' | 'notes';
+
+/** The document as written into a link. A part that the sender didn't tick is left out. */
+export type SentCrew = Omit<CrewDocument, TickedParts | 'contacts' | 'newer' | 'cut'> &
+  Partial<Pick<CrewDocument, TickedParts>> & { contacts?: Omit<SharedPerson, 'call'>[] };
 
 /** The tutorial's practice job has this id on every device, so it can't identify a shoot. */
 const PRACTICE_ID = 'practice-booking';
@@ -139,10 +146,7 @@ const cleanCall = (call: Fields): CrewDocument['call'] => ({
 const cleanLocation = (location: Fields): CrewDocument['location'] => ({
   venue: line(location.venue),
   address: text(location.address, 600),
-  access: text(location.access, 2000),
-  parking: text(location.parking, 1000),
-  power: text(location.power, 1000),
-  hospital: text(location.hospital, 1000),
+  ...eachVenueDetail(({ key, longest }) => text(location[key], longest)),
   rules: text(location.rules, 6000),
 });
 

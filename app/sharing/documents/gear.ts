@@ -44,6 +44,13 @@ export interface GearDocument extends Head<'gear'> {
   cut: number;
 }
 
+/** The document as written into a link. Empty details are left out, and numbers can be as the user typed them. */
+export type SentGear = Omit<GearDocument, 'newer' | 'cut' | 'by' | 'items' | 'kits'> & {
+  by: Partial<GearDocument['by']>;
+  items: { [Field in keyof SharedItem]?: string | number }[];
+  kits: (Partial<SharedKit> & Pick<SharedKit, 'items'>)[];
+};
+
 /** Throws "damaged" if no item has a name. */
 export function cleanGear(sent: Fields): GearDocument {
   const entries = entriesOf(sent.items);

@@ -19,6 +19,11 @@ test.each([
   `https://a.example/shared.html?utm=1#${CARD}`,
   `index.html#add=${CARD}`,
   ` #${CARD.slice(0, 9)}\r\n\u00a0${CARD.slice(9)}\n`,
+  `https://a.example/shared.html#${CARD}&utm_source=mail`,
+  `(see https://a.example/shared.html#${CARD}).`,
+  `${CARD}%20`,
+  `${CARD}=`,
+  `Here it is: https://a.example/shared.html#${CARD}\r\n\r\nThanks, Ana. Ring me on #12`,
 ])('finds the document in %j', async link => {
   expect(await readShared(link)).toMatchObject({ kind: 'contact', name: 'Ana' });
   expect(addHref(link)).toBe(`index.html#add=${CARD}`);
@@ -26,8 +31,6 @@ test.each([
 
 test.each([
   ['nothing', null, 'none'],
-  ['a full stop after it', `${CARD}.`, 'none'],
-  ['padding', `${CARD}=`, 'none'],
   ['a prefix in capitals', `#ADD=${CARD}`, 'none'],
   ['400,000 characters', 'x'.repeat(400_000), 'none'],
   ['400,001 characters', 'x'.repeat(400_001), 'big'],
@@ -58,6 +61,10 @@ test.each<[(value: unknown) => unknown, unknown, unknown]>([
   [line, `${'x'.repeat(199)}🎬`, 'x'.repeat(199)],
   [line, true, 'true'],
   [line, ['a'], ''],
+  [line, 'a\ud83c b\udf08 🎬', 'a b 🎬'],
+  [line, 'Ana \u202eziuR\u202c\u2066\u200f', 'Ana ziuR'],
+  [text, '1 Quay\ud83c\n\u202eLeith', '1 Quay\nLeith'],
+  [mail, 'ana@\u202enorth.example', 'ana@north.example'],
   [text, 'a\r\nb\rc\t\0d', 'a\nb\nc d'],
   [day, '2032-02-29T10:00', '2032-02-29'],
   [day, '2100-02-29', ''],

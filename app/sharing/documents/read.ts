@@ -15,10 +15,20 @@ import { asText } from './rules';
 
 export type SharedDocument = CrewDocument | ContactDocument | GearDocument;
 
+/** The public page that shows each kind of document. */
+export const PAGE_OF: Readonly<Record<SharedDocument['kind'], string>> = {
+  crew: 'crew.html',
+  contact: 'shared.html',
+  gear: 'shared.html',
+};
+
 interface ReadOptions {
   /** True if the text came from a QR code, which changes the advice when it isn't a link. */
   scanned?: boolean;
 }
+
+/** What follows the packed part, such as "&utm_source=…" or a closing bracket, was added on the way. */
+const PACKED = /(?:^|#)(?:add=)?([01]\.[\w-]+)/g;
 
 /** Reads a whole link, a fragment or the packed text alone. Throws only `SharedError`. */
 export async function readShared(
@@ -46,13 +56,13 @@ export async function readShared(
   }
 }
 
-/** Returns the packed part at the end of a link. Throws `SharedError` if there is none. */
+/** Returns the packed part of the last link in a text. Throws `SharedError` if there is none. */
 export function packedOf(text: string | null | undefined, { scanned = false }: ReadOptions = {}): string {
-  // Mail apps wrap long links.
-  const link = (text ?? '').replace(/\s+/g, '');
-  if (link.length > LINK_MAX) throw new SharedError('big');
-  const packed = link.slice(link.lastIndexOf('#') + 1).replace(/^add=/, '');
-  if (!/^[01]\.[\w-]+$/.test(packed)) throw new SharedError(scanned ? 'scan' : 'none');
+  // Mail apps wrap long links. An empty line ends one.
+  const paragraphs = (text ?? '').split(/\n\s*\n/).map(lines => lines.replace(/\s+/g, ''));
+  if (paragraphs.join('').length > LINK_MAX) throw new SharedError('big');
+  const [, packed] = paragraphs.flatMap(link => [...link.matchAll(PACKED)]).at(-1) ?? [];
+  if (!packed) throw new SharedError(scanned ? 'scan' : 'none');
   return packed;
 }
 

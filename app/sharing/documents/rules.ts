@@ -33,17 +33,23 @@ export function isDate(value: string | null | undefined): boolean {
 export const isTime = (value: string | null | undefined): boolean =>
   /^([01]?\d|2[0-3]):[0-5]\d$/.test(value ?? '');
 
+/**
+ * Direction characters can make an address or a name read as another one, and half an emoji makes the browser's URL
+ * functions throw.
+ */
+const visible = (value: unknown): string => asText(value).replace(/[\p{Bidi_Control}\p{Surrogate}]/gu, '');
+
 export const asText = (value: unknown): string =>
   ['string', 'number', 'boolean'].includes(typeof value) ? String(value) : '';
 
 /* oxlint-disable no-control-regex -- these two remove control characters */
 export const line = (value: unknown, limit = 200): string =>
-  truncate(asText(value).replace(/[\0-\x1f\x7f\u2028\u2029]+/g, ' '), limit);
+  truncate(visible(value).replace(/[\0-\x1f\x7f\u2028\u2029]+/g, ' '), limit);
 
 /** Like `line`, but keeps line breaks. */
 export const text = (value: unknown, limit = 4000): string =>
   truncate(
-    asText(value)
+    visible(value)
       .replace(/\r\n?/g, '\n')
       .replace(/[\0-\t\v-\x1f\x7f]+/g, ' '),
     limit,
@@ -94,7 +100,7 @@ const asNumber = (value: unknown): number =>
 
 const keepIf = (value: string, valid: (value: string) => boolean): string => (valid(value) ? value : '');
 
-/** Also drops half an emoji left at the cut. */
+/** The cut can leave half an emoji. */
 const truncate = (value: string, limit: number): string =>
   value
     .trim()

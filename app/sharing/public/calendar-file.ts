@@ -43,10 +43,10 @@ export function ics(doc: CrewDocument, pageUrl: string, now = Date.now()): strin
 
 function eventTimes({ date, endDate, call, ...doc }: CrewDocument): string[] {
   const lastDay = endDate || date;
-  const start = minutesOf(call.general || doc.start);
+  const start = minutesOf(call.general) ?? minutesOf(doc.start);
   if (start === undefined)
     return [`DTSTART;VALUE=DATE:${compact(date)}`, `DTEND;VALUE=DATE:${compact(addDays(lastDay, 1))}`];
-  const end = minutesOf(call.wrap || doc.end) ?? (endDate ? start : start + 60);
+  const end = minutesOf(call.wrap) ?? minutesOf(doc.end) ?? (endDate ? start : start + 60);
   const overnight = !endDate && end <= start;
   return [
     `DTSTART:${localTime(date, start)}`,

@@ -3,8 +3,10 @@ import { fmtLong, fmtShort } from '../../core/base/dates';
 import { h, type Child } from '../../core/base/element';
 import { mapsUrl, OUTSIDE } from '../../core/base/links';
 import { by, groupBy } from '../../core/base/text';
+import { VENUE_DETAILS } from '../../core/base/venue-details';
 import { CHECK_NOTICE } from '../../paperwork/callsheet/check-notice';
 import type { CrewDocument, SharedPerson, SharedStrip } from '../documents/crew';
+import { fromLine, producerOf } from '../documents/sender';
 import {
   byCategory,
   details,
@@ -32,6 +34,7 @@ export function crewPaper(doc: CrewDocument): HTMLElement {
     h('h1', null, doc.title || 'Shoot'),
     factsLine('sub', doc.type, dates),
     doc.client && note(`Client: ${doc.client}`, 'sub'),
+    producerLine(doc),
     section('Call', callDetails(doc.call)),
     section('Location', locationDetails(doc.location)),
     section('Schedule', schedule(doc)),
@@ -45,6 +48,14 @@ export function crewPaper(doc: CrewDocument): HTMLElement {
     note(`${sent}This is a copy from that moment: if plans change, the producer sends a new link.`),
     note(CHECK_NOTICE),
   );
+}
+
+/** The bar above the paper also names the producer, but isn't printed. */
+function producerLine(doc: CrewDocument): Child {
+  const producer = producerOf(doc);
+  const ways = [phoneLink(producer.phone), mailLink(producer.email)];
+  const from = fromLine(producer);
+  return (from || ways.some(Boolean)) && factsLine('sub', `Producer: ${from}`, ...ways);
 }
 
 /** Returns the classes of a time tile. Times are free text, so one longer than "12:30 pm" gets a smaller font. */
@@ -65,10 +76,7 @@ const locationDetails = ({ venue, address, ...place }: CrewDocument['location'])
   details(
     ['Venue', venue && h('b', null, venue)],
     ['Address', address && h('a', { href: mapsUrl(address), ...OUTSIDE }, address)],
-    ['Access', place.access],
-    ['Parking', place.parking],
-    ['Power', place.power],
-    ['Nearest hospital', place.hospital],
+    ...VENUE_DETAILS.map(({ key, label }): [string, string] => [label, place[key]]),
     ['Venue rules', place.rules],
   );
 

@@ -1,11 +1,9 @@
 /** Shared by `crew.html` and `shared.html`: reads the URL fragment, and renders the top bar and the error card. */
 import { h, nodes, type Child } from '../../core/base/element';
 import type { SharedError } from '../documents/errors';
-import { addHref, readShared, type SharedDocument } from '../documents/read';
+import { addHref, PAGE_OF, readShared, type SharedDocument } from '../documents/read';
 
 type Kind = SharedDocument['kind'];
-
-const PAGE_OF: Record<Kind, string> = { crew: 'crew.html', contact: 'shared.html', gear: 'shared.html' };
 
 export interface PageView {
   /** The window's title. */

@@ -22,15 +22,15 @@ export function details(...rows: [label: string, value: Child, className?: strin
   );
 }
 
-/** Renders short texts as spans joined by " · ". Inside a `.facts` element, lines wrap between spans if possible. */
-export function factSpans(...facts: (string | false)[]): Child[] {
+/** Renders short texts and links as spans joined by " · ". Inside a `.facts` element, lines wrap between spans if possible. */
+export function factSpans(...facts: Child[]): Child[] {
   const filled = facts.filter(Boolean);
   return filled.map((fact, index) =>
     index < filled.length - 1 ? [h('span', null, fact, ' ·'), ' '] : h('span', null, fact),
   );
 }
 
-export function factsLine(className: string, ...facts: (string | false)[]): HTMLElement | null {
+export function factsLine(className: string, ...facts: Child[]): HTMLElement | null {
   const spans = factSpans(...facts);
   return spans.length ? h('p', { class: `${className} facts` }, spans) : null;
 }

@@ -2,17 +2,27 @@
 import { openBooking } from '../../bookings/navigation';
 import { h, type Child } from '../../core/base/element';
 import type { Booking } from '../../core/store/model';
-import { button } from '../../core/ui/blocks';
+import { button, fold } from '../../core/ui/blocks';
 import { toast } from '../../core/ui/messages';
 import { sheetFoot } from '../../core/ui/sheet';
 import { applyBooking, planBooking, roomForBooking, type BookingPlan } from '../apply/booking';
 import { UNTITLED } from '../apply/build';
 import type { CrewDocument } from '../documents/crew';
 import { UNCONFIRMED_SENDER } from '../documents/notices';
-import { billingLine, bookingRows, updateRules, updateWarnings } from './booking-wording';
+import { changesOf } from './booking-changes';
+import {
+  billingLine,
+  bookingRows,
+  olderWarning,
+  ownChanges,
+  updateRules,
+  updateWarnings,
+} from './booking-wording';
+import { changeRows } from './change-rows';
 import { afterAdd, dialog, foot } from './dialog';
 import {
   again,
+  detailList,
   detailRows,
   hint,
   localDate,
@@ -43,22 +53,29 @@ export function previewBooking(snap: CrewDocument, redrawn = false): void {
     [[existing ? 'Update the booking' : 'Add to my Bookings', add, 'primary']],
     () => close(),
   );
+  const older = existing && olderWarning(existing, snap);
+  const details = bookingRows(snap, plan);
   const { close } = dialog(existing ? 'Update this booking?' : 'Add this booking?', [
+    older && warning(older),
+    hint(UNCONFIRMED_SENDER),
     previewHead(snap.title || UNTITLED, plan.from, snap.made),
     redrawn && again('Bookings'),
-    existing ? aboutUpdate(existing, plan) : unread(),
-    detailRows(bookingRows(snap, plan)),
+    existing ? aboutUpdate(existing, plan, detailList(details)) : [unread(), detailRows(details)],
     hint(billingLine(plan.booking)),
-    hint(UNCONFIRMED_SENDER),
     newerNote(snap),
     el,
   ]);
 }
 
-/** If this differs at the tap, the preview was about another record than the one that would be written. */
-const fingerprint = ({ own, existing }: BookingPlan): string => JSON.stringify([own?.id, existing?.id]);
+/**
+ * If this differs at the tap, the preview was about another record than the one that would be written, or another device
+ * has updated it from a link in the meantime.
+ */
+const fingerprint = ({ own, existing }: BookingPlan): string =>
+  JSON.stringify([own?.id, existing?.id, existing?.shared?.made]);
 
-function aboutUpdate(existing: Booking, plan: BookingPlan): Child {
+/** @param details what the link holds */
+function aboutUpdate(existing: Booking, plan: BookingPlan, details: Child): Child {
   const added = existing.shared?.at ? `, added ${localDate(existing.shared.at)}` : '';
   return [
     h(
@@ -67,13 +84,26 @@ function aboutUpdate(existing: Booking, plan: BookingPlan): Child {
       `“${existing.title ?? ''}” is in your Bookings already${added}. Adding it again updates it from this link.`,
     ),
     updateWarnings(existing, plan).map(warning),
-    h(
-      'div',
-      { class: 'link-rules muted small' },
-      updateRules(existing, plan).map(([label, text]) => h('p', null, h('b', null, label), text)),
+    changeRows(changesOf(existing, plan)) ??
+      h('p', null, h('b', null, 'Nothing in this link is new to the booking.')),
+    rules(ownChanges(plan)),
+    fold(
+      'Everything in this link',
+      '🔗',
+      'and what an update replaces',
+      rules(updateRules(existing)),
+      details,
     ),
   ];
 }
+
+const rules = (rows: [label: string, text: Child][]): Child =>
+  rows.length > 0 &&
+  h(
+    'div',
+    { class: 'link-rules muted small' },
+    rows.map(([label, text]) => h('p', null, h('b', null, label), text)),
+  );
 
 function previewOwn({ id, title = '' }: Booking): void {
   const open = (): Promise<void> => {

@@ -38,28 +38,42 @@ export const bookingRows = (snap: CrewDocument, { venue, people }: BookingResult
   ],
 ];
 
+/** Returns a warning if an update would undo a later one. */
+export function olderWarning(existing: Booking, { made }: CrewDocument): string {
+  const last = existing.shared?.made ?? 0;
+  if (!made || made >= last) return '';
+  const time = (ms: number): string =>
+    new Date(ms).toLocaleString(undefined, { dateStyle: 'medium', timeStyle: 'short' });
+  return `This link is older than the one you added last: it was made on ${time(made)}, and that one on ${time(last)}. Updating from it brings back what has changed since.`;
+}
+
 /** Anyone who has seen a link can forge an update to it, so whatever changes who the user deals with is pointed out. */
 export const updateWarnings = (existing: Booking, { booking, from }: BookingResult): string[] =>
   [otherSender(existing, from), changedProducer(existing, booking), readdressed(existing, booking)].filter(
     Boolean,
   );
 
-/** What an update replaces and what it leaves. */
-export function updateRules(existing: Booking, { kept, ownStrips }: BookingResult): Row[] {
+/** What any update replaces and what it leaves. */
+export function updateRules(existing: Booking): Row[] {
   const tracked = !!existing.shared?.sent;
   const replaced = tracked
-    ? 'each of these while it is still as the link left it: title, client, dates, times, address, the call sheet’s times, dress code, weather note, emergency contact, who is on set and instructions, the break, and the details of the venue the link made. And the crew, contacts, schedule lines, scenes, banners, shots and deliverables that came from the link: their order and details are the link’s, and one the link no longer has is removed.'
+    ? 'each of these while it is still as the link left it: title, client, dates, times, address, the call sheet’s times, dress code, weather note, emergency contact, who is on set and instructions, the break, and the details of the venue the link made. In the crew, contacts, schedule lines, shots and deliverables that came from the link, every detail it has changed since; in its scenes and banners, every detail. Their order is the link’s, and one the link no longer has is removed.'
     : 'this booking was added before Zarn kept track of what a link supplied, so this once every detail the link holds comes in (title, client, dates, times, address, the call sheet’s times and notes, the break, the venue the link made), with the crew, contacts, schedule lines, shots and deliverables that came from the link, and every scene and banner on its stripboard.';
   const stays = tracked
     ? 'any of those details you changed yourself, and everything you added by hand: your own people, contacts, schedule lines, scenes, banners, shots and deliverables. Your'
     : 'your';
-  const rules: Row[] = [
+  return [
     ['Replaced: ', replaced],
     [
       'Stays: ',
       `${stays} notes on scenes, the rate, days and notes you gave a person, shot ticks and delivery links. Your own notes, stage, checklists, crew, equipment, budget, quote, invoice and hours. A part this link does not carry is left as it is.`,
     ],
   ];
+}
+
+/** What the user changed or added that the update leaves alone. */
+export function ownChanges({ kept, ownStrips }: BookingResult): Row[] {
+  const rules: Row[] = [];
   if (kept.length)
     rules.push([
       'You changed: ',
@@ -132,8 +146,8 @@ function when({ date, endDate, start, end }: CrewDocument): Child {
   return [days, start && [', ', h('span', { class: 'fact' }, joined([start, end], '–'))]];
 }
 
-function venueSentence({ record, isNew, filled }: VenuePlan): string {
-  if (isNew)
+function venueSentence({ record, before, filled }: VenuePlan): string {
+  if (!before)
     return `“${record.name}” goes into your Venues, with what the link says about access, parking, power, the nearest hospital and the rules`;
   return `Your venue “${record.name}” is used${filled ? ', and its details are filled in from the link' : ''}`;
 }

@@ -7,11 +7,12 @@ import { toast } from '../../core/ui/messages';
 import { sheetFoot } from '../../core/ui/sheet';
 import { showPerson } from '../../resources/crew/navigation';
 import { personHead } from '../../resources/crew/person-head';
-import { applyContact, planContact, type ContactPlan } from '../apply/card';
+import { applyContact, planContact, roomForContact, type ContactPlan } from '../apply/card';
 import { noteLines, type Choice, type Match } from '../apply/card-rules';
 import type { ContactDocument } from '../documents/contact';
+import { replacing } from './change-rows';
 import { afterAdd, dialog, foot, type FootButton } from './dialog';
-import { again, detailRows, group, hint, newerNote, unread } from './pieces';
+import { again, detailRows, group, hint, newerNote, noRoom, unread } from './pieces';
 
 const MATCHED = { email: 'email address', phone: 'phone number', name: 'name' };
 
@@ -22,6 +23,7 @@ export function previewContact(card: ContactDocument, redrawn = false): void {
 
   async function add(choice: Choice): Promise<void> {
     if (fingerprint(planContact(card)) !== fingerprint(plan)) return previewContact(card, true);
+    if (!roomForContact(card, choice)) return refuse(noRoom('card', choice === 'new' ? 'added' : 'changed'));
     const result = applyContact(card, choice);
     if (!result) return;
     close();
@@ -30,22 +32,24 @@ export function previewContact(card: ContactDocument, redrawn = false): void {
   }
 
   const notes = noteLines(card);
+  const was = match?.sure ? match.person : undefined;
+  const { el, refuse } = foot(choices(match, add), () => close());
   const { close } = dialog(match?.sure ? 'Update this contact?' : 'Add this contact?', [
     h('div', { class: 'link-head' }, personHead(person.name ?? '', card.title, card.name && card.business)),
     redrawn && again('Crew list'),
     match?.sure ? h('p', null, sureSentence(match)) : unread(),
     detailRows([
-      ['Role', card.title],
-      ['Phone', card.phone],
-      ['Email', card.email],
-      ['Their work', card.website],
+      ['Role', replacing(card.title, was?.role)],
+      ['Phone', replacing(card.phone, was?.phone)],
+      ['Email', replacing(card.email, was?.email)],
+      ['Their work', replacing(card.website, was?.link)],
       ['In the notes', notes.length > 0 && facts(...notes)],
     ]),
     match
       ? !match.sure && possibleMatch(match)
       : hint('It goes into your Crew list. A rate and your own notes can be added afterwards.'),
     newerNote(card),
-    foot(choices(match, add), () => close()).el,
+    el,
   ]);
 }
 

@@ -27,11 +27,19 @@ export const warning = (text: string): HTMLElement => h('p', { class: 'warn smal
 
 export const hint = (text: string): HTMLElement => h('p', { class: 'muted small' }, text);
 
+export type Row = [label: string, value: Child];
+
 /** Rows of a label and a value, on a card. Empty values are left out. */
-export function detailRows(rows: [label: string, value: Child][]): Child {
+export function detailRows(rows: Row[]): Child {
+  const list = detailList(rows);
+  return list && h('div', { class: 'card' }, list);
+}
+
+/** The same rows without a card. */
+export function detailList(rows: Row[]): HTMLElement | null {
   const list = kv(...rows);
   list?.classList.add('sentences');
-  return list && h('div', { class: 'card' }, list);
+  return list;
 }
 
 /** @param name the group's name for screen readers */
@@ -62,5 +70,6 @@ export const newerNote = ({ newer }: { newer: boolean }): Child =>
     'This link was made with a newer version of Zarn, so some of what it holds may be left out. Updating Zarn first is the safe way.',
   );
 
-export const noRoom = (what: string, done: string, ask: string): string =>
-  `This ${what} is bigger than the space Zarn has on this device, so nothing was ${done}. Free some space first (erase old logs and bookings), or ask for ${ask}.`;
+/** @param ask a smaller version that the sender could make */
+export const noRoom = (what: string, done: string, ask?: string): string =>
+  `This ${what} is bigger than the space Zarn has on this device, so nothing was ${done}. Free some space first (erase old logs and bookings)${ask ? `, or ask for ${ask}` : ''}.`;

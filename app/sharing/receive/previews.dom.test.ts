@@ -104,6 +104,52 @@ describe('a shoot', () => {
     ]);
   });
 
+  test('shows the old value beside each new one, or that nothing is new', () => {
+    applyBooking(shoot({ call: { general: '07:30' }, location: { venue: 'Pier 4', parking: 'Gate B' } }));
+    const [shot] = db.bookings[0]?.shots ?? [];
+    previewBooking(
+      shoot({
+        call: { general: '05:45' },
+        location: { venue: 'Pier 4', parking: `${'Gate B, then left. '.repeat(20)}Ring twice` },
+        crew: [{ name: 'Ben Cole', role: 'Sound', phone: '0131 496 0002', call: '05:45' }],
+        shots: [{ text: shot?.text }, { text: 'Crane' }],
+      }),
+    );
+    const changes = (): string[] => texts('[aria-label="What changes"] :is(dt, dd p)');
+    expect(changes()).toEqual([
+      'General call',
+      '05:45 (was 07:30)',
+      'The venue’s parking',
+      expect.stringMatching(/^Gate B, then left\..* \(was Gate B\)$/) as string,
+      'Crew',
+      'Ben Cole: 05:45 (was 06:45)',
+      'removed: Cy Dunn · Gaffer · 07:00',
+      'Shot list',
+      'new: Crane',
+      'removed: Ropes',
+    ]);
+    previewBooking(shoot({ call: { general: '07:30' }, location: { venue: 'Pier 4', parking: 'Gate B' } }));
+    expect(changes()).toEqual([]);
+    expect(shown()).toContain('Nothing in this link is new to the booking.');
+  });
+
+  test('says first of all that it is older than the last one, or that its sender is unconfirmed', async () => {
+    const first = (): string => find('.link-preview > p').textContent;
+    const made = Date.UTC(2031, 3, 20, 12);
+    previewBooking(shoot());
+    expect(first()).toMatch(/^Zarn cannot confirm who made this link/);
+    applyBooking(shoot());
+    previewBooking(shoot({ made: made - 1000 }));
+    expect(first()).toMatch(/^This link is older than the one you added last/);
+    previewBooking(shoot({ made: made + 1000 }));
+    expect(first()).toMatch(/^Zarn cannot confirm/);
+    // Another device takes an even newer link while the sheet is open.
+    applyBooking(shoot({ made: made + 2000 }));
+    await press('Update the booking');
+    expect(first()).toMatch(/^This link is older/);
+    expect(db.bookings[0]?.shared?.made).toBe(made + 2000);
+  });
+
   test('that was made from the user’s own booking can only be opened', () => {
     have({ bookings: [{ id: 'harbour', title: 'Mine', date: '2031-05-12', shared: { ref: 'harbour' } }] });
     previewBooking(shoot());
@@ -113,6 +159,7 @@ describe('a shoot', () => {
 });
 
 test.each([
+  ['card', () => previewContact(cleanContact({ name: 'Bea Cole' })), 'Add to my Crew'],
   ['booking', () => previewBooking(shoot()), 'Add to my Bookings'],
   ['list', () => previewGear(cleanGear({ items: [{ name: 'Stand' }] })), 'Add 1 item to my Equipment'],
 ])('a %s that does not fit is refused, and can be added once there is room', async (what, open, label) => {
@@ -122,11 +169,12 @@ test.each([
   open();
   await press(label);
   expect(find('[role=alert]:not([hidden])').textContent).toMatch(`This ${what} is bigger than the space`);
-  expect([...db.bookings, ...db.venues, ...db.gear]).toEqual([]);
+  expect([...db.bookings, ...db.venues, ...db.gear, ...db.crew]).toEqual([]);
+  expect(toasts()).toEqual([]);
   await expect.element(button(label)).toHaveFocus();
   full.mockRestore();
   await press(label);
-  expect([...db.bookings, ...db.gear]).toHaveLength(1);
+  expect([...db.bookings, ...db.gear, ...db.crew]).toHaveLength(1);
   if (what === 'list') await expect.element(button('Undo')).toBeVisible();
 });
 
@@ -157,6 +205,17 @@ describe('a card', () => {
     await press(label);
     expect(db.crew).toMatchObject(crew);
     expect(toasts()).toEqual([toast]);
+  });
+
+  test('that updates someone shows what it replaces', () => {
+    have({ crew: [{ ...ben, name: card.name, role: 'Gaffer', email: 'bea@a.example' }] });
+    previewContact({ ...card, title: 'DP', phone: '0131 496 0009', email: 'bea@a.example' });
+    expect(titles()).toEqual(['Update this contact?']);
+    expect(rows()).toEqual({
+      Role: 'DP (was Gaffer)',
+      Phone: '0131 496 0009 (was 01314960002)',
+      Email: 'bea@a.example',
+    });
   });
 
   test('whose match was deleted meanwhile asks again', async () => {

@@ -4,19 +4,19 @@ import { db } from '../../core/store/database';
 import { sheet } from '../../core/ui/sheet';
 import { linkPanel } from '../../qr/link-panel';
 import type { ContactSharing } from '../../resources/slots';
-import { CONTACT_FIELDS, vcard, vcardFile } from '../documents/contact';
+import { CONTACT_FIELDS, vcard, vcardFile, type SentContact } from '../documents/contact';
 import { VERSION } from '../documents/rules';
 import { linkTo, reportLinkFailure, withoutEmpty } from './link';
 import { mailBody } from './mail-body';
 
-export const contactSnapshot = (profile = db.profile): object => ({
+export const contactSnapshot = (profile = db.profile): SentContact => ({
   v: VERSION,
   kind: 'contact',
   ...withoutEmpty(Object.fromEntries(CONTACT_FIELDS.map(key => [key, profile[key].trim()]))),
 });
 
 export const contactLink = async (profile = db.profile): Promise<string> =>
-  linkTo('shared.html', contactSnapshot(profile), 'Shorten your details.');
+  linkTo(contactSnapshot(profile), 'Shorten your details.');
 
 export async function openContactShare(profile = db.profile): Promise<void> {
   const link = await contactLink(profile).catch(reportLinkFailure);

@@ -5,11 +5,12 @@
 import { boardPlan, fmtEighths, ieOf, isScene, stripClass, timeOf, type PlanDay } from '../../bookings/board';
 import { baseType, TYPES } from '../../bookings/workflow/job-types';
 import { dotted } from '../../core/base/text';
+import { eachVenueDetail } from '../../core/base/venue-details';
 import { byId } from '../../core/store/database';
 import type { Booking } from '../../core/store/model';
 import { endOf, usedQty } from '../../core/store/queries';
 import { callSheetData } from '../../paperwork/callsheet/data';
-import type { CrewDocument, SharedDay, SharedStrip } from '../documents/crew';
+import type { CrewDocument, SentCrew, SharedDay, SharedStrip } from '../documents/crew';
 import { isDate, VERSION } from '../documents/rules';
 import { savedParts, type Parts } from './crew-parts';
 import { linkTo } from './link';
@@ -20,13 +21,13 @@ export async function crewLink(booking: Booking, parts: Parts): Promise<string> 
   const doc = crewSnapshot(booking, parts);
   // A date input accepts a mistyped year such as 0026, but recipients would see a link with that date as damaged.
   if (!isDate(doc.date)) throw new Error('Check the booking’s start date, and its year.');
-  return linkTo('crew.html', doc, 'Untick the scenes, the shot list or the equipment list.');
+  return linkTo(doc, 'Untick the scenes, the shot list or the equipment list.');
 }
 
 /** Returns the booking as stored now, or as given if it was deleted. */
 export const latest = (booking: Booking): Booking => byId('bookings', booking.id) ?? booking;
 
-export function crewSnapshot(given: Booking, parts = savedParts()) {
+export function crewSnapshot(given: Booking, parts = savedParts()): SentCrew {
   const booking = latest(given);
   const { p: profile, v: venue, cs: sheet, ...data } = callSheetData(booking);
   const lastDay = endOf(booking);
@@ -50,7 +51,7 @@ export function crewSnapshot(given: Booking, parts = savedParts()) {
     location: {
       venue: venue?.name ?? '',
       address: data.address,
-      ...texts(venue, ['access', 'parking', 'power', 'hospital']),
+      ...eachVenueDetail(({ key }) => venue?.[key] ?? ''),
       rules: (parts.rules && venue?.rules) || '',
     },
     schedule: data.schedule.map(line => texts(line, ['date', 'time', 'item'])),

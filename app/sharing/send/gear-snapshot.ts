@@ -4,6 +4,7 @@ import type { GearItem, Kit } from '../../core/store/model';
 import { currency, qtyOf, usedQty } from '../../core/store/queries';
 import { GEAR_FIELDS } from '../../resources/gear/import/incoming';
 import { inOrder } from '../../resources/gear/inventory';
+import type { SentGear } from '../documents/gear';
 import { VERSION } from '../documents/rules';
 import { linkTo, withoutEmpty } from './link';
 
@@ -17,9 +18,13 @@ export interface GearChoice {
 export const SHARE_IN_PARTS = 'Share it in parts: one kit at a time, or pick items.';
 
 export const gearLink = async (choice: Partial<GearChoice>): Promise<string> =>
-  linkTo('shared.html', gearSnapshot(choice), SHARE_IN_PARTS);
+  linkTo(gearSnapshot(choice), SHARE_IN_PARTS);
 
-export function gearSnapshot({ items = inOrder(db.gear), kits = [], title = '' }: Partial<GearChoice> = {}) {
+export function gearSnapshot({
+  items = inOrder(db.gear),
+  kits = [],
+  title = '',
+}: Partial<GearChoice> = {}): SentGear {
   const { name, business } = db.profile;
   const indexById = new Map(items.map(({ id }, index) => [id, index]));
   return {
@@ -34,14 +39,17 @@ export function gearSnapshot({ items = inOrder(db.gear), kits = [], title = '' }
   };
 }
 
-const itemEntry = (item: GearItem): object =>
+const itemEntry = (item: GearItem): SentGear['items'][number] =>
   withoutEmpty({
     ref: item.id,
     ...Object.fromEntries(GEAR_FIELDS.map(field => [field, item[field]])),
     qty: qtyOf(item) > 1 ? qtyOf(item) : '',
   });
 
-const kitEntry = (kit: Kit, indexById: Map<string, number>) => ({
+const kitEntry = (kit: Kit, indexById: Map<string, number>): SentGear['kits'][number] => ({
   ...withoutEmpty({ ref: kit.id, name: kit.name, description: kit.description, notes: kit.notes }),
-  items: (kit.gear ?? []).filter(id => indexById.has(id)).map(id => [indexById.get(id), usedQty(kit, id)]),
+  items: (kit.gear ?? []).flatMap(id => {
+    const index = indexById.get(id);
+    return index === undefined ? [] : [[index, usedQty(kit, id)]];
+  }),
 });

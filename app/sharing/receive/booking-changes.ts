@@ -1,0 +1,127 @@
+/** Lists what an update from a crew link would change on a stored booking. */
+import { boardPlan, fmtEighths, isScene } from '../../bookings/board';
+import { fmtLong, fmtShort } from '../../core/base/dates';
+import { capital, dotted, groupBy, typedLines } from '../../core/base/text';
+import type { Booking } from '../../core/store/model';
+import type { BookingResult } from '../apply/build';
+import { same } from '../apply/compare';
+import { VENUE_FIELDS, VENUE_LABELS } from '../apply/venue';
+
+export interface Change {
+  /** The detail or list that changes. Several changes can have the same label. */
+  label: string;
+  /** The line of a list that has changed. Missing if the whole line is new or goes. */
+  line?: string;
+  /** Empty for something new. */
+  was: string;
+  /** Empty for something that goes. */
+  now: string;
+}
+
+type Line = [id: string, name: string, ...facts: (string | undefined)[]];
+
+const DETAILS: [label: string, text: (booking: Booking) => string | number | undefined][] = [
+  ['Title', ({ title }) => title],
+  ['Client', ({ client }) => client],
+  ['Days', ({ date, endDate }) => [date, endDate].flatMap(day => (day ? fmtLong(day) : [])).join(' → ')],
+  ['Times', ({ start, end }) => [start, end].filter(Boolean).join('–')],
+  ['Address', ({ address }) => address],
+  ['General call', ({ callSheet }) => callSheet?.generalCall],
+  ['Lunch', ({ callSheet }) => callSheet?.lunch],
+  ['Wrap', ({ callSheet }) => callSheet?.wrap],
+  ['Break', ({ breakMinutes, breakNote }) => dotted(breakMinutes && `${breakMinutes} min`, breakNote)],
+  ['Dress code', ({ callSheet }) => callSheet?.dress],
+  ['Weather', ({ callSheet }) => callSheet?.weather],
+  ['Emergency contact', ({ callSheet }) => callSheet?.emergency],
+  ['On set', ({ callSheet }) => callSheet?.attendees],
+  ['Instructions', ({ callSheet }) => callSheet?.notes],
+];
+
+const LISTS: [label: string, lines: (booking: Booking) => Line[]][] = [
+  [
+    'Schedule',
+    ({ callSheet }) =>
+      (callSheet?.schedule ?? []).map(({ id, date, time, item = '' }) => [
+        id,
+        item,
+        date && fmtLong(date),
+        time,
+      ]),
+  ],
+  [
+    'Crew',
+    ({ hires = [], crewCall = {} }) =>
+      hires.map(({ id, name = '', role, phone, email }) => [id, name, role, crewCall[id], phone, email]),
+  ],
+  [
+    'Contacts',
+    ({ stakeholders = [] }) =>
+      stakeholders.map(({ name = '', role, phone, email }) => [name, name, role, phone, email]),
+  ],
+  ['Scenes', strips],
+  ['Shot list', ({ shots = [] }) => shots.map(({ id, text, done }) => [id, text, done ? 'done' : ''])],
+  [
+    'Deliverables',
+    ({ deliverables = [] }) =>
+      deliverables.map(({ id, name, duration, due, status }) => [
+        id,
+        name,
+        duration,
+        due && `due ${fmtShort(due)}`,
+        status,
+      ]),
+  ],
+  ['Notes', ({ notes }) => typedLines(notes).map(line => [line, line])],
+];
+
+export function changesOf(before: Booking, { booking: after, venue }: BookingResult): Change[] {
+  const details = DETAILS.map(([label, text]) => ({
+    label,
+    was: String(text(before) ?? ''),
+    now: String(text(after) ?? ''),
+  }));
+  const venueDetails = VENUE_FIELDS.map(field => ({
+    label: capital(VENUE_LABELS[field]),
+    was: venue?.before?.[field] ?? '',
+    now: venue?.record[field] ?? '',
+  }));
+  const newlyLinked = !!venue?.before && before.venueId !== after.venueId;
+  return [
+    ...(newlyLinked ? [{ label: 'Venue', was: '', now: venue.record.name ?? '' }] : []),
+    ...[...details, ...venueDetails].filter(({ was, now }) => !same(was, now)),
+    ...LISTS.flatMap(([label, lines]) => lineChanges(label, lines(before), lines(after))),
+  ];
+}
+
+function lineChanges(label: string, before: Line[], after: Line[]): Change[] {
+  // Contacts have no ids, and two can share a name.
+  const old = groupBy(before, ([id]) => id);
+  const updated = after.map(line => lineChange(label, old.get(line[0])?.shift(), line));
+  const gone = [...old.values()].flat().map(line => lineChange(label, line, undefined));
+  const changes = [...updated, ...gone].filter(({ was, now }) => was !== now);
+  const moved = label === 'Scenes' && after.some(([id], place) => id !== before[place]?.[0]);
+  return !changes.length && moved ? [{ label, was: '', now: 'shooting order' }] : changes;
+}
+
+function lineChange(label: string, before: Line | undefined, after: Line | undefined): Change {
+  const [, oldName, ...oldFacts] = before ?? [];
+  const [, name, ...facts] = after ?? [];
+  if (name !== oldName) return { label, was: dotted(oldName, ...oldFacts), now: dotted(name, ...facts) };
+  const changed = facts.map((fact, place) => (fact ?? '') !== (oldFacts[place] ?? ''));
+  const texts = [oldFacts, facts].map(all => dotted(...all.filter((_, place) => changed[place])));
+  const [was = '', now = ''] = texts;
+  return { label, line: name, was, now };
+}
+
+/** Describes each strip with its shooting day, so that a strip that moves to another day counts as changed. */
+function strips(booking: Booking): Line[] {
+  const { days, pool } = boardPlan(booking);
+  const groups = [...days.map(({ n, items }) => ({ day: `Day ${n}`, items })), { day: '', items: pool }];
+  return groups.flatMap(({ day, items }) =>
+    items.map((strip): Line => {
+      if (!isScene(strip)) return [strip.id, strip.text, day];
+      const { id, scene, ie, set, tod, desc, cast, eighths } = strip;
+      return [id, `${scene} ${ie} ${set}`.trim(), day, tod, desc, cast.join(', '), fmtEighths(eighths)];
+    }),
+  );
+}
