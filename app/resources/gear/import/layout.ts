@@ -1,7 +1,7 @@
 /** Splits a sheet into its title lines, its heading row and its body. */
 import { LIMITS, type Row } from '../../../formats/table';
 import { filledCells, LONGEST, oneLine } from './cell-text';
-import { headingKind, listedHeading } from './headings';
+import { headingKind, isRegister, listedHeading, type HeadingKind } from './headings';
 import { profile } from './profile';
 import { parseDate } from './read-dates';
 import { parseAmount } from './read-numbers';
@@ -83,8 +83,10 @@ function readHeadings(rows: Row[], at: number, width: number): { head: string[];
 function areSubheadings(cells: string[], above: string[]): boolean {
   const filled = filledCells(cells);
   if (!filled.length || !filled.every(isLabel) || !spansColumns(above, cells)) return false;
-  const named = cells.some((cell, column) => cell && headingKind(above[column])?.kind === 'name');
-  return named ? filled.length > 1 && areKnownHeadings(filled) : true;
+  if (filled.length > 1 && areKnownHeadings(filled)) return true;
+  // A row of unknown words is no item either if it has nothing under the name.
+  const name = above.findIndex(heading => headingKind(heading)?.kind === 'name');
+  return name >= 0 && !cells[name];
 }
 
 /** Whether a heading in `above` stands over this and the next cell, as a merged cell does. */
@@ -105,25 +107,30 @@ function joinHeadings(upper: string[], lower: string[]): string[] {
 }
 
 /**
- * Text copied from a spreadsheet has the value of a merged cell in its first row only. Such a column of categories or
- * places starts with a value, and never repeats one.
+ * Text copied from a spreadsheet has the value of a merged cell in its first row only. Such a column of categories starts
+ * with a value and never repeats one. Places are merged only along with the categories: alone, most may be unknown.
  */
 function withMergedCells(body: Row[], head: string[] | null): Row[] {
-  const merged = (head ?? []).flatMap((heading, column) => {
-    const kind = headingKind(heading)?.kind;
-    if (kind !== 'category' && kind !== 'location') return [];
+  if (!head || isRegister(head)) return body;
+  const columnsOf = (kind: HeadingKind): number[] =>
+    head.flatMap((heading, column) => (headingKind(heading)?.kind === kind ? column : []));
+  const category = columnsOf('category').find(column => {
     const values = body.flatMap(({ cells }) => cells[column] || []);
-    const isMerged =
+    return (
       !!body[0]?.cells[column] &&
       values.length > 1 &&
       values.length * 2 <= body.length &&
-      new Set(values).size === values.length;
-    return isMerged ? column : [];
+      new Set(values).size === values.length
+    );
   });
-  if (!merged.length) return body;
+  if (category === undefined) return body;
+  const places = columnsOf('location').filter(column =>
+    body.every(({ cells }) => !cells[column] === !cells[category]),
+  );
+  const merged = [category, ...places];
   const current: string[] = [];
   return body.map(row => {
-    const cells = [...row.cells];
+    const cells = Array.from({ length: head.length }, (_, column) => row.cells[column] ?? '');
     for (const column of merged) cells[column] = current[column] = cells[column] || current[column] || '';
     return { ...row, cells };
   });
