@@ -7,6 +7,8 @@ import { newId } from './http';
 export interface EventContent {
   /** The key that the app attached, if any. */
   key?: string;
+  /** The time zone that the app attached. Older versions attached none. */
+  zone?: string;
   title: string;
   description: string;
   location: string;
@@ -14,6 +16,8 @@ export interface EventContent {
   start: string | number;
   end: string | number;
   tentative?: boolean;
+  /** Email addresses. Only the user can invite them. */
+  guests?: string[];
 }
 
 export interface StoredEvent extends EventContent {

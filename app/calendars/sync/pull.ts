@@ -5,17 +5,23 @@ import type { Booking, CalendarEntry } from '../../core/store/model';
 import { editDaysOf } from '../../core/store/queries';
 import { time } from '../../core/store/shape';
 import { editTime } from '../../core/store/stamps';
-import { dueKey, editKey, eventOf, hasEvent, hashOf, recordIndex } from '../events';
+import { dueKey, editKey, eventOf, hasEvent, recordIndex } from '../events';
 import type { ListedEvent } from '../services/service';
-import type { EventMap } from './event-map';
+import type { EventMap, EventPart } from './event-map';
 import type { Match } from './listing';
 import { patchFromEvent, type BookingPatch } from './pull-rules';
-import type { ZoneShift } from './zone';
+import type { Zones } from './zone';
+
+interface PulledEdit {
+  patch: BookingPatch & Pick<Booking, 'pulledAt'>;
+  /** The parts of the event that were also changed in the app. There the app wins. */
+  changedHere: EventPart[];
+}
 
 export interface Pull {
-  /** The changes to apply, by booking id. */
-  patches: Map<string, BookingPatch & Pick<Booking, 'pulledAt'>>;
-  /** The event map entries to store with the patches. Their `seen` is the event's current modification time. */
+  /** The edits to apply, by booking id. */
+  edits: Map<string, PulledEdit>;
+  /** The event map entries to store with the edits. Their `seen` is the event's current modification time. */
   looks: Map<string, CalendarEntry>;
 }
 
@@ -35,40 +41,42 @@ export function takeOver(matches: Map<string, Match>, map: EventMap): void {
   }
 }
 
-export function planPull(matches: Map<string, Match>, map: EventMap, shift: ZoneShift): Pull {
-  const pull: Pull = { patches: new Map(), looks: new Map() };
+export function planPull(matches: Map<string, Match>, map: EventMap, zones: Zones): Pull {
+  const pull: Pull = { edits: new Map(), looks: new Map() };
   const records = recordIndex();
   for (const booking of db.bookings) {
     const [entry, listed] = [map.get(booking.id), matches.get(booking.id)?.event];
     if (!entry || !listed || isUntouched(entry, listed) || !hasEvent(booking)) continue;
-    const sent = eventOf(booking, records);
-    // If the booking changed after it was last sent to the calendar, ignore any edit made there: the app wins.
-    if (entry.hash !== hashOf(shift.toLink(sent))) continue;
-    const patch = patchFromEvent(booking, shift.fromLink(listed, sent), sent);
-    if (patch) pull.patches.set(booking.id, cloud.adapter ? { ...patch, pulledAt: listed.updated } : patch);
+    const event = eventOf(booking, records);
+    const changedHere = map.changedParts(event);
+    const local = zones.to(listed.zone ?? map.zoneOf(booking.id)).fromZone(listed, event);
+    const patch = patchFromEvent(booking, local, event, changedHere);
+    if (patch)
+      pull.edits.set(booking.id, {
+        patch: cloud.adapter ? { ...patch, pulledAt: listed.updated } : patch,
+        changedHere,
+      });
     const seen = listed.updated || null;
     if (seen !== (entry.seen || null)) pull.looks.set(booking.id, { ...entry, seen });
   }
   return pull;
 }
 
-/** The ids of the bookings whose start time the pull would change. A change of the link's time zone can cause that. */
-export const retimedBy = ({ patches }: Pull): string[] =>
-  [...patches].filter(([, patch]) => patch.start).map(([id]) => id);
-
-export function applyPull({ patches, looks }: Pull, map: EventMap): void {
+export function applyPull({ edits, looks }: Pull, map: EventMap): void {
   for (const [key, entry] of looks) map.set(key, entry);
-  if (!patches.size) return;
+  if (!edits.size) return;
   update(({ bookings }, track) => {
     for (const booking of bookings) {
-      const patch = patches.get(booking.id);
-      if (!patch) continue;
+      const edit = edits.get(booking.id);
+      if (!edit) continue;
       track('bookings', booking);
-      Object.assign(booking, patch);
+      Object.assign(booking, edit.patch);
       for (const field of ['endDate', 'start', 'end'] as const) if (!booking[field]) delete booking[field];
       // The "edit" may have been sent by a device that couldn't reach the linked storage. That device's booking may
       // also have new notes or crew and must win the later merge, so add only 1 to the timestamp.
       booking.updatedAt = cloud.adapter ? time(booking.updatedAt) + 1 : editTime(booking.updatedAt);
+      // The calendar already shows what was pulled. If sending the rest fails, a further edit there can still be told.
+      map.markUnsent(eventOf(booking), edit.changedHere);
     }
   });
 }

@@ -62,15 +62,15 @@ describe.each(['google', 'microsoft'] as const)('%s', service => {
     expect(b.booking()).toMatchObject(SHOOT);
   });
 
-  test('no event shifts until the move has been uploaded', async () => {
+  test('a move shifts no booking on a device that gets an outdated copy from the storage', async () => {
     const { a, b, calendar, network } = await inStep();
     a.zone = ABROAD;
     network.fault = ({ method }) => (method === 'write' ? 'request lost' : undefined);
     await settle(a, b);
-    expect([calendar.only('b1').start, a.state.status]).toEqual([startIn(HOME), 'error']);
-    network.fault = () => {};
-    await settle(a, b);
-    expect([calendar.only('b1').start, b.booking()?.start]).toEqual([startIn(ABROAD), SHOOT.start]);
+    expect([calendar.only('b1').start, b.booking()]).toEqual([
+      startIn(ABROAD),
+      expect.objectContaining(SHOOT),
+    ]);
   });
 
   test.each([undefined, 'London', { name: 7, updatedAt: 9e15 }])(

@@ -572,6 +572,10 @@ export interface CalendarEntry {
   readonly id?: string;
   /** The hash of the event as last sent to the calendar. Empty while the calendar's copy is unknown. */
   readonly hash?: string;
+  /** While `hash` is empty: the values that the calendar surely holds, as in a hash, and null for the others. */
+  readonly was?: string;
+  /** The IANA time zone of the device that sent the event. Older versions of the app didn't store it. */
+  readonly zone?: string;
   /** A timestamp that decides which version of this entry wins a merge. */
   readonly at?: number;
   /** The local date on which the event starts. */
@@ -585,7 +589,10 @@ export interface CalendarLink {
   readonly calendarId: string | null;
   readonly calendarFor?: string | null;
   readonly events: Readonly<Record<string, CalendarEntry>>;
-  /** The IANA time zone in which the events show the bookings' times. It merges by its own timestamp. */
+  /**
+   * The IANA time zone of all events that an older version of the app has sent. It merges by its own timestamp, and devices
+   * that still run that version change it. Newer events carry their own zone.
+   */
   readonly zone?: { readonly name: string; readonly updatedAt: number };
   readonly feed: boolean;
   readonly updatedAt: number;
