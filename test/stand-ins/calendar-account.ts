@@ -7,8 +7,9 @@ import { newId } from './http';
 export interface EventContent {
   /** The key that the app attached, if any. */
   key?: string;
-  /** The time zone that the app attached. Older versions attached none. */
+  /** The time zone and the marks that the app attached. Older versions attached neither. */
   zone?: string;
+  sent?: string;
   title: string;
   description: string;
   location: string;

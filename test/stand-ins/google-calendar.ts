@@ -109,6 +109,7 @@ export class GoogleCalendar {
       'huvo',
       'huvoId',
       'huvoZone',
+      'huvoSent',
     ]);
     demand(properties.huvo === '1', 'the listing would not find this event');
     const [start, end] = [timeIn(fields.start), timeIn(fields.end)];
@@ -119,6 +120,7 @@ export class GoogleCalendar {
     const event = store({
       key: String(properties.huvoId),
       zone: String(properties.huvoZone),
+      sent: String(properties.huvoSent),
       title: String(fields.summary).trim(),
       description: String(fields.description),
       location: String(fields.location).trim(),
@@ -156,5 +158,7 @@ const resourceOf = (event: StoredEvent): Json => ({
   location: event.location || undefined,
   start: timeOut(event.start),
   end: timeOut(event.end),
-  extendedProperties: { private: { huvo: '1', huvoId: event.key, huvoZone: event.zone } },
+  extendedProperties: {
+    private: { huvo: '1', huvoId: event.key, huvoZone: event.zone, huvoSent: event.sent },
+  },
 });

@@ -64,6 +64,7 @@ function contentOf({ title = '', description = '', location = '', ...event }: Ph
   return {
     key: query.get('event') ?? undefined,
     zone: query.get('zone') ?? undefined,
+    sent: query.get('sent') ?? undefined,
     title,
     description,
     location,
@@ -72,7 +73,18 @@ function contentOf({ title = '', description = '', location = '', ...event }: Ph
   };
 }
 
-const phoneEventOf = ({ id, calendarId, key, zone, title, start, end, updated, ...event }: StoredEvent) => ({
+const phoneEventOf = ({
+  id,
+  calendarId,
+  key,
+  zone,
+  sent,
+  title,
+  start,
+  end,
+  updated,
+  ...event
+}: StoredEvent) => ({
   id,
   calendarId,
   title,
@@ -81,6 +93,8 @@ const phoneEventOf = ({ id, calendarId, key, zone, title, start, end, updated, .
   isAllDay: typeof start === 'string',
   startDate: typeof start === 'string' ? parseISO(start).getTime() : start,
   endDate: typeof end === 'string' ? parseISO(end).getTime() - 1000 : end,
-  url: key && EVENT_URL + encodeURIComponent(key) + (zone ? `&zone=${encodeURIComponent(zone)}` : ''),
+  url:
+    key &&
+    EVENT_URL + encodeURIComponent(key) + (zone ? `&zone=${encodeURIComponent(zone)}&sent=${sent}` : ''),
   lastModifiedDate: updated,
 });

@@ -6,7 +6,7 @@ import { reason } from '../../core/base/text';
 import { GOOGLE_REST } from '../../core/settings';
 import { CAL_NAME, type CalendarEvent } from '../events';
 import { isoOf, TZ } from '../moments';
-import { cutTo, type CalendarService, type ListedEvent } from './service';
+import { cutTo, type CalendarService, type EventTag, type ListedEvent } from './service';
 import { webApi } from './web-api';
 
 const LIST_QUERY = 'maxResults=2500&singleEvents=true&privateExtendedProperty=huvo%3D1';
@@ -44,10 +44,10 @@ export function googleCalendar(beforeRequest?: () => void): CalendarService {
       });
       return items.filter(item => item.status !== 'cancelled').map(listedEvent);
     },
-    create: async (calendarId, event, zone) =>
-      idOf(await send('POST', `${calendarPath(calendarId)}/events`, bodyOf(event, zone))),
-    update: (calendarId, eventId, event, zone) =>
-      patch(eventPath(calendarId, eventId), bodyOf(event, zone, CLEARED_TIME)),
+    create: async (calendarId, event, tag) =>
+      idOf(await send('POST', `${calendarPath(calendarId)}/events`, bodyOf(event, tag))),
+    update: (calendarId, eventId, event, tag) =>
+      patch(eventPath(calendarId, eventId), bodyOf(event, tag, CLEARED_TIME)),
     async remove(calendarId, eventId) {
       await send('DELETE', eventPath(calendarId, eventId));
     },
@@ -64,7 +64,7 @@ const calendarPath = (id: string): string => `/calendars/${encodeURIComponent(id
 const eventPath = (calendarId: string, id: string): string =>
   `${calendarPath(calendarId)}/events/${encodeURIComponent(id)}`;
 
-function bodyOf(event: CalendarEvent, zone: string, timeDefaults = {}): Json {
+function bodyOf(event: CalendarEvent, tag: EventTag, timeDefaults = {}): Json {
   const timeOf = (when: string | number): Json => ({
     ...timeDefaults,
     ...(typeof when === 'string' ? { date: when } : { dateTime: isoOf(when), timeZone: TZ() }),
@@ -76,7 +76,7 @@ function bodyOf(event: CalendarEvent, zone: string, timeDefaults = {}): Json {
     start: timeOf(event.start),
     end: timeOf(event.end),
     status: event.status === 'TENTATIVE' ? 'tentative' : 'confirmed',
-    extendedProperties: { private: { huvo: '1', huvoId: event.id, huvoZone: zone } },
+    extendedProperties: { private: { huvo: '1', huvoId: event.id, huvoZone: tag.zone, huvoSent: tag.sent } },
   };
 }
 
@@ -92,6 +92,7 @@ function listedEvent(item: Json): ListedEvent {
     end: asText(end.date || end.dateTime),
     location: asText(item.location),
     zone: asText(own.huvoZone) || undefined,
+    sent: asText(own.huvoSent) || undefined,
     extras: JSON.stringify([item.description, item.attendees]),
     updated: Date.parse(asText(item.updated)) || 0,
   };

@@ -7,7 +7,7 @@ import { SITE } from '../../core/settings';
 import { CAL_NAME, type CalendarEvent } from '../events';
 import { DAY } from '../moments';
 import { ALL_DAY_SHORTFALL, phoneEventOf } from '../phone-event';
-import { RequestRefused, type CalendarService, type ListedEvent, type Span } from './service';
+import { RequestRefused, type CalendarService, type EventTag, type ListedEvent, type Span } from './service';
 
 /** This range around today is always listed, so that an event dragged far from its booking is still found. */
 const LOOK_BACK = 400 * DAY;
@@ -49,9 +49,9 @@ export function phoneCalendar(beforeRequest?: () => void): CalendarService {
       });
       return events.filter(event => event.calendarId === calendarId && keyOf(event)).map(listedEvent);
     },
-    create: (calendarId, event, zone) => orRefused(bridge().create(bodyOf(calendarId, event, zone))),
-    update: (calendarId, id, event, zone) =>
-      orRefused(bridge().update({ ...bodyOf(calendarId, event, zone), id })),
+    create: (calendarId, event, tag) => orRefused(bridge().create(bodyOf(calendarId, event, tag))),
+    update: (calendarId, id, event, tag) =>
+      orRefused(bridge().update({ ...bodyOf(calendarId, event, tag), id })),
     remove: async (_, id) => bridge().remove(id),
     signIn,
     signOut() {},
@@ -77,9 +77,9 @@ const orRefused = <T>(saving: Promise<T>): Promise<T> =>
     throw new RequestRefused(reason(cause), { cause });
   });
 
-const bodyOf = (calendarId: string, event: CalendarEvent, zone: string): PhoneEvent => ({
+const bodyOf = (calendarId: string, event: CalendarEvent, tag: EventTag): PhoneEvent => ({
   ...phoneEventOf(event),
-  url: `${SITE}?event=${encodeURIComponent(event.id)}&zone=${encodeURIComponent(zone)}`,
+  url: `${SITE}?event=${encodeURIComponent(event.id)}&zone=${encodeURIComponent(tag.zone)}&sent=${tag.sent}`,
   calendarId,
 });
 
@@ -105,6 +105,7 @@ function listedEvent(event: PhoneEvent): ListedEvent {
     end,
     location: event.location ?? '',
     zone: valueIn(event.url, /[?&]zone=([^&#]*)/),
+    sent: valueIn(event.url, /[?&]sent=([^&#]*)/),
     extras: event.description,
     updated: Number(event.lastModifiedDate) || 0,
   };

@@ -2,7 +2,15 @@
 import type { CalendarEvent } from '../events';
 import { isDay } from '../moments';
 
-export interface ListedEvent {
+/** What an event carries besides its key. Events that an older version of the app sent carry nothing more. */
+export interface EventTag {
+  /** The IANA time zone in which the event's times are those of the booking. */
+  zone: string;
+  /** Which version of the event the app sent. See `sync/parts.ts`. */
+  sent: string;
+}
+
+export interface ListedEvent extends Partial<EventTag> {
   id: string;
   /** The event key. Absent on events that the app didn't create. */
   huvoId?: string;
@@ -12,8 +20,6 @@ export interface ListedEvent {
   start: string;
   end: string;
   location: string;
-  /** The IANA time zone of the device that sent the event. Absent if that device ran an older version of the app. */
-  zone?: string;
   /** The description and guests as far as the calendar lists them, to tell a copy that the user has made their own. */
   extras?: string;
   /** When the event last changed, by the calendar's own clock. 0 if the calendar doesn't say. */
@@ -39,12 +45,9 @@ export interface CalendarService {
   ): Promise<string>;
   /** @param span the minimum time range to list, for a calendar that can't list all of its events */
   list(calendarId: string, span?: Span): Promise<ListedEvent[]>;
-  /**
-   * Returns the new event's id. Throws `RequestRefused` if the event may be the problem, and so does `update`.
-   * @param zone the IANA time zone in which the event's times are those of the booking. The event carries it.
-   */
-  create(calendarId: string, event: CalendarEvent, zone: string): Promise<string>;
-  update(calendarId: string, eventId: string, event: CalendarEvent, zone: string): Promise<void>;
+  /** Returns the new event's id. Throws `RequestRefused` if the event may be the problem, and so does `update`. */
+  create(calendarId: string, event: CalendarEvent, tag: EventTag): Promise<string>;
+  update(calendarId: string, eventId: string, event: CalendarEvent, tag: EventTag): Promise<void>;
   remove(calendarId: string, eventId: string): Promise<void>;
   signIn(): Promise<void>;
   signOut(): void;

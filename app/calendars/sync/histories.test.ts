@@ -41,6 +41,7 @@ const PARTS = {
   place: ['address'],
   notes: ['notes'],
   status: ['status'],
+  plan: ['editDays', 'deliverables'],
 } as const;
 type Part = keyof typeof PARTS;
 const PART_NAMES = Object.keys(PARTS) as Part[];
@@ -61,8 +62,9 @@ const step = fc.record({
 });
 type Step = typeof step extends fc.Arbitrary<infer T> ? T : never;
 
+/** An empty text or list counts as missing. */
 const valueOf = (fields: Fields | undefined, part: Part): string =>
-  JSON.stringify(PARTS[part].map(name => fields?.[name] || ''));
+  JSON.stringify(PARTS[part].map(name => String(fields?.[name] ?? '') && fields?.[name]));
 const pickOf = <T>(list: readonly T[], pick: number): T => list[pick % list.length] as T;
 
 function scheduleFor(pick: number): Pick<Booking, 'date' | 'start' | 'end'> {
@@ -180,11 +182,13 @@ async function play(world: World, action: Step, expected: Expectations): Promise
     const backup = JSON.parse(backups.get(device) ?? 'null') as Database | null;
     if (!backup) return;
     for (const each of IDS) {
-      const { title, date, start, end, address, notes, status } =
-        backup.bookings.find(booking => booking.id === each) ?? {};
-      expected.recordOn(device, each, date ? { title, date, start, end, address, notes, status } : null);
+      const booking = backup.bookings.find(({ id: other }) => other === each);
+      const fields = Object.values(PARTS).flatMap(names => names.map(name => [name, booking?.[name]]));
+      expected.recordOn(device, each, booking ? (Object.fromEntries(fields) as Fields) : null);
     }
     device.replaceAll(backup);
+    // The app uploads a change within seconds.
+    await device.sync();
   } else if (kind === 'delete event') {
     const event = calendar.events.find(({ key }) => key === id);
     // Deleting an event also discards any edit to it that no device has pulled yet.

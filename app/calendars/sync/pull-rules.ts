@@ -5,7 +5,7 @@ import { endOf } from '../../core/store/queries';
 import { eventOf, type CalendarEvent } from '../events';
 import { localDateTime } from '../moments';
 import type { ListedEvent } from '../services/service';
-import type { EventPart } from './event-map';
+import { words, type EventPart } from './parts';
 
 type Schedule = Record<'date' | 'endDate' | 'start' | 'end', string>;
 
@@ -76,9 +76,6 @@ const moved = (sent: string | number, listed: number): boolean =>
   typeof sent === 'string' || localDateTime(sent) !== localDateTime(listed);
 
 const ifAfter = (first: string, day: string): string => (day > first ? day : '');
-
-/** Normalises whitespace for comparison, because calendars trim and collapse it in the text that they are sent. */
-const words = (text = ''): string => text.replace(/\s+/g, ' ').trim();
 
 function withoutClient(title: string, client: string): string {
   const ending = ` — ${client}`;

@@ -5,22 +5,17 @@ import type { Booking, CalendarEntry } from '../../core/store/model';
 import { editDaysOf } from '../../core/store/queries';
 import { time } from '../../core/store/shape';
 import { editTime } from '../../core/store/stamps';
-import { dueKey, editKey, eventOf, hasEvent, recordIndex } from '../events';
+import { dueKey, editKey, eventOf, hasEvent, recordIndex, type CalendarEvent } from '../events';
 import type { ListedEvent } from '../services/service';
-import type { EventMap, EventPart } from './event-map';
+import type { EventMap } from './event-map';
 import type { Match } from './listing';
+import { isNewer, PARTS, partsUnlike, versionOf, type EventPart } from './parts';
 import { patchFromEvent, type BookingPatch } from './pull-rules';
 import type { Zones } from './zone';
 
-interface PulledEdit {
-  patch: BookingPatch & Pick<Booking, 'pulledAt'>;
-  /** The parts of the event that were also changed in the app. There the app wins. */
-  changedHere: EventPart[];
-}
-
 export interface Pull {
   /** The edits to apply, by booking id. */
-  edits: Map<string, PulledEdit>;
+  edits: Map<string, BookingPatch & Pick<Booking, 'pulledAt'>>;
   /** The event map entries to store with the edits. Their `seen` is the event's current modification time. */
   looks: Map<string, CalendarEntry>;
 }
@@ -48,18 +43,27 @@ export function planPull(matches: Map<string, Match>, map: EventMap, zones: Zone
     const [entry, listed] = [map.get(booking.id), matches.get(booking.id)?.event];
     if (!entry || !listed || isUntouched(entry, listed) || !hasEvent(booking)) continue;
     const event = eventOf(booking, records);
-    const changedHere = map.changedParts(event);
-    const local = zones.to(listed.zone ?? map.zoneOf(booking.id)).fromZone(listed, event);
-    const patch = patchFromEvent(booking, local, event, changedHere);
-    if (patch)
-      pull.edits.set(booking.id, {
-        patch: cloud.adapter ? { ...patch, pulledAt: listed.updated } : patch,
-        changedHere,
-      });
+    const { sent, zone = map.zoneOf(booking.id) } = listed;
+    const { toZone, fromZone } = zones.to(zone);
+    // Older versions of the app didn't say what they sent. The map then tells only whether anything has changed here.
+    const changedHere = sent ? partsChangedHere(toZone(event), sent, entry) : map.isSent(event) ? [] : PARTS;
+    const patch = patchFromEvent(booking, fromZone(listed, event), event, changedHere);
+    if (patch) pull.edits.set(booking.id, cloud.adapter ? { ...patch, pulledAt: listed.updated } : patch);
     const seen = listed.updated || null;
-    if (seen !== (entry.seen || null)) pull.looks.set(booking.id, { ...entry, seen });
+    if (patch && sent) pull.looks.set(booking.id, { ...entry, seen, pulled: [sent, versionOf(listed)] });
+    else if (seen !== (entry.seen || null)) pull.looks.set(booking.id, { ...entry, seen });
   }
   return pull;
+}
+
+/**
+ * Returns the parts that were changed in the app since the event was sent, or an edit was pulled. There the app wins.
+ * @param sent the version that the event carries
+ */
+function partsChangedHere(event: CalendarEvent, sent: string, { pulled }: CalendarEntry): EventPart[] {
+  // Another device has sent a change that hasn't reached this one by way of the linked storage.
+  if (isNewer(sent, event)) return [];
+  return partsUnlike(event, sent, ...(pulled?.[0] === sent ? [pulled[1]] : []));
 }
 
 export function applyPull({ edits, looks }: Pull, map: EventMap): void {
@@ -67,22 +71,20 @@ export function applyPull({ edits, looks }: Pull, map: EventMap): void {
   if (!edits.size) return;
   update(({ bookings }, track) => {
     for (const booking of bookings) {
-      const edit = edits.get(booking.id);
-      if (!edit) continue;
+      const patch = edits.get(booking.id);
+      if (!patch) continue;
       track('bookings', booking);
-      Object.assign(booking, edit.patch);
+      Object.assign(booking, patch);
       for (const field of ['endDate', 'start', 'end'] as const) if (!booking[field]) delete booking[field];
       // The "edit" may have been sent by a device that couldn't reach the linked storage. That device's booking may
       // also have new notes or crew and must win the later merge, so add only 1 to the timestamp.
       booking.updatedAt = cloud.adapter ? time(booking.updatedAt) + 1 : editTime(booking.updatedAt);
-      // The calendar already shows what was pulled. If sending the rest fails, a further edit there can still be told.
-      map.markUnsent(eventOf(booking), edit.changedHere);
     }
   });
 }
 
 /** Whether the event is unchanged since it was last read. Both timestamps come from the calendar's clock. */
-const isUntouched = ({ seen }: CalendarEntry, { updated }: ListedEvent): boolean =>
+export const isUntouched = ({ seen }: CalendarEntry, { updated }: ListedEvent): boolean =>
   !!seen && !!updated && updated <= seen;
 
 /** The keys of everything in the database that can have an event, whether or not it is wanted now. */

@@ -8,6 +8,8 @@ import { RequestRefused, type CalendarService } from '../services/service';
 import { rememberCreated } from './created-here';
 import type { EventMap } from './event-map';
 import type { Match } from './listing';
+import { isNewer, partsUnlike, versionOf } from './parts';
+import { isUntouched } from './pull';
 import type { Zones } from './zone';
 
 export interface Push {
@@ -37,28 +39,6 @@ export function wantedEvents(): CalendarEvent[] {
   return [...new Map(all.map(event => [event.id, event])).values()];
 }
 
-/**
- * Returns the events not to send while the linked storage can't be read. This device's version may be outdated, and
- * another device would pull it into the booking as an edit. New events, and those changed here since the last storage
- * sync, are still sent, unless the calendar shows something else than was last sent.
- * @param edited the keys of the events with an edit that waits to be pulled
- */
-export function possiblyOutdated(
-  wanted: CalendarEvent[],
-  edited: ReadonlyMap<string, unknown>,
-  { matches, map }: Push,
-): Set<CalendarEvent> {
-  const syncedAt = Number(lsGet(SYNCED_AT));
-  return new Set(
-    wanted.filter(event => {
-      const isListed = matches.has(event.id);
-      if (edited.has(event.id)) return true;
-      if (!map.get(event.id) && !isListed) return false;
-      return map.isSent(event) ? !isListed : time(event.updatedAt) < syncedAt;
-    }),
-  );
-}
-
 /** The time zone in which a listed event shows the booking's times. */
 const currentZone = (key: string, { matches, map }: Push): string =>
   matches.get(key)?.event.zone ?? map.zoneOf(key);
@@ -70,10 +50,31 @@ function zoneFor(event: CalendarEvent, push: Push): string {
 }
 
 /** Whether the calendar shows the event as it should be. */
-const isInStep = (event: CalendarEvent, push: Push): boolean =>
-  push.matches.has(event.id) &&
-  push.map.isSent(event) &&
-  (event.allDay || zoneFor(event, push) === currentZone(event.id, push));
+function isInStep(event: CalendarEvent, push: Push): boolean {
+  const listed = push.matches.get(event.id)?.event;
+  if (!listed || !push.map.isSent(event)) return false;
+  const zone = currentZone(event.id, push);
+  if (!event.allDay && zoneFor(event, push) !== zone) return false;
+  // A device that didn't have the latest version may have sent the event since.
+  const { sent } = listed;
+  return !sent || isNewer(sent, event) || !partsUnlike(push.zones.to(zone).toZone(event), sent).length;
+}
+
+/**
+ * Returns the events not to send while the linked storage can't be read. This device's version may be outdated, and would
+ * overwrite what another device has sent. New events are still sent, and so are this device's own changes to events that
+ * nobody else has touched.
+ */
+export function possiblyOutdated(wanted: CalendarEvent[], push: Push): Set<CalendarEvent> {
+  const syncedAt = Number(lsGet(SYNCED_AT));
+  return new Set(
+    wanted.filter(event => {
+      const [entry, listed] = [push.map.get(event.id), push.matches.get(event.id)?.event];
+      if (isInStep(event, push) || (!entry && !listed)) return false;
+      return !entry || !listed || !isUntouched(entry, listed) || time(event.updatedAt) < syncedAt;
+    }),
+  );
+}
 
 /** Notes in the map which events are about to be sent. */
 export function markUnsent(wanted: CalendarEvent[], push: Push): void {
@@ -105,9 +106,10 @@ async function sendEvent(event: CalendarEvent, push: Push): Promise<void> {
   const zone = zoneFor(event, push);
   const sent = zones.to(zone).toZone(event);
   let id = match?.event.id;
-  if (id) await service.update(calendarId, id, sent, zone);
+  const tag = { zone, sent: versionOf(sent, event.updatedAt) };
+  if (id) await service.update(calendarId, id, sent, tag);
   else {
-    id = await service.create(calendarId, sent, zone);
+    id = await service.create(calendarId, sent, tag);
     rememberCreated(id);
   }
   map.set(event.id, { id, hash: hashOf(sent), zone, day: startDayOf(event) }, Date.now());

@@ -105,7 +105,7 @@ async function exchange(run: Run, interactive: boolean): Promise<void> {
   const hasTravelled = upToDate && lsGet(link.zoneKey) !== zones.own;
   const push = { service, calendarId, matches, map, zones, hasTravelled };
   const wanted = wantedEvents();
-  const heldBack = possiblyOutdated(upToDate ? [] : wanted, pull.edits, push);
+  const heldBack = possiblyOutdated(upToDate ? [] : wanted, push);
   const toSend = wanted.filter(event => !heldBack.has(event));
   markUnsent(toSend, push);
   save(run);

@@ -572,8 +572,6 @@ export interface CalendarEntry {
   readonly id?: string;
   /** The hash of the event as last sent to the calendar. Empty while the calendar's copy is unknown. */
   readonly hash?: string;
-  /** While `hash` is empty: the values that the calendar surely holds, as in a hash, and null for the others. */
-  readonly was?: string;
   /** The IANA time zone of the device that sent the event. Older versions of the app didn't store it. */
   readonly zone?: string;
   /** A timestamp that decides which version of this entry wins a merge. */
@@ -582,6 +580,8 @@ export interface CalendarEntry {
   readonly day?: string;
   /** The event's modification time as the calendar last reported it, or null if it reports none. */
   readonly seen?: number | null;
+  /** After an edit was pulled: the versions of the event that the app had sent, and that the calendar showed. */
+  readonly pulled?: readonly [sent: string, shown: string];
 }
 
 export interface CalendarLink {
