@@ -254,13 +254,10 @@ test.each(LINKS)('%s: all end in step, whatever happened before', async (_, serv
         if (PART_NAMES.every(isClosed))
           editsChecked += history.filter(action => action.id === id && action.kind.includes('edit')).length;
       }
-      // Deliverables and edit days are never read back, so after a conflict their event may show the losing version.
-      const mayLag = (key = ''): boolean =>
-        key.includes(':') && [...expected.conflicts].some(conflict => key.includes(conflict.slice(0, 2)));
       const shown = (
         key: string | undefined,
         { title, start, end, location }: Omit<StoredEvent, 'id' | 'calendarId' | 'updated'>,
-      ) => JSON.stringify(mayLag(key) ? [key] : [key, title, start, end, location]);
+      ) => JSON.stringify([key, title, start, end, location]);
       const clockTimes = (event: Pick<StoredEvent, 'start' | 'end'>, timeAt: (when: number) => string) => {
         const [start, end] = [event.start, event.end].map(when =>
           typeof when === 'string' ? when : timeAt(when),

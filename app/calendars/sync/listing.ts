@@ -6,6 +6,7 @@ import { DAY, isDay, localDateTime } from '../moments';
 import type { ListedEvent, Span } from '../services/service';
 import { createdHere } from './created-here';
 import type { EventMap } from './event-map';
+import { isAsSent } from './parts';
 import type { Zones } from './zone';
 
 /** The listed events that carry one key. There are several if the event was copied, repeated or created twice. */
@@ -34,7 +35,9 @@ export function matchByKey(listed: ListedEvent[], map: EventMap, zones: Zones): 
   const distinct = new Map(listed.map(event => [event.id, event])).values();
   for (const [key, all] of groupBy(distinct, event => event.huvoId)) {
     if (!key) continue;
-    const chosen = all.find(({ id }) => id === map.get(key)?.id) ?? all.reduce(earlier);
+    const mapped = all.find(({ id }) => id === map.get(key)?.id);
+    // A copy that the user has moved must not move the booking, so the original is preferred.
+    const chosen = mapped ?? all.find(isAsSent) ?? all.reduce(earlier);
     // Of identical events, every device keeps the lowest id. Otherwise two devices could each delete a different one.
     const [event = chosen, ...twins] = all
       .filter(other => other === chosen || contentOf(other, zones) === contentOf(chosen, zones))

@@ -24,11 +24,15 @@ export const versionOf = (event: CalendarEvent | ListedEvent, updatedAt = 0): st
 export const isNewer = (version: string, { updatedAt = 0 }: CalendarEvent): boolean =>
   parseInt(version.split('.')[PARTS.length] ?? '', 36) > updatedAt;
 
+/** Whether the event has not been edited in the calendar since the app sent it. */
+export const isAsSent = (listed: ListedEvent): boolean =>
+  !!listed.sent && !partsUnlike(listed, listed.sent).length;
+
 /**
  * Returns the parts of an event that are as in none of the versions.
  * @param event in the time zone of the versions
  */
-export function partsUnlike(event: CalendarEvent, ...versions: string[]): EventPart[] {
+export function partsUnlike(event: CalendarEvent | ListedEvent, ...versions: string[]): EventPart[] {
   const [marks, others] = [marksOf(event), versions.map(version => version.split('.'))];
   return PARTS.filter((_, at) => others.every(other => other[at] !== marks[at]));
 }

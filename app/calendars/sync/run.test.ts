@@ -10,6 +10,8 @@ const { remind } = vi.hoisted(() => ({ remind: vi.fn() }));
 vi.mock('../../core/ui/messages', () => ({ remind }));
 
 const newWorld = await loadDevices();
+// The clock stands still, so every change must count as later than the version that it replaces.
+vi.useFakeTimers({ toFake: ['Date'] });
 const DAY = addDays(todayISO(), 10);
 const onDay = (days: number) => ({ start: addDays(DAY, days), end: addDays(DAY, days + 1) });
 const keysIn = ({ calendar }: World): unknown[] => calendar.events.map(({ key = '' }) => key).sort();
@@ -273,6 +275,15 @@ describe('two devices', () => {
     a.storageDown = false;
     await a.run();
     expect([a.booking()?.title, a.state.status]).toEqual(['Launch', 'ok']);
+  });
+
+  test('after a new Connect, a copy that the user has moved does not move the booking', async () => {
+    const { a, calendar } = await inStep('apple');
+    const sent = calendar.only('b1');
+    calendar.add(sent.calendarId, { ...sent, ...onDay(-7) });
+    a.disconnectCalendar('phone');
+    await a.connectCalendar('apple');
+    expect([a.booking()?.date, sent.start]).toEqual([DAY, DAY]);
   });
 
   test('a calendar that was used earlier is overwritten, although the old map comes back from the storage', async () => {
