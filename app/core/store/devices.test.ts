@@ -111,7 +111,10 @@ const ACTS: Record<string, Act> = {
     const booking = pickOf(store.db.bookings, pick);
     if (!booking) return;
     const entry = { [pickOf(['lunch', 'wrap', 'notes'], pick >> 4)]: text };
-    store.changeRecord('bookings', booking.id, now => void (now.callSheet = { ...now.callSheet, ...entry }));
+    store.changeRecord('bookings', booking.id, now => {
+      const schedule = [{ id: text, item: text }, ...(now.callSheet?.schedule ?? [])];
+      now.callSheet = { ...now.callSheet, ...entry, ...(pick % 2 && { schedule }) };
+    });
     give(`bookings/${booking.id}/callSheet`, entry);
   },
   shots({ store }, pick, text) {

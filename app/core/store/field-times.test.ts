@@ -107,6 +107,21 @@ test.each<[string, (() => unknown)[], (() => unknown)[], Partial<Booking>]>([
     [callSheet({ wrap: '18:00' })],
     { callSheet: { lunch: '12:30', wrap: '18:00' } },
   ],
+  [
+    'the schedule of a call sheet',
+    [callSheet({ schedule: [{ id: 'load', item: 'Load in' }] })],
+    [callSheet({ schedule: [{ id: 'wrap', item: 'Wrap' }] })],
+    {
+      callSheet: {
+        lunch: '',
+        wrap: '',
+        schedule: [
+          { id: 'wrap', item: 'Wrap' },
+          { id: 'load', item: 'Load in' },
+        ],
+      },
+    },
+  ],
   ['the crew, of whom one deletes a person', [addBen], [dropAnn], { crew: ['ben'] }],
   ['a new shot and a tick', [addShot], [tick], { shots: [{ id: 'first', text: 'Close' }, ...done.shots] }],
   ['a new shot and a removed one', [dropShot], [addShot], { shots: [{ id: 'first', text: 'Close' }] }],

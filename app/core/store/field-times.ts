@@ -55,17 +55,31 @@ function entryOf(holder: unknown, key: string): unknown {
   return lines.length ? lines.map(line => line.id) : undefined;
 }
 
+/** Returns a map or list of a record, such as "shots" or "callSheet/schedule". */
+const mapIn = (record: object, path: string): unknown => path.split('/').reduce<unknown>(entryOf, record);
+
 const valuesOf = (record: object, fields: readonly Field[]): unknown[] =>
-  fields.map(([field, entry]) => {
-    const value = entryOf(record, field);
-    return entry === undefined ? value : entryOf(value, entry);
-  });
+  fields.map(([field, entry]) =>
+    entry === undefined ? entryOf(record, field) : entryOf(mapIn(record, field), entry),
+  );
 
 /** Returns a copy of an object or a list of lines with one value replaced, or removed if undefined. */
 function withEntry(holder: unknown, key: string, value: unknown): object {
   if (Array.isArray(holder)) return withLine(holder as Stored[], key, value);
   const others = Object.entries(isObject(holder) ? holder : {}).filter(([other]) => other !== key);
   return Object.fromEntries(value === undefined ? others : [...others, [key, value]]);
+}
+
+/** @param other a record that has the map, if this one lacks it */
+function withMapEntry(record: object, other: object, path: string, key: string, value: unknown): object {
+  const map = mapIn(record, path) ?? (Array.isArray(mapIn(other, path)) ? [] : {});
+  const [field = '', inner] = path.split('/');
+  const changed = withEntry(map, key, value);
+  return withEntry(
+    record,
+    field,
+    inner === undefined ? changed : withEntry(entryOf(record, field), inner, changed),
+  );
 }
 
 function withLine(lines: Stored[], id: string, value: unknown): Stored[] {
@@ -144,9 +158,10 @@ export function mergeFields<T extends Timed>(of: Described, winner: T, other: T)
     if (there < here || same(values, valuesOf(winner, fields))) continue;
     if (there === here && !winsTie(other, winner, fields)) continue;
     for (const [index, [field, entry]] of fields.entries()) {
-      const holder = entryOf(merged, field) ?? (Array.isArray(entryOf(other, field)) ? [] : {});
-      const value = entry === undefined ? values[index] : withEntry(holder, entry, values[index]);
-      merged = withEntry(merged, field, value);
+      merged =
+        entry === undefined
+          ? withEntry(merged, field, values[index])
+          : withMapEntry(merged, other, field, entry, values[index]);
     }
   }
   if (same(withTimes(merged, ts(winner), since, times), winner)) return winner;

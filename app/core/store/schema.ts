@@ -30,9 +30,9 @@ interface Schema<T> {
   together?: readonly (readonly (keyof T & string)[])[];
   /**
    * Objects, and lists of lines with an id, whose entries merge one by one, like fields: a tick made here must not undo a
-   * tick made there.
+   * tick made there. "callSheet/schedule" is such a list inside such an object.
    */
-  maps?: readonly (keyof T & string)[];
+  maps?: readonly ((keyof T & string) | `${keyof T & string}/${string}`)[];
   /** Fields that merge by timestamps of their own. */
   apart?: readonly (keyof T & string)[];
 }
@@ -60,7 +60,7 @@ export const LISTS: { readonly [Name in ListName]: ListSchema<RecordOf<Name>> } 
       ['gear', 'gearQty'],
     ],
     maps: [
-      ...(['checks', 'crewStatus', 'crewCall', 'callSheet'] as const),
+      ...(['checks', 'crewStatus', 'crewCall', 'callSheet', 'callSheet/schedule'] as const),
       ...(['extraChecks', 'hires', 'rentals', 'shots', 'media', 'deliverables', 'licences'] as const),
     ],
     apart: PART_NAMES.flatMap(name => [name, PARTS[name].goneAt ?? []].flat()),
@@ -140,12 +140,18 @@ const entriesOf = (value: unknown): string[] =>
 export function groupFields(of: Described, ...versions: object[]): Map<string, readonly Field[]> {
   const { together = [], maps = [], apart = [] } = GROUPINGS[of];
   const groups = new Map<string, readonly Field[]>();
+  const addEntry = (map: string, entry: string, value: unknown): void => {
+    const path = `${map}/${entry}`;
+    if (!maps.includes(path)) groups.set(path, [[map, entry]]);
+    else for (const inner of entriesOf(value)) groups.set(`${path}/${inner}`, [[path, inner]]);
+  };
   for (const [name, value] of versions.flatMap(version => Object.entries(version) as [string, unknown][])) {
-    const [field = '', ...rest] = name.split('/');
-    if (maps.includes(field)) {
-      // Notes name an entry by its path.
-      const entries = rest.length ? [rest.join('/')] : entriesOf(value);
-      for (const entry of entries) groups.set(`${field}/${entry}`, [[field, entry]]);
+    // Notes name an entry by its path.
+    const map = maps.findLast(map => name === map || name.startsWith(`${map}/`));
+    if (map) {
+      if (name !== map) addEntry(map, name.slice(map.length + 1), value);
+      else
+        for (const entry of entriesOf(value)) addEntry(map, entry, (value as Record<string, unknown>)[entry]);
     } else if (!['id', 'updatedAt', 'fieldTimes', ...apart].includes(name)) {
       const group = together.find(names => names.includes(name)) ?? [name];
       groups.set(
