@@ -82,3 +82,12 @@ test('the place inside a record comes from the first word that has one', () => {
   const [result] = matches([person('Jo')], termsOf('jo drives'));
   expect([result?.at, result?.used.map(({ label }) => label)]).toEqual(['notes', ['Name', 'Notes']]);
 });
+
+test('of several notes, the one that holds more of the words is opened', () => {
+  const notes = ['Door slams', 'Plane passes', 'Door squeaks'].map(text =>
+    field('Note', text, 35, { at: { note: text } }),
+  );
+  const log = entry({ group: 'tcnotes', kind: 'log', id: 'log', icon: '', title: 'A', meta: '' }, ...notes)!;
+  const [result] = matches([log], termsOf('door squeaks'));
+  expect([result?.at, result?.used]).toEqual([{ note: 'Door squeaks' }, [notes[2]]]);
+});

@@ -59,22 +59,23 @@ const holds = ({ all, digits }: Entry, { t, d }: Term): boolean =>
   all.includes(t) || (d !== '' && digits.includes(d));
 
 function resultOf(entry: Entry, terms: readonly Term[]): Result {
+  const fields = entry.fields.map(field => {
+    const scores = terms.map(term => fieldScore(field, term));
+    return { field, scores, held: scores.filter(Boolean).length };
+  });
   let total = 0;
   const used = new Set<IndexField>();
-  for (const term of terms) {
-    let best: IndexField | undefined;
-    let high = 0;
-    for (const field of entry.fields) {
-      const score = fieldScore(field, term);
-      if (score <= high) continue;
-      high = score;
-      best = field;
+  for (const at of terms.keys()) {
+    let [best, high, held] = [entry.fields[0], 0, 0];
+    for (const { field, scores, held: its } of fields) {
+      const score = scores[at] ?? 0;
+      // Of two notes with the same word, the one that also holds the other words is meant.
+      if (score > high || (score === high && its > held)) [best, high, held] = [field, score, its];
     }
     total += high;
     if (best) used.add(best);
   }
-  const fields = [...used];
-  return { entry, score: total, used: fields, at: fields.find(({ at }) => at)?.at };
+  return { entry, score: total, used: [...used], at: [...used].find(({ at }) => at)?.at };
 }
 
 /** Best first, then nearest to today, then by title. Entries without a date follow all dated ones. */

@@ -1,13 +1,12 @@
 /** Renders one search result, with the words that were searched for marked. */
 import { h, type Child } from '../../core/base/element';
+import { facts } from '../../core/ui/facts';
 import { ranges, type Range } from './fold';
 import type { Result, Term } from './match';
 
 /** An excerpt's length, how much of it comes before the first match, and how far its start may move to a whole word. */
 const EXCERPT = { length: 120, before: 36, wordWithin: 14 };
 const MOST_EXCERPTS = 2;
-/** Longer text may wrap anywhere. */
-const LONGEST_FACT = 32;
 
 const oneLine = (text: string): string => text.replace(/\s+/g, ' ').trim();
 
@@ -37,14 +36,8 @@ function excerpt(text: string, words: readonly string[]): Child[] {
   return [start > 0 && '… ', withMarks(text, found, start, end), end < text.length && ' …'];
 }
 
-/** The second line wraps between its facts, and not inside a short one. */
 const metaLine = (meta: string, words: readonly string[]): Child[] =>
-  meta
-    .split(' · ')
-    .map((fact, at) => [
-      at > 0 && ' · ',
-      h('span', { class: fact.length > LONGEST_FACT ? null : 'fact' }, withMarks(fact, ranges(fact, words))),
-    ]);
+  facts(...meta.split(' · ').map(fact => withMarks(fact, ranges(fact, words))));
 
 export function resultRow({ entry, used }: Result, terms: readonly Term[]): HTMLElement {
   const words = terms.map(({ t }) => t);
