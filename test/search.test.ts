@@ -2,7 +2,8 @@
 import type { BrowserContext, Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { everything } from '../app/help/search/fixtures/everything';
-import { DESK, device, openApp, PHONE } from './app';
+import { DESK, device, goTo, openApp, PHONE } from './app';
+import { toasted } from './toasts';
 
 /** Searches for a text and opens the first result. */
 async function openFirst(page: Page, query: string): Promise<void> {
@@ -108,4 +109,27 @@ test.each([
     .toBe('sc-para180');
   await openFirst(page, 'ten days of landing');
   await page.locator('[data-s="Quotes & invoices"][open] > summary:focus').waitFor();
+});
+
+test('from deep in a list, the section bar opens it, and a section that can’t be loaded says so', async () => {
+  const context = await device({ viewport: PHONE, data: everything() });
+  const page = await openApp(context);
+  const [top, bar] = [page.locator('#searchBtn'), page.locator('#navSearch')];
+  expect(await bar.isHidden()).toBe(true);
+  await goTo(page, 'crew');
+  await page.evaluate(() => scrollTo(0, 3000));
+  await page.evaluate(() => window.huvoShowNav?.(true));
+  await bar.click();
+  await page.locator('#searchInput:focus').waitFor();
+
+  await context.route('**/assets/**', route => route.abort());
+  await page.keyboard.type('harbourside');
+  await page.locator('.search-row').click();
+  await toasted(page, 'That section could not be loaded. Check the connection and try again.');
+  await context.unroute('**/assets/**');
+  await openFirst(page, 'harbourside');
+  await page.locator('[data-id=policy]:focus').waitFor();
+  await page.evaluate(() => scrollTo(0, 0));
+  await top.click();
+  await page.locator('#searchInput:focus').waitFor();
 });

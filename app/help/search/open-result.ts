@@ -41,6 +41,10 @@ export async function reach(kind: Kind, id: string, at?: Spot): Promise<Opened> 
   }
 }
 
+/** Opens a record from another feature. Returns false if it could not be opened. */
+export const openRecord = async (kind: Kind, id: string, at?: Spot): Promise<boolean> =>
+  !!(await reach(kind, id, at));
+
 // ---- Getting there ----
 
 const nextTask = (): Promise<void> => new Promise(resolve => setTimeout(resolve));
@@ -161,7 +165,7 @@ const ofBooking =
     const isOpen = (): boolean => here.id === id && here.view === (patch.view ?? 'booking');
     const board = patch.view === 'strips';
     const found = await whenDrawn(() =>
-      board ? cardOf(at, document.querySelector('#page .sb-page')) : document.querySelector(`#page #${at}`),
+      board ? cardOf(at, document.querySelector('#page .sb-page')) : document.getElementById(at),
     );
     if (isOpen()) await spot(found, board ? 'center' : 'start');
     return true;

@@ -155,7 +155,7 @@ export function openSearch({ show = false, query }: { show?: boolean; query?: st
   stopWatching = subscribe(() => {
     if (searchedRevision !== revision()) runIn(CHANGE_PAUSE_MS);
   });
-  document.addEventListener('keydown', onKey, true);
+  document.addEventListener('keydown', keys, true);
   field.focus({ preventScroll: true });
   field.select();
 }
@@ -177,7 +177,7 @@ export function closeSearch(forget = false): void {
     clearTimeout(announceTimer);
     stopWatching?.();
     stopWatching = null;
-    document.removeEventListener('keydown', onKey, true);
+    document.removeEventListener('keydown', keys, true);
     back.hidden = true;
     back.inert = false;
     back.classList.remove('shown');
@@ -225,7 +225,7 @@ function run(): void {
   if (!groups.some(id => id === filter)) filter = '';
 
   const amountIn = (id: Filter): number => (id ? (found.get(id)?.length ?? 0) : all.length);
-  showChips(groups, terms.length ? amountIn : null);
+  drawChips(groups, terms.length ? amountIn : null);
   showRows([...found].filter(([id]) => !filter || id === filter).map(group => groupOf(...group, terms)));
 
   let spoken = '';
@@ -307,7 +307,7 @@ function explanation(anything: boolean, asked: boolean, elsewhere: number): [hea
 const chipOf = new Map<Filter, HTMLElement>();
 
 /** @param amountIn returns a page's number of results. Null while nothing is searched for. */
-function showChips(groups: readonly GroupId[], amountIn: ((id: Filter) => number) | null): void {
+function drawChips(groups: readonly GroupId[], amountIn: ((id: Filter) => number) | null): void {
   const ids: Filter[] = ['', ...groups];
   for (const id of ids) {
     const chip =
@@ -344,7 +344,7 @@ function groupOf(id: GroupId, found: readonly Result[], terms: readonly Term[]):
   const most = filter ? limit : PER_GROUP;
   const rows: Row[] = found.slice(0, most).map(result => ({
     el: resultRow(result, terms),
-    choose: () => void openResult(result),
+    choose: () => void choose(result),
   }));
   const left = found.length - most;
   if (left > 0)
@@ -403,7 +403,7 @@ function showMore(): void {
   list.scrollTop = top;
 }
 
-async function openResult({ entry: { kind, id, title }, at }: Result): Promise<void> {
+async function choose({ entry: { kind, id, title }, at }: Result): Promise<void> {
   const opened = await reach(kind, id, at);
   if (opened === false) toast('That could not be opened. It may have been removed.');
   else if (opened) announce(`${opened === true ? title : opened} opened`);
@@ -414,7 +414,7 @@ async function openResult({ entry: { kind, id, title }, at }: Result): Promise<v
 const hasKeyboard = (): boolean => !matchMedia('(hover: none) and (pointer: coarse)').matches;
 
 /** Runs in the capture phase, so that the keys don't reach the page behind. */
-function onKey(event: KeyboardEvent): void {
+function keys(event: KeyboardEvent): void {
   if (event.isComposing) return;
   const { key } = event;
   if (key === 'Tab') keepTabInside(panel, event);

@@ -11,7 +11,7 @@ const MOST_EXCERPTS = 2;
 const oneLine = (text: string): string => text.replace(/\s+/g, ' ').trim();
 
 /** Renders the part of a text from `start` to `end`. */
-function withMarks(text: string, found: readonly Range[], start = 0, end = text.length): Child[] {
+function marked(text: string, found: readonly Range[], start = 0, end = text.length): Child[] {
   const parts: Child[] = [];
   let at = start;
   for (const [from, to] of found) {
@@ -28,16 +28,16 @@ const whole = (text: string, at: number): number =>
 
 function excerpt(text: string, words: readonly string[]): Child[] {
   const found = ranges(text, words);
-  if (text.length <= EXCERPT.length) return withMarks(text, found);
+  if (text.length <= EXCERPT.length) return marked(text, found);
   let start = Math.max(0, (found[0]?.[0] ?? 0) - EXCERPT.before);
   if (start) start += text.slice(start, start + EXCERPT.wordWithin).indexOf(' ') + 1;
   start = whole(text, start);
   const end = whole(text, Math.min(text.length, start + EXCERPT.length));
-  return [start > 0 && '… ', withMarks(text, found, start, end), end < text.length && ' …'];
+  return [start > 0 && '… ', marked(text, found, start, end), end < text.length && ' …'];
 }
 
 const metaLine = (meta: string, words: readonly string[]): Child[] =>
-  facts(...meta.split(' · ').map(fact => withMarks(fact, ranges(fact, words))));
+  facts(...meta.split(' · ').map(fact => marked(fact, ranges(fact, words))));
 
 export function resultRow({ entry, used }: Result, terms: readonly Term[]): HTMLElement {
   const words = terms.map(({ t }) => t);
@@ -46,7 +46,7 @@ export function resultRow({ entry, used }: Result, terms: readonly Term[]): HTML
     'div',
     { role: 'option', class: 'search-row' },
     h('span', { class: 'search-icon', 'aria-hidden': true }, entry.icon),
-    h('b', null, withMarks(title, ranges(title, words))),
+    h('b', null, marked(title, ranges(title, words))),
     meta && h('span', { class: 'search-meta' }, metaLine(meta, words)),
     used
       .filter(({ shown }) => !shown)
