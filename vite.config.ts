@@ -5,7 +5,7 @@ import { defineConfig, type Plugin } from 'vite';
 import { securityPolicy } from './app/core/policy.ts';
 import { SUPPORT } from './app/core/settings.ts';
 import { palettes } from './app/core/ui/styles/colours.ts';
-import { PUBLIC_PAGES, publicPagesLoadNoStore } from './scripts/public-pages.mjs';
+import { isRestricted, restrictedPagesLoadNoStore } from './scripts/public-pages.mjs';
 import { recognitionFiles } from './scripts/recognition-files.mjs';
 
 const root = resolve(import.meta.dirname, 'app');
@@ -17,7 +17,7 @@ const pages = readdirSync(root).filter(name => name.endsWith('.html'));
 const charsetAndPolicy = (): Plugin => ({
   name: 'charset-and-policy',
   transformIndexHtml: (_, { filename }) => {
-    const content = securityPolicy(PUBLIC_PAGES.includes(basename(filename)) ? 'public' : 'app');
+    const content = securityPolicy(isRestricted(basename(filename)) ? 'public' : 'app');
     return [{ charset: 'utf-8' }, { 'http-equiv': 'Content-Security-Policy', content }].map(attrs => ({
       tag: 'meta',
       attrs,
@@ -71,7 +71,7 @@ export default defineConfig({
     charsetAndPolicy(),
     support(),
     baseStylesFirst(),
-    publicPagesLoadNoStore(),
+    restrictedPagesLoadNoStore(),
     recognitionFiles(),
   ],
   css: { postcss: { plugins: [palettes] } },

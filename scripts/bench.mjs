@@ -54,7 +54,7 @@ const child = spawn('npx', [...vitest, ...process.argv.slice(2)], {
 /** @type {string[]} */
 const rest = [];
 createInterface({ input: child.stdout }).on('line', line => {
-  if (/: [\d.]+×( \(wanted below [\d.]+×\)( OVER)?)?$/.test(line)) console.log(line);
+  if (/: [\d.]+(×( \(wanted below [\d.]+×\)( OVER)?)?|% \(.+\))$/.test(line)) console.log(line);
   else rest.push(line);
 });
 createInterface({ input: child.stderr }).on('line', line => rest.push(line));

@@ -6,7 +6,7 @@ import type { Page } from 'playwright';
 import { build } from 'vite';
 import { expect, inject, test } from 'vitest';
 import { INVOICE } from '../app/paperwork/document/fixtures/invoice';
-import { publicPagesLoadNoStore } from '../scripts/public-pages.mjs';
+import { restrictedPagesLoadNoStore } from '../scripts/public-pages.mjs';
 import { device, openApp, PHONE } from './app';
 import { pdfPages } from './pdf';
 
@@ -129,21 +129,23 @@ test('a browser that can’t decompress is told to ask for the PDF', async () =>
   );
 });
 
-test('the build fails if a public page can load the store, even lazily', async () => {
+test.each([
+  ['invoice.html', '/invoice-page/main.ts'],
+  ['prompter.html', '/window/window.ts'],
+])('the build fails if %s can load the store, even lazily', async (page, script) => {
   const root = resolve(import.meta.dirname, '../app');
   const building = build({
     configFile: false,
     root,
     logLevel: 'silent',
-    build: { write: false, rollupOptions: { input: resolve(root, 'invoice.html') } },
+    build: { write: false, rollupOptions: { input: resolve(root, page) } },
     plugins: [
       {
         name: 'import-the-store',
-        transform: (code, id) =>
-          id.endsWith('/invoice-page/main.ts') ? `${code};import('../../core/store/database')` : null,
+        transform: (code, id) => (id.endsWith(script) ? `${code};import('../../core/store/database')` : null),
       },
-      publicPagesLoadNoStore(),
+      restrictedPagesLoadNoStore(),
     ],
   });
-  await expect(building).rejects.toThrow(/invoice\.html is a public page and must not load .*\/core\//);
+  await expect(building).rejects.toThrow(/must not load .*\/core\//);
 });

@@ -1,7 +1,7 @@
 /** Syncing while the lock seals the data: a hidden page, the lock screen, a second window and an erase. */
 import type { BrowserContext, Page } from 'playwright';
 import { expect, test } from 'vitest';
-import type { LockConfig } from '../app/lock/state';
+import type { LockConfig } from '../app/lock/config';
 import { device, openApp, pastLock, PHONE, PIN, setHidden } from './app';
 import { Dropbox, DROPBOX_KEY } from './stand-ins/dropbox';
 import { Google, GOOGLE_CLIENT } from './stand-ins/google';
@@ -169,6 +169,7 @@ test('Dropbox returns through the lock screen, and syncs survive hiding, locking
 
   // A download finishes after the erase. It must not refill the device, and the blank database must not be uploaded.
   await openSheet(page);
+  addElsewhere('Ed');
   held = holdAt(network, '/files/download');
   await button(page, 'Sync now').click();
   release = await held;
@@ -177,5 +178,5 @@ test('Dropbox returns through the lock screen, and syncs survive hiding, locking
   release();
   await page.getByLabel('New PIN', { exact: true }).waitFor();
   expect(JSON.stringify(await plainStorage(page))).not.toMatch(/Ada|huvo-(dbx|provider|vault|sync-at)/);
-  expect([inDropbox(), network.unknown]).toEqual([['Ada', 'Bo', 'Cy', 'Di'], []]);
+  expect([inDropbox(), network.unknown]).toEqual([['Ada', 'Bo', 'Cy', 'Di', 'Ed'], []]);
 });

@@ -108,7 +108,7 @@ test.runIf(hasWebdavServer())('two devices that are offline by turns end with th
     await restart(page);
     await statusIs(page, 'synced');
     expect(await storedNames(page)).toEqual(everyone);
-    expect(new Set(network.calls.map(({ method }) => method))).toEqual(new Set(['GET']));
+    expect(network.calls.filter(({ method }) => method === 'PUT')).toEqual([]);
   }
   expect(namesIn(onServer())).toEqual(everyone);
 

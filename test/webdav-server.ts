@@ -55,7 +55,13 @@ export async function startWebdavServer(): Promise<WebdavServer> {
         headers,
         body: body || undefined,
       });
-      return { status: response.status, body: await response.text() };
+      // The others describe how this connection carries the body.
+      const versions = [...response.headers].filter(([name]) => /^(etag|last-modified)$/.test(name));
+      return {
+        status: response.status,
+        headers: Object.fromEntries(versions),
+        body: await response.text(),
+      };
     },
     async stop() {
       server.kill();
@@ -65,12 +71,24 @@ export async function startWebdavServer(): Promise<WebdavServer> {
   };
 }
 
-let shared: WebdavServer | undefined;
+let shared: Promise<WebdavServer> | undefined;
+let users = 0;
 
-/** Lets the browser tests, which can't start a program, use the server through Vitest's `commands`. */
+/**
+ * Lets the browser tests, which can't start a program, use the server through Vitest's `commands`. Test files that run
+ * at the same time share it.
+ */
 export const webdavCommands = {
   hasWebdavServer,
-  startWebdav: async (): Promise<void> => void (shared = await startWebdavServer()),
-  forwardToWebdav: (_context: unknown, call: Call) => shared?.forward(call),
-  stopWebdav: () => shared?.stop(),
+  async startWebdav(): Promise<void> {
+    users++;
+    await (shared ??= startWebdavServer());
+  },
+  forwardToWebdav: async (_context: unknown, call: Call) => (await shared)?.forward(call),
+  async stopWebdav(): Promise<void> {
+    if (!users || --users) return;
+    const server = await shared;
+    shared = undefined;
+    await server?.stop();
+  },
 };

@@ -5,13 +5,10 @@
  * - `NotAllowedError`: the user must sign in (or allow the file) again.
  * - `DamagedCopy`: the stored copy is not JSON. Only `parse` throws it.
  * - `AbortError`: a sign-in was closed, replaced or is leaving the page. Callers show nothing.
- * - Anything else: its message is a finished sentence for the user.
+ * - Anything else: its message is a finished sentence for the user. A `StorageError` also says what can be done.
  */
 import { isObject } from '../core/base/value';
-import type { FeedFile, LinkedStorage } from '../core/store/cloud';
-
-/** The storages that `huvo-provider` can name. A local file is remembered by its handle instead. */
-export type Provider = 'dropbox' | 'gdrive' | 'icloud' | 'onedrive' | 'webdav';
+import type { FeedFile, LinkedStorage, Remedy } from '../core/store/cloud';
 
 /** Only OneDrive reads these: the Outlook calendar link shares its sign-in. */
 export interface SignOutOptions {
@@ -21,18 +18,24 @@ export interface SignOutOptions {
 
 /** Creating an adapter sends no request and opens no window. Callers test for an optional operation before using it. */
 export interface StorageAdapter extends LinkedStorage {
-  id: Provider | 'file';
   /** Where the copy lives, to complete the sentence "Zarn keeps its copy in …". */
   where?: string;
   /** Whether a usable sign-in or permission is held. It may open a sign-in or a prompt only when `ask` is true. */
   ready(ask: boolean): Promise<boolean>;
+  /** Signing in doesn't prove that the storage can be used. If the first sync fails, the device signs out again. */
+  signInIsUnproven?: true;
   /** The stored copy, passed through `parse`. Null when the storage holds none yet. */
   read(): Promise<object | null>;
   /**
-   * Replaces the whole copy, with no version check: the engine always reads and merges first. An adapter that finds a
-   * copy which `read` has not returned throws `UnreadCopy` instead.
+   * Replaces the whole copy, but only the version that this adapter read or wrote last: another one throws
+   * `UnreadCopy`. An adapter that has read nothing yet replaces any version.
    */
   write(text: string): Promise<void>;
+  /**
+   * Whether the stored copy may differ from the one that this adapter read or wrote last. This costs a few hundred bytes,
+   * where `read` downloads everything. True also means "can't tell".
+   */
+  hasChanged?(): Promise<boolean>;
   /** Writes a side file (an automatic backup or a damaged database) next to the synced database file. */
   writeExtra?(name: string, text: string): Promise<void>;
   /** Reads a side file. Null when it doesn't exist. */
@@ -68,10 +71,27 @@ export class DamagedCopy extends Error {
   }
 }
 
-/** The storage may hold a copy that this sync has not read. The engine reads again instead of writing over it. */
-export class UnreadCopy extends Error {
+/** A failure that the sync engine or the panel can do something about. */
+export class StorageError extends Error {
+  readonly remedy: Remedy | null;
+
+  constructor(remedy: Remedy | null, message: string, options?: ErrorOptions) {
+    super(message, options);
+    this.remedy = remedy;
+  }
+}
+
+/** No complete response arrived: the device is offline, the service is down, or it refuses requests from this site. */
+export class NoAnswer extends StorageError {
+  constructor(message: string, options?: ErrorOptions) {
+    super('wait', message, options);
+  }
+}
+
+/** The storage holds a copy that this sync has not read. The engine reads again instead of writing over it. */
+export class UnreadCopy extends StorageError {
   constructor() {
-    super('The copy in your storage changed during the sync. Zarn will try again shortly');
+    super('wait', 'The copy in your storage changed during the sync. Zarn will try again shortly');
   }
 }
 
@@ -88,22 +108,36 @@ export const needsSignIn = (error: unknown): boolean =>
 export const wasAborted = (error: unknown): boolean => error instanceof Error && error.name === 'AbortError';
 
 /** The sentence to show for a failure. */
-export function messageOf(error: unknown): string {
-  // `fetch` rejects with "Failed to fetch" in Chrome, "Load failed" in Safari and "NetworkError…" in Firefox.
-  if (error instanceof TypeError && /fetch|load failed|network/i.test(error.message))
-    return 'Could not reach your storage. Check the connection and try again';
-  return error instanceof Error ? error.message : String(error);
-}
+export const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
 
-/** Reads the text of a stored copy. The result is not normalised yet. Returns null for a missing or blank text. */
-export function parse(text: string | null | undefined): object | null {
+export const remedyOf = (error: unknown): Remedy | null =>
+  error instanceof StorageError ? error.remedy : null;
+
+const OTHER_FILE = `Another file has its name, ${COPY_NAME}: move or rename that one, then tap Sync now`;
+
+/**
+ * Reads the text of a stored copy. The result is not normalised yet. Returns null for a missing or blank text.
+ * @param ifForeign what the user can do if the file is something else
+ */
+export function parse(text: string | null | undefined, ifForeign = OTHER_FILE): object | null {
   if (!text?.trim()) return null;
+  if (isWebPage(text)) throw webPageInstead();
   let copy: unknown;
   try {
     copy = JSON.parse(text);
   } catch {
     throw new DamagedCopy(text);
   }
-  if (!isObject(copy) || !('bookings' in copy || 'gear' in copy)) throw new Error('Not a Zarn database file');
+  if (!isObject(copy) || !('bookings' in copy || 'gear' in copy))
+    throw new Error(`Not a Zarn database file. ${ifForeign}`);
   return copy;
 }
+
+/** A guest Wi-Fi answers any request with its sign-in page, and an ordinary website answers with its own pages. */
+export const isWebPage = (text: string): boolean => /^\s*<(!doctype|html|head|body|\?xml|!--)/i.test(text);
+
+export const webPageInstead = (): Error =>
+  new StorageError(
+    'wait',
+    'A web page came instead of your copy. If this Wi-Fi has a sign-in page, open that first. Otherwise check the address of your storage',
+  );

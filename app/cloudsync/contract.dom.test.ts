@@ -8,25 +8,27 @@ import { cloud } from '../core/store/cloud';
 import { db } from '../core/store/database';
 import { lsSet } from '../core/store/device';
 import { who } from './account';
-import { COPY_NAME, FEED_NAME, type StorageAdapter } from './adapter';
+import { COPY_NAME, FEED_NAME, UnreadCopy, type StorageAdapter } from './adapter';
 import { sync } from './engine';
 import { addCrew, copyWith, crewIn, resetDevice } from './fixtures/devices';
 import { TEST_STORAGES, type TestStorage } from './fixtures/storages';
 
-const SIDE_FILES = ['writeExtra', 'readExtra', 'signOut'];
+const REMOTE = ['hasChanged', 'writeExtra', 'readExtra', 'signOut'];
 
 const ADAPTERS: { id: keyof typeof TEST_STORAGES; operations: string[]; link?: RegExp }[] = [
   { id: 'file', operations: ['writeAux'] },
-  { id: 'webdav', operations: [...SIDE_FILES, 'writeAux', 'ensureFolder'] },
-  { id: 'dropbox', operations: [...SIDE_FILES, 'writeAux', 'shareLink'], link: /\?rlkey=key&dl=1$/ },
+  { id: 'webdav', operations: [...REMOTE, 'writeAux', 'ensureFolder'] },
+  { id: 'dropbox', operations: [...REMOTE, 'writeAux', 'shareLink'], link: /\?rlkey=key&dl=1$/ },
   {
     id: 'gdrive',
-    operations: [...SIDE_FILES, 'writeAux', 'shareLink', 'enableFeed'],
+    operations: [...REMOTE, 'writeAux', 'shareLink', 'enableFeed'],
     link: /export=download&id=file-/,
   },
-  { id: 'icloud', operations: [...SIDE_FILES, 'erase'] },
-  { id: 'onedrive', operations: [...SIDE_FILES, 'writeAux', 'shareLink'], link: /\?e=key&download=1$/ },
+  { id: 'icloud', operations: [...REMOTE, 'erase'] },
+  { id: 'onedrive', operations: [...REMOTE, 'writeAux', 'shareLink'], link: /\?e=key&download=1$/ },
 ];
+
+const realTimeout = globalThis.setTimeout;
 
 const FEED = { name: FEED_NAME, text: 'BEGIN:VCALENDAR\r\nEND:VCALENDAR\r\n', type: 'text/calendar' };
 
@@ -61,6 +63,20 @@ describe.each(ADAPTERS.filter(({ id }) => hasServer || id !== 'webdav'))(
       return () => count > nth;
     }
 
+    /** Runs a sync, and lets the time limit of a request pass as soon as one stays unanswered. */
+    async function syncWithoutAnswer(isWaiting: () => boolean): Promise<void> {
+      const nextTask = (): Promise<void> => new Promise(done => void realTimeout(done));
+      vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+      let running = true;
+      const syncing = sync().finally(() => (running = false));
+      while (running) {
+        await nextTask();
+        if (isWaiting()) vi.advanceTimersByTime(1000);
+      }
+      vi.useRealTimers();
+      return syncing;
+    }
+
     beforeEach(connect);
     afterEach(() => {
       vi.useRealTimers();
@@ -89,6 +105,19 @@ describe.each(ADAPTERS.filter(({ id }) => hasServer || id !== 'webdav'))(
       await expect(adapter.read()).rejects.toMatchObject({ name: 'DamagedCopy', text: '{"bookings": [{"id' });
       await adapter.write('{"profile": {}}');
       await expect(adapter.read()).rejects.toThrow('Not a Zarn database file');
+    });
+
+    test('replaces only the version that it read or wrote last', async () => {
+      const other = storage.create();
+      expect([await adapter.read(), await other.read()]).toEqual([null, null]);
+      await other.write(copyWith('theirs'));
+      if (remote)
+        await expect(adapter.write(copyWith('mine')), 'created meanwhile').rejects.toThrow(UnreadCopy);
+      await adapter.read();
+      await adapter.write(copyWith('mine', 'theirs'));
+      await adapter.write(copyWith('mine', 'theirs', 'more'));
+      await expect(other.write(copyWith('theirs', 'late')), 'changed meanwhile').rejects.toThrow(UnreadCopy);
+      expect(crewIn(await other.read())).toEqual(['mine', 'more', 'theirs']);
     });
 
     if (operations.includes('writeExtra'))
@@ -131,6 +160,31 @@ describe.each(ADAPTERS.filter(({ id }) => hasServer || id !== 'webdav'))(
       expect(Object.values(localStorage).join()).not.toMatch(/access-|refresh-|session-|pässword|dana/i);
     });
 
+    test('tells whether the copy has changed without downloading it', async () => {
+      const other = storage.create();
+      expect(await adapter.hasChanged?.(), 'before the first read').toBe(true);
+      await adapter.write(JSON.stringify(LARGE));
+      await other.read();
+      const sent = storage.network.calls.length;
+      expect([await adapter.hasChanged?.(), await other.hasChanged?.()]).toEqual([false, false]);
+      expect(storage.network.calls).toHaveLength(sent + 2);
+      await other.write(copyWith('theirs'));
+      expect([await adapter.hasChanged?.(), await other.hasChanged?.()]).toEqual([true, false]);
+    });
+
+    test('never takes a web page for a copy, or for an empty storage', async () => {
+      const page = {
+        status: 200,
+        headers: { 'content-type': 'text/html' },
+        body: '<!DOCTYPE html><p>Guest Wi-Fi',
+      };
+      await adapter.write(copyWith('theirs'));
+      failFrom(0, page);
+      const outcome = await adapter.read().catch((error: unknown) => error);
+      expect(outcome).toMatchObject({ name: 'Error', remedy: 'wait' });
+      await expect(storage.create().write(copyWith('mine'))).rejects.toThrow();
+    });
+
     // A read that returned null here would make the engine write over another device's work.
     test.each([401, 409, 429, 503])('fails when any request of a read gets status %i', async status => {
       for (let nth = 0; ; nth++) {
@@ -143,12 +197,17 @@ describe.each(ADAPTERS.filter(({ id }) => hasServer || id !== 'webdav'))(
       }
     });
 
-    test.each([401, 404, 409, 429, 503])('fails when a write gets status %i', async status => {
+    test.each([401, 403, 404, 409, 423, 429, 500, 507])('explains status %i of a write', async status => {
       await adapter.write(copyWith('old'));
       failFrom(0, status);
-      await expect(adapter.write(copyWith('new'))).rejects.toThrow(
-        /WebDAV|Dropbox|Drive|Google|iCloud|Microsoft/,
-      );
+      const write = storage.create().write(copyWith('new'));
+      const error: unknown = await write.catch((reason: unknown) => reason);
+      expect(error).toMatchObject({
+        message: expect.stringMatching(/WebDAV|Dropbox|Drive|Google|iCloud|Microsoft/),
+      });
+      expect(error, 'a bare number tells the user nothing').not.toMatchObject({
+        message: expect.stringMatching(/\d\)?$/),
+      });
     });
 
     test.each([429, 503])('stays signed in through status %i', async status => {
@@ -161,7 +220,7 @@ describe.each(ADAPTERS.filter(({ id }) => hasServer || id !== 'webdav'))(
       expect(cloud.status).toBe('synced');
     });
 
-    test.each<Fault>(['request lost', 'reply lost'])(
+    test.each<Fault>(['request lost', 'reply lost', 'no answer'])(
       'loses nothing at any request of a sync: %s',
       async fault => {
         for (let nth = 0; ; nth++) {
@@ -170,7 +229,7 @@ describe.each(ADAPTERS.filter(({ id }) => hasServer || id !== 'webdav'))(
           addCrew('mine');
           cloud.adapter = adapter;
           const failed = failFrom(nth, fault);
-          await sync();
+          await (fault === 'no answer' ? syncWithoutAnswer(failed) : sync());
           if (!failed()) return expect(nth).toBeGreaterThanOrEqual(4);
 
           // Once the copy is written, only the backup is missing.

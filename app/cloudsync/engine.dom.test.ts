@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { CLOUD_BACKUP, DATABASE, SYNCED_AT } from '../core/keys';
 import { cloud, setAuxWriter, setStatus, type SyncStatus } from '../core/store/cloud';
-import { changeSetting, db, exportJSON, setSealed, subscribe } from '../core/store/database';
+import { changeSetting, db, exportJSON, setSealed, subscribe, touch } from '../core/store/database';
 import { lsJson } from '../core/store/device';
-import { DAMAGED_NAME, FEED_NAME, signInAgain } from './adapter';
+import { DAMAGED_NAME, FEED_NAME, signInAgain, StorageError } from './adapter';
 import { reconnect, replaceDamagedCopy, sync, whenNotSyncing } from './engine';
 import {
   addCrew,
@@ -133,6 +133,91 @@ test('syncs take turns, and one that joins adds none', async () => {
   release();
   await Promise.all(syncs);
   expect(storage.log).toEqual(['read', 'read', 'read']);
+});
+
+describe('a copy that has not changed', () => {
+  /** Like `inStep`, with a storage that can tell whether its copy has changed. */
+  async function inStepWithVersions(): Promise<MemoryStorage> {
+    let known: string | undefined;
+    const storage = linkTo(
+      memoryStorage(undefined, {
+        async hasChanged() {
+          storage.log.push('look');
+          return storage.files.get('copy') !== known;
+        },
+      }),
+    );
+    const { read, write } = storage;
+    storage.read = () => read().finally(() => (known = storage.files.get('copy')));
+    storage.write = text => write(text).then(() => void (known = text));
+    await sync();
+    storage.log.length = 0;
+    return storage;
+  }
+
+  test('is not read again, and a change is written over it', async () => {
+    const storage = await inStepWithVersions();
+    await sync();
+    expect(storage.log).toEqual(['look']);
+    addCrew('mine');
+    await sync();
+    touch();
+    await sync();
+    expect([storage.log, storedCrew(storage)]).toEqual([['look', 'look', 'write copy', 'look'], ['mine']]);
+    storage.files.set('copy', copyWith('theirs'));
+    await sync();
+    expect(storedCrew(storage)).toEqual(['mine', 'theirs']);
+  });
+
+  test('counts as unknown after a read that failed', async () => {
+    const storage = await inStepWithVersions();
+    storage.files.set('copy', '{"bookings');
+    for (let times = 0; times < 2; times++) {
+      await sync();
+      expect([cloud.status, cloud.damaged]).toEqual(['error', '{"bookings']);
+    }
+  });
+});
+
+describe('the sync looks at the copy again by itself', () => {
+  test('after a write, which another device may have replaced', async () => {
+    addCrew('mine');
+    const storage = linkTo(memoryStorage());
+    await sync();
+    storage.files.set('copy', copyWith('theirs'));
+    await vi.advanceTimersByTimeAsync(10_000);
+    await whenNotSyncing();
+    expect(storedCrew(storage)).toEqual(['mine', 'theirs']);
+  });
+
+  test.each<[string, Error, SyncStatus]>([
+    ['a failure that ends by itself', new StorageError('wait', 'Busy'), 'synced'],
+    ['any other failure', new Error('Full'), 'error'],
+  ])('or not, after %s', async (_, error, status) => {
+    const storage = linkTo(memoryStorage());
+    storage.before = () => Promise.reject(error);
+    await sync();
+    storage.before = () => {};
+    await vi.advanceTimersByTimeAsync(60_000);
+    await whenNotSyncing();
+    expect(cloud.status).toBe(status);
+  });
+});
+
+test('unlinking doesn’t wait for a request that is never answered, and neither does the next link', async () => {
+  const stuck = linkTo(memoryStorage());
+  const held = holdAt(stuck, 'read');
+  void sync();
+  const release = await held;
+  const waiting = sync();
+  await unlinkCloud();
+  await waiting;
+  const storage = linkTo(memoryStorage(copyWith('theirs')));
+  await sync();
+  expect([cloud.status, crewIn(db), storage.log]).toEqual(['synced', ['theirs'], ['read']]);
+  release();
+  await whenNotSyncing();
+  expect(stuck.log).toEqual(['read']);
 });
 
 describe('a change', () => {

@@ -1,7 +1,6 @@
 /**
- * Mirrors the database to the linked storage. Storages offer no locking or version check, so every write follows a read
- * and a merge. If two devices still write at the same moment, the overwritten one finds its records missing at its next
- * sync and writes them again. See docs/sync.md.
+ * Mirrors the database to the linked storage. A copy is only written over the version that this device has merged. Not
+ * every storage can guarantee that, so each write is followed by another look at the copy. See docs/sync.md.
  */
 import { SYNCED_AT } from '../core/keys';
 import { cloud, setStatus } from '../core/store/cloud';
@@ -12,6 +11,7 @@ import {
   isSealed,
   persistLocal,
   mergeIn,
+  revision,
   type SyncOptions,
 } from '../core/store/database';
 import { lsSet } from '../core/store/device';
@@ -22,6 +22,8 @@ import {
   DamagedCopy,
   messageOf,
   needsSignIn,
+  parse,
+  remedyOf,
   UnreadCopy,
   type StorageAdapter,
 } from './adapter';
@@ -33,9 +35,21 @@ import { whenUnsealed } from './when-unsealed';
 const PUSH_DELAY = 800;
 /** How many times one sync reads a stored copy that keeps changing, before it fails and the next sync retries. */
 const MAX_READS = 3;
+/** How long after a write another device's upload may still replace it, in ms. The copy is then looked at again. */
+const AFTER_WRITE = 10_000;
+/** How long a failure that ends by itself is given, in ms. */
+const AFTER_FAILURE = 60_000;
 
+/** The sync that others wait for. */
 let running: Promise<void> | null = null;
+/** Ends that wait. */
+let stopWaiting: (() => void) | undefined;
+/** Every sync that has not ended, also those whose storage was unlinked meanwhile. */
+const unfinished = new Set<Promise<void>>();
+/** When this device and the stored copy last held the same data, and what that was. */
+let inStep: { adapter: StorageAdapter; revision: number; text: string } | null = null;
 let pushTimer: ReturnType<typeof setTimeout> | undefined;
+let lookTimer: ReturnType<typeof setTimeout> | undefined;
 let unsealCount = 0;
 unsealed.on(() => unsealCount++);
 
@@ -66,9 +80,16 @@ export function schedulePush(): void {
 
 export const cancelPush = (): void => clearTimeout(pushTimer);
 
-/** Resolves when no sync is running. */
+/** Gives up the running sync, whose storage is no longer linked: its requests end by themselves, and change nothing. */
+export function dropSync(): void {
+  cancelPush();
+  clearTimeout(lookTimer);
+  stopWaiting?.();
+}
+
+/** Resolves when no request of any sync is under way. */
 export async function whenNotSyncing(): Promise<void> {
-  while (running) await running;
+  while (unfinished.size) await Promise.all(unfinished);
 }
 
 /** Keeps the damaged copy as a side file, and writes this device's copy in its place. */
@@ -88,14 +109,30 @@ export async function reconnect(): Promise<void> {
   await syncToEnd();
 }
 
+/** Creates the storage's folder, after it was deleted there, and syncs. */
+export async function createFolder(): Promise<void> {
+  await linkedAdapter()?.ensureFolder?.();
+  await syncToEnd();
+}
+
 /** Runs one job at a time, against the storage that is linked when the job's turn comes. */
 async function inTurn(job: (adapter: StorageAdapter) => Promise<void>): Promise<void> {
   while (running) await running;
   if (isSealed()) return deferSync();
   const adapter = linkedAdapter();
   if (!adapter) return;
-  running = job(adapter).finally(() => (running = null));
+  const work = job(adapter).finally(() => unfinished.delete(work));
+  unfinished.add(work);
+  const dropped = new Promise<void>(resolve => (stopWaiting = resolve));
+  running = Promise.race([work, dropped]).finally(() => (running = null));
   return running;
+}
+
+function lookAgainIn(delay: number): void {
+  // A hidden page syncs when it comes back into view.
+  if (document.visibilityState !== 'visible') return;
+  clearTimeout(lookTimer);
+  lookTimer = setTimeout(() => void sync({ quiet: true, join: true }), delay);
 }
 
 async function runSync(adapter: StorageAdapter, { quiet = false, replaceDamaged = false }): Promise<void> {
@@ -104,7 +141,8 @@ async function runSync(adapter: StorageAdapter, { quiet = false, replaceDamaged 
     if (!stillLinked(adapter)) return;
     if (!ready) return setStatus('needs-permission');
     // Even a quiet sync replaces the status "off", which means that no storage is linked.
-    if (!isSealed() && (!quiet || cloud.status === 'off')) setStatus('saving');
+    // The remedy stays on offer until a sync has worked: the user may be typing a password.
+    if (!isSealed() && (!quiet || cloud.status === 'off')) setStatus('saving', '', cloud.remedy);
 
     for (let reads = 1; stillLinked(adapter); reads++) {
       try {
@@ -116,14 +154,25 @@ async function runSync(adapter: StorageAdapter, { quiet = false, replaceDamaged 
   } catch (error) {
     if (!stillLinked(adapter)) return;
     cloud.damaged = error instanceof DamagedCopy ? error.text : null;
-    setStatus(needsSignIn(error) ? 'needs-permission' : 'error', messageOf(error));
+    const remedy = remedyOf(error);
+    if (remedy === 'wait') lookAgainIn(AFTER_FAILURE);
+    setStatus(needsSignIn(error) ? 'needs-permission' : 'error', messageOf(error), remedy);
   }
 }
 
 async function readMergeWrite(adapter: StorageAdapter, replaceDamaged: boolean): Promise<void> {
   if (isSealed()) return deferSync();
   const unsealsBefore = unsealCount;
-  const copy = await (replaceDamaged ? readOrSetAside(adapter) : adapter.read());
+  const known = inStep?.adapter === adapter ? inStep : null;
+  const isKnown = !!known && !!adapter.hasChanged && !(await adapter.hasChanged());
+  if (!stillLinked(adapter)) return;
+  if (isKnown && known.revision === revision()) return reportSynced();
+
+  // Whatever goes wrong from here on, the next sync must read the copy.
+  inStep = null;
+  const copy = isKnown
+    ? parse(known.text)
+    : await (replaceDamaged ? readOrSetAside(adapter) : adapter.read());
   if (!stillLinked(adapter)) return;
   cloud.damaged = null;
 
@@ -137,8 +186,13 @@ async function readMergeWrite(adapter: StorageAdapter, replaceDamaged: boolean):
     return push(adapter);
   }
 
+  const text = known?.revision === revision() ? known.text : exportJSON();
+  inStep = { adapter, revision: revision(), text };
   if (changed) await writeFeed(adapter);
-  if (!stillLinked(adapter)) return;
+  if (stillLinked(adapter)) reportSynced();
+}
+
+function reportSynced(): void {
   lsSet(SYNCED_AT, String(Date.now()));
   setStatus('synced');
 }
@@ -160,11 +214,13 @@ async function readOrSetAside(adapter: StorageAdapter): Promise<object | null> {
 async function push(adapter: StorageAdapter): Promise<void> {
   if (isSealed()) return deferSync();
   setStatus('saving');
-  const text = exportJSON();
-  await adapter.write(text);
+  const written = { adapter, revision: revision(), text: exportJSON() };
+  await adapter.write(written.text);
   if (!stillLinked(adapter)) return;
+  inStep = written;
+  lookAgainIn(AFTER_WRITE);
   lsSet(SYNCED_AT, String(Date.now()));
-  await autoBackup(adapter, text);
+  await autoBackup(adapter, written.text);
   await writeFeed(adapter);
   if (stillLinked(adapter)) setStatus('synced');
 }

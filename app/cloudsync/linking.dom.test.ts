@@ -6,17 +6,19 @@ import { changeSetting, db } from '../core/store/database';
 import { lsGet, plainStorage } from '../core/store/device';
 import type { CalendarLink } from '../core/store/model';
 import { FEED_NAME, signInAgain } from './adapter';
-import { connectDropbox, connectIcloud, connectOneDrive } from './connect';
+import { connectDropbox } from './dropbox/provider';
 import { sync } from './engine';
 import { outlookConnected } from './events';
 import { createFeedFile, feedLink, setFeed } from './feed';
 import { fileAdapter, writeFile } from './file';
 import { addCrew, copyWith, crewIn, holdAt, memoryStorage, resetDevice } from './fixtures/devices';
 import { privateFile, TEST_STORAGES, visitSignInPage } from './fixtures/storages';
+import { connectIcloud, icloud } from './icloud/provider';
 import { keptFile } from './kept-files';
 import { createCloudFile, eraseCloudCopy, linkOrUndo, openCloudFile, unlinkCloud } from './linking';
 import { microsoftBegin, MS_CAL } from './microsoft/auth';
-import { checkFirstIcloudSync, finishSignIns } from './sign-in-returns';
+import { connectOneDrive } from './microsoft/provider';
+import { checkFirstSync, finishSignIns } from './sign-in-returns';
 import { initCloud } from './start';
 
 await initCloud();
@@ -45,10 +47,12 @@ describe('a new link', () => {
     ['icloud', true],
   ] as const)('to %s is taken back when its first sync fails', async (id, signsOut) => {
     const signOut = vi.fn();
-    await expect(linkOrUndo(memoryStorage('[]', { id, signOut }))).rejects.toThrow(
-      'Not a Zarn database file',
-    );
-    expect([linkState(), cloud.notice]).toEqual([UNLINKED, 'Not a Zarn database file']);
+    const storage = memoryStorage('[]', { id, signOut, ...(signsOut && { signInIsUnproven: true }) });
+    await expect(linkOrUndo(storage)).rejects.toThrow('Not a Zarn database file');
+    expect([linkState(), cloud.notice]).toEqual([
+      UNLINKED,
+      expect.stringContaining('Not a Zarn database file'),
+    ]);
     expect(signOut).toHaveBeenCalledTimes(signsOut ? 1 : 0);
   });
 
@@ -217,11 +221,11 @@ describe('a sign-in that comes back', () => {
   ])('from iCloud counts only once the first sync works (fault: %s)', async (fault, state, message) => {
     const { create, network } = TEST_STORAGES.icloud();
     await visitSignInPage(connectIcloud, 'Allow');
-    expect(await finishSignIns()).toEqual({ icloudReturned: true });
+    expect(await finishSignIns()).toBe(icloud);
     const adapter = (cloud.adapter = create());
     network.fault = () => fault;
     await sync();
-    checkFirstIcloudSync(adapter);
+    checkFirstSync(adapter);
     expect([linkState(), await adapter.ready(false)]).toEqual([state, !fault]);
     await expect.poll(toasts).toContain(message);
   });

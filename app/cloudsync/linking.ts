@@ -3,14 +3,13 @@ import { PROVIDER } from '../core/keys';
 import { cloud, reconnectNeeded, setStatus } from '../core/store/cloud';
 import { db, exportJSON } from '../core/store/database';
 import { lsSet } from '../core/store/device';
-import { aborted, messageOf, needsSignIn, type Provider, type StorageAdapter } from './adapter';
-import { cancelPush, schedulePush, syncToEnd, whenNotSyncing } from './engine';
+import { aborted, messageOf, needsSignIn, type StorageAdapter } from './adapter';
+import { cancelPush, dropSync, schedulePush, syncToEnd, whenNotSyncing } from './engine';
 import { fileAdapter, isFile, writeFile } from './file';
 import { forgetFiles, keepFile } from './kept-files';
 import { linkedAdapter, stillLinked } from './linked';
 import { pickExistingDatabase, pickNewDatabase } from './pickers';
 import { NOT_SAVED } from './signin/errors';
-import { webdavAdapter } from './webdav';
 
 /** The page keeps running briefly after an erase. A sign-in that finished then would download the data again. */
 let erased = false;
@@ -20,13 +19,13 @@ addEventListener('zarn-erased', () => (erased = true));
 export async function link(adapter: StorageAdapter): Promise<void> {
   if (!(await adapter.ready(true))) throw new Error('The sign-in didn’t finish. Tap Connect to try again.');
   if (isFile(adapter)) await keepFile('fileHandle', adapter.handle);
-  rememberLink(isFile(adapter) ? null : (adapter.id as Provider));
+  rememberLink(isFile(adapter) ? null : adapter.id);
   cloud.adapter = adapter;
   await syncToEnd();
 }
 
 /** Stores which storage is linked. Throws if localStorage is full: the link would be lost at the next start-up. */
-export function rememberLink(provider: Provider | null): void {
+export function rememberLink(provider: string | null): void {
   if (erased) throw aborted('This device was erased');
   if (!lsSet(PROVIDER, provider)) throw new Error(NOT_SAVED);
   cloud.notice = '';
@@ -42,24 +41,23 @@ export async function linkOrUndo(adapter: StorageAdapter): Promise<void> {
   throw new Error(reason);
 }
 
+/** Takes up changed settings of the linked storage, and syncs with them. */
+export async function relink(adapter: StorageAdapter): Promise<void> {
+  dropSync();
+  cloud.adapter = adapter;
+  await syncToEnd();
+}
+
 /** A damaged copy doesn't count: the link must stay, so that the user can choose to replace that copy. */
 export const firstSyncFailed = (): boolean =>
   cloud.status === 'needs-permission' || (cloud.status === 'error' && cloud.damaged === null);
 
-/** Takes back a new link. The WebDAV settings stay, so that the user can correct the form. */
+/** Takes back a new link. Typed settings stay, so that the user can correct the form. */
 export function undoLink(adapter: StorageAdapter, reason: string): void {
-  if (adapter.id === 'icloud') adapter.signOut?.();
+  if (adapter.signInIsUnproven) adapter.signOut?.();
   lsSet(PROVIDER, null);
   cloud.notice = reason;
   forgetLink();
-}
-
-export async function connectWebdav(): Promise<void> {
-  const adapter = webdavAdapter();
-  if (!(await adapter.ready(false)))
-    throw new Error('Enter the server address, your username and the app password first');
-  await adapter.ensureFolder?.();
-  await linkOrUndo(adapter);
 }
 
 export async function createCloudFile(): Promise<void> {
@@ -83,7 +81,7 @@ export async function unlinkCloud(): Promise<void> {
 
 /** Drops the link from this window's memory only. Responses still in flight are then ignored. */
 export function forgetLink(): void {
-  cancelPush();
+  dropSync();
   Object.assign(cloud, {
     adapter: null,
     auxName: '',
@@ -103,7 +101,7 @@ export async function eraseCloudCopy(): Promise<unknown> {
     throw new Error(`Sign in to ${adapter.label} again first (Sign in again, above), then delete.`);
 
   // No write may land after the deletion, or the copy would be back.
-  const statusBefore = cloud.status;
+  const { status, error: errorBefore, remedy } = cloud;
   cancelPush();
   cloud.adapter = null;
   await whenNotSyncing();
@@ -113,7 +111,7 @@ export async function eraseCloudCopy(): Promise<unknown> {
   } catch (error) {
     cloud.adapter = adapter;
     if (needsSignIn(error)) reconnectNeeded(messageOf(error));
-    else setStatus(statusBefore, cloud.error);
+    else setStatus(status, errorBefore, remedy);
     // A sync may have been cancelled above.
     schedulePush();
     throw error;

@@ -4,13 +4,13 @@ import { cloud, markCloudKnown, setStatus } from '../core/store/cloud';
 import { plugSync } from '../core/store/database';
 import { lsGet } from '../core/store/device';
 import { once } from '../core/ui/load';
-import { messageOf, type Provider, type StorageAdapter } from './adapter';
+import { messageOf, type StorageAdapter } from './adapter';
 import { schedulePush, sync } from './engine';
 import { fileAdapter } from './file';
 import { keptFile } from './kept-files';
-import { forgetLink, unlinkCloud } from './linking';
-import { checkFirstIcloudSync, finishSignIns } from './sign-in-returns';
-import { STORAGES } from './storages';
+import { forgetLink, relink, unlinkCloud } from './linking';
+import { storedProvider } from './providers';
+import { checkFirstSync, finishSignIns } from './sign-in-returns';
 import { watchResyncTriggers } from './triggers';
 
 /** Finishes a sign-in that came back, restores the link and runs the first sync. Runs once per page and never rejects. */
@@ -20,14 +20,14 @@ export const initCloud = once(async (): Promise<void> => {
   addEventListener('storage', followOtherWindows);
   cloud.feedUrl = lsGet('huvo-feed-url') ?? '';
   try {
-    const { icloudReturned } = await finishSignIns();
+    const unproven = await finishSignIns();
     const adapter = await storedLink();
     // The user may have linked a storage in the panel meanwhile.
     cloud.adapter ??= adapter;
     markCloudKnown();
     if (!adapter) return;
     await sync();
-    if (icloudReturned) checkFirstIcloudSync(adapter);
+    if (unproven) checkFirstSync(adapter);
   } catch (error) {
     setStatus('error', messageOf(error));
     markCloudKnown();
@@ -35,8 +35,8 @@ export const initCloud = once(async (): Promise<void> => {
 });
 
 async function storedLink(): Promise<StorageAdapter | null> {
-  const create = STORAGES.get(lsGet(PROVIDER) as Provider);
-  if (create) return create();
+  const provider = storedProvider();
+  if (provider) return provider.createAdapter();
   const handle = await keptFile('fileHandle');
   if (!handle) return null;
   const aux = await keptFile('auxHandle');
@@ -45,11 +45,15 @@ async function storedLink(): Promise<StorageAdapter | null> {
 }
 
 function followOtherWindows({ key, newValue }: StorageEvent): void {
-  const { adapter, status } = cloud;
+  const { adapter, status, remedy } = cloud;
   if (!adapter || adapter.id === 'file') return;
   // Disconnecting in another window must stop syncing here too, even if that window has linked another server since:
   // the WebDAV adapter holds the old address and password in memory.
   if (key === PROVIDER && newValue !== adapter.id) forgetLink();
   // Windows share their sign-in, so another window's successful sync means that it has been renewed.
-  if (key === SYNCED_AT && newValue && status === 'needs-permission') void sync();
+  if (key !== SYNCED_AT || !newValue) return;
+  if (status === 'needs-permission') void sync();
+  // An adapter reads its settings only once.
+  const provider = storedProvider();
+  if (remedy === 'new-password' && provider) void relink(provider.createAdapter());
 }

@@ -9,8 +9,9 @@ import { onUse } from '../core/ui/load';
 import { fill, redrawKeeping } from '../core/ui/redraw';
 import { normaliseTaps } from '../core/ui/tap-guard';
 import { clockOffset, me } from './clock';
+import { followNotice } from './link/controls';
 import { isRunning, nowTc } from './logs';
-import { deviceLink } from './slots';
+import { state } from './state';
 import { cut, roll } from './takes';
 import { frameSeparator, rate } from './timecode';
 
@@ -61,6 +62,9 @@ export function logCard(): LogCard {
   };
 }
 
+/** In the Prompter view, the filled button is the one that opens the prompter. */
+const filled = (): string => (state.view === 'prompter' ? '' : 'primary');
+
 const content = (log: TimecodeLog, clock: HTMLElement): Child => [
   h(
     'div',
@@ -78,11 +82,11 @@ const content = (log: TimecodeLog, clock: HTMLElement): Child => [
         const sheet = await loadSync();
         if (stored) sheet?.openSync(stored);
       },
-      log.sync ? '' : 'primary',
+      log.sync ? '' : filled(),
       { 'data-fk': 'sync' },
     ),
   ),
-  deviceLink.entries().map(({ notice }) => notice(log)),
+  followNotice(log.id),
   clock,
   h('p', { class: 'muted small' }, facts(statusOf(log))),
   clockUnknown(log) &&
@@ -114,7 +118,7 @@ function rollRow(log: TimecodeLog): HTMLElement {
   const rolling = isRunning(log);
   const control = rolling
     ? button('■ Cut', () => cut(id), 'danger', { 'aria-label': 'Cut: stop the timecode count' })
-    : button('● Roll', () => roll(id), sync ? 'primary' : '', {
+    : button('● Roll', () => roll(id), sync ? filled() : '', {
         'aria-label': 'Roll: start the timecode count',
         disabled: !sync,
       });

@@ -96,11 +96,12 @@ test('changes to notes leave the log’s own timestamp alone', () => {
   const [one, two] = stored().notes.map(({ id }) => id) as [string, string];
   rateTake('l', one, 'ng');
   rateTake('l', one, 'good');
-  expect(stored().notes[0]).toMatchObject({ rate: 'good', upd: START });
+  // The clock stands still, and each edit still counts as later than the one before.
+  expect(stored().notes[0]).toMatchObject({ rate: 'good', upd: START + 2 });
   rateTake('l', one, null);
   expect(stored().notes[0]).not.toHaveProperty('rate');
   deleteNote('l', one);
   expect(changeNote('l', one, note => void (note.text = 'Late'))).toBe(false);
-  expect(stored()).toMatchObject({ updatedAt: 1, dead: { [one]: START }, notes: [{ id: two }] });
-  expect(db.deleted).toEqual({ [one]: START });
+  expect(stored()).toMatchObject({ updatedAt: 1, dead: { [one]: START + 4 }, notes: [{ id: two }] });
+  expect(db.deleted).toEqual({ [one]: START + 4 });
 });

@@ -1,12 +1,14 @@
 /** Stands in for Apple's sign-in page and CloudKit web services, which tests can't reach: one Apple ID's private database. */
 import { CLOUDKIT_API } from '../../app/core/settings';
-import { bodyOf, consentPage, demand, json, newId, only, queryOf, routeOf } from './http';
+import { bodyOf, consentPage, demand, json, newId, only, queryOf, routeOf, Versions } from './http';
 import { UnknownRequest, type Call, type Reply, type Service } from './network';
 
 export const CLOUDKIT_APP = { container: 'iCloud.example.zarn', apiToken: 'stand-in-api-token' };
 
 type Json = Record<string, unknown>;
 type Zone = Map<string, Json>;
+
+const changeTags = new Versions();
 
 const APPLE_ID = 'https://idmsa.apple.example';
 const DATABASES = `${CLOUDKIT_API}/database/1/${CLOUDKIT_APP.container}/production/`;
@@ -43,18 +45,18 @@ export class CloudKit implements Service {
 
   answer(call: Call): Reply {
     if (routeOf(call) === `GET ${APPLE_ID}/signin`)
-      return consentPage(this.#returnTo, { ckWebAuthToken: this.#newSession() }, {});
+      return consentPage(this.#returnTo, { ckWebAuthToken: this.issueSession() }, {});
     demand(call.url.startsWith(DATABASES), 'unknown container or environment');
     const { ckAPIToken, ckWebAuthToken = '' } = only(queryOf(call), ['ckAPIToken'], ['ckWebAuthToken']);
     if (ckAPIToken !== CLOUDKIT_APP.apiToken) return this.failure(401);
     // A session is good for one request. The reply carries the next one.
     if (!this.#sessions.delete(ckWebAuthToken))
       return json(421, { serverErrorCode: 'AUTHENTICATION_REQUIRED', redirectURL: `${APPLE_ID}/signin` });
-    return json(200, this.#operation(call), { 'x-apple-cloudkit-web-auth-token': this.#newSession() });
+    return json(200, this.#operation(call), { 'x-apple-cloudkit-web-auth-token': this.issueSession() });
   }
 
-  /** Real sessions contain these characters, which break careless encoding. */
-  #newSession(): string {
+  /** Tests that skip the sign-in call this too. Real sessions contain these characters, which break careless encoding. */
+  issueSession(): string {
     const session = `${newId('session')}+/=`;
     this.#sessions.add(session);
     return session;
@@ -104,7 +106,8 @@ function lookUp(zone: Zone | undefined, record: Json, desiredKeys: unknown): Jso
   const fields = Object.entries(stored).filter(
     ([key]) => !Array.isArray(desiredKeys) || desiredKeys.includes(key),
   );
-  return { recordName, recordType: 'ZarnFile', fields: Object.fromEntries(fields) };
+  const recordChangeTag = changeTags.of(recordName, stored);
+  return { recordName, recordType: 'ZarnFile', recordChangeTag, fields: Object.fromEntries(fields) };
 }
 
 function modifyRecord(zone: Zone | undefined, operation: Json): Json {
@@ -116,8 +119,19 @@ function modifyRecord(zone: Zone | undefined, operation: Json): Json {
       ? { recordName, deleted: true }
       : { recordName, serverErrorCode: 'NOT_FOUND' };
 
-  demand(operationType === 'forceReplace', 'unknown operationType');
-  const { recordType, fields } = only(record as Json, ['recordName', 'recordType', 'fields']);
+  const { recordType, fields, recordChangeTag } = only(
+    record as Json,
+    ['recordName', 'recordType', 'fields'],
+    ['recordChangeTag'],
+  );
+  const stored = zone.get(recordName);
+  if (operationType === 'create' && stored) return { recordName, serverErrorCode: 'EXISTS' };
+  if (operationType === 'replace') {
+    demand(recordChangeTag, 'a replacement needs the recordChangeTag');
+    if (!stored) return { recordName, serverErrorCode: 'NOT_FOUND' };
+    if (recordChangeTag !== changeTags.of(recordName, stored))
+      return { recordName, serverErrorCode: 'CONFLICT' };
+  } else demand(['create', 'forceReplace'].includes(String(operationType)), 'unknown operationType');
   demand(recordType === 'ZarnFile', 'unknown record type');
   for (const [name, field] of Object.entries(fields as Record<string, Json>)) {
     const { value } = only(field, ['value']);
@@ -128,7 +142,7 @@ function modifyRecord(zone: Zone | undefined, operation: Json): Json {
       return { recordName, serverErrorCode: 'LIMIT_EXCEEDED' };
   }
   zone.set(recordName, fields as Json);
-  return { recordName };
+  return { recordName, recordChangeTag: changeTags.of(recordName, fields) };
 }
 
 function listIn(value: unknown): Json[] {

@@ -12,6 +12,7 @@ import {
   only,
   queryOf,
   routeOf,
+  Versions,
 } from './http';
 import { UnknownRequest, type Call, type Reply, type Service } from './network';
 import { AuthorisationCodes } from './oauth';
@@ -24,6 +25,8 @@ const FAILURES = new Map([
   [429, 'too_many_requests'],
 ]);
 
+type Mode = { '.tag': 'update'; update: string };
+
 const apiError = (status: number, summary: string): Reply =>
   json(status, { error_summary: `${summary}/..`, error: { '.tag': summary.split('/')[0] } });
 
@@ -31,6 +34,7 @@ export class Dropbox implements Service {
   readonly origins = [DROPBOX_WEB, DROPBOX_API, DROPBOX_CONTENT];
   /** The app folder's files by path. */
   readonly files = new Map<string, string>();
+  readonly #revs = new Versions();
   readonly #links = new Map<string, string>();
   readonly #codes = new AuthorisationCodes();
   readonly #accessTokens = new Set<string>();
@@ -40,6 +44,13 @@ export class Dropbox implements Service {
   revoke(): void {
     this.#accessTokens.clear();
     this.#refreshTokens.clear();
+  }
+
+  /** Returns an access token, for tests that skip the sign-in. */
+  issueToken(): string {
+    const token = newId('access');
+    this.#accessTokens.add(token);
+    return token;
   }
 
   failure(status: number): Reply {
@@ -58,6 +69,10 @@ export class Dropbox implements Service {
         return json(200, { name: { display_name: 'Dana Reel' }, email: 'dana@example.com' });
       case `POST ${DROPBOX_CONTENT}/2/files/download`:
         return this.#download(call);
+      case `POST ${DROPBOX_API}/2/files/get_metadata`: {
+        const path = pathIn(only(bodyOf(call), ['path']));
+        return this.files.has(path) ? json(200, this.#metadata(path)) : apiError(409, 'path/not_found');
+      }
       case `POST ${DROPBOX_CONTENT}/2/files/upload`:
         return this.#upload(call);
       case `POST ${DROPBOX_API}/2/sharing/create_shared_link_with_settings`:
@@ -103,24 +118,33 @@ export class Dropbox implements Service {
   }
 
   #newAccess(): object {
-    const access_token = newId('access');
-    this.#accessTokens.add(access_token);
-    return { access_token, token_type: 'bearer', expires_in: 14_400 };
+    return { access_token: this.issueToken(), token_type: 'bearer', expires_in: 14_400 };
   }
 
   #download(call: Call): Reply {
     demand(!call.body && !call.headers['content-type'], 'a download takes no body');
-    const body = this.files.get(pathIn(only(argumentOf(call), ['path'])));
-    return body === undefined ? apiError(409, 'path/not_found') : { status: 200, body };
+    const path = pathIn(only(argumentOf(call), ['path']));
+    const body = this.files.get(path);
+    if (body === undefined) return apiError(409, 'path/not_found');
+    return { status: 200, headers: { 'dropbox-api-result': JSON.stringify(this.#metadata(path)) }, body };
+  }
+
+  #metadata(path: string): { path_display: string; rev: string } {
+    return { path_display: path, rev: this.#revs.of(path, this.files.get(path)) };
   }
 
   #upload(call: Call): Reply {
     demandType(call, 'application/octet-stream');
     const argument = only(argumentOf(call), ['path'], ['mode', 'mute']);
     const path = pathIn(argument);
-    if (this.files.has(path) && argument.mode !== 'overwrite') return apiError(409, 'path/conflict/file');
+    const { mode } = argument;
+    const rev = this.files.has(path) ? this.#metadata(path).rev : null;
+    const isExpected =
+      mode === 'overwrite' ||
+      (mode === 'add' ? rev === null : only(mode as Mode, ['.tag', 'update']).update === rev);
+    if (!isExpected) return apiError(409, 'path/conflict/file');
     this.files.set(path, call.body);
-    return json(200, { path_display: path });
+    return json(200, this.#metadata(path));
   }
 
   #createLink(path: string): Reply {

@@ -65,7 +65,7 @@ export class Google implements Service {
     return json(status, { error: { code: status, message: reason, errors: [{ reason }] } });
   }
 
-  answer(call: Call): Reply {
+  answer(call: Call): Reply | Promise<Reply> {
     const route = routeOf(call);
     if (route === `GET ${GOOGLE_SIGN_IN}/gsi/client`)
       return { status: 200, headers: { 'content-type': 'text/javascript' }, body: GOOGLE_LIBRARY };
@@ -85,7 +85,7 @@ export class Google implements Service {
     return json(200, { access_token: this.issueToken(scopes), expires_in: 3599, scope });
   }
 
-  #drive(call: Call, route: string, scopes: string[]): Reply {
+  #drive(call: Call, route: string, scopes: string[]): Reply | Promise<Reply> {
     const mayUse = (hidden: boolean): boolean =>
       scopes.includes(SCOPE + (hidden ? 'drive.appdata' : 'drive.file'));
     const id = /\/files\/([^/]+)/.exec(route)?.[1];
@@ -123,9 +123,13 @@ export class Google implements Service {
   }
 }
 
-function fileOperation(call: Call, route: string, file: DriveFile): Reply {
+async function fileOperation(call: Call, route: string, file: DriveFile): Promise<Reply> {
   switch (route) {
     case 'GET /drive/v3/files/ID':
+      if (queryOf(call).fields) {
+        demand(only(queryOf(call), ['fields']).fields === 'sha256Checksum', 'unknown fields');
+        return json(200, { sha256Checksum: await sha256(file.text) });
+      }
       demand(only(queryOf(call), ['alt']).alt === 'media', 'alt must be "media"');
       return { status: 200, body: file.text };
     case 'PATCH /upload/drive/v3/files/ID':
@@ -143,6 +147,11 @@ function fileOperation(call: Call, route: string, file: DriveFile): Reply {
     default:
       throw new UnknownRequest('no such operation on a file');
   }
+}
+
+async function sha256(text: string): Promise<string> {
+  const digest = new Uint8Array(await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text)));
+  return Array.from(digest, byte => byte.toString(16).padStart(2, '0')).join('');
 }
 
 function uploadedFile(call: Call): DriveFile {

@@ -70,3 +70,18 @@ export function consentPage(
     body: `<!doctype html><title>Sign in</title>${link('Allow', allow)} ${link('Cancel', cancel)}`,
   };
 }
+
+/** Gives a file a new version whenever its content is replaced, whether by a request or by the test itself. */
+export class Versions {
+  readonly #last = new Map<string, { content: unknown; version: string }>();
+  #count = 0;
+
+  /** @param content what the file holds, compared by identity */
+  of(name: string, content: unknown): string {
+    const last = this.#last.get(name);
+    if (last && last.content === content) return last.version;
+    const version = `${++this.#count}a`;
+    this.#last.set(name, { content, version });
+    return version;
+  }
+}

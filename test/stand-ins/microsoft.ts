@@ -1,6 +1,6 @@
 /** Stands in for the Microsoft identity platform and Microsoft Graph, which tests can't reach: one account's app folder. */
 import { MICROSOFT_GRAPH, MICROSOFT_SIGN_IN } from '../../app/core/settings';
-import { bearerOf, bodyOf, demand, formOf, json, newId, only, queryOf, routeOf } from './http';
+import { bearerOf, bodyOf, demand, formOf, json, newId, only, queryOf, routeOf, Versions } from './http';
 import { MicrosoftCalendar } from './microsoft-calendar';
 import { UnknownRequest, type Call, type Reply, type Service } from './network';
 import { AuthorisationCodes } from './oauth';
@@ -10,6 +10,7 @@ export const MICROSOFT_CLIENT = '00000000-0000-4000-8000-000000000001';
 const OAUTH = `${MICROSOFT_SIGN_IN}/common/oauth2/v2.0`;
 const DOWNLOADS = 'https://public.files.example';
 const APP_FOLDER = /^\/v1\.0\/me\/drive\/special\/approot:\/([^:/]+)(:\/\w+)?$/;
+const CONFLICTS = '@microsoft.graph.conflictBehavior';
 const DOWNLOAD_URL = '@microsoft.graph.downloadUrl';
 const FILES = 'Files.ReadWrite.AppFolder';
 const SCOPES = ['openid', 'profile', 'offline_access', FILES, 'Calendars.ReadWrite'];
@@ -27,6 +28,7 @@ export class Microsoft implements Service {
   /** The app folder's files by name. */
   readonly files = new Map<string, string>();
   readonly calendar = new MicrosoftCalendar();
+  readonly #versions = new Versions();
   readonly #codes = new AuthorisationCodes();
   /** The permissions that the user has consented to. */
   readonly #consented = new Set<string>();
@@ -81,12 +83,15 @@ export class Microsoft implements Service {
         if (!exists) return this.failure(404);
         const url = `${DOWNLOADS}/${newId('download')}`;
         this.#downloads.set(url, name);
-        return json(200, { id: name, [DOWNLOAD_URL]: url });
+        return json(200, { id: name, eTag: this.#etagOf(name), [DOWNLOAD_URL]: url });
       }
       case 'PUT:/content':
         demand(call.headers['content-type'], 'Content-Type is missing');
+        if (call.headers['if-match'] && call.headers['if-match'] !== this.#etagOf(name))
+          return this.failure(412);
+        if (only(queryOf(call), [], [CONFLICTS])[CONFLICTS] === 'fail' && exists) return this.failure(409);
         this.files.set(name, call.body);
-        return json(exists ? 200 : 201, { id: name, name });
+        return json(exists ? 200 : 201, { id: name, name, eTag: this.#etagOf(name) });
       case 'POST:/createLink': {
         const { type, scope } = only(bodyOf(call), ['type', 'scope']);
         demand(type === 'view' && scope === 'anonymous', 'a calendar app needs an anonymous view link');
@@ -98,6 +103,10 @@ export class Microsoft implements Service {
         // This includes GET :/content, whose redirect a browser can't follow with an Authorization header.
         throw new UnknownRequest('no such operation on a file');
     }
+  }
+
+  #etagOf(name: string): string | null {
+    return this.files.has(name) ? `"{${name}},${this.#versions.of(name, this.files.get(name))}"` : null;
   }
 
   #download(call: Call): Reply {

@@ -25,8 +25,11 @@ export interface Service {
   failure(status: number): Reply;
 }
 
-/** A status to fail with, or a connection that breaks before the service gets the request, or after it has acted on it. */
-export type Fault = number | 'request lost' | 'reply lost';
+/**
+ * What can go wrong with a request: the service refuses it with a status, the connection breaks before or after the
+ * service has acted on it, nothing ever comes back, or something else answers in the service's place.
+ */
+export type Fault = number | 'request lost' | 'reply lost' | 'no answer' | Reply;
 
 export class UnknownRequest extends Error {}
 
@@ -48,6 +51,8 @@ export class Network {
     this.calls.push(call);
     const fault = await this.fault(call);
     if (fault === 'request lost') return null;
+    if (fault === 'no answer') return new Promise(() => {});
+    if (typeof fault === 'object') return fault;
     try {
       const service = this.serviceAt(call.url);
       if (!service) throw new UnknownRequest('no such host');
@@ -69,7 +74,11 @@ export class Network {
     const request = new Request(input, init);
     const { method, url } = request;
     const headers = Object.fromEntries(request.headers);
-    const reply = await this.send({ method, url, headers, body: await request.text() });
+    const body = await request.text();
+    const aborted = new Promise<never>((_, reject) => {
+      request.signal.addEventListener('abort', () => reject(request.signal.reason));
+    });
+    const reply = await Promise.race([this.send({ method, url, headers, body }), aborted]);
     if (!reply) throw new TypeError('Failed to fetch');
     return new Response(reply.body || null, reply);
   };

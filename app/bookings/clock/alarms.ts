@@ -1,11 +1,11 @@
 /** The clock's alerts: a break is over, or the day's approved break time is used up. */
 import { announce, toast } from '../../core/ui/messages';
 import { haptic } from '../../core/ui/prefs';
+import { wakeLock } from '../../core/ui/wake-lock';
 import { breakEnds, breakLabel, DAY } from '../hours/shifts';
 import { timeIsUp, type ClockState } from './clock-state';
-import { cancelBreak, noticesOn, notifyAllowanceUsed, scheduleBreak } from './notify';
+import { cancelBreak, noticesOn, notifyAllowanceUsed, notifyPrefs, scheduleBreak } from './notify';
 import { paint } from './ticks';
-import { holdScreen } from './wake-lock';
 
 /** The id of the shift whose "approved break used up" alert was shown. Each alert is shown once per app start. */
 let warned: string | undefined;
@@ -13,6 +13,7 @@ let warned: string | undefined;
 let timesUp: number | null = null;
 /** A timeout that repaints the clock when the approved break runs out, because a hidden page doesn't tick. */
 let allowanceTimer = 0;
+const holdScreen = wakeLock();
 
 function alertUser(length: number, words: string, sentence: string): void {
   haptic(length);
@@ -33,7 +34,7 @@ export function raiseAlarms(state: ClockState): void {
   }
   // If the system notification is shown, the page doesn't repeat the alert.
   scheduleBreak(br, label, notified => (timesUp = notified ? end : null));
-  void holdScreen(breaking);
+  void holdScreen(breaking && notifyPrefs().wake);
   clearTimeout(allowanceTimer);
   if (!breaking || warned === mine?.id || (away && !noticesOn())) return;
   if (over < 0) allowanceTimer = window.setTimeout(paint, Math.min(-over, DAY));

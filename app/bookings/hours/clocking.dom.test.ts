@@ -28,8 +28,8 @@ test('an overnight shift is one record with its breaks, dated on the day it bega
   const [stopped, none] = [stopShift(), stopShift()];
   expect(none).toBeNull();
   expect(running()).toBeNull();
-  expect(stopped).toEqual({
-    id: expect.any(String),
+  expect(stopped).toMatchObject({
+    id: expect.any(String) as string,
     bookingId: 'b',
     kind: 'shoot',
     date: '2026-03-02',

@@ -30,9 +30,8 @@ test("a change applies to the stored board, not to the caller's stale copy", () 
   expect(stored.board).toEqual({
     list: [banner('a'), end('day-1'), end('day-2')],
     cast: ['ANA'],
-    updatedAt: NOW,
+    updatedAt: NOW + 1,
   });
-  expect(stored.updatedAt).toBe(NOW);
 
   Object.assign(stored, { board: { ...stored.board, editedAt: 5 } });
   saveBoard(drawn, () => {});

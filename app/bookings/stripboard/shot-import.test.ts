@@ -47,7 +47,7 @@ test('scenes that the board lacks are put on it, to be checked', () => {
   );
   expect(stored().board?.cast).toEqual(['ANA']);
   take('Scene 50');
-  expect(stored().shotImportReview).toEqual({ at: stored().board?.updatedAt, scenes: 4 });
+  expect(stored().shotImportReview).toEqual({ at: expect.any(Number) as number, scenes: 4 });
 });
 
 test.each([

@@ -48,7 +48,7 @@ test('a checklist is saved on blur, and the next textarea keeps the focus', asyn
   await first!.click();
   await expect.poll(() => db.templates['tpl-1']).toHaveProperty('Quoted', []);
   await press('Reset this type to defaults');
-  expect(db.templates).toEqual({ updatedAt: expect.any(Number) as number });
+  expect(Object.keys(db.templates).sort()).toEqual(['fieldTimes', 'updatedAt']);
   await expect.element(next!).toHaveValue(defaultLines('other', 'Quoted').join('\n'));
 });
 

@@ -4,6 +4,7 @@ import { db, update } from '../../core/store/database';
 import type { Booking, CalendarEntry } from '../../core/store/model';
 import { editDaysOf } from '../../core/store/queries';
 import { time } from '../../core/store/shape';
+import { editTime } from '../../core/store/stamps';
 import { dueKey, editKey, eventOf, hasEvent, hashOf, recordIndex } from '../events';
 import type { ListedEvent } from '../services/service';
 import type { EventMap } from './event-map';
@@ -58,15 +59,16 @@ export const retimedBy = ({ patches }: Pull): string[] =>
 export function applyPull({ patches, looks }: Pull, map: EventMap): void {
   for (const [key, entry] of looks) map.set(key, entry);
   if (!patches.size) return;
-  update(({ bookings }) => {
+  update(({ bookings }, track) => {
     for (const booking of bookings) {
       const patch = patches.get(booking.id);
       if (!patch) continue;
+      track('bookings', booking);
       Object.assign(booking, patch);
       for (const field of ['endDate', 'start', 'end'] as const) if (!booking[field]) delete booking[field];
       // The "edit" may have been sent by a device that couldn't reach the linked storage. That device's booking may
       // also have new notes or crew and must win the later merge, so add only 1 to the timestamp.
-      booking.updatedAt = cloud.adapter ? time(booking.updatedAt) + 1 : Date.now();
+      booking.updatedAt = cloud.adapter ? time(booking.updatedAt) + 1 : editTime(booking.updatedAt);
     }
   });
 }

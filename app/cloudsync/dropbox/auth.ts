@@ -4,10 +4,10 @@ import { isObject } from '../../core/base/value';
 import { DROPBOX_API, DROPBOX_WEB } from '../../core/settings';
 import { lsGet, lsJson, lsSet } from '../../core/store/device';
 import { setWho } from '../account';
-import { signInAgain } from '../adapter';
+import { signInAgain, StorageError } from '../adapter';
 import { settings } from '../registrations';
 import { NOT_SAVED, notOn, STALE } from '../signin/errors';
-import { asObject, asText, fetchJson, jsonOf, postForm, withToken, type JsonResponse } from '../signin/http';
+import { asObject, asText, fetchJson, postForm, withToken, type JsonResponse } from '../signin/http';
 import { newState, pkce, redirectUri, takeResponse } from '../signin/oauth';
 import { openSignIn, type SignInRoute } from '../signin/open';
 import { expiryOf } from '../signin/tokens';
@@ -99,7 +99,7 @@ export async function dropboxToken(): Promise<string> {
     throw signInAgain('Dropbox wants you to sign in again');
   }
   const access = asText(body.access_token);
-  if (!ok || !access) throw new Error(`Dropbox is not answering just now (${status})`);
+  if (!ok || !access) throw new StorageError('wait', `Dropbox is not answering just now (${status})`);
   if (isCurrent) save({ ...signIn, access, exp: expiryOf(body.expires_in) });
   return access;
 }
@@ -113,9 +113,8 @@ export function expireDropboxToken(access: string): void {
 /** Fetches, stores and returns the account line. Returns an empty string if Dropbox refuses. */
 export async function dropboxWho(): Promise<string> {
   const request = withToken(await dropboxToken(), { method: 'POST' });
-  const response = await fetch(`${DROPBOX_API}/2/users/get_current_account`, request);
-  if (!response.ok) return '';
-  const account = await jsonOf(response);
+  const { ok, body: account } = await fetchJson(`${DROPBOX_API}/2/users/get_current_account`, request);
+  if (!ok) return '';
   const line = dotted(asText(asObject(account.name).display_name), asText(account.email));
   if (hasDropboxSignIn()) setWho(line);
   return line;

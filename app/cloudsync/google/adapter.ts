@@ -1,20 +1,22 @@
 /** Keeps the copy in Google Drive's hidden app-data folder, and the calendar feed as a visible, shared file. */
+import { sha256 } from '../../core/base/crypto';
 import { dotted } from '../../core/base/text';
 import { GOOGLE_DRIVE_WEB, GOOGLE_REST } from '../../core/settings';
 import type { FeedFile } from '../../core/store/cloud';
 import { lsGet, lsSet } from '../../core/store/device';
 import { setWho, who } from '../account';
 import { COPY_NAME, parse, UnreadCopy, type StorageAdapter } from '../adapter';
-import { asObject, asText, jsonOf, postJson, requireOk, withToken } from '../signin/http';
+import { asObject, asText, fetchJson, postJson, withToken } from '../signin/http';
 import {
   APP_DATA,
   createFile,
   FILES,
   findFile,
   gfetch,
+  hashOf,
   readFile,
   replaceFile,
-  requireUploaded,
+  requireDriveOk,
   VISIBLE_DRIVE,
   type DriveSpace,
 } from './drive-api';
@@ -27,6 +29,8 @@ const EMAIL = 'huvo-google-email';
 
 export function gdriveAdapter(): StorageAdapter {
   let copyId = lsGet(COPY_ID);
+  /** The SHA-256 of the copy that was read or written last. Null if there was none, undefined if that is unknown. */
+  let hash: string | null | undefined;
 
   function remember(id: string | null): void {
     copyId = id;
@@ -34,23 +38,37 @@ export function gdriveAdapter(): StorageAdapter {
     if (hasToken()) lsSet(COPY_ID, id);
   }
 
-  async function read(): Promise<object | null> {
+  async function download(): Promise<string | null> {
     const known = copyId ? await readFile(copyId) : null;
-    if (known !== null) return parse(known);
+    if (known !== null) return known;
     // The copy may have been deleted in Drive and then created again by another device, with a new id.
     remember(null);
     remember(await findFile(APP_DATA, COPY_NAME));
-    return copyId ? parse(await readFile(copyId)) : null;
+    return copyId ? readFile(copyId) : null;
   }
 
+  async function read(): Promise<object | null> {
+    const text = await download();
+    hash = text === null ? null : await sha256Hex(text);
+    return parse(text);
+  }
+
+  const hasChanged = async (): Promise<boolean> => !copyId || !hash || (await hashOf(copyId)) !== hash;
+
+  /** Drive has no conditional write, so another device's write can still slip in between the check and the upload. */
   async function write(text: string): Promise<void> {
     const failure = 'Drive write failed';
+    const found = copyId && hash ? await hashOf(copyId) : '';
+    if (found && found !== hash) throw new UnreadCopy();
     const response = copyId ? await replaceFile(APP_DATA, copyId, text) : null;
-    if (response && response.status !== 404) return requireUploaded(response, failure);
-    remember(null);
-    const { id, isOurs } = await findOrCreate(APP_DATA, COPY_NAME, text, failure);
-    if (!isOurs) throw new UnreadCopy();
-    remember(id);
+    if (response && response.status !== 404) requireDriveOk(response, failure);
+    else {
+      remember(null);
+      const { id, isOurs } = await findOrCreate(APP_DATA, COPY_NAME, text, failure);
+      if (!isOurs) throw new UnreadCopy();
+      remember(id);
+    }
+    hash = await sha256Hex(text);
   }
 
   return {
@@ -60,6 +78,7 @@ export function gdriveAdapter(): StorageAdapter {
     ready,
     read,
     write,
+    hasChanged,
     async writeExtra(name, text) {
       await writeByName(APP_DATA, name, text, 'Drive backup write failed');
     },
@@ -84,9 +103,9 @@ export function gdriveAdapter(): StorageAdapter {
 export async function googleWho(token: string): Promise<void> {
   try {
     const url = `${GOOGLE_REST}/drive/v3/about?fields=user(displayName,emailAddress)`;
-    const response = await fetch(url, withToken(token));
-    const user = asObject((await jsonOf(response)).user);
-    if (!response.ok || !hasToken()) return;
+    const { ok, body } = await fetchJson(url, withToken(token));
+    const user = asObject(body.user);
+    if (!ok || !hasToken()) return;
     const email = asText(user.emailAddress);
     if (email) lsSet(EMAIL, email);
     setWho(dotted(asText(user.displayName), email));
@@ -94,6 +113,9 @@ export async function googleWho(token: string): Promise<void> {
     // The name is only for display.
   }
 }
+
+const sha256Hex = async (text: string): Promise<string> =>
+  Array.from(await sha256(text), byte => byte.toString(16).padStart(2, '0')).join('');
 
 const hasToken = (): boolean => liveToken(DRIVE_APP) !== null;
 
@@ -118,7 +140,7 @@ async function findOrCreate(
 /** Replaces the file with that name or creates it, and returns its id. */
 async function writeByName(space: DriveSpace, name: string, text: string, failure: string): Promise<string> {
   const { id, isOurs } = await findOrCreate(space, name, text, failure);
-  if (!isOurs) await requireUploaded(await replaceFile(space, id, text), failure);
+  if (!isOurs) requireDriveOk(await replaceFile(space, id, text), failure);
   return id;
 }
 
@@ -130,7 +152,7 @@ async function writeFeed({ name, text }: FeedFile): Promise<void> {
   const failure = 'Drive feed write failed';
   const id = lsGet(FEED_ID);
   // A deleted feed file is reported, not recreated: a new file has a new URL, which no calendar subscribes to.
-  if (id) return requireUploaded(await replaceFile(VISIBLE_DRIVE, id, text), failure);
+  if (id) return requireDriveOk(await replaceFile(VISIBLE_DRIVE, id, text), failure);
   const found = await writeByName(VISIBLE_DRIVE, name, text, failure);
   if (isFeedAllowed()) lsSet(FEED_ID, found);
 }
@@ -140,7 +162,7 @@ async function shareLink(): Promise<string> {
   if (!stored) throw new Error('The feed file has not been written yet — add or edit a booking first');
   const id = encodeURIComponent(stored);
   const grant = postJson({ role: 'reader', type: 'anyone' });
-  requireOk(
+  requireDriveOk(
     await gfetch(`${FILES}/${id}/permissions`, grant, true, DRIVE_FILE),
     'Could not share the feed file',
   );

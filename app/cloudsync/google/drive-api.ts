@@ -1,7 +1,18 @@
 /** The requests of Google Drive's API (version 3) that the adapter uses. */
 import { GOOGLE_REST } from '../../core/settings';
-import { signInAgain } from '../adapter';
-import { asObject, asObjects, asText, jsonOf, requireOk, withToken, type ApiRequest } from '../signin/http';
+import { signInAgain, webPageInstead } from '../adapter';
+import {
+  asObject,
+  asObjects,
+  asText,
+  fetchText,
+  jsonIn,
+  refusal,
+  requireOk,
+  withToken,
+  type ApiRequest,
+  type TextResponse,
+} from '../signin/http';
 import { DRIVE_APP, DRIVE_FILE, forgetGoogleToken, googleToken, SIGN_IN_AGAIN } from './tokens';
 
 /** Where a file lives, with the scope and the content type that go with that place. */
@@ -38,8 +49,8 @@ export async function gfetch(
   request: ApiRequest = {},
   interactive = false,
   scope = DRIVE_APP,
-): Promise<Response> {
-  const response = await fetch(url, withToken(await googleToken(scope, interactive), request));
+): Promise<TextResponse> {
+  const response = await fetchText(url, withToken(await googleToken(scope, interactive), request));
   if (response.status !== 401) return response;
   forgetGoogleToken(scope);
   throw signInAgain(SIGN_IN_AGAIN);
@@ -54,20 +65,31 @@ export async function findFile(space: DriveSpace, name: string): Promise<string 
     false,
     space.scope,
   );
-  requireOk(response, 'Drive lookup failed');
-  return asText(asObjects((await jsonOf(response)).files)[0]?.id) || null;
+  requireDriveOk(response, 'Drive lookup failed');
+  const { files } = jsonIn(response.body);
+  // Any other answer must not count as "no such file", or a second copy would be created.
+  if (!Array.isArray(files)) throw webPageInstead();
+  return asText(asObjects(files)[0]?.id) || null;
 }
 
 /** Returns null if the file no longer exists. */
 export async function readFile(id: string): Promise<string | null> {
   const response = await gfetch(`${FILES}/${encodeURIComponent(id)}?alt=media`);
   if (response.status === 404) return null;
-  requireOk(response, 'Drive read failed');
-  return response.text();
+  requireDriveOk(response, 'Drive read failed');
+  return response.body;
 }
 
-/** Returns the raw response, because callers treat a 404 differently. Check it with `requireUploaded`. */
-export function replaceFile(space: DriveSpace, id: string, text: string): Promise<Response> {
+/** Returns the SHA-256 of a file's content in hexadecimal. Returns an empty string if Drive gives none. */
+export async function hashOf(id: string): Promise<string> {
+  const response = await gfetch(`${FILES}/${encodeURIComponent(id)}?fields=sha256Checksum`);
+  if (response.status === 404) return '';
+  requireDriveOk(response, 'Drive read failed');
+  return asText(jsonIn(response.body).sha256Checksum);
+}
+
+/** Returns the raw response, because callers treat a 404 differently. Check it with `requireDriveOk`. */
+export function replaceFile(space: DriveSpace, id: string, text: string): Promise<TextResponse> {
   const request = { method: 'PATCH', headers: { 'Content-Type': space.type }, body: text };
   return gfetch(`${UPLOAD}/${encodeURIComponent(id)}?uploadType=media`, request, false, space.scope);
 }
@@ -84,22 +106,23 @@ export async function createFile(
 ): Promise<{ id: string; isOurs: boolean }> {
   const url = `${UPLOAD}?uploadType=multipart&fields=id`;
   const response = await gfetch(url, multipart(space, name, text), false, space.scope);
-  await requireUploaded(response, failure);
-  const created = asText((await jsonOf(response)).id);
+  requireDriveOk(response, failure);
+  const created = asText(jsonIn(response.body).id);
   const id = (await findFile(space, name)) ?? created;
   return { id, isOurs: id === created };
 }
 
-export async function requireUploaded(response: Response, failure: string): Promise<void> {
-  if (response.ok) return;
-  const error = asObject((await jsonOf(response)).error);
-  const isFull =
-    asObjects(error.errors).some(({ reason }) => reason === 'storageQuotaExceeded') ||
-    /storage quota/i.test(asText(error.message));
-  if (isFull)
-    throw new Error(
-      'Your Google storage is full. Free up some space in Google Drive, Gmail or Photos, or choose another way to keep a copy.',
-    );
+const FULL =
+  'Your Google storage is full. Free up some space in Google Drive, Gmail or Photos, or choose another way to keep a copy.';
+
+/** Google explains a refusal in its reasons: a rate limit, for example, has the same status as a missing permission. */
+export function requireDriveOk(response: TextResponse, failure: string): void {
+  const error = response.ok ? {} : asObject(jsonIn(response.body).error);
+  const reasons = asObjects(error.errors).map(({ reason }) => asText(reason));
+  if (reasons.includes('storageQuotaExceeded') || /storage quota/i.test(asText(error.message)))
+    throw new Error(FULL);
+  if (reasons.some(reason => reason.endsWith('LimitExceeded')))
+    throw refusal(`${failure} (${response.status})`, 429);
   requireOk(response, failure);
 }
 

@@ -126,7 +126,7 @@ describe('a file in pieces', () => {
       '',
     ]) {
       await ckPut('file', text);
-      expect((await ckGet('file')) === text).toBe(true);
+      expect((await ckGet('file'))?.text === text).toBe(true);
       counts.push(records.size);
     }
     expect(counts).toEqual([3, 3, 2, 1, 1]);
@@ -147,7 +147,7 @@ describe('a file in pieces', () => {
     );
     expect(saved).toBe(expected);
     network(zone);
-    expect((await ckGet('file')) === threePieces(expected.charAt(0))).toBe(true);
+    expect((await ckGet('file'))?.text === threePieces(expected.charAt(0))).toBe(true);
   });
 
   test('is not read while this device writes it', async () => {

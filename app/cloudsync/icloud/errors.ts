@@ -1,4 +1,6 @@
 /** CloudKit's failures, worded for the user. */
+import { withoutFullStop } from '../../core/base/text';
+import { StorageError } from '../adapter';
 import { asText, type Json } from '../signin/http';
 
 const BUSY = 'iCloud is busy. Zarn will try again shortly';
@@ -28,13 +30,25 @@ const CK_WORDS = new Map([
 /** CloudKit reports errors for a whole request, and also for single entries of a successful response. */
 export const errorCode = (result: Json): string => asText(result.serverErrorCode);
 
-export class CloudKitError extends Error {
+/** Errors that end by themselves. */
+const PASSING = new Set([
+  'THROTTLED',
+  'TRY_AGAIN_LATER',
+  'SERVICE_UNAVAILABLE',
+  'INTERNAL_ERROR',
+  'CONFLICT',
+]);
+
+export class CloudKitError extends StorageError {
   /** CloudKit's `serverErrorCode`, or an empty string. */
   readonly code: string;
 
   constructor(result: Json, status = 200) {
     const code = errorCode(result);
-    super(CK_WORDS.get(code) ?? `iCloud said: ${asText(result.reason) || code || `error ${status}`}`);
+    const isPassing = PASSING.has(code) || status >= 500;
+    const said = `iCloud said: ${asText(result.reason) || code || `error ${status}`}`;
+    const advice = isPassing ? 'Zarn will try again shortly' : 'Tap Sync now to try again';
+    super(isPassing ? 'wait' : null, CK_WORDS.get(code) ?? `${withoutFullStop(said)}. ${advice}`);
     this.code = code;
   }
 }

@@ -2,14 +2,21 @@
  * Text files stored as CloudKit records. A record holds about 1 MB, so a longer text is split: the main record has the
  * first piece, the number of pieces (`parts`) and a generation id (`gen`) that names the records of the other pieces.
  */
+import { UnreadCopy } from '../adapter';
 import { asText } from '../signin/http';
 import { ckLookup, deleteRecords, replaceRecord, type Fields } from './records';
 
 /** The most UTF-8 bytes of text in one record. */
 export const CK_PART = 700_000;
 
+export interface CloudKitFile {
+  text: string;
+  /** The `recordChangeTag` of the main record, which every write of the file changes. */
+  version: string;
+}
+
 /** Returns null if the file doesn't exist. */
-export async function ckGet(fileName: string): Promise<string | null> {
+export async function ckGet(fileName: string): Promise<CloudKitFile | null> {
   const name = ckName(fileName);
   const main = await ckLookup(name);
   if (!main) return null;
@@ -19,22 +26,41 @@ export async function ckGet(fileName: string): Promise<string | null> {
     if (!piece) throw new Error('Part of the iCloud copy is missing. Tap Sync now to try again');
     text += asText(piece.text);
   }
-  return text;
+  return { text, version: asText(main.recordChangeTag) };
 }
 
-/** Writes new pieces under new names and the main record last, so an interrupted write leaves the old file whole. */
-export async function ckPut(fileName: string, text: string): Promise<void> {
+/** Returns the file's version without its text, or null if the file doesn't exist. */
+export async function ckVersion(fileName: string): Promise<string | null> {
+  const main = await ckLookup(ckName(fileName), ['gen']);
+  return main && asText(main.recordChangeTag);
+}
+
+/**
+ * Writes new pieces under new names and the main record last, so an interrupted write leaves the old file whole.
+ * @param version replaces only this version; null only creates the file. Throws `UnreadCopy` otherwise.
+ * @returns the new version
+ */
+export async function ckPut(fileName: string, text: string, version?: string | null): Promise<string> {
   const name = ckName(fileName);
   const [first, ...rest] = splitBytes(text, CK_PART);
   const gen = rest.length ? Date.now().toString(36) + Math.random().toString(36).slice(2, 7) : '';
   const old = await ckLookup(name, ['parts', 'gen']);
+  // The main record's write checks this too, but only after all pieces have been uploaded.
+  if (version !== undefined && version !== (old && asText(old.recordChangeTag))) throw new UnreadCopy();
   for (const [index, piece] of rest.entries())
     await replaceRecord(pieceName(name, gen, index + 1), { text: piece });
-  await replaceRecord(name, { text: first, parts: rest.length + 1, gen });
-
-  const oldPieces = old && old.gen !== gen ? piecesOf(name, old) : [];
-  // The file is saved by now. Leftover pieces only take up space until the zone is erased.
-  if (oldPieces.length) await deleteRecords(oldPieces).catch(() => {});
+  const main = { text: first, parts: rest.length + 1, gen };
+  let unused = old && old.gen !== gen ? piecesOf(name, old) : [];
+  try {
+    return await replaceRecord(name, main, version);
+  } catch (error) {
+    // After any other failure the main record may have been saved all the same.
+    unused = error instanceof UnreadCopy ? piecesOf(name, main) : [];
+    throw error;
+  } finally {
+    // Leftover pieces do no harm: they only take up space until the zone is erased.
+    if (unused.length) await deleteRecords(unused).catch(() => {});
+  }
 }
 
 /** Splits a text into pieces of at most `max` UTF-8 bytes (4 or more), never inside a character. */

@@ -1,5 +1,6 @@
 /** Records in the app's own zone of the user's private CloudKit database. */
-import { asObject, asObjects, type Json } from '../signin/http';
+import { UnreadCopy } from '../adapter';
+import { asObject, asObjects, asText, type Json } from '../signin/http';
 import { CloudKitError, errorCode } from './errors';
 import { ckRequest } from './request';
 
@@ -7,7 +8,7 @@ import { ckRequest } from './request';
 export type Fields = Record<string, unknown>;
 
 interface Operation {
-  operationType: 'forceReplace' | 'forceDelete';
+  operationType: 'create' | 'replace' | 'forceReplace' | 'forceDelete';
   record: Json;
 }
 
@@ -22,24 +23,50 @@ export async function ckZone(operationType: 'create' | 'delete'): Promise<void> 
   if (!['', NO_ZONE, 'EXISTS'].includes(errorCode(zone))) throw new CloudKitError(zone);
 }
 
-/** Returns null if the record, or the whole zone, doesn't exist. */
+/**
+ * Returns a record's fields, and its version as `recordChangeTag`. Returns null if the record, or the whole zone, doesn't
+ * exist.
+ */
 export async function ckLookup(recordName: string, desiredKeys?: string[]): Promise<Fields | null> {
   const [record] = await requestRecords('records/lookup', { records: [{ recordName }], desiredKeys });
   if (!record || ['NOT_FOUND', 'UNKNOWN_ITEM', NO_ZONE].includes(errorCode(record))) return null;
   if (errorCode(record)) throw new CloudKitError(record);
-  return mapValues(asObject(record.fields), field => asObject(field).value);
+  const { fields, recordChangeTag } = record;
+  return { ...mapValues(asObject(fields), field => asObject(field).value), recordChangeTag };
 }
 
-export function replaceRecord(recordName: string, fields: Fields): Promise<void> {
+/**
+ * Writes a record and returns its new `recordChangeTag`.
+ * @param version replaces only the record with this tag; null only creates one. Throws `UnreadCopy` otherwise.
+ */
+export async function replaceRecord(
+  recordName: string,
+  fields: Fields,
+  version?: string | null,
+): Promise<string> {
   const record = { recordName, recordType: CK_TYPE, fields: mapValues(fields, value => ({ value })) };
-  return ckModify([{ operationType: 'forceReplace', record }]);
+  const operation: Operation = version
+    ? { operationType: 'replace', record: { ...record, recordChangeTag: version } }
+    : { operationType: version === null ? 'create' : 'forceReplace', record };
+  try {
+    const [saved] = await ckModify([operation]);
+    return asText(saved?.recordChangeTag);
+  } catch (error) {
+    if (version !== undefined && error instanceof CloudKitError && OUTDATED.has(error.code))
+      throw new UnreadCopy();
+    throw error;
+  }
 }
 
-export const deleteRecords = (names: string[]): Promise<void> =>
-  ckModify(names.map(recordName => ({ operationType: 'forceDelete', record: { recordName } })));
+/** CloudKit's errors for a record that was changed, created or deleted since it was looked up. */
+const OUTDATED = new Set(['CONFLICT', 'EXISTS', 'NOT_FOUND']);
+
+export async function deleteRecords(names: string[]): Promise<void> {
+  await ckModify(names.map(recordName => ({ operationType: 'forceDelete', record: { recordName } })));
+}
 
 /** The first save finds no zone: it creates the zone and retries once. */
-async function ckModify(operations: Operation[], mayRetry = true): Promise<void> {
+async function ckModify(operations: Operation[], mayRetry = true): Promise<Json[]> {
   const records = await requestRecords('records/modify', { operations });
   if (mayRetry && records.some(record => errorCode(record) === NO_ZONE)) {
     await ckZone('create');
@@ -48,6 +75,7 @@ async function ckModify(operations: Operation[], mayRetry = true): Promise<void>
   const harmless = operations[0]?.operationType === 'forceDelete' ? ['', 'NOT_FOUND'] : [''];
   const failed = records.find(record => !harmless.includes(errorCode(record)));
   if (failed) throw new CloudKitError(failed);
+  return records;
 }
 
 /** CloudKit reports a missing zone either for the whole request or per record. This always returns it per record. */

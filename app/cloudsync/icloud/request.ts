@@ -1,6 +1,6 @@
 /** Calls Apple's CloudKit web services directly, so that no Apple script runs in the page. */
 import { CLOUD_APPS, CLOUDKIT_API } from '../../core/settings';
-import { asText, jsonOf, type Json } from '../signin/http';
+import { asText, fetchText, jsonIn, type Json } from '../signin/http';
 import { CloudKitError, CloudKitSignedOut, errorCode } from './errors';
 import { hasSession, rejectSession, rotateSession, useSession } from './session';
 
@@ -41,21 +41,23 @@ export const ckRequest = (
 async function send(path: string, options: RequestOptions, mayRetry = true): Promise<Json> {
   const { body, fullReferrer } = options;
   const use = useSession();
-  const response = await fetch(urlOf(path, use.sent), {
+  let next: string | null = null;
+  const request: RequestInit = {
     // "text/plain" avoids a CORS preflight.
     ...(body && { method: 'POST', headers: { 'Content-Type': 'text/plain' }, body: JSON.stringify(body) }),
     credentials: 'omit',
     referrerPolicy: fullReferrer ? 'unsafe-url' : 'origin',
-  }).catch(unreachable);
-
-  // The session is kept before the body is read, so that it survives a connection that breaks during a large body.
-  const next =
-    response.headers.get('x-apple-cloudkit-web-auth-token') ||
-    response.headers.get('x-apple-cloudkit-session') ||
-    null;
-  if (next) rotateSession(use, next);
-
-  const result = await jsonOf(response).catch(unreachable);
+  };
+  const response = await fetchText(urlOf(path, use.sent), request, {
+    unreachable: 'Could not reach iCloud. Check the connection and try again',
+    // The session is kept before the body is read, so that it survives a connection that breaks during a large body.
+    onHeaders(headers) {
+      next =
+        headers.get('x-apple-cloudkit-web-auth-token') || headers.get('x-apple-cloudkit-session') || null;
+      if (next) rotateSession(use, next);
+    },
+  });
+  const result = jsonIn(response.body);
   if (response.status === SIGN_IN_REQUIRED || errorCode(result) === 'AUTHENTICATION_REQUIRED') {
     rejectSession(use, next);
     // Session tokens are single-use. If another window spent this one and stored its successor, retry with that.
@@ -71,8 +73,4 @@ function urlOf(path: string, session: string | null): string {
   const stage = environment === 'development' ? 'development' : 'production';
   const query = new URLSearchParams({ ckAPIToken: ckToken(), ...(session && { ckWebAuthToken: session }) });
   return `${CLOUDKIT_API}/database/1/${encodeURIComponent(container)}/${stage}/${path}?${query}`;
-}
-
-function unreachable(cause: unknown): never {
-  throw new Error('Could not reach iCloud. Check the connection and try again', { cause });
 }

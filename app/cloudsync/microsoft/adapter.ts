@@ -2,27 +2,64 @@
 import { dotted } from '../../core/base/text';
 import { MICROSOFT_GRAPH } from '../../core/settings';
 import { setWho, who } from '../account';
-import { COPY_NAME, needsSignIn, parse, signInAgain, type StorageAdapter } from '../adapter';
-import { asObject, asText, jsonOf, postJson, requireOk, withToken, type ApiRequest } from '../signin/http';
+import { COPY_NAME, needsSignIn, parse, signInAgain, UnreadCopy, type StorageAdapter } from '../adapter';
+import {
+  asObject,
+  asText,
+  fetchText,
+  jsonIn,
+  postJson,
+  requireOk,
+  withToken,
+  type ApiRequest,
+  type Json,
+  type TextResponse,
+} from '../signin/http';
 import { forgetMicrosoftToken, microsoftAccount, microsoftSignOut, microsoftToken, MS_FILES } from './auth';
 import { MicrosoftHandoff, SIGN_IN_AGAIN } from './errors';
 
 const APP_FOLDER = `${MICROSOFT_GRAPH}/v1.0/me/drive/special/approot:/`;
 const DOWNLOAD_URL = '@microsoft.graph.downloadUrl';
 
-export const onedriveAdapter = (): StorageAdapter => ({
-  id: 'onedrive',
-  label: 'OneDrive',
-  where: 'the folder Apps › Zarn',
-  ready,
-  read: async () => parse(await odRead(COPY_NAME)),
-  write: text => upload(COPY_NAME, text, 'application/json', 'OneDrive write failed'),
-  writeExtra: (name, text) => upload(name, text, 'application/json', 'OneDrive backup write failed'),
-  readExtra: odRead,
-  writeAux: ({ name, text }) => upload(name, text, 'text/calendar', 'OneDrive feed write failed'),
-  shareLink,
-  signOut: microsoftSignOut,
-});
+export function onedriveAdapter(): StorageAdapter {
+  /** The ETag of the copy that was read or written last. Null if there was none, undefined if that is unknown. */
+  let etag: string | null | undefined;
+
+  async function read(): Promise<object | null> {
+    const item = await odLookup(COPY_NAME);
+    // The content can only be newer than this ETag, which is then found to have changed.
+    etag = item && asText(item.eTag);
+    return parse(item && (await odDownload(item)));
+  }
+
+  async function write(text: string): Promise<void> {
+    const response = await upload(COPY_NAME, text, 'application/json', etag);
+    if (etag !== undefined && (response.status === 409 || response.status === 412)) throw new UnreadCopy();
+    requireOk(response, 'OneDrive write failed');
+    etag = asText(jsonIn(response.body).eTag);
+  }
+
+  const replace = async (name: string, text: string, type: string, failure: string): Promise<void> =>
+    requireOk(await upload(name, text, type), failure);
+
+  return {
+    id: 'onedrive',
+    label: 'OneDrive',
+    where: 'the folder Apps › Zarn',
+    ready,
+    read,
+    write,
+    hasChanged: async () => !etag || (await odLookup(COPY_NAME))?.eTag !== etag,
+    writeExtra: (name, text) => replace(name, text, 'application/json', 'OneDrive backup write failed'),
+    async readExtra(name) {
+      const item = await odLookup(name);
+      return item && odDownload(item);
+    },
+    writeAux: ({ name, text }) => replace(name, text, 'text/calendar', 'OneDrive feed write failed'),
+    shareLink,
+    signOut: microsoftSignOut,
+  };
+}
 
 async function ready(ask: boolean): Promise<boolean> {
   try {
@@ -38,38 +75,52 @@ async function ready(ask: boolean): Promise<boolean> {
   return true;
 }
 
-/** Avoids Graph's `/content`: it redirects to another host, which fails in a browser when the request is authorised. */
-async function odRead(name: string): Promise<string | null> {
-  const item = await odfetch(`${name}?select=id,${DOWNLOAD_URL}`);
-  if (item.status === 404) return null;
-  requireOk(item, 'OneDrive read failed');
-  const url = asText((await jsonOf(item))[DOWNLOAD_URL]);
-  if (!url) throw new Error('OneDrive did not give a download address');
-  const file = await fetch(url);
-  requireOk(file, 'OneDrive download failed');
-  return file.text();
+/** Returns null if the file doesn't exist. */
+async function odLookup(name: string): Promise<Json | null> {
+  const response = await odfetch(`${name}?select=id,eTag,${DOWNLOAD_URL}`);
+  if (response.status === 404) return null;
+  requireOk(response, 'OneDrive read failed');
+  return jsonIn(response.body);
 }
 
-async function upload(name: string, text: string, type: string, failure: string): Promise<void> {
-  const request = { method: 'PUT', headers: { 'Content-Type': type }, body: text };
-  requireOk(await odfetch(`${name}:/content`, request), failure);
+/** Avoids Graph's `/content`: it redirects to another host, which fails in a browser when the request is authorised. */
+async function odDownload(item: Json): Promise<string> {
+  const url = asText(item[DOWNLOAD_URL]);
+  if (!url) throw new Error('OneDrive did not give a download address');
+  const file = await fetchText(url);
+  requireOk(file, 'OneDrive download failed');
+  return file.body;
 }
+
+/** @param etag replaces only this version (or fails with 412); null only creates the file (or fails with 409) */
+const upload = (name: string, text: string, type: string, etag?: string | null): Promise<TextResponse> =>
+  odfetch(`${name}:/content${etag === null ? '?@microsoft.graph.conflictBehavior=fail' : ''}`, {
+    method: 'PUT',
+    headers: { 'Content-Type': type, ...(etag && { 'If-Match': etag }) },
+    body: text,
+  });
 
 async function shareLink(name: string): Promise<string> {
   const response = await odfetch(`${name}:/createLink`, postJson({ type: 'view', scope: 'anonymous' }));
   requireOk(response, 'OneDrive could not create a link');
-  const url = asText(asObject((await jsonOf(response)).link).webUrl);
+  const url = asText(asObject(jsonIn(response.body).link).webUrl);
   if (!url) throw new Error('OneDrive did not return a link');
   // Without this the link serves OneDrive's preview page instead of the file.
   return `${url}${url.includes('?') ? '&' : '?'}download=1`;
 }
 
-async function odfetch(path: string, request?: ApiRequest): Promise<Response> {
-  const response = await fetch(
-    APP_FOLDER + path,
-    withToken(await microsoftToken([MS_FILES], false), request),
-  );
-  if (response.status !== 401) return response;
-  forgetMicrosoftToken([MS_FILES]);
-  throw signInAgain(SIGN_IN_AGAIN);
+/** Microsoft can withdraw an access token before it expires. The refresh token then usually still gives a new one. */
+async function odfetch(path: string, request?: ApiRequest): Promise<TextResponse> {
+  async function send(): Promise<TextResponse> {
+    const response = await fetchText(
+      APP_FOLDER + path,
+      withToken(await microsoftToken([MS_FILES], false), request),
+    );
+    if (response.status === 401) forgetMicrosoftToken([MS_FILES]);
+    return response;
+  }
+  const first = await send();
+  const response = first.status === 401 ? await send() : first;
+  if (response.status === 401) throw signInAgain(SIGN_IN_AGAIN);
+  return response;
 }

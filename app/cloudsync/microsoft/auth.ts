@@ -9,7 +9,7 @@ import { isObject } from '../../core/base/value';
 import { MICROSOFT_SIGN_IN } from '../../core/settings';
 import { lsJson, lsSet } from '../../core/store/device';
 import { setWho } from '../account';
-import { messageOf, signInAgain, type SignOutOptions } from '../adapter';
+import { messageOf, signInAgain, StorageError, type SignOutOptions } from '../adapter';
 import { settings } from '../registrations';
 import { NOT_SAVED, notOn, STALE } from '../signin/errors';
 import { asObject, asText, fetchJson, postForm, type Json, type JsonResponse } from '../signin/http';
@@ -121,7 +121,7 @@ export async function microsoftToken(
       // Missing consent concerns only these permissions: the sign-in still works for the others.
       if (!lacksConsent(body)) dropTokens(held);
     } else if (!interactive) {
-      throw new Error(`Microsoft is not answering just now (${status})`);
+      throw new StorageError('wait', `Microsoft is not answering just now (${status})`);
     }
   }
 

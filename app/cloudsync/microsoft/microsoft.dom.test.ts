@@ -161,12 +161,18 @@ describe('renewing a token', () => {
     expect(lsGet('huvo-ms-token')).toBeNull();
   });
 
-  test('does not reuse a token that Graph rejected', async () => {
+  test('replaces a token that Graph rejected, and asks for a new sign-in only if that one is rejected too', async () => {
     signedIn({ [MS_FILES]: LIVE });
-    network(refusal(401));
+    const graph =
+      (accepted: string): Server =>
+      request => {
+        if (request.url.pathname.endsWith('/token')) return grants(request);
+        return json({}, request.headers.get('authorization') === `Bearer ${accepted}` ? 404 : 401);
+      };
+    network(graph(`for ${MS_FILES}`));
+    expect(await onedriveAdapter().read()).toBeNull();
+    network(graph('none'));
     await expect(onedriveAdapter().read()).rejects.toMatchObject(SIGN_IN);
-    network(grants);
-    expect(await microsoftToken([MS_FILES], true)).toBe(`for ${MS_FILES}`);
   });
 });
 

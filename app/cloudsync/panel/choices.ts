@@ -6,59 +6,20 @@ import { cloud } from '../../core/store/cloud';
 import { button, fold, keptOpen } from '../../core/ui/blocks';
 import { buttonRow } from '../../core/ui/control-rows';
 import { toast } from '../../core/ui/messages';
-import type { Provider } from '../adapter';
-import { connectDropbox, connectGdrive, connectIcloud, connectOneDrive } from '../connect';
 import { createCloudFile, openCloudFile } from '../linking';
-import { settings, signIn, type Service } from '../registrations';
+import type { SignIn, StorageProvider } from '../provider';
+import { PROVIDERS } from '../providers';
 import { note, option, savedInput, storageName } from './parts';
 import { run } from './run';
-import { webdavForm } from './webdav-form';
-import { ICON, SWITCH_ON } from './wording';
-
-interface ServiceCard {
-  id: Provider;
-  service: Service;
-  name: string;
-  line: string;
-  connect: () => Promise<unknown>;
-  /** The card is inside "More ways to keep a copy". */
-  folded?: true;
-}
-
-const ICLOUD_SUB =
-  'Sign in with your Apple ID and tick “Keep me signed in”: Apple then asks again about every two weeks. Uses a little of your iCloud storage.';
-
-const SERVICES: ServiceCard[] = [
-  {
-    id: 'gdrive',
-    service: 'google',
-    name: 'Google Drive',
-    line: 'Sign in and tap Allow. About once an hour Google asks again: one tap.',
-    connect: connectGdrive,
-  },
-  { id: 'icloud', service: 'icloud', name: 'iCloud', line: ICLOUD_SUB, connect: connectIcloud },
-  {
-    id: 'dropbox',
-    service: 'dropbox',
-    name: 'Dropbox',
-    line: 'Sign in and tap Allow. Stays connected.',
-    connect: connectDropbox,
-    folded: true,
-  },
-  {
-    id: 'onedrive',
-    service: 'microsoft',
-    name: 'OneDrive',
-    line: 'Sign in and tap Accept. About once a day Microsoft asks again: one tap.',
-    connect: connectOneDrive,
-    folded: true,
-  },
-];
+import { FILE_ICON, SWITCH_ON } from './wording';
 
 /** @param opened the titles of the open folds */
 export function choices(opened: Set<string>, render: () => void): Child {
   const keptFold = (title: string, subtitle: string, ...body: Child[]): HTMLElement =>
     keptOpen(fold(title, '', subtitle, body), opened, title);
+
+  const offer = (provider: StorageProvider): Child =>
+    provider.signIn ? serviceCard(provider, provider.signIn) : provider.settings?.connect(render);
 
   return [
     cloud.notice && h('p', { class: 'warn' }, cloud.notice),
@@ -68,7 +29,7 @@ export function choices(opened: Set<string>, render: () => void): Child {
       'Sign in to your own cloud storage and Zarn keeps a copy of everything there. Your phone and computer then share the same information, and a backup is made every day.',
     ),
     note('Zarn only uses a space of its own. It cannot see, change or share any of your other files.'),
-    h('div', { class: 'card storage-options' }, SERVICES.filter(card => !card.folded).map(serviceCard)),
+    h('div', { class: 'card storage-options' }, PROVIDERS.filter(({ folded }) => !folded).map(offer)),
     note('Use the same one on every device. Nothing is shared with anyone else.'),
     keptFold(
       'More ways to keep a copy',
@@ -76,8 +37,7 @@ export function choices(opened: Set<string>, render: () => void): Child {
       h(
         'div',
         { class: 'storage-options' },
-        SERVICES.filter(card => card.folded).map(serviceCard),
-        webdavForm(render),
+        PROVIDERS.filter(({ folded }) => folded).map(offer),
         syncedFolder(),
         option(
           '💾',
@@ -96,8 +56,11 @@ export function choices(opened: Set<string>, render: () => void): Child {
   ];
 }
 
-function serviceCard({ id, service, name, line, connect, folded }: ServiceCard): HTMLElement {
-  const available = signIn.available(service);
+function serviceCard(
+  { name, icon, folded }: StorageProvider,
+  { line, isAvailable, connect }: SignIn,
+): HTMLElement {
+  const available = isAvailable();
   const notReady = [
     `Not ready yet: sign-in for ${name} is still being set up for Zarn. `,
     !folded && 'Until then, see More ways below. ',
@@ -106,7 +69,7 @@ function serviceCard({ id, service, name, line, connect, folded }: ServiceCard):
   return h(
     'div',
     { class: `storage-option storage-service${available ? '' : ' dimmed'}` },
-    storageName(ICON[id], name),
+    storageName(icon, name),
     note(available ? line : notReady),
     button('Connect', () => run(connect), '', { 'aria-label': `Connect ${name}`, disabled: !available }),
   );
@@ -117,7 +80,7 @@ function syncedFolder(): HTMLElement {
     ? 'Not on iPhone or iPad: they cannot give an app a file to keep writing to. Use Google Drive or iCloud above.'
     : 'Needs Chrome, Edge or the Zarn desktop app on a computer.';
   return option(
-    ICON.file,
+    FILE_ICON,
     'A file in a synced folder (computers)',
     cloud.supported
       ? [
@@ -143,9 +106,9 @@ function developerKeys(render: () => void): Child {
     note(
       'Only needed if you host Zarn yourself or want sign-ins to go through an app you registered. A key here replaces the built-in one on this device; leave it empty to use the built-in one.',
     ),
-    savedInput('Dropbox app key', settings.ownDropboxKey(), settings.setDropboxKey),
-    savedInput('Google OAuth client ID', settings.ownGdriveId(), settings.setGdriveId),
-    savedInput('Microsoft application (client) ID', settings.ownMsId(), settings.setMsId),
+    PROVIDERS.map(({ signIn }) => signIn?.ownApp).map(
+      app => app && savedInput(app.label, app.id(), app.setId),
+    ),
     note(
       `Register these sign-in addresses with your app: ${origin}${pathname} (Dropbox and Microsoft redirect URI, as a single-page application at Microsoft) and ${origin} (authorised JavaScript origin at Google).`,
     ),

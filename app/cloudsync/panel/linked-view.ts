@@ -8,20 +8,20 @@ import { ask, busy, toast } from '../../core/ui/messages';
 import { guardDoubleTap } from '../../core/ui/tap-guard';
 import { who } from '../account';
 import { DAMAGED_NAME, type StorageAdapter } from '../adapter';
-import { connectDropbox } from '../connect';
-import { reconnect, replaceDamagedCopy } from '../engine';
+import { createFolder, reconnect, replaceDamagedCopy } from '../engine';
 import { isFile } from '../file';
 import { eraseCloudCopy, unlinkCloud } from '../linking';
-import { signIn } from '../registrations';
+import { providerOf } from '../providers';
 import { note, storageName } from './parts';
 import { run } from './run';
-import { ICON, statusWord } from './wording';
+import { FILE_ICON, statusWord } from './wording';
 
 export function linkedView(adapter: StorageAdapter): Child {
-  const { status, error } = cloud;
-  const { id, label } = adapter;
-  // The other storages name no account. A line found there is left over from a link that was taken back.
-  const account = ['dropbox', 'gdrive', 'onedrive'].includes(id) && who();
+  const { status, error, remedy } = cloud;
+  const { label } = adapter;
+  const provider = providerOf(adapter.id);
+  // Under a storage that names no account, a stored line is left over from a link that was taken back.
+  const account = provider?.signIn?.namesAccount && who();
   const expired = status === 'needs-permission';
   const damaged = status === 'error' && cloud.damaged !== null;
   const keptBeside = adapter.writeExtra ? `; the damaged copy is kept beside it as ${DAMAGED_NAME}` : '';
@@ -30,7 +30,7 @@ export function linkedView(adapter: StorageAdapter): Child {
     h(
       'div',
       { class: 'card storage-linked' },
-      storageName(ICON[id], `Connected to ${label}`),
+      storageName(provider?.icon ?? FILE_ICON, `Connected to ${label}`),
       account && note(facts(`Signed in as ${account}`)),
       h(
         'p',
@@ -44,6 +44,7 @@ export function linkedView(adapter: StorageAdapter): Child {
           { class: 'warn mild' },
           `This device still holds everything. Replace the copy in ${label} with this device’s, and syncing carries on${keptBeside}.`,
         ),
+      remedy === 'new-password' && provider?.settings?.newPassword(),
       whereNote(adapter),
       // A tap re-renders the buttons, so the second half of a double tap could land on Disconnect.
       guardDoubleTap(
@@ -57,11 +58,13 @@ export function linkedView(adapter: StorageAdapter): Child {
               () => run(replaceDamagedCopy, 'Replaced. Up to date.'),
               'primary',
             ),
+          remedy === 'create-folder' &&
+            button('Create the folder again', () => run(createFolder, 'Created. Up to date.'), 'primary'),
           buttonRow(
             button(
               'Sync now',
               () => run(reconnect, 'Up to date. Your copy is saved.'),
-              expired || damaged ? '' : 'primary',
+              expired || damaged || (remedy && remedy !== 'wait') ? '' : 'primary',
             ),
             button('Disconnect', () => run(unlinkCloud)),
           ),
@@ -76,11 +79,7 @@ export function linkedView(adapter: StorageAdapter): Child {
 }
 
 function whereNote({ id, where }: StorageAdapter): Child {
-  const ownApp =
-    (id === 'dropbox' && signIn.dropboxOwn()) ||
-    (id === 'gdrive' && signIn.usingOwn('google')) ||
-    (id === 'onedrive' && signIn.usingOwn('microsoft'));
-  if (ownApp)
+  if (providerOf(id)?.signIn?.usesOwnApp?.())
     return note(
       'This sign-in uses your own developer app (set under For developers), so the copy is in that app’s folder. Every device has to use the same app to share it.',
     );
@@ -95,8 +94,7 @@ function whereNote({ id, where }: StorageAdapter): Child {
 function signInButton(adapter: StorageAdapter): HTMLElement {
   if (isFile(adapter))
     return button('Allow access again', () => run(reconnect, 'Access allowed. Up to date.'), 'primary');
-  // Dropbox's `ready` never opens a sign-in.
-  const action = adapter.id === 'dropbox' ? connectDropbox : reconnect;
+  const action = providerOf(adapter.id)?.signIn?.again ?? reconnect;
   return button('Sign in again', () => run(action, 'Signed in again. Up to date.'), 'primary');
 }
 

@@ -1,7 +1,6 @@
-/** The words and icons that the panel's views share. */
+/** The words that the panel's views share. */
 import { REPO } from '../../core/settings';
 import { cloud, type SyncStatus } from '../../core/store/cloud';
-import type { StorageAdapter } from '../adapter';
 import { isFile } from '../file';
 
 /** The guide to registering the app with each service. */
@@ -9,14 +8,7 @@ export const SWITCH_ON = `${REPO}/blob/main/docs/turn-on-sign-in.md`;
 
 export const BROWSER = 'Carry on in your web browser: sign in there, then come back to Zarn.';
 
-export const ICON: Record<StorageAdapter['id'], string> = {
-  dropbox: '📦',
-  gdrive: '🟢',
-  icloud: '☁️',
-  onedrive: '🔷',
-  webdav: '🌐',
-  file: '🗂️',
-};
+export const FILE_ICON = '🗂️';
 
 const STATUS: Record<SyncStatus, string> = {
   synced: 'Up to date',

@@ -42,6 +42,14 @@ test('an edit timestamps only the parts of the log that it changed', () => {
   expect(byId('logs', 'l')?.updatedAt).toBe(NOW);
 });
 
+test('an edit that doesn’t concern the notes can leave their timestamps', () => {
+  const clear = (draft: { notes: { para?: string | null }[] }): void => {
+    for (const note of draft.notes) note.para = null;
+  };
+  changeLog('l', clear, { stampNotes: false });
+  expect(byId('logs', 'l')?.notes[0]).toEqual({ ...log.notes[0], para: null });
+});
+
 test('a removed note leaves its deletion marks', () => {
   changeLog('l', draft => void (draft.notes = draft.notes.filter(({ id }) => id !== 'a')));
   expect(byId('logs', 'l')).toMatchObject({ dead: { a: NOW }, updatedAt: 7 });

@@ -4,10 +4,10 @@
  */
 import { same } from './compare';
 import { byId, reportGone, update } from './database';
+import { changedFields } from './field-times';
 import type { Draft, LogNote, TimecodeLog } from './model';
-
-/** The log's own fields. They merge together, by `updatedAt`. */
-const ownFields = ({ notes, script, scriptAt, dead, updatedAt, ...own }: TimecodeLog): unknown => own;
+import { noteTime } from './shape';
+import { editTime } from './stamps';
 
 const noteMap = (log: TimecodeLog): Map<string, LogNote> => new Map(log.notes.map(note => [note.id, note]));
 
@@ -27,23 +27,23 @@ export function changeLog(
   const log = byId('logs', id);
   let changed = false;
   if (log)
-    update(db => {
-      const before = structuredClone(log);
+    update((db, track) => {
+      const before = track('logs', log);
       const draft = log as Draft<TimecodeLog>;
       changed = change(draft) !== false;
       if (!changed) return;
-      const now = Date.now();
-      if (!same(ownFields(before), ownFields(log))) draft.updatedAt = now;
-      if (!same(before.script ?? null, log.script ?? null)) draft.scriptAt = now;
+      if (changedFields('logs', before, log).length) draft.updatedAt = editTime(draft.updatedAt);
+      if (!same(before.script ?? null, log.script ?? null)) draft.scriptAt = editTime(draft.scriptAt);
       const notes = noteMap(before);
       for (const note of draft.notes) {
         const old = notes.get(note.id);
         notes.delete(note.id);
-        if (stampNotes && old && !same(old, note)) note.upd = now;
+        if (stampNotes && old && !same(old, note)) note.upd = editTime(noteTime(old));
       }
-      for (const gone of notes.keys()) {
-        draft.dead = { ...draft.dead, [gone]: now };
-        db.deleted[gone] = now;
+      for (const [gone, note] of notes) {
+        const mark = editTime(noteTime(note));
+        draft.dead = { ...draft.dead, [gone]: mark };
+        db.deleted[gone] = mark;
       }
     });
   return changed || reportGone();

@@ -45,14 +45,20 @@ test('upsert replaces the whole record, and gives a new one an id', () => {
   expect(id).toMatch(/^[a-z\d]+$/);
   vi.setSystemTime(NOW + 5);
   expect(upsert('crew', { id, name: 'Anna' })).toBe(true);
-  expect(db.crew).toEqual([{ id, name: 'Anna', updatedAt: NOW + 5 }]);
+  expect(db.crew).toMatchObject([{ id, name: 'Anna', updatedAt: NOW + 5 }]);
+  expect(db.crew[0]).not.toHaveProperty('notes');
   expect(db.updatedAt).toBe(NOW + 5);
 });
 
 test('changeRecord edits the currently stored record', () => {
   have({ crew: [{ id: 'a', name: 'Ann', notes: 'From another window', updatedAt: 1 }] });
   expect(changeRecord('crew', 'a', person => void (person.name = 'Anna'))).toBe(true);
-  expect(byId('crew', 'a')).toEqual({ id: 'a', name: 'Anna', notes: 'From another window', updatedAt: NOW });
+  expect(byId('crew', 'a')).toMatchObject({
+    id: 'a',
+    name: 'Anna',
+    notes: 'From another window',
+    updatedAt: NOW,
+  });
 });
 
 test('changeRecords timestamps the matching records only, and is no change when none match', () => {
@@ -183,11 +189,13 @@ describe('deleting', () => {
     remove('gear', 'g');
     const left = { gear: ['h'], gearQty: { h: 3 } };
     expect(db).toMatchObject({ gear: [{ id: 'h' }], deleted: { g: NOW } });
-    expect(db.bookings).toEqual([
+    expect(db.bookings).toMatchObject([
       booking({ ...left, updatedAt: 101 }),
       booking({ id: 'other', gear: ['h'] }),
     ]);
-    expect(db.kits).toEqual([{ id: 'k', ...left, updatedAt: 8 }]);
+    expect(db.kits).toMatchObject([{ id: 'k', ...left, updatedAt: 8 }]);
+    for (const { gear, gearQty } of [db.bookings[0], db.kits[0]].flatMap(record => record ?? []))
+      expect({ gear, gearQty }).toEqual(left);
   });
 
   test('a person, kit or venue removes it from bookings, but keeps confirmations and call times', () => {
@@ -196,7 +204,7 @@ describe('deleting', () => {
     remove('crew', 'c');
     remove('kits', 'k');
     remove('venues', 'v');
-    expect(db.bookings).toEqual([booking({ crew: [], kits: ['l'], ...agreed, updatedAt: 103 })]);
+    expect(db.bookings).toMatchObject([booking({ crew: [], kits: ['l'], ...agreed, updatedAt: 103 })]);
     expect(db.bookings[0]).not.toHaveProperty('venueId');
   });
 
@@ -207,8 +215,9 @@ describe('deleting', () => {
       shifts: [{ id: 's', bookingId: 'b', start: 1, breaks: [], updatedAt: 4 }],
     });
     remove('bookings', 'b');
-    expect(db.logs).toEqual([{ id: 'l', notes: [], scriptAt: 0, updatedAt: 5 }]);
-    expect(db.shifts).toEqual([{ id: 's', bookingId: null, start: 1, breaks: [], updatedAt: NOW }]);
+    expect(db.logs).toMatchObject([{ id: 'l', notes: [], scriptAt: 0, updatedAt: 5 }]);
+    expect(db.logs[0]).not.toHaveProperty('bookingId');
+    expect(db.shifts).toMatchObject([{ id: 's', bookingId: null, start: 1, breaks: [], updatedAt: NOW }]);
   });
 
   test('an unknown id still leaves a deletion mark', () => {

@@ -6,6 +6,12 @@ import { emit, syncEngine, type SyncOptions } from './database';
 
 export type SyncStatus = 'off' | 'synced' | 'saving' | 'needs-permission' | 'error';
 
+/**
+ * What ends the status "error": the next try ("wait"), a new password, or creating the storage's folder again. The sync
+ * engine sees to the first, and the storage panel offers the others.
+ */
+export type Remedy = 'wait' | 'new-password' | 'create-folder';
+
 /** The part of a storage adapter that folders below `cloudsync/` may use. */
 export interface LinkedStorage {
   id: string;
@@ -43,6 +49,7 @@ interface Cloud {
   status: SyncStatus;
   /** The sentence that goes with the status. */
   error: string;
+  remedy: Remedy | null;
 }
 
 export const cloud: Cloud = {
@@ -56,10 +63,11 @@ export const cloud: Cloud = {
   damaged: null,
   status: 'off',
   error: '',
+  remedy: null,
 };
 
-export function setStatus(status: SyncStatus, error = ''): void {
-  Object.assign(cloud, { status, error });
+export function setStatus(status: SyncStatus, error = '', remedy: Remedy | null = null): void {
+  Object.assign(cloud, { status, error, remedy });
   emit('status');
 }
 

@@ -8,6 +8,7 @@ import { same } from './compare';
 import { lsGet } from './device';
 import { readCopy, readDisk, writeDisk, type Refusal } from './disk';
 import { reportFailure, reportUnsaved, RESTORE_REFUSED, UNSAVED } from './failures';
+import { changedFields, FIRST_CLOCK_TIME, noteChanges, noteReplaced } from './field-times';
 import { holdsMore, mergeDb } from './merge';
 import {
   blank,
@@ -16,12 +17,15 @@ import {
   type Draft,
   type ListName,
   type PartName,
+  type Profile,
   type RecordOf,
   type SettingName,
+  type Timed,
 } from './model';
-import { PARTS } from './schema';
-import { time, unexpiredMarks } from './shape';
-import { newestIn, newestOf, outrank, stamps, valueOf } from './stamps';
+import { catchUp, wasPaused } from './pause';
+import { ALL_LISTS, PARTS, type Described } from './schema';
+import { time, withoutExpired } from './shape';
+import { editTime, newestIn, newestOf, outrank, stamps, valueOf } from './stamps';
 import { unsealed } from './unsealed';
 
 /**
@@ -103,7 +107,13 @@ function writeNow(): void {
   writeQueued = false;
   if (erased) return;
   if (sealed) dirty = true;
-  else afterWrite(writeDisk(serialize()));
+  else if (wasPaused()) {
+    // The device may have been erased during the pause. This write would bring the data back.
+    dirty = true;
+    void catchUp().then(() => {
+      if (dirty) writeNow();
+    });
+  } else afterWrite(writeDisk(serialize()));
 }
 
 /** A refused change stays in memory, and the next change writes the whole database again. */
@@ -186,6 +196,14 @@ export function replace(copy: Database): void {
 
 // ---- Changing ----
 
+/**
+ * Call it before editing a record or setting in place, so that a merge can tell which of its fields the edit changed.
+ * Without it, a merge takes either the whole record or none of it. Records that are replaced by a new object don't need it.
+ * @param before the previous version, if `record` was already edited
+ * @returns a copy of the record as it was
+ */
+type Track = <T extends Timed>(of: Described, record: T, before?: T) => T;
+
 interface UpdateOptions {
   /** Set for data from another device, whose timestamps must not be moved. */
   keepTimes?: boolean;
@@ -197,16 +215,23 @@ interface UpdateOptions {
  * features use the functions below.
  */
 export function update(
-  change: (db: Draft<Database>) => void,
+  change: (db: Draft<Database>, track: Track) => void,
   { keepTimes = false }: UpdateOptions = {},
 ): true {
   const ahead = !keepTimes && time(db.updatedAt) > Date.now();
   const before = ahead ? new Map([...stamps(db)].map(held => [held.name, valueOf(held)])) : null;
   const held = ahead ? newestOf(db) : null;
   const draft = db as Draft<Database>;
-  change(draft);
+  const lists = { ...db, ...Object.fromEntries(ALL_LISTS.map(list => [list, [...db[list]]])) };
+  const tracked: (() => void)[] = [];
+  change(draft, (of, record, before = structuredClone(record)) => {
+    tracked.push(() => noteChanges(of, before, record));
+    return before;
+  });
   const now = Date.now();
   const high = before && held ? outrank(db, held, (name, value) => before.get(name) !== value, now) : 0;
+  for (const note of tracked) note();
+  if (!keepTimes) noteReplaced(lists, db);
   draft.updatedAt = Math.max(now, time(db.updatedAt), high, keepTimes ? newestIn(db) : 0);
   persistLocal();
   emit();
@@ -223,9 +248,10 @@ export function upsert<Name extends ListName>(
   record: Omit<RecordOf<Name>, 'id'> & { id?: string },
 ): true {
   return update(db => {
-    const copy = { ...record, id: record.id || uid(), updatedAt: Date.now() } as RecordOf<Name>;
     const records = db[list] as RecordOf<Name>[];
-    const at = records.findIndex(({ id }) => id === copy.id);
+    const at = records.findIndex(({ id }) => id === record.id);
+    const updatedAt = editTime(Math.max(time(records[at]?.updatedAt), time(db.deleted[record.id ?? ''])));
+    const copy = { ...record, id: record.id || uid(), updatedAt } as RecordOf<Name>;
     if (at < 0) records.push(copy);
     else records[at] = copy;
   });
@@ -252,7 +278,8 @@ export function changeRecord<Name extends ListName>(
   const record = byId(list, id);
   let changed = false;
   if (record)
-    update(() => {
+    update((_, track) => {
+      track(list, record);
       changed = change(record as Draft<RecordOf<Name>>) !== false;
       if (changed) stamp(record);
     });
@@ -270,8 +297,9 @@ export function changeRecords<Name extends ListName>(
 ): boolean {
   const matches = (db[list] as readonly RecordOf<Name>[]).filter(where);
   if (!matches.length) return false;
-  return update(() => {
+  return update((_, track) => {
     for (const record of matches) {
+      track(list, record);
       change(record as Draft<RecordOf<Name>>);
       stamp(record);
     }
@@ -283,9 +311,10 @@ type PartOf<Name extends PartName> = NonNullable<Booking[Name]>;
 type Deletion<Name extends PartName> = Name extends 'quote' | 'invoice' ? null : never;
 
 /**
- * Creates, edits or deletes a part of a booking, and timestamps the part and the booking. The callback receives the
- * stored part (undefined if there is none) and the booking, and may edit both. It returns the part to store, null to
- * delete a quote or invoice, or false if the line it was going to edit no longer exists.
+ * Creates, edits or deletes a part of a booking, and timestamps the part. The callback receives the stored part (undefined
+ * if there is none) and the booking, and may edit both. The booking gets a new timestamp only if its own fields changed.
+ * The callback returns the part to store, null to delete a quote or invoice, or false if the line it was going to edit no
+ * longer exists.
  * @returns false if nothing was stored; the user has then been told
  */
 export function changePart<Name extends PartName>(
@@ -296,32 +325,60 @@ export function changePart<Name extends PartName>(
     booking: Draft<Booking>,
   ) => PartOf<Name> | Deletion<Name> | false,
 ): boolean {
-  return changeRecord('bookings', bookingId, booking => {
-    const part = change(booking[name] as Draft<PartOf<Name>> | undefined, booking);
-    if (part === false) return false;
-    const { goneAt } = PARTS[name];
-    if (part) {
-      Object.assign(booking, { [name]: { ...part, updatedAt: Date.now() } });
-      if (goneAt) delete booking[goneAt];
-    } else if (goneAt) {
-      delete booking[name];
-      booking[goneAt] = Date.now();
-    }
-    return true;
-  });
+  const booking = byId('bookings', bookingId) as Draft<Booking> | undefined;
+  let changed = false;
+  if (booking)
+    update((_, track) => {
+      const before = track('bookings', booking);
+      const part = change(booking[name] as Draft<PartOf<Name>> | undefined, booking);
+      changed = part !== false;
+      const { goneAt } = PARTS[name];
+      const at = editTime(Math.max(time(before[name]?.updatedAt), time(goneAt && before[goneAt])));
+      if (part) {
+        Object.assign(booking, { [name]: { ...part, updatedAt: at } });
+        if (goneAt) delete booking[goneAt];
+      } else if (part === null && goneAt) {
+        delete booking[name];
+        booking[goneAt] = at;
+      }
+      if (changedFields('bookings', before, booking).length) stamp(booking);
+    });
+  return changed || reportGone();
 }
 
-/** Edits a synced setting and timestamps it. Always stores, because a setting can't be deleted. */
+/**
+ * Edits a synced setting and timestamps it. Always stores, because a setting can't be deleted.
+ * @param defaults values that the callback may fill in. They don't count as changed, and so replace nothing on other
+ * devices.
+ */
 export const changeSetting = <Name extends SettingName>(
   name: Name,
   change: (setting: Draft<Database>[Name]) => void,
+  defaults: Partial<Database[Name]> = {},
 ): true =>
-  update(db => {
+  update((db, track) => {
+    // The calendar link merges as a whole.
+    if (name !== 'calSync') track<Timed>(name, db[name], { ...defaults, ...structuredClone(db[name]) });
     change(db[name]);
     stamp(db[name]);
   });
 
-const stamp = (target: { updatedAt?: number }): void => void (target.updatedAt = Date.now());
+/**
+ * Stores what the user types into the first set-up. On a second device, that must not replace the full profile: any other
+ * profile wins, and of two from a set-up, the older. What is changed with `changeSetting` afterwards counts in full.
+ */
+export function startProfile(change: (profile: Draft<Profile>) => void): true {
+  const held = time(db.profile.updatedAt);
+  if (held >= FIRST_CLOCK_TIME) return changeSetting('profile', change);
+  // Older than any clock's time, and the older the later it is made.
+  const first = Math.round((Date.UTC(2100, 0) - Date.now()) / 10);
+  return update(db => {
+    change(db.profile);
+    db.profile.updatedAt = held ? held + 1 : first;
+  });
+}
+
+const stamp = (target: { updatedAt?: number }): void => void (target.updatedAt = editTime(target.updatedAt));
 
 // ---- The lock and the linked storage ----
 
@@ -341,8 +398,8 @@ export const deferSync = (): void => void (pendingSync = true);
  * @returns whether the result holds something that the other copy lacks
  */
 export function mergeIn(copy: Database): boolean {
-  // The other copy has lost its expired marks to `normalise`. Drop ours too, or the two would always differ.
-  const merged = mergeDb({ ...db, deleted: unexpiredMarks(db.deleted) }, copy);
+  // `normalise` has done the same to the other copy.
+  const merged = mergeDb(withoutExpired(db), copy);
   if (!same(merged, db)) replace(merged);
   return holdsMore(merged, copy);
 }

@@ -4,27 +4,29 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import '../../../test/seed';
 import { canon } from './compare';
 import { mergeDb, sameCopy } from './merge';
-import { blank, type Database, type ListName, type Stored } from './model';
+import { blank, type Database, type ListName, type SettingName, type Stored } from './model';
 import { ALL_LISTS } from './schema';
 import { normalise } from './shape';
 
 const HOUR = 3_600_000;
 
-// A fixed seed keeps runs repeatable. RUNS=20000 tries more histories, with a random seed.
+// A fixed seed keeps runs repeatable. RUNS=20000 tries more and longer histories, with a random seed.
 const { RUNS } = process.env;
 fc.configureGlobal(RUNS ? { numRuns: Number(RUNS) } : { numRuns: 150, seed: 1 });
 if (RUNS) vi.setConfig({ testTimeout: 3_600_000 });
+const LENGTH = { maxLength: RUNS ? 120 : 40, size: 'max' } as const;
 
 /** Loads a separate instance of the store. It is sealed, so that it needs no localStorage. */
 async function start(seat: number) {
   vi.resetModules();
   const random = vi.spyOn(Math, 'random').mockReturnValue(seat / 256);
   const store = await import('./database');
+  const { changeLog } = await import('./change-log');
   const { remove } = await import('./delete');
   const { replaceAll } = await import('./restore');
   random.mockRestore();
   store.setSealed(true);
-  return { store, remove, replaceAll };
+  return { store, changeLog, remove, replaceAll };
 }
 type Device = Awaited<ReturnType<typeof start>>;
 
@@ -32,6 +34,10 @@ let devices: Device[];
 /** The ids of everything created and deleted. Parts of a booking or log are named "parent id/own id". */
 const made = new Set<string>();
 const gone = new Set<string>();
+/** The last value that any device gave to a field or part, by its setting, its record ("list/id") or its map in a record. */
+const given = new Map<string, Record<string, unknown>>();
+const give = (of: string, values: Record<string, unknown>): void =>
+  void given.set(of, { ...given.get(of), ...values });
 
 beforeAll(async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
@@ -74,24 +80,39 @@ function make({ store }: Device, pick: number, text: string): void {
   store.upsert(list, record);
 }
 
-/** `withBooking` says whether the booking is timestamped as well as its part. */
 const savePart =
-  (part: 'budget' | 'board' | 'quote' | 'invoice', withBooking: boolean): Act =>
-  ({ store }, pick, text) =>
-    void store.update(db => {
-      const booking = pickOf(db.bookings, pick);
-      if (!booking) return;
-      made.add(`${booking.id}/${part}`);
-      Object.assign(booking, { [part]: { notes: text, updatedAt: Date.now() } });
-      if (part === 'invoice') delete booking.invoiceGoneAt;
-      if (withBooking) booking.updatedAt = Date.now();
-    });
+  (part: 'budget' | 'board' | 'quote' | 'invoice'): Act =>
+  ({ store }, pick, text) => {
+    const booking = pickOf(store.db.bookings, pick);
+    if (!booking) return;
+    made.add(`${booking.id}/${part}`);
+    store.changePart(booking.id, part, () => ({ notes: text }));
+    give(`bookings/${booking.id}`, { [part]: expect.objectContaining({ notes: text }) });
+  };
 
 const ACTS: Record<string, Act> = {
   make,
   change({ store }, pick, text) {
     const [list, record] = recordOf(store.db, pick);
-    if (record) store.changeRecord(list, record.id, now => void Object.assign(now, { name: text }));
+    const field = pickOf(['name', 'client', 'phone'], pick >> 6);
+    if (!record) return;
+    store.changeRecord(list, record.id, now => void Object.assign(now, { [field]: text }));
+    give(`${list}/${record.id}`, { [field]: text });
+  },
+  reschedule({ store }, pick, text) {
+    const booking = pickOf(store.db.bookings, pick);
+    if (!booking) return;
+    const times = pick % 2 ? { start: text } : { endDate: text };
+    store.changeRecord('bookings', booking.id, now => void Object.assign(now, times));
+    const { date, endDate, start, end } = store.byId('bookings', booking.id) ?? booking;
+    give(`bookings/${booking.id}`, { date, endDate, start, end });
+  },
+  callSheet({ store }, pick, text) {
+    const booking = pickOf(store.db.bookings, pick);
+    if (!booking) return;
+    const entry = { [pickOf(['lunch', 'wrap', 'notes'], pick >> 4)]: text };
+    store.changeRecord('bookings', booking.id, now => void (now.callSheet = { ...now.callSheet, ...entry }));
+    give(`bookings/${booking.id}/callSheet`, entry);
   },
   remove({ store, remove }, pick) {
     const [list, record] = recordOf(store.db, pick);
@@ -99,68 +120,82 @@ const ACTS: Record<string, Act> = {
     gone.add(record.id);
     remove(list, record.id);
   },
-  budget: savePart('budget', false),
-  board: savePart('board', true),
-  quote: savePart('quote', false),
-  invoice: savePart('invoice', true),
-  dropInvoice: ({ store }, pick) =>
-    void store.update(db => {
-      const booking = pickOf(db.bookings, pick);
-      if (!booking?.invoice) return;
-      gone.add(`${booking.id}/invoice`);
-      delete booking.invoice;
-      booking.invoiceGoneAt = booking.updatedAt = Date.now();
+  budget: savePart('budget'),
+  board: savePart('board'),
+  quote: savePart('quote'),
+  invoice: savePart('invoice'),
+  dropInvoice({ store }, pick) {
+    const booking = pickOf(store.db.bookings, pick);
+    if (!booking?.invoice) return;
+    gone.add(`${booking.id}/invoice`);
+    store.changePart(booking.id, 'invoice', () => null);
+    give(`bookings/${booking.id}`, { invoice: undefined });
+  },
+  strip({ store }, pick, text) {
+    const booking = pickOf(store.db.bookings, pick);
+    if (!booking) return;
+    store.changeRecord('bookings', booking.id, now => {
+      now.shared = { rows: { strips: [...(now.shared?.rows?.strips ?? []), text] } };
+    });
+  },
+  note({ store, changeLog }, pick, text) {
+    const log = pickOf(store.db.logs, pick);
+    if (!log) return;
+    const id = `${log.id}/${text}`;
+    made.add(id);
+    changeLog(log.id, now => void now.notes.push({ id, text, at: new Date().toISOString() }));
+  },
+  changeNote({ store, changeLog }, pick, text) {
+    const log = pickOf(store.db.logs, pick);
+    if (log)
+      changeLog(log.id, ({ notes }) => {
+        const note = pickOf(notes, pick >> 4);
+        if (note) note.text = text;
+      });
+  },
+  dropNote({ store, changeLog }, pick) {
+    const log = pickOf(store.db.logs, pick);
+    const note = pickOf(log?.notes ?? [], pick >> 4);
+    if (!note) return;
+    gone.add(note.id);
+    changeLog(log?.id, now => void (now.notes = now.notes.filter(({ id }) => id !== note.id)));
+  },
+  script({ store, changeLog }, pick, text) {
+    const log = pickOf(store.db.logs, pick);
+    if (!log) return;
+    changeLog(log.id, now => void (now.script = { name: text, paras: [] }));
+    give(`logs/${log.id}`, { script: { name: text, paras: [] } });
+  },
+  settings({ store }, pick, text) {
+    const name = pickOf(['profile', 'billing', 'templates'] as const, pick);
+    const field = pickOf(['name', 'phone', 'email'], pick >> 4);
+    store.changeSetting(name, setting => void Object.assign(setting, { [field]: text }));
+    give(name, { [field]: text });
+  },
+  calendar: ({ store }, pick, text) =>
+    void store.changeSetting('calSync', link => {
+      link.events[`event ${pick % 3}`] = { id: text, at: Date.now() };
+      if (pick % 2) link.calendarId = text;
     }),
-  strip: ({ store }, pick, text) =>
+};
+
+/** What versions of the app without notes on each field do: they timestamp the record, and the booking with its part. */
+const OLD_ACTS: Record<string, Act> = {
+  oldChange: ({ store }, pick, text) =>
+    void store.update(db => {
+      const [, record] = recordOf(db, pick);
+      if (record) Object.assign(record, { name: text, updatedAt: Date.now() });
+    }),
+  oldPart: ({ store }, pick, text) =>
     void store.update(db => {
       const booking = pickOf(db.bookings, pick);
       if (!booking) return;
-      booking.shared = { rows: { strips: [...(booking.shared?.rows?.strips ?? []), text] } };
-      booking.updatedAt = Date.now();
-    }),
-  note: ({ store }, pick, text) =>
-    void store.update(db => {
-      const log = pickOf(db.logs, pick);
-      if (!log) return;
-      made.add(`${log.id}/${text}`);
-      log.notes.push({ id: `${log.id}/${text}`, text, at: new Date().toISOString() });
-    }),
-  changeNote: ({ store }, pick, text) =>
-    void store.update(db => {
-      const note = pickOf(pickOf(db.logs, pick)?.notes ?? [], pick >> 4);
-      if (note) Object.assign(note, { text, upd: Date.now() });
-    }),
-  dropNote: ({ store }, pick) =>
-    void store.update(db => {
-      const log = pickOf(db.logs, pick);
-      const note = pickOf(log?.notes ?? [], pick >> 4);
-      if (!note) return;
-      gone.add(note.id);
-      log.notes = log.notes.filter(each => each !== note);
-      log.dead = { ...log.dead, [note.id]: Date.now() };
-      db.deleted[note.id] = Date.now();
-    }),
-  script: ({ store }, pick, text) =>
-    void store.update(db => {
-      const log = pickOf(db.logs, pick);
-      if (log)
-        Object.assign(log, {
-          script: { name: text, paras: [] },
-          scriptAt: Date.now(),
-          updatedAt: Date.now(),
-        });
-    }),
-  settings: ({ store }, pick, text) =>
-    void store.update(db => {
-      const settings = pickOf([db.profile, db.billing, db.priceList, db.templates], pick);
-      Object.assign(settings, { region: text, updatedAt: Date.now() });
-    }),
-  calendar: ({ store }, pick, text) =>
-    void store.update(db => {
-      db.calSync.events[`event ${pick % 3}`] = { id: text, at: Date.now() };
-      if (pick % 2) Object.assign(db.calSync, { calendarId: text, updatedAt: Date.now() });
+      const part = pickOf(['budget', 'quote'] as const, pick >> 4);
+      made.add(`${booking.id}/${part}`);
+      Object.assign(booking, { [part]: { notes: text, updatedAt: Date.now() }, updatedAt: Date.now() });
     }),
 };
+const ALL_ACTS = { ...ACTS, ...OLD_ACTS };
 
 // ---- Histories and syncing ----
 
@@ -168,16 +203,18 @@ const sent = (copy: Database): Database => normalise(JSON.parse(JSON.stringify(c
 const syncFrom = (device: Device, other: Device): boolean => device.store.mergeIn(sent(other.store.db));
 const copies = (): Database[] => devices.map(({ store }) => store.db);
 
-const step = fc.record({
-  who: fc.nat(2),
-  wait: fc.constantFrom(0, 0, 0, 1, 300, 5000, 24 * HOUR),
-  act: fc.constantFrom(...Object.keys(ACTS), 'make', 'make', 'syncFrom', 'syncFrom', 'syncFrom'),
-  pick: fc.nat(255),
-});
+const stepOf = (acts: object) =>
+  fc.record({
+    who: fc.nat(2),
+    wait: fc.constantFrom(0, 0, 0, 1, 300, 5000, 24 * HOUR),
+    act: fc.constantFrom(...Object.keys(acts), 'make', 'make', 'syncFrom', 'syncFrom', 'syncFrom'),
+    pick: fc.nat(255),
+  });
+const step = stepOf(ALL_ACTS);
 const histories = fc.record({
   /** Each device's clock offset, in milliseconds. */
   clocks: fc.tuple(...[0, 1, 2].map(() => fc.constantFrom(0, 0, 0, 40, -40, 2 * HOUR, -3 * HOUR))),
-  steps: fc.array(step, { maxLength: 40, size: 'max' }),
+  steps: fc.array(step, LENGTH),
 });
 type History = typeof histories extends fc.Arbitrary<infer T> ? T : never;
 
@@ -192,12 +229,13 @@ function play(played: History): void {
   now = Date.parse('2026-03-02T06:00:00Z');
   made.clear();
   gone.clear();
+  given.clear();
   for (const { store } of devices) store.replace(blank());
   for (const [turn, { who, wait, act, pick }] of played.steps.entries()) {
     now += wait;
     on(who, played, device => {
       if (act === 'syncFrom') syncFrom(device, devices[(who + 1 + (pick % 2)) % 3] as Device);
-      else ACTS[act]?.(device, pick, `text ${turn}`);
+      else ALL_ACTS[act]?.(device, pick, `text ${turn}`);
     });
   }
 }
@@ -248,7 +286,7 @@ test('synced devices converge, and lose nothing that wasn’t deleted', () =>
   }));
 
 /** Keys that a restore isn't expected to preserve: timestamps, deletion marks, and data that a merge unites. */
-const HIDDEN = /^(updatedAt|editedAt|upd|scriptAt|\w+GoneAt|dead|deleted|shared|calSync)$/;
+const HIDDEN = /^(updatedAt|fieldTimes|editedAt|upd|scriptAt|\w+GoneAt|dead|deleted|shared|calSync)$/;
 function seen(copy: Database): string {
   const text = JSON.stringify(copy, (key, value: unknown) => {
     if (HIDDEN.test(key) || value === null) return undefined;
@@ -257,13 +295,46 @@ function seen(copy: Database): string {
   return canon(JSON.parse(text));
 }
 
+/** Histories without old versions and clock differences, in which every edit has a time of its own. */
+const exactHistories = fc.array(stepOf(ACTS), LENGTH).map((steps): History => ({
+  clocks: [0, 0, 0],
+  steps: steps.map(each => ({ ...each, wait: each.wait + 1000 })),
+}));
+
+test('every field holds the last value that any device gave it', () =>
+  fc.assert(
+    fc.property(exactHistories, played => {
+      play(played);
+      syncAll(played);
+      for (const { store } of devices)
+        for (const [of, values] of given) {
+          const [name, id, map] = of.split('/') as [string, string?, string?];
+          const record = id ? store.byId(name as ListName, id) : store.db[name as SettingName];
+          const stored = (map && record ? record[map as keyof typeof record] : record) as object | undefined;
+          if (!gone.has(id ?? '')) expect({ ...values, ...stored }).toEqual({ ...stored, ...values });
+        }
+    }),
+  ));
+
+test('three copies merge to the same content in any order', () =>
+  fc.assert(
+    fc.property(exactHistories, ({ clocks, steps }) => {
+      // If a record is deleted here and changed there, what a third device did before is lost or kept by chance.
+      play({ clocks, steps: steps.filter(({ act }) => act !== 'remove') });
+      const [a, b, c] = copies().map(sent) as [Database, Database, Database];
+      const merged = seen(mergeDb(mergeDb(a, b), c));
+      for (const other of [mergeDb(a, mergeDb(b, c)), mergeDb(mergeDb(c, a), b)])
+        expect(seen(other)).toBe(merged);
+    }),
+  ));
+
 test('the last edit wins on all devices, even from a slow clock', () => {
   fc.assert(
     fc.property(histories, step, (played, last) => {
       play(played);
       syncAll(played);
       now += last.wait + 1;
-      on(last.who, played, device => ACTS[last.act]?.(device, last.pick, 'last'));
+      on(last.who, played, device => ALL_ACTS[last.act]?.(device, last.pick, 'last'));
       const wanted = seen((devices[last.who] as Device).store.db);
       syncAll(played);
       for (const copy of copies()) expect(seen(copy)).toBe(wanted);

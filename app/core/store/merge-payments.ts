@@ -5,6 +5,12 @@
 import type { MoneyDocument, Payment } from './model';
 import { time } from './shape';
 
+type PaidCheck = (invoice: MoneyDocument) => boolean;
+let isPaidInFull: PaidCheck = () => false;
+
+/** The paperwork folder does the sums of an invoice, so it says whether the payments cover the total. */
+export const plugPaidCheck = (check: PaidCheck): void => void (isPaidInFull = check);
+
 /** Returns `winner` with the payments that only `loser` has seen, or `winner` itself if there are none. */
 export function withMissedPayments(winner: MoneyDocument, loser: MoneyDocument): MoneyDocument {
   // An invoice that replaced a deleted one must not inherit its payments.
@@ -12,22 +18,37 @@ export function withMissedPayments(winner: MoneyDocument, loser: MoneyDocument):
   const unseen = (loser.paymentIds ?? []).filter(id => !hasSeen(winner, id));
   if (!unseen.length) return winner;
 
-  // The user may have entered the same payment on both devices. Match by date and amount, so that it counts once.
+  // The user may have entered the same payment on both devices. It counts once.
   const repeats = new Set(winner.payments?.filter(({ id }) => !hasSeen(loser, id)));
-  const isRepeated = ({ date, amount }: Payment): boolean => {
-    const repeat = [...repeats].find(other => other.date === date && other.amount === amount);
+  const isRepeated = (payment: Payment): boolean => {
+    const repeat = [...repeats].find(other => detailsOf(other) === detailsOf(payment));
     return !!repeat && repeats.delete(repeat);
   };
   const missed = (loser.payments ?? []).filter(
     payment => unseen.includes(payment.id) && !isRepeated(payment),
   );
-  return {
+  const merged: MoneyDocument = {
     ...winner,
     payments: [...(winner.payments ?? []), ...missed],
     paymentIds: seenPaymentIds(winner, loser),
     // Make the result newer than both versions, so that every device adopts it.
     updatedAt: time(winner.updatedAt) + 1,
   };
+  const isOpen = ['Draft', 'Sent'].includes(winner.status || 'Draft');
+  if (!missed.length || !isOpen || !isPaidInFull(merged)) return merged;
+  return { ...merged, status: 'Paid', paidAt: loser.paidAt || lastPaymentAt(merged) };
+}
+
+const detailsOf = ({ date, amount, method = '', note = '' }: Payment): string =>
+  JSON.stringify([date, Number(amount), method, note]);
+
+function lastPaymentAt({ payments = [], updatedAt }: MoneyDocument): number | undefined {
+  const last = payments
+    .map(({ date = '' }) => date)
+    .sort()
+    .at(-1);
+  // Noon UTC, because local time would give each device a different result.
+  return Date.parse(`${last}T12:00Z`) || updatedAt;
 }
 
 export const seenPaymentIds = (a: MoneyDocument, b: MoneyDocument): string[] => [

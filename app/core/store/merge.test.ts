@@ -99,7 +99,8 @@ describe('two versions of a booking', () => {
   const both = (a: object, b: object): Booking => {
     const merged = mergeBooking(booking(a), booking(b));
     expect(mergeBooking(booking(b), booking(a))).toEqual(merged);
-    return merged;
+    const { fieldTimes, ...shown } = merged as Booking & { fieldTimes?: unknown };
+    return shown;
   };
 
   test('keep the notes of one and the budget and board of the other', () => {

@@ -1,12 +1,13 @@
 /**
- * Merges two copies of the database by timestamp: record by record and, inside bookings and timecode logs, part by
- * part. The result has the same content on every device.
+ * Merges two copies of the database by timestamp: record by record, field by field, and part by part inside bookings and
+ * timecode logs. The result has the same content on every device.
  *
  * `local` is this window's copy. Unchanged records keep their identity, which makes "nothing changed" cheap to
  * detect.
  */
 import { by } from '../base/text';
 import { canon, same } from './compare';
+import { mergeFields, withLaterTime } from './field-times';
 import { withMissedPayments } from './merge-payments';
 import {
   blank,
@@ -14,20 +15,19 @@ import {
   type CalendarEntry,
   type CalendarLink,
   type Database,
-  type ListName,
   type LogNote,
-  type RecordOf,
   type Stored,
+  type Timed,
   type TimecodeLog,
 } from './model';
 import { withoutReferences, type IsGone } from './references';
-import { ALL_LISTS, LISTS, PART_NAMES, PARTS, SETTING_NAMES } from './schema';
+import { ALL_LISTS, LISTS, PART_NAMES, PARTS, SETTING_NAMES, type Described } from './schema';
 import { noteTime, time } from './shape';
+import { lastEdit } from './stamps';
 
 type Marks = Record<string, number>;
 /** A merged copy while it is being assembled. Its records are shared with the inputs, so they stay read-only. */
 type Merged = { -readonly [Key in keyof Database]: Database[Key] };
-type Timed = { updatedAt?: number };
 
 const ts = (record: Timed | null | undefined): number => time(record?.updatedAt);
 
@@ -46,23 +46,30 @@ function later<T>(
 
 const newer = <T extends Timed>(x: T, y: T): T => (later(x, y, ts(x), ts(y)) ? y : x);
 
+/** Merges two versions of a record or setting that has no parts with timestamps of their own. */
+function mergePlain<T extends Timed>(of: Described, x: T, y: T): T {
+  const winner = newer(x, y);
+  return mergeFields(of, winner, winner === x ? y : x);
+}
+
 /** Returns the timestamp of an id's deletion mark, or 0 if there is none. */
 const markOf = (marks: Marks | undefined, id: string): number =>
   marks && Object.hasOwn(marks, id) ? time(marks[id]) : 0;
 
+/** @param outlive returns the record as it survives a deletion mark, or null if it was deleted */
 function mergeList<T extends Stored>(
   local: readonly T[],
   remote: readonly T[],
   markedAt: (id: string) => number,
   merge: (x: T, y: T) => T,
-  at: (record: T) => number = ts,
+  outlive = (record: T, mark: number): T | null => (mark <= ts(record) ? record : null),
 ): T[] {
   const merged = new Map(local.map(record => [record.id, record]));
   for (const record of remote) {
     const here = merged.get(record.id);
     merged.set(record.id, here ? merge(here, record) : record);
   }
-  return [...merged.values()].filter(record => markedAt(record.id) <= at(record));
+  return [...merged.values()].flatMap(record => outlive(record, markedAt(record.id)) ?? []);
 }
 
 /** Returns the union of two maps, calling `merge` for keys that are in both. */
@@ -89,7 +96,10 @@ export function mergeBooking(x: Booking, y: Booking): Booking {
   const field = ts(x) === ts(y) ? 'pulledAt' : 'updatedAt';
   const base = later(x, y, time(x[field]), time(y[field])) ? y : x;
   const other = base === x ? y : x;
-  const merged = { ...base };
+  let merged = { ...mergeFields('bookings', base, other) };
+  // Make the result newer than both inputs, so that every device adopts it.
+  const raise = (): void => void (merged = withLaterTime(merged, Math.max(ts(x), ts(y)) + 1));
+
   for (const name of PART_NAMES) {
     const { goneAt } = PARTS[name];
     const partAt = (booking: Booking): number =>
@@ -99,21 +109,31 @@ export function mergeBooking(x: Booking, y: Booking): Booking {
     if (!goneAt) continue;
     Object.assign(merged, { [goneAt]: other[name] ? undefined : other[goneAt] });
     for (const field of [name, goneAt]) if (merged[field] === undefined) delete merged[field];
-    // Make the result newer than both inputs, so that every device adopts it.
-    merged.updatedAt = Math.max(ts(x), ts(y)) + 1;
+    raise();
   }
 
   const loser = merged.invoice === base.invoice ? other.invoice : base.invoice;
   const invoice = merged.invoice && loser ? withMissedPayments(merged.invoice, loser) : merged.invoice;
-  if (invoice !== merged.invoice) Object.assign(merged, { invoice, updatedAt: Math.max(ts(x), ts(y)) + 1 });
+  if (invoice !== merged.invoice) {
+    merged.invoice = invoice;
+    raise();
+  }
 
   // Keep track of the strips that a shared link created on either device.
-  const rows = base.shared?.rows;
+  const rows = merged.shared?.rows;
   const strips = listOf(rows?.strips);
-  const more = listOf(other.shared?.rows?.strips).filter(id => !strips.includes(id));
+  const all = [x, y].flatMap(({ shared }) => listOf(shared?.rows?.strips));
+  const more = [...new Set(all)].filter(id => !strips.includes(id));
   if (rows && more.length)
-    merged.shared = { ...base.shared, rows: { ...rows, strips: [...strips, ...more] } };
+    merged.shared = { ...merged.shared, rows: { ...rows, strips: [...strips, ...more] } };
   return same(merged, base) ? base : merged;
+}
+
+/** A booking that was deleted on one device survives if another one edited its budget, for example, after that. */
+function outliveMark(booking: Booking, mark: number): Booking | null {
+  if (mark <= ts(booking)) return booking;
+  // With the mark's timestamp, older versions of the app keep it too.
+  return mark < lastEdit(booking) ? withLaterTime(booking, mark) : null;
 }
 
 const listOf = (value: readonly string[] | undefined): readonly string[] =>
@@ -135,14 +155,17 @@ const ownFields = ({ notes, script, dead, ...rest }: TimecodeLog): unknown => re
 export function mergeLog(a: TimecodeLog, b: TimecodeLog, marks: Marks): TimecodeLog {
   const markedAt = (id: string): number =>
     Math.max(markOf(marks, id), markOf(a.dead, id), markOf(b.dead, id));
-  const notes = mergeList(a.notes, b.notes, markedAt, mergeNote, noteTime);
+  const notes = mergeList(a.notes, b.notes, markedAt, mergeNote, (note, mark) =>
+    mark <= noteTime(note) ? note : null,
+  );
   if (notes.length === a.notes.length && same(ordered(a), ordered(b))) return a;
 
   const dead = Object.keys({ ...a.dead, ...b.dead }).map(id => [id, markedAt(id)]);
   const newScript = later(a, b, time(a.scriptAt), time(b.scriptAt), log => log.script ?? null);
   const [first, second] = newScript ? [b, a] : [a, b];
+  const base = later(a, b, ts(a), ts(b), ownFields) ? b : a;
   return {
-    ...(later(a, b, ts(a), ts(b), ownFields) ? b : a),
+    ...mergeFields('logs', base, base === a ? b : a),
     notes,
     // The device link sends logs without a `script` key. That must not delete the script.
     script: ('script' in first ? first.script : second.script) ?? null,
@@ -185,17 +208,17 @@ export function mergeDb(local: Database, remote: Database): Database {
   const deleted = joinMaps(local.deleted, remote.deleted, laterMark);
   const markedAt = (id: string): number => markOf(deleted, id);
   const merged: Merged = { ...local, deleted, calSync: mergeCalendar(local.calSync, remote.calSync) };
-  const mergeRecord: { [Name in ListName]?: (x: RecordOf<Name>, y: RecordOf<Name>) => RecordOf<Name> } = {
-    bookings: mergeBooking,
-    logs: (x, y) => mergeLog(x, y, deleted),
-  };
   for (const list of ALL_LISTS) {
-    const merge = (mergeRecord[list] ?? newer) as (x: Stored, y: Stored) => Stored;
+    if (list === 'bookings' || list === 'logs') continue;
+    const merge = (x: Stored, y: Stored): Stored => mergePlain(list, x, y);
     Object.assign(merged, { [list]: mergeList<Stored>(local[list], remote[list], markedAt, merge) });
   }
+  merged.bookings = mergeList(local.bookings, remote.bookings, markedAt, mergeBooking, outliveMark);
+  merged.logs = mergeList(local.logs, remote.logs, markedAt, (x, y) => mergeLog(x, y, deleted));
   dropReferences(merged);
   for (const name of SETTING_NAMES)
-    if (name !== 'calSync') Object.assign(merged, { [name]: newer<Timed>(local[name], remote[name]) });
+    if (name !== 'calSync')
+      Object.assign(merged, { [name]: mergePlain<Timed>(name, local[name], remote[name]) });
   merged.updatedAt = Math.max(ts(local), ts(remote));
   return merged;
 }

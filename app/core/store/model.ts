@@ -17,9 +17,13 @@ export type Amount = number | '';
 /** A number, which older records may store as the string that the user typed. */
 export type Typed = number | string;
 
-export interface Stored {
-  readonly id: string;
+/** A record, a synced setting or a part of a booking. The store sets its timestamp. */
+export interface Timed {
   readonly updatedAt?: number;
+}
+
+export interface Stored extends Timed {
+  readonly id: string;
   /** Content that had the wrong type for its field. It is kept for recovery, and never shown. Lines can have it too. */
   readonly unreadable?: readonly { readonly field: string; readonly value: unknown }[];
 }

@@ -8,7 +8,7 @@ import { draftOf, type Booking, type Database, type Draft, type Stored, type Tim
 import { isObject } from '../base/value';
 import { ALL_LISTS, PART_NAMES, PARTS, SETTING_NAMES } from './schema';
 import { isRecord, normalise, time } from './shape';
-import { newestIn, newestOf, outrank } from './stamps';
+import { editTime, lastEdit, newestIn, newestOf, outrank } from './stamps';
 
 const OBJECTS: string[] = [...SETTING_NAMES, 'deleted'];
 
@@ -25,7 +25,8 @@ export function markGone(before: Database, after: Draft<Database>, at: number): 
   for (const list of ALL_LISTS) {
     const there = new Set(after[list].map(record => record.id));
     for (const record of before[list])
-      if (isRecord(record) && !there.has(record.id)) after.deleted[record.id] = at;
+      if (isRecord(record) && !there.has(record.id))
+        after.deleted[record.id] = editTime(lastEdit(record), at);
   }
   const logs = new Map(before.logs.map(log => [log.id, log]));
   for (const log of after.logs) {

@@ -1,42 +1,11 @@
 /**
  * The one description of what the database holds. Shaping, merging, deleting, restoring and the timestamps all derive
- * from it, and the compiler reports a list, setting or part of a booking that is missing here.
+ * from it, and the compiler reports a list, a setting or a part of a booking that is missing here.
  */
+import { isObject } from '../base/value';
 import * as fields from './fields';
-import type { Booking, ListName, PartName, RecordOf, SettingName } from './model';
+import type { Booking, Database, ListName, PartName, RecordOf, SettingName } from './model';
 import type { Reader } from './readers';
-
-interface ListSchema<Item> {
-  /** Checks and repairs the fields of a record that is read from outside. */
-  read: Reader;
-  /**
-   * The fields that refer to records of another list: an id, a list of ids, or a map with ids as keys. A deleted record
-   * disappears from them.
-   */
-  references?: { readonly [Field in keyof Item]?: ListName };
-  /**
-   * References that are cleared only on the device that deletes the record. What another device adds offline keeps its
-   * id, and is listed as belonging to something deleted.
-   */
-  looseReferences?: { readonly [Field in keyof Item]?: ListName };
-}
-
-export const LISTS: { readonly [Name in ListName]: ListSchema<RecordOf<Name>> } = {
-  bookings: {
-    read: fields.booking,
-    references: { gear: 'gear', gearQty: 'gear', crew: 'crew', kits: 'kits', venueId: 'venues' },
-  },
-  crew: { read: fields.crewPerson },
-  gear: { read: fields.gearItem },
-  insurance: { read: fields.policy },
-  kits: { read: fields.kit, references: { gear: 'gear', gearQty: 'gear' } },
-  venues: { read: fields.venue },
-  shifts: { read: fields.shift, looseReferences: { bookingId: 'bookings' } },
-  projectTemplates: { read: fields.projectTemplate },
-  myRoles: { read: fields.myRole },
-  logs: { read: fields.timecodeLog, references: { bookingId: 'bookings' } },
-};
-export const ALL_LISTS = Object.keys(LISTS) as ListName[];
 
 interface PartSchema<Name extends PartName> {
   /** The booking's field that keeps the time of a deletion. */
@@ -54,12 +23,122 @@ export const PARTS: { readonly [Name in PartName]: PartSchema<Name> } = {
 };
 export const PART_NAMES = Object.keys(PARTS) as PartName[];
 
-/** The settings that are synced with the data, each with a reader that returns undefined for an unusable value. */
-export const SETTINGS: { readonly [Name in SettingName]: { read: Reader } } = {
+interface Schema<T> {
+  /** Checks and repairs a value that is read from outside. Returns undefined if it is unusable. */
+  read: Reader;
+  /** Fields that only make sense together. A merge takes them from the same device. */
+  together?: readonly (readonly (keyof T & string)[])[];
+  /** Objects whose entries merge one by one, like fields: a tick made here must not undo a tick made there. */
+  maps?: readonly (keyof T & string)[];
+  /** Fields that merge by timestamps of their own. */
+  apart?: readonly (keyof T & string)[];
+}
+
+interface ListSchema<Item> extends Schema<Item> {
+  /**
+   * The fields that refer to records of another list: an id, a list of ids, or a map with ids as keys. A deleted record
+   * disappears from them.
+   */
+  references?: { readonly [Field in keyof Item]?: ListName };
+  /**
+   * References that are cleared only on the device that deletes the record. What another device adds offline keeps its
+   * id, and is listed as belonging to something deleted.
+   */
+  looseReferences?: { readonly [Field in keyof Item]?: ListName };
+}
+
+export const LISTS: { readonly [Name in ListName]: ListSchema<RecordOf<Name>> } = {
+  bookings: {
+    read: fields.booking,
+    references: { gear: 'gear', gearQty: 'gear', crew: 'crew', kits: 'kits', venueId: 'venues' },
+    together: [
+      ['date', 'endDate', 'start', 'end'],
+      ['venueId', 'address'],
+      ['gear', 'gearQty'],
+    ],
+    maps: ['checks', 'crewStatus', 'crewCall', 'callSheet'],
+    apart: PART_NAMES.flatMap(name => [name, PARTS[name].goneAt ?? []].flat()),
+  },
+  crew: { read: fields.crewPerson, together: [['rate', 'rateUnit']] },
+  gear: { read: fields.gearItem },
+  insurance: { read: fields.policy },
+  kits: {
+    read: fields.kit,
+    references: { gear: 'gear', gearQty: 'gear' },
+    together: [['gear', 'gearQty']],
+  },
+  venues: { read: fields.venue, together: [['address', 'geo', 'mapLink']], maps: ['perms'] },
+  shifts: {
+    read: fields.shift,
+    looseReferences: { bookingId: 'bookings' },
+    together: [['date', 'start', 'end', 'breaks']],
+  },
+  projectTemplates: { read: fields.projectTemplate, together: [['gear', 'gearQty']] },
+  myRoles: { read: fields.myRole },
+  logs: {
+    read: fields.timecodeLog,
+    references: { bookingId: 'bookings' },
+    together: [
+      ['rate', 'sync'],
+      ['open', 'openAt'],
+    ],
+    apart: ['notes', 'script', 'scriptAt', 'dead'],
+  },
+};
+export const ALL_LISTS = Object.keys(LISTS) as ListName[];
+
+/** The settings that are synced with the data. */
+export const SETTINGS: { readonly [Name in SettingName]: Schema<Database[Name]> } = {
   profile: { read: fields.profile },
-  billing: { read: fields.billing },
-  priceList: { read: fields.priceList },
+  billing: {
+    read: fields.billing,
+    together: [
+      ['taxLabel', 'taxRate'],
+      ['accountName', 'iban', 'bic'],
+    ],
+  },
+  // The region decides the currency of the prices.
+  priceList: { read: fields.priceList, together: [['region', 'list']] },
   templates: { read: fields.templates },
   calSync: { read: fields.calendarLink },
 };
 export const SETTING_NAMES = Object.keys(SETTINGS) as SettingName[];
+
+/** The name of a list, for its records, or of a setting. */
+export type Described = ListName | SettingName;
+
+/** What merges need to know about the fields. */
+interface Grouping {
+  together?: readonly (readonly string[])[];
+  maps?: readonly string[];
+  apart?: readonly string[];
+}
+const GROUPINGS: { readonly [Name in Described]: Grouping } = { ...LISTS, ...SETTINGS };
+
+/** A field of a record, or an entry of one of its maps. */
+export type Field = readonly [field: string, entry?: string];
+
+/**
+ * Groups the fields of some versions of a record or setting: those that belong together, and each other one by itself. A
+ * group is named after its first field, or "checks/scout" after the entry of a map. Fields that merge by their own
+ * timestamps are left out.
+ */
+export function groupFields(of: Described, ...versions: object[]): Map<string, readonly Field[]> {
+  const { together = [], maps = [], apart = [] } = GROUPINGS[of];
+  const groups = new Map<string, readonly Field[]>();
+  for (const [name, value] of versions.flatMap(version => Object.entries(version) as [string, unknown][])) {
+    const [field = '', ...rest] = name.split('/');
+    if (maps.includes(field)) {
+      // Notes name an entry by its path.
+      const entries = rest.length ? [rest.join('/')] : Object.keys(isObject(value) ? value : {});
+      for (const entry of entries) groups.set(`${field}/${entry}`, [[field, entry]]);
+    } else if (!['id', 'updatedAt', 'fieldTimes', ...apart].includes(name)) {
+      const group = together.find(names => names.includes(name)) ?? [name];
+      groups.set(
+        group[0] ?? name,
+        group.map(each => [each]),
+      );
+    }
+  }
+  return groups;
+}

@@ -17,6 +17,9 @@ import { ALL_LISTS, LISTS, SETTING_NAMES, SETTINGS } from './schema';
 /** How long deletion marks are kept. A device that was off for most of a year must not bring deleted records back. */
 export const MARKS_KEPT = 3 * 365 * 86_400_000;
 
+/** How long the time of a field's last change is kept. Of longer offline work, a merge takes whole records. */
+export const FIELD_TIMES_KEPT = 92 * 86_400_000;
+
 type Loose = Record<string, unknown>;
 
 const hasId = (value: unknown): value is Stored => isObject(value) && typeof value.id === 'string';
@@ -76,7 +79,7 @@ function shapeLog(log: TimecodeLog): TimecodeLog {
 }
 
 /** Returns the valid deletion marks that are younger than `MARKS_KEPT`. */
-export const unexpiredMarks = (marks: unknown): Record<string, number> => {
+const unexpiredMarks = (marks: unknown): Record<string, number> => {
   if (!isObject(marks)) return {};
   const oldest = Date.now() - MARKS_KEPT;
   return Object.fromEntries(
@@ -85,6 +88,22 @@ export const unexpiredMarks = (marks: unknown): Record<string, number> => {
     ),
   );
 };
+
+/** Drops the notes of a record (see `field-times.ts`) that hasn't changed for `FIELD_TIMES_KEPT`. */
+function withoutOldTimes(record: Stored): Stored {
+  if (!Object.hasOwn(record, 'fieldTimes') || time(record.updatedAt) > Date.now() - FIELD_TIMES_KEPT)
+    return record;
+  const copy: Stored & { fieldTimes?: unknown } = { ...record };
+  delete copy.fieldTimes;
+  return copy;
+}
+
+/** Drops what is only kept for a time. Two copies must do so before they merge, or they would always differ. */
+export const withoutExpired = (copy: Database): Database => ({
+  ...copy,
+  deleted: unexpiredMarks(copy.deleted),
+  ...Object.fromEntries(ALL_LISTS.map(list => [list, copy[list].map(record => withoutOldTimes(record))])),
+});
 
 /** Reads one list. A booking also needs a date, and a typed role may have an empty id. */
 function readList(list: ListName, value: unknown): Stored[] {
@@ -100,13 +119,12 @@ function readList(list: ListName, value: unknown): Stored[] {
 export function normalise(copy: object): Database {
   const base = blank();
   const from = copy as Loose;
-  return {
+  return withoutExpired({
     ...base,
     ...from,
     version: (from.version as number | undefined) ?? base.version,
     updatedAt: (from.updatedAt as number | undefined) ?? base.updatedAt,
-    deleted: unexpiredMarks(from.deleted),
     ...Object.fromEntries(ALL_LISTS.map(list => [list, readList(list, from[list])])),
     ...Object.fromEntries(SETTING_NAMES.map(name => [name, SETTINGS[name].read(from[name]) ?? base[name]])),
-  };
+  });
 }

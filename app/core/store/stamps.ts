@@ -2,7 +2,7 @@
  * Protects local edits from clocks that run ahead. If a thing already carries a timestamp in the future, an edit
  * stamped with the current time would lose the next merge, so its timestamp is moved past the existing one.
  */
-import type { Database } from './model';
+import type { Database, PartName, Timed } from './model';
 import { isObject } from '../base/value';
 import { ALL_LISTS, PART_NAMES, PARTS, SETTING_NAMES } from './schema';
 import { isRecord, noteTime, time } from './shape';
@@ -45,7 +45,8 @@ export function* stamps(copy: Database): Generator<Stamp> {
 function* bookingStamps(booking: Record<string, unknown>, id: string): Generator<Stamp> {
   for (const part of PART_NAMES) {
     const holder = booking[part];
-    if (isObject(holder)) yield { name: `${id}/${part}`, holder, field: 'updatedAt', thing: `${id}/${part}` };
+    const name = `${id}/${part}`;
+    if (isObject(holder)) yield { name, holder, field: 'updatedAt', thing: name };
   }
   for (const part of PART_NAMES) {
     const field = PARTS[part].goneAt;
@@ -93,6 +94,22 @@ export function onePast(at: number, seat = SEAT): number {
 }
 
 /**
+ * Returns a timestamp later than `held`. A burst of local changes shares a millisecond, so +1 is enough. A bigger lead comes
+ * from another clock: use the seat.
+ */
+const past = (held: number, now: number): number => (held - now >= SEATS ? onePast(held) : held + 1);
+
+/** Returns the timestamp for an edit: the current time, or a later one if the edited version isn't older than that. */
+export const editTime = (held: unknown, now = Date.now()): number =>
+  time(held) < now ? now : past(time(held), now);
+
+/** Returns when a record or one of its parts last changed. */
+export function lastEdit(record: Timed): number {
+  const parts = record as Partial<Record<PartName, Timed>>;
+  return Math.max(time(record.updatedAt), ...PART_NAMES.map(name => time(parts[name]?.updatedAt)));
+}
+
+/**
  * Moves each picked timestamp past the newest one that its thing had `before`.
  * @returns the newest picked timestamp afterwards, or 0 if none was picked
  */
@@ -107,9 +124,7 @@ export function outrank(
     const value = valueOf(stamp);
     if (!value || !picked(stamp.name, value)) continue;
     const held = before.get(stamp.thing) ?? 0;
-    // A burst of local changes shares a millisecond, so +1 is enough. A bigger lead comes from another clock: use
-    // the seat.
-    const moved = value > held ? value : held - now >= SEATS ? onePast(held) : held + 1;
+    const moved = value > held ? value : past(held, now);
     if (moved !== value) stamp.holder[stamp.field] = moved;
     newest = Math.max(newest, moved);
   }

@@ -56,11 +56,18 @@ export function keepTabInside(root: HTMLElement, event: KeyboardEvent): void {
 const focusKey = (element: Element | null): string | undefined =>
   element?.closest<HTMLElement>('[data-fk]')?.dataset.fk;
 
-/** Returns the focus to the opener, or to the control with the same focus key if the page was re-rendered. */
-function restoreFocus(opener: HTMLElement | null, key: string | undefined): void {
-  const twin =
-    key === undefined ? null : document.querySelector<HTMLElement>(`[data-fk="${CSS.escape(key)}"]`);
-  (opener?.isConnected ? opener : twin)?.focus({ preventScroll: true });
+/**
+ * Remembers the focused control. The returned function focuses it again, or the control with the same focus key if the
+ * page was re-rendered.
+ */
+export function rememberFocus(): () => void {
+  const opener = document.activeElement instanceof HTMLElement ? document.activeElement : null;
+  const key = focusKey(opener);
+  return () => {
+    const twin =
+      key === undefined ? null : document.querySelector<HTMLElement>(`[data-fk="${CSS.escape(key)}"]`);
+    (opener?.isConnected ? opener : twin)?.focus({ preventScroll: true });
+  };
 }
 
 /**
@@ -76,8 +83,7 @@ export function sheet(
 ): Sheet {
   window.huvoMenu?.close();
   window.huvoSearch?.close();
-  const opener = document.activeElement instanceof HTMLElement ? document.activeElement : null;
-  const key = focusKey(opener);
+  const restoreFocus = rememberFocus();
 
   const help = window.huvoHelp;
   const el = h(
@@ -121,7 +127,7 @@ export function sheet(
     settleApp();
     keepToastsClear();
     // A lower sheet must not move the focus out of the sheet that covers it.
-    if (newest) restoreFocus(opener, key);
+    if (newest) restoreFocus();
     onClose?.();
   }
 

@@ -1,8 +1,8 @@
 /** The search panel: a search box, the results by page, and the keyboard's way through them. */
-import { h, nodes, type Child } from '../../core/base/element';
+import { h, nodes } from '../../core/base/element';
 import { count, groupBy } from '../../core/base/text';
 import { revision, subscribe } from '../../core/store/database';
-import { button, iconButton } from '../../core/ui/blocks';
+import { iconButton } from '../../core/ui/blocks';
 import { sidewaysRow } from '../../core/ui/control-rows';
 import { holdPageStill, onTapBeside, settleApp } from '../../core/ui/cover';
 import { announce, toast } from '../../core/ui/messages';
@@ -10,6 +10,7 @@ import { withMarks } from '../../core/ui/marks';
 import { fill } from '../../core/ui/redraw';
 import { keepTabInside } from '../../core/ui/sheet';
 import { GROUPS, type GroupId } from './entry';
+import { foundElsewhere, howToSearch, nothingFound, nothingYet } from './explanations';
 import { find, forgetIndex, fresh } from './find';
 import type { Result, Term } from './match';
 import { reach } from './open-result';
@@ -235,7 +236,13 @@ function run(): void {
     blank.replaceChildren();
     spoken = filter ? line : `${results(all.length)}: ${amounts(groups, amountIn)}`;
   } else {
-    const [heading, ...more] = explanation(entries.length > 0, terms.length > 0, all.length);
+    const [heading, ...more] = !entries.length
+      ? nothingYet()
+      : !terms.length
+        ? howToSearch()
+        : all.length
+          ? foundElsewhere(labelOf(filter), searched, results(all.length), () => setFilter(''))
+          : nothingFound(searched);
     status.textContent = '';
     blank.replaceChildren(h('h2', null, heading), ...nodes(more));
     if (entries.length && terms.length) spoken = heading;
@@ -257,50 +264,6 @@ const amounts = (groups: readonly GroupId[], amountIn: (id: Filter) => number): 
     .filter(amountIn)
     .map(id => `${labelOf(id)} ${amountIn(id)}`)
     .join(', ');
-
-/** What to show in place of results: a heading, and what follows it. */
-function explanation(anything: boolean, asked: boolean, elsewhere: number): [heading: string, ...Child[]] {
-  const typed = `“${field.value.trim()}”`;
-  if (!anything)
-    return [
-      'Nothing to search yet',
-      h('p', null, 'Add a booking, a crew member or some equipment, and it can be found here.'),
-    ];
-  if (!asked)
-    return [
-      'Search everything in Zarn',
-      h(
-        'p',
-        null,
-        'Type a name, a place, a serial number, a quote or invoice number, or a word from your notes. Bookings, crew, equipment, venues, insurance, quotes and invoices, call sheets and timecode notes are all looked through.',
-      ),
-      h(
-        'p',
-        null,
-        'Several words narrow it down: every one of them must be there, in any order. Capitals and accents do not matter.',
-      ),
-      h(
-        'p',
-        { class: 'small' },
-        'Searching happens on this device. Nothing you type is sent anywhere, and nothing about it is saved.',
-      ),
-      h('p', { class: 'small search-keys' }, '↑ ↓ move through the results · Enter opens one · Esc closes'),
-    ];
-  if (elsewhere)
-    return [
-      `Nothing in ${labelOf(filter)} for ${typed}`,
-      h('p', null, `${results(elsewhere)} on other pages.`),
-      button(`Show all ${results(elsewhere)}`, () => setFilter('')),
-    ];
-  return [
-    `Nothing found for ${typed}`,
-    h(
-      'p',
-      null,
-      'Check the spelling, or try fewer words: every word typed has to be found in the same booking, person or item.',
-    ),
-  ];
-}
 
 // ---- Chips ----
 

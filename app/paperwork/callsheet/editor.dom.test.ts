@@ -111,7 +111,7 @@ test.each([
   type(({ cs }) => (cs.notes = 'More'));
   saveDraftNow();
   cancelEdit();
-  expect({ ...stored(), updatedAt: 0 }).toEqual({ ...before, updatedAt: 0 });
+  expect({ ...stored(), updatedAt: 0, fieldTimes: 0 }).toEqual({ ...before, updatedAt: 0, fieldTimes: 0 });
 });
 
 test('Cancel keeps what another window saved after the background save', () => {

@@ -50,7 +50,7 @@ export const daysToPay = ({ dueDays }: BillingSettings): number =>
 
 /** Stores the defaults too, so that changing one in a later version doesn't change a user's terms. */
 export const setBilling = (patch: Partial<Billing>): boolean =>
-  changeSetting('billing', stored => Object.assign(stored, billing(), patch));
+  changeSetting('billing', stored => Object.assign(stored, billing(), patch), DEFAULTS);
 
 export const payMethods = (): readonly PayMethod[] => methodsOf(billing());
 

@@ -1,17 +1,23 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { ymd } from '../../core/base/dates';
 import { db, replace } from '../../core/store/database';
 import { mergeDb, sameCopy } from '../../core/store/merge';
 import type { Database } from '../../core/store/model';
 import { replaceAll } from '../../core/store/restore';
 import { docFor, job, storeJob } from './fixtures/job';
+import { plug } from '../plug';
 import { addPayment, removePayment } from './payments';
 import { deleteDoc, saveDoc } from './save';
 
 type Step = () => unknown;
 
-const pay = (amount: number) => () => addPayment('job', { date: '2026-07-01', amount, method: '', note: '' });
+const pay =
+  (amount: number, method = '') =>
+  () =>
+    addPayment('job', { date: '2026-07-01', amount, method, note: '' });
 const edit = () => saveDoc('job', 'invoice', { ...job().invoice, notes: 'Edited' });
 const renumber = (number: string) => () => saveDoc('job', 'invoice', { ...job().invoice, number });
+const raisePrice = () => saveDoc('job', 'invoice', { ...job().invoice, lines: docFor(2000).lines });
 const removeLast = () => removePayment(job(), job().invoice!.payments!.at(-1)!.id);
 const startOver = () => {
   deleteDoc('job', 'invoice');
@@ -32,6 +38,7 @@ const amounts = ({ bookings }: Database) =>
   (bookings[0]?.invoice?.payments ?? []).map(({ amount }) => amount);
 
 let synced: Database;
+beforeAll(plug);
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['Date'] });
   storeJob({ invoice: docFor(1000) });
@@ -45,6 +52,7 @@ test.each<[string, Step[], Step[], number[]]>([
   ['a payment under a corrected number survives', [renumber('A-7'), pay(300)], [edit], [100, 300]],
   ['two payments both count', [pay(300)], [pay(200)], [100, 200, 300]],
   ['a payment entered on both counts once', [pay(300)], [pay(300)], [100, 300]],
+  ['the same sum paid in two ways counts twice', [pay(300, 'Cash')], [pay(300, 'Card')], [100, 300, 300]],
   ['a second payment of the same amount is kept', [pay(100)], [edit], [100, 100]],
   ['two equal payments against one stay two', [pay(300), pay(300)], [pay(300)], [100, 300, 300]],
   ['a removed payment stays removed', [edit], [removeLast], []],
@@ -56,6 +64,20 @@ test.each<[string, Step[], Step[], number[]]>([
   expect(amounts(merged)).toEqual(expected);
   for (const again of [mergeDb(laptop, phone), mergeDb(phone, merged), mergeDb(merged, laptop)])
     expect(sameCopy(again, merged)).toBe(true);
+});
+
+test.each<[string, Step[], Step[], string]>([
+  ['settles an invoice that was edited later', [pay(900)], [edit], 'Paid'],
+  ['settles it together with one made there', [pay(500)], [pay(400)], 'Paid'],
+  ['leaves a balance', [pay(500)], [edit], 'Sent'],
+  ['is too small after a line was added', [pay(900)], [raisePrice], 'Sent'],
+])('a payment from the other device %s', (_, first, later, status) => {
+  const [phone, laptop] = [on(synced, ...first), on(synced, ...later)];
+  const merged = mergeDb(phone, laptop);
+  expect(merged.bookings[0]?.invoice).toMatchObject({ status });
+  const paidAt = merged.bookings[0]?.invoice?.paidAt;
+  expect(paidAt && ymd(paidAt)).toBe(status === 'Paid' ? '2026-07-01' : paidAt);
+  expect(sameCopy(mergeDb(laptop, phone), merged)).toBe(true);
 });
 
 test('a payment that a restore took away doesn’t come back with the next sync', () => {

@@ -60,6 +60,7 @@ test('saving changes what the user changed, and keeps what others did meanwhile'
       access: 'By the lift',
       perms: { drone: 'no', smoke: 'ask' },
       updatedAt: expect.toSatisfy((at: number) => at > 1) as number,
+      fieldTimes: expect.anything() as unknown,
     },
   ]);
   expect(onSaved).toHaveBeenCalledWith('pier');

@@ -14,8 +14,13 @@ export interface Undone {
 /** Ask `roomForGear` first, with the same arguments. */
 export function applyGearImport(plan: Plan, source: Source = {}): Outcome {
   let outcome!: Outcome;
-  update(draft => {
+  update((draft, track) => {
     outcome = carry(draft, plan, source);
+    const before = new Map<string, Stored>(
+      [...outcome.before, ...outcome.kitsBefore].map(old => [old.id, old]),
+    );
+    for (const list of ['gear', 'kits'] as const)
+      for (const record of draft[list]) if (before.has(record.id)) track(list, record, before.get(record.id));
   });
   const changed = new Set([...outcome.added, ...outcome.updated, ...outcome.kits]);
   for (const { id, updatedAt } of [...db.gear, ...db.kits])

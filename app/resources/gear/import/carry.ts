@@ -3,6 +3,7 @@ import { DAY_FORM } from '../../../core/base/dates';
 import { uid } from '../../../core/base/text';
 import { draftOf, type Database, type Draft, type GearItem, type Kit } from '../../../core/store/model';
 import { units } from '../../../core/store/queries';
+import { editTime } from '../../../core/store/stamps';
 import { lastService, logOf } from '../service';
 import { GEAR_FIELDS, type GearFields, type IncomingItem, type IncomingKit } from './incoming';
 import { effectiveAction, kitOf, type Action, type Plan } from './plan';
@@ -51,7 +52,7 @@ export function carry(db: Draft<Database>, plan: Plan, { kits = [], from = '' }:
     kitsBefore: [],
   };
   const stamp: Stamp = (record, ref) => {
-    record.updatedAt = at;
+    record.updatedAt = editTime(record.updatedAt, at);
     // The mark lets the next list from the same sender find this record. The original of a list needs none.
     if ((ref || from) && record.id !== ref) record.shared = { ...(ref && { ref }), by: from, at };
   };

@@ -1,0 +1,215 @@
+/** Two devices that edit one record or setting while they are apart. devices.test.ts covers random histories. */
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import {
+  changePart,
+  changeRecord,
+  changeSetting,
+  db,
+  replace,
+  setSealed,
+  startProfile,
+  update,
+} from './database';
+import { remove } from './delete';
+import { mergeDb, sameCopy } from './merge';
+import { blank, type Booking, type Database, type Draft, type Profile } from './model';
+import { FIELD_TIMES_KEPT, normalise } from './shape';
+
+const NOW = Date.parse('2026-03-02T06:00:00Z');
+const DAY = 86_400_000;
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date'], now: NOW });
+  setSealed(true);
+});
+afterEach(() => void vi.useRealTimers());
+
+const sent = (copy: Database): Database => normalise(JSON.parse(JSON.stringify(copy)) as object);
+
+/** Runs edits on a device that holds `copy`, a minute apart, and returns what it holds afterwards. */
+function on(copy: Database, ...edits: (() => unknown)[]): Database {
+  replace(sent(copy));
+  for (const edit of edits) {
+    vi.setSystemTime(Date.now() + 60_000);
+    edit();
+  }
+  return sent(db);
+}
+
+/** Merges in both directions, and checks that both devices end with the same. */
+function sync(a: Database, b: Database): Database {
+  const merged = mergeDb(a, b);
+  expect(sameCopy(merged, mergeDb(b, a))).toBe(true);
+  expect(sameCopy(mergeDb(a, merged), merged)).toBe(true);
+  return merged;
+}
+
+const shot = { id: 's', text: 'Wide' };
+const job: Booking = {
+  id: 'b',
+  date: '2026-03-09',
+  start: '09:00',
+  end: '17:00',
+  notes: 'Old',
+  shots: [shot],
+  checks: { old: 4 },
+  crew: ['ann'],
+  budget: { lines: [], updatedAt: NOW - 9 },
+  updatedAt: NOW - DAY,
+};
+const start: Database = { ...blank(), updatedAt: NOW, bookings: [job], crew: [{ id: 'ann', updatedAt: 1 }] };
+const edit = (change: (booking: Draft<Booking>) => void) => () => changeRecord('bookings', 'b', change);
+
+const notes = edit(now => void (now.notes = 'New'));
+const tick = edit(now => void (now.shots = [{ ...shot, done: true }]));
+const move = edit(now => void Object.assign(now, { date: '2026-03-10', start: '07:00' }));
+const endLater = edit(now => void (now.end = '19:00'));
+const dropNotes = edit(now => {
+  delete now.notes;
+});
+const plan = () => changePart('b', 'budget', () => ({ skip: ['crew:1'] }));
+const tickOff = (id: string) => edit(now => void (now.checks = { ...now.checks, [id]: 5 }));
+const untick = edit(now => {
+  delete now.checks?.old;
+});
+const callSheet = (fields: object) =>
+  edit(now => void (now.callSheet = { lunch: '', wrap: '', ...now.callSheet, ...fields }));
+const addBen = edit(now => void (now.crew = ['ann', 'ben']));
+const dropAnn = () => remove('crew', 'ann');
+const done = { shots: [{ ...shot, done: true }] };
+
+test.each<[string, (() => unknown)[], (() => unknown)[], Partial<Booking>]>([
+  ['different fields', [notes, endLater], [tick], { notes: 'New', end: '19:00', ...done }],
+  [
+    'a field and a budget',
+    [plan],
+    [notes],
+    { notes: 'New', budget: expect.objectContaining({ skip: ['crew:1'] }) as object },
+  ],
+  [
+    'a budget and a field',
+    [notes],
+    [plan],
+    { notes: 'New', budget: expect.objectContaining({ skip: ['crew:1'] }) as object },
+  ],
+  [
+    'the date and the end: the later edit, whole',
+    [move],
+    [endLater],
+    { date: '2026-03-09', start: '09:00', end: '19:00' },
+  ],
+  ['different ticks', [tickOff('a'), untick], [tickOff('b')], { checks: { a: 5, b: 5 } }],
+  [
+    'different boxes of a call sheet that both began',
+    [callSheet({ lunch: '12:30' })],
+    [callSheet({ wrap: '18:00' })],
+    { callSheet: { lunch: '12:30', wrap: '18:00' } },
+  ],
+  ['the crew, of whom one deletes a person', [addBen], [dropAnn], { crew: ['ben'] }],
+  ['a removed text and a shot', [dropNotes], [tick], { notes: undefined, ...done }],
+])('two devices change %s', (_, first, later, expected) => {
+  const merged = sync(on(start, ...first), on(start, ...later));
+  expect({ ...merged.bookings[0], ...expected }).toEqual(merged.bookings[0]);
+});
+
+/** Edits as older versions of the app do, which know only the record's time. */
+const editInOldVersion = (change: (booking: Draft<Booking>) => void) => () =>
+  update(({ bookings: [booking] }) => {
+    if (booking) change(booking);
+    Object.assign(booking ?? {}, { updatedAt: Date.now() });
+  });
+
+test('against an older version of the app, the booking that was changed last wins whole', () => {
+  const old = on(
+    start,
+    notes,
+    editInOldVersion(now => void (now.end = '20:00')),
+  );
+  expect(sync(old, on(start, tick)).bookings[0]).toMatchObject({ notes: 'Old', end: '17:00', ...done });
+  const ticked = on(start, tick);
+  const later = on(
+    start,
+    editInOldVersion(now => void (now.end = '20:00')),
+  );
+  expect(sync(ticked, later).bookings[0]).toMatchObject({ end: '20:00', shots: [shot] });
+  // The next edit in this version is noted again.
+  const noted = on(later, notes);
+  expect(sync(noted, on(later, tick)).bookings[0]).toMatchObject({ notes: 'New', end: '20:00', ...done });
+});
+
+test('the times of fields are dropped after three months', () => {
+  const times = (copy: Database): unknown => Object(copy.bookings[0]).fieldTimes;
+  const edited = on(start, notes);
+  vi.setSystemTime(Date.now() + FIELD_TIMES_KEPT - 1);
+  expect(times(sent(edited))).toMatchObject({ fields: { notes: edited.bookings[0]?.updatedAt } });
+  vi.setSystemTime(Date.now() + 2);
+  expect(times(sent(edited))).toBeUndefined();
+  expect(times(on(edited, tick))).toMatchObject({ fields: { shots: Date.now() } });
+});
+
+test('a booking that was deleted elsewhere survives a later change of its budget, with that device’s fields', () => {
+  const phone = on(start, notes);
+  const laptop = on(start, () => remove('bookings', 'b'));
+  expect(sync(phone, laptop).bookings).toHaveLength(0);
+  const planned = on(start, notes, plan);
+  expect(sync(planned, laptop).bookings).toMatchObject([{ notes: 'New', budget: { skip: ['crew:1'] } }]);
+  expect(on(planned, () => remove('bookings', 'b')).bookings).toHaveLength(0);
+});
+
+const profile = (fields: Partial<Profile>) => () =>
+  changeSetting('profile', own => void Object.assign(own, fields));
+const introduce = (fields: Partial<Profile>) => () => startProfile(own => void Object.assign(own, fields));
+const full = { name: 'Ann', business: 'Ann Films', phone: '1', currency: '£' };
+
+test.each<[string, Partial<Profile>, (() => unknown)[]]>([
+  [
+    'the name typed into its set-up',
+    {},
+    [introduce({ name: 'Annie' }), introduce({ email: 'a@example.com' })],
+  ],
+  [
+    'only what Settings changed after the set-up',
+    { phone: '2' },
+    [introduce({ name: 'Annie' }), profile({ phone: '2' })],
+  ],
+  ['only what was changed without a set-up', { phone: '2' }, [profile({ phone: '2' })]],
+])('a second device brings %s', (_, changed, typed) => {
+  const unstamped = { ...blank(), profile: { ...blank().profile, ...full, updatedAt: NOW - 400 * DAY } };
+  for (const first of [
+    unstamped,
+    on(blank(), introduce(full)),
+    on(blank(), introduce({ name: 'A' }), profile(full)),
+  ])
+    expect(sync(first, on(blank(), ...typed)).profile).toMatchObject({ ...full, ...changed });
+});
+
+test('a second device that is linked much later still brings only what was changed on it', () => {
+  const first = on(blank(), profile(full));
+  const second = on(blank(), profile({ phone: '2' }));
+  vi.setSystemTime(Date.now() + 2 * FIELD_TIMES_KEPT);
+  const later = on(second, profile({ email: 'a@example.com' }));
+  expect(sync(sent(first), later).profile).toMatchObject({ ...full, phone: '2', email: 'a@example.com' });
+});
+
+test('what was typed into the set-up counts while there is no other profile', () => {
+  const typed = on(blank(), introduce({ name: 'Ann' }), introduce({ phone: '1' }));
+  expect(sync(typed, blank()).profile).toMatchObject({ name: 'Ann', phone: '1' });
+});
+
+test('edits and deletions within one millisecond count in their order', () => {
+  replace(sent(start));
+  const versions = [sent(db)];
+  for (const change of [
+    notes,
+    plan,
+    edit(now => void (now.notes = 'Newer')),
+    plan,
+    () => remove('bookings', 'b'),
+  ]) {
+    change();
+    versions.push(sent(db));
+  }
+  const [last, ...older] = versions.reverse();
+  for (const version of older) expect(sync(version, last ?? start).bookings).toEqual([]);
+  expect(sync(versions[2] ?? start, versions[4] ?? start).bookings[0]?.notes).toBe('Newer');
+});

@@ -1,0 +1,149 @@
+/**
+ * Notes on a record when each of its fields last changed, so that two devices that change different fields both keep
+ * their change. Settings such as the profile have such notes too.
+ */
+import { isObject } from '../base/value';
+import { canon, same } from './compare';
+import type { Lists, Stored, Timed } from './model';
+import { ALL_LISTS, groupFields, SETTINGS, type Described, type Field } from './schema';
+import { FIELD_TIMES_KEPT, time } from './shape';
+
+/** What a record or setting keeps under `fieldTimes`. Only this file reads it. */
+interface FieldTimes {
+  /**
+   * The record's `updatedAt` when these notes were written. Older versions of the app and restores change only `updatedAt`.
+   * The notes then don't tell what changed, and are ignored.
+   */
+  at: number;
+  /** When the fields without a time of their own last changed, at the latest. */
+  since: number;
+  fields: Record<string, number>;
+}
+
+/** No clock shows an earlier time. A setting with an older timestamp was never changed by the user. */
+export const FIRST_CLOCK_TIME = Date.UTC(1980, 0);
+
+const ts = (record: Timed): number => time(record.updatedAt);
+
+function timesOf(record: Timed): FieldTimes | null {
+  const times = (record as { fieldTimes?: unknown }).fieldTimes;
+  if (!isObject(times) || !isObject(times.fields) || times.at !== ts(record)) return null;
+  const fields = Object.entries(times.fields).map(([field, at]) => [field, time(at)]);
+  return {
+    at: times.at,
+    since: time(times.since),
+    fields: Object.fromEntries(fields) as FieldTimes['fields'],
+  };
+}
+
+/** Treats all fields as changed at the record's own time. */
+const wholeAt = (record: Timed): FieldTimes => ({ at: ts(record), since: ts(record), fields: {} });
+
+const timeOf = ({ since, fields }: FieldTimes, field: string): number =>
+  Math.max(since, (Object.hasOwn(fields, field) && fields[field]) || 0);
+
+/** Keeps only the times that say more than `since`. */
+const withTimes = <T extends Timed>(record: T, at: number, since: number, times: [string, number][]): T => {
+  const fields = Object.fromEntries(times.filter(([, changed]) => changed > since));
+  return { ...record, updatedAt: at, fieldTimes: { at, since, fields } };
+};
+
+const entryOf = (object: unknown, key: string): unknown =>
+  isObject(object) && Object.hasOwn(object, key) ? object[key] : undefined;
+
+const valuesOf = (record: object, fields: readonly Field[]): unknown[] =>
+  fields.map(([field, entry]) => {
+    const value = entryOf(record, field);
+    return entry === undefined ? value : entryOf(value, entry);
+  });
+
+/** Returns a copy of an object with one value replaced, or removed if undefined. */
+function withEntry(object: unknown, key: string, value: unknown): Record<string, unknown> {
+  const others = Object.entries(isObject(object) ? object : {}).filter(([other]) => other !== key);
+  return Object.fromEntries(value === undefined ? others : [...others, [key, value]]);
+}
+
+const isEmpty = (value: unknown): boolean =>
+  value == null || value === '' || (Array.isArray(value) && !value.length);
+
+/**
+ * Names the groups of fields that differ. Forms also store what was left empty. That is no change, and must not replace
+ * what was typed on another device.
+ */
+export function changedFields(of: Described, before: object, after: object): string[] {
+  const filled = (record: object, fields: readonly Field[]): unknown[] =>
+    valuesOf(record, fields).map(value => (isEmpty(value) ? null : value));
+  return [...groupFields(of, before, after)]
+    .filter(([, fields]) => !same(filled(before, fields), filled(after, fields)))
+    .map(([name]) => name);
+}
+
+/** Notes which fields an edit changed. Call it once the record has its final timestamp. */
+export function noteChanges(of: Described, before: Timed, after: Timed): void {
+  const at = ts(after);
+  if (at === ts(before) || timesOf(after)) return;
+  const { since, fields } = timesOf(before) ?? wholeAt(before);
+  const times = new Map(Object.entries(fields));
+  for (const field of changedFields(of, before, after)) times.set(field, at);
+  // A setting keeps its notes: they are few, and a device may be linked long after its set-up.
+  const oldest = Object.hasOwn(SETTINGS, of) ? 0 : at - FIELD_TIMES_KEPT;
+  const expired = [...times.values()].filter(changed => changed < oldest);
+  Object.assign(after, withTimes({}, at, Math.max(since, ...expired), [...times]));
+}
+
+/** Notes the changes of all records that were replaced by a new object. */
+export function noteReplaced(before: Lists, after: Lists): void {
+  for (const list of ALL_LISTS) {
+    const [old, current]: (readonly Stored[])[] = [before[list], after[list]];
+    if (!old || !current || current.every((record, index) => record === old[index])) continue;
+    const versions = new Map(old.map(record => [record.id, record]));
+    for (const record of current) noteChanges(list, versions.get(record.id) ?? record, record);
+  }
+}
+
+/** Returns the record with a later timestamp, without any field counting as changed. */
+export function withLaterTime<T extends Timed>(record: T, at: number): T {
+  const { since, fields } = timesOf(record) ?? wholeAt(record);
+  return withTimes(record, at, since, Object.entries(fields));
+}
+
+/**
+ * Returns `winner`, the version that wins as a whole, with each field that was changed later in the other version. If
+ * either has no notes, `winner` is returned as it is.
+ */
+export function mergeFields<T extends Timed>(of: Described, winner: T, other: T): T {
+  const ours = timesOf(winner);
+  if (!ours) return winner;
+  // A new device has a blank profile. If one field of it was changed, the others must not replace a full profile.
+  const theirs = timesOf(other) ?? (ours.since < FIRST_CLOCK_TIME ? wholeAt(other) : null);
+  if (!theirs || same(ours, theirs)) return winner;
+
+  let merged: object = winner;
+  const since = Math.max(ours.since, theirs.since);
+  const times: [string, number][] = [];
+  for (const [name, fields] of groupFields(of, winner, other, ours.fields, theirs.fields)) {
+    const [here, there] = [timeOf(ours, name), timeOf(theirs, name)];
+    times.push([name, Math.max(here, there)]);
+    const values = valuesOf(other, fields);
+    if (there < here || same(values, valuesOf(winner, fields))) continue;
+    if (there === here && !winsTie(other, winner, fields)) continue;
+    for (const [index, [field, entry]] of fields.entries()) {
+      const value =
+        entry === undefined ? values[index] : withEntry(entryOf(merged, field), entry, values[index]);
+      merged = withEntry(merged, field, value);
+    }
+  }
+  if (same(withTimes(merged, ts(winner), since, times), winner)) return winner;
+  // Make the result newer than both versions, so that every device adopts it.
+  return withTimes(merged as T, Math.max(ts(winner), ts(other)) + 1, since, times);
+}
+
+/**
+ * Decides between values with equal timestamps the same way on all devices. Two devices that each apply a calendar edit
+ * to the same version produce such values. In that case, the later calendar edit wins.
+ */
+function winsTie(x: Timed, y: Timed, fields: readonly Field[]): boolean {
+  const pulledAt = (record: object): number => time((record as { pulledAt?: unknown }).pulledAt);
+  const [ours, theirs] = [valuesOf(x, fields), valuesOf(y, fields)];
+  return pulledAt(x) === pulledAt(y) ? canon(ours) > canon(theirs) : pulledAt(x) > pulledAt(y);
+}

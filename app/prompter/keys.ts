@@ -1,0 +1,65 @@
+/** The keys and the focus rules that a full-screen prompter and a remote share. */
+import { covered } from '../core/ui/cover';
+import { focusable, sheetOpen } from '../core/ui/sheet';
+import type { StageCommand } from './stage/stage';
+import { hasModifier, plainKey, stageCommand } from './stage-keys';
+
+/** What a button or a key does: a stage command, or something that its owner does itself. */
+export type Action = StageCommand | 'roll' | 'flag' | 'voice' | 'good' | 'ng' | 'close';
+export type Act = (action: Action, argument?: unknown) => void;
+
+const OWN_KEYS = new Map<string, Action>([
+  ['r', 'roll'],
+  ['f', 'flag'],
+  ['v', 'voice'],
+  ['g', 'good'],
+  ['n', 'ng'],
+  ['Escape', 'close'],
+]);
+
+/** Does what a key stands for. Returns false if it stands for nothing. */
+export function promptKey(event: KeyboardEvent, act: Act): boolean {
+  const own = OWN_KEYS.get(plainKey(event));
+  const command: Parameters<Act> | undefined = own ? [own] : stageCommand(event);
+  if (!command) return false;
+  act(...command);
+  return true;
+}
+
+/** Whether a sheet or a walkthrough is open above. */
+const behindOthers = (): boolean => sheetOpen() || !!document.querySelector('.tour');
+
+/** Whether a key is meant for the prompter, and not for what covers it or for the focused control. */
+export function keyFor(event: KeyboardEvent, root: HTMLElement): boolean {
+  if (!root.isConnected || covered() || behindOthers() || hasModifier(event) || event.isComposing)
+    return false;
+  const focused = document.activeElement;
+  if (focused?.matches('input, select, textarea, [contenteditable]')) return event.key === 'Escape';
+  return !(/^( |Enter)$/.test(event.key) && focused?.matches('button, summary'));
+}
+
+/** Moves the focus to the next control, or with Shift to the previous one, and keeps it inside. */
+export function trapTab(event: KeyboardEvent, root: HTMLElement): void {
+  const items = focusable(root).filter(element => !element.closest('[inert]'));
+  if (!items.length) return;
+  event.preventDefault();
+  const at = items.indexOf(document.activeElement as HTMLElement);
+  const next = event.shiftKey ? (at < 0 ? -1 : at - 1) : at + 1;
+  items.at(next % items.length)?.focus();
+}
+
+/**
+ * Returns the focus from a clicked button to the prompter. A clicker's Space then plays, instead of pressing the button
+ * again.
+ */
+export function giveBackFocus(root: HTMLElement): void {
+  setTimeout(() => {
+    if (root.isConnected && !behindOthers()) root.focus({ preventScroll: true });
+  });
+}
+
+/** Gives back the focus after each click by pointer. A button that was pressed by key keeps it. */
+export const giveBackFocusAfterClicks = (root: HTMLElement): void =>
+  root.addEventListener('click', ({ detail, target }) => {
+    if (detail && (target as Element).closest('button')) giveBackFocus(root);
+  });

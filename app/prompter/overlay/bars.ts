@@ -1,0 +1,135 @@
+/** The buttons around the stage. They are built once; painting changes only their texts and marks. */
+import { h } from '../../core/base/element';
+import { count, dotted } from '../../core/base/text';
+import { button, iconButton } from '../../core/ui/blocks';
+import { normaliseTaps } from '../../core/ui/tap-guard';
+import type { OpenTake } from '../../tcnotes/takes';
+import type { Act } from '../keys';
+import type { StageState } from '../stage/stage';
+
+export interface BarState extends StageState {
+  title: string;
+  take: OpenTake | null;
+  /** The number of takes so far. */
+  takes: number;
+  listening: boolean;
+  /** This device's voice setting. */
+  voice: boolean;
+}
+
+export interface Bars {
+  top: HTMLElement;
+  bottom: HTMLElement;
+  /** Changes the speed while the other buttons are away. */
+  corner: HTMLElement;
+  settingsButton: HTMLButtonElement;
+  paint(state: BarState): void;
+  showTimecode(timecode: string): void;
+}
+
+interface BarActions {
+  act: Act;
+  toggleControls: () => void;
+  /** Opens the tutorial, if there is one. */
+  help: (() => void) | undefined;
+  /** Whether voice-follow is offered here. */
+  voice: boolean;
+}
+
+/** Repainting an unchanged text four times a second would cost a layout each time. */
+function setText(element: HTMLElement, text: string): void {
+  if (element.textContent !== text) element.textContent = text;
+}
+
+export function bars({ act, toggleControls, help, voice }: BarActions): Bars {
+  const title = h('b', null);
+  const takeState = h('span', null);
+  const timecode = h('span', { class: 'pr-tc' });
+  const settingsButton = iconButton('⚙', 'Prompter controls', toggleControls, {
+    title: 'Controls',
+    class: 'btn ghost icon pr-settings',
+    'aria-expanded': 'false',
+  });
+  const rollButton = button('● Roll', () => act('roll'), 'pr-roll');
+  const playButton = button('▶ Play', () => act('toggle'), 'primary pr-play');
+  const flagButton = iconButton('⚑', 'Mark the line being read', () => act('flag'), {
+    title: 'Mark this line',
+    class: 'btn ghost icon pr-flag',
+  });
+  // A double tap on Roll would cut the take at once.
+  for (const once of [rollButton, playButton, flagButton]) normaliseTaps(once);
+  const voiceButton = iconButton('🎙', 'Voice-follow', () => act('voice'), {
+    title: 'Voice-follow: the script follows the talent’s voice',
+    class: 'btn ghost icon pr-voice',
+  });
+  const [speed, cornerSpeed] = [h('span', null), h('span', null)];
+
+  const step = (mark: string, label: string, onclick: () => void, name = ''): HTMLElement =>
+    iconButton(mark, label, onclick, { class: `btn ghost icon ${name}`.trim() });
+  const speedButtons = (shown: HTMLElement): HTMLElement[] => [
+    step('−', 'Slower', () => act('wpm', -5)),
+    shown,
+    step('+', 'Faster', () => act('wpm', 5)),
+  ];
+  const group = (name: string, label: string, content: HTMLElement[]): HTMLElement =>
+    h('div', { class: name, role: 'group', 'aria-label': label }, content);
+
+  const corner = group('pr-corner', 'Speed while it runs', speedButtons(cornerSpeed));
+
+  return {
+    settingsButton,
+    corner,
+    top: h(
+      'div',
+      { class: 'pr-top' },
+      step('✕', 'Close the prompter', () => act('close'), 'pr-close'),
+      h('p', { class: 'pr-title' }, title, takeState),
+      timecode,
+      help &&
+        iconButton('?', 'Tutorial for the prompter', help, {
+          title: 'Tutorial',
+          class: 'btn ghost icon pr-help',
+        }),
+      settingsButton,
+    ),
+    bottom: h(
+      'div',
+      { class: 'pr-bottom' },
+      h(
+        'div',
+        null,
+        rollButton,
+        step('▲', 'Back a line', () => act('step', -1), 'pr-prev'),
+        playButton,
+        step('▼', 'On a line', () => act('step', 1), 'pr-next'),
+        flagButton,
+      ),
+      h(
+        'div',
+        null,
+        voice && voiceButton,
+        group('pr-speed', 'Speed', speedButtons(speed)),
+        group('pr-size', 'Text size', [
+          step('A−', 'Smaller text', () => act('size', -1)),
+          step('A+', 'Bigger text', () => act('size', 1)),
+        ]),
+      ),
+    ),
+    paint(state) {
+      const { take, takes, wpm } = state;
+      setText(rollButton, take ? '■ Cut' : '● Roll');
+      rollButton.ariaLabel = take ? `Cut take ${take.number}` : 'Roll: start a take';
+      rollButton.classList.toggle('cut', !!take);
+      setText(playButton, state.playing || state.counting ? '❚❚ Pause' : '▶ Play');
+      setText(title, state.title);
+      const takeText = take ? `take ${take.number} rolling` : takes > 0 && count(takes, 'take');
+      const more = dotted(takeText, state.listening && 'listening');
+      setText(takeState, more && ` · ${more}`);
+      setText(speed, state.follow ? '🎙 voice' : `${wpm} wpm`);
+      setText(cornerSpeed, `${wpm} wpm`);
+      corner.hidden = state.follow;
+      voiceButton.ariaPressed = String(state.voice);
+    },
+    showTimecode: text => setText(timecode, text),
+  };
+}

@@ -1,0 +1,233 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { find, press, pressNow, texts, until } from '../../../test/dom';
+import { h } from '../../core/base/element';
+import { changeLog } from '../../core/store/change-log';
+import { byId, replace } from '../../core/store/database';
+import { remove } from '../../core/store/delete';
+import { blank, type LogNote, type TimecodeLog } from '../../core/store/model';
+import { sheet } from '../../core/ui/sheet';
+import { buildScript, textToLines } from '../../formats/scripts/script';
+import '../../styles.css';
+import { setLine } from '../../tcnotes/script/changes';
+import { lastLine } from '../log';
+import { prompterPane } from '../pane';
+import { DEF, P } from '../settings';
+import { closePrompter, openedPrompter, openPrompter, prompterOpen } from './overlay';
+
+const TEXT = `INTRO
+${Array.from({ length: 12 }, (_, at) => `Line ${at} has a few more words to read aloud.`).join('\n')}`;
+const script = (text = TEXT) => buildScript('The film', textToLines(text));
+const SYNC = { frames: 90_000, ms: Date.now(), how: 'typed' };
+
+let app: HTMLElement;
+function store(more: Partial<TimecodeLog> = {}): void {
+  const log = { id: 'log', title: 'Day 1', rate: '25', notes: [], scriptAt: 1, script: script(), ...more };
+  replace({ ...blank(), logs: [log] });
+}
+const stored = (): TimecodeLog => byId('logs', 'log')!;
+const takes = (): LogNote[] => stored().notes.filter(({ kind }) => kind === 'roll');
+const lineId = (at: number): string => stored().script?.paras[at]?.id ?? '';
+const root = (): HTMLElement => find('.prompter');
+const hint = (): string => find('.pr-hint').textContent;
+const key = (name: string, more: KeyboardEventInit = {}): boolean =>
+  (document.activeElement ?? document.body).dispatchEvent(
+    new KeyboardEvent('keydown', { key: name, bubbles: true, cancelable: true, ...more }),
+  );
+const lineNow = (): string => find('.pr-line.now').textContent;
+
+beforeEach(() => {
+  localStorage.removeItem('huvo-prompter');
+  Object.assign(P, DEF, { count: 0 });
+  lastLine.clear();
+  app = h('div', { id: 'app' }, h('button', { id: 'opener' }, 'Open'));
+  document.body.append(app);
+  find('#opener').focus();
+  store();
+});
+afterEach(() => {
+  closePrompter();
+  app.remove();
+  vi.useRealTimers();
+});
+
+test('it opens once, over an inert page, and gives the focus back', () => {
+  openPrompter('none');
+  store({ script: null });
+  openPrompter('log');
+  expect(prompterOpen()).toBe(false);
+  store();
+  openPrompter('log');
+  openPrompter('log', { from: lineId(4) });
+  expect([app.inert, document.activeElement, lineNow()]).toEqual([true, root(), 'INTRO']);
+  expect(find('.pr-panel').inert).toBe(false);
+  key('PageDown');
+  key('PageDown');
+  closePrompter();
+  expect([app.inert, document.activeElement?.id]).toEqual([false, 'opener']);
+  openPrompter('log', { controls: false });
+  expect([lineNow(), find('.pr-panel').inert]).toEqual(['Line 1 has a few more words to read aloud.', true]);
+  expect(hint()).toContain('Tap the text or ▶ to start');
+});
+
+test('keys drive it, unless something covers it', async () => {
+  openPrompter('log');
+  key('Escape');
+  expect([prompterOpen(), find('.pr-panel').inert]).toEqual([true, true]);
+  key(' ');
+  expect(root().dataset.state).toBe('running');
+  for (const name of ['b', 'ArrowRight', 'ArrowDown', 'ArrowLeft', '+', 'F8']) key(name);
+  expect([root().dataset.state, P.wpm, P.size]).toEqual(['paused', 145, 6]);
+  expect([key('F5'), key('r', { ctrlKey: true })]).toEqual([false, true]);
+  const { close } = sheet('Above', h('p', null, 'Words'));
+  key('k');
+  close();
+  expect(root().dataset.state).toBe('paused');
+  // Shift+Tab goes to the last control, where Space presses it.
+  root().focus();
+  await userEvent.tab({ shift: true });
+  expect(document.activeElement?.ariaLabel).toBe('Bigger text');
+  await userEvent.keyboard(' ');
+  expect([P.size, root().dataset.state]).toEqual([7, 'paused']);
+  await userEvent.tab();
+  expect(document.activeElement?.className).toBe('pr-handle');
+  // After a click, Space plays again.
+  await userEvent.click(find('.pr-speed button'));
+  await until(() => document.activeElement === root());
+  await userEvent.keyboard(' ');
+  expect(root().dataset.state).toBe('running');
+  key('Escape');
+  expect(prompterOpen()).toBe(false);
+});
+
+test('letters typed into Find a line stay there', async () => {
+  openPrompter('log');
+  await press('Script');
+  find('[data-twirl="find"] summary').click();
+  const box = find<HTMLInputElement>('.pr-panel input');
+  await userEvent.type(box, 'b line 7');
+  expect([box.value, root().dataset.state]).toEqual(['b line 7', 'paused']);
+  await userEvent.fill(box, 'line 7');
+  await userEvent.click(find('.pr-found button'));
+  expect([lineNow(), lastLine.get('log')]).toEqual([expect.stringMatching(/^Line 7/), lineId(8)]);
+  box.focus();
+  key('Escape');
+  expect([prompterOpen(), find('.pr-panel').inert]).toEqual([true, true]);
+});
+
+test('takes are rolled, cut and rated', () => {
+  store({ sync: SYNC });
+  openPrompter('log');
+  key('r');
+  expect([takes().map(({ text }) => text), find('.pr-roll').textContent]).toEqual([['▶ Take 1'], '■ Cut']);
+  expect([root().dataset.state, lineNow()]).toEqual(['running', expect.stringMatching(/^Line 0/)]);
+  key('f');
+  expect(stored().notes.at(-1)).toMatchObject({ text: '⚑ Take 1', para: lineId(1) });
+  expect(hint()).toBe('Marked: “Line 0 has a few more words to read aloud.”');
+  key('g');
+  key('r');
+  expect([takes()[0]?.dur, takes()[0]?.rate, root().dataset.state]).toEqual(['0:00', undefined, 'paused']);
+  expect(find('.pr-rate').textContent).toContain('Take 1 · 0:00');
+  key('g');
+  expect([takes()[0]?.rate, find('.pr-rate').hidden]).toEqual(['good', true]);
+  openedPrompter()?.cmd('goto', lineId(5));
+  key('r');
+  expect(takes()[1]).toMatchObject({
+    text: '▶ Take 2 (pickup)',
+    para: lineId(5),
+    quote: stored().script?.paras[5]?.text,
+  });
+  key('r');
+  pressNow('Later');
+  key('n');
+  expect(takes()[1]?.rate).toBeUndefined();
+  // A take that is timed by the wall clock ends with the prompter.
+  key('r');
+  closePrompter();
+  expect([takes()[2]?.dur, stored().open]).toEqual(['0:00', undefined]);
+});
+
+test('a camera’s take outlives the prompter', () => {
+  store({ mode: 'record', sync: { ...SYNC, rolling: false } });
+  openPrompter('log');
+  key('r');
+  closePrompter();
+  expect([stored().sync?.rolling, takes()[0]?.dur]).toEqual([true, undefined]);
+});
+
+test('buttons and pointer step away while it runs, and a nudge doesn’t bring them back', () => {
+  vi.useFakeTimers();
+  P.count = 3;
+  openPrompter('log', { controls: false });
+  const classes = (): string[] => ['away', 'no-pointer'].filter(name => root().classList.contains(name));
+  const move = (clientX: number): boolean =>
+    root().dispatchEvent(new PointerEvent('pointermove', { pointerType: 'mouse', clientX, bubbles: true }));
+  key(' ');
+  expect(classes()).toEqual(['no-pointer']);
+  vi.advanceTimersByTime(2900);
+  expect(classes()).toEqual(['no-pointer']);
+  vi.advanceTimersByTime(2200);
+  expect(classes()).toEqual(['away', 'no-pointer']);
+  move(100);
+  move(108);
+  expect(classes()).toEqual(['away', 'no-pointer']);
+  // The speed corner leaves them away too.
+  find('.pr-corner button').click();
+  expect([P.wpm, classes()]).toEqual([135, ['away', 'no-pointer']]);
+  move(130);
+  expect(classes()).toEqual([]);
+  vi.advanceTimersByTime(2100);
+  expect(classes()).toEqual(['away', 'no-pointer']);
+  // Rolling while it runs counts down, and the buttons still go.
+  key('r');
+  vi.advanceTimersByTime(5500);
+  expect(classes()).toEqual(['away', 'no-pointer']);
+  key(' ');
+  expect(classes()).toEqual([]);
+});
+
+test('it follows the stored script', () => {
+  openPrompter('log');
+  openedPrompter()?.cmd('goto', lineId(6));
+  setLine('log', lineId(6), 'These words were changed on set.');
+  expect(lineNow()).toBe('These words were changed on set.');
+  changeLog('log', log => void (log.script = { ...script('Another\nscript'), imported: 'later' } as never));
+  expect([lineNow(), hint()]).toEqual(['Another', 'Script loaded: The film']);
+  remove('logs', 'log');
+  expect([prompterOpen(), app.inert]).toEqual([false, false]);
+});
+
+test('a hidden page pauses it', () => {
+  openPrompter('log');
+  key(' ');
+  const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
+  document.dispatchEvent(new Event('visibilitychange'));
+  hidden.mockRestore();
+  document.dispatchEvent(new Event('visibilitychange'));
+  expect(root().dataset.state).toBe('paused');
+});
+
+test('the Prompter view sums up the script and lists the takes', () => {
+  const note = (take: number): LogNote => ({
+    id: `t${take}`,
+    kind: 'roll',
+    take,
+    at: '2026-01-01',
+    dur: '0:10',
+  });
+  store({ notes: Array.from({ length: 45 }, (_, at) => note(at + 1)), sync: null });
+  app.append(prompterPane(stored()));
+  expect(find('.pr-launch').textContent).toMatch(
+    /13 lines · 120 words to read · about 0:51 at 140 words a minute/,
+  );
+  expect(texts('.pr-takes b')).toHaveLength(40);
+  expect(find('.pr-takes li').textContent).toMatch(/^unsynced Take 45 · 0:10/);
+  const rateNewest = (): void => {
+    find('.pr-pane').replaceWith(prompterPane(stored()));
+    find('.pr-takes button').click();
+  };
+  rateNewest();
+  expect(takes().at(-1)?.rate).toBe('good');
+  rateNewest();
+  expect(takes().at(-1)?.rate).toBeUndefined();
+});

@@ -1,0 +1,92 @@
+/** The controls that change the prompter's settings, on this screen or on a remote one. */
+import { h, type Child } from '../../core/base/element';
+import { dotted } from '../../core/base/text';
+import { button, choice } from '../../core/ui/blocks';
+import {
+  LINE_COLOURS,
+  LINE_DEF,
+  LOOKS,
+  MARKS,
+  STRENGTHS,
+  type PrompterSettings,
+  type SettingKey,
+} from '../settings';
+import './kit.css';
+
+export type Get = () => PrompterSettings;
+/** Makes one change: the caller decides whose setting it is. */
+export type Change = (key: SettingKey, value: unknown) => void;
+
+export interface Kit {
+  /** A labelled choice between the values of one setting. */
+  seg(
+    label: string,
+    key: SettingKey,
+    options: readonly (readonly [string | number | boolean, string])[],
+  ): HTMLElement;
+  /** @param kind the row's class. Its buttons have the focus keys "kind:less" and "kind:more". */
+  stepper(kind: string, label: string, value: string, ...buttons: [Step, Step]): HTMLElement;
+  /** The controls for the reading line's look. */
+  lineLook(): HTMLElement[];
+}
+/** A stepper's button: its accessible name, and what it does. */
+export type Step = readonly [name: string, onclick: () => void];
+
+export const ON_OFF = [
+  [true, 'On'],
+  [false, 'Off'],
+] as const;
+
+export function kit(get: Get, change: Change): Kit {
+  const seg: Kit['seg'] = (label, key, options) =>
+    choice(label, key, options, get()[key], value => change(key, value));
+  return {
+    seg,
+    stepper: (kind, label, value, less, more) =>
+      h(
+        'div',
+        { class: `pr-stepper ${kind}`, role: 'group', 'aria-label': label },
+        h('span', { class: 'field-label', 'aria-hidden': true }, label),
+        stepButton('−', `${kind}:less`, less),
+        h('span', { class: 'pr-value' }, value),
+        stepButton('+', `${kind}:more`, more),
+      ),
+    lineLook: () => [
+      seg('Highlight bar', 'lineBar', ON_OFF),
+      seg('Pointer', 'lineLook', LOOKS),
+      seg('Colour', 'lineColour', LINE_COLOURS),
+      seg('Strength', 'lineStrength', STRENGTHS),
+      seg('Lock it in place', 'lineLock', [
+        [false, 'Unlocked'],
+        [true, 'Locked'],
+      ]),
+      button(
+        'Reset the reading line',
+        () => {
+          for (const [key, value] of Object.entries(LINE_DEF)) change(key as SettingKey, value);
+        },
+        '',
+        { 'data-fk': 'line:reset' },
+      ),
+    ],
+  };
+}
+
+const stepButton = (mark: Child, key: string, [name, onclick]: Step): HTMLElement =>
+  button(mark, onclick, 'icon', { 'aria-label': name, 'data-fk': key });
+
+/** Returns the label of a value in one of the settings' tables, in lower case. */
+export const labelIn = (
+  table: readonly (readonly [string | number, string, ...unknown[]])[],
+  value: string | number,
+): string => table.find(([key]) => key === value)?.[1].toLowerCase() ?? '';
+
+/** Sums up the reading line: "a third down · highlight bar · arrow · yellow". */
+export const lineSum = ({ mark, lineBar, lineLook, lineColour, lineLock }: PrompterSettings): string =>
+  dotted(
+    labelIn(MARKS, mark) || `${Math.round(mark * 100)}% down`,
+    lineBar ? 'highlight bar' : 'no highlight bar',
+    labelIn(LOOKS, lineLook),
+    labelIn(LINE_COLOURS, lineColour),
+    lineLock && 'locked',
+  );

@@ -1,0 +1,3 @@
+/** What TC Notes uses of the prompter. It is fetched on first use. */
+export { openPrompter } from './overlay/overlay';
+export { prompterPane } from './pane';

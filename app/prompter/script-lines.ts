@@ -1,0 +1,174 @@
+/** Turns a stored script into the lines that the prompter shows, and works out who reads which. */
+import type { Mark, Script, ScriptPara } from '../core/store/model';
+import { quoteOf } from '../tcnotes/quote';
+import { minutesText } from '../tcnotes/timecode';
+import { allDirection, withoutDirections } from './directions';
+import { P, type Directions } from './settings';
+
+/** "say" is read aloud, "cue" is a name above its lines, and "other" belongs to a speaker who isn't in focus. */
+export type Role = 'say' | 'dir' | 'cue' | 'head' | 'other';
+
+export interface PrompterLine {
+  /** The id of the script's paragraph. */
+  id: string;
+  /** The text without the speaker's name, if the line began with one. */
+  text: string;
+  /** Who reads the line. Empty if nobody is named. */
+  speaker: string;
+  role: Role;
+  /** The speaker's name stood at the front of this line. */
+  inline?: boolean;
+  marks: Mark[];
+  /** The speaker's colour. Empty without a speaker. */
+  colour: string;
+  /** The number of words read aloud. */
+  words: number;
+}
+
+type StoredScript = Pick<Script, 'paras'> | null | undefined;
+
+export const COLOURS = ['#ffd166', '#6fd3ff', '#ff8fb1', '#9be28a', '#c9a7ff', '#ffb37a'];
+
+/** A scene heading, with or without the scene's number. */
+const SCENE = /^(?:[a-z]?\d+[a-z]?[.)]?\s+)?(?:int|ext|i\/e|est)[.\s/-]/i;
+const ROLE =
+  /^(?:presenter|host|narrator|interviewer|interviewee|anchor|reporter|voice ?over|v\.?o\.?|speaker \d+)$/i;
+/** "ANA: Hello", with the name and the line as groups. */
+const INLINE_NAME = /^([^:\r\n]{1,30}):\s+(\S[\s\S]*)$/;
+
+const caps = (text: string): boolean => text === text.toUpperCase() && /\p{Lu}/u.test(text);
+
+/** Returns a speaker's name without additions such as "(V.O.)" and "(CONT'D)". */
+const cueName = (text: string): string => withoutDirections(text, ['(']).replace(/\s+/g, ' ').trim();
+
+/**
+ * @param focus the one speaker whose lines are read, or an empty string for everyone
+ * @param dirs "read" makes directions lines to read
+ */
+export function analyse(script: StoredScript, focus = '', dirs: Directions = P.dirs): PrompterLine[] {
+  const paras = script?.paras ?? [];
+  const screenplay = paras.some(({ kind, text }) => kind === 'heading' && SCENE.test(text));
+  const isCue = cueTest(paras, screenplay);
+  const colours = new Map<string, string>();
+  const colourOf = (speaker: string): string => {
+    if (!speaker) return '';
+    const colour = colours.get(speaker) ?? COLOURS[colours.size % COLOURS.length] ?? '';
+    colours.set(speaker, colour);
+    return colour;
+  };
+
+  let current = '';
+  return paras.map((para): PrompterLine => {
+    const id = para.id ?? '';
+    if (isCue(para)) {
+      current = cueName(para.text);
+      const { text } = para;
+      return { id, text, speaker: current, role: 'cue', marks: [], colour: colourOf(current), words: 0 };
+    }
+    const [, name = '', rest = ''] = (!screenplay && isSpoken(para) && INLINE_NAME.exec(para.text)) || [];
+    const inline = caps(name.trim()) || ROLE.test(name.trim());
+    if (inline) current = cueName(name);
+    else if (isHeading(para)) current = '';
+
+    const text = inline ? rest : para.text;
+    let role = roleOf(para, text, screenplay);
+    const speaker = hasSpeaker(para, screenplay) ? current : '';
+    if (role === 'dir' && dirs === 'read') role = 'say';
+    if (role === 'say' && focus && speaker !== focus) role = 'other';
+    return {
+      id,
+      text,
+      speaker,
+      role,
+      inline,
+      marks: movedMarks(para, text),
+      colour: colourOf(speaker),
+      words: role === 'say' ? wordCount(text) : 0,
+    };
+  });
+}
+
+/**
+ * Outside a screenplay, a name alone on a line is a speaker's only if it comes back or names a role. Otherwise it is a
+ * heading in capitals.
+ */
+function cueTest(paras: readonly ScriptPara[], screenplay: boolean): (para: ScriptPara) => boolean {
+  const times = new Map<string, number>();
+  for (const { kind, text } of paras) {
+    if (kind !== 'character') continue;
+    const name = cueName(text);
+    times.set(name, (times.get(name) ?? 0) + 1);
+  }
+  return ({ kind, text }) => {
+    if (kind !== 'character') return false;
+    const name = cueName(text);
+    return screenplay || (times.get(name) ?? 0) > 1 || ROLE.test(name);
+  };
+}
+
+/** Called for lines that are no cue, so a "character" is a heading in capitals. */
+const isHeading = ({ kind, dir }: ScriptPara): boolean =>
+  !dir && (kind === 'heading' || kind === 'character');
+
+/** Whether a line outside a screenplay is part of the spoken text. */
+const isSpoken = (para: ScriptPara): boolean =>
+  !para.dir && !isHeading(para) && para.kind !== 'transition' && para.kind !== 'paren';
+
+function roleOf(para: ScriptPara, text: string, screenplay: boolean): Role {
+  if (isHeading(para)) return 'head';
+  if (!isSpoken(para)) return 'dir';
+  if (screenplay) return para.kind === 'dialogue' ? 'say' : 'dir';
+  return allDirection(text) ? 'dir' : 'say';
+}
+
+const hasSpeaker = (para: ScriptPara, screenplay: boolean): boolean =>
+  !para.dir && (para.kind === 'paren' || (isSpoken(para) && (!screenplay || para.kind === 'dialogue')));
+
+/** Moves the emphasis onto the text that remains after a leading name was taken off. */
+function movedMarks(para: ScriptPara, text: string): Mark[] {
+  const cut = para.text.length - text.length;
+  return (para.marks ?? [])
+    .map(([start, end, letters]): Mark => [Math.max(0, start - cut), end - cut, letters])
+    .filter(([start, end]) => end > start && start < text.length);
+}
+
+/** Returns the speakers who have lines to read, in order of appearance. */
+export const speakersOf = (script: StoredScript): string[] => [
+  ...new Set(
+    analyse(script, '', 'dim')
+      .filter(({ role, speaker }) => role === 'say' && speaker)
+      .map(({ speaker }) => speaker),
+  ),
+];
+
+export const wordsIn = (script: StoredScript, focus = ''): number =>
+  analyse(script, focus).reduce((sum, { words }) => sum + words, 0);
+
+const WORD = /[\p{L}\p{N}][\p{L}\p{M}\p{N}'’-]*/gu;
+/** Writing systems that put no spaces between words. */
+const UNSPACED =
+  /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}\p{Script=Lao}\p{Script=Khmer}\p{Script=Myanmar}]/u;
+
+/** Counts the words that are read aloud, so without directions. */
+export function wordCount(text: string): number {
+  let words = 0;
+  for (const [word] of withoutDirections(text).matchAll(WORD))
+    words += UNSPACED.test(word) ? unspacedWords(word) : 1;
+  return words;
+}
+
+let segmenter: Intl.Segmenter | undefined;
+
+/** A whole Japanese sentence would otherwise count as one word, and the prompter would race through it. */
+function unspacedWords(text: string): number {
+  // Firefox has `Intl.Segmenter` only since version 125. A word has about two characters.
+  if (!('Segmenter' in Intl)) return Math.ceil(text.length / 2);
+  segmenter ??= new Intl.Segmenter(undefined, { granularity: 'word' });
+  return [...segmenter.segment(text)].filter(({ isWordLike }) => isWordLike).length;
+}
+
+/** Returns a line's text as one short line. */
+export const quote = (text: string): string => quoteOf({ text });
+
+/** Formats seconds as "2:05". There is no hour part. */
+export const clock = minutesText;

@@ -1,0 +1,107 @@
+/** Turns what the microphone hears into the talent's place in the script. Nothing heard is kept. */
+import type { PrompterLine } from '../script-lines';
+import { align, tokensOf, wordsOf } from './align';
+
+interface RecognitionEvent extends Event {
+  readonly results: ArrayLike<ArrayLike<{ readonly transcript: string }>>;
+}
+
+/** The part of the browser's speech recogniser that is used here. TypeScript's DOM types lack it. */
+export interface Recogniser {
+  continuous: boolean;
+  interimResults: boolean;
+  maxAlternatives: number;
+  lang: string;
+  onstart: (() => void) | null;
+  onresult: ((event: RecognitionEvent) => void) | null;
+  onerror: ((event: { readonly error: string }) => void) | null;
+  onend: (() => void) | null;
+  start(): void;
+  abort(): void;
+}
+type RecogniserClass = new () => Recogniser;
+
+export const recogniserClass = (): RecogniserClass | undefined => {
+  const scope = globalThis as {
+    SpeechRecognition?: RecogniserClass;
+    webkitSpeechRecognition?: RecogniserClass;
+  };
+  return scope.SpeechRecognition ?? scope.webkitSpeechRecognition;
+};
+
+/** Errors after which listening again would fail too. Others, such as "no-speech", only end the recogniser. */
+const FATAL = ['not-allowed', 'service-not-allowed', 'audio-capture', 'network', 'language-not-supported'];
+const MOST_RESTARTS = 20;
+const RESTART_MS = 250;
+const RESULTS = 3;
+
+interface ListenOptions {
+  lines: PrompterLine[];
+  /** The id of the line at which the talent starts. */
+  from: string | undefined;
+  /** Called with a line and how far through it the talent is, from 0 to 1. */
+  onAim: (line: string, through: number) => void;
+  onStatus: (status: { listening: true } | { error: string }) => void;
+}
+
+export function listen({ lines, from, onAim, onStatus }: ListenOptions): { stop: () => void } {
+  const Recogniser = recogniserClass();
+  if (!Recogniser) {
+    onStatus({ error: 'unsupported' });
+    return { stop: () => undefined };
+  }
+  const tokens = tokensOf(lines);
+  let cursor = Math.max(
+    0,
+    tokens.findIndex(({ id }) => id === from),
+  );
+  let on = true;
+  let recogniser: Recogniser | null = null;
+  /** How often it was started again since anything was heard. */
+  let restarts = 0;
+
+  function stop(error?: string): void {
+    on = false;
+    recogniser?.abort();
+    if (error) onStatus({ error });
+  }
+
+  function hear(results: RecognitionEvent['results']): void {
+    restarts = 0;
+    const last = Array.from(results).slice(-RESULTS);
+    const at = align(tokens, cursor, wordsOf(last.map(result => result[0]?.transcript).join(' ')));
+    const token = tokens[at];
+    if (!token || at === cursor) return;
+    cursor = at;
+    onAim(token.id, (token.k + 1) / token.n);
+  }
+
+  /** @returns false if the recogniser refused */
+  function start(Recogniser: RecogniserClass): boolean {
+    const started = new Recogniser();
+    recogniser = started;
+    started.continuous = true;
+    started.interimResults = true;
+    started.maxAlternatives = 1;
+    started.lang = navigator.language || 'en-GB';
+    // The user may allow the microphone only after the prompter was closed.
+    started.onstart = () => on || started.abort();
+    started.onresult = ({ results }) => on && hear(results);
+    started.onerror = ({ error }) => on && FATAL.includes(error) && stop(error);
+    started.onend = () => {
+      if (!on || restarts >= MOST_RESTARTS) return;
+      restarts++;
+      setTimeout(() => on && start(Recogniser), RESTART_MS);
+    };
+    try {
+      started.start();
+      return true;
+    } catch {
+      stop('start');
+      return false;
+    }
+  }
+
+  if (start(Recogniser)) onStatus({ listening: true });
+  return { stop: () => stop() };
+}

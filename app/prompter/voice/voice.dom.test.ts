@@ -1,0 +1,138 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { press } from '../../../test/dom';
+import { buildScript, textToLines } from '../../formats/scripts/script';
+import { analyse } from '../script-lines';
+import { P } from '../settings';
+import type { StageState } from '../stage/stage';
+import type { Recogniser } from './listen';
+import { agreeVoice, askVoice, earFor, voiceAgreed, voiceSupported } from './voice';
+
+/** Stands in for the browser's speech recogniser, which needs a microphone and an outside service. */
+class Scripted implements Partial<Recogniser> {
+  static all: Scripted[] = [];
+  static refuses = false;
+  onresult: Recogniser['onresult'] = null;
+  onerror: Recogniser['onerror'] = null;
+  onend: Recogniser['onend'] = null;
+  aborted = false;
+  start(): void {
+    if (Scripted.refuses) throw new Error('refused');
+    Scripted.all.push(this);
+  }
+  abort(): void {
+    this.aborted = true;
+    this.onend?.();
+  }
+  /** Delivers the transcripts so far, as one result each. */
+  hears(...transcripts: string[]): void {
+    const results = transcripts.map(transcript => [{ transcript }]);
+    this.onresult?.(Object.assign(new Event('result'), { results }));
+  }
+}
+const latest = (): Scripted => Scripted.all.at(-1)!;
+
+const lines = analyse(
+  buildScript('', textToLines('INTRO\nWelcome to the old brewery\nWe opened it last year')),
+);
+const state = (more: Partial<StageState>): StageState => ({
+  playing: true,
+  counting: false,
+  line: lines[0]!.id,
+  wpm: 140,
+  size: 5,
+  left: 9,
+  end: false,
+  follow: true,
+  ...more,
+});
+let aims: [line: string, through: number][];
+let failures: string[];
+const ear = () =>
+  earFor(
+    () => lines,
+    (id, through) => aims.push([id, through]),
+    words => failures.push(words),
+  );
+
+beforeEach(() => {
+  Object.assign(globalThis, { SpeechRecognition: Scripted });
+  Scripted.all = [];
+  Scripted.refuses = false;
+  P.voice = true;
+  agreeVoice();
+  aims = [];
+  failures = [];
+  vi.useFakeTimers();
+});
+afterEach(() => vi.useRealTimers());
+
+test('it listens while the stage runs, and aims at the words heard', () => {
+  const { check, listening } = ear();
+  check(state({ counting: true }));
+  check(state({ playing: false }));
+  expect(listening()).toBe(false);
+  check(state({}));
+  check(state({}));
+  expect(Scripted.all).toHaveLength(1);
+  latest().hears('welcome to');
+  latest().hears('welcome to the', 'old brewery');
+  latest().hears('welcome to the', 'old brewery', 'we opened');
+  expect(aims).toEqual([
+    [lines[1]!.id, 2 / 5],
+    [lines[1]!.id, 1],
+    [lines[2]!.id, 2 / 5],
+  ]);
+  const first = latest();
+  check(state({ playing: false }));
+  first.hears('last year');
+  expect([first.aborted, listening(), aims.length]).toEqual([true, false, 3]);
+  vi.runAllTimers();
+  expect(Scripted.all).toHaveLength(1);
+});
+
+test('a recogniser that ends is started again, up to 20 times in silence', () => {
+  const { check } = ear();
+  check(state({}));
+  const end = (): void => {
+    latest().onerror?.({ error: 'no-speech' });
+    latest().onend?.();
+    vi.advanceTimersByTime(250);
+  };
+  for (let silent = 0; silent < 15; silent++) end();
+  latest().hears('welcome to the');
+  for (let silent = 0; silent < 30; silent++) end();
+  expect([Scripted.all.length, failures]).toEqual([1 + 15 + 20, []]);
+});
+
+test.each([
+  ['not-allowed', /needs the microphone/],
+  ['network', /could not reach/],
+])('after "%s" it gives up', (error, words) => {
+  const { check, listening } = ear();
+  check(state({}));
+  latest().onerror?.({ error });
+  expect([listening(), failures]).toEqual([false, [expect.stringMatching(words)]]);
+});
+
+test('a recogniser that can’t start is told', () => {
+  Scripted.refuses = true;
+  const { check, listening } = ear();
+  check(state({}));
+  expect([listening(), failures]).toEqual([false, [expect.stringContaining('could not start')]]);
+});
+
+test('consent is asked for until it is given, and the desktop shell offers nothing', async () => {
+  vi.useRealTimers();
+  localStorage.clear();
+  const then = vi.fn<() => void>();
+  askVoice(then);
+  await press('Not now');
+  expect([voiceAgreed(), then.mock.calls.length]).toEqual([false, 0]);
+  askVoice(then);
+  await press('🎙 Turn on voice-follow');
+  expect([voiceAgreed(), then.mock.calls.length]).toEqual([true, 1]);
+  expect(voiceSupported()).toBe(true);
+  globalThis.zarnDesktop = {};
+  expect(voiceSupported()).toBe(false);
+  globalThis.zarnDesktop = undefined;
+});

@@ -1,0 +1,114 @@
+/** Voice-follow: whether it is offered, the user's consent, and the listening that goes with one stage. */
+import { h } from '../../core/base/element';
+import { isApp } from '../../core/native';
+import { lsGet, lsSet } from '../../core/store/device';
+import { button } from '../../core/ui/blocks';
+import { sheet, sheetFoot } from '../../core/ui/sheet';
+import type { PrompterLine } from '../script-lines';
+import { P } from '../settings';
+import type { StageState } from '../stage/stage';
+import { listen, recogniserClass } from './listen';
+
+const CONSENT = 'huvo-voice-ok';
+
+/** The phone shell's web view lacks the permission, and the desktop shell's browser has no speech service. */
+export const voiceSupported = (): boolean => !isApp && !globalThis.zarnDesktop && !!recogniserClass();
+
+export const voiceAgreed = (): boolean => lsGet(CONSENT) === '1';
+export const agreeVoice = (): void => void lsSet(CONSENT, '1');
+
+export const VOICE_NOTE =
+  'Voice-follow listens through this device’s microphone while the prompter runs, and moves the script along as the talent reads it. To turn speech into words it uses the browser’s own speech recognition: Chrome, Edge and the Android app send the sound to Google’s speech service for that, and Safari to Apple’s. Zarn records nothing and keeps nothing; it only matches the words to the script. It stops when the prompter pauses or closes, and you can turn it off at any time with 🎙.';
+
+/** Asks for consent, and calls `then` if the user agrees. */
+export function askVoice(then: () => void): void {
+  const { close } = sheet('Voice-follow', [
+    h('p', null, VOICE_NOTE),
+    sheetFoot(
+      button('Not now', () => close()),
+      button(
+        '🎙 Turn on voice-follow',
+        () => {
+          agreeVoice();
+          close();
+          then();
+        },
+        'primary',
+      ),
+    ),
+  ]);
+}
+
+const TROUBLES = new Map([
+  [
+    'unsupported',
+    'This browser cannot turn speech into words. Voice-follow works in Chrome, Edge and Safari.',
+  ],
+  [
+    'not-allowed',
+    'Voice-follow needs the microphone. Allow it for Zarn in the browser or the phone’s settings, then turn 🎙 on again.',
+  ],
+  [
+    'service-not-allowed',
+    'The speech service is not available here. In Chrome, Edge or Safari voice-follow can use it.',
+  ],
+  ['audio-capture', 'No microphone was found.'],
+  [
+    'network',
+    'Voice-follow needs a connection to the speech service, which it could not reach. The prompter carries on at its speed.',
+  ],
+  ['language-not-supported', 'The speech service does not offer this device’s language.'],
+]);
+
+/** Returns the sentence to show for a recogniser's error code. */
+export const voiceTrouble = (code: string): string =>
+  TROUBLES.get(code) ?? 'Voice-follow could not start. The prompter carries on at its speed.';
+
+export interface Ear {
+  /** Starts or stops listening, as the stage's state requires. */
+  check(state: StageState): void;
+  listening(): boolean;
+  stop(): void;
+}
+
+/**
+ * Listens while a stage runs with voice-follow on.
+ * @param fail receives the sentence to show when listening failed. The caller then turns voice-follow off.
+ */
+export function earFor(
+  getLines: () => PrompterLine[],
+  aim: (line: string, through: number) => void,
+  fail: (sentence: string) => void,
+): Ear {
+  let listener: { stop: () => void } | null = null;
+
+  function stop(): void {
+    listener?.stop();
+    listener = null;
+  }
+
+  return {
+    check({ playing, counting, line }) {
+      // A linked device can switch the setting on, but only the user of this one can consent.
+      const wanted = P.voice && playing && !counting && voiceSupported() && voiceAgreed();
+      if (!wanted) return stop();
+      if (listener) return;
+      let failed = false;
+      const started = listen({
+        lines: getLines(),
+        from: line,
+        onAim: aim,
+        onStatus(status) {
+          if (!('error' in status)) return;
+          failed = true;
+          listener = null;
+          fail(voiceTrouble(status.error));
+        },
+      });
+      // It may have failed at once.
+      if (!failed) listener = started;
+    },
+    listening: () => !!listener,
+    stop,
+  };
+}

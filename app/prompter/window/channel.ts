@@ -1,0 +1,30 @@
+/** The messages between the app and the prompter's own window. Every page of the app's origin receives them. */
+import type { Script } from '../../core/store/model';
+import type { PrompterSettings } from '../settings';
+import type { StageCommand, StageState } from '../stage/stage';
+
+/** The name of the BroadcastChannel. */
+export const CHANNEL = 'zarn-prompter';
+
+interface Shown {
+  script: Script;
+  /** The one speaker whose lines are read, or an empty string. */
+  focus: string;
+}
+
+export type ToWindow =
+  /** Shows a script. Until then, updates and commands are ignored. */
+  | ({ t: 'load'; from?: string } & Shown)
+  /** The script or the focus changed. The reader's place is kept. */
+  | ({ t: 'update' } & Shown)
+  | { t: 'cmd'; cmd: StageCommand; arg?: unknown }
+  | { t: 'close' };
+
+export type FromWindow =
+  /** The window has started or was reloaded, and needs a script. */
+  | { t: 'ready' }
+  | { t: 'state'; s: StageState & { prefs: PrompterSettings } }
+  /** A key for the takes: r, f, g or n. */
+  | { t: 'key'; key: string }
+  /** The window was closed, reloaded or left. */
+  | { t: 'closed' };

@@ -1,0 +1,94 @@
+/**
+ * The prompter's own window, for the monitor in a rig. It shows only the script that the app sends it, and never reads
+ * the database, so it needs no lock.
+ */
+import { h } from '../../core/base/element';
+import { ERASING, LOCK } from '../../core/keys';
+import { button } from '../../core/ui/blocks';
+import { wakeLock } from '../../core/ui/wake-lock';
+import { P } from '../settings';
+import { makeStage, runState, type StageState } from '../stage/stage';
+import { hasModifier, plainKey, stageCommand, wouldReload } from '../stage-keys';
+import { stepAway } from '../step-away';
+import { CHANNEL, type FromWindow, type ToWindow } from './channel';
+import './window.css';
+
+const WAITING =
+  'This is the prompter’s window. Open it from Zarn on this computer: TC Notes → a log → Prompter → 🖥 Second screen.';
+
+const channel = new BroadcastChannel(CHANNEL);
+const send = (message: FromWindow): void => channel.postMessage(message);
+const holdScreen = wakeLock();
+let loaded = false;
+
+const stage = makeStage({ onState });
+const fillButton = button(
+  '⛶ Fill this screen',
+  () => {
+    // A refusal leaves the button where it is.
+    document.documentElement.requestFullscreen().catch(() => {});
+  },
+  'pr-fill',
+);
+const waiting = h('p', { class: 'pr-waiting' }, WAITING);
+const root = h(
+  'main',
+  { class: 'prompter pr-window', 'aria-label': 'Teleprompter', 'data-state': 'paused' },
+  stage.el,
+  fillButton,
+  waiting,
+);
+const pointer = stepAway(root);
+
+function onState(state: StageState): void {
+  root.dataset.state = runState(state);
+  showFillButton();
+  pointer.follow(state);
+  void holdScreen(state.playing || state.counting);
+  send({ t: 'state', s: { ...state, prefs: { ...P } } });
+}
+
+function showFillButton(): void {
+  fillButton.hidden =
+    !document.fullscreenEnabled || !!document.fullscreenElement || root.dataset.state === 'running';
+}
+
+function onMessage({ data }: MessageEvent<ToWindow>): void {
+  if (data.t === 'close') window.close();
+  else if (data.t === 'load') {
+    waiting.hidden = true;
+    loaded = true;
+    stage.load(data);
+  } else if (loaded && data.t === 'update') stage.update(data);
+  else if (loaded && data.t === 'cmd') stage.cmd(data.cmd, data.arg);
+}
+
+function onKey(event: KeyboardEvent): void {
+  if (!loaded || hasModifier(event)) return;
+  // A button that was reached with Tab keeps its own keys. After a click, a clicker's Space still plays.
+  if (/^( |Enter)$/.test(event.key) && document.activeElement?.matches('button:focus-visible')) return;
+  const command = stageCommand(event);
+  if (command) stage.cmd(...command);
+  else if (/^[rfgn]$/.test(plainKey(event))) send({ t: 'key', key: event.key });
+  else if (!wouldReload(event)) return;
+  event.preventDefault();
+}
+
+/** An erase of the device must not leave the script on the second screen. */
+function onStorage({ key, newValue }: StorageEvent): void {
+  const erased = key === null || (key === ERASING && newValue) || (key === LOCK && newValue === null);
+  if (!erased) return;
+  window.close();
+  // The browser closes only windows that a script has opened.
+  location.reload();
+}
+
+document.body.append(root);
+stage.attach();
+channel.addEventListener('message', onMessage);
+send({ t: 'ready' });
+addEventListener('pagehide', () => send({ t: 'closed' }));
+addEventListener('keydown', onKey);
+addEventListener('storage', onStorage);
+document.addEventListener('fullscreenchange', showFillButton);
+showFillButton();
