@@ -128,6 +128,14 @@ test('results follow changes, and what is gone says so', async () => {
   await until(() => toasts().includes('That could not be opened. It may have been removed.'));
 });
 
+test('the lock leaves nothing of a search behind', async () => {
+  await search('samphire');
+  window.huvoSearch?.close(true);
+  expect([box().value, element('#search').textContent.includes('Samphire')]).toEqual(['', false]);
+  await window.huvoSearch?.open();
+  expect(texts('.search-chips [aria-pressed=true]')).toEqual(['All']);
+});
+
 test('a walkthrough shows it without the focus, and leaves nothing behind', async () => {
   await search('samphire');
   window.huvoSearch?.close();
