@@ -59,6 +59,7 @@ const RULES: [selectors: string, declarations: string][] = [
   ['table+.cs-kv', 'margin-top:6px'],
   ['tr', 'break-inside:avoid'],
   ['td.free', 'overflow-wrap:anywhere'],
+  ['.fact', 'display:inline-block;max-width:100%;vertical-align:top'],
   // Fixed widths keep the columns of one day's table in line with the next day's.
   ['.cs-schedule th:first-child', 'width:72px'],
   ['.cs-crew th:nth-child(4)', 'width:20%'],
