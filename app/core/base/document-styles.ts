@@ -130,8 +130,8 @@ export const docPrintCss = `@page{margin:14mm}
 @media print{
 .cs-doc{padding:0!important}
 .cs-doc .cs-foot{margin-top:12px!important}
-.cs-doc .on-screen,.pay-btn small{display:none}
-.cs-doc a{color:inherit;text-decoration:none}
+.cs-doc .on-screen,.pay-btn small{display:none!important}
+.cs-doc a{color:inherit!important;text-decoration:none!important}
 .pay-btn{flex:100%;padding:3px 10px!important}
 .pay-btn::after{content:" " attr(href);font-size:11px;font-weight:400;overflow-wrap:anywhere}
 }`;

@@ -80,7 +80,7 @@ const party = (caption: string, lines: readonly string[]): HTMLElement =>
     'div',
     null,
     heading(caption, 2),
-    lines.map(line => h('div', null, line)),
+    lines.map(line => h('div', null, facts(line))),
   );
 
 const section = (classes: string, caption: string, ...content: Child[]): HTMLElement =>
