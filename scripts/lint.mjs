@@ -54,6 +54,7 @@ const MAY_CALL_UPDATE = [
   'calendars/**',
   'resources/gear/import/**',
   'sharing/apply/**',
+  'tcnotes/link/**',
   ...FOLDERS.map(folder => `${folder}/**/*.{test,bench}.ts`),
 ];
 const NO_BARE_UPDATE = {

@@ -3,7 +3,7 @@
  * The text is "1." plus base64url of raw DEFLATE, or "0." plus base64url of the plain JSON.
  */
 import { fromB64url, toB64url } from '../core/base/base64';
-import { canInflate, inflate } from '../core/base/inflate';
+import { canInflate, deflate, inflate } from '../core/base/inflate';
 
 /** The size limit for links made by other people, in unpacked bytes. */
 export const MAX_LINK_BYTES = 3_000_000;
@@ -49,9 +49,4 @@ export async function unpack(text: string | null | undefined, { max = 0 } = {}):
   const json = mark === '1' ? (await inflate(packed, limit)).bytes : packed;
   if (!json || json.length > limit) throw linkTooBig();
   return JSON.parse(new TextDecoder().decode(json));
-}
-
-async function deflate(bytes: Uint8Array<ArrayBuffer>): Promise<Uint8Array> {
-  const stream = new Blob([bytes]).stream().pipeThrough(new CompressionStream('deflate-raw'));
-  return new Uint8Array(await new Response(stream).arrayBuffer());
 }

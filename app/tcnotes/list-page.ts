@@ -6,10 +6,11 @@ import { byId, db } from '../core/store/database';
 import type { TimecodeLog } from '../core/store/model';
 import { button, empty, pill } from '../core/ui/blocks';
 import { facts } from '../core/ui/facts';
+import { linkButton } from './link/controls';
 import { newLog } from './log-forms';
 import { newestFirst } from './new-log';
 import { quickStart } from './quick-start';
-import { deviceLink, guide, prompter } from './slots';
+import { guide, prompter } from './slots';
 import { state, switchLog } from './state';
 import { rate } from './timecode';
 
@@ -22,7 +23,7 @@ export const listPage = (): Child => [
       'div',
       { class: 'actions' },
       guide.entries().map(open => button('📖 Guide', open, 'ghost tc-guide')),
-      deviceLink.entries().map(link => link.button(undefined)),
+      linkButton(),
       prompter.entries().length > 0 && button('📜 Prompter', quickStart, 'tc-quick'),
       button('+ New log', newLog, 'primary', { 'data-fk': 'add' }),
     ),

@@ -9,8 +9,8 @@ import { onUse } from '../core/ui/load';
 import { fill, redrawKeeping } from '../core/ui/redraw';
 import { normaliseTaps } from '../core/ui/tap-guard';
 import { clockOffset, me } from './clock';
+import { followNotice } from './link/controls';
 import { isRunning, nowTc } from './logs';
-import { deviceLink } from './slots';
 import { state } from './state';
 import { cut, roll } from './takes';
 import { frameSeparator, rate } from './timecode';
@@ -86,7 +86,7 @@ const content = (log: TimecodeLog, clock: HTMLElement): Child => [
       { 'data-fk': 'sync' },
     ),
   ),
-  deviceLink.entries().map(({ notice }) => notice(log)),
+  followNotice(log.id),
   clock,
   h('p', { class: 'muted small' }, facts(statusOf(log))),
   clockUnknown(log) &&

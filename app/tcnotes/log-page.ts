@@ -8,12 +8,13 @@ import { equalSegments } from '../core/ui/control-rows';
 import { onUse } from '../core/ui/load';
 import { redrawKeeping } from '../core/ui/redraw';
 import { composer } from './composer';
+import { linkButton } from './link/controls';
 import { logCard } from './log-card';
 import { editLog } from './log-forms';
 import { notesList } from './notes-list';
 import { prompterPane } from './prompter-pane';
 import { scriptView, type ScriptView } from './script/view';
-import { deviceLink, prompter } from './slots';
+import { prompter } from './slots';
 import { showView, state, switchLog, type View } from './state';
 
 const loadExport = onUse('the export', () => import('./export/sheet'));
@@ -81,7 +82,7 @@ const headOf = (log: TimecodeLog): Child => [
   h(
     'div',
     { class: 'actions' },
-    deviceLink.entries().map(link => link.button(log)),
+    linkButton(),
     button(
       'Export',
       () => withStored(log, async stored => (await loadExport())?.openExport(stored)),

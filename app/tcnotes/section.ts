@@ -6,6 +6,7 @@ import { redrawKeeping } from '../core/ui/redraw';
 import type { Section } from '../core/ui/section';
 import { onFileDrop } from './file-drop';
 import { importScript } from './script/open';
+import { onChange } from './link/connection';
 import { listPage } from './list-page';
 import { logPage, type LogPage } from './log-page';
 import { keepHalfNote, openedLog, plugRedraw, redraw, state } from './state';
@@ -46,6 +47,7 @@ function render(card: HTMLElement): () => void {
   const unsubscribe = subscribe(reason => {
     if (reason !== 'status') redrawSoon();
   });
+  const stopLink = onChange(redrawSoon);
   const syncing = setInterval(() => {
     // Without `join`, slow syncs would queue up.
     if (!document.hidden && openedLog()) void syncEngine()?.sync({ quiet: true, join: true });
@@ -54,6 +56,7 @@ function render(card: HTMLElement): () => void {
   return () => {
     ended.abort();
     unsubscribe();
+    stopLink();
     clearInterval(syncing);
     plugRedraw(null);
     page?.destroy();

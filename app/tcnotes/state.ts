@@ -2,6 +2,7 @@
  * What TC Notes remembers while the page is open: the open log, its view, half-typed notes and files that wait for a
  * log. Only the open log's id outlives a reload.
  */
+import { signal } from '../core/base/signal';
 import { byId } from '../core/store/database';
 import { lsGet, lsSet } from '../core/store/device';
 import type { TimecodeLog } from '../core/store/model';
@@ -63,11 +64,15 @@ export function showView(view: string): void {
   redraw();
 }
 
+/** Fires when another log was opened on this device, or the list of logs. */
+export const logSwitched = signal();
+
 /** Opens a log, or the list of logs for null. Without a view, the log opens on the one last used. */
 export function switchLog(id: string | null, view: string = state.view): void {
   state.openId = id;
   lsSet('huvo-tclog', id);
   showView(view);
+  logSwitched.emit();
 }
 
 /** Each log keeps its own half-typed note. */

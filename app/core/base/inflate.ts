@@ -1,6 +1,6 @@
 /**
- * Unpacks raw deflate (RFC 1951) with a limit that counts while the bytes arrive: a few kilobytes from outside
- * can expand to gigabytes.
+ * Packs and unpacks raw deflate (RFC 1951). Unpacking has a limit that counts while the bytes arrive: a few kilobytes
+ * from outside can expand to gigabytes.
  */
 interface Inflated {
   /** The unpacked data. Absent if it exceeded the limit. */
@@ -22,6 +22,12 @@ export function canInflate(): boolean {
   } catch {
     return false; // older browsers lack the stream, or know only its other formats
   }
+}
+
+/** Fails if this browser can't compress. */
+export async function deflate(bytes: Uint8Array<ArrayBuffer>): Promise<Uint8Array> {
+  const stream = new Blob([bytes]).stream().pipeThrough(new CompressionStream('deflate-raw'));
+  return new Uint8Array(await new Response(stream).arrayBuffer());
 }
 
 /** Damaged data, data cut short and bytes after its end fail with the platform's own error. */

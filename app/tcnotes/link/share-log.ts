@@ -1,0 +1,139 @@
+/**
+ * Keeps the open log identical on two linked devices. Each device sends its open log after every change, and merges what
+ * it receives. The script can be large, so it is sent only when the other device asks for it.
+ */
+import { isObject } from '../../core/base/value';
+import { byId, db, subscribe, update } from '../../core/store/database';
+import { same } from '../../core/store/compare';
+import { mergeLog } from '../../core/store/merge';
+import type { Draft, Script, TimecodeLog } from '../../core/store/model';
+import { normalise, time } from '../../core/store/shape';
+import { whenUncovered } from '../../core/ui/cover';
+import { toast } from '../../core/ui/messages';
+import { prompter } from '../slots';
+import { logSwitched, openedLog, redraw, switchLog } from '../state';
+import { link, onChange, onMessage, send, type Message } from './connection';
+
+/** The log that the linked device has open. It may have been deleted here. */
+let peerLog: string | null = null;
+/** The last log that was sent, as text. */
+let lastSent = '';
+/** The `scriptAt` of each script that was asked for. It is stored only with the script itself. */
+const awaited = new Map<string, number>();
+
+/** Returns the log that the linked device has open, if this device shows another one. */
+export const logElsewhere = (shownId: string): TimecodeLog | undefined =>
+  link.status === 'connected' && peerLog !== shownId ? byId('logs', peerLog) : undefined;
+
+/** Identifies a version of a script. */
+const revisionOf = (script: Script | null | undefined): string | null =>
+  script ? script.rev || script.imported || 'x' : null;
+
+function sendOpenLog(): void {
+  const open = link.status === 'connected' && openedLog();
+  if (!open) return;
+  const { script, ...log } = open;
+  const message = { t: 'log', log: { ...log, scriptRev: revisionOf(script) } };
+  const text = JSON.stringify(message);
+  if (text === lastSent) return;
+  lastSent = text;
+  send(message);
+}
+
+/** Stores a merged log with the timestamps that it has. */
+function store(log: TimecodeLog): void {
+  const own = byId('logs', log.id);
+  if (own && same(own, log)) return;
+  update(
+    ({ logs }) => {
+      if (own) logs.splice(logs.indexOf(own as Draft<TimecodeLog>), 1, log as Draft<TimecodeLog>);
+      else logs.push(log as Draft<TimecodeLog>);
+    },
+    { keepTimes: true },
+  );
+}
+
+const shaped = (log: object): TimecodeLog | undefined => normalise({ logs: [log] }).logs[0];
+
+function receiveLog({ log }: Message): void {
+  if (!isObject(log)) return;
+  const { script: _, scriptRev, ...fields } = log;
+  const theirs = shaped(fields);
+  if (!theirs) return;
+  const { id } = theirs;
+  const deletedAt = Object.hasOwn(db.deleted, id) ? time(db.deleted[id]) : 0;
+  if (deletedAt > time(theirs.updatedAt)) return;
+
+  const own = byId('logs', id);
+  const { script = null, scriptAt = 0 } = own ?? {};
+  const ownScript = { script, scriptAt: time(scriptAt) };
+  let merged = own ? mergeLog(own, { ...theirs, ...ownScript }, db.deleted) : { ...theirs, ...ownScript };
+
+  const changed = scriptRev !== revisionOf(script);
+  const newer = theirs.scriptAt - ownScript.scriptAt;
+  awaited.delete(id);
+  if (typeof scriptRev === 'string' && changed && newer >= 0) {
+    awaited.set(id, theirs.scriptAt);
+    send({ t: 'script?', id });
+  } else if (newer > 0 && (scriptRev === null || !changed))
+    merged = { ...merged, script: changed ? null : script, scriptAt: theirs.scriptAt };
+  store(merged);
+
+  const moved = peerLog !== id;
+  peerLog = id;
+  const open = openedLog();
+  if (!own && !open?.notes.length && !open?.sync) follow(merged);
+  else if (moved) redraw();
+}
+
+function follow({ id, title }: TimecodeLog): void {
+  const from = link.peer?.name || 'the linked device';
+  switchLog(id, 'notes');
+  // Toasts show over the lock screen.
+  void whenUncovered().then(() => toast(`Following “${title}” from ${from}`));
+}
+
+function sendScript({ id }: Message): void {
+  const log = typeof id === 'string' && byId('logs', id);
+  if (log) send({ t: 'script', id, script: log.script ?? null });
+}
+
+function receiveScript({ id, script }: Message): void {
+  const own = typeof id === 'string' && byId('logs', id);
+  const scriptAt = own && awaited.get(own.id);
+  if (!own || scriptAt === undefined) return;
+  awaited.delete(own.id);
+  const theirs = shaped({ ...own, script: isObject(script) ? script : null, scriptAt });
+  // A line can have been changed here since the script was asked for.
+  if (theirs) store(mergeLog(own, theirs, db.deleted));
+}
+
+let connected = false;
+onChange(({ status }) => {
+  const was = connected;
+  connected = status === 'connected';
+  if (!connected || was) return;
+  peerLog = null;
+  lastSent = '';
+  awaited.clear();
+  sendOpenLog();
+});
+subscribe(sendOpenLog);
+logSwitched.on(sendOpenLog);
+
+const RECEIVERS = new Map<unknown, (message: Message) => void>([
+  ['log', receiveLog],
+  ['script?', sendScript],
+  ['script', receiveScript],
+]);
+onMessage(message => RECEIVERS.get(message.t)?.(message));
+
+onMessage(message => {
+  if (typeof message.t !== 'string' || !message.t.startsWith('pr-')) return;
+  // If the teleprompter can't be fetched, the message is lost, as it would be without a link.
+  for (const load of prompter.entries())
+    load().then(
+      ({ fromLink }) => fromLink?.(message),
+      () => {},
+    );
+});
