@@ -5,7 +5,7 @@ import { chromiumPath } from '../scripts/chromium.mjs';
 import type { Database } from '../app/core/store/model';
 import '../app/core/ui/hooks';
 import type { SectionId } from '../app/core/ui/section';
-import type { LockConfig } from '../app/lock/state';
+import type { LockConfig } from '../app/lock/config';
 import { TERMS_VERSION } from '../app/shell/terms';
 import { recordToasts } from './toasts';
 import { makeLock, openVault } from './vault';
@@ -95,7 +95,8 @@ export async function device({
     },
     [
       agreed ? JSON.stringify({ v: TERMS_VERSION, at: new Date().toISOString() }) : '',
-      typeof data === 'string' ? data : data ? JSON.stringify(data) : '',
+      // With a PIN, a device without any data would have lost it.
+      typeof data === 'string' ? data : data || lock ? JSON.stringify(data ?? {}) : '',
       lock ? JSON.stringify(lock) : '',
     ],
   );

@@ -1,7 +1,7 @@
 import axe from 'axe-core';
 import { type Page } from 'playwright';
 import { expect, inject, test } from 'vitest';
-import type { LockConfig } from '../app/lock/state';
+import type { LockConfig } from '../app/lock/config';
 import { choosePin, device, goTo, openApp, PHONE, PIN, tabTo } from './app';
 import { ordinaryBrowser } from './ordinary-browser';
 import { toasted } from './toasts';

@@ -9,16 +9,33 @@ import { chromium, type BrowserContext, type ConnectOverCDPTransport } from 'pla
 import { onTestFinished } from 'vitest';
 import { chromiumPath } from '../scripts/chromium.mjs';
 
-/** The browser is closed when the test ends. */
-export async function ordinaryBrowser(): Promise<BrowserContext> {
+/** Creates a folder for a browser's profile, which is deleted when the test ends. */
+export async function newProfile(): Promise<string> {
   const profile = await mkdtemp(join(tmpdir(), 'zarn-browser-'));
+  onTestFinished(() => rm(profile, { recursive: true, force: true, maxRetries: 10 }));
+  return profile;
+}
+
+interface OrdinaryBrowser {
+  context: BrowserContext;
+  /** Quits the browser, which first writes all of its data to the disk. */
+  quit: () => Promise<void>;
+  /** Kills every process of the browser at once, like an empty battery. */
+  kill: () => Promise<void>;
+}
+
+/** The browser is closed when the test ends. */
+export async function startBrowser(profile: string): Promise<OrdinaryBrowser> {
   const child = spawn(
     chromiumPath() ?? chromium.executablePath(),
     ['--headless', '--no-sandbox', '--remote-debugging-pipe', `--user-data-dir=${profile}`],
-    { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] },
+    // Its processes form a group of their own, so that they can be killed together.
+    { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'], detached: true },
   );
   const [input, output] = child.stdio.slice(3) as [Writable, Readable];
   const exited = once(child, 'exit');
+  // A killed browser no longer reads its commands.
+  input.on('error', () => {});
 
   const transport: ConnectOverCDPTransport = {
     send(message) {
@@ -37,12 +54,23 @@ export async function ordinaryBrowser(): Promise<BrowserContext> {
     for (const message of messages) transport.onmessage?.(JSON.parse(message) as object);
   });
   void exited.then(() => transport.onclose?.());
-  onTestFinished(async () => {
-    transport.close();
+
+  const kill = async (): Promise<void> => {
+    if (child.exitCode === null && child.signalCode === null) process.kill(-(child.pid ?? 0), 'SIGKILL');
     await exited;
-    await rm(profile, { recursive: true, force: true, maxRetries: 10 });
-  });
+  };
+  onTestFinished(kill);
 
   const browser = await chromium.connectOverCDP(transport);
-  return browser.contexts()[0]!;
+  const quit = async (): Promise<void> => {
+    const session = await browser.newBrowserCDPSession();
+    // The browser may be gone before it has answered.
+    session.send('Browser.close').catch(() => {});
+    await exited;
+  };
+  return { context: browser.contexts()[0]!, quit, kill };
 }
+
+/** A browser with a new profile. */
+export const ordinaryBrowser = async (): Promise<BrowserContext> =>
+  (await startBrowser(await newProfile())).context;

@@ -1,7 +1,7 @@
 /** Syncing while the lock seals the data: a hidden page, the lock screen, a second window and an erase. */
 import type { BrowserContext, Page } from 'playwright';
 import { expect, test } from 'vitest';
-import type { LockConfig } from '../app/lock/state';
+import type { LockConfig } from '../app/lock/config';
 import { device, openApp, pastLock, PHONE, PIN, setHidden } from './app';
 import { Dropbox, DROPBOX_KEY } from './stand-ins/dropbox';
 import { Google, GOOGLE_CLIENT } from './stand-ins/google';

@@ -10,7 +10,8 @@ import { blank } from '../app/core/store/model';
 import { ensurePin, gate } from '../app/lock/gate';
 import { setPin } from '../app/lock/pin';
 import { seal } from '../app/lock/sealing';
-import { state } from '../app/lock/state';
+import { forgetVault } from '../app/lock/vault';
+import { dropKey } from '../app/lock/data-key';
 import { SECTIONS } from '../app/shell/sections';
 import '../app/styles.css';
 import { compare, report } from './bench';
@@ -40,7 +41,8 @@ test('from the last digit to the first screen', async () => {
     await seal();
     expect(localStorage.getItem(DATABASE)).toBeNull();
     // As after a reload: no key, and no data in memory.
-    Object.assign(state, { key: null, raw: null, vaultHead: null, lastDb: null });
+    dropKey();
+    forgetVault();
     replace(blank());
     opened = gate().then(ensurePin);
     type(PIN.slice(0, -1));

@@ -1,7 +1,7 @@
 /** The lock's stored formats, written and read with Node's crypto. It shares no code with the app. */
 import { createCipheriv, createDecipheriv, pbkdf2Sync, randomBytes } from 'node:crypto';
 import type { Box } from '../app/core/base/crypto';
-import type { LockConfig } from '../app/lock/state';
+import type { LockConfig } from '../app/lock/config';
 
 export interface VaultContent {
   db: string;

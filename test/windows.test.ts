@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
+import { ONE_DAY, shoots } from '../app/paperwork/callsheet/fixtures/shoots';
 import { choosePin, device, goTo, openApp, PHONE, stored } from './app';
 
 const POLICY = { id: 'a', type: 'Equipment', provider: 'Harbour Mutual', updatedAt: 1 };
@@ -11,6 +12,12 @@ async function addPolicy(page: Page, type: string): Promise<void> {
   await page.getByLabel('Type of cover').fill(type);
   await page.getByLabel('Provider / broker').fill('Lloyd');
   await page.getByRole('button', { name: 'Save' }).click();
+}
+
+async function eraseAll(page: Page): Promise<void> {
+  await page.getByRole('button', { name: 'Menu' }).click();
+  for (const name of ['Storage, sync & backups', 'Erase all data on this device…', 'Yes, erase everything'])
+    await page.getByRole('button', { name }).click();
 }
 
 test('two windows stay in step, and an erase in one empties both for good', async () => {
@@ -27,9 +34,7 @@ test('two windows stay in step, and an erase in one empties both for good', asyn
   await second.getByRole('button', { name: 'Edit policy' }).first().click();
   await second.getByLabel('Policy number').fill('HM-1');
   await first.bringToFront();
-  await first.getByRole('button', { name: 'Menu' }).click();
-  for (const name of ['Storage, sync & backups', 'Erase all data on this device…', 'Yes, erase everything'])
-    await first.getByRole('button', { name }).click();
+  await eraseAll(first);
   await Promise.all(windows.map(page => page.getByText('Everything on this device was erased.').waitFor()));
   // The other window restarts at the lock screen.
   await choosePin(first);
@@ -38,6 +43,30 @@ test('two windows stay in step, and an erase in one empties both for good', asyn
   await addPolicy(second, 'New');
   await first.getByText('New').waitFor();
   expect((await stored(first)).insurance).toMatchObject([{ type: 'New' }]);
+});
+
+test('a window that was printing during an erase does not bring the data back', async () => {
+  const context = await device({ data: shoots(ONE_DAY) });
+  const [erasing, printing] = [await openApp(context), await openApp(context, '?second')] as const;
+  await printing.getByRole('button', { name: 'Call sheets' }).click();
+  await printing.getByRole('dialog').getByRole('button', { name: ONE_DAY.title }).click();
+  // A real print window would block the page in the same way, but Playwright can't close it.
+  await printing.evaluate(() => void (window.print = () => alert('Print')));
+  const printWindow = printing.waitForEvent('dialog');
+  await printing.getByRole('button', { name: 'Print' }).click({ noWaitAfter: true });
+  const dialog = await printWindow;
+
+  await erasing.bringToFront();
+  await eraseAll(erasing);
+  await choosePin(erasing);
+  await goTo(erasing, 'insurance');
+  await addPolicy(erasing, 'New');
+  const restarted = printing.waitForEvent('load');
+  await dialog.accept();
+  await restarted;
+  await erasing.reload();
+  await erasing.getByText('New').waitFor();
+  expect(await stored(erasing)).toMatchObject({ bookings: [], crew: [], insurance: [{ type: 'New' }] });
 });
 
 test('a damaged database is put aside, reported, and offered as a file', async () => {

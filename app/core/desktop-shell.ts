@@ -3,9 +3,6 @@
  * sign-in in the user's own web browser, because the services refuse or distrust embedded browsers.
  */
 
-/** The port of the shell's local server. The stored data and the services' redirect URIs belong to this origin. */
-export const DESKTOP_PORT = 47831;
-
 export interface GoogleSignInRequest {
   /** The OAuth client id. */
   client: string;

@@ -26,6 +26,12 @@ export const LOCK = 'huvo-lock';
 export const VAULT = 'huvo-vault';
 /** A vault that could not be decrypted. It is kept until a new vault needs the room. */
 export const BROKEN_VAULT = 'huvo-vault-broken';
+/** The damaged lock settings that belong to such a vault. With both, someone may still be able to repair them. */
+export const BROKEN_LOCK = 'huvo-lock-broken';
+/** Changes whenever the user locks the app, which locks every window. */
+export const LOCKED_ALL = 'huvo-locked';
+/** Set once this device has been asked to keep the data when it runs out of space. */
+export const KEEP_ASKED = 'huvo-keep-asked';
 export const TERMS = 'huvo-terms';
 export const PREFS = 'huvo-prefs';
 export const TAB = 'huvo-tab';
@@ -43,6 +49,7 @@ const KEYS = {
   [DAMAGED]: { owner: 'core', sealed: true },
   [DAMAGED_SAVED]: { owner: 'core' },
   [ERASING]: { owner: 'core' },
+  [KEEP_ASKED]: { owner: 'core' },
   [PREFS]: { owner: 'core', kept: true },
   [SYNCED_AT]: { owner: 'core' },
   [CLOUD_BACKUP]: { owner: 'core' },
@@ -51,6 +58,8 @@ const KEYS = {
   [LOCK]: { owner: 'lock' },
   [VAULT]: { owner: 'lock' },
   [BROKEN_VAULT]: { owner: 'lock' },
+  [BROKEN_LOCK]: { owner: 'lock' },
+  [LOCKED_ALL]: { owner: 'lock' },
   [TERMS]: { owner: 'shell', kept: true },
   [TAB]: { owner: 'shell', kept: true },
   [PROVIDER]: { owner: 'cloudsync' },

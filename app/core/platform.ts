@@ -1,7 +1,5 @@
 /** Detects the device, and the shell that the app runs in. */
-
-/** The desktop shell adds this token to its user agent. */
-export const DESKTOP_TOKEN = 'ZarnDesktop/';
+import { DESKTOP_TOKEN } from './settings';
 
 export const inDesktopShell = (): boolean => navigator.userAgent.includes(DESKTOP_TOKEN);
 

@@ -10,6 +10,11 @@ export const REPO = 'https://zarn.example/source';
 /** The developer's support address. */
 export const SUPPORT = 'support@zarn.example';
 
+/** The port of the desktop shell's server. The stored data and the services' redirect URIs belong to this origin. */
+export const DESKTOP_PORT = 47831;
+/** The desktop shell adds this token to its user agent. */
+export const DESKTOP_TOKEN = 'ZarnDesktop/';
+
 export const GOOGLE_MAPS = 'https://www.google.com';
 export const APPLE_MAPS = 'https://maps.apple.com';
 /** Finds the coordinates of an address. */
@@ -65,6 +70,8 @@ export const DROPBOX_API = 'https://api.dropboxapi.com';
 export const DROPBOX_CONTENT = 'https://content.dropboxapi.com';
 
 export const CLOUDKIT_API = 'https://api.apple-cloudkit.com';
+/** Apple's sign-in window reports its result from one of these domains, or from a host under one of them. */
+export const APPLE_SIGN_IN_DOMAINS = ['apple.com', 'icloud.com', 'apple-cloudkit.com'];
 
 export const MICROSOFT_SIGN_IN = 'https://login.microsoftonline.com';
 export const MICROSOFT_GRAPH = 'https://graph.microsoft.com';

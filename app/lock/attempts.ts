@@ -1,7 +1,6 @@
 /** Counts wrong PINs. The count is stored with the settings, so it holds across reloads and windows. */
-import { setOption } from './config';
+import { config, setOption } from './config';
 import { wipe } from './erase';
-import { state } from './state';
 
 /** The wrong PIN that erases the device, if the user switched that on. */
 export const WIPE_AT = 10;
@@ -15,27 +14,40 @@ const WAITS = [
 
 const waitAfter = (attempts: number): number => WAITS.find(row => attempts >= row.attempts)?.seconds ?? 0;
 
-export const wrongTries = (): number => Number(state.cfg?.attempts) || 0;
+export const wrongTries = (): number => Number(config()?.attempts) || 0;
+
+/** How often the passed part of a wait is stored, in ms. */
+const STORE_EVERY = 5000;
+
+/** When the wait after this many wrong PINs ends, by a clock that nobody can set. */
+let wait = { attempts: 0, ends: 0 };
 
 /** Returns true if this try erased the device. The page then reloads. */
 export function recordFailure(): boolean {
   const attempts = wrongTries() + 1;
-  const wait = waitAfter(attempts);
-  setOption({ attempts, until: wait ? Date.now() + wait * 1000 : 0 });
-  if (!state.cfg?.wipe || attempts < WIPE_AT) return false;
+  const left = waitAfter(attempts) * 1000;
+  // Older versions read only `until`.
+  setOption({ attempts, until: left && Date.now() + left, left });
+  if (!config()?.wipe || attempts < WIPE_AT) return false;
   void wipe('Too many wrong PINs: the data on this device has been erased.');
   return true;
 }
 
 export function recordSuccess(): void {
-  if (state.cfg?.attempts || state.cfg?.until) setOption({ attempts: 0, until: 0 });
+  if (config()?.attempts || config()?.until) setOption({ attempts: 0, until: 0, left: 0 });
 }
 
-/** Seconds until the next PIN may be tried. */
+/**
+ * Seconds until the next PIN may be tried. Only time that passes while the app runs counts, because the device's clock can
+ * be set forward.
+ */
 export function waitLeft(): number {
-  const longest = waitAfter(wrongTries());
-  const left = Math.max(0, Math.ceil(((Number(state.cfg?.until) || 0) - Date.now()) / 1000));
-  // The clock was set back. Without a new deadline the user could be locked out for years.
-  if (left > longest) setOption({ until: longest ? Date.now() + longest * 1000 : 0 });
-  return Math.min(left, longest);
+  const attempts = wrongTries();
+  const longest = waitAfter(attempts) * 1000;
+  const { until = 0, left: stored = until - Date.now() } = config() ?? {};
+  if (wait.attempts !== attempts)
+    wait = { attempts, ends: performance.now() + Math.min(Math.max(0, stored), longest) };
+  const left = Math.max(0, wait.ends - performance.now());
+  if (left < stored && (stored - left >= STORE_EVERY || !left)) setOption({ left });
+  return Math.ceil(left / 1000);
 }

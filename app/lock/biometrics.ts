@@ -1,10 +1,10 @@
 /** Unlocking by fingerprint, face or Windows Hello, through WebAuthn. It opens a second wrapped copy of the data key. */
 import { fromB64, fromB64url, toB64, toB64url } from '../core/base/base64';
 import { bytes, decrypt, encrypt, hkdfKey, utf8 } from '../core/base/crypto';
-import { adopt, setOption } from './config';
+import { config, setOption, type BioRecord } from './config';
+import { adopt, rawDataKey } from './data-key';
 import { deviceKey, forgetDeviceKey } from './device-key';
 import { ES256, RS256, verifyAssertion } from './signature';
-import { state, type BioRecord } from './state';
 
 type Credential<Response> = PublicKeyCredential & { response: Response };
 type Asserted = Credential<AuthenticatorAssertionResponse>;
@@ -25,7 +25,7 @@ export async function bioAvailable(): Promise<boolean> {
 
 /** Throws `NotAllowedError` if the user cancels. A failed enrolment saves nothing. */
 export async function enrolBio(): Promise<BioRecord['mode']> {
-  const { raw } = state;
+  const raw = rawDataKey();
   if (!raw) throw new Error('Set a PIN first');
   const challenge = bytes(32);
   const credential = (await navigator.credentials.create({
@@ -65,7 +65,7 @@ export async function enrolBio(): Promise<BioRecord['mode']> {
 
 /** Returns false if biometric unlock is off. Otherwise it either holds the data key or throws. */
 export async function unlockBio(): Promise<boolean> {
-  const record = state.cfg?.bio;
+  const record = config()?.bio;
   if (!record) return false;
   const assertion = await assert(record);
   const flags = new Uint8Array(assertion.response.authenticatorData)[FLAGS_OFFSET] ?? 0;
@@ -73,7 +73,7 @@ export async function unlockBio(): Promise<boolean> {
   const key = await wrappingKey(record, assertion);
   const raw = await decrypt(key, record.wrap);
   // The device may have been erased while the prompt was open.
-  if (!state.cfg) return false;
+  if (!config()) return false;
   await adopt(raw);
   return true;
 }

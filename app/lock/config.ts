@@ -1,10 +1,50 @@
 /** The lock settings: reading and saving them, and reconciling them with what other windows wrote. */
-import { importAesKey } from '../core/base/crypto';
+import type { Box } from '../core/base/crypto';
+import { signal } from '../core/base/signal';
 import { isObject } from '../core/base/value';
 import { LOCK } from '../core/keys';
-import { lsJson, lsSet } from '../core/store/device';
+import { lsGet, lsSet } from '../core/store/device';
 import { PIN_MAX } from '../core/ui/pin';
-import { notifyChange, state, type LockConfig } from './state';
+
+/** The second wrapped copy of the data key, opened by fingerprint or face. */
+export interface BioRecord {
+  /** The credential's raw id, as base64url. */
+  id: string;
+  /** The credential's public key (SubjectPublicKeyInfo) as base64, if the platform provided it. */
+  pub: string | null;
+  /** The COSE algorithm of `pub`. */
+  alg: number | null;
+  /** "prf": the authenticator produces the wrapping key. "device": it only gates a key kept in IndexedDB. */
+  mode: 'prf' | 'device';
+  prfSalt: string;
+  wrap: Box;
+}
+
+/** The lock settings. They hold no secret in the clear, so they are stored as plain JSON. */
+export interface LockConfig {
+  v: number;
+  salt: string;
+  iter: number;
+  /** The data key, encrypted with the key derived from the PIN. */
+  pin: Box;
+  /** The number of digits in the PIN. */
+  len?: number;
+  /** The longest PIN allowed when this one was chosen. Absent while the limit was 8. */
+  max?: number;
+  /** Salts of the PINs that this one replaced, oldest first. They order changes between windows without a clock. */
+  past?: string[];
+  /** Wrong PINs since the last unlock. */
+  attempts?: number;
+  /** No PIN may be tried before this time, in epoch ms. */
+  until?: number;
+  /** What is left of the wait after a wrong PIN, in ms. It shrinks only while the app runs. */
+  left?: number;
+  /** Minutes away before the app locks, or -1 for only when it is closed. */
+  autoLock?: number;
+  /** Erase the device after too many wrong PINs. */
+  wipe?: boolean;
+  bio?: BioRecord | null;
+}
 
 /** When the app locks after the user leaves it. */
 export const AUTO_LOCK = [
@@ -20,27 +60,47 @@ export const PIN_REMOVED = '{"removed":true}';
 
 const OLD_PIN_MAX = 8;
 
-export const enabled = (): boolean => state.cfg !== null;
-export const config = (): LockConfig | null => state.cfg;
+let held: LockConfig | null = null;
+
+/** Fires when the settings change, when the data key is dropped, and when the vault finds or loses its room. */
+export const { on: onChange, emit: notifyChange } = signal();
+
+/** Fires after this window has caught up with settings that another window wrote. */
+export const changedElsewhere = signal();
+
+export const enabled = (): boolean => held !== null;
+export const config = (): LockConfig | null => held;
 
 /** The chosen row of `AUTO_LOCK`. A missing or unknown value counts as 1 minute. */
 export const autoLockChoice = (): (typeof AUTO_LOCK)[number] =>
-  AUTO_LOCK.find(([minutes]) => minutes === state.cfg?.autoLock) ?? AUTO_LOCK[1];
+  AUTO_LOCK.find(([minutes]) => minutes === held?.autoLock) ?? AUTO_LOCK[1];
 
 /** Whether the PIN was chosen under the old length limit, and the user hasn't been offered a longer one yet. */
-export const offerDue = (): boolean => !!state.cfg && (state.cfg.max ?? OLD_PIN_MAX) < PIN_MAX;
+export const offerDue = (): boolean => !!held && (held.max ?? OLD_PIN_MAX) < PIN_MAX;
+
+/** Returns the settings in a JSON text, or null if it lacks what the PIN needs to open the data key. */
+export function parseConfig(text: unknown): LockConfig | null {
+  try {
+    const { salt, iter, pin }: Record<string, unknown> = JSON.parse(String(text)) ?? {};
+    const complete =
+      typeof salt === 'string' &&
+      typeof iter === 'number' &&
+      isObject(pin) &&
+      typeof pin.iv === 'string' &&
+      typeof pin.ct === 'string';
+    return complete ? (JSON.parse(String(text)) as LockConfig) : null;
+  } catch {
+    return null;
+  }
+}
 
 /** Returns the stored settings, or null if no PIN is set. */
-export function readCfg(): LockConfig | null {
-  const stored = lsJson(LOCK);
-  return isObject(stored) && stored.pin ? (stored as unknown as LockConfig) : null;
-}
+export const readCfg = (): LockConfig | null => parseConfig(lsGet(LOCK));
 
 /** Makes this window use the settings, without storing them. */
 export function holdCfg(cfg: LockConfig | null): void {
-  state.cfg = cfg;
+  held = cfg;
   notifyChange();
-  state.repaint?.();
 }
 
 /** Returns false if storage refused the write. This window uses the settings either way. */
@@ -51,13 +111,7 @@ export function saveCfg(cfg: LockConfig | null): boolean {
 }
 
 export function setOption(change: Partial<LockConfig>): void {
-  if (state.cfg) saveCfg({ ...state.cfg, ...change });
-}
-
-/** Keeps the data key in memory. */
-export async function adopt(raw: Uint8Array<ArrayBuffer>): Promise<void> {
-  state.key = await importAesKey(raw);
-  state.raw = raw;
+  if (held) saveCfg({ ...held, ...change });
 }
 
 const pastOf = (cfg: LockConfig): string[] => (Array.isArray(cfg.past) ? cfg.past : []);
@@ -68,18 +122,22 @@ export const pastWith = (cfg: LockConfig, salt: string): string[] =>
 
 /**
  * Whether the stored settings still wrap this window's data key. They don't after an erase, or when another window won
- * the race to set the first PIN. Settings that descend from the same first PIN share a salt.
+ * the race to set the first PIN.
  */
 export function keyStillValid(): boolean {
-  const [held, stored] = [state.cfg, readCfg()];
-  if (!held || !stored) return false;
-  const ours = new Set([held.salt, ...pastOf(held)]);
-  return [stored.salt, ...pastOf(stored)].some(salt => ours.has(salt));
+  const stored = readCfg();
+  return !!held && !!stored && shareKey(held, stored);
+}
+
+/** Whether both settings wrap the same data key. Settings that descend from the same first PIN share a salt. */
+export function shareKey(one: LockConfig, other: LockConfig): boolean {
+  const salts = new Set([one.salt, ...pastOf(one)]);
+  return [other.salt, ...pastOf(other)].some(salt => salts.has(salt));
 }
 
 /** Takes the settings that another window wrote, or overwrites them if that window wrote an outdated copy. */
 export function takeConfig(): void {
-  const [was, stored] = [state.cfg, readCfg()];
+  const [was, stored] = [held, readCfg()];
   if (!was || !stored) return;
   if (isStale(stored, was))
     saveCfg({
@@ -88,7 +146,17 @@ export function takeConfig(): void {
       until: Math.max(was.until ?? 0, stored.until ?? 0),
     });
   else holdCfg(stored);
-  if (!offerDue()) state.dropOffer?.(true);
+  changedElsewhere.emit();
+}
+
+/** Takes a newer PIN, or a higher count of wrong PINs, that localStorage lost in a crash. */
+export function takeSaved(saved: LockConfig): void {
+  if (!held || !shareKey(held, saved)) return;
+  if (isStale(held, saved)) saveCfg(saved);
+  else if ((saved.attempts ?? 0) > (held.attempts ?? 0))
+    setOption({ attempts: saved.attempts, until: saved.until, left: saved.left });
+  else return;
+  changedElsewhere.emit();
 }
 
 function isStale(stored: LockConfig, held: LockConfig): boolean {

@@ -3,8 +3,7 @@
  * over the PIN set-up) and can close in any order, so the page is restored only when the last one has gone.
  */
 import { h, type Attributes, type Child } from '../core/base/element';
-import { covered, settleApp, uncovered, underCover } from '../core/ui/cover';
-import { state } from './state';
+import { settleApp, underCover } from '../core/ui/cover';
 
 /** The open screens, topmost last. */
 const screens: HTMLElement[] = [];
@@ -38,11 +37,6 @@ export function coverAll(screen: HTMLElement): () => void {
 
 /** Has no effect while a sheet keeps the page root inert, so the focus then stays where `coverAll` restored it. */
 export const focusPage = (): void => document.getElementById('page')?.focus({ preventScroll: true });
-
-/** Fires `uncovered`, unless another screen is up or about to come. */
-export function notifyIfUncovered(): void {
-  if (!covered() && !state.locked && !state.offer) uncovered.emit();
-}
 
 function coverPage(screen: HTMLElement): () => void {
   const all = (selector: string): HTMLElement[] => [...document.querySelectorAll<HTMLElement>(selector)];

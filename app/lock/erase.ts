@@ -1,18 +1,23 @@
 /** The lock's own erase, and restarts that leave a sentence for the next screen. */
-import { LOCK, WIPED } from '../core/keys';
+import { WIPED } from '../core/keys';
 import { discardAfterErase, syncEngine } from '../core/store/database';
-import { deleteObjects, page, plainStorage, storedKeys, tabGet, tabSet, tabTake } from '../core/store/device';
-import { erasedElsewhere } from '../core/store/windows';
-import { readCfg } from './config';
-import { letGo } from './state';
-
-/** Files shared to the app wait here, unencrypted, until the app picks them up. */
-const SHARE_CACHE = 'huvo-share';
+import { page, tabGet, tabSet, tabTake } from '../core/store/device';
+import { clearStorage, erasedElsewhere } from '../core/store/windows';
+import { holdCfg, readCfg } from './config';
+import { dropKey } from './data-key';
+import { forgetSecrets } from './secrets';
 
 export const PIN_SET_ELSEWHERE = 'A PIN was just set in another tab: enter it here.';
 
 /** Returns the sentence that the last restart left for this start, or an empty string. */
 export const notice = (take = true): string => (take ? tabTake(WIPED) : tabGet(WIPED)) ?? '';
+
+/** Forgets the settings, the key and the secrets, so that this window can't write anything of an erased device. */
+export function letGo(): void {
+  dropKey();
+  forgetSecrets();
+  holdCfg(null);
+}
 
 /** Reloads the page. Never resolves, so that nothing after it runs. */
 export function restart(sentence?: string): Promise<never> {
@@ -43,13 +48,6 @@ export async function wipe(reason?: string): Promise<never> {
   letGo();
   syncEngine()?.forget();
   discardAfterErase();
-  // The settings go first: other windows stop writing as soon as they are missing.
-  for (const key of [LOCK, ...storedKeys()]) if (/^(huvo-|msal\.)/.test(key)) plainStorage.set(key, null);
-  await deleteObjects();
-  try {
-    await caches.delete(SHARE_CACHE);
-  } catch {
-    // Some private browsing modes have no Cache API, and so no shared files either.
-  }
+  await clearStorage();
   return restart(reason);
 }

@@ -1,18 +1,32 @@
 /** The lock's two steps in the start-up: `gate` before anything else, and `ensurePin` after the terms. */
 import { h } from '../core/base/element';
-import { LOCK, VAULT } from '../core/keys';
+import { LOCK } from '../core/keys';
 import { setSealed } from '../core/store/database';
-import { lsSet, plugSealedKeys } from '../core/store/device';
+import { plugSealedKeys } from '../core/store/device';
+import { plugRoom } from '../core/store/disk';
 import { button } from '../core/ui/blocks';
-import { enabled, holdCfg, PIN_REMOVED, readCfg } from './config';
+import {
+  config,
+  enabled,
+  holdCfg,
+  onChange,
+  PIN_REMOVED,
+  readCfg,
+  saveCfg,
+  shareKey,
+  takeSaved,
+} from './config';
 import { coverAll, fullScreen, wordMark } from './cover-all';
+import { dataKey } from './data-key';
 import { dropAndRestart, notice, PIN_SET_ELSEWHERE, restart } from './erase';
 import { followConfig } from './lifecycle';
 import { showLock } from './lock-screen';
-import { offerLongerPin } from './offer';
-import { scheduleVault, unseal } from './sealing';
+import { isLocked, unlocking } from './locked';
+import { offerLongerPin, offerUnderWay } from './offer';
+import { deleteSavedCopy, findSavedCopy, inTime, saveSettings } from './saved-copy';
+import { clearReturnedCopies, scheduleVault, unseal } from './sealing';
 import { getSecret, setSecret } from './secrets';
-import { state } from './state';
+import { giveWay, orphanVault } from './vault';
 
 /** Resolves at once if no PIN is set, and otherwise when the first unlock has opened the vault. */
 export async function gate(): Promise<void> {
@@ -31,31 +45,54 @@ export async function gate(): Promise<void> {
       return stored;
     },
   });
+  plugRoom(giveWay);
   addEventListener('storage', ({ key, newValue }) => {
     if (key === LOCK && newValue === PIN_REMOVED && enabled()) return void dropAndRestart();
     // The key is null when all of localStorage was cleared.
     if (key === LOCK || key === null) followConfig();
   });
 
+  const copy = findSavedCopy();
   holdCfg(readCfg());
-  // Without the settings, no key can ever open a leftover vault.
-  if (!enabled()) return void lsSet(VAULT, null);
+  if (!enabled()) await recoverSettings(copy);
+  void copy.then(followSavedCopy);
+  if (!enabled()) return;
   setSealed(true);
-  await new Promise<void>(resolve => {
-    state.resolveBoot = resolve;
-    showLock(notice());
-  });
+  showLock(notice());
+  await unlocking.until(() => !isLocked());
   await unseal(true);
   // The device was erased while the vault was being opened.
-  if (!state.key) return restart();
+  if (!dataKey()) return restart();
+}
+
+/** Takes the settings from the saved copy if localStorage has lost them, or sets aside the vault that needs them. */
+async function recoverSettings(copy: ReturnType<typeof findSavedCopy>): Promise<void> {
+  // An erase has just left its message. If it couldn't delete the copy, that is done now.
+  const saved = notice(false) ? void deleteSavedCopy() : (await inTime(copy))?.lock;
+  // Another window may have set a PIN meanwhile.
+  if (readCfg()) return holdCfg(readCfg());
+  if (saved) return void saveCfg(saved);
+  orphanVault();
+}
+
+/** Continues with what a crash took from localStorage, while the lock screen waits for the PIN. */
+function followSavedCopy(copy: Awaited<ReturnType<typeof findSavedCopy>>): void {
+  const held = config();
+  if (held && copy?.lock)
+    if (shareKey(copy.lock, held)) {
+      takeSaved(copy.lock);
+      if (copy.mark) void clearReturnedCopies(copy.mark);
+    } else void deleteSavedCopy();
+  onChange(() => void saveSettings());
 }
 
 /** Sets a PIN on a device without one. Never resolves while the app is locked or the offer of a longer PIN is up. */
 export async function ensurePin(): Promise<void> {
-  state.pastTerms = true;
+  // Not earlier, so that the offer never covers the terms.
+  unlocking.on(() => void offerLongerPin());
   await pinReady();
-  while (state.locked || state.offer)
-    await (state.locked ? new Promise<void>(resolve => (state.onUnlock = resolve)) : state.offer);
+  while (isLocked() || offerUnderWay())
+    await (isLocked() ? unlocking.until(() => !isLocked()) : offerUnderWay());
 }
 
 async function pinReady(): Promise<void> {

@@ -1,21 +1,29 @@
 /** Decides when to seal, lock and unseal: as the page is hidden, shown or closed, and as other windows act. */
-import { DATABASE, VAULT } from '../core/keys';
+import { uid } from '../core/base/text';
+import { DATABASE, LOCKED_ALL, VAULT } from '../core/keys';
 import { isSealed, subscribe } from '../core/store/database';
-import { lsGet } from '../core/store/device';
+import { lsGet, lsSet } from '../core/store/device';
 import { autoLockChoice, enabled, keyStillValid, readCfg, takeConfig } from './config';
-import { abandonKey } from './erase';
-import { hideLock, showLock } from './lock-screen';
-import { chain, hiddenNow, keepUnsavedInPlain, scheduleVault, sealSoon, unseal } from './sealing';
-import { letGo, state } from './state';
+import { dataKey } from './data-key';
+import { abandonKey, letGo } from './erase';
+import { showLock } from './lock-screen';
+import { isLocked, setLocked, unlocking } from './locked';
+import { chain, isLeaving, keepUnsavedInPlain, scheduleVault, sealSoon, setLeaving, unseal } from './sealing';
 
 /** An erase also starts by removing the plain copy. This is long enough for the rest of it to arrive. */
 const ERASE_GRACE = 250;
 
-const inUse = (): boolean => !!state.key && !state.locked && !document.hidden;
+/** When the page was hidden, in epoch ms, or 0 while it is visible. */
+let hiddenAt = 0;
+let autoLock: ReturnType<typeof setTimeout> | undefined;
+
+const inUse = (): boolean => !!dataKey() && !isLocked() && !document.hidden;
 
 /** Adds the listeners that last for the life of the page. Call once, after `gate`. */
 export function init(): void {
+  unlockedSince = lsGet(LOCKED_ALL);
   subscribe(scheduleVault);
+  unlocking.on(onUnlock);
   addEventListener('zarn-secrets', scheduleVault);
   addEventListener('zarn-erased', letGo);
   document.addEventListener('visibilitychange', onVisibilityChange);
@@ -23,39 +31,63 @@ export function init(): void {
   addEventListener('pageshow', onPageShow);
   addEventListener('storage', onStorage);
   // The page may have been hidden or shown while the vault was being opened.
-  if (document.hidden || state.locked || isSealed()) onVisibilityChange();
+  if (document.hidden || isLocked() || isSealed()) onVisibilityChange();
 }
 
+/** The value of `LOCKED_ALL` at this window's last unlock. */
+let unlockedSince: string | null = null;
+
+/** Locks every window of the app on this device. */
 export function lockNow(): void {
-  if (!enabled() || state.screen) return;
-  showLock();
+  if (!enabled()) return;
+  // Written before the plain copies go, or the other windows would put them back.
+  lsSet(LOCKED_ALL, uid());
+  lockWindow();
+}
+
+function lockWindow(): void {
+  if (document.hidden) setLocked();
+  else showLock();
   sealSoon();
+}
+
+/** Locks this window if another one was locked by the user since the last unlock here. */
+function followLock(): void {
+  if (enabled() && !isLocked() && lsGet(LOCKED_ALL) !== unlockedSince) lockWindow();
 }
 
 /** Catches up with the stored settings after another window changed or removed them. */
 export function followConfig(): void {
-  const was = state.cfg;
-  if (!was) return;
-  if (!keyStillValid()) return void abandonKey();
-  takeConfig();
+  if (!enabled()) return;
+  if (keyStillValid()) takeConfig();
+  else void abandonKey();
+}
 
-  const { cfg, screen, checking } = state;
-  if (!cfg || !screen || checking) return;
-  if (!was.bio !== !cfg.bio) {
-    hideLock();
-    showLock();
-  } else if (was.attempts !== cfg.attempts || was.until !== cfg.until || was.wipe !== cfg.wipe)
-    state.retell?.();
+function onUnlock(): void {
+  unlockedSince = lsGet(LOCKED_ALL);
+  void chain(() => unseal());
+  // The user may have switched away while the PIN was being checked.
+  if (document.hidden) onHidden();
+}
+
+/** Seals a page that has just been hidden, and locks it now or later, as the user chose. */
+function onHidden(): void {
+  const [minutes] = autoLockChoice();
+  clearTimeout(autoLock);
+  hiddenAt = Date.now();
+  sealSoon();
+  if (minutes === 0) setLocked();
+  else if (minutes > 0) autoLock = setTimeout(setLocked, minutes * 60_000);
 }
 
 function onVisibilityChange(): void {
-  if (!enabled() || state.unloading) return;
-  if (document.hidden) return hiddenNow();
-  clearTimeout(state.timer);
+  if (!enabled() || isLeaving()) return;
+  if (document.hidden) return onHidden();
+  clearTimeout(autoLock);
   // Timers don't run while a phone sleeps, so the time away is measured again.
-  if (awayTooLong()) state.locked = true;
-  state.hiddenAt = 0;
-  if (state.locked) showLock();
+  if (awayTooLong() || lsGet(LOCKED_ALL) !== unlockedSince) setLocked();
+  hiddenAt = 0;
+  if (isLocked()) showLock();
   else void chain(() => unseal());
   // A suspended page may have missed storage events, and must not accept a PIN that was replaced meanwhile.
   followConfig();
@@ -63,28 +95,30 @@ function onVisibilityChange(): void {
 
 function awayTooLong(): boolean {
   const [minutes] = autoLockChoice();
-  if (minutes <= 0 || !state.hiddenAt) return false;
-  const away = Date.now() - state.hiddenAt;
+  if (minutes <= 0 || !hiddenAt) return false;
+  const away = Date.now() - hiddenAt;
   // A negative time means that the clock was set back, so the real time away is unknown.
   return away < 0 || away >= minutes * 60_000;
 }
 
 function onPageHide(): void {
-  state.unloading = true;
+  setLeaving(true);
   sealSoon();
   keepUnsavedInPlain();
 }
 
 function onPageShow({ persisted }: PageTransitionEvent): void {
-  state.unloading = false;
+  setLeaving(false);
   if (!persisted || !enabled()) return;
-  clearTimeout(state.timer);
-  lockNow();
+  clearTimeout(autoLock);
+  showLock();
+  sealSoon();
   // A page in the back-forward cache receives no storage events.
   followConfig();
 }
 
 function onStorage({ key, newValue }: StorageEvent): void {
+  if (key === LOCKED_ALL && newValue !== null) followLock();
   if (!inUse()) return;
   // Merging another window's vault now lets this one seal synchronously later.
   if (key === VAULT && newValue !== null) scheduleVault();

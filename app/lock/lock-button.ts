@@ -1,6 +1,5 @@
-import { enabled } from './config';
+import { enabled, onChange } from './config';
 import { lockNow } from './lifecycle';
-import { onChange } from './state';
 
 /** Wires the top bar's padlock, which is shown only while a PIN is set. */
 export function initLockButton(button: HTMLElement): void {

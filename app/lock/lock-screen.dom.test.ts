@@ -65,6 +65,21 @@ describe('entering the PIN', () => {
     await app.started;
   });
 
+  test('digits count when their keys go down, also from two thumbs or a screen reader', async () => {
+    await storeLock();
+    const app = await openWindow();
+    const send = (type: string, digit: string): boolean | undefined =>
+      app.find(`[data-entry="${digit}"]`)?.dispatchEvent(new PointerEvent(type, { bubbles: true }));
+    for (const [type, digit] of [
+      ['pointerdown', '1'],
+      ['pointerdown', '2'],
+      ['click', '2'],
+      ['click', '3'],
+    ] as const)
+      send(type, digit);
+    expect(dots(app)).toBe('3 of 4 digits entered');
+  });
+
   test('five wrong PINs start a wait in both windows, which takes no input', async () => {
     stopClock();
     await storeLock({ wipe: true, attempts: 3 });
@@ -81,7 +96,7 @@ describe('entering the PIN', () => {
       paste(app, '24');
       expect([dots(app), app.find('.lock-message')?.ariaLive]).toEqual(['0 of 4 digits entered', 'off']);
     }
-    there.skip(30_000);
+    there.wait(30_000);
     await expect
       .poll(() => message(there))
       .toBe('You can try again. 5 tries left before this device is erased.');

@@ -1,5 +1,7 @@
 /** The lock screen, and what happens after a successful unlock. */
 import { h } from '../core/base/element';
+import { wasErased } from '../core/store/database';
+import { whileBlocked } from '../core/store/windows';
 import { haptic } from '../core/ui/prefs';
 import { button } from '../core/ui/blocks';
 import { buttonRow } from '../core/ui/control-rows';
@@ -7,80 +9,66 @@ import '../core/ui/hooks';
 import { once } from '../core/ui/load';
 import { announce } from '../core/ui/messages';
 import { recordFailure, recordSuccess, waitLeft } from './attempts';
-import { coverAll, focusPage, fullScreen, notifyIfUncovered, wordMark } from './cover-all';
+import { changedElsewhere, config } from './config';
+import { coverAll, focusPage, fullScreen, wordMark } from './cover-all';
 import { wipe } from './erase';
-import { offerLongerPin } from './offer';
+import { setLocked, setUnlocked } from './locked';
+import { notifyIfUncovered } from './offer';
 import { checkPin } from './pin';
 import { pinEntry } from './pin-entry';
 import { screenMessages } from './screen-messages';
-import { chain, hiddenNow, unseal } from './sealing';
-import { state } from './state';
 
 const loadBiometrics = once(() => import('./biometrics'));
 
+/** Closes the lock screen. Undefined while none is up. */
 let closeScreen: (() => void) | undefined;
 
 /** @param notice a sentence to show first, such as the reason for a restart */
 export function showLock(notice = ''): void {
-  if (state.screen) return;
+  if (closeScreen) return;
   window.huvoMenu?.close();
   window.huvoSearch?.close(true);
   // A fullscreen element renders above everything else, including the lock.
   if (document.fullscreenElement) document.exitFullscreen().catch(console.warn);
   // Toasts render above the lock too, and may name a client.
   for (const toast of document.querySelectorAll('.toast')) toast.remove();
-  state.locked = true;
-  state.dropOffer?.();
+  setLocked();
 
   const lifetime = new AbortController();
   const screen = buildScreen(notice, lifetime.signal);
-  state.screen = screen;
   document.body.append(screen);
   const uncover = coverAll(screen);
   screen.querySelector<HTMLElement>('[data-entry="1"]')?.focus({ preventScroll: true });
 
   closeScreen = () => {
     lifetime.abort();
-    state.screen = state.repaint = state.retell = null;
+    closeScreen = undefined;
     screen.remove();
     uncover();
     focusPage();
   };
 }
 
-export function hideLock(): void {
-  if (state.screen) closeScreen?.();
-}
-
 /** @param byPin false after a biometric unlock */
 export function unlocked(byPin: boolean): void {
-  hideLock();
-  state.locked = false;
-  state.byPin = byPin;
-  const { resolveBoot, onUnlock } = state;
-  state.resolveBoot = state.onUnlock = null;
-  if (resolveBoot) resolveBoot();
-  else void chain(() => unseal());
-  // The user may have switched away while the PIN was being checked.
-  if (document.hidden) hiddenNow();
+  closeScreen?.();
   announce('Unlocked');
-  // At the start the offer comes from ensurePin instead, so that it never covers the terms.
-  if (!resolveBoot && state.pastTerms) void offerLongerPin();
-  onUnlock?.();
+  setUnlocked(byPin);
   notifyIfUncovered();
 }
 
 function buildScreen(notice: string, signal: AbortSignal): HTMLElement {
   const messages = screenMessages(signal);
-  const isBusy = (): boolean => state.checking || waitLeft() > 0;
-  const hasBio = !!state.cfg?.bio;
+  let checking = false;
+  const isBusy = (): boolean => checking || waitLeft() > 0;
+  const hasBio = !!config()?.bio;
   let prompting = false;
 
   async function tryPin(pin: string): Promise<void> {
-    state.checking = true;
+    checking = true;
     messages.show('Checking…');
     const right = await checkPin(pin);
-    state.checking = false;
+    checking = false;
     if (signal.aborted) return;
     if (right) {
       recordSuccess();
@@ -126,8 +114,16 @@ function buildScreen(notice: string, signal: AbortSignal): HTMLElement {
         )
       : h('span'),
   });
-  state.repaint = entry.paint;
-  state.retell = messages.showStatus;
+  const counts = (): string => JSON.stringify([config()?.attempts, config()?.until, config()?.wipe]);
+  let shown = counts();
+  const follow = (): void => {
+    if (checking || !config()) return;
+    if (hasBio !== !!config()?.bio) {
+      closeScreen?.();
+      showLock();
+    } else if (shown !== (shown = counts())) messages.showStatus();
+  };
+  signal.addEventListener('abort', changedElsewhere.on(follow));
 
   const first = messages.showStatus(notice);
   if (first) messages.speak(first);
@@ -167,8 +163,9 @@ function forgotPin(): HTMLElement[] {
     if (open) section.scrollIntoView({ block: 'nearest' });
     else toggle.focus();
   };
-  const erase = (): void => {
-    if (confirm('Erase all Zarn data on this device?'))
+  const erase = async (): Promise<void> => {
+    const yes = await whileBlocked(() => confirm('Erase all Zarn data on this device?'));
+    if (yes && !wasErased())
       void wipe('This device was erased. Link your storage or import a backup to get your data back.');
   };
   const toggle = button('Forgot PIN?', () => setOpen(!!section.hidden), 'ghost', {

@@ -1,8 +1,8 @@
 /** The lock screen's dots and keypad, and the keyboard and paste input that feed them. */
-import { h } from '../core/base/element';
+import { h, type Attributes } from '../core/base/element';
 import { haptic } from '../core/ui/prefs';
 import { PIN_MIN } from '../core/ui/pin';
-import { state } from './state';
+import { config, onChange } from './config';
 
 interface EntryOptions {
   /** While this returns true, all input is ignored. */
@@ -20,15 +20,13 @@ interface EntryOptions {
 interface PinEntry {
   dots: HTMLElement;
   keypad: HTMLElement;
-  /** Renders the dots for the PIN's current length. */
-  paint: () => void;
   shake: () => void;
 }
 
 const DOTS_PER_ROW = 10;
 
 /** Not cached, because another window can change the PIN while the screen is up. */
-const pinLength = (): number => state.cfg?.len ?? 6;
+const pinLength = (): number => config()?.len ?? 6;
 
 export function pinEntry({
   isBusy,
@@ -80,11 +78,12 @@ export function pinEntry({
   /** Enter doesn't send a short PIN, which could only count as a wrong try, unless the PIN's length is unknown. */
   function enter(): void {
     if (isBusy() || !entry) return;
-    if (state.cfg?.len === undefined && entry.length >= PIN_MIN) send();
+    if (config()?.len === undefined && entry.length >= PIN_MIN) send();
     else speakCount();
   }
 
   function onKey(event: KeyboardEvent): void {
+    pressed.clear();
     if (isField(event.target) || event.ctrlKey || event.metaKey || event.altKey) return;
     const onOtherButton =
       event.target instanceof Element && event.target.matches('.lock button:not([data-entry])');
@@ -111,35 +110,45 @@ export function pinEntry({
     dots.classList.add('shake');
   }
 
-  const digitKey = (digit: string): HTMLElement =>
+  /** Keys whose next click was taken when the finger went down. */
+  const pressed = new Set<EventTarget | null>();
+
+  /** A key that acts when it goes down: with two thumbs, the second goes down before the first is up, and neither clicks. */
+  const entryKey = (name: string, text: string, act: () => void, attributes: Attributes = {}): HTMLElement =>
     h(
       'button',
-      { type: 'button', class: 'lock-key', 'data-entry': digit, onclick: () => addDigit(digit) },
-      digit,
+      {
+        type: 'button',
+        class: 'lock-key',
+        'data-entry': name,
+        onpointerdown({ button, currentTarget }: PointerEvent) {
+          if (button) return;
+          pressed.add(currentTarget);
+          act();
+        },
+        // A screen reader or the space bar clicks without a pointer.
+        onclick({ currentTarget }: Event) {
+          if (!pressed.delete(currentTarget)) act();
+        },
+        ...attributes,
+      },
+      text,
     );
+  const digitKey = (digit: string): HTMLElement => entryKey(digit, digit, () => addDigit(digit));
   const keypad = h(
     'div',
     { class: 'lock-pad' },
     '123456789'.split('').map(digitKey),
     extraKey,
     digitKey('0'),
-    h(
-      'button',
-      {
-        type: 'button',
-        class: 'lock-key bare',
-        'data-entry': 'delete',
-        'aria-label': 'Delete',
-        onclick: deleteDigit,
-      },
-      '⌫',
-    ),
+    entryKey('delete', '⌫', deleteDigit, { class: 'lock-key bare', 'aria-label': 'Delete' }),
   );
 
   document.addEventListener('keydown', onKey, { signal });
   document.addEventListener('paste', onPaste, { signal });
+  signal.addEventListener('abort', onChange(paint));
   paint();
-  return { dots, keypad, paint, shake };
+  return { dots, keypad, shake };
 }
 
 const isField = (target: EventTarget | null): boolean =>

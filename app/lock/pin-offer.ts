@@ -13,7 +13,7 @@ interface Offer {
   /** Resolves when the screen has gone. */
   done: Promise<void>;
   /** Removes the screen without storing an answer: another window has answered, or the lock screen is coming. */
-  drop: (answered?: boolean) => void;
+  drop: () => void;
 }
 
 const SAVE = 'Save the new PIN';

@@ -9,12 +9,13 @@ import { PIN_RULE } from '../core/ui/pin';
 import { WIPE_AT } from './attempts';
 import { bioAvailable, forgetBio } from './biometrics';
 import { enabled, readCfg } from './config';
-import { coverAll, fullScreen, notifyIfUncovered, wordMark } from './cover-all';
+import { coverAll, fullScreen, wordMark } from './cover-all';
 import { tryEnrol } from './enrol';
 import { notice, PIN_SET_ELSEWHERE, restart } from './erase';
 import { couldNotSetPin, forgottenPinWarning, newPinFields } from './new-pin-form';
+import { notifyIfUncovered } from './offer';
 import { PinError, setPin } from './pin';
-import { sayLater } from './vault';
+import { lostData, sayLater } from './vault';
 
 export const NO_ROOM_FOR_PIN =
   'Not enough storage to keep a PIN, so Zarn is open without one for now: free some space, or erase old logs and bookings. It asks again the next time it starts.';
@@ -47,8 +48,9 @@ export async function setUpPin(): Promise<void> {
 }
 
 function introduction(): Child[] {
-  const reason = notice();
-  const firstRun = !!reason || lsGet('huvo-tour') === null;
+  const lost = lostData();
+  const reason = notice() || lost;
+  const firstRun = !lost && (!!reason || lsGet('huvo-tour') === null);
   return [
     reason && h('p', { class: 'lock-warning', role: 'status' }, reason),
     title(firstRun ? 'First, set a PIN' : 'Set a PIN to keep using Zarn'),
@@ -57,7 +59,8 @@ function introduction(): Child[] {
       null,
       firstRun
         ? 'Zarn keeps your bookings, contacts, kit serials and insurance details on this device, so it locks with a PIN. The PIN opens it, and your work and your sign-ins are encrypted whenever it is locked, in the background or closed.'
-        : 'Zarn now locks with a PIN on every device. The PIN opens it, and your work and your sign-ins here are encrypted whenever it is locked, in the background or closed. Your data stays exactly where it is.',
+        : 'Zarn now locks with a PIN on every device. The PIN opens it, and your work and your sign-ins here are encrypted whenever it is locked, in the background or closed.' +
+            (lost ? '' : ' Your data stays exactly where it is.'),
     ),
   ];
 }

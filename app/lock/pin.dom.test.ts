@@ -1,6 +1,6 @@
 import { afterEach, describe, expect, test } from 'vitest';
 import { until } from '../../test/dom';
-import { LOCK, PREFS, TERMS, VAULT, WIPED } from '../core/keys';
+import { BROKEN_LOCK, BROKEN_VAULT, LOCK, PREFS, TERMS, VAULT, WIPED } from '../core/keys';
 import {
   crewOf,
   leaveFree,
@@ -40,9 +40,12 @@ describe('the set-up', () => {
     localStorage.setItem(LOCK, '{"not settings');
     localStorage.setItem(VAULT, 'nothing can open this');
     const app = await openWindow();
-    expect([app.find('h1')?.textContent, localStorage.getItem(VAULT)]).toEqual([
-      'Set a PIN to keep using Zarn',
-      null,
+    expect(app.find('h1')?.textContent).toBe('Set a PIN to keep using Zarn');
+    expect(app.find('.lock-warning')?.textContent).toMatch(/^The lock settings on this device are damaged/);
+    // Kept, so that they can be repaired.
+    expect([localStorage.getItem(BROKEN_LOCK), localStorage.getItem(BROKEN_VAULT)]).toEqual([
+      '{"not settings',
+      'nothing can open this',
     ]);
     for (const [first, second, expected, field] of [
       ['123', '', 'Use 4 to 20 digits.', 'New PIN'],
@@ -77,7 +80,7 @@ describe('the set-up', () => {
     const winner = await Promise.race(windows.map((app, at) => app.started.then(() => at)));
     const loser = windows[1 - winner]!;
     await restarted(loser);
-    expect([loser.state.key, sessionStorage.getItem(WIPED)]).toEqual([
+    expect([loser.dataKey(), sessionStorage.getItem(WIPED)]).toEqual([
       null,
       'A PIN was just set in another tab: enter it here.',
     ]);
@@ -89,7 +92,7 @@ describe('the set-up', () => {
     const app = await openWindow();
     submit(app, PIN, PIN);
     await app.started;
-    expect([app.state.cfg, app.state.key]).toEqual([null, null]);
+    expect([app.config(), app.dataKey()]).toEqual([null, null]);
     await expect.poll(() => toastsOf(app)).toContain(NO_ROOM_FOR_PIN);
     app.setHidden(true);
     expect(app.isSealed()).toBe(false);
@@ -133,7 +136,7 @@ describe('changing the PIN', () => {
     leaveFree(12_000);
     here.upsert('crew', { id: 'long', notes: 'n'.repeat(9000) });
     await expect(here.setPin('975310')).rejects.toThrow('The encrypted copy could not be saved');
-    await until(() => there.state.cfg?.past?.length && there.state.cfg.salt === salt);
+    await until(() => there.config()?.past?.length && there.config()?.salt === salt);
     expect([storedLock().salt, await there.checkPin(PIN)]).toEqual([salt, true]);
   });
 
@@ -150,16 +153,23 @@ describe('changing the PIN', () => {
 });
 
 describe('wrong PINs', () => {
-  test('wait longer and longer, and a clock set back never lengthens a wait', async () => {
+  test('wait longer and longer, whatever the device’s clock is set to', async () => {
     stopClock();
     await storeLock();
     const app = await openWindow();
     const waits = Array.from({ length: 13 }, () => (app.recordFailure() ? 'erased' : app.waitLeft()));
     expect(waits).toEqual([0, 0, 0, 0, 30, 30, 60, 60, 300, 300, 300, 900, 900]);
-    app.skip(-365 * 86_400_000);
-    expect(app.waitLeft()).toBe(900);
-    app.skip(900_000);
-    expect(app.waitLeft()).toBe(0);
+    for (const days of [365, -730]) {
+      app.skip(days * 86_400_000);
+      expect(app.waitLeft()).toBe(900);
+    }
+    app.wait(890_000);
+    expect(app.waitLeft()).toBe(10);
+    const reloaded = await openWindow();
+    reloaded.skip(900_000);
+    expect(reloaded.waitLeft()).toBe(10);
+    reloaded.wait(10_000);
+    expect(reloaded.waitLeft()).toBe(0);
   });
 
   test('erase the device at the tenth if the switch is on', async () => {
@@ -302,7 +312,7 @@ describe('the offer of a longer PIN', () => {
     void app.started.then(() => (started = true));
     app.lockNow();
     expect(app.win.document.querySelectorAll('.lock')).toHaveLength(1);
-    await until(() => !app.state.offer);
+    await until(() => !app.offerUnderWay());
     app.unlocked(false);
     await offered(app);
     app.press('Set a new PIN');

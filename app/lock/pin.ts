@@ -5,11 +5,13 @@ import { PIN_MAX } from '../core/ui/pin';
 import { DATABASE, LOCK, VAULT } from '../core/keys';
 import { isSealed } from '../core/store/database';
 import { lsGet, lsSet } from '../core/store/device';
-import { adopt, holdCfg, pastWith, PIN_REMOVED, readCfg, saveCfg } from './config';
+import { config, holdCfg, pastWith, PIN_REMOVED, readCfg, saveCfg, type LockConfig } from './config';
+import { adopt, dropKey, rawDataKey } from './data-key';
 import { forgetDeviceKey } from './device-key';
+import { letGo } from './erase';
+import { deleteSavedCopy } from './saved-copy';
 import { chain, unseal } from './sealing';
-import { letGo, state, type LockConfig } from './state';
-import { writeVault } from './vault';
+import { vaultHasNoRoom, writeVault } from './vault';
 
 export const ELSEWHERE = 'A PIN was just set in another tab: restart Zarn and enter it.';
 
@@ -26,20 +28,22 @@ const FIRST_SETTINGS = { v: 1, autoLock: 1, wipe: false, bio: null };
 
 /** Sets the first PIN or changes it. The caller has validated it with `pinProblem`. */
 export async function setPin(pin: string): Promise<void> {
-  const minting = !state.raw;
+  const hadNoRoom = vaultHasNoRoom();
+  const held = rawDataKey();
+  const minting = !held;
   // A second data key would make the first window's vault unreadable.
   const refuseSecondKey = (): void => {
     if (minting && readCfg()) throw new PinError('elsewhere');
   };
   refuseSecondKey();
-  const raw = state.raw ?? bytes(32);
+  const raw = held ?? bytes(32);
   const salt = bytes(16);
   const wrapped = await encrypt(await pbkdf2Key(pin, salt), raw);
   refuseSecondKey();
   if (minting) await adopt(raw);
-  else if (!state.cfg) throw new Error('this device has just been erased');
+  else if (!config()) throw new Error('this device has just been erased');
 
-  const before = state.cfg;
+  const before = config();
   const cfg: LockConfig = {
     ...(before ? { ...before, past: pastWith(before, before.salt) } : FIRST_SETTINGS),
     salt: toB64(salt),
@@ -52,16 +56,18 @@ export async function setPin(pin: string): Promise<void> {
   };
   const lostRace = minting && readCfg() !== null;
   if (lostRace || !saveCfg(cfg)) {
-    if (minting) state.raw = state.key = null;
+    if (minting) dropKey();
     holdCfg(before);
     throw new PinError(lostRace ? 'elsewhere' : 'full');
   }
+  // What an earlier data key left behind would block the new copy.
+  if (minting) void deleteSavedCopy();
 
   try {
     await writeVault(true);
   } catch (failure) {
-    // A first PIN still locks the screen, and the user has been told that the data stays plain.
-    if (!before) return;
+    // The new PIN locks the screen, and the user has been told before that the data stays plain.
+    if (!before || hadNoRoom) return;
     // Listing the abandoned salt makes windows that already took the new PIN go back to the old one.
     saveCfg({ ...before, past: pastWith(before, cfg.salt) });
     throw failure;
@@ -70,12 +76,12 @@ export async function setPin(pin: string): Promise<void> {
 
 /** Returns whether the PIN is right, and then holds the data key. Wrong tries are counted by the caller. */
 export async function checkPin(pin: string): Promise<boolean> {
-  const { cfg } = state;
+  const cfg = config();
   if (!cfg) return false;
   try {
     const raw = await decrypt(await pbkdf2Key(pin, fromB64(cfg.salt), cfg.iter), cfg.pin);
     // The device may have been erased during the key derivation.
-    if (!state.cfg) return false;
+    if (!config()) return false;
     await adopt(raw);
     return true;
   } catch {
@@ -94,5 +100,6 @@ export const removePin = (): Promise<void> =>
     lsSet(VAULT, null);
     lsSet(LOCK, PIN_REMOVED);
     saveCfg(null);
+    await deleteSavedCopy();
     await forgetDeviceKey();
   });

@@ -1,7 +1,7 @@
 /** The lock screen's message line with its countdown, and its own live region: the page's is inert under the lock. */
 import { h } from '../core/base/element';
 import { waitLeft, WIPE_AT, wrongTries } from './attempts';
-import { state } from './state';
+import { config } from './config';
 
 interface ScreenMessages {
   elements: HTMLElement[];
@@ -16,7 +16,7 @@ interface ScreenMessages {
 /** Has a leading space, and is empty unless the erase switch is on. */
 function triesLeft(): string {
   const left = WIPE_AT - wrongTries();
-  if (!state.cfg?.wipe || left <= 0 || !wrongTries()) return '';
+  if (!config()?.wipe || left <= 0 || !wrongTries()) return '';
   return ` ${left} ${left === 1 ? 'try' : 'tries'} left before this device is erased.`;
 }
 

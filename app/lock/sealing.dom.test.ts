@@ -2,7 +2,8 @@ import fc from 'fast-check';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { until } from '../../test/dom';
 import '../../test/seed';
-import { BROKEN_VAULT, DAMAGED, DATABASE, VAULT } from '../core/keys';
+import { BROKEN_VAULT, DAMAGED, DATABASE, LOCK, VAULT } from '../core/keys';
+import { deleteObjects } from '../core/store/device';
 import {
   crewOf,
   leaveFree,
@@ -159,12 +160,13 @@ describe('damage', () => {
     await app.close();
     const altered = localStorage.getItem(VAULT)!.replace(/"ct":"..../, '"ct":"AAAA');
     localStorage.setItem(VAULT, altered);
+    await deleteObjects();
     if (plain) localStorage.setItem(DATABASE, plain);
 
     const next = await openUnlocked();
     expect(localStorage.getItem(BROKEN_VAULT)).toBe(altered);
     expect((await readVault()).crew).toEqual(crew);
-    await expect.poll(() => toastsOf(next).join()).toMatch(sentence);
+    expect(next.lostData()).toMatch(sentence);
   });
 
   test('a damaged plain copy is not called an empty start when the vault has the data', async () => {
@@ -175,6 +177,87 @@ describe('damage', () => {
     const next = await openUnlocked();
     expect([crewOf(plainCopy()), next.wasUnreadable()]).toEqual([['a'], false]);
     expect(next.device.lsGet(DAMAGED)).toBe('{"crew":[{"id":"a"');
+  });
+});
+
+/** Undoes writes to localStorage, as a crash does. */
+function snapshot(): () => void {
+  const entries = Object.entries<string>(localStorage);
+  return () => {
+    localStorage.clear();
+    for (const [key, value] of entries) localStorage.setItem(key, value);
+  };
+}
+
+describe('after a crash', () => {
+  test('the work and the secrets that localStorage lost are back, and nothing waits in plain for the PIN', async () => {
+    const app = await openUnlocked();
+    app.device.lsSet(TOKEN, 'old');
+    await saved(app, 'a');
+    const crash = snapshot();
+    app.device.lsSet(TOKEN, 'new');
+    await saved(app, 'b');
+    await app.savedCopyWritten();
+    await app.close();
+    crash();
+    expect(crewOf(plainCopy())).toEqual(['a']);
+
+    const next = await openWindow();
+    await until(() => plainCopy() === null);
+    expect(localStorage.getItem(TOKEN)).toBeNull();
+    await next.unlock();
+    expect([crewOf(next.db), next.device.lsGet(TOKEN), next.lostData()]).toEqual([['a', 'b'], 'new', '']);
+    await until(next.vaultIsCurrent);
+    expect(await readVault()).toEqual({ crew: ['a', 'b'], extras: { [TOKEN]: 'new' } });
+  });
+
+  test('sealed data that came back is removed before the PIN, and unsaved work stays', async () => {
+    const app = await openUnlocked();
+    await saved(app, 'a');
+    await app.savedCopyWritten();
+    const crash = snapshot();
+    await app.close();
+    crash();
+    const locked = await openWindow();
+    await until(() => plainCopy() === null);
+    await locked.unlock();
+    locked.edit('unsaved');
+    await Promise.resolve();
+    const closedEarly = snapshot();
+    await locked.close();
+    closedEarly();
+    const next = await openWindow();
+    await next.savedCopyWritten();
+    expect(crewOf(plainCopy())).toEqual(['a', 'unsaved']);
+    await next.unlock();
+    expect(crewOf(next.db)).toEqual(['a', 'unsaved']);
+  });
+
+  test.each([
+    ['missing', null],
+    ['damaged', '{"v":1,"salt":"AAAA","iter":1,"pin":{"iv":"A'],
+  ])('the PIN still opens the data if the lock settings are %s', async (_, settings) => {
+    const app = await openUnlocked();
+    await saved(app, 'a');
+    await app.savedCopyWritten();
+    await app.close();
+    if (settings) localStorage.setItem(LOCK, settings);
+    else localStorage.clear();
+    expect(crewOf((await openUnlocked()).db)).toEqual(['a']);
+  });
+
+  test('a device whose IndexedDB never answers starts and saves all the same', async () => {
+    const app = await openUnlocked();
+    await saved(app, 'a');
+    await app.close();
+    const next = await openWindow();
+    next.win.indexedDB.open = () => ({}) as IDBOpenDBRequest;
+    await next.unlock();
+    await saved(next, 'b');
+    expect([crewOf(plainCopy()), (await readVault()).crew]).toEqual([
+      ['a', 'b'],
+      ['a', 'b'],
+    ]);
   });
 });
 
@@ -193,12 +276,16 @@ describe('full storage', () => {
     app.edit('b');
     app.setHidden(true);
     await app.settled();
-    expect([crewOf(plainCopy()), app.state.plain, toastsOf(app)]).toEqual([['a', 'b', 'long'], true, [FULL]]);
+    expect([crewOf(plainCopy()), app.vaultHasNoRoom(), toastsOf(app)]).toEqual([
+      ['a', 'b', 'long'],
+      true,
+      [FULL],
+    ]);
 
     leaveFree(Infinity);
     app.edit('c');
     await until(() => plainCopy() === null);
-    expect([app.state.plain, (await readVault()).crew]).toEqual([false, ['a', 'b', 'c', 'long']]);
+    expect([app.vaultHasNoRoom(), (await readVault()).crew]).toEqual([false, ['a', 'b', 'c', 'long']]);
   });
 
   test('a change made while sealed is kept in plain if the vault has no room for it', async () => {
@@ -210,6 +297,25 @@ describe('full storage', () => {
     addLongNote(app);
     await app.settled();
     expect(crewOf(plainCopy())).toEqual(['a', 'long']);
+  });
+
+  test('an outdated vault gives way to the database, with one message', async () => {
+    const app = await openUnlocked();
+    addLongNote(app);
+    await until(app.vaultIsCurrent);
+    leaveFree(100);
+    app.upsert('crew', { id: 'more', notes: 'n'.repeat(5000) });
+    await until(app.vaultHasNoRoom);
+    expect([crewOf(plainCopy()), localStorage.getItem(VAULT), toastsOf(app)]).toEqual([
+      ['long', 'more'],
+      null,
+      [FULL],
+    ]);
+    await app.setPin('975310');
+    await app.close();
+    const next = await openWindow();
+    await next.unlock('975310');
+    expect(crewOf(next.db)).toEqual(['long', 'more']);
   });
 
   test('a vault that was set aside gives way to a new one', async () => {
@@ -228,13 +334,26 @@ describe('full storage', () => {
     leaveFree(25_000);
     app.upsert('crew', { id: 'Jo’s', notes: 'n'.repeat(9000) });
     await until(app.vaultIsCurrent);
-    expect([crewOf(plainCopy()), app.state.plain]).toEqual([['Jo’s', 'a'], false]);
+    expect([crewOf(plainCopy()), app.vaultHasNoRoom()]).toEqual([['Jo’s', 'a'], false]);
     app.setHidden(true);
     expect(plainCopy()).toBeNull();
   });
 });
 
 describe('two windows', () => {
+  test('locking one locks the other, which doesn’t put the plain copies back', async () => {
+    const [here, there] = [await openUnlocked(), await openUnlocked()];
+    await saved(here, 'a');
+    await until(there.vaultIsCurrent);
+    here.lockNow();
+    await until(() => there.find('.lock'));
+    await there.caughtUp();
+    await there.settled();
+    expect([plainCopy(), there.isSealed()]).toEqual([null, true]);
+    await there.unlock();
+    expect(here.isLocked()).toBe(true);
+  });
+
   test('the window in use puts back what the other one sealed, and never loses a secret meanwhile', async () => {
     const [used, other] = [await openUnlocked(), await openUnlocked()];
     other.device.lsSet(TOKEN, 'token');
@@ -276,7 +395,7 @@ describe('two windows', () => {
   test('random histories lose no edit', { timeout: 600_000 }, async () => {
     await fc.assert(
       fc.asyncProperty(history, async steps => {
-        newDevice();
+        await newDevice();
         await storeLock({ autoLock: 5 });
         const windows: (AppWindow | null)[] = [null, null];
         const edits: string[] = [];
@@ -285,8 +404,7 @@ describe('two windows', () => {
           // A user needs longer to reach another window than a storage event does.
           if (step === 'edit') await app.caughtUp();
           // Before the first unlock there is no page to edit on.
-          const started = app.state.pastTerms;
-          if (step === 'edit' && started) app.edit((edits[edits.length] = `edit-${edits.length}`));
+          if (step === 'edit' && app.hasStarted()) app.edit((edits[edits.length] = `edit-${edits.length}`));
           else if (step === 'hide' || step === 'show') app.setHidden(step === 'hide');
           else if (step === 'lock') app.lockNow();
           else if (step === 'unlock') app.type('2468');

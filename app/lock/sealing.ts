@@ -7,32 +7,58 @@ import { blocksDatabase } from '../core/store/damaged';
 import { flush, isSealed, reload, serialize, setSealed } from '../core/store/database';
 import { lsGet, lsSet, plainStorage } from '../core/store/device';
 import { writeDisk } from '../core/store/disk';
-import { autoLockChoice, keyStillValid } from './config';
+import { keyStillValid } from './config';
+import { dataKey } from './data-key';
 import { abandonKey } from './erase';
-import { restoreSecrets, sealedKeys } from './secrets';
-import { state } from './state';
-import { mergePlainCopy, mergeVault, vaultIsCurrent, writeVault } from './vault';
+import { isLocked } from './locked';
+import { foundVault, type VaultMark } from './saved-copy';
+import { hasUnsavedSecrets, keepSecretsInPlain, restoreSecrets, sealedKeys } from './secrets';
+import {
+  hasVault,
+  holdsPlainCopies,
+  mergePlainCopy,
+  mergeSavedVault,
+  mergeVault,
+  reportLoss,
+  vaultHoldsDb,
+  vaultIsCurrent,
+  writeVault,
+} from './vault';
 
 const REWRITE_DELAY = 200;
 /** How often `seal` writes before it leaves the job to the next rewrite, if the data keeps changing under it. */
 const SEAL_TRIES = 3;
 
-const shouldBeSealed = (): boolean => document.hidden || state.locked || state.unloading;
+/** The end of the operation chain. */
+let operations = Promise.resolve();
+let scheduled: ReturnType<typeof setTimeout> | undefined;
+/** Changes made while sealed were written in plain, because they couldn't reach the vault. */
+let leftInPlain = false;
+let leaving = false;
+
+/** Resolves when the operations that are queued now have finished. */
+export const idle = (): Promise<void> => operations;
+
+/** Call when the page begins to be left, and when it is back. Nothing asynchronous finishes in between. */
+export const setLeaving = (value: boolean): void => void (leaving = value);
+export const isLeaving = (): boolean => leaving;
+
+const shouldBeSealed = (): boolean => document.hidden || isLocked() || leaving;
 
 /** Runs the operation after all earlier ones have finished. A failure is logged and doesn't stop the chain. */
 export const chain = (operation: () => Promise<void>): Promise<void> =>
-  (state.op = state.op.then(operation).catch((failure: unknown) => console.warn('lock:', failure)));
+  (operations = operations.then(operation).catch((failure: unknown) => console.warn('lock:', failure)));
 
 /** Call after every change to the database or a secret. */
 export function scheduleVault(): void {
-  if (!state.key) return;
-  clearTimeout(state.pending);
-  if (!isSealed() && !state.extraChanges.size) {
-    state.pending = setTimeout(() => void chain(rewrite), REWRITE_DELAY);
+  if (!dataKey()) return;
+  clearTimeout(scheduled);
+  if (!isSealed() && !hasUnsavedSecrets()) {
+    scheduled = setTimeout(() => void chain(rewrite), REWRITE_DELAY);
     return;
   }
   // This change exists only in memory, and a phone may end a hidden page at any moment.
-  if (state.unloading) keepUnsavedInPlain();
+  if (leaving) keepUnsavedInPlain();
   void chain(rewrite);
 }
 
@@ -44,18 +70,18 @@ async function rewrite(): Promise<void> {
     throw failure;
   }
   // The data may have stayed in plain earlier, for lack of room.
-  if (state.key && shouldBeSealed() && (!isSealed() || state.leftInPlain)) removePlainCopies();
+  if (dataKey() && shouldBeSealed() && (!isSealed() || leftInPlain)) removePlainCopies();
 }
 
 /** Returns false if the vault must be written before the plain copies can go. */
 export function sealSync(): boolean {
-  return !state.key || isSealed() || removePlainCopies();
+  return !dataKey() || isSealed() || removePlainCopies();
 }
 
 /** Resolves when sealed, or when the vault found no room and the data stays plain. */
 export async function seal(): Promise<void> {
   for (let tries = 0; !sealSync() && tries < SEAL_TRIES; tries++) {
-    clearTimeout(state.pending);
+    clearTimeout(scheduled);
     try {
       await writeVault();
     } catch {
@@ -73,18 +99,41 @@ function removePlainCopies(): boolean {
   mergePlainCopy();
   if (!vaultIsCurrent()) return false;
   setSealed(true);
-  state.leftInPlain = false;
+  leftInPlain = false;
+  clearPlainCopies();
+  return true;
+}
+
+function clearPlainCopies(): void {
   if (!blocksDatabase()) lsSet(DATABASE, null);
   for (const key of sealedKeys()) plainStorage.set(key, null);
-  return true;
+}
+
+/** Plain copies were removed before the first unlock, because the saved vault holds them. */
+let clearedEarly = false;
+
+/** After a crash, localStorage holds plain copies again that had been sealed. Removes them without waiting for the PIN. */
+export async function clearReturnedCopies(mark: VaultMark): Promise<void> {
+  // With the key, the unlock has begun to read them.
+  if (!(await holdsPlainCopies(mark)) || dataKey()) return;
+  clearPlainCopies();
+  clearedEarly = true;
+}
+
+/** Takes what localStorage lost in a crash. Returns whether there was anything. */
+async function takeSavedVault(): Promise<boolean> {
+  const vault = await foundVault();
+  if (!vault) return false;
+  const noPlainCopy = lsGet(DATABASE) === null;
+  return mergeSavedVault(vault, { blank: noPlainCopy && !hasVault(), newest: noPlainCopy && clearedEarly });
 }
 
 /** Saves changes unencrypted when they can't be written to the vault, so that they aren't lost. */
 export function keepUnsavedInPlain(): void {
-  if (!state.key || !keyStillValid()) return;
-  const dbChanged = serialize() !== state.lastDb;
-  state.leftInPlain ||= dbChanged || state.extraChanges.size > 0;
-  for (const [key, value] of state.extraChanges) plainStorage.set(key, value);
+  if (!dataKey() || !keyStillValid()) return;
+  const dbChanged = !vaultHoldsDb();
+  leftInPlain ||= dbChanged || hasUnsavedSecrets();
+  keepSecretsInPlain();
   if (!dbChanged) return;
   mergePlainCopy();
   writeDisk(serialize());
@@ -96,11 +145,14 @@ export async function unseal(boot = false): Promise<void> {
   await mergeVault(boot);
   if (!mayUnseal()) return;
 
-  if (boot && state.vaultHead === null) reload();
+  if (boot && !hasVault()) reload();
+  const recovered = boot && (await takeSavedVault());
+  if (!mayUnseal()) return;
+  if (boot && !recovered) reportLoss();
   restoreSecrets();
   if (!boot) mergePlainCopy();
   setSealed(false, boot);
-  if (lsGet(DATABASE) === null || (boot && state.vaultHead !== null)) flush();
+  if (lsGet(DATABASE) === null || (boot && (hasVault() || recovered))) flush();
   try {
     await writeVault();
   } catch {
@@ -110,19 +162,9 @@ export async function unseal(boot = false): Promise<void> {
 }
 
 function mayUnseal(): boolean {
-  if (!state.key || state.unloading) return false;
+  if (!dataKey() || leaving) return false;
   if (keyStillValid()) return true;
   // Another window erased the device, and its storage event is late or was missed. This page still shows the data.
   void abandonKey();
   return false;
-}
-
-/** Seals a page that has just been hidden, and locks it now or later, as the user chose. */
-export function hiddenNow(): void {
-  const [minutes] = autoLockChoice();
-  clearTimeout(state.timer);
-  state.hiddenAt = Date.now();
-  sealSoon();
-  if (minutes === 0) state.locked = true;
-  else if (minutes > 0) state.timer = setTimeout(() => (state.locked = true), minutes * 60_000);
 }

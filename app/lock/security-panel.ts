@@ -10,12 +10,19 @@ import { redrawKeeping } from '../core/ui/redraw';
 import type { LivePanel, SettingsPanel } from '../core/ui/settings-section';
 import { WIPE_AT } from './attempts';
 import { bioAvailable, forgetBio } from './biometrics';
-import { AUTO_LOCK, autoLockChoice, config, setOption } from './config';
+import {
+  AUTO_LOCK,
+  autoLockChoice,
+  config,
+  notifyChange,
+  onChange,
+  setOption,
+  type LockConfig,
+} from './config';
 import { tryEnrol } from './enrol';
 import { lockNow } from './lifecycle';
 import { checkPin, setPin } from './pin';
-import { notifyChange, onChange, state, type LockConfig } from './state';
-import { FULL } from './vault';
+import { FULL, vaultHasNoRoom } from './vault';
 
 /** Settings builds a new panel after every store change. These outlive it, so that its rows don't flicker. */
 let hasAuthenticator: boolean | undefined;
@@ -58,7 +65,7 @@ function rows(): Child[] {
       h('div', { class: 'actions' }, button('🔒 Set a PIN…', setFirstPin, 'primary')),
     ];
   return [
-    state.plain
+    vaultHasNoRoom()
       ? warning(`PIN set · ${locksWhen()}. ${FULL}`)
       : h(
           'p',
@@ -160,7 +167,7 @@ async function askAndSetPin(title: string, success: string): Promise<void> {
   try {
     await busy('Saving…', setPin(pin));
     // Without room for the vault nothing is encrypted, and writeVault has said so.
-    if (!state.plain) toast(success);
+    if (!vaultHasNoRoom()) toast(success);
   } catch (failure) {
     const { name, message } = failure as Error;
     toast(name === 'NotAllowedError' ? 'Cancelled' : `Could not do that: ${message}`);

@@ -1,7 +1,7 @@
 /** Verifies the signature of a WebAuthn assertion. */
 import { fromB64 } from '../core/base/base64';
 import { sha256 } from '../core/base/crypto';
-import type { BioRecord } from './state';
+import type { BioRecord } from './config';
 
 /** COSE algorithm identifiers. */
 export const ES256 = -7;

@@ -1,4 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { until } from '../../test/dom';
+import { locking } from '../core/ui/cover';
 import { fakeCamera } from './fixtures/camera';
 import { drawCode, readCode } from './fixtures/read-code';
 import { loadQrReader } from './libraries';
@@ -89,6 +91,21 @@ test.each([
   await expect.poll(() => reads.mock.calls.slice(0, 3).map(call => call[2])).toEqual(sizes);
   stop();
   expect(camera.isOn()).toBe(false);
+});
+
+test('locking the app stops the camera, also one that answers later', async () => {
+  for (const early of [true, false]) {
+    const camera = fakeCamera(await emptyScene());
+    const { el } = scanner(() => {});
+    if (early) camera.allow();
+    if (early) await until(() => el.querySelector('video')?.srcObject);
+    locking.emit();
+    camera.allow();
+    await expect
+      .poll(() => el.textContent)
+      .toMatch(/^Camera unavailable: (it|Zarn) was (switched off|locked)\./);
+    expect(camera.isOn()).toBe(false);
+  }
 });
 
 test('a camera that answers after stop is released without a message', async () => {

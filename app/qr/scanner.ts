@@ -91,6 +91,7 @@ export function scanner(
   const camera = rearCamera({ width: { ideal: 1920 }, height: { ideal: 1080 } });
   Promise.all([loadQrReader(), openMedia(camera, running.signal)]).then(([read, stream]) => {
     video.srcObject = stream;
+    for (const track of stream.getTracks()) track.onended = () => fail(new Error('it was switched off'));
     // iOS ignores `autoplay` in Low Power Mode. A refusal here only means that the view was closed meanwhile.
     video.play().catch(() => {});
     scan(read);

@@ -4,6 +4,7 @@
  */
 import { initClockBar } from '../bookings/clock/clock-strip';
 import { haptic } from '../core/native';
+import { keepData } from '../core/store/keep';
 import { watchOtherWindows } from '../core/store/windows';
 import '../core/ui/hooks';
 import { onUse } from '../core/ui/load';
@@ -97,6 +98,7 @@ async function start(): Promise<void> {
   startHost({ page: element('page'), bar: element('rolodex'), sections: SECTIONS, onNotice: paintCloud });
   paintCloud();
   startFolders();
+  keepData();
 }
 
 void start();

@@ -1,6 +1,6 @@
 /** Opens a service's sign-in page in the way each host needs: the browser, the desktop shell or the phone shell. */
-import { DESKTOP_PORT } from '../../core/desktop-shell';
 import { auth } from '../../core/native';
+import { DESKTOP_PORT } from '../../core/settings';
 import { page } from '../../core/store/device';
 import { aborted } from '../adapter';
 import { AWAY, CLOSED } from './errors';

@@ -22,6 +22,7 @@ import {
   type SettingName,
   type Timed,
 } from './model';
+import { catchUp, wasPaused } from './pause';
 import { ALL_LISTS, PARTS, type Described } from './schema';
 import { time, withoutExpired } from './shape';
 import { editTime, newestIn, newestOf, outrank, stamps, valueOf } from './stamps';
@@ -106,7 +107,13 @@ function writeNow(): void {
   writeQueued = false;
   if (erased) return;
   if (sealed) dirty = true;
-  else afterWrite(writeDisk(serialize()));
+  else if (wasPaused()) {
+    // The device may have been erased during the pause. This write would bring the data back.
+    dirty = true;
+    void catchUp().then(() => {
+      if (dirty) writeNow();
+    });
+  } else afterWrite(writeDisk(serialize()));
 }
 
 /** A refused change stays in memory, and the next change writes the whole database again. */

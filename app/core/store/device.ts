@@ -97,7 +97,10 @@ function openObjects(): Promise<IDBDatabase> {
   });
 }
 
-/** Runs one IndexedDB transaction. IndexedDB holds what isn't text: file handles and the lock's device key. */
+/**
+ * Runs one IndexedDB transaction. A write is on the disk when this resolves, which Chromium promises for localStorage only
+ * after minutes or hours.
+ */
 export async function kv<T = unknown>(
   mode: 'readonly' | 'readwrite',
   action: (store: IDBObjectStore) => IDBRequest<T> | void,
@@ -105,7 +108,7 @@ export async function kv<T = unknown>(
   const objects = await openObjects();
   try {
     return await new Promise<T | undefined>((resolve, reject) => {
-      const transaction = objects.transaction(OBJECTS, mode);
+      const transaction = objects.transaction(OBJECTS, mode, { durability: 'strict' });
       const request = action(transaction.objectStore(OBJECTS));
       transaction.oncomplete = () => resolve(request?.result);
       const fail = (): void => reject(transaction.error ?? new Error('The object database refused'));

@@ -53,11 +53,22 @@ export function toLatin1Json(json: string): string {
   return new TextDecoder().decode(new TextEncoder().encode(escaped));
 }
 
+type GiveWay = () => (() => void) | null;
+let giveWay: GiveWay = () => null;
+
+/** Lets the lock free the room of its vault. The function returns one that undoes it, or null if it freed nothing. */
+export const plugRoom = (plugged: GiveWay): void => void (giveWay = plugged);
+
 /** Returns null if the text was stored. */
 export function writeDisk(json: string): Refusal | null {
   if (blocksDatabase()) return 'full';
   let failure = tryWrite(json);
   if (isFull(failure)) failure = tryWrite(toLatin1Json(json));
+  if (isFull(failure)) {
+    const undo = giveWay();
+    if (undo) failure = tryWrite(json);
+    if (failure !== null) undo?.();
+  }
   if (failure === null) return null;
   if (isFull(failure) && dropIfSaved()) return writeDisk(json);
   console.warn('The database could not be saved', failure);

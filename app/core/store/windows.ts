@@ -2,7 +2,7 @@
  * Keeps the app's windows on one device consistent: each merges what the others save, and an erase empties them
  * all.
  */
-import { DATABASE, ERASING, keptByErase, WIPED } from '../keys';
+import { DATABASE, ERASING, keptByErase, LOCK, WIPED } from '../keys';
 import { dropDamaged } from './damaged';
 import {
   flush,
@@ -16,9 +16,10 @@ import {
   mergeIn,
   unsealForErase,
 } from './database';
-import { deleteObjects, lsGet, lsSet, page, tabSet } from './device';
+import { deleteObjects, lsGet, lsSet, page, plainStorage, storedKeys, tabSet } from './device';
 import { readCopy } from './disk';
 import { blank } from './model';
+import { catchUp, watchForPauses } from './pause';
 
 const ERASED = 'Everything on this device was erased.';
 /**
@@ -30,12 +31,19 @@ const ERASED_EVENT = 'zarn-erased';
 /** True once this window has started an erase. */
 let erasing = false;
 
-function removeKeys(): void {
+/** Files shared to the app wait here, unencrypted, until the app picks them up. */
+const SHARE_CACHE = 'huvo-share';
+
+/** Removes everything that the app has stored on this device, except the keys to keep. */
+export async function clearStorage(keeps: (key: string) => boolean = () => false): Promise<void> {
+  // The lock's settings go first: other windows stop writing as soon as they are missing.
+  for (const key of [LOCK, ...storedKeys()])
+    if (/^(huvo-|msal\.)/.test(key) && !keeps(key)) plainStorage.set(key, null);
+  await deleteObjects();
   try {
-    for (const key of Object.keys(localStorage))
-      if (/^(huvo-|msal\.)/.test(key) && !keptByErase(key)) localStorage.removeItem(key);
+    await caches.delete(SHARE_CACHE);
   } catch {
-    // localStorage is blocked, so there is nothing to remove.
+    // Some private browsing modes have no Cache API, and so no shared files either.
   }
 }
 
@@ -57,8 +65,7 @@ export async function eraseAll(): Promise<void> {
   replace({ ...blank(), updatedAt: Date.now() });
   persistLocal();
   dispatchEvent(new Event(ERASED_EVENT));
-  removeKeys();
-  await deleteObjects();
+  await clearStorage(keptByErase);
   tabSet(WIPED, ERASED);
   page.reloadIn(600);
 }
@@ -93,6 +100,7 @@ function diskIsBehind(eventValue: string): boolean {
 }
 
 export function watchOtherWindows(): void {
+  watchForPauses();
   addEventListener('storage', onStorageEvent);
   // A page in the back/forward cache receives no `storage` events.
   addEventListener('pageshow', ({ persisted }) => {
@@ -100,24 +108,11 @@ export function watchOtherWindows(): void {
   });
 }
 
-/** Chromium needs one task to fetch a change, one to apply it to `localStorage`, and one to fire `storage`. */
-const QUIET_TASKS = 3;
-/** Stops the wait if another window never stops writing. */
-const MOST_TASKS = 100;
-
-/**
- * Runs a dialog that blocks the page, then merges what other windows saved meanwhile. Reading `localStorage` straight
- * after the dialog is not enough: Chromium serves it from a cache, which is updated by tasks that were blocked too.
- */
+/** Runs a dialog that blocks the page, then merges what other windows saved meanwhile. */
 export async function whileBlocked<T>(dialog: () => T): Promise<T> {
   const before = lsGet(DATABASE);
   const answer = dialog();
-  let quiet = 0;
-  const restart = (): void => void (quiet = 0);
-  addEventListener('storage', restart);
-  for (let task = 0; task < MOST_TASKS && quiet++ < QUIET_TASKS; task++)
-    await new Promise(resolve => setTimeout(resolve));
-  removeEventListener('storage', restart);
+  await catchUp();
   const newValue = lsGet(DATABASE);
   if (newValue !== before) onStorageEvent({ key: DATABASE, newValue });
   return answer;

@@ -11,6 +11,9 @@ export const covered = (): boolean => !!document.body.querySelector(LOCK);
 /** Fires when the last of the lock's full screens has gone. */
 export const uncovered = signal();
 
+/** Fires when the app locks, before the lock screen is up. */
+export const locking = signal();
+
 /** Resolves as soon as no lock screen is up. Toasts render above the lock, so any that show data must wait for this. */
 export const whenUncovered = (): Promise<void> => uncovered.until(() => !covered());
 

@@ -2,6 +2,8 @@
 import { docCss, docPrintCss } from '../base/document-styles';
 import { h } from '../base/element';
 import { files, has, isApp } from '../native';
+import { wasErased } from '../store/database';
+import { whileBlocked } from '../store/windows';
 import { toast } from './messages';
 
 const STYLES = 'cs-print-css';
@@ -29,7 +31,10 @@ ${docCss(`#${HOLDER} `)}
 
 let finishLast = (): void => {};
 
-/** Resolves to true if the print dialog opened, whatever the user then did in it. A failure shows a toast. */
+/**
+ * Resolves to true if the print dialog opened, whatever the user then did in it. A failure shows a toast. It resolves to
+ * false if the device was erased meanwhile.
+ */
 export async function printElement(element: HTMLElement): Promise<boolean> {
   finishLast();
   ensurePrintCss();
@@ -57,8 +62,8 @@ export async function printElement(element: HTMLElement): Promise<boolean> {
       if (!has('DocumentPicker')) throw new Error('The phone shell has no print service');
       await files.print();
       finish();
-    } else window.print();
-    return true;
+    } else await whileBlocked(() => window.print());
+    return !wasErased();
   } catch {
     finish();
     toast('Printing is not available here; use Save PDF');

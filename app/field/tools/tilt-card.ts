@@ -98,7 +98,9 @@ export function tiltCard(units: LengthUnits): { el: HTMLElement; stop: () => voi
     begin.hidden = true;
     if (focused) freeze.focus({ preventScroll: true });
     try {
-      picture.srcObject = await openMedia(rearCamera(), signal);
+      const stream = await openMedia(rearCamera(), signal);
+      for (const track of stream.getTracks()) track.onended = () => void (view.hidden = true);
+      picture.srcObject = stream;
       view.hidden = false;
       view.scrollIntoView();
     } catch {

@@ -2,7 +2,7 @@ import { cloud, cloudKnown, sync } from '../../core/store/cloud';
 import { isSealed } from '../../core/store/database';
 import { covered } from '../../core/ui/cover';
 import { toast } from '../../core/ui/messages';
-import { isLocked } from '../../lock/state';
+import { isLocked } from '../../lock/locked';
 import { linkHolds } from '../slots';
 
 /** The longest wait for the cloud copy, in ms. */

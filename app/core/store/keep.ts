@@ -1,0 +1,27 @@
+/** Asks the browser not to delete the data when the device runs out of space. */
+import { KEEP_ASKED } from '../keys';
+import { db, subscribe } from './database';
+import { lsGet, lsSet } from './device';
+
+const hasData = (): boolean => Object.values(db).some(value => Array.isArray(value) && value.length > 0);
+
+/** Firefox shows the user a question, so it is asked only once. Other browsers decide by how much the app is used. */
+const showsQuestion = (): boolean => CSS.supports('-moz-appearance', 'none');
+
+async function ask(): Promise<void> {
+  // `navigator.storage` is undefined on plain http and in old web views.
+  if (!navigator.storage?.persist || (await navigator.storage.persisted())) return;
+  if (showsQuestion() && lsGet(KEEP_ASKED)) return;
+  if (showsQuestion()) lsSet(KEEP_ASKED, '1');
+  await navigator.storage.persist();
+}
+
+/** Waits until there is something to keep. */
+export function keepData(): void {
+  if (hasData()) return void ask().catch(console.warn);
+  const stop = subscribe(() => {
+    if (!hasData()) return;
+    stop();
+    void ask().catch(console.warn);
+  });
+}
