@@ -25,11 +25,13 @@ test('a phone prompts on the linked tablet, and logs the take', async () => {
   const phone = await openApp(await device({ viewport: PHONE, data }));
   const tablet = await openApp(await device());
   await linkDevices(phone, tablet);
+  await tablet.getByRole('button', { name: /^🔗/ }).click();
   await openPane(phone);
   await phone.getByRole('button', { name: /^🔗 Prompt on / }).click();
   const remote = phone.getByRole('dialog', { name: 'Prompter remote' });
   const prompter = tablet.getByRole('dialog', { name: 'Teleprompter' });
   await prompter.waitFor();
+  expect(await tablet.getByRole('dialog').count()).toBe(1);
   await remote.getByText(/^paused · \d+:\d\d left$/).waitFor();
 
   await remote.getByRole('button', { name: /Line 7 / }).click();

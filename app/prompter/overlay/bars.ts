@@ -36,7 +36,7 @@ interface BarActions {
 }
 
 /** Repainting an unchanged text four times a second would cost a layout each time. */
-function setText(element: HTMLElement, text: string): void {
+export function setText(element: HTMLElement, text: string): void {
   if (element.textContent !== text) element.textContent = text;
 }
 

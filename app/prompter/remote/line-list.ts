@@ -19,6 +19,7 @@ export function lineList(goto: (line: string) => void): LineList {
   let items = new Map<string, HTMLElement>();
   let key = '';
   let lit: HTMLElement | undefined;
+  let following = false;
 
   return {
     el,
@@ -40,9 +41,10 @@ export function lineList(goto: (line: string) => void): LineList {
     },
     light(line, follow) {
       const item = line === undefined ? undefined : items.get(line);
-      if (item === lit) return;
+      if (item === lit && follow === following) return;
       lit?.removeAttribute('aria-current');
       lit = item;
+      following = follow;
       item?.setAttribute('aria-current', 'true');
       if (follow) item?.scrollIntoView({ block: 'center', behavior: 'smooth' });
     },

@@ -10,7 +10,7 @@ import { importScript } from '../../tcnotes/script/open';
 import { openTake } from '../../tcnotes/takes';
 import { giveBackFocus, giveBackFocusAfterClicks, keyFor, promptKey, trapTab, type Act } from '../keys';
 import { focusOf, lastLine } from '../log';
-import { bars } from '../overlay/bars';
+import { bars, setText } from '../overlay/bars';
 import { settingsPanel } from '../panel/settings-panel';
 import { clock } from '../script-lines';
 import { P, setSetting, type PrompterSettings } from '../settings';
@@ -67,7 +67,9 @@ export function openRemote(logId: string, screen: FarScreen): Remote {
     },
   });
   bottom.classList.add('pr-rpad');
-  const status = h('p', { class: 'pr-rstatus', role: 'status' }, `Waiting for the prompter on ${name}…`);
+  const status = h('span', null, `Waiting for the prompter on ${name}…`);
+  // Screen readers would read out every second.
+  const timeLeft = h('span', { 'aria-hidden': true });
   const list = lineList(line => screen.send('goto', line));
   const rating = h('div', { class: 'pr-rate', role: 'group', 'aria-label': 'Rate the take', hidden: true });
   const root = h(
@@ -80,7 +82,7 @@ export function openRemote(logId: string, screen: FarScreen): Remote {
       tabIndex: -1,
     },
     top,
-    status,
+    h('p', { class: 'pr-rstatus', role: 'status' }, status, timeLeft),
     bottom,
     list.el,
     rating,
@@ -92,7 +94,8 @@ export function openRemote(logId: string, screen: FarScreen): Remote {
       setSetting('voice', false);
       screen.send('follow', false);
       draw();
-      status.textContent = sentence;
+      setText(status, sentence);
+      setText(timeLeft, '');
     },
   );
 
@@ -112,14 +115,12 @@ export function openRemote(logId: string, screen: FarScreen): Remote {
     });
     if (far) {
       const running = far.counting ? 'counting down' : far.playing ? 'running' : 'paused';
-      const words = dotted(
-        take && `● REC take ${take.number}`,
-        running,
-        ear.listening() && '🎙 listening here',
-        `${clock(far.left)} left`,
+      setText(
+        status,
+        dotted(take && `● REC take ${take.number}`, running, ear.listening() && '🎙 listening here'),
       );
-      if (status.textContent !== words) status.textContent = words;
     }
+    setText(timeLeft, far ? ` · ${clock(far.left)} left` : '');
     list.update(log.script, focusOf(log), prefs.dirs ?? P.dirs);
     list.light(far?.line, !!far?.playing);
   }
@@ -236,7 +237,7 @@ export function openRemote(logId: string, screen: FarScreen): Remote {
       ear.stop();
       far = null;
       prefs = {};
-      status.textContent = sentence;
+      setText(status, sentence);
       draw();
     },
     close,

@@ -93,7 +93,7 @@ export function fromLink({ t, log, ...message }: Message): void {
 
 // ---- In a window ----
 
-/** The window's last message, "closed", can arrive after the remote has gone. */
+/** How long the channel stays open, so that its last command arrives. */
 const LINGER_MS = 300;
 
 export function promptInWindow(logId: string): void {
@@ -102,6 +102,7 @@ export function promptInWindow(logId: string): void {
   void placeOnOtherScreen(page);
 
   const channel = new BroadcastChannel(CHANNEL);
+  const ended = new AbortController();
   const post = (message: ToWindow): void => channel.postMessage(message);
   let up = false;
   function show(t: 'load' | 'update'): void {
@@ -122,19 +123,23 @@ export function promptInWindow(logId: string): void {
     },
     done() {
       unsubscribe();
+      // A newer remote may be loading its own script into the same window.
+      ended.abort();
       setTimeout(() => channel.close(), LINGER_MS);
     },
   });
-  channel.addEventListener('message', ({ data }: MessageEvent<FromWindow>) => {
+  const onMessage = ({ data }: MessageEvent<FromWindow>): void => {
     if (data.t === 'ready') {
       up = true;
       show('load');
-    } else if (data.t === 'closed') up = false;
-    if (openedRemote() !== remote) return;
-    if (data.t === 'state') remote.state(data.s);
+    } else if (data.t === 'state') remote.state(data.s);
     else if (data.t === 'key') remote.key(data.key);
-    else if (data.t === 'closed') remote.lost('The prompter window was closed.');
-  });
+    else if (data.t === 'closed') {
+      up = false;
+      remote.lost('The prompter window was closed.');
+    }
+  };
+  channel.addEventListener('message', onMessage, { signal: ended.signal });
 }
 
 interface PlacedScreen {
