@@ -1,11 +1,11 @@
 /** Builds the calendar events for bookings, deliverables and edit days. The events are never stored. */
-import { addDays, ymd } from '../core/base/dates';
+import { addDays, momentOf, ymd } from '../core/base/dates';
 import { count } from '../core/base/text';
 import { UID_DOMAIN } from '../core/settings';
 import { db } from '../core/store/database';
 import type { Booking, Deliverable, EditDay } from '../core/store/model';
 import { activeBookings, editDaysOf, endOf } from '../core/store/queries';
-import { endAfter, isDay, isTime, momentOf } from './moments';
+import { endAfter, isDay, isTime } from './moments';
 
 /** `end` is exclusive: for an all-day event it is the day after the event's last day. */
 export type EventTimes =

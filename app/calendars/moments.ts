@@ -1,9 +1,8 @@
 /** Converts between a booking's local dates and times and the moments (epoch ms) that calendars use. */
-import { addDays, DAY_FORM, pad, parseISO, ymd } from '../core/base/dates';
+import { addDays, clockOf, DAY_FORM, momentOf, parseISO, ymd } from '../core/base/dates';
 
 const HOUR = 3_600_000;
 export const DAY = 24 * HOUR;
-const TIME_FORM = /^(\d{1,2}):(\d{2})/;
 
 /**
  * The device's IANA time zone. It is read at every use because people travel with the app open, and a stale zone would
@@ -15,13 +14,7 @@ export const TZ = (): string => new Intl.DateTimeFormat().resolvedOptions().time
 export const isDay = (text: unknown): text is string =>
   typeof text === 'string' && DAY_FORM.test(text) && ymd(parseISO(text)) === text;
 
-export const isTime = (text: string | undefined): text is string => TIME_FORM.test(text ?? '');
-
-/** Converts a local date and "HH:MM" time to epoch ms. A missing time counts as midnight. */
-export function momentOf(day: string, time = ''): number {
-  const [, hours = 0, minutes = 0] = TIME_FORM.exec(time) ?? [];
-  return parseISO(day).setHours(Number(hours), Number(minutes));
-}
+export const isTime = (text: string | undefined): text is string => /^\d{1,2}:\d{2}/.test(text ?? '');
 
 /**
  * Returns an event's end in epoch ms. A finish time that is not after the start is on the next day. Without a finish
@@ -31,12 +24,6 @@ export function endAfter(start: number, day: string, finish?: string): number {
   if (!isTime(finish)) return start + HOUR;
   const sameDay = momentOf(day, finish);
   return sameDay > start ? sameDay : momentOf(addDays(day, 1), finish);
-}
-
-/** The local time as "HH:MM". */
-export function clockOf(moment: number): string {
-  const local = new Date(moment);
-  return `${pad(local.getHours())}:${pad(local.getMinutes())}`;
 }
 
 /** The local date and time as "YYYY-MM-DDTHH:MM:00". */

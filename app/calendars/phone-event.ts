@@ -1,6 +1,6 @@
+import { momentOf } from '../core/base/dates';
 import type { PhoneEvent } from '../core/phone-shell';
 import type { CalendarEvent } from './events';
-import { momentOf } from './moments';
 
 /** The phone ends an all-day event at 23:59:59 of its last day, this many ms before the exclusive end. */
 export const ALL_DAY_SHORTFALL = 1000;

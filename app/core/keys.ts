@@ -98,6 +98,7 @@ const KEYS = {
   // The link to the phone's calendar is sealed because its event hashes contain each booking's text.
   'huvo-cal-phone': { owner: 'calendars', sealed: true },
   'huvo-cal-zone': { owner: 'calendars' },
+  'huvo-cal-phone-zone': { owner: 'calendars' },
   'huvo-cal-created': { owner: 'calendars' },
   'huvo-service-nudge': { owner: 'resources' },
   // Written and removed at once, to find out whether an import would fit.

@@ -7,6 +7,9 @@ import { newId } from './http';
 export interface EventContent {
   /** The key that the app attached, if any. */
   key?: string;
+  /** The time zone and the marks that the app attached. Older versions attached neither. */
+  zone?: string;
+  sent?: string;
   title: string;
   description: string;
   location: string;
@@ -14,6 +17,8 @@ export interface EventContent {
   start: string | number;
   end: string | number;
   tentative?: boolean;
+  /** Email addresses. Only the user can invite them. */
+  guests?: string[];
 }
 
 export interface StoredEvent extends EventContent {

@@ -108,14 +108,19 @@ export class GoogleCalendar {
     const properties = only(only(fields.extendedProperties as Json, ['private']).private as Json, [
       'huvo',
       'huvoId',
+      'huvoZone',
+      'huvoSent',
     ]);
     demand(properties.huvo === '1', 'the listing would not find this event');
     const [start, end] = [timeIn(fields.start), timeIn(fields.end)];
     if (!start || !end || typeof start !== typeof end) return failure(400, 'Invalid start time.');
     if (end < start) return failure(400, 'The specified time range is empty.');
+    if (String(fields.description).length > 8192) return failure(400, 'The description is too long.');
     this.account.writes++;
     const event = store({
       key: String(properties.huvoId),
+      zone: String(properties.huvoZone),
+      sent: String(properties.huvoSent),
       title: String(fields.summary).trim(),
       description: String(fields.description),
       location: String(fields.location).trim(),
@@ -148,8 +153,12 @@ const resourceOf = (event: StoredEvent): Json => ({
   status: event.tentative ? 'tentative' : 'confirmed',
   updated: new Date(event.updated).toISOString(),
   summary: event.title || undefined,
+  description: event.description || undefined,
+  attendees: event.guests?.map(email => ({ email })),
   location: event.location || undefined,
   start: timeOut(event.start),
   end: timeOut(event.end),
-  extendedProperties: { private: { huvo: '1', huvoId: event.key } },
+  extendedProperties: {
+    private: { huvo: '1', huvoId: event.key, huvoZone: event.zone, huvoSent: event.sent },
+  },
 });

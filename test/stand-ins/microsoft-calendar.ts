@@ -12,7 +12,9 @@ import { UnknownRequest, type Call, type Reply } from './network';
 
 type Json = Record<string, unknown>;
 
-const PROPERTY = 'String {66f5a359-4659-4830-9070-00047ec6ac6e} Name HuvoId';
+const PROPERTIES = ['HuvoId', 'HuvoZone', 'HuvoSent'].map(
+  name => `String {66f5a359-4659-4830-9070-00047ec6ac6e} Name ${name}`,
+);
 const PATH = /^\/v1\.0\/me\/(calendars|events)(?:\/([^/]+)(\/events)?)?$/;
 const FIELDS = [
   'subject',
@@ -71,7 +73,8 @@ export class MicrosoftCalendar {
 
   #list(call: Call, calendarId: string): Reply {
     const { $select, $expand, $skip } = only(queryOf(call), ['$top', '$select', '$expand'], ['$skip']);
-    demand($expand === `singleValueExtendedProperties($filter=id eq '${PROPERTY}')`, 'invalid $expand');
+    const filter = PROPERTIES.map(id => `id eq '${id}'`).join(' or ');
+    demand($expand === `singleValueExtendedProperties($filter=${filter})`, 'invalid $expand');
     const preferred = /^outlook\.timezone="(.+)"$/.exec(call.headers.prefer ?? '')?.[1];
     demand(isZone(preferred), 'the Prefer header names no time zone');
     const selected = [...$select.split(','), 'singleValueExtendedProperties'];
@@ -109,12 +112,15 @@ function contentOf(call: Call): EventContent {
   const body = only(fields.body as Json, ['contentType', 'content']);
   demand(body.contentType === 'text', 'the description would be read as HTML');
   demand(fields.showAs === 'busy' || fields.showAs === 'tentative', 'unknown showAs');
-  const [property = {}] = fields.singleValueExtendedProperties as Json[];
-  demand(only(property, ['id', 'value']).id === PROPERTY, 'unknown property');
+  const properties = fields.singleValueExtendedProperties as Json[];
+  demand(String(properties.map(({ id }) => id)) === String(PROPERTIES), 'unknown property');
+  const [key, zone, sent] = properties.map(({ value }) => String(value));
   const [start, end] = [timeIn(fields.start, fields.isAllDay), timeIn(fields.end, fields.isAllDay)];
   demand(fields.isAllDay ? end > start : end >= start, 'the end is before the start');
   return {
-    key: String(property.value),
+    key,
+    zone,
+    sent,
     title: String(fields.subject).trim(),
     description: String(body.content),
     location: String(only(fields.location as Json, ['displayName']).displayName),
@@ -144,6 +150,14 @@ function resourceOf(event: StoredEvent, timeZone: string): Json {
     end: timeOut(event.end),
     location: { displayName: event.location },
     lastModifiedDateTime: new Date(event.updated).toISOString(),
-    singleValueExtendedProperties: event.key && [{ id: PROPERTY, value: event.key }],
+    bodyPreview: event.description.slice(0, 255),
+    attendees: (event.guests ?? []).map(address => ({ emailAddress: { address } })),
+    // Graph doesn't keep the order of the properties.
+    singleValueExtendedProperties:
+      event.key &&
+      [event.key, event.zone, event.sent]
+        .map((value, at) => ({ id: PROPERTIES[at], value }))
+        .filter(({ value }) => value)
+        .toReversed(),
   };
 }

@@ -60,8 +60,11 @@ export class PhoneCalendars {
 function contentOf({ title = '', description = '', location = '', ...event }: PhoneEvent): EventContent {
   const { isAllDay, startDate = NaN, endDate = NaN, url } = event;
   if (!(endDate >= startDate)) throw new Error('The start date must be before the end date');
+  const query = new URL(url ?? 'about:blank').searchParams;
   return {
-    key: url?.startsWith(EVENT_URL) ? decodeURIComponent(url.slice(EVENT_URL.length)) : undefined,
+    key: query.get('event') ?? undefined,
+    zone: query.get('zone') ?? undefined,
+    sent: query.get('sent') ?? undefined,
     title,
     description,
     location,
@@ -70,14 +73,28 @@ function contentOf({ title = '', description = '', location = '', ...event }: Ph
   };
 }
 
-const phoneEventOf = ({ id, calendarId, key, title, location, start, end, updated }: StoredEvent) => ({
+const phoneEventOf = ({
+  id,
+  calendarId,
+  key,
+  zone,
+  sent,
+  title,
+  start,
+  end,
+  updated,
+  ...event
+}: StoredEvent) => ({
   id,
   calendarId,
   title,
-  location,
+  description: event.description,
+  location: event.location,
   isAllDay: typeof start === 'string',
   startDate: typeof start === 'string' ? parseISO(start).getTime() : start,
   endDate: typeof end === 'string' ? parseISO(end).getTime() - 1000 : end,
-  url: key && EVENT_URL + encodeURIComponent(key),
+  url:
+    key &&
+    EVENT_URL + encodeURIComponent(key) + (zone ? `&zone=${encodeURIComponent(zone)}&sent=${sent}` : ''),
   lastModifiedDate: updated,
 });

@@ -1,5 +1,5 @@
 /** Converts between a stored shift (timestamps) and its form values (a date and clock times). */
-import { addDays, pad, parseISO, ymd } from '../../core/base/dates';
+import { addDays, clockOf, momentOf, ymd } from '../../core/base/dates';
 import type { Amount, Break, Shift } from '../../core/store/model';
 import { kindOf, MINUTE } from './shifts';
 
@@ -16,17 +16,12 @@ export interface TypedShift {
   note: string;
 }
 
-const timeOf = (moment: number): string => {
-  const at = new Date(moment);
-  return `${pad(at.getHours())}:${pad(at.getMinutes())}`;
-};
-
 export const asTyped = (shift: Shift): TypedShift => ({
   bookingId: shift.bookingId ?? '',
   kind: kindOf(shift),
   date: shift.date ?? ymd(shift.start),
-  start: timeOf(shift.start),
-  end: shift.end == null ? '' : timeOf(shift.end),
+  start: clockOf(shift.start),
+  end: shift.end == null ? '' : clockOf(shift.end),
   breakMin: Math.round(
     shift.breaks.reduce((sum, { start, end }) => sum + (end == null ? 0 : Math.max(0, end - start)), 0) /
       MINUTE,
@@ -38,16 +33,15 @@ export const asTyped = (shift: Shift): TypedShift => ({
  * Converts a date and time to a timestamp. `stored` is reused if it shows as that time, which keeps the right one of
  * the two identical hours when daylight saving ends.
  */
-function momentOf(date: string, time: string, stored?: number | null): number {
-  if (stored != null && ymd(stored) === date && timeOf(stored) === time) return stored - (stored % MINUTE);
-  const [hours = 0, minutes = 0] = time.split(':').map(Number);
-  return parseISO(date).setHours(hours, minutes);
+function typedMoment(date: string, time: string, stored?: number | null): number {
+  if (stored != null && ymd(stored) === date && clockOf(stored) === time) return stored - (stored % MINUTE);
+  return momentOf(date, time);
 }
 
 /** A finish at or before the start is on the next day. Use the calendar, as a daylight-saving day isn't 24 hours. */
 function finishAfter(start: number, { date, end }: TypedShift, stored?: number | null): number {
-  const sameDay = momentOf(date, end, stored);
-  return sameDay > start ? sameDay : momentOf(addDays(date, 1), end, stored);
+  const sameDay = typedMoment(date, end, stored);
+  return sameDay > start ? sameDay : typedMoment(addDays(date, 1), end, stored);
 }
 
 /** If the break minutes were edited, replaces the finished breaks with a single one. An open break is kept. */
@@ -74,7 +68,7 @@ export function timesOf(
   const unchanged =
     !!from && typed.date === shown?.date && typed.start === shown.start && typed.end === shown.end;
 
-  const start = unchanged ? from : momentOf(typed.date, typed.start, from);
+  const start = unchanged ? from : typedMoment(typed.date, typed.start, from);
   const end = unchanged ? to : typed.end ? finishAfter(start, typed, to) : null;
   const breaks = breaksOf(typed, start, stored);
   return {

@@ -13,7 +13,7 @@ import { MICROSOFT_GRAPH } from '../../core/settings';
 import { lsGet } from '../../core/store/device';
 import { CAL_NAME, type CalendarEvent } from '../events';
 import { isoOf, localDateTime, TZ } from '../moments';
-import { unreadable, type CalendarService, type ListedEvent } from './service';
+import { unreadable, type CalendarService, type EventTag, type ListedEvent } from './service';
 import { webApi } from './web-api';
 
 const NAME = 'Microsoft 365';
@@ -21,12 +21,15 @@ const GRAPH = `${MICROSOFT_GRAPH}/v1.0`;
 
 /** The extended property that holds the event key. */
 const MS_PROP = 'String {66f5a359-4659-4830-9070-00047ec6ac6e} Name HuvoId';
+const ZONE_PROP = MS_PROP.replace('HuvoId', 'HuvoZone');
+const SENT_PROP = MS_PROP.replace('HuvoId', 'HuvoSent');
+const PROPERTIES = [MS_PROP, ZONE_PROP, SENT_PROP].map(id => `id eq '${id}'`).join(' or ');
 
 const BY_NAME = `/me/calendars?$filter=${encodeURIComponent(`name eq '${CAL_NAME}'`)}`;
 const LIST_QUERY = [
   '$top=500',
-  '$select=id,subject,start,end,isAllDay,location,lastModifiedDateTime',
-  `$expand=${encodeURIComponent(`singleValueExtendedProperties($filter=id eq '${MS_PROP}')`)}`,
+  '$select=id,subject,start,end,isAllDay,location,lastModifiedDateTime,bodyPreview,attendees',
+  `$expand=${encodeURIComponent(`singleValueExtendedProperties($filter=${PROPERTIES})`)}`,
 ].join('&');
 
 export function microsoftCalendar(beforeRequest?: () => void): CalendarService {
@@ -52,9 +55,9 @@ export function microsoftCalendar(beforeRequest?: () => void): CalendarService {
       (await allPages(`/me/calendars/${calendarId}/events?${LIST_QUERY}`, 'value', nextPath)).map(
         listedEvent,
       ),
-    create: async (calendarId, event) =>
-      idOf(await send('POST', `/me/calendars/${calendarId}/events`, bodyOf(event))),
-    update: (_, eventId, event) => patch(`/me/events/${eventId}`, bodyOf(event)),
+    create: async (calendarId, event, tag) =>
+      idOf(await send('POST', `/me/calendars/${calendarId}/events`, bodyOf(event, tag))),
+    update: (_, eventId, event, tag) => patch(`/me/events/${eventId}`, bodyOf(event, tag)),
     async remove(_, eventId) {
       await send('DELETE', `/me/events/${eventId}`);
     },
@@ -88,7 +91,7 @@ function nextPath(page: Json): string {
   return link.slice(GRAPH.length);
 }
 
-function bodyOf(event: CalendarEvent): Json {
+function bodyOf(event: CalendarEvent, tag: EventTag): Json {
   function timeOf(when: string | number): Json {
     if (typeof when === 'string') return { dateTime: `${when}T00:00:00`, timeZone: TZ() };
     // When daylight saving ends, one hour occurs twice. Local time would mean the first, so the second goes as UTC.
@@ -104,12 +107,21 @@ function bodyOf(event: CalendarEvent): Json {
     start: timeOf(event.start),
     end: timeOf(event.end),
     showAs: event.status === 'TENTATIVE' ? 'tentative' : 'busy',
-    singleValueExtendedProperties: [{ id: MS_PROP, value: event.id }],
+    singleValueExtendedProperties: [
+      { id: MS_PROP, value: event.id },
+      { id: ZONE_PROP, value: tag.zone },
+      { id: SENT_PROP, value: tag.sent },
+    ],
   };
 }
 
 function listedEvent(item: Json): ListedEvent {
   const allDay = item.isAllDay === true;
+  // Microsoft may write the property's GUID in other letters than it was given.
+  const property = (name: string): string | undefined =>
+    asText(
+      asObjects(item.singleValueExtendedProperties).find(({ id }) => asText(id).endsWith(` ${name}`))?.value,
+    ) || undefined;
   function timeOf(value: unknown): string {
     const { dateTime, timeZone } = asObject(value);
     if (allDay) return asText(dateTime).slice(0, 10);
@@ -118,12 +130,15 @@ function listedEvent(item: Json): ListedEvent {
   }
   return {
     id: asText(item.id),
-    huvoId: asText(asObjects(item.singleValueExtendedProperties)[0]?.value) || undefined,
+    huvoId: property('HuvoId'),
     title: asText(item.subject),
     allDay,
     start: timeOf(item.start),
     end: timeOf(item.end),
     location: asText(asObject(item.location).displayName),
+    zone: property('HuvoZone'),
+    sent: property('HuvoSent'),
+    extras: JSON.stringify([item.bodyPreview, item.attendees]),
     updated: Date.parse(asText(item.lastModifiedDateTime)) || 0,
   };
 }

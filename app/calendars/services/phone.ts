@@ -1,12 +1,13 @@
 /** The phone's own calendar, through the phone shell. The event key is stored in the event's URL field. */
 import { addDays, ymd } from '../../core/base/dates';
+import { reason } from '../../core/base/text';
 import { calendar } from '../../core/native';
 import type { PhoneCalendar, PhoneEvent } from '../../core/phone-shell';
 import { SITE } from '../../core/settings';
 import { CAL_NAME, type CalendarEvent } from '../events';
 import { DAY } from '../moments';
 import { ALL_DAY_SHORTFALL, phoneEventOf } from '../phone-event';
-import type { CalendarService, ListedEvent, Span } from './service';
+import { RequestRefused, type CalendarService, type EventTag, type ListedEvent, type Span } from './service';
 
 /** This range around today is always listed, so that an event dragged far from its booking is still found. */
 const LOOK_BACK = 400 * DAY;
@@ -48,8 +49,9 @@ export function phoneCalendar(beforeRequest?: () => void): CalendarService {
       });
       return events.filter(event => event.calendarId === calendarId && keyOf(event)).map(listedEvent);
     },
-    create: async (calendarId, event) => bridge().create(bodyOf(calendarId, event)),
-    update: async (calendarId, id, event) => bridge().update({ ...bodyOf(calendarId, event), id }),
+    create: (calendarId, event, tag) => orRefused(bridge().create(bodyOf(calendarId, event, tag))),
+    update: (calendarId, id, event, tag) =>
+      orRefused(bridge().update({ ...bodyOf(calendarId, event, tag), id })),
     remove: async (_, id) => bridge().remove(id),
     signIn,
     signOut() {},
@@ -69,15 +71,23 @@ const isOurs = ({ title, allowsContentModifications, source }: PhoneCalendar): b
   allowsContentModifications !== false &&
   (source?.type === LOCAL_SOURCE || /icloud/i.test(source?.title ?? ''));
 
-const bodyOf = (calendarId: string, event: CalendarEvent): PhoneEvent => ({
+/** The phone doesn't say why it fails to save an event. Lost access has already ended the run by then. */
+const orRefused = <T>(saving: Promise<T>): Promise<T> =>
+  saving.catch(cause => {
+    throw new RequestRefused(reason(cause), { cause });
+  });
+
+const bodyOf = (calendarId: string, event: CalendarEvent, tag: EventTag): PhoneEvent => ({
   ...phoneEventOf(event),
-  url: `${SITE}?event=${encodeURIComponent(event.id)}`,
+  url: `${SITE}?event=${encodeURIComponent(event.id)}&zone=${encodeURIComponent(tag.zone)}&sent=${tag.sent}`,
   calendarId,
 });
 
-function keyOf({ url }: PhoneEvent): string | undefined {
+const keyOf = ({ url }: PhoneEvent): string | undefined => valueIn(url, /[?&]event=([^&#]*)/);
+
+function valueIn(url: string | undefined, field: RegExp): string | undefined {
   try {
-    return decodeURIComponent(/[?&]event=([^&#]*)/.exec(url ?? '')?.[1] ?? '') || undefined;
+    return decodeURIComponent(field.exec(url ?? '')?.[1] ?? '') || undefined;
   } catch {
     // The app never writes a malformed escape, so this is someone else's event.
     return undefined;
@@ -94,6 +104,9 @@ function listedEvent(event: PhoneEvent): ListedEvent {
     start,
     end,
     location: event.location ?? '',
+    zone: valueIn(event.url, /[?&]zone=([^&#]*)/),
+    sent: valueIn(event.url, /[?&]sent=([^&#]*)/),
+    extras: event.description,
     updated: Number(event.lastModifiedDate) || 0,
   };
 }

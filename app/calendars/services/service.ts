@@ -2,7 +2,15 @@
 import type { CalendarEvent } from '../events';
 import { isDay } from '../moments';
 
-export interface ListedEvent {
+/** What an event carries besides its key. Events that an older version of the app sent carry nothing more. */
+export interface EventTag {
+  /** The IANA time zone in which the event's times are those of the booking. */
+  zone: string;
+  /** Which version of the event the app sent. See `sync/parts.ts`. */
+  sent: string;
+}
+
+export interface ListedEvent extends Partial<EventTag> {
   id: string;
   /** The event key. Absent on events that the app didn't create. */
   huvoId?: string;
@@ -12,6 +20,8 @@ export interface ListedEvent {
   start: string;
   end: string;
   location: string;
+  /** The description and guests as far as the calendar lists them, to tell a copy that the user has made their own. */
+  extras?: string;
   /** When the event last changed, by the calendar's own clock. 0 if the calendar doesn't say. */
   updated: number;
 }
@@ -35,9 +45,9 @@ export interface CalendarService {
   ): Promise<string>;
   /** @param span the minimum time range to list, for a calendar that can't list all of its events */
   list(calendarId: string, span?: Span): Promise<ListedEvent[]>;
-  /** Returns the new event's id. */
-  create(calendarId: string, event: CalendarEvent): Promise<string>;
-  update(calendarId: string, eventId: string, event: CalendarEvent): Promise<void>;
+  /** Returns the new event's id. Throws `RequestRefused` if the event may be the problem, and so does `update`. */
+  create(calendarId: string, event: CalendarEvent, tag: EventTag): Promise<string>;
+  update(calendarId: string, eventId: string, event: CalendarEvent, tag: EventTag): Promise<void>;
   remove(calendarId: string, eventId: string): Promise<void>;
   signIn(): Promise<void>;
   signOut(): void;
@@ -46,9 +56,15 @@ export interface CalendarService {
 /** Creates a service for one run. It calls `beforeRequest` ahead of every request, which may throw to stop the run. */
 export type ServiceFactory = (beforeRequest?: () => void) => CalendarService;
 
-/** The message must not contain "token" or "sign": `run.ts` treats such errors as an expired sign-in. */
+/** The calendar doesn't accept a request, and won't if it is repeated. It may still accept other events. */
+export class RequestRefused extends Error {}
+
 export const unreadable = (calendarName: string): Error =>
   new Error(`${calendarName} sent an answer that Zarn could not read`);
+
+/** Cuts a text to so many characters, without leaving half of an emoji at its end. */
+export const cutTo = (length: number, text: string): string =>
+  text.length > length ? `${text.slice(0, length - 1).replace(/[\uD800-\uDBFF]$/, '')}…` : text;
 
 /** Whether a listed event has an id and times that make sense. Anything else must not reach a booking. */
 export function isSound({ id, allDay, start, end }: ListedEvent): boolean {

@@ -1,8 +1,15 @@
 /** Request and response validation helpers, shared by the Google and Microsoft services. */
 import { signInAgain } from '../../cloudsync/adapter';
-import { asObject, asText, fetchJson, type Json, type JsonResponse } from '../../cloudsync/signin/http';
+import {
+  asObject,
+  asObjects,
+  asText,
+  fetchJson,
+  type Json,
+  type JsonResponse,
+} from '../../cloudsync/signin/http';
 import { isObject } from '../../core/base/value';
-import { unreadable } from './service';
+import { RequestRefused, unreadable } from './service';
 
 interface WebApiOptions {
   /** The service's name, used at the start of error messages. */
@@ -23,14 +30,34 @@ interface WebApiOptions {
 /** A request that hangs would hold the lock that every window's sync waits for. */
 const TIMEOUT = 60_000;
 
-export function webApi({ name, base, beforeRequest, ...options }: WebApiOptions) {
-  const failure = ({ status, body }: JsonResponse): Error =>
-    new Error(`${name} ${status}: ${asText(asObject(body.error).message) || 'request failed'}`);
+/** How often a request is repeated after a rate limit. The waits double from one second, so they add up to two minutes. */
+const MOST_RETRIES = 7;
+const LONGEST_WAIT = 600;
 
-  async function send(method: string, path: string, body?: Json): Promise<JsonResponse> {
+const RATE_LIMITS = ['rateLimitExceeded', 'userRateLimitExceeded'];
+
+/** Returns how many seconds the service wants the app to wait, or 0 if it hasn't set a limit. */
+function secondsToWait({ status, headers, body }: JsonResponse, retries: number): number {
+  const isLimited = status === 429 || (status === 403 && RATE_LIMITS.includes(reasonIn(body)));
+  if (!isLimited || retries === MOST_RETRIES) return 0;
+  return Math.min(Number(headers.get('Retry-After')) || 2 ** retries, LONGEST_WAIT);
+}
+
+/** Google's code for an error, such as "insufficientPermissions". */
+const reasonIn = (body: Json): string => asText(asObjects(asObject(body.error).errors)[0]?.reason);
+
+export function webApi({ name, base, beforeRequest, ...options }: WebApiOptions) {
+  function failure({ status, body }: JsonResponse): Error {
+    const message = `${name} ${status}: ${asText(asObject(body.error).message) || 'request failed'}`;
+    const isRefusal =
+      status >= 400 && status < 500 && status !== 429 && !options.goneStatuses.includes(status);
+    return isRefusal ? new RequestRefused(message) : new Error(message);
+  }
+
+  async function request(method: string, path: string, body?: Json): Promise<JsonResponse> {
     const token = await options.token();
     beforeRequest?.();
-    const response = await fetchJson(
+    return fetchJson(
       base + path,
       {
         method,
@@ -40,7 +67,23 @@ export function webApi({ name, base, beforeRequest, ...options }: WebApiOptions)
       },
       `${name} could not be reached; check the connection`,
     );
-    if (response.status === 401) {
+  }
+
+  /** Waits in short steps, so that a run whose link was removed ends at once. */
+  async function wait(seconds: number): Promise<void> {
+    for (let left = seconds; left > 0; left--) {
+      await new Promise(resolve => setTimeout(resolve, 1000));
+      beforeRequest?.();
+    }
+  }
+
+  async function send(method: string, path: string, body?: Json): Promise<JsonResponse> {
+    let response = await request(method, path, body);
+    for (let retries = 0, seconds; (seconds = secondsToWait(response, retries)); retries++) {
+      await wait(seconds);
+      response = await request(method, path, body);
+    }
+    if (response.status === 401 || reasonIn(response.body) === 'insufficientPermissions') {
       options.forgetToken();
       throw signInAgain(options.expired);
     }

@@ -1,8 +1,8 @@
 /** Connects and disconnects calendars. Disconnecting leaves the calendar and its events as they are. */
 import { wasAborted } from '../../cloudsync/adapter';
+import { MicrosoftHandoff } from '../../cloudsync/microsoft/errors';
 import { NOT_SAVED } from '../../cloudsync/signin/errors';
 import { whenUnsealed } from '../../cloudsync/when-unsealed';
-import { reason } from '../../core/base/text';
 import { calendar } from '../../core/native';
 import { changeSetting, db, isSealed } from '../../core/store/database';
 import { toast } from '../../core/ui/messages';
@@ -65,7 +65,7 @@ async function connectAccount(service: AccountService): Promise<void> {
     await ADAPTERS[service]().signIn();
   } catch (error) {
     if (wasAborted(error)) return;
-    if (isHandoff(reason(error))) return toast(reason(error));
+    if (error instanceof MicrosoftHandoff) return toast(error.message);
     throw error;
   }
   await whenUnsealed();
@@ -82,7 +82,7 @@ async function connectAccount(service: AccountService): Promise<void> {
   await firstRun('account');
 
   const { error } = calState;
-  if (isHandoff(error)) return toast(error);
+  if (LINKS.account.failure instanceof MicrosoftHandoff) return toast(error);
   if (!hasFailed(LINKS.account) || (db.calSync.calendarId && LINKS.account.reached)) return;
   changeSetting('calSync', link => void (link.provider = null));
   reset(LINKS.account);
@@ -106,6 +106,3 @@ function reset(link: Link): void {
   link.generation++;
   setState(link, 'idle');
 }
-
-/** Whether the desktop shell passed the sign-in to the web browser. The result is picked up at the next start-up. */
-const isHandoff = (message: string): boolean => message.startsWith('Carry on in your web browser');

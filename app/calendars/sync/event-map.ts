@@ -1,6 +1,8 @@
 /** One run's working copy of a link's event map. It records what the run changed, so that only that is saved. */
 import type { CalendarEntry } from '../../core/store/model';
 import { time } from '../../core/store/shape';
+import { hashOf, startDayOf, type CalendarEvent } from '../events';
+import type { Zones } from './zone';
 
 type Entries = Readonly<Record<string, CalendarEntry>>;
 
@@ -8,9 +10,14 @@ export class EventMap {
   readonly #entries: Map<string, CalendarEntry>;
   /** Null marks a deleted entry. */
   readonly #changes = new Map<string, CalendarEntry | null>();
+  readonly #zones: Zones;
+  readonly #olderZone: string;
 
-  constructor(stored: Entries) {
+  /** @param olderZone the zone of the events that an older version of the app sent */
+  constructor(stored: Entries, zones: Zones, olderZone = zones.own) {
     this.#entries = new Map(Object.entries(stored));
+    this.#zones = zones;
+    this.#olderZone = olderZone;
   }
 
   get(key: string): CalendarEntry | undefined {
@@ -19,6 +26,26 @@ export class EventMap {
 
   keys(): string[] {
     return [...this.#entries.keys()];
+  }
+
+  /** The time zone in which the event was last sent. */
+  zoneOf(key: string): string {
+    return this.get(key)?.zone ?? this.#olderZone;
+  }
+
+  /** Whether this is the version that was last sent, and that version surely arrived. */
+  isSent(event: CalendarEvent): boolean {
+    const { toZone } = this.#zones.to(this.zoneOf(event.id));
+    return this.get(event.id)?.hash === hashOf(toZone(event));
+  }
+
+  /**
+   * Notes that the event is about to be sent. If the response is lost or the app is closed, the calendar may hold either
+   * version. An empty hash makes the next run send the event again.
+   */
+  markUnsent(event: CalendarEvent): void {
+    const entry = this.get(event.id);
+    if (entry?.hash !== '') this.set(event.id, { ...entry, hash: '', day: entry?.day ?? startDayOf(event) });
   }
 
   /** Stores an entry with a later `at` than the one it replaces, so that it wins merges even if this clock is slow. */

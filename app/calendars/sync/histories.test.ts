@@ -1,11 +1,11 @@
 /**
- * Random histories of edits and deletions on two devices and in the calendar. Runs fail or are killed at any request,
- * the storage is down, both devices run at once, they travel between time zones, and their clocks are an hour apart.
- * Afterwards no edit is lost, no event exists twice, and further runs write nothing.
+ * Random histories of edits, deletions and restored backups on two devices and in the calendar. Runs fail, are refused or
+ * are killed at any request, the storage is down, both devices run at once, they travel between time zones, and their
+ * clocks are an hour apart. Afterwards no edit is lost, no event exists twice, and further runs write nothing.
  */
 import fc from 'fast-check';
 import { expect, test, vi } from 'vitest';
-import { momentIn, type StoredEvent } from '../../../test/stand-ins/calendar-account';
+import { momentIn, wallTime, type StoredEvent } from '../../../test/stand-ins/calendar-account';
 import '../../../test/seed';
 import type { Fault } from '../../../test/stand-ins/network';
 import { addDays } from '../../core/base/dates';
@@ -13,8 +13,6 @@ import type { Booking, Database } from '../../core/store/model';
 import { HOME, loadDevices, SERVICE_IDS, useZone, type Device, type World } from '../fixtures/world';
 import { localDateTime } from '../moments';
 import type { ServiceId } from './links';
-import type { LinkRecord } from './phone-link';
-import { shiftFor } from './zone';
 
 // The seed is fixed, so every test run plays the same histories. Set RUNS=5000 to try more.
 const { RUNS } = process.env;
@@ -23,31 +21,38 @@ vi.setConfig({ testTimeout: RUNS ? 3_600_000 : 300_000 });
 
 const newWorld = await loadDevices();
 vi.useFakeTimers({ toFake: ['Date'] });
+// After a rate limit, a run waits in steps of a second. Here they pass at once.
+const { setTimeout: later } = globalThis;
+vi.stubGlobal('setTimeout', (step: () => void, ms?: number) => later(step, ms === 1000 ? 0 : ms));
 
 const IDS = ['b1', 'b2'];
 /** The week that starts on this day includes the start of daylight saving in London. */
 const FIRST_DAY = '2026-03-26';
-const FAULTS: Fault[] = ['request lost', 'reply lost', 503];
+/** 400 refuses a single event, and 429 is a rate limit. */
+const FAULTS: Fault[] = ['request lost', 'reply lost', 503, 400, 429];
 const ZONES = [HOME, 'America/New_York', 'Pacific/Auckland'];
 /** A run rarely makes more requests than this, counting those to the storage. */
 const REQUESTS = 9;
-const FIELDS = ['title', 'date', 'start', 'end', 'address', 'notes', 'status', 'breakNote'] as const;
 
-type Fields = Pick<Booking, (typeof FIELDS)[number]>;
+/** The fields that change together. Only the first three can be edited in the calendar. */
+const PARTS = {
+  title: ['title'],
+  times: ['date', 'start', 'end'],
+  place: ['address'],
+  notes: ['notes'],
+  status: ['status'],
+  plan: ['editDays', 'deliverables'],
+} as const;
+type Part = keyof typeof PARTS;
+const PART_NAMES = Object.keys(PARTS) as Part[];
+type Fields = Partial<Pick<Booking, (typeof PARTS)[Part][number]>>;
 
 const step = fc.record({
   kind: fc.constantFrom(
     ...(['edit', 'edit', 'calendar edit', 'calendar edit', 'run', 'run', 'run', 'upload'] as const),
     ...(['run without upload', 'failing run', 'run without storage', 'both run', 'delete event'] as const),
-    ...([
-      'edit',
-      'calendar edit',
-      'killed run',
-      'killed run',
-      'sync now',
-      'travel',
-      'delete booking',
-    ] as const),
+    ...(['edit', 'calendar edit', 'killed run', 'killed run', 'travel', 'delete booking'] as const),
+    ...(['back up', 'restore'] as const),
   ),
   onB: fc.boolean(),
   id: fc.constantFrom(...IDS),
@@ -57,8 +62,9 @@ const step = fc.record({
 });
 type Step = typeof step extends fc.Arbitrary<infer T> ? T : never;
 
-const fieldsOf = (booking?: Partial<Booking>): string =>
-  JSON.stringify(FIELDS.map(name => booking?.[name] || ''));
+/** An empty text or list counts as missing. */
+const valueOf = (fields: Fields | undefined, part: Part): string =>
+  JSON.stringify(PARTS[part].map(name => String(fields?.[name] ?? '') && fields?.[name]));
 const pickOf = <T>(list: readonly T[], pick: number): T => list[pick % list.length] as T;
 
 function scheduleFor(pick: number): Pick<Booking, 'date' | 'start' | 'end'> {
@@ -66,38 +72,41 @@ function scheduleFor(pick: number): Pick<Booking, 'date' | 'start' | 'end'> {
   return { date: addDays(FIRST_DAY, (pick >> 5) % 6), start, end };
 }
 
-function timesFor({ date, start, end = '' }: Fields, zone: string): Pick<StoredEvent, 'start' | 'end'> {
+function timesFor({ date = '', start, end = '' }: Fields, zone: string): Pick<StoredEvent, 'start' | 'end'> {
   if (!start) return { start: date, end: addDays(date, 1) };
   const lastDay = end < start ? addDays(date, 1) : date;
   return { start: momentIn(`${date}T${start}:00`, zone), end: momentIn(`${lastDay}T${end}:00`, zone) };
 }
 
-const copiesOf = ({ storage, a, b }: World): [Database, Database, Database] => [
-  JSON.parse(storage.text) as Database,
-  a.store.db,
-  b.store.db,
-];
-
-const bookingIn = ({ bookings }: Database, id: string) => bookings.find(booking => booking.id === id);
-
-/** The zone in which the calendar shows the bookings' times. */
-const zoneOf = (world: World, service: ServiceId): string =>
-  (service === 'apple' ? world.a.LINKS.phone.record() : copiesOf(world)[0].calSync)?.zone?.name ?? HOME;
-
-/** The bookings as the user expects them. An edit to an outdated version is a conflict, which either side may win. */
+/** The bookings as the user expects them. Whoever changes an outdated value causes a conflict, which either side may win. */
 class Expectations {
   readonly bookings = new Map<string, Fields>();
+  /** A booking's id for all of it, or the id and a part. */
   readonly conflicts = new Set<string>();
 
-  holds(booking: Booking | undefined, id: string): boolean {
-    return fieldsOf(booking) === fieldsOf(this.bookings.get(id));
+  /** Null fields delete the booking. */
+  record(id: string, fields: Fields | null, isCurrent: (part: Part) => boolean): void {
+    const before = this.bookings.get(id);
+    if (!fields || !before) {
+      if (!PART_NAMES.every(isCurrent)) this.conflicts.add(id);
+      if (fields) this.bookings.set(id, fields);
+      else this.bookings.delete(id);
+      return;
+    }
+    const after = { ...before, ...fields };
+    for (const part of PART_NAMES)
+      if (PARTS[part].some(name => name in fields) && !isCurrent(part)) this.conflicts.add(`${id}/${part}`);
+    this.bookings.set(id, after);
   }
 
-  /** Null fields delete the booking. */
-  record(id: string, fields: Partial<Fields> | null, upToDate: boolean): void {
-    if (!upToDate) this.conflicts.add(id);
-    if (!fields) this.bookings.delete(id);
-    else this.bookings.set(id, { date: '', ...this.bookings.get(id), ...fields });
+  /** Records a change on a device, which conflicts if that device doesn't show the latest value. */
+  recordOn(device: Device, id: string, fields: Fields | null): void {
+    const booking = device.booking(id);
+    this.record(id, fields, part => valueOf(booking, part) === valueOf(this.bookings.get(id), part));
+  }
+
+  isOpen(id: string, part: Part): boolean {
+    return this.conflicts.has(id) || this.conflicts.has(`${id}/${part}`);
   }
 }
 
@@ -107,6 +116,7 @@ function editInApp(device: Device, { id, pick }: Step, expected: Expectations): 
   const fields = pickOf<Partial<Booking>>(
     [
       { title: `App ${pick}` },
+      { notes: `Notes ${pick}` },
       { notes: `Notes ${pick}`, title: `Noted ${pick}` },
       { address: `Street ${pick}` },
       { status: pickOf(['Enquiry', 'Confirmed', 'Cancelled'] as const, pick >> 3) },
@@ -116,59 +126,36 @@ function editInApp(device: Device, { id, pick }: Step, expected: Expectations): 
     ],
     pick,
   );
-  // Events omit `breakNote`, so it syncs only through the storage. A unique value identifies each version.
-  const marked = { ...fields, breakNote: crypto.randomUUID() };
-  expected.record(id, marked, expected.holds(device.booking(id), id));
-  device.edit(id, marked);
+  expected.recordOn(device, id, fields);
+  device.edit(id, fields);
 }
 
-function editInCalendar(world: World, service: ServiceId, { id, pick }: Step, expected: Expectations): void {
-  const [event, twin] = world.calendar.events.filter(({ key }) => key === id);
+function editInCalendar({ calendar }: World, { id, pick }: Step, expected: Expectations): void {
+  const [event, twin] = calendar.events.filter(({ key }) => key === id);
   if (!event || twin) return;
-  const fields = pickOf<Partial<Fields>>(
+  const fields = pickOf<Fields>(
     [{ title: `Cal ${pick}` }, { address: `Pier ${pick}` }, scheduleFor(pick)],
     pick,
   );
-  // After two devices created the event at once, the user may have kept the one that the map doesn't know.
-  const isMapped =
-    service === 'apple' || copiesOf(world).every(({ calSync }) => calSync.events[id]?.id === event.id);
-  // An undo in the calendar can be lost if one device has pulled the original edit but not yet uploaded it.
-  const after = fieldsOf({ ...expected.bookings.get(id), ...fields });
-  const isUndo = copiesOf(world).some(copy => fieldsOf(bookingIn(copy, id)) === after);
-  const isSafe =
-    isMapped && isSettled(world, service, id, expected) && !(isUndo && hasUnsharedPull(world, id));
+  const zone = event.zone ?? HOME;
+  const latest = expected.bookings.get(id);
+  const shows: Record<string, boolean> = latest
+    ? {
+        title: event.title === latest.title,
+        place: event.location === (latest.address ?? ''),
+        times:
+          JSON.stringify(timesFor(latest, zone)) === JSON.stringify({ start: event.start, end: event.end }),
+      }
+    : {};
   // An edit in the calendar never brings a deleted booking back.
-  if (expected.bookings.has(id)) expected.record(id, fields, isSafe);
+  if (latest) expected.record(id, fields, part => !!shows[part]);
   const { title = event.title, address: location = event.location, date } = fields;
-  world.calendar.edit(event, {
-    title,
-    location,
-    ...(date && timesFor({ ...fields, date }, zoneOf(world, service))),
-  });
+  calendar.edit(event, { title, location, ...(date && timesFor(fields, zone)) });
 }
 
-const hasUnsharedPull = (world: World, id: string): boolean =>
-  new Set(copiesOf(world).map(copy => bookingIn(copy, id)?.pulledAt)).size > 1;
+const backups = new Map<Device, string>();
 
-/** Whether the booking's last edit in the app has reached the storage and the calendar, with nothing left to send. */
-function isSettled(world: World, service: ServiceId, id: string, expected: Expectations): boolean {
-  const copies = copiesOf(world);
-  const hasLastEdit = (copy: Database): boolean =>
-    bookingIn(copy, id)?.breakNote === expected.bookings.get(id)?.breakNote;
-  const zone = zoneOf(world, service);
-  function isSent(copy: Database, link: LinkRecord | null = copy.calSync): boolean {
-    const [booking, { hashOf, eventOf }] = [bookingIn(copy, id), world.a];
-    const hash = booking && hashOf(shiftFor(zone).toLink(eventOf(booking)));
-    return !!hash && link?.zone?.name === zone && link.events[id]?.hash === hash;
-  }
-  const [uploaded, onPhone] = copies;
-  if (!hasLastEdit(uploaded) || copies.some(copy => bookingIn(copy, id)?.status === 'Cancelled'))
-    return false;
-  if (service === 'apple') return hasLastEdit(onPhone) && isSent(onPhone, world.a.LINKS.phone.record());
-  return copies.every(copy => isSent(copy));
-}
-
-async function play(world: World, service: ServiceId, action: Step, expected: Expectations): Promise<void> {
+async function play(world: World, action: Step, expected: Expectations): Promise<void> {
   const { a, b, calendar, network } = world;
   const { kind, id, pick } = action;
   const device = action.onB ? b : a;
@@ -176,11 +163,10 @@ async function play(world: World, service: ServiceId, action: Step, expected: Ex
   const isPicked = (): boolean => requests++ === pick % REQUESTS;
   useZone(device.zone);
   if (kind === 'edit') editInApp(device, action, expected);
-  else if (kind === 'calendar edit') editInCalendar(world, service, action, expected);
+  else if (kind === 'calendar edit') editInCalendar(world, action, expected);
   else if (kind === 'upload') await device.sync();
   else if (kind === 'run') await device.run();
   else if (kind === 'run without upload') await device.syncCalendar();
-  else if (kind === 'sync now') await device.run({ interactive: true });
   else if (kind === 'killed run') await device.runUntilKilled(isPicked, !!(pick & 64));
   else if (kind === 'travel') device.zone = pickOf(ZONES, pick);
   else if (kind === 'both run') {
@@ -188,12 +174,30 @@ async function play(world: World, service: ServiceId, action: Step, expected: Ex
   } else if (kind === 'delete booking') {
     // Deleting ends a booking's history, so it is kept rare.
     if (!device.booking(id) || pick % 2) return;
-    expected.record(id, null, expected.holds(device.booking(id), id));
+    expected.recordOn(device, id, null);
     device.remove('bookings', id);
+  } else if (kind === 'back up') {
+    backups.set(device, device.store.serialize());
+  } else if (kind === 'restore') {
+    const backup = JSON.parse(backups.get(device) ?? 'null') as Database | null;
+    if (!backup) return;
+    for (const each of IDS) {
+      const booking = backup.bookings.find(({ id: other }) => other === each);
+      const fields = Object.values(PARTS).flatMap(names => names.map(name => [name, booking?.[name]]));
+      expected.recordOn(device, each, booking ? (Object.fromEntries(fields) as Fields) : null);
+    }
+    device.replaceAll(backup);
+    // The app uploads a change within seconds.
+    await device.sync();
   } else if (kind === 'delete event') {
     const event = calendar.events.find(({ key }) => key === id);
     // Deleting an event also discards any edit to it that no device has pulled yet.
-    if (event && ![a, b].some(each => expected.holds(each.booking(id), id))) expected.conflicts.add(id);
+    for (const part of PART_NAMES)
+      if (
+        event &&
+        [a, b].every(each => valueOf(each.booking(id), part) !== valueOf(expected.bookings.get(id), part))
+      )
+        expected.conflicts.add(`${id}/${part}`);
     if (event) calendar.remove(event);
   } else {
     if (kind === 'failing run') network.fault = () => (isPicked() ? pickOf(FAULTS, pick >> 5) : undefined);
@@ -204,7 +208,12 @@ async function play(world: World, service: ServiceId, action: Step, expected: Ex
   }
 }
 
-test.each(SERVICE_IDS)('%s: all end in step, whatever happened before', async service => {
+const LINKS: [string, ServiceId, boolean][] = [
+  ...SERVICE_IDS.map((service): [string, ServiceId, boolean] => [service, service, false]),
+  ['two phones with one iCloud calendar', 'apple', true],
+];
+
+test.each(LINKS)('%s: all end in step, whatever happened before', async (_, service, isShared) => {
   let editsChecked = 0;
   const histories = fc.array(step, { maxLength: 25, size: 'max' });
   await fc.assert(
@@ -212,7 +221,7 @@ test.each(SERVICE_IDS)('%s: all end in step, whatever happened before', async se
       let minute = 0;
       const setClock = (onB: boolean): void =>
         void vi.setSystemTime(Date.UTC(2026, 2, 1, 12, minute++ + (onB ? minutesAhead : 0)));
-      const world = newWorld(service);
+      const world = newWorld(service, isShared);
       const { a, b, calendar, storage } = world;
       async function takeTurns(runs: number): Promise<void> {
         for (let turn = 0; turn < runs; turn++) {
@@ -222,39 +231,50 @@ test.each(SERVICE_IDS)('%s: all end in step, whatever happened before', async se
       }
 
       const expected = new Expectations();
+      backups.clear();
       setClock(false);
       for (const id of IDS) {
         a.add({ id, date: FIRST_DAY, ...(id === 'b1' && { start: '09:00', end: '17:00' }) });
-        expected.record(id, { ...a.booking(id) }, true);
+        expected.record(id, { ...a.booking(id) }, () => true);
       }
       await takeTurns(2);
       for (const action of history) {
         if (action.afterRuns && action.kind.includes('edit')) await takeTurns(3);
         setClock(action.onB);
-        await play(world, service, action, expected);
+        await play(world, action, expected);
       }
       await takeTurns(6);
 
       for (const id of IDS) {
         expect(b.booking(id)).toEqual(a.booking(id));
-        if (expected.conflicts.has(id)) continue;
-        expect(fieldsOf(a.booking(id))).toBe(fieldsOf(expected.bookings.get(id)));
-        editsChecked += history.filter(action => action.id === id && action.kind.includes('edit')).length;
+        const isClosed = (part: Part): boolean => !expected.isOpen(id, part);
+        const valuesIn = (fields?: Fields): string[] =>
+          PART_NAMES.filter(isClosed).map(part => `${id} ${part}: ${valueOf(fields, part)}`);
+        expect(valuesIn(a.booking(id))).toEqual(valuesIn(expected.bookings.get(id)));
+        if (PART_NAMES.every(isClosed))
+          editsChecked += history.filter(action => action.id === id && action.kind.includes('edit')).length;
       }
-      // Deliverables and edit days are never read back, so after a conflict their event may show the losing version.
-      const mayLag = (key = ''): boolean =>
-        key.includes(':') && [...expected.conflicts].some(id => key.includes(id));
       const shown = (
         key: string | undefined,
         { title, start, end, location }: Omit<StoredEvent, 'id' | 'calendarId' | 'updated'>,
-      ) => JSON.stringify(mayLag(key) ? [key] : [key, title, start, end, location]);
-      const onClock = (when: string | number): string | number =>
-        typeof when === 'string' ? when : momentIn(localDateTime(when), zoneOf(world, service));
+      ) => JSON.stringify([key, title, start, end, location]);
+      const clockTimes = (event: Pick<StoredEvent, 'start' | 'end'>, timeAt: (when: number) => string) => {
+        const [start, end] = [event.start, event.end].map(when =>
+          typeof when === 'string' ? when : timeAt(when),
+        );
+        return { start: start ?? '', end: end ?? '' };
+      };
       expect(calendar.calendars.size).toBe(1);
-      expect(calendar.events.map(event => shown(event.key, event)).sort()).toEqual(
+      expect(
+        calendar.events
+          .map(event =>
+            shown(event.key, { ...event, ...clockTimes(event, when => wallTime(when, event.zone ?? HOME)) }),
+          )
+          .sort(),
+      ).toEqual(
         a
           .wantedEvents()
-          .map(event => shown(event.id, { ...event, start: onClock(event.start), end: onClock(event.end) }))
+          .map(event => shown(event.id, { ...event, ...clockTimes(event, localDateTime) }))
           .sort(),
       );
 

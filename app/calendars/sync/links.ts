@@ -1,5 +1,6 @@
 /** The two calendar links, and their state in this window. */
 import { signal } from '../../core/base/signal';
+import type { Key } from '../../core/keys';
 import { calendar } from '../../core/native';
 import { changeSetting, db } from '../../core/store/database';
 import { lsGet } from '../../core/store/device';
@@ -23,6 +24,8 @@ export interface LinkState {
 }
 
 export interface Link {
+  /** The device key for the time zone that this device was in at the link's last run. */
+  readonly zoneKey: Key;
   /** Returns null while the link is not connected. */
   service(): ServiceId | null;
   record(): LinkRecord | null;
@@ -34,6 +37,8 @@ export interface Link {
   again: boolean;
   /** The current or last run found or created the calendar. */
   reached: boolean;
+  /** What ended the last run, or null if it succeeded. */
+  failure: unknown;
   /** Incremented at every connect and disconnect, so that a run can tell when its link was replaced. */
   generation: number;
 }
@@ -53,11 +58,12 @@ export const SERVICE_NAMES: Record<ServiceId, string> = {
 export const calState: LinkState = { status: 'idle', error: '', at: 0 };
 export const phoneState: LinkState = { ...calState };
 
-const NEVER_RUN = { busy: false, again: false, reached: false, generation: 0 };
+const NEVER_RUN = { busy: false, again: false, reached: false, failure: null, generation: 0 };
 
 export const LINKS: Record<LinkName, Link> = {
   account: {
     ...NEVER_RUN,
+    zoneKey: 'huvo-cal-zone',
     state: calState,
     service: accountService,
     record: () => db.calSync,
@@ -65,6 +71,7 @@ export const LINKS: Record<LinkName, Link> = {
   },
   phone: {
     ...NEVER_RUN,
+    zoneKey: 'huvo-cal-phone-zone',
     state: phoneState,
     // This is called before every request, so it avoids parsing the stored JSON.
     service: () => (calendar.available() && lsGet('huvo-cal-phone')?.startsWith('{') ? 'apple' : null),

@@ -1,16 +1,22 @@
 /** Picks the time range to fetch from a calendar, and matches the fetched events to event keys. */
+import { momentOf } from '../../core/base/dates';
 import { groupBy } from '../../core/base/text';
 import { startDayOf, type CalendarEvent } from '../events';
-import { DAY, isDay, momentOf } from '../moments';
+import { DAY, isDay, localDateTime } from '../moments';
 import type { ListedEvent, Span } from '../services/service';
 import { createdHere } from './created-here';
 import type { EventMap } from './event-map';
+import { isAsSent } from './parts';
+import type { Zones } from './zone';
 
 /** The listed events that carry one key. There are several if the event was copied, repeated or created twice. */
 export interface Match {
   /** The event that the sync reads and updates. */
   event: ListedEvent;
-  /** The events to delete: exact copies of `event`, and extra ones that this device created. Other copies stay. */
+  /**
+   * The events to delete: extra ones that this device created, and exact copies, which another device created at the same
+   * time. Copies that the user has changed in any way stay.
+   */
   duplicates: ListedEvent[];
   all: ListedEvent[];
 }
@@ -22,17 +28,19 @@ export function spanOf(wanted: CalendarEvent[], map: EventMap): Span | undefined
   return first && last ? { from: momentOf(first) - 2 * DAY, to: momentOf(last) + 3 * DAY } : undefined;
 }
 
-export function matchByKey(listed: ListedEvent[], map: EventMap): Map<string, Match> {
+export function matchByKey(listed: ListedEvent[], map: EventMap, zones: Zones): Map<string, Match> {
   const matches = new Map<string, Match>();
   const created = new Set(createdHere());
   // Result pages can overlap while the calendar changes. An event listed twice must not count as a duplicate.
   const distinct = new Map(listed.map(event => [event.id, event])).values();
   for (const [key, all] of groupBy(distinct, event => event.huvoId)) {
     if (!key) continue;
-    const chosen = all.find(({ id }) => id === map.get(key)?.id) ?? all.reduce(earlier);
+    const mapped = all.find(({ id }) => id === map.get(key)?.id);
+    // A copy that the user has moved must not move the booking, so the original is preferred.
+    const chosen = mapped ?? all.find(isAsSent) ?? all.reduce(earlier);
     // Of identical events, every device keeps the lowest id. Otherwise two devices could each delete a different one.
     const [event = chosen, ...twins] = all
-      .filter(other => contentOf(other) === contentOf(chosen))
+      .filter(other => other === chosen || contentOf(other, zones) === contentOf(chosen, zones))
       .sort((a, b) => (a.id < b.id ? -1 : 1));
     const duplicates = all.filter(
       other => other !== event && (twins.includes(other) || created.has(other.id)),
@@ -44,5 +52,10 @@ export function matchByKey(listed: ListedEvent[], map: EventMap): Map<string, Ma
 
 const earlier = (a: ListedEvent, b: ListedEvent): ListedEvent => (startOf(b) < startOf(a) ? b : a);
 const startOf = ({ allDay, start }: ListedEvent): number => (allDay ? momentOf(start) : Date.parse(start));
-const contentOf = ({ title, start, end, location }: ListedEvent): string =>
-  JSON.stringify([title, start, end, location]);
+
+/** Two devices in different time zones send different moments for the same booking, so this compares local times. */
+function contentOf(event: ListedEvent, zones: Zones): string {
+  const { title, allDay, start, end, location, extras } = zones.to(event.zone ?? zones.own).fromZone(event);
+  const times = [start, end].map(when => (allDay ? when : localDateTime(Date.parse(when))));
+  return JSON.stringify([title, times, location, extras]);
+}

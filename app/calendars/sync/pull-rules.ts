@@ -1,10 +1,11 @@
 /** Turns an edit made in the calendar into a change of the booking. */
-import { addDays, daysBetween, ymd } from '../../core/base/dates';
+import { addDays, clockOf, daysBetween, ymd } from '../../core/base/dates';
 import type { Booking } from '../../core/store/model';
 import { endOf } from '../../core/store/queries';
 import { eventOf, type CalendarEvent } from '../events';
-import { clockOf, localDateTime } from '../moments';
+import { localDateTime } from '../moments';
 import type { ListedEvent } from '../services/service';
+import { words, type EventPart } from './parts';
 
 type Schedule = Record<'date' | 'endDate' | 'start' | 'end', string>;
 
@@ -14,20 +15,26 @@ export type BookingPatch = Partial<Schedule & Record<'title' | 'address', string
 /**
  * Returns the fields that a calendar edit changes, or null. The listed event is compared with the event as it was sent,
  * not with the booking: an end time that the app made up (one hour, for a shoot without a finish) is not an edit.
+ * @param changedHere the parts to leave alone, because they were changed in the app too
  */
 export function patchFromEvent(
   booking: Booking,
   listed: ListedEvent,
   sent = eventOf(booking),
+  changedHere: readonly EventPart[] = [],
 ): BookingPatch | null {
-  const fields: BookingPatch = {
-    ...(listed.allDay ? allDaySchedule(listed, sent) : timedSchedule(booking, listed, sent)),
-  };
-  if (words(listed.title) !== words(sent.title)) {
+  const fields: BookingPatch = {};
+  if (!changedHere.includes('times'))
+    Object.assign(
+      fields,
+      listed.allDay ? allDaySchedule(listed, sent) : timedSchedule(booking, listed, sent),
+    );
+  if (!changedHere.includes('title') && words(listed.title) !== words(sent.title)) {
     const title = withoutClient(words(listed.title), words(booking.client));
     if (title && title !== words(booking.title)) fields.title = title;
   }
-  if (words(listed.location) !== words(sent.location)) fields.address = listed.location;
+  if (!changedHere.includes('place') && words(listed.location) !== words(sent.location))
+    fields.address = listed.location;
 
   const changed = Object.entries(fields).filter(
     ([field, value]) => value !== (booking[field as keyof BookingPatch] ?? ''),
@@ -69,9 +76,6 @@ const moved = (sent: string | number, listed: number): boolean =>
   typeof sent === 'string' || localDateTime(sent) !== localDateTime(listed);
 
 const ifAfter = (first: string, day: string): string => (day > first ? day : '');
-
-/** Normalises whitespace for comparison, because calendars trim and collapse it in the text that they are sent. */
-const words = (text = ''): string => text.replace(/\s+/g, ' ').trim();
 
 function withoutClient(title: string, client: string): string {
   const ending = ` — ${client}`;

@@ -5,17 +5,18 @@ import type { Booking, CalendarEntry } from '../../core/store/model';
 import { editDaysOf } from '../../core/store/queries';
 import { time } from '../../core/store/shape';
 import { editTime } from '../../core/store/stamps';
-import { dueKey, editKey, eventOf, hasEvent, hashOf, recordIndex } from '../events';
+import { dueKey, editKey, eventOf, hasEvent, recordIndex, type CalendarEvent } from '../events';
 import type { ListedEvent } from '../services/service';
 import type { EventMap } from './event-map';
 import type { Match } from './listing';
+import { isNewer, PARTS, partsUnlike, versionOf, type EventPart } from './parts';
 import { patchFromEvent, type BookingPatch } from './pull-rules';
-import type { ZoneShift } from './zone';
+import type { Zones } from './zone';
 
 export interface Pull {
-  /** The changes to apply, by booking id. */
-  patches: Map<string, BookingPatch & Pick<Booking, 'pulledAt'>>;
-  /** The event map entries to store with the patches. Their `seen` is the event's current modification time. */
+  /** The edits to apply, by booking id. */
+  edits: Map<string, BookingPatch & Pick<Booking, 'pulledAt'>>;
+  /** The event map entries to store with the edits. Their `seen` is the event's current modification time. */
   looks: Map<string, CalendarEntry>;
 }
 
@@ -35,33 +36,42 @@ export function takeOver(matches: Map<string, Match>, map: EventMap): void {
   }
 }
 
-export function planPull(matches: Map<string, Match>, map: EventMap, shift: ZoneShift): Pull {
-  const pull: Pull = { patches: new Map(), looks: new Map() };
+export function planPull(matches: Map<string, Match>, map: EventMap, zones: Zones): Pull {
+  const pull: Pull = { edits: new Map(), looks: new Map() };
   const records = recordIndex();
   for (const booking of db.bookings) {
     const [entry, listed] = [map.get(booking.id), matches.get(booking.id)?.event];
     if (!entry || !listed || isUntouched(entry, listed) || !hasEvent(booking)) continue;
-    const sent = eventOf(booking, records);
-    // If the booking changed after it was last sent to the calendar, ignore any edit made there: the app wins.
-    if (entry.hash !== hashOf(shift.toLink(sent))) continue;
-    const patch = patchFromEvent(booking, shift.fromLink(listed, sent), sent);
-    if (patch) pull.patches.set(booking.id, cloud.adapter ? { ...patch, pulledAt: listed.updated } : patch);
+    const event = eventOf(booking, records);
+    const { sent, zone = map.zoneOf(booking.id) } = listed;
+    const { toZone, fromZone } = zones.to(zone);
+    // Older versions of the app didn't say what they sent. The map then tells only whether anything has changed here.
+    const changedHere = sent ? partsChangedHere(toZone(event), sent, entry) : map.isSent(event) ? [] : PARTS;
+    const patch = patchFromEvent(booking, fromZone(listed, event), event, changedHere);
+    if (patch) pull.edits.set(booking.id, cloud.adapter ? { ...patch, pulledAt: listed.updated } : patch);
     const seen = listed.updated || null;
-    if (seen !== (entry.seen || null)) pull.looks.set(booking.id, { ...entry, seen });
+    if (patch && sent) pull.looks.set(booking.id, { ...entry, seen, pulled: [sent, versionOf(listed)] });
+    else if (seen !== (entry.seen || null)) pull.looks.set(booking.id, { ...entry, seen });
   }
   return pull;
 }
 
-/** The ids of the bookings whose start time the pull would change. A change of the link's time zone can cause that. */
-export const retimedBy = ({ patches }: Pull): string[] =>
-  [...patches].filter(([, patch]) => patch.start).map(([id]) => id);
+/**
+ * Returns the parts that were changed in the app since the event was sent, or an edit was pulled. There the app wins.
+ * @param sent the version that the event carries
+ */
+function partsChangedHere(event: CalendarEvent, sent: string, { pulled }: CalendarEntry): EventPart[] {
+  // Another device has sent a change that hasn't reached this one by way of the linked storage.
+  if (isNewer(sent, event)) return [];
+  return partsUnlike(event, sent, ...(pulled?.[0] === sent ? [pulled[1]] : []));
+}
 
-export function applyPull({ patches, looks }: Pull, map: EventMap): void {
+export function applyPull({ edits, looks }: Pull, map: EventMap): void {
   for (const [key, entry] of looks) map.set(key, entry);
-  if (!patches.size) return;
+  if (!edits.size) return;
   update(({ bookings }, track) => {
     for (const booking of bookings) {
-      const patch = patches.get(booking.id);
+      const patch = edits.get(booking.id);
       if (!patch) continue;
       track('bookings', booking);
       Object.assign(booking, patch);
@@ -74,7 +84,7 @@ export function applyPull({ patches, looks }: Pull, map: EventMap): void {
 }
 
 /** Whether the event is unchanged since it was last read. Both timestamps come from the calendar's clock. */
-const isUntouched = ({ seen }: CalendarEntry, { updated }: ListedEvent): boolean =>
+export const isUntouched = ({ seen }: CalendarEntry, { updated }: ListedEvent): boolean =>
   !!seen && !!updated && updated <= seen;
 
 /** The keys of everything in the database that can have an event, whether or not it is wanted now. */

@@ -3,20 +3,32 @@ import { SYNCED_AT } from '../../core/keys';
 import { lsGet } from '../../core/store/device';
 import { activeBookings } from '../../core/store/queries';
 import { time } from '../../core/store/shape';
-import { bookingEvents, dueEvents, editEvents, hashOf, type CalendarEvent } from '../events';
-import type { CalendarService } from '../services/service';
+import { bookingEvents, dueEvents, editEvents, hashOf, startDayOf, type CalendarEvent } from '../events';
+import { RequestRefused, type CalendarService } from '../services/service';
 import { rememberCreated } from './created-here';
 import type { EventMap } from './event-map';
 import type { Match } from './listing';
-import type { ZoneShift } from './zone';
+import { isNewer, partsUnlike, versionOf } from './parts';
+import { isUntouched } from './pull';
+import type { Zones } from './zone';
 
 export interface Push {
   service: CalendarService;
   calendarId: string;
   matches: Map<string, Match>;
   map: EventMap;
-  shift: ZoneShift;
+  zones: Zones;
+  /** The device has changed its time zone since it last sent this link's events. They then move along. */
+  hasTravelled: boolean;
 }
+
+export interface Refusal {
+  event: CalendarEvent;
+  error: RequestRefused;
+}
+
+/** If the calendar refuses this many events in one run, the events are not the cause, and the run ends. */
+const MOST_REFUSALS = 10;
 
 /**
  * The events that the calendar should hold, one per key. Imported data can repeat an id, and two events with one key
@@ -27,54 +39,80 @@ export function wantedEvents(): CalendarEvent[] {
   return [...new Map(all.map(event => [event.id, event])).values()];
 }
 
+/** The time zone in which a listed event shows the booking's times. */
+const currentZone = (key: string, { matches, map }: Push): string =>
+  matches.get(key)?.event.zone ?? map.zoneOf(key);
+
+/** An event keeps its time zone. Otherwise a computer at home would undo what the traveller's phone has sent. */
+function zoneFor(event: CalendarEvent, push: Push): string {
+  const listed = push.matches.get(event.id)?.event;
+  return !listed || listed.allDay || push.hasTravelled ? push.zones.own : currentZone(event.id, push);
+}
+
+/** Whether the calendar shows the event as it should be. */
+function isInStep(event: CalendarEvent, push: Push): boolean {
+  const listed = push.matches.get(event.id)?.event;
+  if (!listed || !push.map.isSent(event)) return false;
+  const zone = currentZone(event.id, push);
+  if (!event.allDay && zoneFor(event, push) !== zone) return false;
+  // A device that didn't have the latest version may have sent the event since.
+  const { sent } = listed;
+  return !sent || isNewer(sent, event) || !partsUnlike(push.zones.to(zone).toZone(event), sent).length;
+}
+
 /**
- * Returns the events not to send while the linked storage can't be read. This device's version may be outdated, and
- * another device would pull it into the booking as an edit. New events, and those changed here since the last storage
- * sync, are still sent.
+ * Returns the events not to send while the linked storage can't be read. This device's version may be outdated, and would
+ * overwrite what another device has sent. New events are still sent, and so are this device's own changes to events that
+ * nobody else has touched.
  */
-export function possiblyOutdated(wanted: CalendarEvent[], { matches, map }: Push): Set<CalendarEvent> {
+export function possiblyOutdated(wanted: CalendarEvent[], push: Push): Set<CalendarEvent> {
   const syncedAt = Number(lsGet(SYNCED_AT));
   return new Set(
     wanted.filter(event => {
-      const [entry, isListed] = [map.get(event.id), matches.has(event.id)];
-      if (!entry && !isListed) return false;
-      return entry?.hash === hashOf(event) ? !isListed : time(event.updatedAt) < syncedAt;
+      const [entry, listed] = [push.map.get(event.id), push.matches.get(event.id)?.event];
+      if (isInStep(event, push) || (!entry && !listed)) return false;
+      return !entry || !listed || !isUntouched(entry, listed) || time(event.updatedAt) < syncedAt;
     }),
   );
 }
 
-/**
- * Empties the hashes of the events that are about to be sent. If a response is lost or the app is closed, the calendar
- * may hold either version. An empty hash makes the next run send the event again, instead of reading the difference as
- * an edit.
- */
-export function markUnsent(wanted: CalendarEvent[], { matches, map, shift }: Push): void {
-  for (const event of wanted) {
-    const entry = map.get(event.id);
-    if (entry?.hash === '' || (entry?.hash === hashOf(event) && matches.has(event.id))) continue;
-    map.set(event.id, { id: entry?.id, hash: '', day: entry?.day ?? shift.dayOf(event) });
-  }
+/** Notes in the map which events are about to be sent. */
+export function markUnsent(wanted: CalendarEvent[], push: Push): void {
+  for (const event of wanted) if (!isInStep(event, push)) push.map.markUnsent(event);
 }
 
-export async function sendEvents(wanted: CalendarEvent[], push: Push): Promise<void> {
-  const { service, calendarId, matches, map, shift } = push;
-  for (const event of wanted) {
-    const key = event.id;
-    const [entry, match] = [map.get(key), matches.get(key)];
-    const [hash, day] = [hashOf(event), shift.dayOf(event)];
-    for (const { id } of match?.duplicates ?? []) await service.remove(calendarId, id);
-    if (match && entry?.hash === hash) {
-      if (entry.day !== day) map.set(key, { ...entry, day });
-      continue;
+/** Returns the events that the calendar refused. */
+export async function sendEvents(wanted: CalendarEvent[], push: Push): Promise<Refusal[]> {
+  const refused: Refusal[] = [];
+  for (const event of wanted)
+    try {
+      await sendEvent(event, push);
+    } catch (error) {
+      if (!(error instanceof RequestRefused) || refused.length === MOST_REFUSALS) throw error;
+      refused.push({ event, error });
     }
-    let id = match?.event.id;
-    if (id) await service.update(calendarId, id, event);
-    else {
-      id = await service.create(calendarId, event);
-      rememberCreated(id);
-    }
-    map.set(key, { id, hash, day }, Date.now());
+  return refused;
+}
+
+async function sendEvent(event: CalendarEvent, push: Push): Promise<void> {
+  const { service, calendarId, matches, map, zones } = push;
+  const [entry, match] = [map.get(event.id), matches.get(event.id)];
+  for (const { id } of match?.duplicates ?? []) await service.remove(calendarId, id);
+  if (isInStep(event, push)) {
+    const day = startDayOf(event);
+    if (entry?.day !== day) map.set(event.id, { ...entry, day });
+    return;
   }
+  const zone = zoneFor(event, push);
+  const sent = zones.to(zone).toZone(event);
+  let id = match?.event.id;
+  const tag = { zone, sent: versionOf(sent, event.updatedAt) };
+  if (id) await service.update(calendarId, id, sent, tag);
+  else {
+    id = await service.create(calendarId, sent, tag);
+    rememberCreated(id);
+  }
+  map.set(event.id, { id, hash: hashOf(sent), zone, day: startDayOf(event) }, Date.now());
 }
 
 /** @param keepUnlisted keep the map entries of events that are no longer in the calendar */

@@ -1,16 +1,17 @@
-import { describe, expect, test, vi } from 'vitest';
+import { describe, expect, onTestFinished, test, vi } from 'vitest';
 import { momentIn } from '../../../test/stand-ins/calendar-account';
 import { json } from '../../../test/stand-ins/http';
 import type { Call, Reply } from '../../../test/stand-ins/network';
-import { todayISO, addDays } from '../../core/base/dates';
+import { addDays, momentOf, todayISO } from '../../core/base/dates';
 import { blank } from '../../core/store/model';
 import { HOME, loadDevices, SERVICE_IDS, useZone, type World } from '../fixtures/world';
-import { momentOf } from '../moments';
 
 const { remind } = vi.hoisted(() => ({ remind: vi.fn() }));
 vi.mock('../../core/ui/messages', () => ({ remind }));
 
 const newWorld = await loadDevices();
+// The clock stands still, so every change must count as later than the version that it replaces.
+vi.useFakeTimers({ toFake: ['Date'] });
 const DAY = addDays(todayISO(), 10);
 const onDay = (days: number) => ({ start: addDays(DAY, days), end: addDays(DAY, days + 1) });
 const keysIn = ({ calendar }: World): unknown[] => calendar.events.map(({ key = '' }) => key).sort();
@@ -98,6 +99,56 @@ describe.each(SERVICE_IDS)('%s', service => {
     calendar.edit(calendar.only('b1'), { location: '' });
     await a.run();
     expect(a.booking()).toEqual(before);
+  });
+
+  test('an edit in the calendar is pulled although another field of the booking was changed in the app', async () => {
+    const { a, calendar } = await inStep(service);
+    calendar.edit(calendar.only('b1'), { title: 'Calendar', ...onDay(3) });
+    a.edit('b1', { title: 'App', notes: 'Bring the drone' });
+    await a.runUntilKilled(writesEvent);
+    calendar.edit(calendar.only('b1'), onDay(4));
+    await a.run();
+    const title = 'App';
+    expect(a.booking()).toMatchObject({ title, notes: 'Bring the drone', date: onDay(4).start });
+    expect(calendar.only('b1')).toMatchObject({ title, ...onDay(4) });
+  });
+
+  test('a restored backup stays restored, and the calendar connected', async () => {
+    const { a, calendar } = newWorld(service);
+    a.add({ date: DAY });
+    const unlinked = { ...(JSON.parse(a.store.serialize()) as object), calSync: blank().calSync };
+    await a.run();
+    const linked = JSON.parse(a.store.serialize()) as object;
+    for (const backup of [linked, unlinked]) {
+      a.edit('b1', { title: 'Launch', date: onDay(5).start });
+      await a.run();
+      a.replaceAll(backup);
+      for (let runs = 0; runs < 2; runs++) await a.run();
+      expect(a.booking()).toMatchObject({ title: 'Brand film', date: DAY });
+      expect(calendar.only('b1')).toMatchObject({ title: 'Brand film', ...onDay(0) });
+    }
+  });
+
+  test('a copy that the user has given a text of its own stays', async () => {
+    const { a, calendar } = await inStep(service);
+    const sent = calendar.only('b1');
+    calendar.add(sent.calendarId, { ...sent, description: 'For the caterer' });
+    if (service !== 'apple') calendar.add(sent.calendarId, { ...sent, guests: ['ann@example.com'] });
+    await a.run();
+    expect(calendar.events).toHaveLength(service === 'apple' ? 2 : 3);
+  });
+
+  test('one refused event does not hold up the others, and is named', async () => {
+    const { a, b, calendar, network, storage } = await inStep(service);
+    for (const id of ['b2', 'b3']) a.add({ id, title: `Film ${id}`, date: DAY });
+    network.fault = ({ body }) => (body.includes('Film b2') ? 400 : undefined);
+    await a.run();
+    expect(calendar.events.map(({ key }) => key)).toEqual(['b1', 'b3']);
+    expect(a.state).toMatchObject({ status: 'error', error: expect.stringMatching(/^“Film b2” could not/) });
+    await b.run();
+    const { writes } = storage;
+    await a.run();
+    expect(storage.writes).toBe(writes);
   });
 
   test('an app that is killed during its first run makes no second calendar, and leaves no event behind', async () => {
@@ -226,6 +277,15 @@ describe('two devices', () => {
     expect([a.booking()?.title, a.state.status]).toEqual(['Launch', 'ok']);
   });
 
+  test('after a new Connect, a copy that the user has moved does not move the booking', async () => {
+    const { a, calendar } = await inStep('apple');
+    const sent = calendar.only('b1');
+    calendar.add(sent.calendarId, { ...sent, ...onDay(-7) });
+    a.disconnectCalendar('phone');
+    await a.connectCalendar('apple');
+    expect([a.booking()?.date, sent.start]).toEqual([DAY, DAY]);
+  });
+
   test('a calendar that was used earlier is overwritten, although the old map comes back from the storage', async () => {
     const { a, calendar, google } = await inStep('microsoft');
     const useAccount = (provider: 'google' | 'microsoft'): boolean =>
@@ -271,17 +331,15 @@ describe.each(['google', 'microsoft'] as const)('%s in two time zones', service 
     expect(calendar.only('b1')).toMatchObject({ title: 'Launch', start: at('09:00', ABROAD) });
   });
 
-  test('the device that stayed reads and sends in the traveller’s zone, until the user taps Sync now', async () => {
+  test('the device that stayed reads and sends events in the traveller’s zone', async () => {
     const { a, b, calendar } = await timedShoot();
     a.zone = ABROAD;
     await a.run();
     calendar.edit(calendar.only('b1'), { end: at('21:00', ABROAD) });
     await b.run();
     expect(b.booking()).toMatchObject({ date: DAY, start: '09:00', end: '21:00' });
-    expect(calendar.only('b1').end).toBe(at('21:00', ABROAD));
-    await b.run({ interactive: true });
     await a.run();
-    expect(calendar.only('b1').end).toBe(at('21:00', HOME));
+    expect(calendar.only('b1').end).toBe(at('21:00', ABROAD));
   });
 
   test('a listing that was requested before a journey shifts no booking', async () => {
@@ -325,6 +383,39 @@ describe.each(['google', 'microsoft'] as const)('%s over a bad connection', serv
     await a.run();
     expect([a.store.db, calendar.events]).toEqual(before);
     expect(a.state).toMatchObject({ status: 'error', error: expect.stringMatching(/^(Google|Microsoft) /) });
+  });
+
+  test('a run goes on by itself after a rate limit, and ends at once if the calendar is disconnected', async () => {
+    const { a, calendar, network } = await inStep(service);
+    const waits = vi.spyOn(globalThis, 'setTimeout').mockImplementation((step: () => void) => {
+      setImmediate(step);
+      return 0 as unknown as NodeJS.Timeout;
+    });
+    onTestFinished(() => waits.mockRestore());
+    let limited = 3;
+    network.fault = ({ method }) => (method === 'PATCH' && limited-- > 0 ? 429 : undefined);
+    a.edit('b1', { title: 'Launch' });
+    await a.run();
+    expect([calendar.only('b1').title, a.state.status, waits.mock.calls.length]).toEqual(['Launch', 'ok', 7]);
+
+    network.fault = ({ method }) => (method === 'PATCH' ? 429 : undefined);
+    a.edit('b1', { title: 'Premiere' });
+    const run = a.syncCalendar();
+    waits.mockImplementationOnce((step: () => void) => {
+      a.disconnectCalendar();
+      setImmediate(step);
+      return 0 as unknown as NodeJS.Timeout;
+    });
+    await run;
+    expect([a.state.status, waits.mock.calls.length]).toEqual(['idle', 8]);
+  });
+
+  test('a description is cut to what the calendar takes', async () => {
+    const { a, calendar } = await inStep(service);
+    a.edit('b1', { notes: '🎬'.repeat(5000) });
+    await a.run();
+    expect(a.state.status).toBe('ok');
+    expect(calendar.only('b1').description).toContain('🎬🎬');
   });
 
   test('an update whose response is lost does not come back as an edit after an undo', async () => {

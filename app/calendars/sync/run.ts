@@ -1,20 +1,18 @@
 /** One run of the two-way sync for one link. docs/calendars.md explains how it decides. */
 import { needsSignIn } from '../../cloudsync/adapter';
-import { reason } from '../../core/base/text';
+import { count, reason } from '../../core/base/text';
 import { cloud, cloudKnown, sync } from '../../core/store/cloud';
-import { same } from '../../core/store/compare';
 import { wasErased, isSealed } from '../../core/store/database';
 import { lsGet, lsSet } from '../../core/store/device';
-import { time } from '../../core/store/shape';
 import { remind } from '../../core/ui/messages';
 import { TZ } from '../moments';
 import { isSound, unreadable } from '../services/service';
 import { EventMap } from './event-map';
 import { LINKS, SERVICE_NAMES, SERVICES, setState, type Link, type ServiceId } from './links';
 import { matchByKey, spanOf } from './listing';
-import { applyPull, planPull, retimedBy, takeOver } from './pull';
-import { markUnsent, possiblyOutdated, removeUnwanted, sendEvents, wantedEvents } from './push';
-import { shiftFor } from './zone';
+import { applyPull, planPull, takeOver } from './pull';
+import { markUnsent, possiblyOutdated, removeUnwanted, sendEvents, wantedEvents, type Refusal } from './push';
+import { Zones } from './zone';
 
 interface Run {
   readonly link: Link;
@@ -26,14 +24,10 @@ interface Run {
   map?: EventMap;
 }
 
-const ABOUT_SIGN_IN = /auth|sign|token|consent|expired|401/i;
 const CHANGES_WAITING =
   'Some changes are waiting until your linked storage can be read: see Storage, sync & backups';
 
-/** The zone that this device was in at its last run of the account link. */
-const LAST_ZONE = 'huvo-cal-zone';
-
-/** Ends a run without a failure, because its link is gone, the app was sealed, or a time zone may have changed. */
+/** Ends a run without a failure, because its link is gone, the app was sealed, or the time zone changed. */
 class Stopped extends Error {}
 
 /** The "paused" toast is shown once, until the account link works again. */
@@ -60,6 +54,7 @@ export async function runSync(link: Link, interactive: boolean): Promise<void> {
     failure = error;
   }
   link.busy = false;
+  link.failure = failure;
   if (isBound(run)) {
     save(run);
     report(run, failure, interactive);
@@ -74,17 +69,12 @@ export async function runSync(link: Link, interactive: boolean): Promise<void> {
   await runSync(link, false);
 }
 
-/** @param mayMoveZone false for the second pass, after the link has moved to this device's zone */
-async function exchange(run: Run, interactive: boolean, mayMoveZone = true): Promise<void> {
+async function exchange(run: Run, interactive: boolean): Promise<void> {
   function checkpoint(): void {
     if (isSealed() || !isBound(run)) throw new Stopped();
   }
-  function startAgain(): never {
-    link.again = true;
-    throw new Stopped();
-  }
   const { link, serviceId } = run;
-  const deviceZone = TZ();
+  const zones = new Zones();
   const service = SERVICES[serviceId](checkpoint);
   // Sync the storage before creating a calendar. If another device has created one, the run restarts with it.
   const calendarId = await service.ensureCalendar(run.calendarId, interactive, catchUpWithStorage);
@@ -93,77 +83,47 @@ async function exchange(run: Run, interactive: boolean, mayMoveZone = true): Pro
   // Google can't find a calendar by name. If the app were closed before saving the id, it would create another.
   if (isBound(run)) save(run);
 
-  let upToDate = await catchUpWithStorage();
+  const upToDate = await catchUpWithStorage();
   checkpoint();
   const stored = link.record();
-  const zone = stored?.zone?.name;
-  const map = new EventMap(stored?.events ?? {});
+  const map = new EventMap(stored?.events ?? {}, zones, stored?.zone?.name);
   run.map = map;
   const listed = (await service.list(calendarId, spanOf(wantedEvents(), map))).filter(event => event.huvoId);
   checkpoint();
   if (!listed.every(isSound)) throw unreadable(SERVICE_NAMES[serviceId]);
-
-  const shift = shiftFor(zone);
-  const matches = matchByKey(listed, map);
-  const retimed = retimedBy(planPull(matches, map, shift));
-  if (retimed.length && upToDate && isShared(link)) {
-    // The new times may come from another device changing the link's time zone. It uploads that first, so check.
-    upToDate = await catchUpWithStorage();
-    checkpoint();
-    if (!same(link.record(), stored)) startAgain();
+  if (TZ() !== zones.own) {
+    // The device's time zone changed during the request, so Microsoft's local times are in the old zone.
+    link.again = true;
+    throw new Stopped();
   }
-  // The device's time zone changed during the request, so Microsoft's local times are in the old zone.
-  if (TZ() !== deviceZone) startAgain();
 
-  // A restored backup may have an outdated time zone, so overwrite these events instead of pulling their times.
-  if (isFromBackup(link)) for (const key of retimed) map.set(key, { ...map.get(key), hash: '' });
+  const matches = matchByKey(listed, map, zones);
   if (upToDate) takeOver(matches, map);
-  const pull = planPull(matches, map, shift);
+  const pull = planPull(matches, map, zones);
   if (upToDate) applyPull(pull, map);
 
-  const push = { service, calendarId, matches, map, shift };
-  const wanted = wantedEvents().map(shift.toLink);
+  const hasTravelled = upToDate && lsGet(link.zoneKey) !== zones.own;
+  const push = { service, calendarId, matches, map, zones, hasTravelled };
+  const wanted = wantedEvents();
   const heldBack = possiblyOutdated(upToDate ? [] : wanted, push);
   const toSend = wanted.filter(event => !heldBack.has(event));
   markUnsent(toSend, push);
-  const movesZone =
-    mayMoveZone && upToDate && claimsZone(link, deviceZone, interactive) && zone !== deviceZone;
-  save(run, movesZone || !zone ? deviceZone : undefined);
-  if (movesZone && (zone || listed.length)) {
-    // Upload the new time zone before shifting any event, or other devices would take the shifts for edits.
-    await sync({ quiet: true });
-    return exchange(run, false, false);
-  }
-
-  await sendEvents(toSend, push);
+  save(run);
+  const refused = await sendEvents(toSend, push);
+  if (hasTravelled && isBound(run)) lsSet(link.zoneKey, zones.own);
   // The storage's merge brings deleted entries back. Deleting them again would upload the database after every run.
   await removeUnwanted(wanted, push, isShared(link));
-  if (!upToDate && (pull.patches.size || heldBack.size)) throw new Error(CHANGES_WAITING);
+  if (refused.length) throw new Error(refusalOf(refused));
+  if (!upToDate && (pull.edits.size || heldBack.size)) throw new Error(CHANGES_WAITING);
+}
+
+function refusalOf([first, ...more]: Refusal[]): string {
+  const others = more.length ? ` and ${count(more.length, 'other event')}` : '';
+  return `“${first?.event.title}”${others} could not be sent: ${reason(first?.error)}`;
 }
 
 /** Whether other devices use the link too, through the linked storage. */
 const isShared = (link: Link): boolean => link === LINKS.account && !!cloud.adapter;
-
-/**
- * Whether the link came from a backup or an import. Without a linked storage, every run stores this device's time zone
- * in the link, so a different zone must have been restored.
- */
-function isFromBackup(link: Link): boolean {
-  const zone = link.record()?.zone;
-  return link === LINKS.account && !isShared(link) && !!zone && zone.name !== lsGet(LAST_ZONE);
-}
-
-/**
- * Whether the link should switch to this device's time zone: when the device's zone has changed, the user started the
- * sync, or no other device shares the link. If every run switched it, devices in two zones would keep resending all
- * events. Stores the device's zone for the next call.
- */
-function claimsZone(link: Link, deviceZone: string, interactive: boolean): boolean {
-  if (link === LINKS.phone) return true;
-  if (lsGet(LAST_ZONE) === deviceZone) return interactive || !isShared(link);
-  lsSet(LAST_ZONE, deviceZone);
-  return true;
-}
 
 /**
  * Merges the linked storage's copy, and returns false if it can't be read. Without it, what another device pushed would
@@ -189,12 +149,10 @@ function isBound({ link, serviceId, generation, keptId, calendarId }: Run): bool
 }
 
 /** Stores what the run has changed so far, if anything. */
-function save({ link, calendarId, map }: Run, newZone?: string): void {
+function save({ link, calendarId, map }: Run): void {
   const stored = link.record();
-  if (!stored || !(newZone || map?.hasChanges || calendarId !== stored.calendarId)) return;
-  const events = map?.flushInto(stored.events) ?? stored.events;
-  const updatedAt = Math.max(Date.now(), time(stored.zone?.updatedAt) + 1);
-  link.save({ calendarId, events, ...(newZone && { zone: { name: newZone, updatedAt } }) });
+  if (stored && (map?.hasChanges || calendarId !== stored.calendarId))
+    link.save({ calendarId, events: map?.flushInto(stored.events) ?? stored.events });
 }
 
 function report({ link, serviceId }: Run, failure: unknown, interactive: boolean): void {
@@ -205,7 +163,7 @@ function report({ link, serviceId }: Run, failure: unknown, interactive: boolean
     return setState(link, 'ok');
   }
   const message = reason(failure);
-  const needsAuth = needsSignIn(failure) || ABOUT_SIGN_IN.test(message);
+  const needsAuth = needsSignIn(failure);
   setState(link, needsAuth ? 'needs-auth' : 'error', message);
   if (!needsAuth || !isAccount || interactive || pausedWasShown) return;
   pausedWasShown = true;

@@ -1,8 +1,7 @@
 /** Checks that a change of time zone is never taken for an edit. `run.test.ts` covers the ordinary cases. */
 import { describe, expect, test, vi } from 'vitest';
 import { momentIn } from '../../../test/stand-ins/calendar-account';
-import type { Booking } from '../../core/store/model';
-import { normalise } from '../../core/store/shape';
+import type { Booking, Database } from '../../core/store/model';
 import { HOME, loadDevices, useZone, type Device, type World } from '../fixtures/world';
 
 vi.mock('../../core/ui/messages', () => ({ remind: vi.fn() }));
@@ -62,28 +61,40 @@ describe.each(['google', 'microsoft'] as const)('%s', service => {
     expect(b.booking()).toMatchObject(SHOOT);
   });
 
-  test('no event shifts until the move has been uploaded', async () => {
+  test('a move shifts no booking on a device that gets an outdated copy from the storage', async () => {
     const { a, b, calendar, network } = await inStep();
     a.zone = ABROAD;
     network.fault = ({ method }) => (method === 'write' ? 'request lost' : undefined);
     await settle(a, b);
-    expect([calendar.only('b1').start, a.state.status]).toEqual([startIn(HOME), 'error']);
-    network.fault = () => {};
-    await settle(a, b);
-    expect([calendar.only('b1').start, b.booking()?.start]).toEqual([startIn(ABROAD), SHOOT.start]);
+    expect([calendar.only('b1').start, b.booking()]).toEqual([
+      startIn(ABROAD),
+      expect.objectContaining(SHOOT),
+    ]);
   });
 
-  test.each([undefined, 'London', { name: 7, updatedAt: 9e15 }])(
-    'a link whose stored zone is %j gets one before its events shift',
-    async zone => {
+  test.each([ABROAD, undefined])(
+    'an event from an older version is read in the zone that its link has (%s)',
+    async name => {
       const { a, b, calendar, storage } = await inStep();
-      storage.text = JSON.stringify({ ...a.store.db, calSync: { ...a.store.db.calSync, zone } });
-      for (const { store } of [a, b]) store.replace(normalise(JSON.parse(storage.text) as object));
-      a.zone = ABROAD;
-      await a.runUntilKilled(({ method }) => method === 'PATCH');
+      const [event, zone] = [calendar.only('b1'), name ?? HOME];
+      useZone(zone);
+      const sent = a.eventOf(a.booking() as Booking);
+      const hash = a.hashOf(sent);
+      calendar.edit(event, { start: sent.start, end: sent.end, zone: undefined, sent: undefined });
+      const calSync = {
+        ...a.store.db.calSync,
+        events: { b1: { id: event.id, hash, at: Date.now(), day: SHOOT.date } },
+        ...(name && { zone: { name, updatedAt: 1 } }),
+      };
+      storage.text = JSON.stringify({ ...a.store.db, calSync });
+      for (const { store } of [a, b]) store.replace(JSON.parse(storage.text) as Database);
+
       await settle(b, a);
-      expect(b.booking()).toMatchObject(SHOOT);
-      expect(calendar.only('b1').start).toBe(startIn(ABROAD));
+      expect([b.booking(), event.zone]).toEqual([expect.objectContaining(SHOOT), undefined]);
+      calendar.edit(event, { end: momentIn(`${SHOOT.date}T18:00:00`, zone) });
+      await settle(b, a);
+      expect(b.booking()).toMatchObject({ ...SHOOT, end: '18:00' });
+      expect(event).toMatchObject({ start: startIn(zone), zone });
     },
   );
 

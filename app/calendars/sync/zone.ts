@@ -1,25 +1,35 @@
 /**
- * A booking's times have no time zone, but an event's have. Each link therefore stores one zone, in which every device
- * sends and reads its events. Otherwise devices in two zones would take each other's events for edits.
+ * A booking's times have no time zone, but an event's have. Each event therefore carries the zone of the device that sent
+ * it. Other devices read the event's wall-clock time in that zone: 09:00 stays 09:00, wherever they are.
  */
-import { startDayOf, type CalendarEvent } from '../events';
+import type { CalendarEvent } from '../events';
 import { DAY, localDateTime, TZ } from '../moments';
 import type { ListedEvent } from '../services/service';
 
-/** Converts events between this device's time zone and the link's, keeping the wall-clock time: 09:00 stays 09:00. */
+/** Converts events between the device's zone and another one, keeping the wall-clock time. */
 export interface ZoneShift {
-  toLink(event: CalendarEvent): CalendarEvent;
-  /** @param sent the event as it was before `toLink` */
-  fromLink(listed: ListedEvent, sent: CalendarEvent): ListedEvent;
-  /** The date on which an event from `toLink` starts. It is the same on every device. */
-  dayOf(event: CalendarEvent): string;
+  toZone(event: CalendarEvent): CalendarEvent;
+  /** @param sent the event as this device would send it, for comparison */
+  fromZone(listed: ListedEvent, sent?: CalendarEvent): ListedEvent;
 }
 
-const NO_SHIFT: ZoneShift = { toLink: event => event, fromLink: listed => listed, dayOf: startDayOf };
+const NO_SHIFT: ZoneShift = { toZone: event => event, fromZone: listed => listed };
 
-/** A missing zone, or one that this browser doesn't know, counts as the device's own. */
-export function shiftFor(zone: string | undefined): ZoneShift {
-  const clock = zone && zone !== TZ() && clockIn(zone);
+/** The time zones of one run. */
+export class Zones {
+  readonly own = TZ();
+  readonly #shifts = new Map([[this.own, NO_SHIFT]]);
+
+  to(zone: string): ZoneShift {
+    const shift = this.#shifts.get(zone) ?? shiftFor(zone);
+    this.#shifts.set(zone, shift);
+    return shift;
+  }
+}
+
+/** A zone that this browser doesn't know counts as the device's own. */
+function shiftFor(zone: string): ZoneShift {
+  const clock = clockIn(zone);
   if (!clock) return NO_SHIFT;
 
   const dateTimeAt = (moment: number): string => {
@@ -38,18 +48,17 @@ export function shiftFor(zone: string | undefined): ZoneShift {
    * Converts a listed time to the device's zone. If it wasn't edited, the sent time is returned: converting back would
    * be an hour off around a daylight saving change.
    */
-  const readBack = (listed: string, sent: string | number): string =>
+  const readBack = (listed: string, sent?: string | number): string =>
     typeof sent === 'number' && localDateTime(Date.parse(listed)) === localDateTime(shifted(sent))
       ? localDateTime(sent)
       : dateTimeAt(Date.parse(listed));
   return {
-    toLink: event =>
+    toZone: event =>
       event.allDay ? event : { ...event, start: shifted(event.start), end: shifted(event.end) },
-    fromLink: (listed, sent) =>
+    fromZone: (listed, sent) =>
       listed.allDay
         ? listed
-        : { ...listed, start: readBack(listed.start, sent.start), end: readBack(listed.end, sent.end) },
-    dayOf: event => (event.allDay ? event.start : dateTimeAt(event.start).slice(0, 10)),
+        : { ...listed, start: readBack(listed.start, sent?.start), end: readBack(listed.end, sent?.end) },
   };
 }
 

@@ -33,6 +33,18 @@ export function parseISO(day: string | null | undefined): Date {
   return new Date(Number(year), Number(month) - 1, Number(date));
 }
 
+/** Converts a local date and "HH:MM" time to epoch ms. A missing time counts as midnight. */
+export function momentOf(day: string, time = ''): number {
+  const [, hours = 0, minutes = 0] = /^(\d{1,2}):(\d{2})/.exec(time) ?? [];
+  return parseISO(day).setHours(Number(hours), Number(minutes));
+}
+
+/** The local time as "HH:MM". */
+export function clockOf(moment: number): string {
+  const local = new Date(moment);
+  return `${pad(local.getHours())}:${pad(local.getMinutes())}`;
+}
+
 /** Returns the time 12 hours after midnight, for calculations that need one moment to represent the day. */
 export const noonOf = (day: string): Date => new Date(parseISO(day).getTime() + 12 * 3_600_000);
 

@@ -572,12 +572,16 @@ export interface CalendarEntry {
   readonly id?: string;
   /** The hash of the event as last sent to the calendar. Empty while the calendar's copy is unknown. */
   readonly hash?: string;
+  /** The IANA time zone of the device that sent the event. Older versions of the app didn't store it. */
+  readonly zone?: string;
   /** A timestamp that decides which version of this entry wins a merge. */
   readonly at?: number;
   /** The local date on which the event starts. */
   readonly day?: string;
   /** The event's modification time as the calendar last reported it, or null if it reports none. */
   readonly seen?: number | null;
+  /** After an edit was pulled: the versions of the event that the app had sent, and that the calendar showed. */
+  readonly pulled?: readonly [sent: string, shown: string];
 }
 
 export interface CalendarLink {
@@ -585,7 +589,10 @@ export interface CalendarLink {
   readonly calendarId: string | null;
   readonly calendarFor?: string | null;
   readonly events: Readonly<Record<string, CalendarEntry>>;
-  /** The IANA time zone in which the events show the bookings' times. It merges by its own timestamp. */
+  /**
+   * The IANA time zone of all events that an older version of the app has sent. It merges by its own timestamp, and devices
+   * that still run that version change it. Newer events carry their own zone.
+   */
   readonly zone?: { readonly name: string; readonly updatedAt: number };
   readonly feed: boolean;
   readonly updatedAt: number;

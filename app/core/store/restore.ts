@@ -4,7 +4,15 @@
  */
 import { db, replaceIfItFits } from './database';
 import { seenPaymentIds } from './merge-payments';
-import { draftOf, type Booking, type Database, type Draft, type Stored, type TimecodeLog } from './model';
+import {
+  draftOf,
+  type Booking,
+  type CalendarLink,
+  type Database,
+  type Draft,
+  type Stored,
+  type TimecodeLog,
+} from './model';
 import { isObject } from '../base/value';
 import { ALL_LISTS, PART_NAMES, PARTS, SETTING_NAMES } from './schema';
 import { isRecord, normalise, time } from './shape';
@@ -93,6 +101,16 @@ function marksAfter(
 }
 
 /**
+ * Returns the calendar link after a restore. What the calendar shows now is in this device's event map. With the backup's
+ * map, the next sync would take all later changes for edits made in the calendar, and undo the restore.
+ */
+function linkAfter(before: CalendarLink, backup: CalendarLink): CalendarLink {
+  // The backup may be from before the calendar was connected.
+  const isSame = [null, before.provider].includes(backup.provider);
+  return before.provider && before.calendarId && isSame ? before : { ...backup, events: {} };
+}
+
+/**
  * @param backup a parsed backup that holds a list of bookings or of equipment
  * @returns false if it doesn't fit: nothing was changed, and the user has been told
  */
@@ -109,13 +127,14 @@ export function replaceAll(backup: object): boolean {
   for (const key of Object.keys(before))
     if (key !== 'version' && key !== 'updatedAt' && !carries(backup, key))
       Object.assign(after, { [key]: structuredClone(before[key as keyof Database]) });
+  after.calSync = draftOf(linkAfter(before.calSync, after.calSync));
   for (const list of ALL_LISTS)
     if (carries(backup, list)) for (const record of after[list]) record.updatedAt = at;
   const bookings = new Map(before.bookings.map(booking => [booking.id, booking]));
   if (carries(backup, 'bookings'))
     for (const booking of after.bookings) stampBooking(booking, bookings.get(booking.id), at);
   if (carries(backup, 'logs')) for (const log of after.logs) stampLog(log, at);
-  // The calendar link stays as its newer copy has it.
+  // With its own timestamp, the newer calendar link wins the next merge.
   for (const name of SETTING_NAMES)
     if (name !== 'calSync' && carries(backup, name)) after[name].updatedAt = at;
   return replaceOnAllDevices(after, held, at);

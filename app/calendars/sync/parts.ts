@@ -1,0 +1,41 @@
+/**
+ * Each event carries a mark of its title, times and place as the app last sent them, and the timestamp of that version of
+ * the booking. Any device can then tell what was edited in the calendar from what was changed in the app, even if a
+ * response was lost or another device sent the event.
+ */
+import { shortHash } from '../../core/base/text';
+import type { CalendarEvent } from '../events';
+import type { ListedEvent } from '../services/service';
+
+/** What can be edited in the calendar. */
+export const PARTS = ['title', 'times', 'place'] as const;
+export type EventPart = (typeof PARTS)[number];
+
+const marksOf = ({ title, allDay, start, end, location }: CalendarEvent | ListedEvent): string[] => {
+  const times = [start, end].map(when => (allDay || typeof when === 'number' ? when : Date.parse(when)));
+  return [words(title), times.join('/'), words(location)].map(shortHash);
+};
+
+/** Returns the text that an event carries when it is sent. */
+export const versionOf = (event: CalendarEvent | ListedEvent, updatedAt = 0): string =>
+  [...marksOf(event), updatedAt.toString(36)].join('.');
+
+/** Whether the event was sent from a newer version of the booking than this device has. */
+export const isNewer = (version: string, { updatedAt = 0 }: CalendarEvent): boolean =>
+  parseInt(version.split('.')[PARTS.length] ?? '', 36) > updatedAt;
+
+/** Whether the event has not been edited in the calendar since the app sent it. */
+export const isAsSent = (listed: ListedEvent): boolean =>
+  !!listed.sent && !partsUnlike(listed, listed.sent).length;
+
+/**
+ * Returns the parts of an event that are as in none of the versions.
+ * @param event in the time zone of the versions
+ */
+export function partsUnlike(event: CalendarEvent | ListedEvent, ...versions: string[]): EventPart[] {
+  const [marks, others] = [marksOf(event), versions.map(version => version.split('.'))];
+  return PARTS.filter((_, at) => others.every(other => other[at] !== marks[at]));
+}
+
+/** Normalises whitespace for comparison, because calendars trim and collapse it in the text that they are sent. */
+export const words = (text = ''): string => text.replace(/\s+/g, ' ').trim();
