@@ -36,9 +36,14 @@ async function storeData(context: BrowserContext, size: number): Promise<void> {
   await page.evaluate(stored => {
     for (const [key, value] of Object.entries(stored)) localStorage.setItem(key, JSON.stringify(value));
   }, entries);
-  // The page hands its storage to the browser's process only after a while.
+  // The page hands its storage to the browser's process only after a while, and on a busy machine too late.
   await page.close();
   await pause();
+  const check = await context.newPage();
+  await check.goto(`${inject('app')}icons/icon.svg`);
+  const arrived = await check.evaluate(() => localStorage.getItem('huvo-db-v1') !== null);
+  await check.close();
+  if (!arrived) await storeData(context, size);
 }
 
 async function openLocked(context: BrowserContext): Promise<Page> {

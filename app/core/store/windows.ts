@@ -3,6 +3,7 @@
  * all.
  */
 import { DATABASE, ERASING, keptByErase, LOCK, WIPED } from '../keys';
+import { SHARE_CACHE } from '../share-cache';
 import { dropDamaged } from './damaged';
 import {
   flush,
@@ -30,9 +31,6 @@ const ERASED_EVENT = 'zarn-erased';
 
 /** True once this window has started an erase. */
 let erasing = false;
-
-/** Files shared to the app wait here, unencrypted, until the app picks them up. */
-const SHARE_CACHE = 'huvo-share';
 
 type Keeps = (key: string) => boolean;
 
