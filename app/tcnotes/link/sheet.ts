@@ -162,7 +162,8 @@ export function openLink(): void {
     stopCamera();
     const view = scanner(
       async code => {
-        if (await use(code)) return;
+        // Meanwhile, the user may have started again.
+        if ((await use(code)) || camera !== view) return;
         camera = null;
         view.el.replaceWith(...nodes(again));
         draw();
