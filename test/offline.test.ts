@@ -1,6 +1,7 @@
 import { deflateRawSync } from 'node:zlib';
 import type { Page } from 'playwright';
 import { test } from 'vitest';
+import '../app/core/ui/hooks';
 import { todayISO } from '../app/core/base/dates';
 import type { SectionId } from '../app/core/ui/section';
 import { INVOICE } from '../app/paperwork/document/fixtures/invoice';
@@ -41,6 +42,10 @@ test('after one visit, everything but the readers of PDFs and pictures works wit
   await page.getByRole('img', { name: 'QR code' }).locator('svg').waitFor();
 
   await goTo(page, 'bookings');
+  await page.keyboard.press('/');
+  await page.locator('#searchInput').fill('harbour');
+  await page.locator('.search-row', { hasText: 'Harbour film' }).waitFor();
+  await page.evaluate(() => window.huvoSearch?.close());
   await press(page, /^Harbour film/);
   await press(page, /^🎬 Stripboard & shot list/);
   await press(page, '📄 Scenes from a script');

@@ -2,7 +2,7 @@
 import type { BrowserContext, Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { todayISO } from '../app/core/base/dates';
-import { openApp, pastLock, stored } from './app';
+import { openApp, pastLock, stored, tabTo } from './app';
 import { serveSite, visit, type Site } from './site';
 
 interface Shared {
@@ -65,10 +65,9 @@ test('shared files arrive once the app is unlocked, and a shot list reaches its 
   expect(new URL(page.url()).search).toBe('');
   expect(await page.evaluate(async () => (await (await caches.open('huvo-share')).keys()).length)).toBe(0);
 
-  await sheets(page)
-    .last()
-    .getByRole('button', { name: /^Harbour film ·/ })
-    .click();
+  const top = sheets(page).last();
+  await tabTo(page, top.getByRole('button', { name: /^Harbour film ·/ }));
+  await page.keyboard.press('Enter');
   await expect
     .poll(async () => (await stored(page)).bookings?.[0]?.shots)
     .toMatchObject([{ text: 'Wide shot' }]);

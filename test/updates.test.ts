@@ -1,7 +1,7 @@
 import type { ServerResponse } from 'node:http';
 import type { BrowserContext, CDPSession, Page } from 'playwright';
 import { beforeAll, expect, test } from 'vitest';
-import { goTo, openApp, pastLock, PHONE } from './app';
+import { goTo, openApp, pastLock, PHONE, tabTo } from './app';
 import { buildRevision, serveSite, visit, type Site } from './site';
 
 const NEWER = 'newer99';
@@ -77,7 +77,8 @@ test('a half-typed note survives an update until its author agrees to reload', a
   answer = true;
   site.down = true;
   const reloaded = page.waitForEvent('load');
-  await reload.click();
+  await tabTo(page, reload);
+  await page.keyboard.press('Enter');
   await reloaded;
   await pastLock(page);
   expect(await buildOf(page)).toBe(NEWER);

@@ -32,10 +32,10 @@ const WAIT_FOR_UPDATE = 20_000;
 /** The old worker can still answer a request, which leaves an empty cache behind. */
 const CLEAN_UP_AFTER = 3000;
 
-let registration: ServiceWorkerRegistration | undefined;
+let reg: ServiceWorkerRegistration | undefined;
 let ready = false;
-let lastCheck = 0;
-let askedAt = 0;
+let last = 0;
+let asked = 0;
 let failed = false;
 
 const changed = signal();
@@ -47,11 +47,11 @@ export const updateState = (): UpdateState => ({
   build: BUILD,
   built: BUILT,
   ready,
-  supported: !!registration,
-  lastCheck,
+  supported: !!reg,
+  lastCheck: last,
   failed,
   // Without an active worker, the first offline copy is being fetched, which is no update.
-  coming: !ready && !!registration?.active && !!(registration.installing ?? registration.waiting),
+  coming: !ready && !!reg?.active && !!(reg.installing ?? reg.waiting),
 });
 
 /** The desktop shell's installer brings the app's files, so a worker would only keep old ones. */
@@ -116,15 +116,15 @@ async function removeWorkers(): Promise<void> {
 async function register(container: ServiceWorkerContainer): Promise<void> {
   let made: ServiceWorkerRegistration;
   try {
-    made = registration = await container.register('sw.js', { updateViaCache: 'none' });
+    made = reg = await container.register('sw.js', { updateViaCache: 'none' });
   } catch {
     // Private windows and development servers have no worker. The app works without it.
     return;
   }
-  askedAt = Date.now();
+  asked = Date.now();
   if (made.active) void check(made);
   // The first visit has just fetched everything.
-  else lastCheck = askedAt;
+  else last = asked;
   changed.emit();
   made.waiting?.postMessage('skip-waiting');
   const follow = (): void => {
@@ -137,11 +137,11 @@ async function register(container: ServiceWorkerContainer): Promise<void> {
 
 /** Asks the server for a newer build. Returns false if it can't be reached. */
 async function check(from: ServiceWorkerRegistration): Promise<boolean> {
-  askedAt = Date.now();
+  asked = Date.now();
   try {
     await from.update();
     failed = false;
-    lastCheck = Date.now();
+    last = Date.now();
   } catch {
     failed = true;
   }
@@ -151,7 +151,7 @@ async function check(from: ServiceWorkerRegistration): Promise<boolean> {
 
 function checkAgain(): void {
   const pause = failed ? PAUSE_AFTER_FAILURE : PAUSE;
-  if (registration && !ready && Date.now() - askedAt > pause) void check(registration);
+  if (reg && !ready && Date.now() - asked > pause) void check(reg);
 }
 
 interface CheckResult {
@@ -162,11 +162,11 @@ interface CheckResult {
 
 /** Asks the server now, and waits a while for a newer build to take over. */
 export async function checkForUpdates(): Promise<CheckResult> {
-  if (!registration) return { status: 'unsupported' };
-  if (!(await check(registration))) return { status: 'offline' };
-  const next = registration.installing ?? registration.waiting;
+  if (!reg) return { status: 'unsupported' };
+  if (!(await check(reg))) return { status: 'offline' };
+  const next = reg.installing ?? reg.waiting;
   if (next && !ready) {
-    registration.waiting?.postMessage('skip-waiting');
+    reg.waiting?.postMessage('skip-waiting');
     await Promise.race([
       changed.until(() => ready || next.state === 'redundant'),
       new Promise(resolve => setTimeout(resolve, WAIT_FOR_UPDATE)),

@@ -24,7 +24,7 @@ test('after one visit, the app opens without its server', async () => {
   for (const digit of PIN) await browser.click(`//*[@data-entry="${digit}"]`);
   await browser.waitFor('//h1[. = "Bookings"]');
   for (const [id, heading] of [
-    ['crew', 'Crew'],
+    ['crew', 'Trusted crew'],
     ['field', 'Field tools'],
     ['tcnotes', 'Timecode notes'],
   ] as const) {

@@ -12,4 +12,4 @@ export interface BuildFiles {
 
 declare const BUILD_FILES: BuildFiles;
 
-export const { build: BUILD, hash: BUILD_HASH, files: FILES, firstUse: FIRST_USE } = BUILD_FILES;
+export const { build: BUILD, hash: BUILD_HASH, files: SHELL, firstUse: FIRST_USE } = BUILD_FILES;

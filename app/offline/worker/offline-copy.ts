@@ -3,7 +3,7 @@
  * file of another build can get into it.
  */
 import { SHARE_CACHE } from '../../core/share-cache';
-import { BUILD, BUILD_HASH, FILES, FIRST_USE } from './build';
+import { BUILD, BUILD_HASH, SHELL, FIRST_USE } from './build';
 import { address, scope } from './scope';
 
 /** This build's cache. */
@@ -30,9 +30,9 @@ const fileOf =
     return { url, hash, cache, key: cache === CACHE ? url : `${url}?${encodeURIComponent(hash)}` };
   };
 
-const precached = Object.entries(FILES).map(fileOf(CACHE));
+const shell = Object.entries(SHELL).map(fileOf(CACHE));
 const onFirstUse = Object.entries(FIRST_USE).map(fileOf(FIRST_USE_CACHE));
-const byUrl = new Map([...precached, ...onFirstUse].map(file => [file.url, file]));
+const byUrl = new Map([...shell, ...onFirstUse].map(file => [file.url, file]));
 
 /** Returns this build's file at an address, whatever its query. The app's folder serves its page. */
 export function fileAt({ origin, pathname }: URL): BuildFile | undefined {
@@ -76,7 +76,7 @@ async function missingFiles(): Promise<BuildFile[]> {
   // Whatever was used with an older build must also work offline with this one.
   const used = new Set(heldFirstUse.map(withoutHash));
   return [
-    ...precached.filter(({ key }) => !held.has(key)),
+    ...shell.filter(({ key }) => !held.has(key)),
     ...onFirstUse.filter(({ url, key }) => used.has(withoutHash(url)) && !heldFirstUse.includes(key)),
   ];
 }
@@ -96,14 +96,14 @@ async function refill(): Promise<void> {
 }
 
 /** Whether the caches belong to another worker: a newer build that is being installed, or one that has taken over. */
-const isNewerBuildThere = (): boolean => {
+const coming = (): boolean => {
   const { installing, waiting } = scope.registration;
   return !!(installing ?? waiting) || scope.serviceWorker?.state === 'redundant';
 };
 
-async function dropOldCopies(): Promise<void> {
+async function dropOld(): Promise<void> {
   const names = await caches.keys();
-  if (isNewerBuildThere()) return;
+  if (coming()) return;
   const kept = [CACHE, FIRST_USE_CACHE, SHARE_CACHE];
   // Other apps at this origin have caches too.
   const old = names.filter(name => name.startsWith('huvo-') && !kept.includes(name));
@@ -117,13 +117,13 @@ async function dropOldCopies(): Promise<void> {
 export async function takeOver(): Promise<void> {
   const timeout = new Promise(resolve => setTimeout(resolve, REFILL_FOR));
   await Promise.race([refill().catch(() => {}), timeout]);
-  await dropOldCopies();
+  await dropOld();
 }
 
 /** Drops old builds and fetches missing files. Returns null if that has to wait for a newer build. */
 export function tidy(): Promise<void> | null {
-  if (isNewerBuildThere()) return null;
-  return dropOldCopies()
+  if (coming()) return null;
+  return dropOld()
     .then(refill)
     .catch(() => {});
 }

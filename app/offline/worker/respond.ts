@@ -6,7 +6,7 @@ import { fetchChecked, fileAt, keep, storedCopy, type BuildFile } from './offlin
 import { address, scope, type RequestEvent } from './scope';
 
 /** The pages that came from the server because this build lacks them. They belong to a newer build. */
-const newerPages = new Set<string>();
+const passed = new Set<string>();
 
 /** Returns null for a request that the worker leaves to the browser. */
 export function respond(event: RequestEvent): Promise<Response> | null {
@@ -14,7 +14,7 @@ export function respond(event: RequestEvent): Promise<Response> | null {
   const file = fileAt(new URL(request.url));
   if (request.mode === 'navigate') return respondWithPage(event, file);
   if (!file) return null;
-  return newerPages.has(clientId)
+  return passed.has(clientId)
     ? fetch(request).catch(async () => (await storedCopy(file)) ?? Response.error())
     : respondWithFile(event, file);
 }
@@ -34,7 +34,7 @@ async function respondWithPage(event: RequestEvent, file?: BuildFile): Promise<R
   if (own) return own;
   const answer = await fetch(event.request).catch(() => undefined);
   if (answer?.ok) {
-    newerPages.add(event.resultingClientId);
+    passed.add(event.resultingClientId);
     event.waitUntil(scope.registration.update().catch(() => {}));
     return answer;
   }
