@@ -5,6 +5,7 @@ import { defineConfig, type Plugin } from 'vite';
 import { securityPolicy } from './app/core/policy.ts';
 import { SUPPORT } from './app/core/settings.ts';
 import { palettes } from './app/core/ui/styles/colours.ts';
+import { offlineWorker } from './scripts/offline-worker.mjs';
 import { isRestricted, restrictedPagesLoadNoStore } from './scripts/public-pages.mjs';
 import { recognitionFiles } from './scripts/recognition-files.mjs';
 
@@ -73,6 +74,7 @@ export default defineConfig({
     baseStylesFirst(),
     restrictedPagesLoadNoStore(),
     recognitionFiles(),
+    offlineWorker(),
   ],
   css: { postcss: { plugins: [palettes] } },
   root,

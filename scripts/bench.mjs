@@ -22,6 +22,12 @@ const filesOf = page =>
   [...String(built(page)).matchAll(/(?:src|href)="([^"]+\.(?:js|css))"/g)].map(([, file]) => file ?? '');
 
 /**
+ * Returns the list at the start of the service worker.
+ * @returns {import('../app/offline/worker/build').BuildFiles}
+ */
+const buildFiles = () => JSON.parse(/^const BUILD_FILES=(.*);$/m.exec(String(built('sw.js')))?.[1] ?? '');
+
+/**
  * @param {string} what
  * @param {string[]} files
  * @param {number} wanted in KB
@@ -35,6 +41,7 @@ function reportSize(what, files, wanted) {
 function weighPages() {
   run('npx', ['vite', 'build', '--logLevel', 'warn']);
   reportSize('Scripts and styles of the first screen', filesOf('index.html'), 90);
+  reportSize('Everything that the first visit stores', ['sw.js', ...Object.keys(buildFiles().files)], 1024);
   for (const page of PUBLIC_PAGES.filter(page => existsSync(resolve(root, 'dist', page)))) {
     const files = filesOf(page);
     // A page that draws QR codes loads the writer for its first view.

@@ -48,14 +48,20 @@ const WALK: [section: SectionId, heading: string, ...Press[]][] = [
     ['Replace', 'Replace script'],
     ['Log settings', 'Log settings'],
   ],
-  ['settings', 'Settings', ['Menu', 'Menu'], [/^Storage/, 'Storage, sync & backups']],
+  [
+    'settings',
+    'Settings',
+    ['Search everything', 'Search everything in Zarn'],
+    ['Menu', 'Menu'],
+    [/^Storage/, 'Storage, sync & backups'],
+  ],
 ];
 
 /**
  * These controls have accessible names that differ from their text on purpose. For example, the tab that shows
  * "Crew 02" is named "Crew, section 2 of 7".
  */
-const NAMED = '.tab, .day, .role-btn, .minimap, .where, .sb-edit, .tc-quote';
+const NAMED = '.tab, .day, .role-btn, .minimap, .where, .sb-edit, .tc-quote, .search-row, .search-chips *';
 
 async function findings(page: Page): Promise<string[]> {
   const { violations } = await page.evaluate(async named => {
@@ -96,6 +102,12 @@ test('nothing keeps anyone out, on a phone in the light and on a desk in the dar
     }
     await closeSheets(page);
   }
+
+  await page.getByRole('button', { name: 'Search everything' }).first().click();
+  await page.locator('#searchInput').fill('film');
+  await page.locator('.search-row').first().waitFor();
+  for (const finding of await findings(page)) found.add(finding);
+  await closeSheets(page);
 
   // Each section still shows the view that was opened last.
   await page.setViewportSize(DESK);

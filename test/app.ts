@@ -32,6 +32,8 @@ function browserWith(args: string[]): Promise<Browser> {
 }
 
 interface DeviceOptions {
+  /** The app's address, ending in "/", for a test that serves it by itself. */
+  app?: string;
   viewport?: { width: number; height: number };
   /** The database the device starts with. A text is stored as it is. */
   data?: object | string;
@@ -49,10 +51,13 @@ interface DeviceOptions {
   timezoneId?: string;
   /** Chromium command-line flags, such as those for a fake camera. */
   args?: string[];
+  /** Whether the app may install its service worker, which would answer requests that a test intercepts. */
+  serviceWorker?: boolean;
 }
 
 /** Creates a browser context, which acts as one device: its pages share localStorage. */
 export async function device({
+  app = inject('app'),
   viewport = DESK,
   data,
   agreed = true,
@@ -64,6 +69,7 @@ export async function device({
   locale = 'en-GB',
   timezoneId,
   args = [],
+  serviceWorker = false,
 }: DeviceOptions = {}): Promise<BrowserContext> {
   const browser = await browserWith(args);
   const context = await browser.newContext({
@@ -86,7 +92,7 @@ export async function device({
   context.setDefaultTimeout(PATIENCE_MS);
   const page = await context.newPage();
   // Open a same-origin file that runs no script, to fill localStorage before the app starts.
-  await page.goto(`${inject('app')}icons/icon.svg`);
+  await page.goto(`${app}icons/icon.svg`);
   await page.evaluate(
     ([terms, db, lock]) => {
       if (terms) localStorage.setItem('huvo-terms', terms);
@@ -102,11 +108,18 @@ export async function device({
   );
   await page.close();
   await recordToasts(context);
+  if (!serviceWorker) await context.addInitScript(refuseWorkers);
   if (autoUnlock) {
     await context.addInitScript(typePinWhenAsked, PIN);
     unlocksItself.add(context);
   }
   return context;
+}
+
+function refuseWorkers(): void {
+  // Undefined at a plain http address.
+  if (navigator.serviceWorker)
+    navigator.serviceWorker.register = () => Promise.reject(new Error('The test allows no service worker'));
 }
 
 const unlocksItself = new WeakSet<BrowserContext>();
@@ -132,6 +145,7 @@ export async function choosePin(page: Page, pin = PIN): Promise<void> {
 /**
  * Opens the app in a new window. Page errors and security policy violations fail the test. Chromium throttles the
  * device's other windows, so call `bringToFront` before using one of them again.
+ * @param path relative to the shared build, or a whole address
  */
 export async function openApp(context: BrowserContext, path = ''): Promise<Page> {
   const page = await context.newPage();
@@ -141,7 +155,7 @@ export async function openApp(context: BrowserContext, path = ''): Promise<Page>
   page.on('console', message => {
     if (message.text().includes('Content Security Policy')) throw new Error(message.text());
   });
-  await page.goto(inject('app') + path);
+  await page.goto(new URL(path, inject('app')).href);
   if (unlocksItself.has(context)) await pastLock(page);
   return page;
 }

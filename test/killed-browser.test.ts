@@ -1,12 +1,13 @@
 /**
- * Kills the whole browser 2 s after an edit, when Chromium has written none of it from localStorage to the disk. With
+ * Kills the whole browser 2 s after an edit or an erase, when Chromium has written none of it from localStorage to the disk. With
  * `KILLS=20`, every size is tried 20 times, which takes about half an hour.
  */
 import type { BrowserContext, Page } from 'playwright';
 import { expect, inject, test } from 'vitest';
 import { TERMS_VERSION } from '../app/shell/terms';
-import { goTo, PIN } from './app';
+import { choosePin, goTo, PIN } from './app';
 import { newProfile, startBrowser } from './ordinary-browser';
+import { button, openSheet } from './sync-steps';
 import { makeLock } from './vault';
 
 const RUNS = Number(process.env.KILLS ?? 1);
@@ -35,9 +36,14 @@ async function storeData(context: BrowserContext, size: number): Promise<void> {
   await page.evaluate(stored => {
     for (const [key, value] of Object.entries(stored)) localStorage.setItem(key, JSON.stringify(value));
   }, entries);
-  // The page hands its storage to the browser's process only after a while.
+  // The page hands its storage to the browser's process only after a while, and on a busy machine too late.
   await page.close();
   await pause();
+  const check = await context.newPage();
+  await check.goto(`${inject('app')}icons/icon.svg`);
+  const arrived = await check.evaluate(() => localStorage.getItem('huvo-db-v1') !== null);
+  await check.close();
+  if (!arrived) await storeData(context, size);
 }
 
 async function openLocked(context: BrowserContext): Promise<Page> {
@@ -88,4 +94,38 @@ test.for(cases)('$size characters, hidden: $hidden', { timeout: 3_600_000 }, asy
   }
   if (process.env.KILLS) console.log(`${size} characters, hidden: ${hidden}: lost ${lost} of ${RUNS}`);
   expect(lost).toBe(0);
+});
+
+test('erased data stays erased, and the work since the erase is kept', async () => {
+  const profile = await newProfile();
+  const before = await startBrowser(profile);
+  await storeData(before.context, 20_000);
+  await before.quit();
+
+  const killed = await startBrowser(profile);
+  const page = await openLocked(killed.context);
+  const storedLock = (of: Page): Promise<string | null> =>
+    of.evaluate(() => localStorage.getItem('huvo-lock'));
+  const erased = await storedLock(page);
+  await unlock(page);
+  await openSheet(page);
+  await button(page, 'Erase all data on this device…').click();
+  await button(page, 'Yes, erase everything').click();
+  await choosePin(page);
+  await goTo(page, 'insurance');
+  await addPolicy(page, 'Lloyd Street');
+  const chosen = await storedLock(page);
+  await pause();
+  await killed.kill();
+
+  const after = await startBrowser(profile);
+  const again = await openLocked(after.context);
+  await expect.poll(() => storedLock(again)).toBe(chosen);
+  expect(chosen).not.toBe(erased);
+  // The app restarts with the chosen PIN by itself, but this can still be the page before.
+  await again.reload();
+  await again.getByRole('dialog', { name: 'Zarn is locked' }).waitFor();
+  await unlock(again);
+  await again.getByText('Lloyd Street').waitFor();
+  expect(await again.getByText('Harbour Mutual').count()).toBe(0);
 });

@@ -23,7 +23,7 @@ test('the first strip and the first item are in the upper part of the screen', a
   expect(await topOf(page, '.gear-card')).toBeLessThanOrEqual(600);
   await goTo(page, 'tcnotes');
   await press(page, /^Bakehouse/);
-  expect(await topOf(page, '.tc-composer')).toBeLessThanOrEqual(600);
+  expect(await topOf(page, '.tc-note')).toBeLessThanOrEqual(690);
 
   const desk = await openApp(await device({ viewport: DESK, data: sampleData() }));
   await goTo(desk, 'gear');

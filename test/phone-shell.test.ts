@@ -29,3 +29,24 @@ test('inside the phone’s shell there is nothing to install, and the phone itse
   await page.getByRole('button', { name: 'Large', exact: true }).first().click();
   expect(await takeFelt()).toEqual(['light']);
 });
+
+test('a file that launches the phone’s app is offered after the unlock', async () => {
+  const context = await device({ viewport: PHONE, autoUnlock: false });
+  await context.addInitScript(() => {
+    type Listener = (file: object) => void;
+    const DocumentPicker = {
+      on: (_: 'file', listener: Listener) => listener({ name: 'Harbour.txt', data: btoa('Hello') }),
+    };
+    Object.assign(window, {
+      zarnPhone: { isNative: () => true, platform: () => 'ios', services: { DocumentPicker } },
+    });
+  });
+  const page = await openApp(context);
+  const sheet = page.getByRole('dialog', { name: 'A file for Zarn' });
+  await page.locator('.lock-pad').waitFor();
+  expect(await sheet.count()).toBe(0);
+  for (const digit of PIN) await page.locator(`[data-entry="${digit}"]`).click();
+  await sheet.getByText('Harbour.txt').waitFor();
+  await sheet.getByRole('button', { name: '🎬 Script for TC Notes' }).click();
+  await page.getByText('“Harbour.txt” is ready to add as a script.').waitFor();
+});

@@ -2,6 +2,7 @@
 import type { Locator, Page } from 'playwright';
 import type { Database } from '../app/core/store/model';
 import { goTo, stored } from './app';
+import { WEBDAV_LOGIN, WEBDAV_ORIGIN } from './webdav';
 
 export const button = (page: Page, name: string): Locator => page.getByRole('button', { name, exact: true });
 
@@ -25,6 +26,13 @@ export async function openSheet(page: Page): Promise<void> {
 
 export const openMoreWays = (page: Page): Promise<void> =>
   page.getByText('More ways to keep a copy', { exact: true }).click();
+
+export async function connectWebdav(page: Page, pass: string): Promise<void> {
+  await page.getByLabel('Folder address').fill(`${WEBDAV_ORIGIN}/Zarn/`);
+  await page.getByLabel('Username').fill(WEBDAV_LOGIN.user);
+  await page.getByLabel('App password').fill(pass);
+  await button(page, 'Connect').click();
+}
 
 export async function addCrew(page: Page, name: string): Promise<void> {
   await goTo(page, 'crew');

@@ -3,7 +3,7 @@ import { h } from '../core/base/element';
 import { reason } from '../core/base/text';
 import { byId } from '../core/store/database';
 import { backBtn, button } from '../core/ui/blocks';
-import { once } from '../core/ui/load';
+import { couldNotLoad, once } from '../core/ui/load';
 import { redrawKeeping } from '../core/ui/redraw';
 import type { View } from './navigation';
 import type { RenderView } from './slots';
@@ -60,7 +60,10 @@ export function lazyView({
         h(
           'p',
           { class: 'warn', role: 'alert' },
-          `The ${name} could not be loaded. Check the connection and try again. ${reason(error)}`,
+          couldNotLoad(
+            `the ${name}`,
+            `The ${name} could not be loaded. Check the connection and try again. ${reason(error)}`,
+          ),
         ),
         button('Try again', () => go({})),
       );

@@ -7,3 +7,6 @@ export const inDesktopShell = (): boolean => navigator.userAgent.includes(DESKTO
 export const onIos = (): boolean =>
   /iPad|iPhone|iPod/.test(navigator.userAgent) ||
   (navigator.platform === 'MacIntel' && navigator.maxTouchPoints > 1);
+
+/** Whether keyboard shortcuts use ⌘ instead of Ctrl. */
+export const onApple = (): boolean => /Mac|iPhone|iPad/.test(navigator.platform);

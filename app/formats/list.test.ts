@@ -15,8 +15,15 @@ test.each([
   ['3x C-stand', ['C-stand', '3', '']],
   ['12 × 4K monitor', ['4K monitor', '12', '']],
   ['2xBatteries', ['Batteries', '2', '']],
-  ['3 XLR cables', ['3 XLR cables', '', '']],
-  ['4 xenon lamps', ['4 xenon lamps', '', '']],
+  ['3 XLR cables', ['XLR cables', '3', '']],
+  ['N° 08 diffusori', ['diffusori', '8', '']],
+  ['3 Stk. XLR-Kabel', ['XLR-Kabel', '3', '']],
+  ['Batteries: 8x NP-F970', ['Batteries: NP-F970', '8', '']],
+  ['Softbox (x2)', ['Softbox', '2', '']],
+  ['3 point lighting kit', ['3 point lighting kit', '', '']],
+  ['16 mm camera', ['16 mm camera', '', '']],
+  ['6 V-lock batteries', ['V-lock batteries', '6', '']],
+  ['360 camera', ['360 camera', '', '']],
   ['4x5 camera', ['4x5 camera', '', '']],
   ['1.4x extender', ['1.4x extender', '', '']],
   ['Tripod legs x 2', ['Tripod legs', '2', '']],
@@ -65,7 +72,22 @@ test('recognises headings, and drops empty lines and unused columns', async () =
   ]);
 });
 
-test.each([' ', '-', ': ', '1', 'sn', 's/n 1 ', 'x2 (2', ',;', '[ ]'])(
+test('a line without a bullet heads the bullets below it, in a list that has no other such lines', async () => {
+  const headings = async (...lines: string[]) =>
+    (await listLines(rows(...lines))).filter(row => row.heading).map(row => row.cells[0]);
+  expect(await headings('To insure', '- FX6', '- Stand', 'Sound', '- Mixer', '- Boom')).toEqual([
+    'To insure',
+    'Sound',
+  ]);
+  expect(await headings('To insure', '- FX6', '- Stand', 'Mixer')).toEqual([]);
+});
+
+test('numbers that only count the lines are no quantities', async () => {
+  const lines = await listLines(rows('1 Camera', '2 Tripod', '3 Mixer', '4 Boom'));
+  expect(lines.map(row => row.cells)).toEqual([['Item'], ['Camera'], ['Tripod'], ['Mixer'], ['Boom']]);
+});
+
+test.each([' ', '-', ': ', '£', '1,', '1', 'sn', 's/n 1 ', 'x2 (2', ',;', '[ ]'])(
   'lines made of "%s" are read in time proportional to their length',
   async piece => {
     const line = piece.repeat(100_000);

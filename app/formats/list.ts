@@ -7,10 +7,18 @@ const NUMBER = /\(?\d{1,3}[.)]/.source;
 const CHECKBOX = /\[[ xX]?\]/.source;
 const BULLET = new RegExp(`^ ?(?:${MARKS}|${NUMBER} )?(?: ?${CHECKBOX})? ?`);
 const INDENT = new RegExp(`^[ \\t]*(?:(?:${MARKS}|${NUMBER}) *)?(?:${CHECKBOX})?[ \\t]*`, 'gm');
-// "3xC-stand" and "3 x 4K monitor" are counts; "4x5 camera", "3 XLR cables" and "4 xenon lamps" are not.
+// "3xC-stand" and "3 x 4K monitor" are counts; "4x5 camera" is not.
 const COUNT_BEFORE = /^(\d{1,3})(?: ?[x×] | ?×(?=\D)|x(?!lr\b)(?=\D))/i;
+// "2 light stands", "N° 08 diffusori" and "3 Stk. Kabel" are counts; "360 camera" is not.
+const PLAIN_COUNT =
+  /^(?:(?:n[°º.]|nr\.?) ?)?0*(\d{1,2})(?: ?(?:pcs?|nos?|off|stk|st[uü]ck|uds?|pz|stuks?)\b\.? ?(?=\S)| (?=\p{L}))/iu;
+// "16 mm camera", "3 point lighting kit" and "2 in 1 reflector" start with a measure.
+const MEASURE =
+  /^(?:[cmk]?m|k?w|watts?|m?[av]|volts?|m?ah|wh|k?hz|[kmgt]b|in|inch(?:es)?|ft|f(?:oo|ee)t|zoll|pouces|pollici|k?g|lbs?|oz|[diklps]|min|hours?|ch|channels?|kan[aä]le?|canaux|canal[ei]s?|way|wege|point|stops?|steps?|pins?|ports?|bay|axis|light (?:kit|set)|person|piece|part|section|stage|degrees?|series|gen|er|fach|fold|pack|x)(?![\p{L}\d-])/iu;
+// "Batteries: 8x NP-F970".
+const LABEL = /^[^:]{2,40}: (?=\d|n[°º.r])(?!.*, ?\d)/i;
 // "Lens x2" is a count. A capital X joined to its number is a model: "Fuji X100", "Insta360 X4".
-const COUNT_AFTER = / (?:(?:[x×] ?|X )(\d{1,3})|\((\d{1,3})\)) ?$/;
+const COUNT_AFTER = / (?:(?:[x×] ?|X )(\d{1,3})|\((?:[x×] ?)?(\d{1,3})[x×]?\)) ?$|: ?(?<= )(\d{1,3})$/;
 // "12 x 12 silk", "4 x 5.65 filter" and "8 x 8ft frame" are sizes. "2 x 50 mm" and "4 x 64 GB" are counts.
 const SIZE_BEFORE =
   /^(\d{1,3}) ?[x×] ?(?:\1 ?(?:ft|cm|in|['’"”])|\d\d?(?:\.\d+)?(?: |$)(?!(?:x|[cm]?m|[gt]b|k?wh?|k|v|ft|in|inch|kg|lbs?|pin)\b))/i;
@@ -22,6 +30,10 @@ const SERIAL = /\b(s\/n|sn|serial(?: number| no\.?)?)( ?[:#]? ?)([a-z0-9][a-z0-9
 /** A product number such as the "850X" of "SN850X". Serial numbers are longer. */
 const MODEL_NUMBER = /^\d{3,4}[a-z]{0,2}$/i;
 
+// "Sony FX9 - £9,500" and "Stativ (45 €)" end in a price.
+const PRICE = /[ ,;:=–—(-](?:[£$€] ?(\d[\d.,' ]*)|(\d[\d.,' ]*) ?[£$€])\)?$/;
+const LONGEST_PRICE = 20;
+
 interface Item {
   name: string;
   quantity: string;
@@ -29,34 +41,40 @@ interface Item {
 }
 
 /**
- * Parses an equipment list typed in a notes app or a message. Each line is one item, with an optional bullet, count and
- * serial number. A line that ends in a colon is a heading. Only the first cell of each row is read.
+ * Parses an equipment list typed in a notes app or a message. Each line is one item, with an optional bullet, count,
+ * serial number and price. A line that ends in a colon is a heading. Only the first cell of each row is read.
  */
 export async function listLines(rows: Row[], { abandoned }: ReadOptions = {}): Promise<Row[]> {
   const pause = pauser(abandoned);
   const lines: Row[] = [];
   let counted = false;
   let numbered = false;
+  let priced = false;
+  const runningNumbers = haveRunningNumbers(rows);
+  const headings = unbulletedHeadings(rows);
   for (const [i, { n, cells, cut }] of rows.entries()) {
     if ((i + 1) % 64 === 0) await pause();
-    // Collapse white space first, so that the patterns below only have to match single spaces.
-    const line = (cells[0] ?? '')
-      .replace(/\s{2,}|[^\S ]/g, ' ')
-      .replace(BULLET, '')
-      .trim();
-    if (/[:：]$/.test(line)) {
+    const text = cleanLine(cells[0]);
+    const line = runningNumbers ? text.replace(PLAIN_COUNT, '') : text;
+    if (headings.has(n) || /[:：]$/.test(line)) {
       const heading = withoutEnd(line, ' :：');
-      if (heading) lines.push({ n, cells: [heading, '', ''], heading: true });
+      if (heading) lines.push({ n, cells: [heading, '', '', ''], heading: true });
       continue;
     }
-    const { name, quantity, serial } = readItem(line);
+    const [price = ''] = PRICE.exec(line.slice(-LONGEST_PRICE)) ?? [];
+    const { name, quantity, serial } = readItem(line.slice(0, line.length - price.length));
     if (!name) continue;
     if (quantity) counted = true;
     if (serial) numbered = true;
-    lines.push({ n, cells: [name, quantity, serial], ...(cut && { cut }) });
+    if (price) priced = true;
+    lines.push({
+      n,
+      cells: [name, quantity, serial, price.replace(/^.|\)$/g, '').trim()],
+      ...(cut && { cut }),
+    });
   }
-  const shown = [true, counted, numbered];
-  const made: Row = { n: 0, cells: ['Item', 'Quantity', 'Serial number'], made: true };
+  const shown = [true, counted, numbered, priced];
+  const made: Row = { n: 0, cells: ['Item', 'Quantity', 'Serial number', 'Value'], made: true };
   return [made, ...lines].map(row => ({ ...row, cells: row.cells.filter((_, place) => shown[place]) }));
 }
 
@@ -78,14 +96,48 @@ function readItem(line: string): Item {
 }
 
 function readCount(line: string): Item {
-  const before = SIZE_BEFORE.test(line) ? null : COUNT_BEFORE.exec(line);
+  const [label = ''] = LABEL.exec(line) ?? [];
+  const before = countBefore(line.slice(label.length));
   const after = before || SIZE_AFTER.test(line) ? null : COUNT_AFTER.exec(line);
-  let name = line;
-  if (before) name = line.slice(before[0].length);
-  else if (after) name = line.slice(0, after.index);
-  const quantity = before?.[1] ?? after?.[1] ?? after?.[2] ?? '';
+  const name = before ? label + before.rest : line.slice(0, after?.index);
+  const quantity = before?.count ?? after?.[1] ?? after?.[2] ?? after?.[3] ?? '';
   return { name: withoutEnd(name, ' ,;:–—-').trim(), quantity, serial: '' };
 }
+
+function countBefore(line: string): { count: string; rest: string } | null {
+  if (SIZE_BEFORE.test(line)) return null;
+  const times = COUNT_BEFORE.exec(line);
+  const [match = '', count = ''] = times ?? PLAIN_COUNT.exec(line) ?? [];
+  const rest = line.slice(match.length);
+  return count && (times || !MEASURE.test(rest)) ? { count, rest } : null;
+}
+
+/**
+ * Returns the row numbers of the lines that stand above bullets without having one. If any other line lacks its bullet,
+ * the list isn't that tidy, and there are none.
+ */
+function unbulletedHeadings(rows: Row[]): Set<number> {
+  const bulleted = rows.map(({ cells }) => hasBullet(cells[0]));
+  const headings = rows.filter((_, place) => !bulleted[place]);
+  const tidy =
+    headings.length * 2 < rows.length && bulleted.every((bullet, place) => bullet || bulleted[place + 1]);
+  return new Set(tidy ? headings.map(({ n }) => n) : []);
+}
+
+const hasBullet = (text = ''): boolean => BULLET.exec(text.slice(0, 20))?.[0].trim() !== '';
+
+/** True if the lines are numbered without a dot, as in "1 Camera", "2 Tripod", "3 Monitor", "4 Drone". */
+function haveRunningNumbers(rows: Row[]): boolean {
+  const numbers = rows.flatMap(({ cells }) => Number(PLAIN_COUNT.exec(cleanLine(cells[0]))?.[1]) || []);
+  return numbers.length > 3 && numbers.every((number, place) => number === place + 1);
+}
+
+/** Collapses white space, so that the patterns only have to match single spaces, and removes the bullet. */
+const cleanLine = (text = ''): string =>
+  text
+    .replace(/\s{2,}|[^\S ]/g, ' ')
+    .replace(BULLET, '')
+    .trim();
 
 /** Strips any of `characters` from the end of `text`. A regex would take quadratic time on a long run of them. */
 function withoutEnd(text: string, characters: string): string {

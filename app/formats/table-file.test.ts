@@ -121,7 +121,14 @@ test.each([
       ['Lens', '£650'],
     ],
   ],
-  ['FX6 $5,499\nLight $1,890', [['Item'], ['FX6 $5499'], ['Light $1890']]],
+  [
+    'FX6 $5,499\nLight - $1,890',
+    [
+      ['Item', 'Value'],
+      ['FX6', '$5499'],
+      ['Light', '$1890'],
+    ],
+  ],
   ['Clamp,£5,100', [['Clamp', '£5', '100']]],
   ['•\tSony FX6\n•\tTripod', [['Item'], ['Sony FX6'], ['Tripod']]],
   ['\t1.\tSony FX6\n\t⁃\tTripod', [['Item'], ['Sony FX6'], ['Tripod']]],

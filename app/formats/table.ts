@@ -24,6 +24,8 @@ export interface Row {
   cells: string[];
   /** The indexes of the cells that the workbook stores as numbers. Their text is locale-independent. */
   nums?: number[];
+  /** The indexes of the cells whose value comes from a merged cell that starts in a row above. */
+  merged?: number[];
   /** True if a cell was truncated to `LIMITS.cell`. */
   cut?: true;
   /** True for a heading line in a list, such as "Lenses:". */

@@ -129,10 +129,13 @@ export function keyStillValid(): boolean {
   return !!held && !!stored && shareKey(held, stored);
 }
 
+/** The salts of the PIN and of those that it replaced. They identify the data key. */
+export const saltsOf = (cfg: LockConfig): string[] => [cfg.salt, ...pastOf(cfg)];
+
 /** Whether both settings wrap the same data key. Settings that descend from the same first PIN share a salt. */
 export function shareKey(one: LockConfig, other: LockConfig): boolean {
-  const salts = new Set([one.salt, ...pastOf(one)]);
-  return [other.salt, ...pastOf(other)].some(salt => salts.has(salt));
+  const salts = saltsOf(one);
+  return saltsOf(other).some(salt => salts.includes(salt));
 }
 
 /** Takes the settings that another window wrote, or overwrites them if that window wrote an outdated copy. */

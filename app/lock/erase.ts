@@ -1,10 +1,11 @@
 /** The lock's own erase, and restarts that leave a sentence for the next screen. */
-import { WIPED } from '../core/keys';
+import { keptByErase, WIPED } from '../core/keys';
 import { discardAfterErase, syncEngine } from '../core/store/database';
 import { page, tabGet, tabSet, tabTake } from '../core/store/device';
-import { clearStorage, erasedElsewhere } from '../core/store/windows';
-import { holdCfg, readCfg } from './config';
+import { clearKeys, clearStorage, ERASED, erasedElsewhere } from '../core/store/windows';
+import { holdCfg, readCfg, saveCfg } from './config';
 import { dropKey } from './data-key';
+import { wereErased, type SavedCopy } from './saved-copy';
 import { forgetSecrets } from './secrets';
 
 export const PIN_SET_ELSEWHERE = 'A PIN was just set in another tab: enter it here.';
@@ -50,4 +51,18 @@ export async function wipe(reason?: string): Promise<never> {
   discardAfterErase();
   await clearStorage();
   return restart(reason);
+}
+
+/** Removes erased data that a crash brought back, and restarts with what the user has entered since the erase. */
+export function eraseAgain({ lock, erased }: SavedCopy): Promise<never> {
+  letGo();
+  syncEngine()?.forget();
+  discardAfterErase();
+  // Another window may have done this already.
+  const stored = readCfg();
+  if (!stored || !wereErased(stored, erased)) return restart();
+  clearKeys(keptByErase);
+  if (!lock) return restart(ERASED);
+  saveCfg(lock);
+  return restart();
 }

@@ -4,6 +4,7 @@ import { LOCK } from '../core/keys';
 import { setSealed } from '../core/store/database';
 import { plugSealedKeys } from '../core/store/device';
 import { plugRoom } from '../core/store/disk';
+import { plugObjectErase } from '../core/store/windows';
 import { button } from '../core/ui/blocks';
 import {
   config,
@@ -18,15 +19,18 @@ import {
 } from './config';
 import { coverAll, fullScreen, wordMark } from './cover-all';
 import { dataKey } from './data-key';
-import { dropAndRestart, notice, PIN_SET_ELSEWHERE, restart } from './erase';
+import { dropAndRestart, eraseAgain, notice, PIN_SET_ELSEWHERE, restart } from './erase';
 import { followConfig } from './lifecycle';
 import { showLock } from './lock-screen';
 import { isLocked, unlocking } from './locked';
 import { offerLongerPin, offerUnderWay } from './offer';
-import { deleteSavedCopy, findSavedCopy, inTime, saveSettings } from './saved-copy';
+import { deleteSavedCopy, eraseObjects, findSavedCopy, inTime, saveSettings, wereErased } from './saved-copy';
 import { clearReturnedCopies, scheduleVault, unseal } from './sealing';
 import { getSecret, setSecret } from './secrets';
 import { giveWay, orphanVault } from './vault';
+
+/** The last restart followed an erase, so a saved copy is only a rest that could not be deleted. */
+let erasedBefore = false;
 
 /** Resolves at once if no PIN is set, and otherwise when the first unlock has opened the vault. */
 export async function gate(): Promise<void> {
@@ -46,12 +50,14 @@ export async function gate(): Promise<void> {
     },
   });
   plugRoom(giveWay);
+  plugObjectErase(eraseObjects);
   addEventListener('storage', ({ key, newValue }) => {
     if (key === LOCK && newValue === PIN_REMOVED && enabled()) return void dropAndRestart();
     // The key is null when all of localStorage was cleared.
     if (key === LOCK || key === null) followConfig();
   });
 
+  erasedBefore = !!notice(false);
   const copy = findSavedCopy();
   holdCfg(readCfg());
   if (!enabled()) await recoverSettings(copy);
@@ -68,7 +74,7 @@ export async function gate(): Promise<void> {
 /** Takes the settings from the saved copy if localStorage has lost them, or sets aside the vault that needs them. */
 async function recoverSettings(copy: ReturnType<typeof findSavedCopy>): Promise<void> {
   // An erase has just left its message. If it couldn't delete the copy, that is done now.
-  const saved = notice(false) ? void deleteSavedCopy() : (await inTime(copy))?.lock;
+  const saved = erasedBefore ? void deleteSavedCopy() : (await inTime(copy))?.lock;
   // Another window may have set a PIN meanwhile.
   if (readCfg()) return holdCfg(readCfg());
   if (saved) return void saveCfg(saved);
@@ -78,6 +84,9 @@ async function recoverSettings(copy: ReturnType<typeof findSavedCopy>): Promise<
 /** Continues with what a crash took from localStorage, while the lock screen waits for the PIN. */
 function followSavedCopy(copy: Awaited<ReturnType<typeof findSavedCopy>>): void {
   const held = config();
+  if (held && copy && wereErased(held, copy.erased)) return void eraseAgain(copy);
+  // It came too late for `recoverSettings`. A new PIN would delete the data that it belongs to.
+  if (copy?.lock && !readCfg() && !erasedBefore && saveCfg(copy.lock)) return void restart();
   if (held && copy?.lock)
     if (shareKey(copy.lock, held)) {
       takeSaved(copy.lock);

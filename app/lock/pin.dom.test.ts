@@ -202,7 +202,7 @@ describe('an erase', () => {
       app.device.lsSet('huvo-dbx-token', 'late');
       await app.settled();
     }
-    expect(await here.device.kv('readonly', store => store.count())).toBe(0);
+    expect(await here.device.kv('readonly', store => store.getAllKeys())).toEqual(['erasedSalts']);
     for (const app of [here, there]) await app.close();
     expect([Object.keys(localStorage), await caches.has('huvo-share')]).toEqual([['another-site'], false]);
   });

@@ -6,8 +6,8 @@
  * WebKit's IndexedDB sometimes fails or never answers, so neither a save nor the start may depend on it.
  */
 import { isObject } from '../core/base/value';
-import { kv } from '../core/store/device';
-import { config, keyStillValid, parseConfig, shareKey, type LockConfig } from './config';
+import { deleteObjects, kv } from '../core/store/device';
+import { config, keyStillValid, parseConfig, saltsOf, shareKey, type LockConfig } from './config';
 
 /** What is known about a saved vault without decrypting it. */
 export interface VaultMark {
@@ -19,12 +19,17 @@ export interface VaultMark {
   digest: string;
 }
 
-interface SavedCopy {
+export interface SavedCopy {
   lock: LockConfig | null;
   mark: VaultMark | null;
+  /** The salts of the lock settings that were erased on this device. */
+  erased: string[];
 }
 
-const [VAULT, MARK, SETTINGS] = ['vault', 'vaultMark', 'lockSettings'];
+const [VAULT, MARK, SETTINGS, ERASED] = ['vault', 'vaultMark', 'lockSettings', 'erasedSalts'];
+
+/** How many erased salts are remembered. Only those of the last hours can matter. */
+const MOST_ERASED = 100;
 
 /** How long to wait for IndexedDB, in ms. */
 const PATIENCE = 2000;
@@ -64,10 +69,13 @@ let found: Promise<SavedCopy | undefined> = Promise.resolve(undefined);
 export function findSavedCopy(): Promise<SavedCopy | undefined> {
   found = ifAvailable(
     (async () => {
-      const lock = parseConfig(await kv('readonly', store => store.get(SETTINGS)));
+      const erased = saltsIn(await kv('readonly', store => store.get(ERASED)));
+      const settings = parseConfig(await kv('readonly', store => store.get(SETTINGS)));
+      // A window that was late to learn of the erase may have saved them once more.
+      const lock = settings && !wereErased(settings, erased) ? settings : null;
       const mark = await kv('readonly', store => store.get(MARK));
       existed ||= !!lock;
-      return { lock, mark: isObject(mark) ? (mark as unknown as VaultMark) : null };
+      return { lock, mark: isObject(mark) ? (mark as unknown as VaultMark) : null, erased };
     })(),
   );
   return found;
@@ -124,6 +132,29 @@ async function put(more?: (store: IDBObjectStore) => void): Promise<void> {
       more?.(store);
     };
   });
+}
+
+/** Whether these settings were erased on this device, and are only back because of a crash. */
+export const wereErased = (cfg: LockConfig, erased: string[]): boolean =>
+  saltsOf(cfg).some(salt => erased.includes(salt));
+
+const saltsIn = (stored: unknown): string[] => (Array.isArray(stored) ? stored.map(String) : []);
+
+/**
+ * Empties IndexedDB during an erase, except for the salts of what was erased. If the browser crashes soon afterwards,
+ * localStorage is back as it was before the erase, and the next start recognises it by them.
+ */
+export async function eraseObjects(lock: string | null): Promise<void> {
+  const settings = parseConfig(lock);
+  const emptied = kv('readwrite', store => {
+    const before: IDBRequest<unknown> = store.get(ERASED);
+    before.onsuccess = () => {
+      store.clear();
+      const salts = [...(settings ? saltsOf(settings) : []), ...saltsIn(before.result)];
+      if (salts.length) store.put([...new Set(salts)].slice(0, MOST_ERASED), ERASED);
+    };
+  });
+  if (!(await inTime(emptied.then(() => true)))) await deleteObjects();
 }
 
 /** Deletes the copy, before the first PIN makes a new data key and after the PIN was removed. */

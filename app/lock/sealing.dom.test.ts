@@ -3,7 +3,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { until } from '../../test/dom';
 import '../../test/seed';
 import { BROKEN_VAULT, DAMAGED, DATABASE, LOCK, VAULT } from '../core/keys';
-import { deleteObjects } from '../core/store/device';
+import { deleteObjects, kv } from '../core/store/device';
 import {
   crewOf,
   leaveFree,
@@ -233,6 +233,33 @@ describe('after a crash', () => {
     expect(crewOf(next.db)).toEqual(['a', 'unsaved']);
   });
 
+  test('erased data stays erased, and what was entered since then is kept', async () => {
+    const app = await openUnlocked();
+    await saved(app, 'erased');
+    await app.savedCopyWritten();
+    const crash = snapshot();
+    await app.eraseAll();
+    await app.close();
+    crash();
+    const first = await openWindow();
+    await until(() => first.reload.mock.calls.length);
+    await first.close();
+    expect(Object.keys(localStorage)).toEqual([]);
+
+    const next = await openWindow();
+    await next.setPin('135790');
+    await saved(next, 'new');
+    await next.savedCopyWritten();
+    await next.close();
+    crash();
+    const returned = await openWindow();
+    await until(() => returned.reload.mock.calls.length);
+    await returned.close();
+    const last = await openWindow();
+    await last.unlock('135790');
+    expect(crewOf(last.db)).toEqual(['new']);
+  });
+
   test.each([
     ['missing', null],
     ['damaged', '{"v":1,"salt":"AAAA","iter":1,"pin":{"iv":"A'],
@@ -243,6 +270,28 @@ describe('after a crash', () => {
     await app.close();
     if (settings) localStorage.setItem(LOCK, settings);
     else localStorage.clear();
+    expect(crewOf((await openUnlocked()).db)).toEqual(['a']);
+  });
+
+  test('lock settings that IndexedDB returns only during the PIN set-up still open the data', async () => {
+    const app = await openUnlocked();
+    await saved(app, 'a');
+    await app.savedCopyWritten();
+    await app.close();
+    localStorage.clear();
+    // A transaction holds up all later ones for as long as it has requests.
+    let busy = true;
+    const holdUp = (store: IDBObjectStore): void => {
+      store.get('').onsuccess = () => {
+        if (busy) holdUp(store);
+      };
+    };
+    const released = kv('readwrite', holdUp);
+    const late = await openWindow();
+    busy = false;
+    await released;
+    await until(() => late.reload.mock.calls.length);
+    await late.close();
     expect(crewOf((await openUnlocked()).db)).toEqual(['a']);
   });
 

@@ -6,12 +6,14 @@ import type { LogNote, TimecodeLog } from '../core/store/model';
 import { block } from '../core/ui/block';
 import { button, empty } from '../core/ui/blocks';
 import { facts } from '../core/ui/facts';
+import { link } from '../tcnotes/link/connection';
 import { importScript } from '../tcnotes/script/open';
 import { rateTake, stampText } from '../tcnotes/logs';
 import { focusOf } from './log';
 import { openPrompter } from './overlay/overlay';
 import './pane.css';
 import { settingsPanel } from './panel/settings-panel';
+import { peerName, promptInWindow, promptOnPeer } from './remote/screens';
 import { clock, wordsIn } from './script-lines';
 import { P, reload } from './settings';
 import type { Rating } from './takes';
@@ -43,6 +45,7 @@ export function prompterPane(log: TimecodeLog): HTMLElement {
       h('b', null, script.name || 'Script'),
       summary,
       button('📜 Open the prompter', () => openPrompter(id), 'primary pr-open', { 'data-fk': 'prompter' }),
+      otherScreens(id),
       !log.sync &&
         h(
           'p',
@@ -57,6 +60,30 @@ export function prompterPane(log: TimecodeLog): HTMLElement {
       settingsPanel(id, summarise, { goto: from => openPrompter(id, { from }), replace }),
     ),
     takesCard(log),
+  );
+}
+
+/** A phone or a tablet can't give the prompter a window of its own. */
+function otherScreens(logId: string): Child {
+  const peer = link.status === 'connected' && peerName();
+  const computer = !matchMedia('(pointer: coarse)').matches;
+  const explained = [
+    peer && `Prompt on ${peer} shows the prompter there and makes this device its remote.`,
+    computer &&
+      'Second screen opens it in a window of its own, for the monitor in a rig, and makes this window its remote.',
+  ].filter(Boolean);
+  return (
+    explained.length > 0 && [
+      h(
+        'div',
+        { class: 'actions' },
+        peer &&
+          button(`🔗 Prompt on ${peer}`, () => promptOnPeer(logId), '', { 'data-fk': 'prompt-on-peer' }),
+        computer &&
+          button('🖥 Second screen', () => promptInWindow(logId), '', { 'data-fk': 'second-screen' }),
+      ),
+      h('p', { class: 'muted small' }, explained.join(' ')),
+    ]
   );
 }
 

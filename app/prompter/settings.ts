@@ -161,9 +161,8 @@ const SETTABLE: { [Key in SettingKey]: Clean<PrompterSettings[Key]> } = {
 };
 const isSetting = (key: string): key is SettingKey => Object.hasOwn(SETTABLE, key);
 
-/** Stored values are checked too, because another version may have written them. Its own settings are kept. */
-function read(): PrompterSettings {
-  const stored = lsJson(KEY);
+/** Checks settings that another version or another device has written. Settings that are only its own are kept. */
+export function checked(stored: unknown): PrompterSettings {
   const settings: PrompterSettings = { ...DEF, ...(isObject(stored) ? stored : {}) };
   // An earlier version had the highlight bar as one of the pointer's looks.
   if ((settings.lineLook as string) === 'band') Object.assign(settings, { lineLook: 'arrow', lineBar: true });
@@ -173,13 +172,13 @@ function read(): PrompterSettings {
 }
 
 /** This screen's settings. Read them when they are needed, because any part of the prompter may change them. */
-export const P: PrompterSettings = read();
+export const P: PrompterSettings = checked(lsJson(KEY));
 
 /** Stores the settings. If the write is refused, they hold until the page is left. */
 export const save = (): void => void lsSet(KEY, JSON.stringify(P));
 
 /** Reads the stored settings again, because another window may have changed them. */
-export const reload = (): void => void Object.assign(P, read());
+export const reload = (): void => void Object.assign(P, checked(lsJson(KEY)));
 
 /** Stores one setting, if its value is valid. Returns false for an unknown key. */
 export function setSetting(key: string, value: unknown): boolean {

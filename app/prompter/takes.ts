@@ -52,6 +52,15 @@ export function rollOrCut(
   return { rolled: true };
 }
 
+/**
+ * Ends a take that is timed by the wall clock, because the prompter closes. On a synced log in record run, the camera's
+ * take goes on until it is cut there.
+ */
+export function endOwnTake(logId: string): void {
+  const log = byId('logs', logId);
+  if (log?.open && !(log.mode === 'record' && log.sync)) endTake(logId);
+}
+
 /** Marks the line that is being read, and returns its text, or an empty string if there is no line. */
 export function flagLine(logId: string, lines: PrompterLine[], at: number): string {
   const line = lines[nextSaid(lines, at)] ?? lines[at];

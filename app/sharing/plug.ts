@@ -1,6 +1,7 @@
 import { monthActions } from '../bookings/slots';
 import type { SecondaryAction } from '../core/ui/secondary-action';
 import { crewActions, gearActions } from '../resources/slots';
+import { listenForFiles, showHandedIn } from './handed/handed-in';
 import { parkAdd, showAdd } from './receive/parked';
 import { plugSending } from './send/plug-sending';
 
@@ -17,6 +18,7 @@ const addFromLink = (what: string): SecondaryAction => ({
 export function plug(): void {
   plugSending();
   parkAdd();
+  listenForFiles();
   addEventListener('hashchange', () => {
     if (parkAdd() && started) showAdd();
   });
@@ -28,4 +30,5 @@ export function plug(): void {
 export function start(): void {
   started = true;
   showAdd();
+  showHandedIn();
 }

@@ -57,6 +57,7 @@ export function startHost({ page, bar, sections, onNotice }: HostOptions): void 
       const card = h('section', {
         class: dir ? 'page-card fade-in' : 'page-card',
         'aria-label': section.label,
+        'data-section': section.id,
       });
       const pressed = page.contains(document.activeElement);
       page.replaceChildren(card);

@@ -1,5 +1,5 @@
 /** Opens and closes the side menu, and traps the keyboard focus while it is open. */
-import { onTapBeside, settleApp } from '../core/ui/cover';
+import { holdPageStill, onTapBeside, settleApp } from '../core/ui/cover';
 import { focusable, keepTabInside } from '../core/ui/sheet';
 import { versionLine } from './version-line';
 
@@ -79,23 +79,4 @@ panel.addEventListener(
   true,
 );
 
-/** Whether the panel can still scroll that way. */
-const hasMore = (down: number): boolean =>
-  down > 0 ? panel.scrollTop < panel.scrollHeight - panel.clientHeight - 1 : panel.scrollTop > 0;
-
-/** Prevents a scroll that the panel can't use, because phones would pass it on to the page behind. */
-function holdStill(event: Event, down: number): void {
-  if (event.cancelable && (event.target === back || !hasMore(down))) event.preventDefault();
-}
-
-let touchedAt = 0;
-back.addEventListener('touchstart', event => (touchedAt = event.touches[0]?.clientY ?? 0), { passive: true });
-back.addEventListener(
-  'touchmove',
-  event => {
-    // Leave pinching and Ctrl+wheel alone: they zoom.
-    if (event.touches.length === 1) holdStill(event, touchedAt - (event.touches[0]?.clientY ?? 0));
-  },
-  { passive: false },
-);
-back.addEventListener('wheel', event => event.ctrlKey || holdStill(event, event.deltaY), { passive: false });
+holdPageStill(back, '.menu');

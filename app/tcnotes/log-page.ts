@@ -31,7 +31,7 @@ export function logPage(first: TimecodeLog): LogPage {
   const { id: logId } = first;
   const head = h('div', { class: 'page-head tc-log-head' });
   const card = logCard();
-  const views = h('div', null);
+  const views = h('div', { class: 'tc-tabs' });
   const write = composer(first);
   const list = notesList(logId);
   const title = h('h2', null);

@@ -5,9 +5,10 @@ import type { LogNote, TimecodeLog } from '../core/store/model';
 import { button } from '../core/ui/blocks';
 import { redrawKeeping } from '../core/ui/redraw';
 import { saveWhenLeft } from '../core/ui/save-when-left';
-import { removeIcon } from '../core/ui/tap-guard';
+import { guardDoubleTap, removeIcon } from '../core/ui/tap-guard';
 import { changeNote, deleteNote, rateTake, stampText } from './logs';
 import { quoted } from './quote';
+import { ratingOf } from './rating';
 import { jumpTo } from './script/view';
 import { editStamp } from './stamp-sheet';
 import { state } from './state';
@@ -50,14 +51,18 @@ export function noteRow(logId: string, { id, kind }: LogNote): NoteRow {
       'aria-label': 'Show this line in the script',
     });
 
-  function take({ dur, rate }: LogNote): Child {
-    const [words, name, next] = RATINGS[rate ?? 'none'];
+  function take(note: LogNote): Child {
+    const { dur } = note;
+    const [words, name, next] = RATINGS[ratingOf(note) ?? 'none'];
     return [
       dur && h('span', { class: 'muted small' }, `take length ${dur}`),
-      button(words, () => rateTake(logId, id, next), 'ghost small', {
-        'data-fk': `rate:${id}`,
-        'aria-label': `Take rating: ${name}. Tap to change it`,
-      }),
+      // A double tap would rate a good take as no good.
+      guardDoubleTap(
+        button(words, () => rateTake(logId, id, next), 'ghost small', {
+          'data-fk': `rate:${id}`,
+          'aria-label': `Take rating: ${name}. Tap to change it`,
+        }),
+      ),
     ];
   }
 

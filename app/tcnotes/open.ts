@@ -9,6 +9,8 @@ import { quoteOf } from './quote';
 import { redraw, state, switchLog } from './state';
 import { framesIn, rate, tcToFrames } from './timecode';
 
+export { flashLine } from './script/lines';
+
 const showSection = async (): Promise<void> => window.huvoGo?.('tcnotes');
 
 /**

@@ -1,6 +1,6 @@
 /** The Prompter view of a log, which fetches the teleprompter when it is first shown. */
 import { h } from '../core/base/element';
-import { once } from '../core/ui/load';
+import { couldNotLoad, once } from '../core/ui/load';
 import type { TimecodeLog } from '../core/store/model';
 import { prompter, type Prompter } from './slots';
 import { redraw } from './state';
@@ -21,7 +21,10 @@ export function prompterPane(log: TimecodeLog): HTMLElement {
       h(
         'p',
         { class: 'warn pr-pane' },
-        'The prompter could not be loaded. Check the connection, then open this tab again.',
+        couldNotLoad(
+          'the prompter',
+          'The prompter could not be loaded. Check the connection, then open this tab again.',
+        ),
       ),
     ),
   );

@@ -169,8 +169,10 @@ test('notes are listed by timecode, unsynced ones first, and deleted from the ke
 test('a take’s note shows its length, and is rated by tapping', async () => {
   open(logWith({ notes: [{ id: 'a', frames: 1, text: '▶ Take 1', kind: 'roll', take: 1, dur: '1:15' }] }));
   expect(find('.tc-take').textContent).toContain('take length 1:15');
+  // A double tap counts once.
+  await button('Take rating: none. Tap to change it').dblClick();
+  await until(() => stored().notes[0]?.rate === 'good');
   for (const [name, next] of [
-    ['none', 'good'],
     ['good', 'ng'],
     ['no good', undefined],
   ] as const) {

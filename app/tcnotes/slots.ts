@@ -8,7 +8,7 @@ export interface Prompter {
   /** Opens the teleprompter, from the given script line if there is one. */
   openPrompter(logId: string, options?: { from?: string }): void;
   /** Takes a message from the linked device whose type begins with "pr-". Its fields are unchecked. */
-  fromLink?(message: Readonly<Record<string, unknown>>): void;
+  fromLink(message: Readonly<Record<string, unknown>>): void;
 }
 
 /** Fetches the teleprompter. Fill it at most once. */

@@ -6,7 +6,7 @@ import { button } from '../core/ui/blocks';
 import { toast } from '../core/ui/messages';
 import { sheet, sheetFoot } from '../core/ui/sheet';
 import { changeNote, nowFrames } from './logs';
-import { fmt, rate, tcToFrames } from './timecode';
+import { fmt, nearest, rate, tcToFrames } from './timecode';
 
 export function editStamp({ id: logId, ...log }: TimecodeLog, { id, frames }: LogNote): void {
   const box = h('input', {
@@ -34,7 +34,8 @@ export function editStamp({ id: logId, ...log }: TimecodeLog, { id, frames }: Lo
     const fps = rate(byId('logs', logId)?.rate);
     const typed = tcToFrames(box.value, fps);
     if (typed === null) toast(`Not a valid timecode for ${fps.label}`);
-    else save(typed);
+    // After midnight, a note belongs behind those of the evening.
+    else save(nearest(typed, frames ?? 0, fps));
   }
 
   const form = h(

@@ -6,6 +6,7 @@ import { signal } from '../core/base/signal';
 import { byId } from '../core/store/database';
 import { lsGet, lsSet } from '../core/store/device';
 import type { TimecodeLog } from '../core/store/model';
+import { holdDraft } from '../core/ui/held-drafts';
 
 const VIEWS = ['notes', 'script', 'prompter'] as const;
 export type View = (typeof VIEWS)[number];
@@ -86,6 +87,5 @@ export const halfNote = (logId: string): HalfNote => halfNotes.get(logId) ?? BLA
 export function keepHalfNote(logId: string, note: HalfNote = BLANK): void {
   if (note.text.trim()) halfNotes.set(logId, note);
   else halfNotes.delete(logId);
-  // The update bar asks before a reload would lose the text.
-  document.body.toggleAttribute('data-draft-held', halfNotes.size > 0);
+  holdDraft('timecode notes', halfNotes.size > 0);
 }

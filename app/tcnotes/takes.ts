@@ -76,15 +76,18 @@ export function roll(logId: string, pickup?: Pickup): string | null {
 
 /**
  * Stops the camera's clock, in record run. Does nothing while it is stopped, which would set the take's length to 0:00.
+ * @param shown the frame count on the camera's display, if the user just read it. The camera may have stopped long ago.
  * @returns the id of the take's note, or null if there is none
  */
-export function cut(logId: string): string | null {
+export function cut(logId: string, shown?: number): string | null {
   const log = byId('logs', logId);
   const sync = log && cameraClock(log);
   if (!sync || !isRunning(log)) return null;
   const fps = rate(log.rate);
   const frames = framesAt(sync, fps, nowOn(sync.dev));
-  const length = durationText(frames - sync.frames, fps);
+  // A display that is behind the start or ahead of the clock was synced wrongly before.
+  const counted = shown !== undefined && shown >= sync.frames && shown <= frames ? shown : frames;
+  const length = durationText(counted - sync.frames, fps);
   const note = noteOfTake(log)?.id ?? null;
   changeLog(logId, draft => {
     draft.sync = { ...sync, frames, ms: Date.now(), dev: me.id, rolling: false };
@@ -126,12 +129,15 @@ export function startTake(logId: string, pickup?: Pickup): OpenTake | null {
   return openTake(logId);
 }
 
-/** Ends the running take. Returns its note with its length, or null if no take was running or it has no note. */
-export function endTake(logId: string): LogNote | null {
+/**
+ * Ends the running take. Returns its note with its length, or null if no take was running or it has no note.
+ * @param shown see `cut`
+ */
+export function endTake(logId: string, shown?: number): LogNote | null {
   const log = byId('logs', logId);
   if (!log || !openTake(logId)) return null;
   let noteId: string | null | undefined = log.open;
-  if (cameraClock(log)) noteId = cut(logId);
+  if (cameraClock(log)) noteId = cut(logId, shown);
   else {
     const now = Date.now();
     const length = minutesText((now - (log.openAt ?? now)) / 1000);

@@ -5,6 +5,7 @@ import {
   durationText,
   framesAt,
   framesToTc,
+  nearest,
   rate,
   RATES,
   tcAt,
@@ -107,4 +108,15 @@ test.each([
 ])('from %s, %s is carried to %s as %s', (from, text, to, carried) => {
   const frames = tcToFrames(text, rate(from)) ?? Number.NaN;
   expect(framesToTc(carryTc(frames, rate(from), rate(to)), rate(to))).toBe(carried);
+});
+
+test('counts stay in order across midnight, at another frame rate and when a timecode is typed', () => {
+  const [pal, df] = [rate('25'), rate('29.97df')];
+  const [evening, night] = [2_159_000, 2_160_025];
+  expect(carryTc(night, pal, df)).toBeGreaterThan(carryTc(evening, pal, df));
+  expect(framesToTc(carryTc(night, pal, df), df)).toBe('00:00:01;00');
+  expect(nearest(50, night, pal)).toBe(2_160_050);
+  expect(nearest(50, evening, pal)).toBe(2_160_050);
+  expect(nearest(evening, night, pal)).toBe(evening);
+  expect(nearest(evening, 50, pal)).toBe(evening);
 });

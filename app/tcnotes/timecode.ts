@@ -103,12 +103,23 @@ export function tcToFrames(text: string, fps: FrameRate): number | null {
   return countOf({ hours, minutes, seconds, frame }, fps);
 }
 
+/** Returns how many midnights a frame count has passed. */
+const daysIn = (frames: number, fps: FrameRate): number => Math.floor(frames / framesPerDay(fps));
+
+/** Moves a typed timecode, which has no date, to the day on which it is nearest to another frame count. */
+export function nearest(frames: number, other: number, fps: FrameRate): number {
+  const day = framesPerDay(fps);
+  return frames + Math.max(0, Math.round((other - frames) / day)) * day;
+}
+
 /** Carries a timecode to another frame rate, so that it still reads the same up to the frames. */
 export function carryTc(frames: number, from: FrameRate, to: FrameRate): number {
   const label = labelOf(frames, from);
   const frame = Math.min(to.nominal - 1, Math.round((label.frame * to.nominal) / from.nominal));
   // If the new rate skips this frame number, take the first one after it.
-  return countOf({ ...label, frame }, to) ?? countOf({ ...label, frame: skippedPerMinute(to) }, to) ?? 0;
+  const count =
+    countOf({ ...label, frame }, to) ?? countOf({ ...label, frame: skippedPerMinute(to) }, to) ?? 0;
+  return count + daysIn(frames, from) * framesPerDay(to);
 }
 
 /** Returns the time that a number of frames lasts, in seconds. */

@@ -59,6 +59,7 @@ const RULES: [selectors: string, declarations: string][] = [
   ['table+.cs-kv', 'margin-top:6px'],
   ['tr', 'break-inside:avoid'],
   ['td.free', 'overflow-wrap:anywhere'],
+  ['.fact', 'display:inline-block;max-width:100%;vertical-align:top'],
   // Fixed widths keep the columns of one day's table in line with the next day's.
   ['.cs-schedule th:first-child', 'width:72px'],
   ['.cs-crew th:nth-child(4)', 'width:20%'],
@@ -129,8 +130,8 @@ export const docPrintCss = `@page{margin:14mm}
 @media print{
 .cs-doc{padding:0!important}
 .cs-doc .cs-foot{margin-top:12px!important}
-.cs-doc .on-screen,.pay-btn small{display:none}
-.cs-doc a{color:inherit;text-decoration:none}
+.cs-doc .on-screen,.pay-btn small{display:none!important}
+.cs-doc a{color:inherit!important;text-decoration:none!important}
 .pay-btn{flex:100%;padding:3px 10px!important}
 .pay-btn::after{content:" " attr(href);font-size:11px;font-weight:400;overflow-wrap:anywhere}
 }`;

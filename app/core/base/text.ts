@@ -10,6 +10,13 @@ export function shortHash(text: string): string {
   return (state >>> 0).toString(36);
 }
 
+/**
+ * Cleans text from outside. Direction characters can make an address or a name read as another one, and half an emoji makes
+ * the browser's URL functions throw.
+ */
+export const withoutDisguise = (text: string): string =>
+  text.replace(/[\p{Bidi_Control}\p{Surrogate}]/gu, '');
+
 /** Splits text into trimmed lines, dropping blank ones. */
 export const typedLines = (text: string | null | undefined): string[] =>
   (text ?? '')

@@ -111,8 +111,25 @@ const ACTS: Record<string, Act> = {
     const booking = pickOf(store.db.bookings, pick);
     if (!booking) return;
     const entry = { [pickOf(['lunch', 'wrap', 'notes'], pick >> 4)]: text };
-    store.changeRecord('bookings', booking.id, now => void (now.callSheet = { ...now.callSheet, ...entry }));
+    store.changeRecord('bookings', booking.id, now => {
+      const schedule = [{ id: text, item: text }, ...(now.callSheet?.schedule ?? [])];
+      now.callSheet = { ...now.callSheet, ...entry, ...(pick % 2 && { schedule }) };
+    });
     give(`bookings/${booking.id}/callSheet`, entry);
+  },
+  shots({ store }, pick, text) {
+    const booking = pickOf(store.db.bookings, pick);
+    if (!booking) return;
+    const lines = [...(booking.shots ?? [])];
+    const line = pickOf(lines, pick >> 4);
+    const id = line?.id ?? text;
+    const ticked = { id, text, done: true };
+    if (pick % 4 === 0) lines.reverse();
+    else if (pick % 4 === 1) lines.splice(lines.length / 2, 0, { id: text, text });
+    else if (line) lines.splice(lines.indexOf(line), 1, ...(pick % 4 === 2 ? [ticked] : []));
+    store.changeRecord('bookings', booking.id, now => void (now.shots = lines));
+    const given = [{ [text]: { id: text, text } }, { [id]: ticked }, { [id]: undefined }][(pick % 4) - 1];
+    if (given && (line || pick % 4 === 1)) give(`bookings/${booking.id}/shots`, given);
   },
   remove({ store, remove }, pick) {
     const [list, record] = recordOf(store.db, pick);
@@ -310,7 +327,9 @@ test('every field holds the last value that any device gave it', () =>
         for (const [of, values] of given) {
           const [name, id, map] = of.split('/') as [string, string?, string?];
           const record = id ? store.byId(name as ListName, id) : store.db[name as SettingName];
-          const stored = (map && record ? record[map as keyof typeof record] : record) as object | undefined;
+          const held = map && record ? record[map as keyof typeof record] : record;
+          const lines = Array.isArray(held) ? (held as Stored[]).map(line => [line.id, line] as const) : null;
+          const stored = (lines ? Object.fromEntries(lines) : held) as object | undefined;
           if (!gone.has(id ?? '')) expect({ ...values, ...stored }).toEqual({ ...stored, ...values });
         }
     }),

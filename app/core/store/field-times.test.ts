@@ -76,6 +76,8 @@ const callSheet = (fields: object) =>
   edit(now => void (now.callSheet = { lunch: '', wrap: '', ...now.callSheet, ...fields }));
 const addBen = edit(now => void (now.crew = ['ann', 'ben']));
 const dropAnn = () => remove('crew', 'ann');
+const addShot = edit(now => void now.shots?.unshift({ id: 'first', text: 'Close' }));
+const dropShot = edit(now => void (now.shots = []));
 const done = { shots: [{ ...shot, done: true }] };
 
 test.each<[string, (() => unknown)[], (() => unknown)[], Partial<Booking>]>([
@@ -105,7 +107,24 @@ test.each<[string, (() => unknown)[], (() => unknown)[], Partial<Booking>]>([
     [callSheet({ wrap: '18:00' })],
     { callSheet: { lunch: '12:30', wrap: '18:00' } },
   ],
+  [
+    'the schedule of a call sheet',
+    [callSheet({ schedule: [{ id: 'load', item: 'Load in' }] })],
+    [callSheet({ schedule: [{ id: 'wrap', item: 'Wrap' }] })],
+    {
+      callSheet: {
+        lunch: '',
+        wrap: '',
+        schedule: [
+          { id: 'wrap', item: 'Wrap' },
+          { id: 'load', item: 'Load in' },
+        ],
+      },
+    },
+  ],
   ['the crew, of whom one deletes a person', [addBen], [dropAnn], { crew: ['ben'] }],
+  ['a new shot and a tick', [addShot], [tick], { shots: [{ id: 'first', text: 'Close' }, ...done.shots] }],
+  ['a new shot and a removed one', [dropShot], [addShot], { shots: [{ id: 'first', text: 'Close' }] }],
   ['a removed text and a shot', [dropNotes], [tick], { notes: undefined, ...done }],
 ])('two devices change %s', (_, first, later, expected) => {
   const merged = sync(on(start, ...first), on(start, ...later));
@@ -144,7 +163,7 @@ test('the times of fields are dropped after three months', () => {
   expect(times(sent(edited))).toMatchObject({ fields: { notes: edited.bookings[0]?.updatedAt } });
   vi.setSystemTime(Date.now() + 2);
   expect(times(sent(edited))).toBeUndefined();
-  expect(times(on(edited, tick))).toMatchObject({ fields: { shots: Date.now() } });
+  expect(times(on(edited, tick))).toMatchObject({ fields: { 'shots/s': Date.now() } });
 });
 
 test('a booking that was deleted elsewhere survives a later change of its budget, with that device’s fields', () => {

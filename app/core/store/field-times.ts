@@ -5,7 +5,7 @@
 import { isObject } from '../base/value';
 import { canon, same } from './compare';
 import type { Lists, Stored, Timed } from './model';
-import { ALL_LISTS, groupFields, SETTINGS, type Described, type Field } from './schema';
+import { ALL_LISTS, groupFields, ORDER, SETTINGS, type Described, type Field } from './schema';
 import { FIELD_TIMES_KEPT, time } from './shape';
 
 /** What a record or setting keeps under `fieldTimes`. Only this file reads it. */
@@ -48,19 +48,49 @@ const withTimes = <T extends Timed>(record: T, at: number, since: number, times:
   return { ...record, updatedAt: at, fieldTimes: { at, since, fields } };
 };
 
-const entryOf = (object: unknown, key: string): unknown =>
-  isObject(object) && Object.hasOwn(object, key) ? object[key] : undefined;
+function entryOf(holder: unknown, key: string): unknown {
+  if (!Array.isArray(holder)) return isObject(holder) && Object.hasOwn(holder, key) ? holder[key] : undefined;
+  const lines = holder as Stored[];
+  if (key !== ORDER) return lines.find(line => line.id === key);
+  return lines.length ? lines.map(line => line.id) : undefined;
+}
+
+/** Returns a map or list of a record, such as "shots" or "callSheet/schedule". */
+const mapIn = (record: object, path: string): unknown => path.split('/').reduce<unknown>(entryOf, record);
 
 const valuesOf = (record: object, fields: readonly Field[]): unknown[] =>
-  fields.map(([field, entry]) => {
-    const value = entryOf(record, field);
-    return entry === undefined ? value : entryOf(value, entry);
-  });
+  fields.map(([field, entry]) =>
+    entry === undefined ? entryOf(record, field) : entryOf(mapIn(record, field), entry),
+  );
 
-/** Returns a copy of an object with one value replaced, or removed if undefined. */
-function withEntry(object: unknown, key: string, value: unknown): Record<string, unknown> {
-  const others = Object.entries(isObject(object) ? object : {}).filter(([other]) => other !== key);
+/** Returns a copy of an object or a list of lines with one value replaced, or removed if undefined. */
+function withEntry(holder: unknown, key: string, value: unknown): object {
+  if (Array.isArray(holder)) return withLine(holder as Stored[], key, value);
+  const others = Object.entries(isObject(holder) ? holder : {}).filter(([other]) => other !== key);
   return Object.fromEntries(value === undefined ? others : [...others, [key, value]]);
+}
+
+/** @param other a record that has the map, if this one lacks it */
+function withMapEntry(record: object, other: object, path: string, key: string, value: unknown): object {
+  const map = mapIn(record, path) ?? (Array.isArray(mapIn(other, path)) ? [] : {});
+  const [field = '', inner] = path.split('/');
+  const changed = withEntry(map, key, value);
+  return withEntry(
+    record,
+    field,
+    inner === undefined ? changed : withEntry(entryOf(record, field), inner, changed),
+  );
+}
+
+function withLine(lines: Stored[], id: string, value: unknown): Stored[] {
+  if (id === ORDER) {
+    const ids = (value ?? []) as string[];
+    const placeOf = (line: Stored): number => (ids.includes(line.id) ? ids.indexOf(line.id) : ids.length);
+    return lines.toSorted((a, b) => placeOf(a) - placeOf(b));
+  }
+  const at = lines.findIndex(line => line.id === id);
+  if (value === undefined) return lines.filter(line => line.id !== id);
+  return at < 0 ? [...lines, value as Stored] : lines.with(at, value as Stored);
 }
 
 const isEmpty = (value: unknown): boolean =>
@@ -128,9 +158,10 @@ export function mergeFields<T extends Timed>(of: Described, winner: T, other: T)
     if (there < here || same(values, valuesOf(winner, fields))) continue;
     if (there === here && !winsTie(other, winner, fields)) continue;
     for (const [index, [field, entry]] of fields.entries()) {
-      const value =
-        entry === undefined ? values[index] : withEntry(entryOf(merged, field), entry, values[index]);
-      merged = withEntry(merged, field, value);
+      merged =
+        entry === undefined
+          ? withEntry(merged, field, values[index])
+          : withMapEntry(merged, other, field, entry, values[index]);
     }
   }
   if (same(withTimes(merged, ts(winner), since, times), winner)) return winner;

@@ -4,7 +4,7 @@
  */
 import { isObject } from '../base/value';
 import * as fields from './fields';
-import type { Booking, Database, ListName, PartName, RecordOf, SettingName } from './model';
+import type { Booking, Database, ListName, PartName, RecordOf, SettingName, Stored } from './model';
 import type { Reader } from './readers';
 
 interface PartSchema<Name extends PartName> {
@@ -28,8 +28,11 @@ interface Schema<T> {
   read: Reader;
   /** Fields that only make sense together. A merge takes them from the same device. */
   together?: readonly (readonly (keyof T & string)[])[];
-  /** Objects whose entries merge one by one, like fields: a tick made here must not undo a tick made there. */
-  maps?: readonly (keyof T & string)[];
+  /**
+   * Objects, and lists of lines with an id, whose entries merge one by one, like fields: a tick made here must not undo a
+   * tick made there. "callSheet/schedule" is such a list inside such an object.
+   */
+  maps?: readonly ((keyof T & string) | `${keyof T & string}/${string}`)[];
   /** Fields that merge by timestamps of their own. */
   apart?: readonly (keyof T & string)[];
 }
@@ -56,7 +59,10 @@ export const LISTS: { readonly [Name in ListName]: ListSchema<RecordOf<Name>> } 
       ['venueId', 'address'],
       ['gear', 'gearQty'],
     ],
-    maps: ['checks', 'crewStatus', 'crewCall', 'callSheet'],
+    maps: [
+      ...(['checks', 'crewStatus', 'crewCall', 'callSheet', 'callSheet/schedule'] as const),
+      ...(['extraChecks', 'hires', 'rentals', 'shots', 'media', 'deliverables', 'licences'] as const),
+    ],
     apart: PART_NAMES.flatMap(name => [name, PARTS[name].goneAt ?? []].flat()),
   },
   crew: { read: fields.crewPerson, together: [['rate', 'rateUnit']] },
@@ -115,8 +121,16 @@ interface Grouping {
 }
 const GROUPINGS: { readonly [Name in Described]: Grouping } = { ...LISTS, ...SETTINGS };
 
-/** A field of a record, or an entry of one of its maps. */
+/** A field of a record, or an entry of one of its maps or lists. */
 export type Field = readonly [field: string, entry?: string];
+
+/** The entry of a list that stands for the order of its lines. */
+export const ORDER = '';
+
+const entriesOf = (value: unknown): string[] =>
+  Array.isArray(value)
+    ? [...(value as Stored[]).map(line => line.id), ORDER]
+    : Object.keys(isObject(value) ? value : {});
 
 /**
  * Groups the fields of some versions of a record or setting: those that belong together, and each other one by itself. A
@@ -126,12 +140,18 @@ export type Field = readonly [field: string, entry?: string];
 export function groupFields(of: Described, ...versions: object[]): Map<string, readonly Field[]> {
   const { together = [], maps = [], apart = [] } = GROUPINGS[of];
   const groups = new Map<string, readonly Field[]>();
+  const addEntry = (map: string, entry: string, value: unknown): void => {
+    const path = `${map}/${entry}`;
+    if (!maps.includes(path)) groups.set(path, [[map, entry]]);
+    else for (const inner of entriesOf(value)) groups.set(`${path}/${inner}`, [[path, inner]]);
+  };
   for (const [name, value] of versions.flatMap(version => Object.entries(version) as [string, unknown][])) {
-    const [field = '', ...rest] = name.split('/');
-    if (maps.includes(field)) {
-      // Notes name an entry by its path.
-      const entries = rest.length ? [rest.join('/')] : Object.keys(isObject(value) ? value : {});
-      for (const entry of entries) groups.set(`${field}/${entry}`, [[field, entry]]);
+    // Notes name an entry by its path.
+    const map = maps.findLast(map => name === map || name.startsWith(`${map}/`));
+    if (map) {
+      if (name !== map) addEntry(map, name.slice(map.length + 1), value);
+      else
+        for (const entry of entriesOf(value)) addEntry(map, entry, (value as Record<string, unknown>)[entry]);
     } else if (!['id', 'updatedAt', 'fieldTimes', ...apart].includes(name)) {
       const group = together.find(names => names.includes(name)) ?? [name];
       groups.set(
@@ -139,6 +159,11 @@ export function groupFields(of: Described, ...versions: object[]): Map<string, r
         group.map(each => [each]),
       );
     }
+  }
+  // Lines are put in order once all of them are there.
+  for (const field of maps) {
+    const order = groups.get(`${field}/${ORDER}`);
+    if (groups.delete(`${field}/${ORDER}`) && order) groups.set(`${field}/${ORDER}`, order);
   }
   return groups;
 }

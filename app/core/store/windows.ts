@@ -3,6 +3,7 @@
  * all.
  */
 import { DATABASE, ERASING, keptByErase, LOCK, WIPED } from '../keys';
+import { SHARE_CACHE } from '../share-cache';
 import { dropDamaged } from './damaged';
 import {
   flush,
@@ -21,7 +22,7 @@ import { readCopy } from './disk';
 import { blank } from './model';
 import { catchUp, watchForPauses } from './pause';
 
-const ERASED = 'Everything on this device was erased.';
+export const ERASED = 'Everything on this device was erased.';
 /**
  * Fired on the window before its storage keys are removed, so that the lock discards its key and writes no more
  * vaults.
@@ -31,15 +32,25 @@ const ERASED_EVENT = 'zarn-erased';
 /** True once this window has started an erase. */
 let erasing = false;
 
-/** Files shared to the app wait here, unencrypted, until the app picks them up. */
-const SHARE_CACHE = 'huvo-share';
+type Keeps = (key: string) => boolean;
 
-/** Removes everything that the app has stored on this device, except the keys to keep. */
-export async function clearStorage(keeps: (key: string) => boolean = () => false): Promise<void> {
+/** Removes the app's keys from localStorage, except those to keep. */
+export function clearKeys(keeps: Keeps = () => false): void {
   // The lock's settings go first: other windows stop writing as soon as they are missing.
   for (const key of [LOCK, ...storedKeys()])
     if (/^(huvo-|msal\.)/.test(key) && !keeps(key)) plainStorage.set(key, null);
-  await deleteObjects();
+}
+
+let eraseObjects = async (_lock: string | null): Promise<void> => deleteObjects();
+
+/** Lets the lock note in the object database which lock settings an erase removed. */
+export const plugObjectErase = (plugged: typeof eraseObjects): void => void (eraseObjects = plugged);
+
+/** Removes everything that the app has stored on this device, except the keys to keep. */
+export async function clearStorage(keeps?: Keeps): Promise<void> {
+  const lock = plainStorage.get(LOCK);
+  clearKeys(keeps);
+  await eraseObjects(lock);
   try {
     await caches.delete(SHARE_CACHE);
   } catch {

@@ -2,9 +2,15 @@
 import { h } from '../base/element';
 import { button } from './blocks';
 import './add-row.css';
+import { holdDraft } from './held-drafts';
 
 /** Text that was typed but not added yet, by key. It survives re-renders and section changes. */
 const drafts = new Map<string, string>();
+
+function keepDraft(key: string, text: string): void {
+  drafts.set(key, text);
+  holdDraft(`add:${key}`, !!text.trim());
+}
 
 interface AddRowOptions {
   /** Identifies this input among all add rows, including those of other bookings. */
@@ -37,7 +43,9 @@ export function addRow({
     'data-fk': `add:${key}`,
     'data-draft': true,
     value: drafts.get(key) ?? '',
-    oninput: () => void drafts.set(key, box.value),
+    oninput() {
+      keepDraft(key, box.value);
+    },
     onkeydown: event => {
       if (event.key !== 'Enter' || event.isComposing) return;
       event.preventDefault();
@@ -46,7 +54,7 @@ export function addRow({
   });
   const put = (text: string): void => {
     box.value = text;
-    drafts.set(key, text);
+    keepDraft(key, text);
   };
   const submit = (): void => {
     const text = box.value.trim();

@@ -49,3 +49,39 @@ export function onTapBeside(back: HTMLElement, operation: () => void): void {
     if (beside && event.target === back) operation();
   });
 }
+
+/**
+ * Keeps an overlay's wheel and touch moves from scrolling the page behind it, which phones would pass them on to.
+ * @param scrolling selects the parts of the overlay that scroll
+ */
+export function holdPageStill(back: HTMLElement, scrolling: string): void {
+  const hold = (event: Event, right: number, down: number): void => {
+    const box = (event.target as Element).closest(scrolling);
+    if (event.cancelable && !(box && canScroll(box, right, down))) event.preventDefault();
+  };
+  let start = { x: 0, y: 0 };
+  const pointOf = ({ touches: [touch] }: TouchEvent) => ({ x: touch?.clientX ?? 0, y: touch?.clientY ?? 0 });
+  back.addEventListener('touchstart', event => (start = pointOf(event)), { passive: true });
+  back.addEventListener(
+    'touchmove',
+    event => {
+      // Leave pinching and Ctrl+wheel alone: they zoom.
+      if (event.touches.length > 1) return;
+      const { x, y } = pointOf(event);
+      hold(event, start.x - x, start.y - y);
+    },
+    { passive: false },
+  );
+  back.addEventListener('wheel', event => event.ctrlKey || hold(event, event.deltaX, event.deltaY), {
+    passive: false,
+  });
+}
+
+/** Whether an element can scroll further in the main direction of a move. */
+function canScroll(box: Element, right: number, down: number): boolean {
+  const sideways = Math.abs(right) > Math.abs(down);
+  const by = sideways ? right : down;
+  const at = sideways ? box.scrollLeft : box.scrollTop;
+  const most = sideways ? box.scrollWidth - box.clientWidth : box.scrollHeight - box.clientHeight;
+  return by > 0 ? at < most - 1 : at > 0;
+}

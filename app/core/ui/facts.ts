@@ -1,27 +1,8 @@
-/** Lines of short facts joined by " · ". They wrap between facts, never inside "07:30 – 17:00". */
+/** Lines of short facts, for the app. Documents and public pages import `core/base/facts.ts` directly. */
 import { h, type Child } from '../base/element';
+import { facts } from '../base/facts';
 
-/** Longer text is a sentence rather than a fact, and wraps like any other text. */
-const LONGEST_FACT = 32;
-
-/**
- * Returns the content of a line: `h('p', null, facts(day, times))`. Empty facts are skipped, and text that is already
- * joined with " · " is split.
- */
-export function facts(...parts: Child[]): Child[] {
-  const all = parts
-    .flatMap<Child>(part => (typeof part === 'string' ? part.split(' · ') : [part]))
-    .filter(Boolean);
-  return all.map((fact, at) => [
-    at > 0 && ' ',
-    h(
-      'span',
-      { class: typeof fact === 'string' && fact.length > LONGEST_FACT ? null : 'fact' },
-      fact,
-      at < all.length - 1 && ' ·',
-    ),
-  ]);
-}
+export { facts };
 
 /** Joins the parts with commas, so that a line wraps between them and not inside one. */
 export const commaList = (parts: string[]): Child[] =>

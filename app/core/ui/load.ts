@@ -6,14 +6,17 @@ let updateWaits = (): boolean => false;
 /** Registers a check for whether a newer build has taken over, in which case this page's chunks may be gone. */
 export const plugUpdates = (ready: () => boolean): void => void (updateWaits = ready);
 
-/** Toasts that a chunk failed to load. `what` is a phrase such as "the menu". */
-export function notLoaded(what: string): void {
-  toast(
-    updateWaits()
-      ? `Zarn has been updated: reload to open ${what}.`
-      : `${capital(what)} could not be loaded. Check the connection and try again.`,
-  );
-}
+/**
+ * Returns the message for a chunk that failed to load.
+ * @param what a phrase such as "the menu"
+ * @param otherwise the message if no newer build has taken over
+ */
+export const couldNotLoad = (
+  what: string,
+  otherwise = `${capital(what)} could not be loaded. Check the connection and try again.`,
+): string => (updateWaits() ? `Zarn has been updated: reload to open ${what}.` : otherwise);
+
+export const notLoaded = (what: string): void => toast(couldNotLoad(what));
 
 /** Caches the promise of a fetch. A rejection isn't cached, so the next call tries again. */
 export function once<T>(fetch: () => Promise<T>): () => Promise<T> {

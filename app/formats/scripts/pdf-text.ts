@@ -1,4 +1,8 @@
-/** Extracts the text of a PDF file as script lines. */
+/**
+ * Extracts the text of a PDF file as script lines.
+ *
+ * @stored-on-first-use pdfjs-dist
+ */
 // oxlint-disable-next-line import/default -- Vite generates the default export
 import workerUrl from 'pdfjs-dist/legacy/build/pdf.worker.min.mjs?worker&url';
 import type { PageViewport } from 'pdfjs-dist';

@@ -98,6 +98,20 @@ test('rows and cells are positioned with or without a reference', async () => {
   expect(read?.[2]?.cells).toEqual(['new']);
 });
 
+test('a merged cell counts for every row that it spans', async () => {
+  const rows =
+    '<row r="2"><c r="A2" t="str"><v>Van</v></c><c r="B2" t="str"><v>FX6</v></c><c r="C2"><v>9</v></c></row>' +
+    '<row r="3"><c r="B3" t="str"><v>FX3</v></c></row><row r="5"><c r="B5" t="str"><v>Cage</v></c></row>';
+  const merges =
+    '<mergeCells><mergeCell ref="A2:A4"/><mergeCell ref="C2:D3"/><mergeCell ref="B3:D3"/></mergeCells>';
+  const bytes = workbook('', { [SHEET]: `<worksheet><sheetData>${rows}</sheetData>${merges}</worksheet>` });
+  expect(await rowsOf(bytes)).toEqual([
+    { n: 2, cells: ['Van', 'FX6', '9'], nums: [2] },
+    { n: 3, cells: ['Van', 'FX3', '9'], nums: [2], merged: [0, 2] },
+    { n: 5, cells: ['', 'Cage'] },
+  ]);
+});
+
 test('long cells and shared strings are truncated and flagged, and so are sheets with too many rows', async () => {
   const long = 'x'.repeat(2001);
   const cell = (text: string) => `<row><c t="str"><v>${text}</v></c></row>`;

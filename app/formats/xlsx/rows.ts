@@ -1,4 +1,5 @@
 import { LIMITS, type Row, type Sheet } from '../table';
+import { fillMergedCells } from './merged-cells';
 import { attr, find, innerOf, type Named, named, prefixOf, tags, textOf, unxml } from './markup';
 import { colIndex, serialToISO, type Style, tidyNumber } from './values';
 
@@ -23,14 +24,17 @@ export async function readRows(
   const rows: Row[] = [];
   let met = 0;
   let n = 0;
+  let truncated = false;
   for (const { attributes, inner } of tags(xml, 'row', Infinity)) {
     n = Number(attr(attributes, 'r')) || n + 1;
     if (++met % 128 === 0) await pause();
     const row = inner && reader.read(n, inner);
-    if ((row && rows.length === LIMITS.rows) || met > MOST_ROWS) return { rows, truncated: true };
+    truncated = (!!row && rows.length === LIMITS.rows) || met > MOST_ROWS;
+    if (truncated) break;
     if (row) rows.push(row);
   }
-  return { rows, truncated: false };
+  fillMergedCells(xml, rows);
+  return { rows, truncated };
 }
 
 /** Matches the most common form of a cell. This fast path is five times faster than finding each part separately. */

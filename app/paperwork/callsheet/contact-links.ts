@@ -11,8 +11,11 @@ export function withContactLinks(text: string): Child {
   return parts.length > 1 ? parts.map((part, index) => (index % 2 ? contactLink(part) : part)) : text;
 }
 
+/** Within a text in Arabic or Hebrew, a number without a direction of its own reads backwards: "4567 123 50 971+". */
 function contactLink(text: string): Child {
-  if (text.includes('@')) return h('a', { href: mailUrl(text) }, text);
+  if (text.includes('@')) return h('a', { href: mailUrl(text), dir: 'ltr' }, text);
   const digits = text.replace(/\D/g, '').length;
-  return digits >= 9 && digits <= 15 && !DATE.test(text) ? h('a', { href: telUrl(text) }, text) : text;
+  return digits >= 9 && digits <= 15 && !DATE.test(text)
+    ? h('a', { href: telUrl(text), dir: 'ltr' }, text)
+    : text;
 }

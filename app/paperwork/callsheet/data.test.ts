@@ -48,6 +48,24 @@ test.each([
   expect(data.schedule.map(({ time }) => time)).toEqual(order);
 });
 
+test.each([
+  [
+    'under the evening before',
+    ['10 20:00', '10 23:30', '10 00:30', '10 04:30', '11 20:00', '11 00:30', '12 20:00', '12 04:30'],
+  ],
+  [
+    'under its own date',
+    ['10 20:00', '10 23:30', '11 00:30', '11 04:30', '11 20:00', '12 04:30', '12 20:00', '13 04:30'],
+  ],
+])('three nights keep their order when what follows midnight is listed %s', (_, order) => {
+  const schedule = [...order]
+    .sort()
+    .map(id => ({ id, date: `2031-06-${id.slice(0, 2)}`, time: id.slice(3) }));
+  const callSheet = { generalCall: '20:00', schedule };
+  const data = callSheetData({ ...ONE_DAY, endDate: '2031-06-12', callSheet });
+  expect(data.schedule.map(({ id }) => id)).toEqual(order);
+});
+
 test('a one-day sheet with every section is one page', () => {
   replace(shoots(ONE_DAY));
   const pages = pdfPages(makePdf(callSheetPdf(ONE_DAY)));

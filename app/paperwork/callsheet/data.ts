@@ -119,7 +119,7 @@ function sunOf(
   };
 }
 
-/** A one-day sheet has no dates. A line this many hours before the call can only be on the next morning. */
+/** On the first day, a line this many hours before the call can only be on the next morning. */
 const NIGHT_GAP = 8;
 
 /** A line keeps a date outside the shoot days, such as a set-up on the evening before. */
@@ -128,12 +128,16 @@ function sortedSchedule(booking: Booking, sheet: Sheet, call: string): CallSheet
     if (!multiDay(booking)) return '';
     return DAY_FORM.test(date) ? date : booking.date;
   };
-  const isNextMorning = (date: string, time: string): boolean =>
-    !date && !!time && hoursOf(call) - hoursOf(time) > NIGHT_GAP;
-  return sheet.schedule
-    .filter(isFilled)
-    .map(line => ({ ...line, date: dayOf(line) }))
-    .sort(by(({ date, time = '' }) => `${date} ${isNextMorning(date, time) ? 1 : 0}${time}`));
+  const isLongBeforeCall = ({ time }: ScheduleLine): boolean =>
+    !!time && hoursOf(call) - hoursOf(time) > NIGHT_GAP;
+  const lines = sheet.schedule.filter(isFilled).map(line => ({ ...line, date: dayOf(line) }));
+  // On a night shoot of several days, 00:30 can be listed under the evening before or under its own date. The first day
+  // tells which: nothing happens on it before the call.
+  const firstDay = multiDay(booking) ? booking.date : '';
+  const nightsStayWhole = lines.some(line => line.date === firstDay && isLongBeforeCall(line));
+  return lines.sort(
+    by(line => `${line.date} ${nightsStayWhole && isLongBeforeCall(line) ? 1 : 0}${line.time ?? ''}`),
+  );
 }
 
 /** "07:30" is 7.5. NaN if there is no time. */

@@ -74,7 +74,7 @@ export function renderDoc(
     h(
       'footer',
       { class: 'cs-foot' },
-      footerLine(data.producerLine),
+      facts(footerLine(data.producerLine)),
       !editing && h('p', { class: 'cs-check' }, CHECK_NOTICE),
     ),
   );

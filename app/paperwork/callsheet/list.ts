@@ -7,6 +7,7 @@ import type { Booking } from '../../core/store/model';
 import { activeBookings, byDate, endOf } from '../../core/store/queries';
 import { empty, keptOpen, pill, type Tone } from '../../core/ui/blocks';
 import { facts } from '../../core/ui/facts';
+import { guarded } from '../../core/ui/guarded';
 import { onNewDay } from '../../core/ui/new-day';
 import { selfDrawn } from '../../core/ui/redraw';
 import { sheet } from '../../core/ui/sheet';
@@ -48,7 +49,9 @@ function content(choose: (booking: Booking) => void, openFolds: Set<string>): Ch
     h(
       'div',
       { class: 'list' },
-      bookings.map(booking => shootCard(booking, choose)),
+      bookings.map(booking =>
+        guarded(booking.title, () => shootCard(booking, choose), { open: () => choose(booking) }),
+      ),
     );
   return [
     h(

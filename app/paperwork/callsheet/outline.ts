@@ -35,7 +35,7 @@ export interface Section {
 export const COLUMNS = {
   schedule: { Time: 0.16, What: 0.84 },
   scenes: { Sc: 0.07, 'I/E': 0.08, Set: 0.5, Time: 0.13, Cast: 0.12, Pages: 0.1 },
-  crew: { Name: 0.24, Role: 0.2, Call: 0.1, Phone: 0.2, Email: 0.26 },
+  crew: { Name: 0.22, Role: 0.18, Call: 0.09, Phone: 0.2, Email: 0.31 },
   contacts: { Name: 0.4, Role: 0.35, Phone: 0.25 },
 };
 

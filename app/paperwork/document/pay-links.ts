@@ -1,5 +1,6 @@
 /** Pay buttons: addresses that open a payment service with the amount and the invoice number filled in. */
 import { amountOf } from '../../core/base/amount';
+import { encode } from '../../core/base/links';
 import { PAY_HOSTS } from '../../core/settings';
 import type { PayMethod } from '../../core/store/model';
 import { r2 } from './calc';
@@ -176,6 +177,3 @@ function usernameIn(value: string, start: RegExp): string {
   const name = start.test(address) ? address.replace(start, '').split(/[/?#]/, 1)[0] : value;
   return /^[@$]?([\w.-]+)\/?$/.exec(name ?? '')?.[1] ?? '';
 }
-
-/** `encodeURIComponent` throws on a lone surrogate, which text that was cut inside an emoji ends with. */
-const encode = (text: string): string => encodeURIComponent(text.replace(/\p{Surrogate}/gu, ''));

@@ -166,3 +166,10 @@ test.each<[string, Snapshot]>([
   const received = readSnapshot(JSON.parse(JSON.stringify(doc)));
   expect(renderDoc(received).outerHTML).toBe(renderDoc(doc).outerHTML);
 });
+
+test('a link can’t disguise a name or an address with direction characters', () => {
+  const pay = { methods: [{ type: 'link', label: 'Pay \u202eLAPYAP', value: 'https://a.example/\u2066x' }] };
+  const received = readSnapshot({ ...INVOICE, from: ['Ana\u202e ziuR\u202c'], title: 'Half \ud83c', pay });
+  expect(received).toMatchObject({ from: ['Ana ziuR'], title: 'Half ' });
+  expect(renderDoc(received).outerHTML).not.toMatch(/[\p{Bidi_Control}\p{Surrogate}]/u);
+});

@@ -1,8 +1,8 @@
 /** A quote or invoice as an element. `core/base/document-styles.ts` styles it outside the app, `../paper.css` inside. */
 import { fmtDate } from '../../core/base/dates';
 import { h, type Child } from '../../core/base/element';
+import { facts } from '../../core/base/facts';
 import { OUTSIDE } from '../../core/base/links';
-import { dotted } from '../../core/base/text';
 import { epcPayload } from './bank-transfer';
 import { calc, isPaid, isVoid, owing } from './calc';
 import {
@@ -50,7 +50,7 @@ export function renderDoc(doc: Snapshot, options: RenderOptions = {}): HTMLEleme
     ),
     !!doc.notes && section('cs-sec', notesHeading(doc), h('p', { class: 'cs-pre' }, doc.notes)),
     paySection(doc, options),
-    h('footer', { class: 'cs-foot' }, dotted(...from, docName(doc), shownStatus(doc))),
+    h('footer', { class: 'cs-foot' }, facts(...from, docName(doc), shownStatus(doc))),
   );
 }
 
@@ -80,7 +80,7 @@ const party = (caption: string, lines: readonly string[]): HTMLElement =>
     'div',
     null,
     heading(caption, 2),
-    lines.map(line => h('div', null, line)),
+    lines.map(line => h('div', null, facts(line))),
   );
 
 const section = (classes: string, caption: string, ...content: Child[]): HTMLElement =>
@@ -138,7 +138,10 @@ function paySection(doc: Snapshot, options: RenderOptions): HTMLElement | null {
     h(
       'p',
       { class: 'pay-ref' },
-      `Balance due ${moneyOf(doc)(calc(doc).balance)}${dueBy} · please quote ${doc.number ?? ''} as the reference.`,
+      facts(`Balance due ${moneyOf(doc)(calc(doc).balance)}${dueBy}`),
+      ' · please quote ',
+      facts(doc.number),
+      ' as the reference.',
     ),
   );
 }

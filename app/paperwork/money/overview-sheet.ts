@@ -7,6 +7,7 @@ import { byDate } from '../../core/store/queries';
 import { blockCard, rowButton, rowList } from '../../core/ui/block';
 import { button, empty, pill, stats } from '../../core/ui/blocks';
 import { facts } from '../../core/ui/facts';
+import { guarded } from '../../core/ui/guarded';
 import { oneAtATime } from '../../core/ui/load';
 import { toast } from '../../core/ui/messages';
 import { onNewDay } from '../../core/ui/new-day';
@@ -39,9 +40,15 @@ const counted = (): Booking[] => db.bookings.filter(({ practice }) => !practice)
 function content(choose: (booking: Booking) => void): Child {
   const listed = db.bookings.filter(({ quote, invoice }) => quote || invoice).sort((a, b) => byDate(b, a));
   return [
-    sumTiles(),
+    guarded('Money', sumTiles),
     listed.length
-      ? blockCard(rowList(listed.map(booking => bookingRow(booking, choose))))
+      ? blockCard(
+          rowList(
+            listed.map(booking =>
+              guarded(booking.title, () => bookingRow(booking, choose), { open: () => choose(booking) }),
+            ),
+          ),
+        )
       : empty('No quotes or invoices yet. Open a booking and create one under Money.'),
     counted().some(({ invoice }) => invoice) &&
       sheetFoot(button('⬇ Invoices (CSV) for the accountant', exportInvoices)),

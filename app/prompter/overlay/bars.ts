@@ -1,6 +1,5 @@
-/** The buttons around the stage. They are built once; painting changes only their texts and marks. */
+/** The buttons of the prompter and of its remote. They are built once; painting changes only their texts and marks. */
 import { h } from '../../core/base/element';
-import { count, dotted } from '../../core/base/text';
 import { button, iconButton } from '../../core/ui/blocks';
 import { normaliseTaps } from '../../core/ui/tap-guard';
 import type { OpenTake } from '../../tcnotes/takes';
@@ -9,10 +8,9 @@ import type { StageState } from '../stage/stage';
 
 export interface BarState extends StageState {
   title: string;
+  /** Shown after the title. */
+  about: string;
   take: OpenTake | null;
-  /** The number of takes so far. */
-  takes: number;
-  listening: boolean;
   /** This device's voice setting. */
   voice: boolean;
 }
@@ -34,21 +32,21 @@ interface BarActions {
   help: (() => void) | undefined;
   /** Whether voice-follow is offered here. */
   voice: boolean;
+  labels: Readonly<Record<'close' | 'help' | 'settings' | 'settingsTip' | 'voice', string>>;
 }
 
 /** Repainting an unchanged text four times a second would cost a layout each time. */
-function setText(element: HTMLElement, text: string): void {
+export function setText(element: HTMLElement, text: string): void {
   if (element.textContent !== text) element.textContent = text;
 }
 
-export function bars({ act, toggleControls, help, voice }: BarActions): Bars {
+export function bars({ act, toggleControls, help, voice, labels }: BarActions): Bars {
   const title = h('b', null);
-  const takeState = h('span', null);
+  const more = h('span', null);
   const timecode = h('span', { class: 'pr-tc' });
-  const settingsButton = iconButton('⚙', 'Prompter controls', toggleControls, {
-    title: 'Controls',
+  const settingsButton = iconButton('⚙', labels.settings, toggleControls, {
+    title: labels.settingsTip,
     class: 'btn ghost icon pr-settings',
-    'aria-expanded': 'false',
   });
   const rollButton = button('● Roll', () => act('roll'), 'pr-roll');
   const playButton = button('▶ Play', () => act('toggle'), 'primary pr-play');
@@ -58,7 +56,7 @@ export function bars({ act, toggleControls, help, voice }: BarActions): Bars {
   });
   // A double tap on Roll would cut the take at once.
   for (const once of [rollButton, playButton, flagButton]) normaliseTaps(once);
-  const voiceButton = iconButton('🎙', 'Voice-follow', () => act('voice'), {
+  const voiceButton = iconButton('🎙', labels.voice, () => act('voice'), {
     title: 'Voice-follow: the script follows the talent’s voice',
     class: 'btn ghost icon pr-voice',
   });
@@ -82,11 +80,11 @@ export function bars({ act, toggleControls, help, voice }: BarActions): Bars {
     top: h(
       'div',
       { class: 'pr-top' },
-      step('✕', 'Close the prompter', () => act('close'), 'pr-close'),
-      h('p', { class: 'pr-title' }, title, takeState),
+      step('✕', labels.close, () => act('close'), 'pr-close'),
+      h('p', { class: 'pr-title' }, title, more),
       timecode,
       help &&
-        iconButton('?', 'Tutorial for the prompter', help, {
+        iconButton('?', labels.help, help, {
           title: 'Tutorial',
           class: 'btn ghost icon pr-help',
         }),
@@ -116,15 +114,13 @@ export function bars({ act, toggleControls, help, voice }: BarActions): Bars {
       ),
     ),
     paint(state) {
-      const { take, takes, wpm } = state;
+      const { take, wpm, about } = state;
       setText(rollButton, take ? '■ Cut' : '● Roll');
       rollButton.ariaLabel = take ? `Cut take ${take.number}` : 'Roll: start a take';
       rollButton.classList.toggle('cut', !!take);
       setText(playButton, state.playing || state.counting ? '❚❚ Pause' : '▶ Play');
       setText(title, state.title);
-      const takeText = take ? `take ${take.number} rolling` : takes > 0 && count(takes, 'take');
-      const more = dotted(takeText, state.listening && 'listening');
-      setText(takeState, more && ` · ${more}`);
+      setText(more, about && ` · ${about}`);
       setText(speed, state.follow ? '🎙 voice' : `${wpm} wpm`);
       setText(cornerSpeed, `${wpm} wpm`);
       corner.hidden = state.follow;

@@ -35,6 +35,7 @@ export function drawer({ root, stage, top, bottom, toggle, panel, onOpen }: Draw
     ),
     panel,
   );
+  toggle.ariaExpanded = 'false';
   const upright = matchMedia('(orientation: portrait)');
   let open = false;
 

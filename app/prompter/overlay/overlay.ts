@@ -1,14 +1,16 @@
 /** The teleprompter over the app's page: the stage with its buttons, its settings and the takes of a log. */
 import { h } from '../../core/base/element';
+import { count, dotted } from '../../core/base/text';
 import { byId, subscribe } from '../../core/store/database';
 import type { TimecodeLog } from '../../core/store/model';
 import { settleApp } from '../../core/ui/cover';
 import '../../core/ui/hooks';
 import { rememberFocus } from '../../core/ui/sheet';
 import { wakeLock } from '../../core/ui/wake-lock';
+import { send } from '../../tcnotes/link/connection';
 import { importScript } from '../../tcnotes/script/open';
 import { nowTc } from '../../tcnotes/logs';
-import { endTake, openTake } from '../../tcnotes/takes';
+import { openTake } from '../../tcnotes/takes';
 import { giveBackFocus, giveBackFocusAfterClicks, keyFor, promptKey, trapTab, type Act } from '../keys';
 import { focusOf, lastLine } from '../log';
 import { settingsPanel } from '../panel/settings-panel';
@@ -17,7 +19,7 @@ import { P, setSetting } from '../settings';
 import { makeStage, runState, type Stage, type StageState } from '../stage/stage';
 import { wouldReload } from '../stage-keys';
 import { stepAway } from '../step-away';
-import { flagLine, ratingBox, rollOrCut, type Rating } from '../takes';
+import { endOwnTake, flagLine, ratingBox, rollOrCut, type Rating } from '../takes';
 import { askVoice, earFor, voiceAgreed, voiceSupported } from '../voice/voice';
 import { bars } from './bars';
 import { drawer } from './drawer';
@@ -116,6 +118,13 @@ export function openPrompter(
         help();
       }),
     voice: voiceSupported(),
+    labels: {
+      close: 'Close the prompter',
+      help: 'Tutorial for the prompter',
+      settings: 'Prompter controls',
+      settingsTip: 'Controls',
+      voice: 'Voice-follow',
+    },
   });
   const rating = h('div', { class: 'pr-rate', role: 'group', 'aria-label': 'Rate the take', hidden: true });
   const hint = h('p', { class: 'pr-hint', role: 'status' });
@@ -155,13 +164,16 @@ export function openPrompter(
     const log = storedLog();
     if (!log) return;
     const take = openTake(logId);
+    const takes = log.take ?? 0;
     stage.setRec(!!take);
     bar.paint({
       ...stage.state(),
       title: log.script?.name || log.title || '',
+      about: dotted(
+        take ? `take ${take.number} rolling` : takes > 0 && count(takes, 'take'),
+        ear.listening() && 'listening',
+      ),
       take,
-      takes: log.take ?? 0,
-      listening: ear.listening(),
       voice: P.voice,
     });
   }
@@ -185,6 +197,7 @@ export function openPrompter(
     if (before?.playing && !state.playing && state.end) tell('The end of the script');
     if (state.line) lastLine.set(logId, state.line);
     drawHud();
+    send({ t: 'pr-state', log: logId, s: { ...state, prefs: P } });
   }
 
   // ---- Actions ----
@@ -299,9 +312,8 @@ export function openPrompter(
   function close(): void {
     if (!root.isConnected) return;
     stage.cmd('pause');
-    const log = storedLog();
-    // On a synced log in record run, the camera's take goes on until it is cut there.
-    if (log?.open && !(log.mode === 'record' && log.sync)) endTake(logId);
+    endOwnTake(logId);
+    send({ t: 'pr-closed', log: logId });
     ended.abort();
     unsubscribe();
     for (const timer of [hintTimer, cornerTimer]) clearTimeout(timer);

@@ -2,6 +2,7 @@
 import { h } from '../../core/base/element';
 import { safeUrl } from '../../core/base/links';
 import type { Profile } from '../../core/store/model';
+import { couldNotLoad } from '../../core/ui/load';
 import { loadQR } from '../../qr/libraries';
 import { QR_MAX, qrCaution } from '../../qr/limits';
 import { qrSvg } from '../../qr/svg';
@@ -65,7 +66,7 @@ async function paintQR(box: HTMLElement, caption: HTMLElement, code: Code, isLin
   try {
     await loadQR();
   } catch {
-    return showMessage(box, 'The QR code could not be loaded. Check the connection and try again.');
+    return showMessage(box, couldNotLoad('the QR code'));
   }
   try {
     const text = await code.text();

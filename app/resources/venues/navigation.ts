@@ -39,8 +39,9 @@ export function show(id = ''): void {
   window.scrollTo({ top: 0, behavior: 'instant' });
 }
 
-/** Opens a venue's page from anywhere in the app. */
-export function openVenue(id: string): void {
+/** Opens a venue's page from anywhere in the app, and resolves once it is rendered. */
+export async function openVenue(id: string): Promise<void> {
   here = id;
-  void window.huvoGo?.('venues').then(() => show(id));
+  await window.huvoGo?.('venues');
+  show(id);
 }

@@ -77,7 +77,7 @@ test('a venue’s page shows its details, and returns to the list when the venue
     venueId: 'mill',
   };
   start([{ id: 'mill', name: 'Old mill' }], { bookings: [booking] });
-  openVenue('mill');
+  void openVenue('mill');
   draw();
   expect(headings()).toEqual(['Old mill', 'Access & logistics', 'Upcoming shoots here']);
   expect(holder.textContent).toContain('Nothing recorded yet.');

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { Strip } from '../../core/store/model';
+import type { SceneStrip, Strip } from '../../core/store/model';
 import { boardFrom } from './board';
 import { shoot } from './fixtures/shoot';
 
@@ -76,4 +76,37 @@ test('a link without strips leaves the board alone', () => {
   expect(
     boardFrom(shoot({ scenes: [{ n: 1, items: [{ banner: '' }] }] }), 1, undefined, () => true),
   ).toBeUndefined();
+});
+
+test('a strip keeps what the user corrected, and follows what the link changes', () => {
+  const link = (changes: object, banner = 'Lunch') =>
+    shoot({
+      scenes: [
+        {
+          n: 1,
+          items: [
+            { scene: '4', set: 'QUAY', tod: 'Dawn', cast: ['Mara'], pages: '1', ...changes },
+            { scene: '5', set: 'BOAT' },
+            { banner },
+          ],
+        },
+      ],
+    });
+  const first = boardFrom(link({}), 1, undefined, () => false)!;
+  const [scene, other, lunch, end] = first.board.list as [SceneStrip, SceneStrip, Strip, Strip];
+  const corrected = { ...scene, scene: '4A', tod: '', cast: ['Maria'], eighths: 12, notes: 'Wind' };
+  const old = { list: [other, corrected, { ...lunch, text: 'Late lunch' } as Strip, end], cast: ['Maria'] };
+  const next = (changes: object, banner?: string) =>
+    boardFrom(link(changes, banner), 1, old, () => true, new Map(first.sent))!.board;
+
+  expect(next({})).toMatchObject({
+    list: [corrected, other, { id: lunch.id, text: 'Late lunch' }, end],
+    cast: ['Maria'],
+  });
+  expect(next({ set: 'PIER', pages: '2', tod: 'Dusk' }, 'Tea').list).toMatchObject([
+    { ...corrected, set: 'PIER', eighths: 16, tod: 'Dusk' },
+    other,
+    { id: lunch.id, text: 'Tea' },
+    end,
+  ]);
 });

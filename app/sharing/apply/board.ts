@@ -1,21 +1,26 @@
 /**
  * Merges a link's shooting days into a stripboard. Links carry no strip ids, so a strip from an earlier link is recognised
- * by its content, or else by its position. It keeps its id and the user's notes.
+ * by what that link supplied for it, or else by its position. It keeps its id, the user's notes and the details that the
+ * link hasn't changed since.
  */
 import { isBreak, isScene, parseEighths, type ReadBoard } from '../../bookings/board';
 import { groupBy, uid } from '../../core/base/text';
-import type { Board, Strip } from '../../core/store/model';
+import type { Board, SentDetails, Strip } from '../../core/store/model';
 import type { CrewDocument, SharedStrip } from '../documents/crew';
-import { low, pairUp } from './compare';
+import { follow, low, pairUp } from './compare';
 
 export interface MergedBoard {
   board: Required<Pick<Board, 'list' | 'cast' | 'updatedAt'>>;
   /** The ids of the link's strips. */
   strips: string[];
+  /** What the link supplied for each of them, by id. */
+  sent: [id: string, details: SentDetails][];
 }
 
 interface Placed {
   strip: Strip;
+  /** What the link supplied for the strip. Undefined if that wasn't recorded. */
+  sent: SentDetails | undefined;
   /** Counted from 1. Infinity for an unscheduled strip. */
   day: number;
   /** The position among the link's strips of that day. */
@@ -28,6 +33,7 @@ const LAST_DAY = 366;
 /**
  * @param days the length of the shoot
  * @param made tells whether a strip of `old` came from an earlier version of the link
+ * @param sentBefore what that version supplied, by the strip's id
  * @returns undefined if the link has no strips
  */
 export function boardFrom(
@@ -35,14 +41,15 @@ export function boardFrom(
   days: number,
   old: Pick<ReadBoard, 'list' | 'cast'> | undefined,
   made: (id: string) => boolean,
+  sentBefore: ReadonlyMap<string, SentDetails> = new Map(),
 ): MergedBoard | undefined {
   const dayCount = Math.max(days, ...scenes.map(({ n }) => n).filter(n => n <= LAST_DAY));
   const incoming = incomingStrips(scenes, dayCount);
   if (!incoming.length) return undefined;
 
-  const { breaks, linked, own } = readOld(old?.list ?? [], made);
+  const { breaks, linked, own } = readOld(old?.list ?? [], made, sentBefore);
   // All matches by content come first. Otherwise a new scene would inherit the notes of the scene that it pushed down.
-  const matches = pairUp(incoming, linked, [contentKey, positionKey]);
+  const matches = pairUp(incoming, linked, [contentKey, numberKey, positionKey]);
   const merged = incoming.map(entry => ({ ...entry, strip: inherit(entry.strip, matches.get(entry)) }));
 
   const placed = [...merged, ...own];
@@ -60,6 +67,7 @@ export function boardFrom(
   return {
     board: { list, cast: [...new Set([...(old?.cast ?? []), ...incomingCast])], updatedAt: Date.now() },
     strips: merged.map(({ strip }) => strip.id),
+    sent: merged.map(({ strip, sent = {} }) => [strip.id, sent]),
   };
 }
 
@@ -71,7 +79,10 @@ function incomingStrips(scenes: CrewDocument['scenes'], dayCount: number): Place
     .flatMap(([day, items]) =>
       items
         .filter(item => !('banner' in item) || item.banner)
-        .map((item, place) => ({ strip: toStrip(item), day, place })),
+        .map((item, place) => {
+          const strip = toStrip(item);
+          return { strip, sent: detailsOf(strip), day, place };
+        }),
     );
 }
 
@@ -93,14 +104,27 @@ function toStrip(item: SharedStrip): Strip {
   };
 }
 
-function readOld(list: readonly Strip[], made: (id: string) => boolean) {
+/** The details that a link supplies, as text. Empty ones are left out, because a long board has thousands. */
+function detailsOf(strip: Strip): Record<string, string> {
+  if (strip.type === 'banner') return { text: strip.text };
+  if (!isScene(strip)) return {};
+  const { scene, ie, set, tod, dn, desc, cast, eighths } = strip;
+  const details = { scene, ie, set, tod, dn, desc, cast: cast.join('\n'), eighths: String(eighths || '') };
+  return Object.fromEntries(Object.entries(details).filter(([, value]) => value));
+}
+
+function readOld(
+  list: readonly Strip[],
+  made: (id: string) => boolean,
+  sentBefore: ReadonlyMap<string, SentDetails>,
+) {
   const breaks = list.filter(isBreak).map(({ id }) => id);
   const linked: Placed[] = [];
   const own: Placed[] = [];
   let day = 1;
   let place = 0;
   for (const strip of list) {
-    const entry = { strip, day: day > breaks.length ? Infinity : day, place };
+    const entry = { strip, sent: sentBefore.get(strip.id), day: day > breaks.length ? Infinity : day, place };
     if (isBreak(strip)) {
       day++;
       place = 0;
@@ -112,17 +136,25 @@ function readOld(list: readonly Strip[], made: (id: string) => boolean) {
   return { breaks, linked, own };
 }
 
-function contentKey({ strip }: Placed): string {
-  if (strip.type === 'banner') return `b|${low(strip.text)}`;
-  return isScene(strip) && (strip.scene || strip.set) ? `s|${low(strip.scene)}|${low(strip.set)}` : '';
+function contentKey({ strip, sent = detailsOf(strip) }: Placed): string {
+  const value = (field: string): string => low(String(sent[field] ?? ''));
+  if (strip.type === 'banner') return `b|${value('text')}`;
+  return value('scene') || value('set') ? `s|${value('scene')}|${value('set')}` : '';
 }
+
+/** A scene keeps its number when its set is renamed. */
+const numberKey = ({ strip, sent = detailsOf(strip) }: Placed): string => low(String(sent.scene ?? ''));
 
 const positionKey = ({ strip, day, place }: Placed): string => `${strip.type}|${day}|${place}`;
 
 function inherit(strip: Strip, earlier: Placed | undefined): Strip {
   if (!earlier) return strip;
-  const { id } = earlier.strip;
-  return isScene(strip) && isScene(earlier.strip)
-    ? { ...strip, id, notes: earlier.strip.notes }
-    : { ...strip, id };
+  const { strip: old, sent } = earlier;
+  const [incoming, current] = [detailsOf(strip), detailsOf(old)];
+  const isOwn = (field: string): boolean => {
+    const value = incoming[field] ?? '';
+    return !!sent && follow(value, sent[field] ?? '', current[field]) !== value;
+  };
+  const own = Object.entries(old).filter(([field]) => field === 'id' || field === 'notes' || isOwn(field));
+  return { ...strip, ...Object.fromEntries(own) };
 }

@@ -93,7 +93,7 @@ describe('single details', () => {
       parking: 'Mine',
     });
     expect(kept).toEqual([
-      'the start and end times',
+      'the start and end times (the link now says 06:00–17:00)',
       'the venue’s parking',
       'the dress code',
       'the approved break',

@@ -3,7 +3,7 @@ import { boardOf, isBreak } from '../../bookings/board';
 import { TYPES } from '../../bookings/workflow/job-types';
 import { daysBetween } from '../../core/base/dates';
 import { uid } from '../../core/base/text';
-import type { Board, Booking, CallSheet, Database, Stakeholder } from '../../core/store/model';
+import type { Board, Booking, CallSheet, Database, SentDetails, Stakeholder } from '../../core/store/model';
 import type { CrewDocument } from '../documents/crew';
 import { fromLine, producerOf } from '../documents/sender';
 import { boardFrom } from './board';
@@ -59,7 +59,7 @@ export function build(snap: CrewDocument, data: Pick<Database, 'bookings' | 'ven
   const deliverables = mergeDeliverables(snap, existing);
   const contacts = mergeContacts(snap, sender, existing);
   const notes = mergeNotes(snap, extraLines(snap, lastDay, type), existing);
-  const { board, strips, ownStrips } = mergeBoard(snap, lastDay, existing);
+  const { board, strips, sentStrips, ownStrips } = mergeBoard(snap, lastDay, existing);
   const hasOwnVenue = data.venues.some(({ id }) => id === existing?.venueId);
 
   const now = Date.now();
@@ -94,7 +94,9 @@ export function build(snap: CrewDocument, data: Pick<Database, 'bookings' | 'ven
       ...notes.mark,
       ...contacts.mark,
       sent,
-      sentLines: Object.fromEntries([hires, schedule, shots, deliverables].flatMap(merged => merged.sent)),
+      sentLines: Object.fromEntries(
+        [hires, schedule, shots, deliverables].flatMap(merged => merged.sent).concat(sentStrips),
+      ),
       rows: {
         hires: hires.ids,
         schedule: schedule.ids,
@@ -173,14 +175,24 @@ function mergeBoard(
   snap: CrewDocument,
   lastDay: string,
   existing: Booking | undefined,
-): { board?: Board; strips: readonly string[]; ownStrips: number } {
+): {
+  board?: Board;
+  strips: readonly string[];
+  sentStrips: [id: string, details: SentDetails][];
+  ownStrips: number;
+} {
   const old = existing?.board && boardOf(existing);
   const stripIds = (list: Board['list'] = []): string[] =>
     list.filter(strip => !isBreak(strip)).map(({ id }) => id);
   // A mark from before `sent` was kept doesn't list its strips either, so all of them count as the link's.
   const earlier = existing?.shared?.sent ? (existing.shared.rows?.strips ?? []) : stripIds(old?.list);
   const made = new Set(earlier);
-  const merged = boardFrom(snap, daysBetween(snap.date, lastDay || snap.date) + 1, old, id => made.has(id));
-  if (!merged) return { strips: earlier, ownStrips: 0 };
-  return { ...merged, ownStrips: stripIds(merged.board.list).length - merged.strips.length };
+  const sentBefore = new Map(
+    Object.entries(existing?.shared?.sentLines ?? {}).filter(([id]) => made.has(id)),
+  );
+  const days = daysBetween(snap.date, lastDay || snap.date) + 1;
+  const merged = boardFrom(snap, days, old, id => made.has(id), sentBefore);
+  if (!merged) return { strips: earlier, sentStrips: [...sentBefore], ownStrips: 0 };
+  const { board, strips, sent } = merged;
+  return { board, strips, sentStrips: sent, ownStrips: stripIds(board.list).length - strips.length };
 }

@@ -12,6 +12,9 @@ export interface Taker {
   sent: Record<string, string | number>;
 }
 
+/** A time, or a start and an end. */
+const TIMES = /^\d\d:\d\d(–\d\d:\d\d)?$/;
+
 /**
  * @param earlier undefined on a first add, and for records from before `sent` was kept: the link then always wins
  * @param kept receives the label of every value that stays as the user edited it
@@ -28,7 +31,9 @@ export function taker(earlier: SentDetails | undefined, kept: string[]): Taker {
       }
       sent[key] = incoming;
       if (!earlier || same(current, incoming) || same(current, base ?? '')) return incoming;
-      kept.push(label);
+      // Someone who once corrected the call must still learn that the producer has moved it.
+      const isNews = TIMES.test(String(incoming)) && !same(incoming, base ?? '');
+      kept.push(isNews ? `${label} (the link now says ${incoming})` : label);
       return current;
     },
   };

@@ -30,6 +30,17 @@ test.each([
 });
 
 test.each([
+  ['on the same line', `https://a.example/shared.html#${CARD} Thanks for coming`],
+  ['on the next line', `https://a.example/shared.html#${CARD}\nThanks\nAna`],
+  [
+    'after a wrapped link',
+    `https://a.example/shared.html#${CARD.slice(0, 30)}\n${CARD.slice(30)} Thanks\nAna`,
+  ],
+])('leaves out words %s', async (_, text) => {
+  expect(await readShared(text)).toMatchObject({ kind: 'contact', name: 'Ana' });
+});
+
+test.each([
   ['nothing', null, 'none'],
   ['a prefix in capitals', `#ADD=${CARD}`, 'none'],
   ['400,000 characters', 'x'.repeat(400_000), 'none'],

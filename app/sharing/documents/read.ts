@@ -28,16 +28,17 @@ interface ReadOptions {
 }
 
 /** What follows the packed part, such as "&utm_source=…" or a closing bracket, was added on the way. */
-const PACKED = /(?:^|#)(?:add=)?([01]\.[\w-]+)/g;
+const PACKED = /(?:^|#)\s*(?:add=\s*)?([01]\s*\.[\w\s-]+)/g;
+
+/** How often a link is read again with fewer of the words that follow it. */
+const SHORTER = 12;
 
 /** Reads a whole link, a fragment or the packed text alone. Throws only `SharedError`. */
 export async function readShared(
   text: string | null | undefined,
   options?: ReadOptions,
 ): Promise<SharedDocument> {
-  const sent = await unpack(packedOf(text, options), { max: JSON_MAX }).catch((error: unknown) => {
-    throw new SharedError((error instanceof LinkError && error.code) || 'damaged');
-  });
+  const sent = await unpackFirst(packedIn(text, options));
   if (!isObject(sent)) throw new SharedError('damaged');
   switch (asText(sent.kind)) {
     case 'crew':
@@ -56,15 +57,31 @@ export async function readShared(
   }
 }
 
-/** Returns the packed part of the last link in a text. Throws `SharedError` if there is none. */
-export function packedOf(text: string | null | undefined, { scanned = false }: ReadOptions = {}): string {
-  // Mail apps wrap long links. An empty line ends one.
-  const paragraphs = (text ?? '').split(/\n\s*\n/).map(lines => lines.replace(/\s+/g, ''));
-  if (paragraphs.join('').length > LINK_MAX) throw new SharedError('big');
+/** Returns the content of the first of these texts that can be unpacked. */
+async function unpackFirst(readings: string[]): Promise<unknown> {
+  for (const packed of readings)
+    try {
+      return await unpack(packed, { max: JSON_MAX });
+    } catch (error) {
+      if (error instanceof LinkError && error.code) throw new SharedError(error.code);
+    }
+  throw new SharedError('damaged');
+}
+
+/**
+ * Returns the packed part of the last link in a text. Mail apps wrap long links, so white space in it doesn't count. But the
+ * words after it can be the sender's ("…#1.abc Thanks"), so shorter readings follow. Throws `SharedError` if there is none.
+ */
+function packedIn(text: string | null | undefined, { scanned = false }: ReadOptions = {}): string[] {
+  // An empty line ends a link.
+  const paragraphs = (text ?? '').split(/\n\s*\n/).map(lines => lines.trim());
+  if (paragraphs.join('').replace(/\s+/g, '').length > LINK_MAX) throw new SharedError('big');
   const [, packed] = paragraphs.flatMap(link => [...link.matchAll(PACKED)]).at(-1) ?? [];
   if (!packed) throw new SharedError(scanned ? 'scan' : 'none');
-  return packed;
+  const words = packed.trim().split(/\s+/);
+  const lengths = [words.length, 1, ...words.map((_, dropped) => words.length - dropped)];
+  return [...new Set(lengths)].slice(0, SHORTER).map(length => words.slice(0, length).join(''));
 }
 
 /** Returns the address that opens the app and offers to add the link's content. */
-export const addHref = (link: string): string => `index.html#add=${packedOf(link)}`;
+export const addHref = (link: string): string => `index.html#add=${packedIn(link)[0] ?? ''}`;

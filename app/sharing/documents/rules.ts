@@ -1,5 +1,6 @@
 /** Field cleaners for untrusted documents. None of them throws: a value of the wrong type gives the empty value. */
 import { safeUrl } from '../../core/base/links';
+import { withoutDisguise } from '../../core/base/text';
 import { isObject } from '../../core/base/value';
 
 export type Fields = Record<string, unknown>;
@@ -33,23 +34,17 @@ export function isDate(value: string | null | undefined): boolean {
 export const isTime = (value: string | null | undefined): boolean =>
   /^([01]?\d|2[0-3]):[0-5]\d$/.test(value ?? '');
 
-/**
- * Direction characters can make an address or a name read as another one, and half an emoji makes the browser's URL
- * functions throw.
- */
-const visible = (value: unknown): string => asText(value).replace(/[\p{Bidi_Control}\p{Surrogate}]/gu, '');
-
 export const asText = (value: unknown): string =>
   ['string', 'number', 'boolean'].includes(typeof value) ? String(value) : '';
 
 /* oxlint-disable no-control-regex -- these two remove control characters */
 export const line = (value: unknown, limit = 200): string =>
-  truncate(visible(value).replace(/[\0-\x1f\x7f\u2028\u2029]+/g, ' '), limit);
+  truncate(withoutDisguise(asText(value)).replace(/[\0-\x1f\x7f\u2028\u2029]+/g, ' '), limit);
 
 /** Like `line`, but keeps line breaks. */
 export const text = (value: unknown, limit = 4000): string =>
   truncate(
-    visible(value)
+    withoutDisguise(asText(value))
       .replace(/\r\n?/g, '\n')
       .replace(/[\0-\t\v-\x1f\x7f]+/g, ' '),
     limit,

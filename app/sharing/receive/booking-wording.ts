@@ -57,7 +57,7 @@ export const updateWarnings = (existing: Booking, { booking, from }: BookingResu
 export function updateRules(existing: Booking): Row[] {
   const tracked = !!existing.shared?.sent;
   const replaced = tracked
-    ? 'each of these while it is still as the link left it: title, client, dates, times, address, the call sheet’s times, dress code, weather note, emergency contact, who is on set and instructions, the break, and the details of the venue the link made. In the crew, contacts, schedule lines, shots and deliverables that came from the link, every detail it has changed since; in its scenes and banners, every detail. Their order is the link’s, and one the link no longer has is removed.'
+    ? 'each of these while it is still as the link left it: title, client, dates, times, address, the call sheet’s times, dress code, weather note, emergency contact, who is on set and instructions, the break, and the details of the venue the link made. In the crew, contacts, schedule lines, scenes, banners, shots and deliverables that came from the link, every detail it has changed since. Their order is the link’s, and one the link no longer has is removed.'
     : 'this booking was added before Zarn kept track of what a link supplied, so this once every detail the link holds comes in (title, client, dates, times, address, the call sheet’s times and notes, the break, the venue the link made), with the crew, contacts, schedule lines, shots and deliverables that came from the link, and every scene and banner on its stripboard.';
   const stays = tracked
     ? 'any of those details you changed yourself, and everything you added by hand: your own people, contacts, schedule lines, scenes, banners, shots and deliverables. Your'

@@ -4,6 +4,7 @@
  */
 import { tabGet, tabSet } from '../../core/store/device';
 import '../../core/ui/hooks';
+import { couldNotLoad } from '../../core/ui/load';
 import { toast } from '../../core/ui/messages';
 
 export const PARKED = 'zarn-add';
@@ -26,5 +27,5 @@ export function showAdd(): void {
 
 export function notOpened(error: unknown): void {
   console.error(error);
-  toast(NOT_OPENED);
+  toast(couldNotLoad('the shared link', NOT_OPENED));
 }

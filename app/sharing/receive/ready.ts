@@ -15,20 +15,21 @@ const POLL_EVERY = 400;
  * and this one would then offer a second copy instead of an update.
  */
 export async function ready(): Promise<void> {
-  await whileHeld();
+  await until(canAsk);
   await readCloudCopy();
-  await whileHeld();
+  await until(canAsk);
 }
 
-const held = (): boolean =>
-  isLocked() ||
-  isSealed() ||
-  covered() ||
-  !!document.querySelector('.terms-gate') ||
-  linkHolds.entries().some(holds => holds());
+/** Resolves when the user has unlocked the app. */
+export const unlocked = (): Promise<void> => until(isOpen);
 
-async function whileHeld(): Promise<void> {
-  while (held()) await sleep(POLL_EVERY);
+const isOpen = (): boolean =>
+  !isLocked() && !isSealed() && !covered() && !document.querySelector('.terms-gate');
+
+const canAsk = (): boolean => isOpen() && !linkHolds.entries().some(holds => holds());
+
+async function until(condition: () => boolean): Promise<void> {
+  while (!condition()) await sleep(POLL_EVERY);
 }
 
 async function readCloudCopy(): Promise<void> {

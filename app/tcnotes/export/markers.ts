@@ -1,5 +1,6 @@
 /** The notes of a log as markers for editing programs. */
 import type { LogNote, TimecodeLog } from '../../core/store/model';
+import { ratingOf } from '../rating';
 import { ratingText } from './notes-files';
 
 export type MarkerKind = 'good' | 'ng' | 'take' | 'flag' | 'note';
@@ -27,9 +28,9 @@ const markerOf = (note: LogNote, frames: number): Marker => ({
   kind: kindOf(note),
 });
 
-function kindOf({ kind, rate, text }: LogNote): MarkerKind {
-  if (kind === 'roll') return rate ?? 'take';
-  return text?.startsWith('⚑') ? 'flag' : 'note';
+function kindOf(note: LogNote): MarkerKind {
+  if (note.kind === 'roll') return ratingOf(note) ?? 'take';
+  return note.text?.startsWith('⚑') ? 'flag' : 'note';
 }
 
 function nameOf(note: LogNote): string {

@@ -19,7 +19,8 @@ const log: TimecodeLog = {
       at: '2026-03-02T09:00:00.000Z',
     },
     { id: 'b', text: '-"wow"', at: '=1+1' },
-    { id: 'c', frames: 1800, text: 'Late', para: 'p', start: 0, quote: 'One more' },
+    // The rating comes from a newer version of the app.
+    { id: 'c', frames: 1800, text: 'Late', para: 'p', start: 0, quote: 'One more', rate: 'best' as 'good' },
     { id: 'd', frames: 1800, text: '', para: 'p', quote: 'One more time' },
   ],
 };

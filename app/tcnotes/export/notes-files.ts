@@ -3,6 +3,7 @@ import { csvText } from '../../core/base/csv';
 import { dotted } from '../../core/base/text';
 import type { LogNote, TimecodeLog } from '../../core/store/model';
 import { quoted } from '../quote';
+import { ratingOf } from '../rating';
 import { fmt, rate } from '../timecode';
 
 /** A moment as this app writes it. A linked device could send anything. */
@@ -10,11 +11,14 @@ const PLAIN_TIME = /^\d{4}-\d\d-\d\dT[\d:.]+Z$/;
 
 const RATINGS = { good: '★ Good', ng: '✕ No good' };
 
-export const ratingText = ({ rate: rating }: LogNote): string => (rating ? RATINGS[rating] : '');
+export function ratingText(note: LogNote): string {
+  const rating = ratingOf(note);
+  return rating ? RATINGS[rating] : '';
+}
 
 /** Returns a note's text with its take's length and rating. */
 const described = (note: LogNote): string =>
-  (note.text ?? '') + (note.dur ? ` [${note.dur}]` : '') + (note.rate ? ` ${ratingText(note)}` : '');
+  (note.text ?? '') + (note.dur ? ` [${note.dur}]` : '') + (ratingOf(note) ? ` ${ratingText(note)}` : '');
 
 /** Returns an empty text for an unsynced note. */
 const timecode = ({ frames }: LogNote, log: TimecodeLog): string =>

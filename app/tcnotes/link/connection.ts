@@ -89,9 +89,10 @@ export async function acceptOffer(code: string): Promise<string> {
 
 /** Applies the reply code on the first device. The link then comes up by itself. */
 export async function acceptAnswer(code: string): Promise<void> {
+  const own = session;
+  if (!own || link.role !== 'offer') throw new Error('Show your code first, then scan the reply');
   const sdp = await decode(code, 'A');
-  if (!session || link.role !== 'offer') throw new Error('Show your code first, then scan the reply');
-  await session.connection.setRemoteDescription({ type: 'answer', sdp });
+  await own.connection.setRemoteDescription({ type: 'answer', sdp });
 }
 
 function start(role: 'offer' | 'answer'): Session {

@@ -39,9 +39,13 @@ beforeAll(async () => {
 });
 afterAll(() => document.querySelectorAll('iframe').forEach(frame => frame.remove()));
 
-async function connect(first = a, second = b): Promise<void> {
+async function swapCodes(first = a, second = b): Promise<void> {
   const offer = await first.connection.createOffer();
   await first.connection.acceptAnswer(await second.connection.acceptOffer(offer));
+}
+
+async function connect(first = a, second = b): Promise<void> {
+  await swapCodes(first, second);
   await until(() => [a, b].every(({ connection: { link } }) => link.status === 'connected' && link.peer));
 }
 
@@ -51,6 +55,7 @@ const put = ({ store, state }: Device, openId: string | null, ...logs: TimecodeL
   state.switchLog(openId, 'notes');
 };
 const logOf = ({ store }: Device, id = 'l'): TimecodeLog => store.byId('logs', id) as TimecodeLog;
+const newScript = (text: string) => buildScript(text, [{ text }, { text: `${text} 2` }]);
 /** The order of notes has no meaning. */
 const content = (on: Device): string => {
   const log = logOf(on);
@@ -113,6 +118,20 @@ test('a log that was deleted here does not come back', async () => {
   expect(logOf(b)).toBeUndefined();
 });
 
+test('a connection that is lost before the script arrives leaves the old one with its old time', async () => {
+  put(a, 'l', { ...LOG, script: newScript('New'), scriptAt: 9 });
+  put(b, 'l', { ...LOG, script: newScript('Old'), scriptAt: 5 });
+  const stop = b.connection.onMessage(({ t }) => t === 'log' && b.connection.unlink());
+  await swapCodes();
+  await until(() => b.connection.link.status === 'idle');
+  stop();
+  expect(logOf(b)).toMatchObject({ script: { name: 'Old' }, scriptAt: 5 });
+  await until(() => a.connection.link.status === 'idle');
+  await connect();
+  await until(() => logOf(b).script?.name === 'New');
+  expect(logOf(b).scriptAt).toBe(9);
+});
+
 test('damaged messages change nothing, and the link stays up', async () => {
   put(a, 'l', LOG);
   put(b, 'l', LOG);
@@ -151,8 +170,6 @@ test('an erase on one device ends the link on both', async () => {
 
 // ---- Random histories ----
 
-const newScript = (text: string) => buildScript(text, [{ text }, { text: `${text} 2` }]);
-
 const ACTIONS: ((on: Device, pick: number, text: string) => unknown)[] = [
   ({ logs }, pick, text) => logs.pushNote('l', { text, frames: pick }),
   ({ logs }, pick, text) => logs.pushNote('l', { text, frames: pick }),
@@ -188,6 +205,9 @@ test('a log is identical again after any edits, apart and linked', async () => {
   let made = 0;
   const run = async (steps: (typeof step extends fc.Arbitrary<infer Step> ? Step : never)[]) => {
     for (const { first, action, pick, wait } of steps) {
+      // A script's version is the time of its last change, so no two changes may share a millisecond.
+      const now = Date.now();
+      while (Date.now() === now);
       ACTIONS[action]?.(first ? a : b, pick, `Text ${made++}`);
       if (wait) await new Promise(resolve => setTimeout(resolve, 5));
     }

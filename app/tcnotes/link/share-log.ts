@@ -133,7 +133,7 @@ onMessage(message => {
   // If the teleprompter can't be fetched, the message is lost, as it would be without a link.
   for (const load of prompter.entries())
     load().then(
-      ({ fromLink }) => fromLink?.(message),
+      ({ fromLink }) => fromLink(message),
       () => {},
     );
 });

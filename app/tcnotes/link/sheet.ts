@@ -8,7 +8,7 @@ import { sheet } from '../../core/ui/sheet';
 import '../../qr/link-panel.css';
 import { scanner, type Scanner } from '../../qr/scanner';
 import { qrSvg } from '../../qr/svg';
-import { acceptAnswer, acceptOffer, createOffer, link, onChange, unlink } from './connection';
+import { acceptAnswer, acceptOffer, createOffer, link, onChange, onMessage, unlink } from './connection';
 import './sheet.css';
 
 export function openLink(): void {
@@ -79,6 +79,8 @@ export function openLink(): void {
   }
 
   function begin(): void {
+    // The code of an unfinished attempt is gone, so nobody can answer it.
+    if (link.status !== 'idle') unlink();
     attempt.abort();
     attempt = new AbortController();
     began = true;
@@ -160,7 +162,8 @@ export function openLink(): void {
     stopCamera();
     const view = scanner(
       async code => {
-        if (await use(code)) return;
+        // Meanwhile, the user may have started again.
+        if ((await use(code)) || camera !== view) return;
         camera = null;
         view.el.replaceWith(...nodes(again));
         draw();
@@ -212,12 +215,15 @@ export function openLink(): void {
     }
     draw();
   });
-  sheet('Link another device', body, {
+  // The sheet would cover the prompter that the other device has just opened here.
+  const stopWatching = onMessage(({ t }) => t === 'pr-open' && close());
+  const { close } = sheet('Link another device', body, {
     dismissOnBackdrop: false,
     onClose: () => {
       attempt.abort();
       stopCamera();
       stopFollowing();
+      stopWatching();
     },
   });
   draw();

@@ -3,8 +3,9 @@ import { changeLog } from '../../core/store/change-log';
 import { byId } from '../../core/store/database';
 import type { TimecodeLog } from '../../core/store/model';
 import { me } from '../clock';
+import { nowFrames } from '../logs';
 import { countTake, endTake, openTake } from '../takes';
-import { carryTc, rate, type FrameRate } from '../timecode';
+import { carryTc, nearest, rate, type FrameRate } from '../timecode';
 
 export interface SeenTimecode {
   readonly frames: number;
@@ -20,14 +21,29 @@ export interface SeenTimecode {
 /** Until a record-run log is synced, its takes are timed by the wall clock. */
 const hasWallClockTake = ({ open, sync }: Pick<TimecodeLog, 'open' | 'sync'>): boolean => !!open && !sync;
 
+/** The longest shoot, in ms. */
+const SHOOT_MS = 16 * 3_600_000;
+
+/**
+ * Returns the synced frame count at the log's own frame rate, which another device may have changed while the sheet was
+ * open. A count goes on past midnight. If a later sync of the same shoot didn't, its notes would precede the evening's.
+ */
+function countIn(log: TimecodeLog, { frames, fps, ms }: SeenTimecode): number {
+  const own = rate(log.rate);
+  const synced = carryTc(frames, fps, own);
+  const sameShoot = !!log.sync && Math.abs(ms - log.sync.ms) < SHOOT_MS;
+  return sameShoot ? nearest(synced, nowFrames(log) ?? synced, own) : synced;
+}
+
 /** @returns false if the log was deleted meanwhile; the user has then been told */
-export function applySync(logId: string, { frames, fps, ms, how, recording }: SeenTimecode): boolean {
+export function applySync(logId: string, seen: SeenTimecode): boolean {
+  const { ms, how, recording } = seen;
   const log = byId('logs', logId);
   const recordRun = log?.mode === 'record';
-  if (recordRun && !recording && hasWallClockTake(log)) endTake(logId);
+  const synced = log ? countIn(log, seen) : 0;
+  // The clock that times the take stops here.
+  if (recordRun && !recording) endTake(logId, synced);
   return changeLog(logId, draft => {
-    // Another device may have changed the frame rate while the sheet was open.
-    const synced = carryTc(frames, fps, rate(draft.rate));
     if (recordRun) {
       const rolling = !!draft.sync && draft.sync.rolling !== false;
       if (recording && !rolling && !hasWallClockTake(draft)) countTake(draft, synced);

@@ -1,5 +1,6 @@
 /** Finds the timecode in a picture of the camera's display. */
 import { tcToFrames, type FrameRate } from '../timecode';
+import { readSegments } from './seven-segments';
 import type { Reading } from './text-reader';
 
 /** The picture on screen, which shows the middle of a camera's taller one. See `.tc-cam` in sheet.css. */
@@ -75,12 +76,19 @@ export function timecodeIn(text: string, fps: FrameRate): number | null {
   return figures && tcToFrames(figures.slice(1).join(':'), fps);
 }
 
-/** Reads the picture as it is and, if that leaves doubt, inverted: some displays are light on dark, others dark on light. */
+/**
+ * Reads a seven-segment display, or else print. Print is read as it is and, if that leaves doubt, inverted: some displays
+ * are light on dark, others dark on light.
+ */
 export async function readTimecode(
   picture: HTMLCanvasElement,
   fps: FrameRate,
   read: (picture: HTMLCanvasElement) => Promise<Reading>,
 ): Promise<FoundTimecode | null> {
+  const segments = readSegments(picture);
+  const shown = segments && timecodeIn(segments.text, fps);
+  if (segments && shown !== null) return { frames: shown, confidence: segments.confidence };
+
   let best: FoundTimecode | null = null;
   for (const inverted of [false, true]) {
     if (inverted) invert(picture);

@@ -108,6 +108,40 @@ test.each([
   expect(storedLog()).toMatchObject({ take: 1, sync: { rolling: recording } });
 });
 
+/** The camera was rolling since 01:00:00:00 on the log's clock, which reads 01:05:00:00 at the new sync. */
+test.each([
+  ['stopped a while ago', '01:01:30:00', '1:30'],
+  ['had been synced wrongly', '10:00:00:00', '5:00'],
+])('a sync with the camera stopped ends the running take: a camera that %s', (_, shown, dur) => {
+  stopTime();
+  storeLog({
+    mode: 'record',
+    sync: { frames: at24('01:00:00:00'), ms: START - 300_000, rolling: true },
+    take: 1,
+    notes: [{ id: 'n', kind: 'roll', take: 1 }],
+  });
+  applySync('l', { frames: at24(shown), fps: rate('24'), ms: START, how: 'typed', recording: false });
+  expect(storedLog()).toMatchObject({
+    take: 1,
+    sync: { frames: at24(shown), rolling: false },
+    notes: [{ dur }],
+  });
+});
+
+test('after midnight, a new sync keeps the night’s notes behind the evening’s', () => {
+  stopTime();
+  const day = at24('23:59:59:23') + 1;
+  const hours = (count: number): number => count * 3_600_000;
+  for (const [since, frames] of [
+    [hours(7), day + 48],
+    [hours(24 * 7), 48],
+  ] as const) {
+    storeLog({ sync: { frames: day - (since / 1000) * 24, ms: START - since } });
+    applySync('l', { frames: 48, fps: rate('24'), ms: START, how: 'typed', recording: false });
+    expect(storedLog().sync?.frames).toBe(frames);
+  }
+});
+
 test('clearing the sync of a running camera ends its take', async () => {
   const sync = { frames: 0, ms: Date.now() - 75_000, rolling: true };
   open({ mode: 'record', sync, take: 1, notes: [{ id: 'n', kind: 'roll', take: 1 }] });

@@ -1,4 +1,8 @@
-/** Runs the text recognition engine, tesseract.js, in a worker of its own. Everything it needs is served with the app. */
+/**
+ * Runs the text recognition engine, tesseract.js, in a worker of its own. Everything it needs is served with the app.
+ *
+ * @stored-on-first-use text-recognition
+ */
 import type { Worker } from 'tesseract.js';
 
 const FOLDER = `${import.meta.env.BASE_URL}text-recognition`;

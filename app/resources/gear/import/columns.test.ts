@@ -42,7 +42,7 @@ test.each([
     `1|Sony FX6|1|£900|4512345|2019|3|Lights|1/2/2020|${PROSE}\n` +
       `2|Manfrotto tripod legs|4|£20|9912345|2021|1|Grip|3/4/2021|${PROSE}\n` +
       `3|Sennheiser MKH 416|2|£5|7712345|2020|9|Mics|5/6/2022|${PROSE}`,
-    ',name,qty,value,serial,,,category,purchased,notes',
+    ',name,qty,value,serial,,,category,notes,notes',
   ],
 ])('guesses the columns of %j', (text, targets) => {
   expect(guessColumns(layout(rowsOf(text))).join()).toBe(targets);

@@ -22,7 +22,11 @@ export interface Columns {
   /** The make, the model and the name joined, without repeating what the name already says. */
   name(row: Row): string;
   amount(row: Row, target: (typeof MONEY_TARGETS)[number]): number | '';
+  /** Whether the cell that `text` returns belongs to a merged cell that starts in a row above. */
+  isMerged(row: Row, target: Target): boolean;
   date(row: Row, target: (typeof DATE_TARGETS)[number]): Reading<string>;
+  /** The cells of all place columns, joined. */
+  place(row: Row): string;
   notes(row: Row): string;
 }
 
@@ -57,9 +61,20 @@ export function columnsOf({ head, body, width }: Layout, targets: Target[]): Col
       const style = styles.get(column);
       return style ? readNumber(row.cells[column] ?? '', isNumberCell(row, column), style) : '';
     },
+    isMerged: (row, target) => !!row.merged?.includes(firstFilled(row, target)),
     date(row, target) {
       const column = firstFilled(row, target);
       return parseDate(row.cells[column], orders.get(column));
+    },
+    place({ cells }) {
+      const columns = of('location').filter(column => !isNothing(cells[column]));
+      const parts = columns.map(column => {
+        const part = oneLine(cells[column]);
+        // "Shelf 3, Bin 12" makes sense, and "3, 12" doesn't.
+        const heading = columns.length > 1 && !/\p{L}{2}/u.test(part) ? oneLine(head?.[column]) : '';
+        return `${heading} ${part}`.trim();
+      });
+      return [...new Set(parts)].join(', ');
     },
     notes: ({ cells }) =>
       [...notePrefixes]

@@ -1,11 +1,22 @@
 /** Proposes a target for every column: from its heading where that is known, otherwise from its cells. */
-import { headingKind, type HeadingKind } from './headings';
+import type { Row } from '../../../formats/table';
+import { filledCells } from './cell-text';
+import {
+  headingFromWords,
+  headingKind,
+  headKey,
+  isRentalHeading,
+  type Heading,
+  type HeadingKind,
+} from './headings';
 import type { Layout } from './layout';
 import { fromData, profile, type Profile } from './profile';
-import { NAME_TARGETS, type Target } from './targets';
+import { hasCurrency } from './read-numbers';
+import { NAME_TARGETS, SHARED_TARGETS, type Target } from './targets';
 
 interface Column {
   stats: Profile;
+  headed: boolean;
   kind: HeadingKind | undefined;
   rank: number;
   target: Target;
@@ -28,12 +39,14 @@ const DIRECT_KINDS = [
   'lastService',
 ] as const;
 
-/** Returns one target per column. Only `notes` is given to more than one. */
+/** Returns one target per column. Only `notes` and `location` are given to more than one. */
 export function guessColumns({ head, body, width }: Pick<Layout, 'head' | 'body' | 'width'>): Target[] {
-  const sample = body.slice(0, SAMPLE_ROWS);
+  const sample = sampleOf(body);
   const all = Array.from({ length: width }, (_, index): Column => {
-    const heading = headingKind(head?.[index]);
-    return { stats: profile(sample, index), kind: heading?.kind, rank: heading?.rank ?? 0, target: '' };
+    const table = profile(sample, index);
+    const stats = table.n ? table : profile(body.slice(0, SAMPLE_ROWS), index);
+    const { kind, rank = 0 } = kindOf(head?.[index], stats) ?? {};
+    return { stats, headed: !!head?.[index], kind, rank, target: '' };
   });
   const filled = all.filter(({ stats }) => stats.n > 0);
   const headed = (kind: HeadingKind): Column[] =>
@@ -41,44 +54,107 @@ export function guessColumns({ head, body, width }: Pick<Layout, 'head' | 'body'
   const unknown = (): Column[] => filled.filter(({ kind, target }) => !kind && !target);
   const taken = (target: Target): boolean => all.some(column => column.target === target);
   const give = (column: Column | undefined, target: Target): void => {
-    if (column && (target === 'notes' || !taken(target))) column.target = target;
+    if (column && (SHARED_TARGETS.includes(target) || !taken(target))) column.target = target;
   };
+
+  // "Type" can head categories. Otherwise it heads the models next to a make, and the names where there is no better.
+  const [type] = headed('category').filter(({ stats }) => stats.cats < 0.3 && stats.unique >= 0.5);
+  if (type && type.rank > 0) {
+    if (headed('make').length && !headed('model').length) type.kind = 'model';
+    else if (!(['name', 'make', 'model'] as const).some(kind => headed(kind).length)) type.kind = 'name';
+  }
 
   const [name, ...descriptions] = withoutItemNumbers(headed('name'));
   give(name, 'name');
   for (const column of descriptions) if (column.rank > 0) give(column, 'notes');
   for (const kind of DIRECT_KINDS) give(headed(kind)[0], kind);
   for (const column of headed('notes')) give(column, 'notes');
+  // A building, a room and a shelf make one place.
+  for (const column of headed('location')) if (column.rank > 0) give(column, 'location');
 
   // Of two equally good money columns, the larger one is probably the price times the quantity.
   const [unitValue] = headed('value').sort((a, b) => a.rank - b.rank || a.stats.sum - b.stats.sum);
   if (unitValue) give(unitValue, 'value');
-  else give(headed('total')[0], 'total');
+  // Beside a rate per day, a total is the price of the hire.
+  else if (!head?.some(isRentalHeading)) give(headed('total')[0], 'total');
 
-  for (const column of headed('folder')) give(column, column.stats.cats >= 0.5 ? 'category' : 'location');
+  for (const column of headed('folder')) {
+    const target = column.stats.cats >= 0.5 ? 'category' : 'location';
+    if (!taken(target)) give(column, target);
+  }
+  if (!taken('name')) give(likeliestName(filled, sample.length, NAME_TARGETS.some(taken)), 'name');
   for (const column of unknown()) {
     const guess = fromData(column.stats);
-    if (guess !== 'value' || !taken('total')) give(column, guess);
+    if ((guess === 'value' && taken('total')) || (guess === 'location' && taken(guess))) continue;
+    // Under a heading that we don't know, codes and shelf numbers look like serial numbers and quantities.
+    if (column.headed && column.stats.codes && (guess === 'serial' || guess === 'qty')) continue;
+    give(column, guess);
   }
-  if (!NAME_TARGETS.some(taken)) give(likeliestName(filled), 'name');
   for (const column of unknown()) if (isProse(column.stats)) give(column, 'notes');
   return all.map(({ target }) => target);
 }
 
-/** Schedules often number their lines under "Item" and put the real name under "Description". */
+/** Leaves out group lines, whose single cell says nothing about its column. */
+function sampleOf(body: Row[]): Row[] {
+  const rows = body.filter(({ cells }) => filledCells(cells).length > 1);
+  return (rows.length >= 0.3 * body.length ? rows : body).slice(0, SAMPLE_ROWS);
+}
+
+/** Corrects what a heading says where the cells below contradict it. */
+function kindOf(heading: string | undefined, stats: Profile): Heading | undefined {
+  const known = headingKind(heading) ?? headingFromWords(heading);
+  const { n, dates, dated, numeric, years, counting } = stats;
+  if (!known && numeric >= 0.7 && /[£$€]/.test(heading ?? '')) return { kind: 'value', rank: 1 };
+  switch (known?.kind) {
+    case 'purchased':
+      // "Purchased ($)" holds prices.
+      if (hasCurrency(heading ?? '') || (dated < 0.3 && numeric >= 0.7 && !years && !known.loose))
+        return { kind: 'value', rank: 2 };
+      return n > 1 && dated < 0.3 ? { kind: 'notes', rank: 0 } : known;
+    case 'warranty':
+    case 'lastService':
+      return n > 1 && dated < 0.3 ? { kind: 'notes', rank: 0 } : known;
+    case 'serial':
+      return counting ? { kind: 'skip', rank: 0 } : known;
+    case 'skip':
+      // "#" can head running numbers or quantities.
+      return /^(?:#|no|nr)$/.test(headKey(heading)) && stats.small >= 0.9 && !counting && !stats.codes
+        ? { kind: 'qty', rank: 1 }
+        : known;
+    case 'name':
+      // "Nombre" is a name in Spanish and a number in French.
+      return headKey(heading) === 'nombre' && numeric >= 0.8 ? { kind: 'qty', rank: 0 } : known;
+    case 'location':
+    case 'qty':
+      return dates >= 0.7 ? { kind: 'notes', rank: 0 } : known;
+    default:
+      return known;
+  }
+}
+
+/** Schedules often have numbers or codes under "Item", and the real name under "Description". */
 function withoutItemNumbers(candidates: Column[]): Column[] {
   const named = candidates.filter(
-    ({ stats }) => !(stats.counting || (stats.numeric >= 0.8 && stats.words < 0.2)),
+    ({ stats }) =>
+      !(
+        stats.counting ||
+        (stats.numeric >= 0.8 && stats.words < 0.2) ||
+        (stats.serials >= 0.8 && stats.codes)
+      ),
   );
   return named.some(({ stats }) => stats.words >= 0.5) ? named : candidates;
 }
 
-/** Names are words that rarely repeat and are rarely left out. */
-function likeliestName(columns: Column[]): Column | undefined {
+/** Names are words that rarely repeat and are rarely left out. Beside a make or model, only a clear case counts. */
+function likeliestName(columns: Column[], rows: number, strict: boolean): Column | undefined {
   const score = ({ stats }: Column): number =>
     Math.round(stats.unique * stats.n) * Math.min(stats.length, 40);
+  const fits = ({ kind = 'name', target, stats }: Column): boolean =>
+    !target && kind === 'name' && stats.words >= 0.6;
+  const isClear = ({ stats }: Column): boolean =>
+    stats.n >= 0.9 * rows && stats.unique >= 0.4 && stats.length < 40 && stats.serials < 0.5;
   return columns
-    .filter(({ kind = 'name', target, stats }) => !target && kind === 'name' && stats.words >= 0.6)
+    .filter(column => fits(column) && (!strict || isClear(column)))
     .sort((a, b) => score(b) - score(a))[0];
 }
 

@@ -1,6 +1,6 @@
 /**
  * The column headings that the import recognises: the app's own asset register, the exports of Sortly, Cheqroom,
- * EZOfficeInventory and Rentman, insurers' schedules, and the same in German, French, Spanish, Dutch and Italian.
+ * EZOfficeInventory and Rentman, insurers' schedules, and the same in other European languages.
  */
 import { plainLetters, wordList, type Cell } from './cell-text';
 import type { Target } from './targets';
@@ -20,23 +20,31 @@ export interface Heading {
 const HEADINGS: Record<HeadingKind, string[]> = {
   name: [
     `item, item name, name, entry name, asset name, equipment, equipment name, gear, kit, product name,
-      article, artikel, bezeichnung, designation, nom, nombre, naam, nome, articolo, articulo, what`,
+      article, artikel, bezeichnung, designation, nom, nombre, naam, nome, articolo, articulo, what,
+      gerat, gerate, gegenstand, materiel, equipement, objet, equipo, apparaat, apparecchio, oggetto,
+      object, bien, bene, equipamento, utrustning, udstyr, utstyr`,
     `description, item description, asset description, equipment description, product, title, asset,
-      beschreibung, descripcion, descrizione, omschrijving`,
+      beschreibung, descripcion, descrizione, omschrijving, material, benamning, benaevnelse, libelle,
+      thing, teil, device, tool, objekt, ausrustung, benennung, artikelbezeichnung, produktname, appareil,
+      intitule, produit, element, attrezzatura, apparecchiatura, strumento, prodotto, cosa,
+      denominazione, aparato, objeto, elemento, producto, denominacion, apparatuur, toestel, benaming,
+      artigo, designacao, descricao, foremal, namn, navn, betegnelse, genstand, gjenstand, nazwa, sprzet,
+      przedmiot, nazev, was, quoi, wat`,
   ],
   make: [
     `make, brand, manufacturer, maker, mfr, mfg, hersteller, marke, marque, fabricant, marca,
-      fabricante, merk`,
+      fabricante, merk, fabrikat, fabrikant, produttore, constructeur, producent, company, firma,
+      costruttore, casa produttrice, constructora, marka, m rke, tillverkare, vyrobce, brand name`,
   ],
   model: [
     `model, model name, model number, model no, model #, product model number, modell, modele, modelo,
-      modello`,
+      modello, mdl, model type, typenbezeichnung, typbezeichnung, modelnummer`,
   ],
   category: [
     `category, categories, item category, equipment category, asset category, kategorie, categorie,
       categoria`,
-    `type, item type, equipment type, type of equipment, asset type, product type, product group,
-      group, department, class, section, typ, gruppe`,
+    `type, item type, equipment type, type of equipment, asset type, product type, product group, group,
+      department, class, section, typ, gruppe`,
   ],
   folder: [
     `primary folder, folder, folder name, parent folder`,
@@ -45,42 +53,66 @@ const HEADINGS: Record<HeadingKind, string[]> = {
   serial: [
     `serial number, serial, serial no, serial #, serial num, serial numbers, s/n, sn, s n,
       serial number/id, serial/id, seriennummer, serien nr, seriennr, numero de serie, n de serie,
-      no de serie, serienummer, numero di serie, matricola`,
+      no de serie, serienummer, numero di serie, matricola, fabr nr, fabriknummer, fabriknr, fabrik nr,
+      fabrikationsnummer, geratenummer, gerate nr, chassis no, body no, matricule, serie,
+      numero de fabrication, n de fabrication, numero di matricola, n matricola, serienr, nr seryjny,
+      numer seryjny, vyrobni cislo, serijski broj`,
     `asset identification number, identification number, imei`,
   ],
   qty: [
     `quantity, qty, quantity owned, count, units, no of units, number of units, pcs, pieces, how many,
       owned, current quantity, initial stock quantity, stock, in stock, stock level, on hand, anzahl,
-      menge, stuck, stk, quantite, qte, cantidad, aantal, quantita, q ta, qta, pezzi, unidades, uds, stuckzahl`,
+      menge, stuck, stk, quantite, qte, cantidad, aantal, quantita, q ta, qta, pezzi, unidades, uds,
+      stuckzahl, bestand, stck, nombre d unites, unites, exemplaires, numero pezzi, n pezzi, pz, unita,
+      num unidades, stuks, hoeveelheid, quantidade, qtd, antal, ilosc, szt, pocet, ks`,
   ],
   value: [
     `replacement value, replacement cost, replacement value each, replacement price, replacement,
-      replacement charge, insured value, sum insured, value each, unit value, new for old value,
-      new replacement value, replacement cost new, neuwert, wiederbeschaffungswert,
-      valeur de remplacement, valeur a neuf, valor de reposicion, vervangingswaarde`,
-    `value, current value, estimated value, estimated current value, price, unit price, cost,
-      unit cost, worth, amount, wert, valeur, valor, waarde, valore, prix, preis, precio, prijs, prezzo,
-      einzelpreis, stuckpreis, prix unitaire, prix unitaire ht, precio unitario, stuksprijs, prezzo unitario`,
+      replacement charge, insured value, sum insured, value each, loss value, unit value,
+      new for old value, new replacement value, replacement cost new, neuwert, wiederbeschaffungswert,
+      valeur de remplacement, valeur a neuf, valor de reposicion, vervangingswaarde, neupreis,
+      wiederbeschaffungspreis, valeur assuree, valore assicurato, valore assicurativo, valor asegurado,
+      verzekerde waarde, nieuwwaarde`,
+    `value, current value, estimated value, estimated current value, price, unit price, cost, unit cost,
+      worth, amount, wert, valeur, valor, waarde, valore, prix, preis, precio, prijs, prezzo,
+      einzelpreis, stuckpreis, prix unitaire, prix unitaire ht, p u, pvp, precio unitario, stuksprijs,
+      prezzo unitario, zeitwert, montant, cout, costo, coste, importo, custo, valor unitario, preco,
+      pris, varde, kostnad, cena, wartosc, koszt`,
     `purchase price, purchase cost, cost price, price paid, paid, purchase value, original cost,
-      original price, original value, bought for, kaufpreis, prix d achat, precio de compra,
-      aankoopprijs, prezzo di acquisto, anschaffungspreis, aanschafprijs`,
+      original price, original value, bought for, ek, ek netto, einkaufspreis, kaufpreis, prix d achat, precio de compra,
+      aankoopprijs, prezzo di acquisto, anschaffungspreis, aanschafprijs, ahk, anschaffungskosten,
+      cout d achat, cout d acquisition, valeur d achat, costo di acquisto, costo d acquisto, pagato,
+      pagado, paye, bezahlt, betaald`,
   ],
   total: [
-    `total, total value, total cost, total price, line total, extended value, extended price,
-      ext value, total replacement value, total stock cost, subtotal, gesamt, gesamtwert, summe, totaal,
+    `total, total value, total cost, total price, line total, extended value, extended price, ext value,
+      total replacement value, total stock cost, subtotal, gesamt, gesamtwert, summe, totaal,
       gesamtpreis, totale, importe`,
   ],
   location: [
     `location, where, where it is, where kept, kept in, kept at, stored, stored at, stored in, storage,
-      storage location, place, location name, default location name, home location, case, bin, shelf,
-      room, site, standort, lagerort, ort, emplacement, lieu, ubicacion, locatie, posizione,
-      lagerplatz, ubicazione`,
+      storage location, place, situation, situacion, location name, default location name, home location, standort, lagerort,
+      ort, emplacement, lieu, localisation, ubicacion, locatie, posizione, lagerplatz, ubicazione, plats,
+      magazzino, kept, held, held at, located, container, lives in, lives, liegt in, ligt in, position in store, depot,
+      aufbewahrung, aufbewahrungsort, lagerung, lager, ablage, stellplatz, platz, rangement, endroit,
+      luogo, collocazione, deposito, sede, lugar, almacen, sitio, plaats, plek, opslag, opslagplaats,
+      bergplaats, magazijn, local de armazenamento, localizacao, armazem, placering, plassering,
+      forvaring, forrad, sted, miejsce, lokalizacja, umisteni, wo, ou, dove, donde, waar`,
+    `site, building, gebaude, haus, batiment, edificio, gebouw, floor, etage, room, raum, zimmer, salle,
+      local, sala, stanza, aula, ruimte, lokaal, rack, cabinet, schrank, armoire, armadio, armario, kast,
+      skap, regal, etagere, rayon, scaffale, scaffalatura, estanteria, estante, stelling, shelf, fach,
+      ripiano, tablette, balda, plank, hylla, case, bin, kiste, caisse, cassa, caja, halle, geschoss,
+      stockwerk, koffer, tasche, rayonnage, casier, tiroir, malle, bureau, piano, ufficio, cassetto,
+      baule, planta, piso, cajon, maleta, verdieping, zaal, lokale, rek, schap, lade, kist, flightcase, drawer,
+      cupboard, locker, box, bag, office, campus`,
   ],
   purchased: [
     `purchased, purchase date, date purchased, purchased on, date of purchase, purchase, bought,
-      bought on, date bought, buy date, acquired, date acquired, acquisition date, kaufdatum,
-      gekauft am, date d achat, fecha de compra, aankoopdatum, data di acquisto,
-      anschaffungsdatum, aanschafdatum, data acquisto`,
+      bought on, date bought, buy date, acquired, date acquired, acquisition date, kaufdatum, gekauft am,
+      date d achat, fecha de compra, aankoopdatum, data di acquisto, anschaffungsdatum, aanschafdatum,
+      data acquisto, acquis le, achete le, date d acquisition, acquistato, acquistato il, comprato il,
+      comprado, adquirido, fecha de adquisicion, gekocht, gekocht op, aangeschaft, data de compra,
+      data zakupu, inkopsdatum, k bt, indk bt, kobsdato`,
   ],
   warranty: [
     `warranty until, warranty, warranty date, warranty expiry, warranty expires, warranty expiration,
@@ -99,7 +131,10 @@ const HEADINGS: Record<HeadingKind, string[]> = {
   notes: [
     `notes, note, comments, comment, remarks, remark, internal remark, details, memo, info, bemerkung,
       bemerkungen, notizen, remarques, notas, opmerkingen, opmerking, commentaire, commentaires,
-      observaciones, comentarios`,
+      observaciones, comentarios, faults, defects, damage, hinweis, hinweise, anmerkung, anmerkungen,
+      kommentar, kommentare, mangel, besonderheiten, remarque, observation, observations, osservazioni,
+      annotazioni, commenti, notitie, notities, toelichting, bijzonderheden, observacoes, anteckning,
+      anmarkning, uwagi, poznamka`,
   ],
   skip: [
     `id, #, no, pos, line, item no, item number, item #, asset #, asset no, asset number, asset id,
@@ -107,48 +142,109 @@ const HEADINGS: Record<HeadingKind, string[]> = {
       min level, max level, photo, photos, photo urls, image, picture, display picture url,
       document attachments, kind, kit name, vendor, supplier, purchased from, where purchased, store,
       retailer, subgroup, sub group, subcategory, sub category, status, condition, owner, assigned to,
-      custodian, weight, retire, retired on, day rate, daily rate, rental price, rental rate, rate,
-      price per day, week rate, hire rate, hire price, tagespreis, tagesmiete, mietpreis, discount, vat,
-      tax, currency, year, age, link, url, website, flag, rental/sales, rental /sales price,
-      residual value, book value,
-      depreciated value, salvage value, location #, location identification number, retire comments,
-      reason for retiring, transaction note`,
+      custodian, weight, retire, retired on, days, tage, jours, giorni, dias, gewicht, poids, peso,
+      volume, country, country of origin, herkunft, zustand, etat, stato, estado, conservazione, staat,
+      s no, sr no, sl no, nr, cod, codigo, codice, ref, reference, referenz, n, day rate, daily rate,
+      rental price, rental rate, rate, price per day, week rate, hire rate, hire price, tagespreis,
+      tagesmiete, mietpreis, discount, vat, tax, currency, year, age, link, url, website, flag,
+      rental/sales, rental /sales price, residual value, book value, depreciated value, salvage value,
+      location #, location identification number, retire comments, reason for retiring, transaction note,
+      location of purchase, signed out to, container type, kostenstelle, lieferant, fournisseur,
+      fornitore, proveedor, leverancier, eigentumer, baujahr, nutzungsdauer`,
   ],
 };
 
-/** Tried in order on headings that are in no list, so specific rules come before general ones. */
-const WORD_RULES: [pattern: RegExp, kind: HeadingKind, rank: number][] = [
-  [/\b(?:photo|image|picture|barcode|qr|url|attachment)/, 'skip', 0],
-  [/\bsub ?folder/, 'folder', 2],
-  [/\bsub ?(?:group|categor)/, 'skip', 0],
-  [/\b(?:rental|hire|day|daily|weekly|week) (?:rate|price|charge|cost)\b/, 'skip', 0],
-  [/\b(?:serial|s\/n)\b/, 'serial', 0],
-  [/\blast (?:service|maintenance|calibration|check)/, 'lastService', 0],
-  [/\bservice (?:every|interval)/, 'serviceEvery', 0],
-  [/\b(?:warranty|garantie)/, 'warranty', 0],
-  [/\bfirmware\b/, 'firmware', 0],
+/** Parts of words, in the languages of the lists above. German and Dutch join them: "Kaufpreis", "aankoopdatum". */
+const BOUGHT =
+  'purchas|bought|got\\b|acq|gekauft|kauf|angeschafft|anschaff|beschaff|achat|achete|compra|adqui|aankoop|aanschaf|gekocht|inkop|kopt|anskaf|zakup|nakup';
+const PRICE =
+  'value|price|cost|worth|amount|wert|preis|kosten|betrag|valeur|prix|cout|montant|valor|precio|coste|importe|valore|prezzo|costo|importo|waarde|prijs|bedrag|preco|pris|cena';
+const DATE = 'date|datum|dat|fecha|data|dato|when| am';
+const RENTED = 'hire|rental|rent|miet[a-z]*|leih[a-z]*|huur[a-z]*|noleggio|alquiler|aluguer';
+/** A number after one of these identifies an article or an inventory entry, not one device. */
+const ENTRY =
+  'art(?:ikel|icle|iculo|icolo|igo)?|item|inv(?:ent(?:ar(?:is|io|y)?|ory|aire)?)?|asset|stock|order|bestell|product|control|ctrl|invoice|accession|catalog(?:ue)?|po|tag';
+const NUMBER = 'no|nos|nr|num|numm?er|number|numero|code|id|ref|#';
+
+const RENTAL = new RegExp(
+  `\\b(?:day|daily|weekly|week) (?:rate|price|charge|cost)\\b|\\b(?:${RENTED})\\b|\\b(?:prix|tarif) (?:de )?location\\b` +
+    '|(?:/| (?:per|pro|par|por|al) |\\b(?:vk|price|preis|prix|precio|prezzo|prijs|\\d) )(?:day|week|tag|woche|jour|semaine|dia|semana|dag|giorno)\\b',
+);
+
+/**
+ * Tried in order on headings that are in no list, so specific rules come before general ones. A text stands for all
+ * headings that hold one of its words. "*" stands for any letters.
+ */
+const WORD_RULES = (
   [
-    /\b(?:purchased?|bought|acquired|acquisition)\b.*\bdate\b|\bdate\b.*\b(?:purchased?|bought|acquired)\b/,
-    'purchased',
-    0,
-  ],
-  [/\b(?:total|extended)\b/, 'total', 0],
-  [/\b(?:residual|book|depreciated|salvage)\b/, 'skip', 0],
-  [/\breplacement\b|\binsured (?:value|sum|amount)/, 'value', 0],
-  [/\b(?:purchased?|bought|paid|original)\b.*\b(?:price|cost|value|amount)\b/, 'value', 2],
-  [/\b(?:value|price|cost|worth)\b/, 'value', 1],
-  [/\b(?:qty|quantity|quantities)\b/, 'qty', 0],
-  [/\b(?:location|stored|storage)\b/, 'location', 0],
-  [/\bcategor/, 'category', 0],
-  [/\bfolder\b/, 'folder', 0],
-  [/\bmodel\b/, 'model', 0],
-  [/\b(?:brand|manufacturer|make)\b/, 'make', 0],
-  [/\b(?:note|comment|remark)s?\b/, 'notes', 0],
-  [/\b(?:item|equipment|product|asset) (?:name|description)\b/, 'name', 0],
-  [/\bdescription\b/, 'name', 1],
-  [/\bname\b/, 'name', 1],
-  [/\btype\b/, 'category', 1],
-];
+    [`photo*, image*, picture*, barcode*, qr*, url*, attachment*`, 'skip', 0],
+    [/\bsub ?folder/, 'folder', 2],
+    [/\bsub ?(?:group|categor)/, 'skip', 0],
+    [
+      `serial*, s/n, s/no, n/s, ser no, ser nr, serien*, serie n, serie nr, de serie, di serie, serij*, seryj*, sarjan*`,
+      'serial',
+      0,
+    ],
+    [new RegExp(`\\b(?:${ENTRY}) ?(?:${NUMBER})(?![a-z])`), 'skip', 0],
+    [new RegExp(`\\b(?:${NUMBER}|n)(?: d| de| di)? (?:${ENTRY})\\b`), 'skip', 0],
+    [RENTAL, 'skip', 0],
+    [`purchased from, purchased at, bought from, bought at, where bought, purchase order`, 'skip', 0],
+    [
+      /\b(?:last|letzt|dern|ultim|laatste|senaste)[a-z]* (?:service|maint|mant|manu|wart|onderhoud|entretien|[ck]alibr|check|[ck]ontr|pruf|revis|keur)/,
+      'lastService',
+      0,
+    ],
+    [/\bservice (?:every|interval)/, 'serviceEvery', 0],
+    [`warranty*, garanti*, garanzia`, 'warranty', 0],
+    [`firmware`, 'firmware', 0],
+    [new RegExp(`\\b(?:${BOUGHT}).*(?:${DATE})\\b|\\b(?:${DATE})\\b.*\\b(?:${BOUGHT})`), 'purchased', 0],
+    [`total, totaal, gesamt, extended`, 'total', 0],
+    [`residual, book, depreciated, salvage, restwert, buchwert, restwaarde, boekwaarde`, 'skip', 0],
+    [
+      `replacement, repl, insured value, insured sum, insured amount, insurance value, wiederbeschaffung*, neuwert,
+        versicherungswert, versicherungssumme, de remplacement, a neuf, de reposicion, di sostituzione, assicurato,
+        nieuwwaarde, vervangingswaarde`,
+      'value',
+      0,
+    ],
+    [new RegExp(`\\b(?:${BOUGHT}|paid|original).*(?:${PRICE})\\b`), 'value', 2],
+    [new RegExp(`\\b(?:${PRICE})(?: d| de| di)? (?:achat|acq|compra)`), 'value', 2],
+    [new RegExp(`(?:${PRICE})\\b`), 'value', 1],
+    [new RegExp(`\\b(?:${BOUGHT})`), 'purchased', 1],
+    [
+      `qty, quantit*, number of, no of, no off, how many, wie viele, combien, quanti, cuantos,
+        hoeveel, anz, anzahl, nb, nbre, nombre de, cant, cantidad, aantal, aant, nbr, zahl, antal, ilosc, pocet`,
+      'qty',
+      0,
+    ],
+    [
+      `location, where, wo, ou, dove, donde, waar, stored, storage, stockage, standort, lager*, lieu, emplacement, localis*, localiz*, ubica*,
+        locatie, magaz*, aufbew*, gelagert, verstaut, range, rangee, stocke, conserve, guardad*, custodit*, trova, bewaard, opgeslagen, einbauort, einsatzort, ablageort, aufstell*,
+        opgeborgen, plats, placering, miejsce, misto`,
+      'location',
+      0,
+    ],
+    [
+      `building, bldg, room, rm, floor, cabinet, cupboard, drawer, rack, shelf, bin, bay, loc, *raum, *regal`,
+      'location',
+      1,
+    ],
+    [/\bcase$/, 'location', 1],
+    [`categor*`, 'category', 0],
+    [`folder`, 'folder', 0],
+    [`model, mdl`, 'model', 0],
+    [`brand, manufacturer, make, hersteller, marke, marque, marca, merk`, 'make', 0],
+    [`note, notes, comment*, remark*, bemerk*, anmerk*, remarq*, observ*, opmerk*, anmark*`, 'notes', 0],
+    [/\b(?:item|equipment|product|asset) (?:name|description)\b/, 'name', 0],
+    [`desc*, *bezeichnung, designation, omschrijving, name`, 'name', 1],
+    [`type`, 'category', 1],
+  ] satisfies [words: string | RegExp, kind: HeadingKind, rank: number][]
+).map(([words, kind, rank]) => ({ pattern: wordPattern(words), kind, rank }));
+
+function wordPattern(words: string | RegExp): RegExp {
+  if (typeof words !== 'string') return words;
+  return new RegExp(`\\b(?:${wordList(words).join('|').replaceAll('*', '[a-z]*')})\\b`);
+}
 
 /** The keys of the headings that `assetRegister` writes. */
 const REGISTER = wordList(
@@ -175,9 +271,22 @@ export function headingKind(heading: Cell): Heading | undefined {
   const key = headKey(heading);
   const listed = LISTED.get(key);
   if (listed) return listed;
-  const rule = WORD_RULES.find(([pattern]) => pattern.test(key));
-  return rule && { kind: rule[1], rank: rule[2], loose: true };
+  const rule = WORD_RULES.find(({ pattern }) => pattern.test(key));
+  return rule && { kind: rule.kind, rank: rule.rank, loose: true };
 }
+
+/** Judges a heading such as "Hersteller / Marke" by its single words, when `headingKind` doesn't know it. */
+export function headingFromWords(heading: Cell): Heading | undefined {
+  const kinds = headKey(heading)
+    .split(/[ /]/)
+    .flatMap(word => (word.length > 2 && LISTED.get(word)?.kind) || []);
+  // "Equipment status" and "Case weight" tell nothing about the item's name or place.
+  const kind = kinds.includes('skip') ? undefined : (kinds.find(known => known !== 'name') ?? kinds[0]);
+  return kind && { kind, rank: HEADINGS[kind].length, loose: true };
+}
+
+/** A rental price: "Day rate", "Mietpreis", "Huurprijs per dag". */
+export const isRentalHeading = (heading: string): boolean => RENTAL.test(headKey(heading));
 
 export const isRegister = (head: string[] | null): boolean =>
   !!head &&

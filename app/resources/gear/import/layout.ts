@@ -1,7 +1,7 @@
 /** Splits a sheet into its title lines, its heading row and its body. */
 import { LIMITS, type Row } from '../../../formats/table';
 import { filledCells, LONGEST, oneLine } from './cell-text';
-import { headingKind, listedHeading } from './headings';
+import { headingKind, isRegister, listedHeading, type HeadingKind } from './headings';
 import { profile } from './profile';
 import { parseDate } from './read-dates';
 import { parseAmount } from './read-numbers';
@@ -23,36 +23,117 @@ export interface Layout {
 }
 
 const MAX_TITLES = 8;
+/** The heading row is looked for in this many rows. */
+const SEARCHED_ROWS = 25;
 
 /** Returns the index of the heading row, or -1. */
 export function findHeader(rows: Row[]): number {
   if (rows[0]?.made) return 0;
   let widestAbove = 0;
-  for (const [index, row] of rows.slice(0, 25).entries()) {
+  let narrow = -1;
+  for (const [index, row] of rows.slice(0, SEARCHED_ROWS).entries()) {
     const cells = filledCells(row.cells);
     // A group line such as "Storage" is also a heading word. Taking it would drop every item above it.
     const groupLine = cells.length <= 2 && widestAbove > cells.length;
-    if (!groupLine && areKnownHeadings(cells)) return index;
+    if (!groupLine && areKnownHeadings(cells)) {
+      if (cells.length > 2) return index;
+      // "Equipment" heads a narrow list, but can also be the title above the headings of a wide one.
+      if (cells.length > widestAbove) narrow = index;
+    } else if (narrow >= 0) break;
     widestAbove = Math.max(widestAbove, cells.length);
   }
-  return findUnknownHeadings(rows);
+  return narrow >= 0 ? narrow : findUnknownHeadings(rows);
 }
 
 export function layout(rows: Row[], header: HeaderChoice = 'auto'): Layout {
   const at = header === 'auto' ? findHeader(rows) : header ? 0 : -1;
-  const headRow = rows[at];
   const widest = rows.reduce((most, { cells }) => Math.max(most, cells.length), 0);
   const width = Math.min(widest, LIMITS.cols);
-  const titles = headRow || width < 3 ? [] : titleLines(rows);
+  const headings = at < 0 ? null : readHeadings(rows, at, width);
+  const titles = headings || width < 3 ? [] : titleLines(rows);
+  const head = headings?.head ?? null;
   return {
-    header: !!headRow,
-    head: headRow ? Array.from({ length: width }, (_, column) => headRow.cells[column] ?? '') : null,
-    body: rows.slice(headRow ? at + 1 : titles.length),
+    header: !!headings,
+    head,
+    body: withMergedCells(rows.slice(headings?.end ?? titles.length), head),
     width,
-    list: !!headRow?.made,
+    list: !!rows[at]?.made,
     titles: titles.length,
     above: titles.map(({ n, cells }) => ({ n, text: oneLine(cells.find(Boolean)).slice(0, 80) })),
   };
+}
+
+/** Joins the headings of a table that has two rows of them: "Purchase" above "Date" and "Price". */
+function readHeadings(rows: Row[], at: number, width: number): { head: string[]; end: number } {
+  const cellsAt = (index: number): string[] =>
+    Array.from({ length: width }, (_, column) => rows[index]?.cells[column] ?? '');
+  const [above, found, below] = [cellsAt(at - 1), cellsAt(at), cellsAt(at + 1)];
+  if (areSubheadings(below, found)) return { head: joinHeadings(found, below), end: at + 2 };
+  // "Prepared by; J. Smith" above a wide export heads nothing.
+  const groups = filledCells(above).length;
+  const joined =
+    groups > 1 &&
+    groups * 5 >= filledCells(found).length &&
+    rows[at - 1]?.n === (rows[at]?.n ?? 0) - 1 &&
+    above.every(cell => !cell || (isLabel(cell) && !/[\d:]/.test(cell))) &&
+    spansColumns(above, found);
+  return { head: joined ? joinHeadings(above, found) : found, end: at + 1 };
+}
+
+function areSubheadings(cells: string[], above: string[]): boolean {
+  const filled = filledCells(cells);
+  if (!filled.length || !filled.every(isLabel) || !spansColumns(above, cells)) return false;
+  if (filled.length > 1 && areKnownHeadings(filled)) return true;
+  // A row of unknown words is no item either if it has nothing under the name.
+  const name = above.findIndex(heading => headingKind(heading)?.kind === 'name');
+  return name >= 0 && !cells[name];
+}
+
+/** Whether a heading in `above` stands over this and the next cell, as a merged cell does. */
+const spansColumns = (above: string[], cells: string[]): boolean =>
+  above.some((heading, column) => heading && cells[column] && !above[column + 1] && cells[column + 1]);
+
+function joinHeadings(upper: string[], lower: string[]): string[] {
+  let group = '';
+  return lower.map((heading, column) => {
+    const own = upper[column] ?? '';
+    group = own || group;
+    if (!heading || heading === group) return own;
+    const joined = `${group} ${heading}`.trim();
+    const [joinedKind, kind] = [headingKind(joined), headingKind(heading)];
+    const moreExact = joinedKind && (!joinedKind.loose || joinedKind.kind === 'skip');
+    return kind && !moreExact ? heading : joined;
+  });
+}
+
+/**
+ * Text copied from a spreadsheet has the value of a merged cell in its first row only. Such a column of categories starts
+ * with a value and never repeats one. Places are merged only along with the categories: alone, most may be unknown.
+ */
+function withMergedCells(body: Row[], head: string[] | null): Row[] {
+  if (!head || isRegister(head)) return body;
+  const columnsOf = (kind: HeadingKind): number[] =>
+    head.flatMap((heading, column) => (headingKind(heading)?.kind === kind ? column : []));
+  const category = columnsOf('category').find(column => {
+    const values = body.flatMap(({ cells }) => cells[column] || []);
+    return (
+      !!body[0]?.cells[column] &&
+      values.length > 1 &&
+      values.length * 2 <= body.length &&
+      new Set(values).size === values.length
+    );
+  });
+  if (category === undefined) return body;
+  const places = columnsOf('location').filter(column =>
+    body.every(({ cells }) => !cells[column] === !cells[category]),
+  );
+  const merged = [category, ...places];
+  const current: string[] = [];
+  return body.map(row => {
+    const cells = Array.from({ length: head.length }, (_, column) => row.cells[column] ?? '');
+    for (const column of merged) cells[column] = current[column] = cells[column] || current[column] || '';
+    return { ...row, cells };
+  });
 }
 
 function areKnownHeadings(cells: string[]): boolean {
@@ -62,13 +143,21 @@ function areKnownHeadings(cells: string[]): boolean {
     // A whole sentence can contain "name" or "price" without being a heading.
     return heading && !(heading.loose && cell.trim().split(/\s+/).length > 4);
   }).length;
-  return known === cells.length || (known >= 2 && known * 2 >= cells.length);
+  // A wide export has many headings that we don't know.
+  return (
+    known === cells.length ||
+    (known >= 2 && known * 2 >= cells.length) ||
+    cells.filter(listedHeading).length >= 3
+  );
 }
 
 /** Headings that we don't know still stand out as short words above a column of numbers or dates. */
 function findUnknownHeadings(rows: Row[]): number {
-  const candidates = rows.slice(0, Math.max(0, Math.min(5, rows.length - 2)));
-  const at = candidates.findIndex(({ cells }) => filledCells(cells).length >= 2);
+  const candidates = rows.slice(0, Math.max(0, Math.min(SEARCHED_ROWS, rows.length - 2)));
+  const widths = rows.slice(0, 60).map(({ cells }) => filledCells(cells).length);
+  const usual = widths.sort((a, b) => a - b)[widths.length >> 1] ?? 0;
+  // Lines such as "Printed by; J. Smith" stand above the headings of an export.
+  const at = candidates.findIndex(({ cells }) => filledCells(cells).length >= Math.max(2, usual / 2));
   const cells = rows[at]?.cells;
   if (!cells || !filledCells(cells).every(isLabel)) return -1;
   const below = rows.slice(at + 1, at + 60);
@@ -89,4 +178,4 @@ function titleLines(rows: Row[]): Row[] {
 const isNumber = (cell: string): boolean => Number.isFinite(parseAmount(cell));
 
 const isLabel = (cell: string): boolean =>
-  cell.length <= 40 && /[a-z]/i.test(cell) && !isNumber(cell) && parseDate(cell) === null;
+  cell.length <= 40 && /[a-z£$€]/i.test(cell) && !isNumber(cell) && parseDate(cell) === null;

@@ -11,22 +11,31 @@ export interface Profile {
   n: number;
   numeric: number;
   money: number;
+  /** Cells in the shape of a full date. */
   dates: number;
+  /** Cells that can be read as a date, also "May 2021" or a spreadsheet's day number. */
+  dated: number;
   serials: number;
   /** Cells that name one of the app's categories. */
   cats: number;
+  /** Cells that name a place, such as "Van" or "Regal 3". */
+  places: number;
   words: number;
   unique: number;
   /** Mean length in characters. */
   length: number;
   /** Share of the numbers that are whole. */
   wholeNumbers: number;
+  /** Cells with two decimals, such as "450.00". */
+  cents: number;
   /** Share of the numbers that could be a quantity. */
   small: number;
   median: number;
   sum: number;
   /** The cells are running numbers: 7, 8, 9. */
   counting: boolean;
+  /** The cells could be codes or shelf numbers: equally long, only rising, or never 1. */
+  codes: boolean;
   /** Every number could be a year. */
   years: boolean;
 }
@@ -39,6 +48,14 @@ const DATE_LIKE = [
   /^[a-z]{3,9}\.?\s+\d{1,2},?\s+\d{4}$/i,
 ];
 
+/** German and Dutch names of places end in these: "Staufach", "Geluidstas". */
+const PLACE_ENDS =
+  'raum|fach|lager|keller|regal|schrank|koffer|tasche|wagen|case|ruimte|kast|kist|tas|kelder|zolder';
+const PLACE_WORDS =
+  'office|studio|depot|van|truck|car|garage|store|storage|storeroom|warehouse|home|house|attic|basement|loft|shed|shelf|rack|room|cupboard|closet|cabinet|locker|drawer|desk|bag|box|büro|auto|regie|bureau|armoire|réserve|dépôt|magasin|étagère|salle|sac|placard|oficina|almacén|estudio|furgoneta|armario|sala|maleta|mochila|cabina|ufficio|magazzino|furgone|armadio|scaffale|borsa|zaino|kantoor|magazijn|schuur|bus';
+const PLACE = new RegExp(`(?<!\\p{L})(?:\\p{L}*(?:${PLACE_ENDS})|${PLACE_WORDS})(?!\\p{L})`, 'iu');
+const LONGEST_PLACE = 40;
+
 export function profile(rows: Row[], column: number): Profile {
   const cells = rows
     .map(row => ({ text: (row.cells[column] ?? '').trim(), plain: isNumberCell(row, column) }))
@@ -48,41 +65,71 @@ export function profile(rows: Row[], column: number): Profile {
   const read = cells.map(({ text, plain }) => Number(readNumber(text, plain, style)));
   const numbers = read.filter(Number.isFinite).sort((a, b) => a - b);
   const n = texts.length;
+  const median = numbers[numbers.length >> 1] ?? 0;
   return {
     n,
     numeric: share(read, Number.isFinite),
     money: share(texts, hasCurrency),
-    dates: share(texts, text => isDateLike(text) && !!parseDate(text)),
+    dates: share(texts, text => isDateLike(text) && isDate(text)),
+    dated: share(texts, isDate),
     serials: share(texts, text => SERIAL_LIKE.test(text) && !isDateLike(text) && !/^\d{1,5}$/.test(text)),
     cats: share(texts, text => !!standardCategory(text)),
+    places: share(texts, text => text.length <= LONGEST_PLACE && PLACE.test(text)),
     words: share(texts, text => /[a-z]{2}/i.test(text)),
     unique: n && new Set(texts.map(text => text.toLowerCase())).size / n,
     length: n && sum(texts.map(text => text.length)) / n,
+    cents: share(texts, text => /\d[.,]\d\d\D{0,4}$/.test(text)),
     wholeNumbers: share(numbers, Number.isInteger),
     small: share(numbers, number => isWholeIn(number, 0, 500)),
-    median: numbers[numbers.length >> 1] ?? 0,
+    median,
     sum: sum(numbers),
     counting: n >= 3 && share(read.slice(1), (number, i) => number - 1 === read[i]) >= 0.8,
+    codes: numbers.length === n && median < 1000 ? areShelfNumbers(read) : haveEqualLength(texts),
     years: share(numbers, number => isWholeIn(number, 1970, 2040)) === 1,
   };
 }
 
 /** Guesses a column's target from its cells alone. */
 export function fromData(stats: Profile): Target {
-  if (stats.dates >= 0.7) return 'purchased';
+  // Only a heading can tell a purchase from a calibration or a return.
+  if (stats.dates >= 0.7) return 'notes';
   if (stats.numeric >= 0.8) return fromNumbers(stats);
   if (stats.cats >= 0.6) return 'category';
+  if (stats.places >= 0.6 && stats.unique < 0.8) return 'location';
   return stats.serials >= 0.6 && stats.unique >= 0.8 ? 'serial' : '';
 }
 
 export const isNumberCell = (row: Row, column: number): boolean => !!row.nums?.includes(column);
 
-function fromNumbers({ counting, years, money, wholeNumbers, unique, median, small }: Profile): Target {
+function fromNumbers({
+  counting,
+  years,
+  money,
+  wholeNumbers,
+  cents,
+  unique,
+  median,
+  small,
+}: Profile): Target {
   if (counting || years) return '';
   if (money === 0 && wholeNumbers === 1 && unique >= 0.9 && median >= 100_000) return 'serial';
-  if (money >= 0.3 || wholeNumbers < 0.7 || median > 50) return 'value';
-  return small >= 0.9 ? 'qty' : '';
+  // Large whole numbers may be codes, so only a currency or decimals make a price.
+  if (money >= 0.3 || cents >= 0.3 || wholeNumbers < 0.7) return 'value';
+  return small >= 0.9 && median <= 50 ? 'qty' : '';
 }
+
+/** Quantities are mostly 1 and in no order. */
+const areShelfNumbers = (numbers: number[]): boolean =>
+  !numbers.includes(1) ||
+  (numbers.length > 4 &&
+    numbers.at(-1) !== numbers[0] &&
+    numbers.every((number, i) => i === 0 || number >= Number(numbers[i - 1])));
+
+/** An owner's codes follow one pattern. The serial numbers of different makers don't. */
+const haveEqualLength = (texts: string[]): boolean =>
+  share(texts, text => text.length === texts[0]?.length) >= 0.8;
+
+const isDate = (text: string): boolean => !!(parseDate(text) || parseDate(text, 'mdy'));
 
 const isDateLike = (text: string): boolean => DATE_LIKE.some(shape => shape.test(text));
 

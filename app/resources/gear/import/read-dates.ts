@@ -29,6 +29,7 @@ const SHAPES = [
   /^(?<word>[a-z]{3,9})\.?\s+(?<day>\d{1,2})(?:st|nd|rd|th)?,?\s+(?<year>\d{4})$/,
   /^(?<word>[a-z]{3,10})\.?[\s\-/]+(?<year>\d{4})$/,
   /^(?<year>\d{4})-(?<month>\d{1,2})$/,
+  /^(?<month>\d{1,2})[/.](?<year>\d{4})$/,
 ];
 
 /** Spreadsheets count days from this one. Only the years 1950 to 2100 are taken for dates. */

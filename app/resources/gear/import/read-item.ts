@@ -1,4 +1,5 @@
 /** Turns one row into an incoming item. A value that can't be used is reported and left out; the row is kept. */
+import { todayISO } from '../../../core/base/dates';
 import type { Draft } from '../../../core/store/model';
 import type { Row } from '../../../formats/table';
 import { DATE_TARGETS, type Columns, type MONEY_TARGETS } from './columns';
@@ -36,6 +37,8 @@ export function readItem(row: Row, name: string, columns: Columns, report: RowRe
     if (amount === '') return undefined;
     if (amount >= 0 && amount <= MAX_VALUE) {
       report.money(text(target));
+      if (amount && columns.isMerged(row, target))
+        report.problem(`${quoted(target)} is one cell for several rows, and is used for each of them`);
       return amount;
     }
     report.problem(`${quoted(target)} is not a value, so the value is left empty`);
@@ -45,7 +48,8 @@ export function readItem(row: Row, name: string, columns: Columns, report: RowRe
   if (row.cut) report.problem('a cell with more text than Zarn reads is cut short');
   const item: Draft<IncomingItem> = { name: capped(name, CAPS.name, 'the name is') };
   for (const [field, subject] of SHORT_TEXTS) {
-    const value = capped(text(field), CAPS[field], subject);
+    const whole = field === 'location' ? columns.place(row) : text(field);
+    const value = capped(whole, CAPS[field], subject);
     if (value) item[field] = value;
   }
 
@@ -58,7 +62,9 @@ export function readItem(row: Row, name: string, columns: Columns, report: RowRe
 
   for (const field of DATE_TARGETS) {
     const date = columns.date(row, field);
-    if (date) item[field] = date;
+    if (date && field === 'purchased' && date > todayISO())
+      report.problem(`${quoted(field)} is in the future, so the purchase date is left empty`);
+    else if (date) item[field] = date;
     else if (date === null)
       report.problem(
         `${quoted(field)} is not a date Zarn can read, so the ${DATE_NAMES[field]} is left empty`,

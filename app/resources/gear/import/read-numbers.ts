@@ -15,7 +15,7 @@ export interface Quantity {
 const MAX_QUANTITY = 9999;
 
 const THREE_DECIMAL_CODES = 'kwd|bhd|omr|jod|tnd|lyd|iqd';
-const CODES = `usd|us|gbp|eur|aud|cad|nzd|chf|sek|nok|dkk|jpy|inr|zar|sgd|hkd|pln|czk|kr|zl|rs|${THREE_DECIMAL_CODES}`;
+const CODES = `usd|us|gbp|eur|aud|cad|nzd|chf|sek|nok|dkk|jpy|inr|zar|sgd|hkd|pln|czk|kč|kr|z[lł]|rs|${THREE_DECIMAL_CODES}`;
 const SIGNS = /[£$€¥₹₩₽₺₪฿₫₴₦₱]/g;
 const DOLLAR_PREFIX = /\b(?:us|au|a|ca|c|nz|hk|s|r)\$/i;
 const CODE_BEFORE = new RegExp(`^(?:${CODES})\\.?\\s*(?=[\\d(+-])`, 'i');
@@ -54,7 +54,7 @@ export function parseAmount(cell: Cell, { dotThousands = false }: Partial<Number
     .replace(/[\s'’_]/g, '')
     .replace(/^\((.*)\)$/, '$1')
     .replace(/(?:each|ea|pcs?)\.?$/i, '')
-    .replace(/[.,]?-+$/, '');
+    .replace(/[.,]?[-–—]+$/, '');
   const [, sign, figures = ''] = /^([+-]?)([\d.,]+)$/.exec(bare) ?? [];
   if (!/\d/.test(figures)) return NaN;
 
@@ -67,7 +67,7 @@ export function parseAmount(cell: Cell, { dotThousands = false }: Partial<Number
 export function numberStyle(cells: string[], { heading = '' }: { heading?: string } = {}): NumberStyle {
   const counted = cells.filter(cell => cell.length <= LONGEST);
   // The dash of "1.850,-" stands for zero cents.
-  const figures = counted.map(cell => cell.replace(/(\d),-/, '$1,00').replace(/[^\d.,]/g, ''));
+  const figures = counted.map(cell => cell.replace(/(\d),[-–—]/, '$1,00').replace(/[^\d.,]/g, ''));
   if (figures.some(figure => /\.\d{1,2}$/.test(figure))) return { dotThousands: false };
   if (figures.some(figure => /,\d{1,2}$/.test(figure))) return { dotThousands: true };
   const pointed = figures.filter(figure => figure.includes('.'));

@@ -3,10 +3,12 @@ import { h, type Child } from '../../../core/base/element';
 import { capital } from '../../../core/base/text';
 import { currency } from '../../../core/store/queries';
 import { block, row, rowList, rowNote } from '../../../core/ui/block';
-import { labelled } from '../../../core/ui/blocks';
+import { labelled, pill } from '../../../core/ui/blocks';
 import { facts } from '../../../core/ui/facts';
+import type { Build } from './build-items';
 import type { IncomingItem } from './incoming';
 import { ACTIONS, type Action, type PlanRow } from './plan';
+import { previewItems } from './preview-items';
 import type { Review } from './review';
 import type { LoneChoice } from './row-kinds';
 import { selectBox } from './select-box';
@@ -18,6 +20,7 @@ import {
   passedOverSentence,
   shortened,
   SHOWN,
+  type RowWord,
 } from './wording';
 
 interface Refresh {
@@ -41,7 +44,7 @@ export function results(review: Review, { paint, tally }: Refresh): Child {
   const categories = categoriesSentence(build);
   const passedOver = passedOverSentence(build, rowWord);
   return [
-    firstItems(build.items),
+    foundItems(build, rowWord),
     foreignSign &&
       h(
         'p',
@@ -60,26 +63,34 @@ function group(name: string, title: string, ...rows: Child[]): HTMLElement {
   return h('div', { role: 'group', 'aria-label': name }, block({ title, level: 3 }, rows));
 }
 
-const itemLine = (item: IncomingItem): Child => [
+const itemLine = (item: IncomingItem, source = ''): Child => [
   h('b', null, item.name, Number(item.qty) > 1 && h('span', { class: 'import-qty' }, ` × ${item.qty}`)),
-  h('p', { class: 'small' }, facts(...itemFacts(item))),
+  h('p', { class: 'small' }, facts(source, ...itemFacts(item))),
   item.notes && h('p', { class: 'muted as-typed' }, shortened(item.notes, 160)),
 ];
 
-function firstItems(items: IncomingItem[]): HTMLElement {
-  if (!items.length)
+function foundItems(build: Build, rowWord: RowWord): HTMLElement {
+  const total = build.items.length;
+  if (!total)
     return h(
       'p',
       { class: 'warn' },
       'No items come out of these columns. One of them has to be the Name, or a Make and a Model.',
     );
-  let title = items.length === 1 ? 'The item found' : `The ${items.length} items found`;
-  if (items.length > SHOWN.items)
-    title = `The first ${SHOWN.items} of the ${grouped(items.length)} items found`;
+  const all = total <= SHOWN.items;
+  let title = total === 1 ? 'The item found' : `The ${total} items found`;
+  if (!all) title = `${SHOWN.items} of the ${grouped(total)} items found`;
+  const lines = previewItems(build, SHOWN.items).map(({ item, n, doubt }) =>
+    row(
+      itemLine(item, all ? '' : `${capital(rowWord)} ${grouped(n)}`),
+      doubt && h('p', { class: 'small' }, pill('Check', 'pending'), ' ', capital(doubt)),
+    ),
+  );
   return group(
-    'The first items',
+    'Items found',
     title,
-    rowList(items.slice(0, SHOWN.items).map(item => row(itemLine(item)))),
+    !all && rowNote('From the whole list, with any doubtful ones first.'),
+    rowList(lines),
   );
 }
 

@@ -6,7 +6,7 @@ import { guessColumns } from './guess-columns';
 import { findHeader, layout, type HeaderChoice, type Layout } from './layout';
 import { planGearImport, type Action, type Plan, type PlanRow } from './plan';
 import type { LoneChoice } from './row-kinds';
-import type { Target } from './targets';
+import { SHARED_TARGETS, type Target } from './targets';
 import type { RowWord } from './wording';
 
 export interface Duplicate {
@@ -56,7 +56,7 @@ export class Review {
 
   /** Returns the columns that had this target and are now skipped. */
   setTarget(column: number, target: Target): number[] {
-    const exclusive = target !== '' && target !== 'notes';
+    const exclusive = target !== '' && !SHARED_TARGETS.includes(target);
     const displaced = this.live.filter(
       other => exclusive && other !== column && this.targets[other] === target,
     );

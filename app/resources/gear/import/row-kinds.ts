@@ -3,9 +3,10 @@ import type { Row } from '../../../formats/table';
 import { standardCategory } from './category-words';
 import { filledCells, isNothing, oneLine } from './cell-text';
 import type { Columns } from './columns';
-import { headKey, listedHeading } from './headings';
+import { findGroupRows } from './group-rows';
+import { headKey } from './headings';
 import type { Layout } from './layout';
-import { NAME_TARGETS, TARGETS } from './targets';
+import { TARGETS } from './targets';
 import { isTotalLine } from './total-lines';
 
 /** What to make of a row that holds only a word for a kind of kit: "Monitor" may be an item or head a group. */
@@ -23,54 +24,36 @@ export interface RowKind {
   loneWord?: string;
 }
 
-/** These are written in capitals anyway, so their capitals don't mark a heading. */
-const ACRONYMS = /^(?:leds?|hmi|evf|uavs?|uas|ssds?|dslrs?)$/i;
-
 export function rowClassifier(layout: Layout, columns: Columns, lone: LoneChoice): (row: Row) => RowKind {
-  const { head, body, width, list } = layout;
-  const isRepeatedHead = repeatedHeadTest(layout);
+  const { head } = layout;
+  const readRepeatedHead = repeatedHeadReader(layout);
   const entryType = head?.findIndex(heading => headKey(heading) === 'entry type') ?? -1;
-  const nameColumns = NAME_TARGETS.flatMap(target => columns.of(target));
 
-  // A row with a single cell stands out only in a table whose rows usually have more.
-  const dense =
-    width >= 3 && body.filter(row => filledCells(row.cells).length >= 2).length >= 0.3 * body.length;
-  const onlyCell = ({ cells }: Row): string =>
-    dense && filledCells(cells).length === 1 ? oneLine(cells.find(Boolean)) : '';
-  const loneWordOf = (row: Row): string => {
-    const text = onlyCell(row);
-    return text && nameColumns.some(column => row.cells[column]) && standardCategory(text) ? text : '';
-  };
-
-  // A list that opens with a plain "Cameras" writes its other group headings plainly too.
-  const lastTitle = (dense && !head && layout.above.at(-1)?.text) || '';
-  const opener = (body[0] && loneWordOf(body[0])) || (standardCategory(lastTitle) && lastTitle);
-  const plainOpener = !!opener && !isWrittenAsHeading(opener);
-  const headsGroup = (word: string): boolean =>
-    lone === 'auto'
-      ? !columns.of('category').length && (plainOpener || isWrittenAsHeading(word))
-      : lone === 'headings';
+  const groups = findGroupRows(layout, columns);
+  const headsGroup = (row: Row): boolean =>
+    lone === 'auto' ? !columns.of('category').length && groups.heads(row) : lone === 'headings';
 
   return row => {
-    const [first, second] = filledCells(row.cells);
+    const [first] = filledCells(row.cells);
     if (!first) return { kind: 'blank' };
-    if (isRepeatedHead(row)) return { kind: 'headings' };
+    const repeatedHead = readRepeatedHead(row);
+    if (repeatedHead) return groupHeading(repeatedHead);
+    if (repeatedHead === '') return { kind: 'headings' };
     if (row.heading) return groupHeading(oneLine(first));
-    if (list && row === body[0] && !second && listedHeading(first)?.kind === 'name')
-      return { kind: 'headings', text: oneLine(first) };
+    if (groups.isTitle(row)) return { kind: 'headings', text: oneLine(first) };
 
     const name = columns.name(row);
     if (row.cells[entryType]?.trim().toLowerCase() === 'folder')
       return { kind: 'sections', text: name || oneLine(first) };
     if (isTotalLine(row, name, columns)) return { kind: 'totals' };
 
-    const loneWord = loneWordOf(row);
+    const loneWord = groups.nameOf(row);
     if (loneWord)
-      return headsGroup(loneWord)
+      return headsGroup(row)
         ? { ...groupHeading(loneWord), loneWord }
         : { kind: 'item', text: name, loneWord };
     if (name) return { kind: 'item', text: name };
-    if (onlyCell(row)) return groupHeading(onlyCell(row));
+    if (groups.onlyCell(row)) return groupHeading(groups.onlyCell(row));
     const hasDetails = TARGETS.some(
       ([target]) => target && columns.of(target).some(column => !isNothing(row.cells[column])),
     );
@@ -80,16 +63,20 @@ export function rowClassifier(layout: Layout, columns: Columns, lone: LoneChoice
 
 const groupHeading = (text: string): RowKind => ({ kind: 'sections', text, group: standardCategory(text) });
 
-const isWrittenAsHeading = (text: string): boolean =>
-  /[:：]$/.test(text) || (text === text.toUpperCase() && text !== text.toLowerCase() && !ACRONYMS.test(text));
-
-/** Lists that were made for printing repeat their heading row on every page. */
-function repeatedHeadTest({ head, width }: Layout): (row: Row) => boolean {
-  if (!head) return () => false;
+/**
+ * Lists that were made for printing repeat their heading row on every page, or in every group: "Speakers; Qty; Where"
+ * below "Microphones; Qty; Where". Returns the row's own text, '' if it has none, or null if it is no heading row.
+ */
+function repeatedHeadReader({ head, width }: Layout): (row: Row) => string | null {
+  if (!head) return () => null;
   // Text without Latin letters has an empty key. Comparing those would drop every row of a Japanese list.
   const keyOf = (cell: string): string => headKey(cell) || oneLine(cell);
   const keys = head.map(keyOf);
-  return ({ cells }) =>
-    cells.every((cell, column) => !cell || keyOf(cell) === keys[column]) &&
-    filledCells(cells).length >= Math.min(width, 2);
+  return ({ cells }) => {
+    const filled = filledCells(cells).length;
+    const others = cells.filter((cell, column) => cell && keyOf(cell) !== keys[column]);
+    if (!others.length) return filled >= Math.min(width, 2) ? '' : null;
+    const [own = ''] = others;
+    return others.length === 1 && filled >= 3 && own === cells.find(Boolean) ? oneLine(own) : null;
+  };
 }

@@ -22,3 +22,6 @@ export type Target = (typeof TARGETS)[number][0];
 
 /** An item's name is joined from these columns. */
 export const NAME_TARGETS: Target[] = ['name', 'make', 'model'];
+
+/** Several columns can have these. Their cells are joined. */
+export const SHARED_TARGETS: Target[] = ['notes', 'location'];

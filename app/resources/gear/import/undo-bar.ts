@@ -33,7 +33,7 @@ export function offerUndo(outcome: Outcome, name: string): HTMLButtonElement | n
   const undo = button('Undo', undoLast, 'small');
   bar = h(
     'div',
-    { class: 'undo-bar', role: 'group', 'aria-label': 'Import finished' },
+    { class: 'page-bar undo-bar', role: 'group', 'aria-label': 'Import finished' },
     h('span', null, summary),
     undo,
     iconButton('✕', 'Dismiss', closeBar),

@@ -13,7 +13,7 @@ export type RowWord = 'row' | 'line';
 type Part = string | number | false | undefined;
 
 /** How many entries of each kind the sheet lists, so that thousands of rows still render at once. */
-export const SHOWN = { items: 5, duplicates: 30, problems: 100, headings: 8, categories: 12 };
+export const SHOWN = { items: 8, duplicates: 30, problems: 100, headings: 8, categories: 12 };
 
 export const grouped = (amount: number): string => amount.toLocaleString();
 

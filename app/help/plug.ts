@@ -1,0 +1,5 @@
+import { startSearch } from './search/ways-in';
+
+export function start(): void {
+  startSearch();
+}

@@ -1,0 +1,64 @@
+/** The search index, which is kept in memory for one revision of the database. */
+import { compare } from '../../core/base/text';
+import { revision } from '../../core/store/database';
+import { bookingEntries } from './booking-entries';
+import { GROUPS, type Entry, type GroupId } from './entry';
+import { listEntries } from './list-entries';
+import { matches, termsOf, type Result, type Term } from './match';
+import { ownEntries } from './own-entries';
+
+export interface SearchIndex {
+  /** The revision of the database that it was built from. */
+  rev: number;
+  entries: Entry[];
+  /** The groups that have entries, in the order of their chips. */
+  groups: GroupId[];
+}
+
+let kept: SearchIndex | null = null;
+
+/** Runs a step of the build. What it fails on is left out of the index. */
+function attempt(step: () => void): void {
+  try {
+    step();
+  } catch (failure) {
+    console.error(failure);
+  }
+}
+
+export function buildIndex(): SearchIndex {
+  const entries: Entry[] = [];
+  const add = (make: () => Entry | null): void =>
+    attempt(() => {
+      const made = make();
+      if (made) entries.push(made);
+    });
+  for (const makeEntries of [bookingEntries, listEntries, ownEntries]) attempt(() => makeEntries(add));
+  sortTitles(entries);
+  const groups = new Set(entries.map(({ group }) => group));
+  kept = { rev: revision(), entries, groups: GROUPS.map(({ id }) => id).filter(id => groups.has(id)) };
+  return kept;
+}
+
+/** Comparing titles in the user's language is slow, so it is done once and not for every search. */
+function sortTitles(entries: readonly Entry[]): void {
+  let place = 0;
+  let last: Entry | undefined;
+  for (const entry of [...entries].sort((a, b) => compare(a.title, b.title))) {
+    if (last && compare(last.title, entry.title)) place++;
+    entry.place = place;
+    last = entry;
+  }
+}
+
+export const fresh = (): SearchIndex => (kept?.rev === revision() ? kept : buildIndex());
+
+/** Forgets the index, which holds copies of the user's texts. */
+export const forgetIndex = (): void => void (kept = null);
+
+/** Returns every match, best first. */
+export function find(query: string): { terms: Term[]; results: Result[] } {
+  const { entries } = fresh();
+  const terms = termsOf(query);
+  return { terms, results: matches(entries, terms) };
+}

@@ -1,0 +1,175 @@
+/** The index entries of the crew, the equipment, the venues, the insurance policies and the timecode logs. */
+import { DAY_FORM, ymd } from '../../core/base/dates';
+import { count } from '../../core/base/text';
+import { db } from '../../core/store/database';
+import type { CrewPerson, GearItem, Kit, Policy, TimecodeLog, Venue } from '../../core/store/model';
+import { findRole, groupOf } from '../../resources/crew/roles';
+import { PERM_LABEL, rulesOf } from '../../resources/venues/rules';
+import { entry, field, type Add, type Entry } from './entry';
+import { byIdIn, dayText, joined, prefixed, shortDay } from './texts';
+
+export function listEntries(add: Add): void {
+  const gear = byIdIn(db.gear);
+  const bookings = byIdIn(db.bookings);
+  const kitsWith = new Map<string, string[]>();
+  for (const { name, gear = [] } of db.kits)
+    for (const id of new Set(gear)) {
+      const names = kitsWith.get(id);
+      if (names) names.push(name ?? '');
+      else kitsWith.set(id, [name ?? '']);
+    }
+
+  for (const person of db.crew) add(() => personEntry(person));
+  for (const item of db.gear) add(() => itemEntry(item, kitsWith.get(item.id) ?? []));
+  for (const kit of db.kits)
+    add(() =>
+      kitEntry(
+        kit,
+        (kit.gear ?? []).map(id => gear.get(id)?.name),
+      ),
+    );
+  for (const venue of db.venues) add(() => venueEntry(venue));
+  for (const policy of db.insurance) add(() => policyEntry(policy));
+  for (const log of db.logs) add(() => logEntry(log, bookings.get(log.bookingId ?? '')?.title));
+}
+
+function personEntry({ id, name, role, phone, email, link, notes }: CrewPerson): Entry | null {
+  const listed = findRole(role);
+  const otherNames = listed && [listed.role.name, ...listed.role.aka].filter(one => one !== listed.label);
+  return entry(
+    { group: 'crew', kind: 'crew', id, icon: '👥', title: name, meta: joined(role, phone, email) },
+    field('Name', name, 100, { shown: true }),
+    field('Role', role, 60, { shown: true }),
+    field('Phone', phone, 50, { shown: true, tel: phone }),
+    field('Email', email, 50, { shown: true }),
+    field('Link to their work', link, 30),
+    field('Notes', notes, 20),
+    field('Group', groupOf(role), 15),
+    field('Also called', otherNames?.join(', '), 15),
+  );
+}
+
+function itemEntry(item: GearItem, kits: readonly string[]): Entry | null {
+  const { id, name, serial, category, location, firmware, log = [], notes } = item;
+  return entry(
+    {
+      group: 'gear',
+      kind: 'gear',
+      id,
+      icon: '🎥',
+      title: name,
+      meta: joined(category, prefixed('S/N ', serial), prefixed('📍 ', location)),
+    },
+    field('Item', name, 100, { shown: true }),
+    field('Serial number', serial, 80, { shown: true }),
+    field('Category', category, 40, { shown: true }),
+    field('Where it is', location, 45, { shown: true }),
+    field('Firmware', firmware, 25),
+    ...log.map(({ note, date }) => field('Service log', joined(note, shortDay(date)), 20, { at: 'service' })),
+    ...kits.map(kit => field('Kit', kit, 12)),
+    field('Notes', notes, 20),
+  );
+}
+
+function kitEntry(
+  { id, name, description, gear = [], notes }: Kit,
+  items: readonly (string | undefined)[],
+): Entry | null {
+  return entry(
+    {
+      group: 'gear',
+      kind: 'kit',
+      id,
+      icon: '🧰',
+      title: name,
+      meta: joined('Kit', description, count(gear.length, 'item')),
+    },
+    field('Kit', name, 100, { shown: true }),
+    field('Type of shoot', description, 50, { shown: true }),
+    ...items.map(item => field('In this kit', item, 25)),
+    field('Notes', notes, 20),
+  );
+}
+
+function venueEntry(venue: Venue): Entry | null {
+  const { id, name, type, contact, phone, email, permit } = venue;
+  const address = (venue.address ?? '').trim().replace(/\s*\n\s*/g, ', ');
+  return entry(
+    { group: 'venues', kind: 'venue', id, icon: '📍', title: name, meta: joined(type, address) },
+    field('Venue', name, 100, { shown: true }),
+    field('Type', type, 40, { shown: true }),
+    field('Address', address, 60, { shown: true }),
+    field('Contact', joined(contact, phone, email), 50, { tel: phone }),
+    field('Rules', venue.rules, 30),
+    ...rulesOf(venue).map(({ label, level }) =>
+      field('Equipment rules', `${label}: ${PERM_LABEL[level].toLowerCase()}`, 20),
+    ),
+    field('Permit', joined(permit !== 'Unknown' && permit, venue.permitNotes), 30),
+    field('Access', venue.access, 30),
+    field('Parking', venue.parking, 30),
+    field('Power', venue.power, 25),
+    field('Hospital', venue.hospital, 25),
+    field('Notes', venue.notes, 20),
+  );
+}
+
+function policyEntry({
+  id,
+  type,
+  provider,
+  policy,
+  phone,
+  claims,
+  renewal,
+  link,
+  notes,
+}: Policy): Entry | null {
+  return entry(
+    {
+      group: 'insurance',
+      kind: 'policy',
+      id,
+      icon: '🛡️',
+      title: type || 'Policy',
+      meta: joined(provider, prefixed('#', policy), prefixed('renews ', shortDay(renewal))),
+    },
+    field('Type of cover', type, 90, { shown: true }),
+    field('Provider', provider, 80, { shown: true }),
+    field('Policy number', policy, 80, { shown: true }),
+    field('Provider phone', phone, 40, { tel: phone }),
+    field('Claims line', claims, 40, { tel: claims }),
+    field('Renewal', dayText(renewal), 25),
+    field('Link to policy document', link, 20),
+    field('Notes', notes, 25),
+  );
+}
+
+function logEntry(
+  { id, title, camera, created, notes, script }: TimecodeLog,
+  booking?: string,
+): Entry | null {
+  return entry(
+    {
+      group: 'tcnotes',
+      kind: 'log',
+      id,
+      icon: '⏱️',
+      title,
+      meta: joined(camera, booking, count(notes.length, 'note'), script && 'script'),
+      day: dayOf(created),
+    },
+    field('Log', title, 100, { shown: true }),
+    field('Camera / card', camera, 50, { shown: true }),
+    field('Booking', booking, 30, { shown: true }),
+    ...notes.flatMap(({ id, text, quote }) => [
+      field('Note', text, 35, { at: { note: id } }),
+      field('Marked line', quote, 15, { at: { note: id } }),
+    ]),
+    field('Script', script?.name, 30),
+    ...(script?.paras ?? []).map(({ id, text }) => field('Script', text, 12, { at: id && { para: id } })),
+  );
+}
+
+/** Older logs hold the moment at which they were made, and not the day. */
+const dayOf = (created: TimecodeLog['created']): string =>
+  typeof created === 'string' && DAY_FORM.test(created) ? created : ymd(new Date(created ?? NaN));

@@ -1,0 +1,23 @@
+import { page } from '../core/store/device';
+import { ask } from '../core/ui/messages';
+
+type Box = HTMLInputElement | HTMLTextAreaElement;
+
+/** `:read-write` leaves out check boxes, buttons and the like, and inputs that are disabled or read-only. */
+const TYPED = ':is(input, textarea):read-write';
+
+function wouldLoseText(): boolean {
+  const boxes = document.querySelectorAll<Box>(`#page [data-draft]${TYPED}, .sheet ${TYPED}`);
+  return (
+    document.body.hasAttribute('data-draft-held') ||
+    !!document.querySelector('.sheet form') ||
+    // A half-typed date has no value.
+    [...boxes].some(({ value, validity }) => value || validity.badInput)
+  );
+}
+
+/** Reloads the page. Asks first if that would lose typed text. */
+export async function reloadNow(): Promise<void> {
+  if (!wouldLoseText() || (await ask('Reload now? Anything typed and not saved will be lost.')))
+    page.reloadIn(0);
+}

@@ -1,0 +1,125 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { pressNow, texts } from '../../test/dom';
+import { h } from '../core/base/element';
+import { page as device } from '../core/store/device';
+import { openForm } from '../core/ui/form/form';
+import { holdDraft } from '../core/ui/held-drafts';
+import { sheet } from '../core/ui/sheet';
+import type { LivePanel } from '../core/ui/settings-section';
+import { BUILD } from '../core/version';
+import { plug, start } from './plug';
+import { reloadNow } from './reload';
+import { panels } from './update-panel';
+
+const MINUTE = 60_000;
+
+/** Stands in for the browser's service worker registration, whose checks a test can let fail. */
+class Registration extends EventTarget {
+  active: object | null = null;
+  installing: ServiceWorker | null = null;
+  readonly waiting = null;
+  readonly update = vi.fn(() => Promise.resolve());
+}
+
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+  document.body.replaceChildren();
+});
+
+test('a page checks for updates from its first visit until one arrives', async () => {
+  vi.useFakeTimers({ now: new Date(2026, 5, 1, 9, 30) });
+  const container = navigator.serviceWorker;
+  const registration = new Registration();
+  const checks = registration.update;
+  let controller: { postMessage: () => void } | null = null;
+  vi.spyOn(container, 'controller', 'get').mockImplementation(() => controller as ServiceWorker | null);
+  vi.spyOn(container, 'register').mockResolvedValue(registration as never);
+  const fire = (type: string, data?: unknown): void =>
+    void container.dispatchEvent(Object.assign(new Event(type), { data }));
+  const bars = (): string[] => texts('.update-bar > span');
+  const panel = panels[0]?.draw() as LivePanel;
+  document.body.append(panel.el);
+  const shown = (): string[] => [...texts('p', panel.el), ...texts('button', panel.el)];
+
+  expect(shown()).toEqual(['Updates arrive when the site is reloaded (this browser keeps no offline copy).']);
+  plug();
+  start();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(shown()).toEqual([
+    'Up to date · checked 09:30. New versions are fetched in the background whenever you open Zarn.',
+    'Check for updates',
+  ]);
+  registration.active = {};
+  controller = { postMessage: vi.fn() };
+  fire('controllerchange');
+  fire('message', { type: 'build', build: BUILD });
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(controller.postMessage).toHaveBeenLastCalledWith('cleanup');
+  expect(bars()).toEqual([]);
+
+  const checksAfter = async (ms: number): Promise<number> => {
+    await vi.advanceTimersByTimeAsync(ms);
+    dispatchEvent(new Event('online'));
+    await vi.advanceTimersByTimeAsync(0);
+    return checks.mock.calls.length;
+  };
+  expect(await checksAfter(9 * MINUTE)).toBe(0);
+  checks.mockRejectedValueOnce(new TypeError('offline'));
+  expect(await checksAfter(2 * MINUTE)).toBe(1);
+  expect(shown()[0]).toBe('Could not check for updates (no connection). Last checked 09:30.');
+  expect(await checksAfter(4000)).toBe(1);
+  expect(await checksAfter(2000)).toBe(2);
+  expect(await checksAfter(9 * MINUTE)).toBe(2);
+
+  checks.mockImplementation(async () => {
+    registration.installing = Object.assign(new EventTarget(), { state: 'installing' }) as ServiceWorker;
+    registration.dispatchEvent(new Event('updatefound'));
+  });
+  pressNow('Check for updates');
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(shown()).toEqual(['A new version is downloading…', 'Checking…']);
+  fire('controllerchange');
+  await vi.advanceTimersByTimeAsync(0);
+  fire('message', { type: 'build', build: 'another' });
+  expect(bars()).toEqual(['Zarn has been updated.']);
+  expect(shown().map(words => words.trim())).toEqual([
+    'A new version has been downloaded. Reload to use it.',
+    '↻ Reload now',
+  ]);
+  expect(await checksAfter(120 * MINUTE)).toBe(3);
+});
+
+const textBox = (more = {}): HTMLInputElement => h('input', { value: 'typed', ...more });
+
+test.each<[string, () => unknown, asks: boolean]>([
+  ['nothing is typed', () => h('div'), false],
+  [
+    'a draft is on the page',
+    () => document.getElementById('page')?.append(textBox({ 'data-draft': true })),
+    true,
+  ],
+  ['a draft is held', () => holdDraft('note', true), true],
+  ['a box saves itself', () => document.getElementById('page')?.append(textBox()), false],
+  ['a sheet has text', () => sheet('Sheet', textBox()), true],
+  ['a sheet has only a choice', () => sheet('Sheet', textBox({ type: 'checkbox' })), false],
+  ['a sheet has text to copy', () => sheet('Sheet', textBox({ readOnly: true })), false],
+  [
+    'a form is empty',
+    () =>
+      openForm({
+        title: 'Form',
+        fields: [{ key: 'a', label: 'A', type: 'text' }],
+        onSave: () => {},
+      } as never),
+    true,
+  ],
+])('when %s, a reload asks only if text would be lost', async (_, prepare, asks) => {
+  document.body.append(h('div', { id: 'page' }));
+  const reload = vi.spyOn(device, 'reloadIn').mockReturnValue();
+  const confirm = vi.spyOn(window, 'confirm').mockReturnValue(false);
+  prepare();
+  await reloadNow();
+  holdDraft('note', false);
+  expect([confirm.mock.calls.length, reload.mock.calls.length]).toEqual(asks ? [1, 0] : [0, 1]);
+});

@@ -1,0 +1,177 @@
+/**
+ * Keeps the app up to date: registers the service worker, asks the server for newer builds, and notices when one has
+ * taken over. All of this is part of the first download, because this page's other chunks may be gone by then.
+ */
+import { signal } from '../core/base/signal';
+import '../core/desktop-shell';
+import { BUILD, BUILT, VERSION } from '../core/version';
+
+export interface UpdateState {
+  version: string;
+  build: string;
+  built: string;
+  /** A newer build has taken over. Only a reload brings it to this page. */
+  ready: boolean;
+  /** This browser keeps an offline copy. */
+  supported: boolean;
+  /** The time of the last check that reached the server, in epoch ms. 0 for none. */
+  lastCheck: number;
+  /** Whether the latest check failed. */
+  failed: boolean;
+  /** A newer build is being fetched. */
+  coming: boolean;
+}
+
+const MINUTE = 60_000;
+const CHECK_EVERY = 60 * MINUTE;
+/** The shortest time between two checks, and the one after a check that failed. */
+const PAUSE = 10 * MINUTE;
+const PAUSE_AFTER_FAILURE = 5000;
+/** How long a check that the user asked for waits for a newer build to take over. */
+const WAIT_FOR_UPDATE = 20_000;
+/** The old worker can still answer a request, which leaves an empty cache behind. */
+const CLEAN_UP_AFTER = 3000;
+
+let registration: ServiceWorkerRegistration | undefined;
+let ready = false;
+let lastCheck = 0;
+let askedAt = 0;
+let failed = false;
+
+const changed = signal();
+/** Listens for changes of the update state. Returns a function that stops listening. */
+export const onChange = changed.on;
+
+export const updateState = (): UpdateState => ({
+  version: VERSION,
+  build: BUILD,
+  built: BUILT,
+  ready,
+  supported: !!registration,
+  lastCheck,
+  failed,
+  // Without an active worker, the first offline copy is being fetched, which is no update.
+  coming: !ready && !!registration?.active && !!(registration.installing ?? registration.waiting),
+});
+
+/** The desktop shell's installer brings the app's files, so a worker would only keep old ones. */
+const worker = (): ServiceWorkerContainer | undefined =>
+  !globalThis.zarnDesktop && location.protocol.startsWith('http') ? navigator.serviceWorker : undefined;
+
+function arrived(): void {
+  if (ready) return;
+  ready = true;
+  changed.emit();
+}
+
+/**
+ * Notices when a newer build takes over. Call it at the start: while the app is locked, a newer build can replace the
+ * one that this page came from.
+ */
+export function watchForUpdates(): void {
+  const container = worker();
+  if (!container) return;
+  const ask = (question: 'build' | 'cleanup'): void => container.controller?.postMessage(question);
+
+  container.addEventListener(
+    'message',
+    ({ data }: MessageEvent<{ type?: string; build?: string } | null>) => {
+      if (data?.type === 'build' && data.build && data.build !== BUILD) arrived();
+    },
+  );
+  let controlled = !!container.controller;
+  container.addEventListener('controllerchange', () => {
+    if (controlled) arrived();
+    controlled = true;
+    // The first worker of a page is no update, unless the server got a newer build in between.
+    ask('build');
+    setTimeout(() => ask('cleanup'), CLEAN_UP_AFTER);
+  });
+  ask('build');
+}
+
+/** Registers the worker and starts the checks. Call it once the gates are passed. */
+export function initUpdates(): void {
+  if (globalThis.zarnDesktop) return void removeWorkers();
+  const container = worker();
+  if (!container) return;
+  // A first visit's own downloads come first.
+  if (document.readyState === 'complete') void register(container);
+  else addEventListener('load', () => void register(container), { once: true });
+
+  setInterval(checkAgain, CHECK_EVERY);
+  document.addEventListener('visibilitychange', () => document.hidden || checkAgain());
+  addEventListener('online', checkAgain);
+}
+
+async function removeWorkers(): Promise<void> {
+  try {
+    const found = await navigator.serviceWorker.getRegistrations();
+    await Promise.all(found.map(old => old.unregister()));
+  } catch {
+    // The desktop shell may have switched service workers off.
+  }
+}
+
+async function register(container: ServiceWorkerContainer): Promise<void> {
+  let made: ServiceWorkerRegistration;
+  try {
+    made = registration = await container.register('sw.js', { updateViaCache: 'none' });
+  } catch {
+    // Private windows and development servers have no worker. The app works without it.
+    return;
+  }
+  askedAt = Date.now();
+  if (made.active) void check(made);
+  // The first visit has just fetched everything.
+  else lastCheck = askedAt;
+  changed.emit();
+  made.waiting?.postMessage('skip-waiting');
+  const follow = (): void => {
+    made.installing?.addEventListener('statechange', changed.emit);
+    changed.emit();
+  };
+  made.addEventListener('updatefound', follow);
+  if (made.installing) follow();
+}
+
+/** Asks the server for a newer build. Returns false if it can't be reached. */
+async function check(from: ServiceWorkerRegistration): Promise<boolean> {
+  askedAt = Date.now();
+  try {
+    await from.update();
+    failed = false;
+    lastCheck = Date.now();
+  } catch {
+    failed = true;
+  }
+  changed.emit();
+  return !failed;
+}
+
+function checkAgain(): void {
+  const pause = failed ? PAUSE_AFTER_FAILURE : PAUSE;
+  if (registration && !ready && Date.now() - askedAt > pause) void check(registration);
+}
+
+interface CheckResult {
+  status: 'ready' | 'downloading' | 'current' | 'offline' | 'unsupported';
+  version?: string;
+  build?: string;
+}
+
+/** Asks the server now, and waits a while for a newer build to take over. */
+export async function checkForUpdates(): Promise<CheckResult> {
+  if (!registration) return { status: 'unsupported' };
+  if (!(await check(registration))) return { status: 'offline' };
+  const next = registration.installing ?? registration.waiting;
+  if (next && !ready) {
+    registration.waiting?.postMessage('skip-waiting');
+    await Promise.race([
+      changed.until(() => ready || next.state === 'redundant'),
+      new Promise(resolve => setTimeout(resolve, WAIT_FOR_UPDATE)),
+    ]);
+  }
+  const { coming } = updateState();
+  return { status: ready ? 'ready' : coming ? 'downloading' : 'current', version: VERSION, build: BUILD };
+}

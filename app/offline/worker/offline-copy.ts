@@ -1,0 +1,129 @@
+/**
+ * The offline copy of this build's files. Every file is checked against its hash, so that neither an error page nor a
+ * file of another build can get into it.
+ */
+import { SHARE_CACHE } from '../../core/share-cache';
+import { BUILD, BUILD_HASH, FILES, FIRST_USE } from './build';
+import { address, scope } from './scope';
+
+/** This build's cache. */
+const CACHE = `huvo-${BUILD}-${BUILD_HASH}`;
+/** The files that are stored when first used. Builds share this cache, so that an update needn't fetch them again. */
+const FIRST_USE_CACHE = 'huvo-first-use';
+
+/** The time that an activation, during which every page waits, gives to missing files, in ms. */
+const REFILL_FOR = 20_000;
+
+export interface BuildFile {
+  readonly url: string;
+  readonly hash: string;
+  readonly cache: string;
+  /** The key in the cache. */
+  readonly key: string;
+}
+
+const fileOf =
+  (cache: string) =>
+  ([path, hash]: [string, string]): BuildFile => {
+    const url = address(path);
+    // Builds share the second cache, and can have different files at one address.
+    return { url, hash, cache, key: cache === CACHE ? url : `${url}?${encodeURIComponent(hash)}` };
+  };
+
+const precached = Object.entries(FILES).map(fileOf(CACHE));
+const onFirstUse = Object.entries(FIRST_USE).map(fileOf(FIRST_USE_CACHE));
+const byUrl = new Map([...precached, ...onFirstUse].map(file => [file.url, file]));
+
+/** Returns this build's file at an address, whatever its query. The app's folder serves its page. */
+export function fileAt({ origin, pathname }: URL): BuildFile | undefined {
+  const url = origin + pathname;
+  return byUrl.get(url === address('./') ? address('index.html') : url);
+}
+
+/** Resolves to undefined if the file isn't stored, or the browser's storage is damaged. */
+export async function storedCopy({ cache, key }: BuildFile): Promise<Response | undefined> {
+  try {
+    return await (await caches.open(cache)).match(key, { ignoreVary: true });
+  } catch {
+    return undefined;
+  }
+}
+
+/** Rejects if the server has no such file, or another version of it. */
+export async function fetchChecked({ url, hash }: BuildFile): Promise<Response> {
+  const response = await fetch(url, { cache: 'no-cache', integrity: `sha256-${hash}` });
+  if (!response.ok) throw new Error(`${url}: ${response.status}`);
+  // A browser refuses to navigate to a response that was redirected, as some hosts do from /terms.html to /terms.
+  const { status, headers } = response;
+  return response.redirected ? new Response(response.body, { status, headers }) : response;
+}
+
+export async function keep({ cache, key }: BuildFile, response: Response): Promise<void> {
+  await (await caches.open(cache)).put(key, response);
+}
+
+const store = async (file: BuildFile): Promise<void> => keep(file, await fetchChecked(file));
+
+/** Removes the hash that the bundler adds to a file's name. */
+const withoutHash = (url: string): string => url.replace(/\?.*/, '').replace(/-[\w-]{8}(?=\.\w+$)/, '');
+
+/** Returns the files that this device should have but doesn't. */
+async function missingFiles(): Promise<BuildFile[]> {
+  const keysOf = async (cache: string): Promise<string[]> =>
+    (await (await caches.open(cache)).keys()).map(({ url }) => url);
+  const held = new Set(await keysOf(CACHE));
+  const heldFirstUse = (await caches.has(FIRST_USE_CACHE)) ? await keysOf(FIRST_USE_CACHE) : [];
+  // Whatever was used with an older build must also work offline with this one.
+  const used = new Set(heldFirstUse.map(withoutHash));
+  return [
+    ...precached.filter(({ key }) => !held.has(key)),
+    ...onFirstUse.filter(({ url, key }) => used.has(withoutHash(url)) && !heldFirstUse.includes(key)),
+  ];
+}
+
+/** Fetches the whole build. On a failure it frees the space and rejects, and the build in charge stays. */
+export async function install(): Promise<void> {
+  const results = await Promise.allSettled((await missingFiles()).map(store));
+  const failed = results.find(({ status }) => status === 'rejected');
+  if (!failed) return;
+  await caches.delete(CACHE);
+  throw (failed as PromiseRejectedResult).reason;
+}
+
+/** Fetches the files that have gone missing. One that can't be fetched is left for the next time. */
+async function refill(): Promise<void> {
+  await Promise.allSettled((await missingFiles()).map(store));
+}
+
+/** Whether the caches belong to another worker: a newer build that is being installed, or one that has taken over. */
+const isNewerBuildThere = (): boolean => {
+  const { installing, waiting } = scope.registration;
+  return !!(installing ?? waiting) || scope.serviceWorker?.state === 'redundant';
+};
+
+async function dropOldCopies(): Promise<void> {
+  const names = await caches.keys();
+  if (isNewerBuildThere()) return;
+  const kept = [CACHE, FIRST_USE_CACHE, SHARE_CACHE];
+  // Other apps at this origin have caches too.
+  const old = names.filter(name => name.startsWith('huvo-') && !kept.includes(name));
+  await Promise.all(old.map(name => caches.delete(name)));
+  if (!names.includes(FIRST_USE_CACHE)) return;
+  const current = new Set(onFirstUse.map(({ key }) => key));
+  const shared = await caches.open(FIRST_USE_CACHE);
+  for (const { url } of await shared.keys()) if (!current.has(url)) await shared.delete(url);
+}
+
+export async function takeOver(): Promise<void> {
+  const timeout = new Promise(resolve => setTimeout(resolve, REFILL_FOR));
+  await Promise.race([refill().catch(() => {}), timeout]);
+  await dropOldCopies();
+}
+
+/** Drops old builds and fetches missing files. Returns null if that has to wait for a newer build. */
+export function tidy(): Promise<void> | null {
+  if (isNewerBuildThere()) return null;
+  return dropOldCopies()
+    .then(refill)
+    .catch(() => {});
+}

@@ -1,0 +1,39 @@
+/** What a remote knows of the screen that it drives: the linked device's, or the prompter's own window. */
+import { isObject } from '../../core/base/value';
+import { checked, type PrompterSettings } from '../settings';
+import type { StageState } from '../stage/stage';
+import type { Drive } from '../takes';
+
+export interface FarScreen {
+  readonly kind: 'link' | 'window';
+  /** Where it is, such as "the second screen". */
+  readonly name: string;
+  readonly send: Drive;
+  /** Closes the prompter there. */
+  readonly closeScreen: () => void;
+  /** Called when the remote has closed. */
+  readonly done?: () => void;
+}
+
+export interface FarState extends StageState {
+  /** The settings of that screen. */
+  prefs: PrompterSettings;
+}
+
+/** Checks a state that another device has sent. */
+export function readState(value: unknown): FarState | null {
+  if (!isObject(value)) return null;
+  const prefs = checked(value.prefs);
+  const { line, left, wpm, size } = value;
+  return {
+    playing: value.playing === true,
+    counting: value.counting === true,
+    end: value.end === true,
+    follow: value.follow === true,
+    line: typeof line === 'string' ? line : undefined,
+    left: typeof left === 'number' ? left : 0,
+    wpm: typeof wpm === 'number' ? wpm : prefs.wpm,
+    size: typeof size === 'number' ? size : prefs.size,
+    prefs,
+  };
+}

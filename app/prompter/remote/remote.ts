@@ -1,0 +1,259 @@
+/** The remote of a prompter that shows on another screen. Takes and marks are made here, on this device's log. */
+import { h } from '../../core/base/element';
+import { dotted } from '../../core/base/text';
+import { byId, subscribe } from '../../core/store/database';
+import { settleApp } from '../../core/ui/cover';
+import '../../core/ui/hooks';
+import { rememberFocus, sheet } from '../../core/ui/sheet';
+import { nowTc } from '../../tcnotes/logs';
+import { importScript } from '../../tcnotes/script/open';
+import { openTake } from '../../tcnotes/takes';
+import { giveBackFocus, giveBackFocusAfterClicks, keyFor, promptKey, trapTab, type Act } from '../keys';
+import { focusOf, lastLine } from '../log';
+import { bars, setText } from '../overlay/bars';
+import { settingsPanel } from '../panel/settings-panel';
+import { clock } from '../script-lines';
+import { P, setSetting, type PrompterSettings } from '../settings';
+import { wouldReload } from '../stage-keys';
+import { endOwnTake, flagLine, ratingBox, rollOrCut, type Rating } from '../takes';
+import { askVoice, earFor, voiceAgreed, voiceSupported } from '../voice/voice';
+import type { FarScreen, FarState } from './far-screen';
+import { lineList } from './line-list';
+import './remote.css';
+
+export interface Remote {
+  readonly logId: string;
+  readonly screen: FarScreen;
+  /** Shows what the far screen reports. */
+  state(state: FarState): void;
+  /** Acts on a key that was pressed on the far screen. */
+  key(key: string): void;
+  /** Says why the far screen is gone. */
+  lost(sentence: string): void;
+  /** @param keep whether the far screen stays open */
+  close(keep?: boolean): void;
+}
+
+const TIMECODE_MS = 250;
+
+/** At most one remote is open. */
+let opened: Remote | null = null;
+export const openedRemote = (): Remote | null => opened;
+
+export function openRemote(logId: string, screen: FarScreen): Remote {
+  opened?.close(true);
+  const { name } = screen;
+  const restoreFocus = rememberFocus();
+  let far: FarState | null = null;
+  /** The settings of the far screen, with the changes that it hasn't reported back yet. */
+  let prefs: Partial<PrompterSettings> = {};
+  let rate: ((rating: Rating) => void) | undefined;
+  let closeSettings: (() => void) | undefined;
+
+  // ---- Parts ----
+
+  const help = window.huvoHelp;
+  const { top, bottom, ...bar } = bars({
+    act,
+    toggleControls: openSettings,
+    help: help && (() => help()),
+    voice: voiceSupported(),
+    labels: {
+      close: 'Close the remote',
+      help: 'Tutorial for the remote',
+      settings: `Settings of the prompter on ${name}`,
+      settingsTip: 'Its settings',
+      voice: 'Voice-follow, listening on this device',
+    },
+  });
+  bottom.classList.add('pr-rpad');
+  const status = h('span', null, `Waiting for the prompter on ${name}…`);
+  // Screen readers would read out every second.
+  const timeLeft = h('span', { 'aria-hidden': true });
+  const list = lineList(line => screen.send('goto', line));
+  const rating = h('div', { class: 'pr-rate', role: 'group', 'aria-label': 'Rate the take', hidden: true });
+  const root = h(
+    'div',
+    {
+      class: 'prompter pr-remote',
+      role: 'dialog',
+      'aria-modal': true,
+      'aria-label': 'Prompter remote',
+      tabIndex: -1,
+    },
+    top,
+    h('p', { class: 'pr-rstatus', role: 'status' }, status, timeLeft),
+    bottom,
+    list.el,
+    rating,
+  );
+  const ear = earFor(
+    list.lines,
+    (id, frac) => screen.send('aim', { id, frac }),
+    sentence => {
+      setSetting('voice', false);
+      screen.send('follow', false);
+      draw();
+      setText(status, sentence);
+      setText(timeLeft, '');
+    },
+  );
+
+  // ---- Showing ----
+
+  function draw(): void {
+    const log = byId('logs', logId);
+    if (!log) return close();
+    const take = openTake(logId);
+    const idle = { playing: false, counting: false, follow: false, end: false, left: 0 };
+    bar.paint({
+      ...(far ?? { ...idle, line: undefined, wpm: P.wpm, size: P.size }),
+      title: 'Remote',
+      about: name,
+      take,
+      voice: P.voice,
+    });
+    if (far) {
+      const running = far.counting ? 'counting down' : far.playing ? 'running' : 'paused';
+      setText(
+        status,
+        dotted(take && `● REC take ${take.number}`, running, ear.listening() && '🎙 listening here'),
+      );
+    }
+    setText(timeLeft, far ? ` · ${clock(far.left)} left` : '');
+    list.update(log.script, focusOf(log), prefs.dirs ?? P.dirs);
+    list.light(far?.line, !!far?.playing);
+  }
+
+  function showTimecode(): void {
+    const log = byId('logs', logId);
+    bar.showTimecode((log && nowTc(log)) ?? 'no timecode');
+  }
+
+  // ---- Actions ----
+
+  /** The far screen's line, or the first one while it isn't known. */
+  const place = (): number =>
+    Math.max(
+      0,
+      list.lines().findIndex(({ id }) => id === far?.line),
+    );
+
+  function act(...[action, argument]: Parameters<Act>): void {
+    switch (action) {
+      case 'roll': {
+        const done = rollOrCut(logId, list.lines(), place(), screen.send);
+        if ('rolled' in done) rating.hidden = true;
+        else if (done.cut) rate = ratingBox(rating, logId, done.cut);
+        draw();
+        break;
+      }
+      case 'flag':
+        flagLine(logId, list.lines(), place());
+        break;
+      case 'good':
+      case 'ng':
+        if (!rating.hidden) rate?.(action);
+        break;
+      case 'voice':
+        if (voiceSupported()) setVoice(!P.voice);
+        break;
+      case 'close':
+        close();
+        break;
+      default:
+        screen.send(action, argument);
+    }
+  }
+
+  function setVoice(on: boolean): void {
+    if (on && !voiceAgreed()) return askVoice(() => setVoice(true));
+    setSetting('voice', on);
+    screen.send('follow', on);
+    if (far) ear.check(far);
+    draw();
+    giveBackFocus(root);
+  }
+
+  function openSettings(): void {
+    const panel = settingsPanel(logId, draw, {
+      get: () => ({ ...P, ...prefs }),
+      set(key, value) {
+        prefs = { ...prefs, [key]: value };
+        screen.send('set', { key, value });
+      },
+      goto: line => screen.send('goto', line),
+      replace() {
+        closeSettings?.();
+        void importScript(byId('logs', logId) ?? null, null, { view: 'prompter' });
+      },
+    });
+    ({ close: closeSettings } = sheet(`Settings on ${name}`, panel));
+  }
+
+  function onKey(event: KeyboardEvent): void {
+    if (!keyFor(event, root)) return;
+    if (event.key === 'Tab') return trapTab(event, root);
+    if (!promptKey(event, act) && !wouldReload(event)) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  }
+
+  // ---- Opening and closing ----
+
+  const ended = new AbortController();
+
+  function close(keep = false): void {
+    if (!root.isConnected) return;
+    root.remove();
+    ended.abort();
+    unsubscribe();
+    clearInterval(ticking);
+    ear.stop();
+    closeSettings?.();
+    opened = null;
+    if (!keep) {
+      endOwnTake(logId);
+      screen.closeScreen();
+    }
+    screen.done?.();
+    settleApp();
+    restoreFocus();
+  }
+
+  const remote: Remote = {
+    logId,
+    screen,
+    state(state) {
+      far = state;
+      ({ prefs } = state);
+      if (state.line) lastLine.set(logId, state.line);
+      if (P.voice && voiceSupported() && voiceAgreed() && !state.follow) screen.send('follow', true);
+      ear.check(state);
+      draw();
+    },
+    key: key => void promptKey(new KeyboardEvent('keydown', { key }), act),
+    lost(sentence) {
+      ear.stop();
+      far = null;
+      prefs = {};
+      setText(status, sentence);
+      draw();
+    },
+    close,
+  };
+
+  window.huvoMenu?.close();
+  window.huvoSearch?.close();
+  document.body.append(root);
+  opened = remote;
+  settleApp();
+  addEventListener('keydown', onKey, { capture: true, signal: ended.signal });
+  giveBackFocusAfterClicks(root);
+  const unsubscribe = subscribe(draw);
+  const ticking = setInterval(showTimecode, TIMECODE_MS);
+  showTimecode();
+  draw();
+  root.focus({ preventScroll: true });
+  return remote;
+}

@@ -1,0 +1,167 @@
+/** Shows the prompter on the linked device or in a window on a second screen. This window becomes its remote. */
+import { byId, subscribe } from '../../core/store/database';
+import { covered } from '../../core/ui/cover';
+import { toast } from '../../core/ui/messages';
+import { link, onChange, send, type Message } from '../../tcnotes/link/connection';
+import { focusOf, lastLine } from '../log';
+import { openedPrompter, openPrompter } from '../overlay/overlay';
+import type { StageCommand } from '../stage/stage';
+import { CHANNEL, type FromWindow, type ToWindow } from '../window/channel';
+import { readState } from './far-screen';
+import { openedRemote, openRemote, type Remote } from './remote';
+
+export const peerName = (): string => link.peer?.name || 'the linked device';
+
+// ---- On the linked device ----
+
+export function promptOnPeer(log: string): void {
+  if (link.status !== 'connected') return toast('Link the devices first: 🔗 Link device.');
+  send({ t: 'pr-open', log, from: lastLine.get(log) });
+  openRemote(log, {
+    kind: 'link',
+    name: peerName(),
+    send: (cmd, arg) => void send({ t: 'pr-cmd', log, cmd, arg }),
+    closeScreen: () => void send({ t: 'pr-close', log }),
+  });
+}
+
+/** The remote of a log's prompter on the linked device, if it is open here. */
+function linkRemote(log: unknown): Remote | null {
+  const remote = openedRemote();
+  return remote?.screen.kind === 'link' && remote.logId === log ? remote : null;
+}
+
+onChange(({ status }) => {
+  const remote = openedRemote();
+  if (status !== 'connected' && remote?.screen.kind === 'link')
+    remote.lost('The link to the other device was lost. Link them again to carry on.');
+});
+
+const TRY_EVERY_MS = 200;
+const MOST_WAITS = 25;
+
+/** Set while a prompter that the linked device has asked for waits for its script. */
+let awaited: { log: string; timer: number } | null = null;
+
+function stopWaiting(): void {
+  clearTimeout(awaited?.timer);
+  awaited = null;
+}
+
+function openFor(log: string, from: string | undefined, waits = 0): void {
+  stopWaiting();
+  // Behind the lock screen, the prompter would take the focus.
+  if (!covered()) openPrompter(log, { from, controls: false });
+  if (openedPrompter()) return;
+  if (waits === MOST_WAITS) return void send({ t: 'pr-closed', log, why: 'no script' });
+  awaited = { log, timer: window.setTimeout(openFor, TRY_EVERY_MS, log, from, waits + 1) };
+}
+
+/** Handles the linked device's messages about the prompter. Their fields are unchecked. */
+export function fromLink({ t, log, ...message }: Message): void {
+  if (typeof log !== 'string') return;
+  const open = openedPrompter();
+  const shown = open?.logId === log ? open : null;
+  switch (t) {
+    case 'pr-open':
+      if (shown) return;
+      open?.close();
+      openFor(log, typeof message.from === 'string' ? message.from : undefined);
+      break;
+    case 'pr-cmd':
+      shown?.cmd(message.cmd as StageCommand, message.arg);
+      break;
+    case 'pr-close':
+      if (awaited?.log === log) stopWaiting();
+      shown?.close();
+      break;
+    case 'pr-state': {
+      const state = readState(message.s);
+      if (state) linkRemote(log)?.state(state);
+      break;
+    }
+    case 'pr-closed': {
+      const remote = linkRemote(log);
+      remote?.lost(
+        message.why === 'no script'
+          ? `${remote.screen.name} has no copy of this script yet. Open this log there, then try again.`
+          : `The prompter on ${remote.screen.name} was closed.`,
+      );
+    }
+  }
+}
+
+// ---- In a window ----
+
+/** How long the channel stays open, so that its last command arrives. */
+const LINGER_MS = 300;
+
+export function promptInWindow(logId: string): void {
+  const page = window.open('prompter.html', 'zarn-prompter', 'popup=yes,width=1024,height=640');
+  if (!page) return toast('The window was blocked. Allow pop-ups for Zarn, then try again.');
+  void placeOnOtherScreen(page);
+
+  const channel = new BroadcastChannel(CHANNEL);
+  const ended = new AbortController();
+  const post = (message: ToWindow): void => channel.postMessage(message);
+  let up = false;
+  function show(t: 'load' | 'update'): void {
+    const log = byId('logs', logId);
+    if (!up || !log?.script) return;
+    const shown = { script: log.script, focus: focusOf(log) };
+    post(t === 'load' ? { t, ...shown, from: lastLine.get(logId) } : { t, ...shown });
+  }
+  const unsubscribe = subscribe(() => show('update'));
+
+  const remote = openRemote(logId, {
+    kind: 'window',
+    name: 'the second screen',
+    send: (cmd, arg) => post({ t: 'cmd', cmd, arg }),
+    closeScreen() {
+      post({ t: 'close' });
+      page.close();
+    },
+    done() {
+      unsubscribe();
+      // A newer remote may be loading its own script into the same window.
+      ended.abort();
+      setTimeout(() => channel.close(), LINGER_MS);
+    },
+  });
+  const onMessage = ({ data }: MessageEvent<FromWindow>): void => {
+    if (data.t === 'ready') {
+      up = true;
+      show('load');
+    } else if (data.t === 'state') remote.state(data.s);
+    else if (data.t === 'key') remote.key(data.key);
+    else if (data.t === 'closed') {
+      up = false;
+      remote.lost('The prompter window was closed.');
+    }
+  };
+  channel.addEventListener('message', onMessage, { signal: ended.signal });
+}
+
+interface PlacedScreen {
+  availLeft: number;
+  availTop: number;
+  availWidth: number;
+  availHeight: number;
+}
+/** Only Chromium has it, and it may ask for permission. */
+interface WithScreens {
+  getScreenDetails?: () => Promise<{ screens: PlacedScreen[]; currentScreen: PlacedScreen }>;
+}
+
+/** Moves a window to another screen, if there is one. Otherwise the user can drag it there. */
+export async function placeOnOtherScreen(page: Window): Promise<void> {
+  try {
+    const details = await (window as WithScreens).getScreenDetails?.();
+    const other = details?.screens.find(screen => screen !== details.currentScreen);
+    if (!other) return;
+    page.moveTo(other.availLeft, other.availTop);
+    page.resizeTo(other.availWidth, other.availHeight);
+  } catch {
+    // The permission was refused, or the window is gone.
+  }
+}

@@ -1,0 +1,101 @@
+/** Lists as people keep them, in several languages. Each shows a layout or a wording that was once misread. */
+import { expect, test } from 'vitest';
+import { readTableText } from '../../../formats/table-file';
+import { buildItems } from './build-items';
+import { guessColumns } from './guess-columns';
+import type { IncomingItem } from './incoming';
+import { layout } from './layout';
+
+const summary = ({ name, qty = 1, ...item }: IncomingItem): string =>
+  [`${qty} ${name}`, item.category, item.serial, item.value, item.location, item.purchased, item.notes]
+    .map(value => value ?? '')
+    .join('|')
+    .replace(/\|+$/, '');
+
+test.each<[rule: string, list: string[], items: string[]]>([
+  [
+    'a hire quote: rates and their totals are no values, and stock numbers no serial numbers',
+    [
+      'Northlight Hire;;;;;',
+      'Stock No;Item;Qty;Day Rate;Line Total;Replacement',
+      'CAMERA;;;;;',
+      '4410021;Alexa Mini;1;£450.00;£1,350.00;£48,500.00',
+      '4410030;Battery;8;£12.00;£288.00;£640.00',
+      ';;;Subtotal;£1,638.00;',
+    ],
+    ['1 Alexa Mini|Camera||48500', '8 Battery|Camera||640'],
+  ],
+  [
+    'control numbers are no prices, and calibration dates no purchases',
+    [
+      'Ctrl;Description;Loc;Cal due',
+      '21503487;Light meter;Lab 3;2031-05-01',
+      '21503490;Tripod;Lab 4;2031-05-01',
+    ],
+    ['1 Light meter||||Lab 3||Cal due: 2031-05-01', '1 Tripod||||Lab 4||Cal due: 2031-05-01'],
+  ],
+  [
+    'an insurer’s numbered items, in groups written beside the names',
+    [
+      'Item\tDescription\tSerial No\tSum Insured',
+      '\tLIGHTING & GRIP\t\t',
+      '1\tSkyPanel\tS30C-17722\t4,200',
+      '2\tC-stand\t\t1,260',
+      '\tSOUND\t\t',
+      '3\tMixPre\tDE0619\t895',
+    ],
+    ['1 SkyPanel||S30C-17722|4200', '1 C-stand|||1260', '1 MixPre|Audio|DE0619|895'],
+  ],
+  [
+    'two heading rows, below a title',
+    [
+      'Institut für Medien;;;;;;',
+      ';Gerät;;Standort;;Anschaffung;',
+      'Invent.Nr.;Bezeichnung;Seriennummer;Gebäude;Raum;Datum;Preis',
+      '2019000412;Kamera;0114522;Haus 2;204;11.03.2021;4.599,00',
+      '2019000413;Stativ;;Haus 1;Studio;25.08.2018;849,00',
+    ],
+    ['1 Kamera||0114522|4599|Haus 2, Raum 204|2021-03-11', '1 Stativ|||849|Haus 1, Studio|2018-08-25'],
+  ],
+  [
+    'a wide export with unknown headings below lines about the report',
+    [
+      'Prepared by,M. Ortiz,,,,,,,,',
+      'Barcode,Short Desc,Mfr,Mdl,Ser No,Fund,Func,Rm,Unit Cost,Date Purchased',
+      '300418822,Camcorder,Canon,XA55,5430012,199,11,214,2199.00,08/19/2021',
+      '300418830,Switcher,Roland,V-8HD,Z9M0412,199,11,AUD,2695.00,08/19/2021',
+    ],
+    [
+      '1 Canon XA55 Camcorder||5430012|2199|214|2021-08-19',
+      '1 Roland V-8HD Switcher||Z9M0412|2695|AUD|2021-08-19',
+    ],
+  ],
+  [
+    'shelves are places, and a column “Purchased ($)” holds prices',
+    ['Articolo;Scaffale;Ripiano;Purchased ($)', 'Diffusore;12;A;1290', 'Mixer;3;B;2390'],
+    ['1 Diffusore|||1290|Scaffale 12, Ripiano A', '1 Mixer|||2390|Scaffale 3, Ripiano B'],
+  ],
+  [
+    'merged cells, copied from a spreadsheet',
+    ['Category\tItem\tWhere', 'Camera\tFX6\tVan', '\tFX3\t', 'Audio\tMKH 50\tOffice', '\tBoom\t'],
+    ['1 FX6|Camera|||Van', '1 FX3|Camera|||Van', '1 MKH 50|Audio|||Office', '1 Boom|Audio|||Office'],
+  ],
+  [
+    'a note with a title, group words and counts',
+    [
+      'Kit for Wales',
+      '',
+      'Sound',
+      'Zoom F6',
+      '3 lav mics',
+      'Licht',
+      'N° 08 Stative',
+      'Batteries: 8x NP-F970',
+    ],
+    ['1 Zoom F6|Audio', '3 lav mics|Audio', '8 Stative|Lighting', '8 Batteries: NP-F970|Lighting'],
+  ],
+])('%s', async (_, list, items) => {
+  const { sheets } = await readTableText(list.join('\n'));
+  const table = layout(sheets[0]!.rows);
+  expect(buildItems(table, guessColumns(table)).items.map(summary)).toEqual(items);
+});

@@ -1,0 +1,53 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { button, find, press, texts, toasts, topSheet, until } from '../../../test/dom';
+import { fakeCamera } from '../../qr/fixtures/camera';
+import { drawCode } from '../../qr/fixtures/read-code';
+import { qrSvg } from '../../qr/svg';
+import '../../styles.css';
+import { link, unlink } from './connection';
+import { openLink } from './sheet';
+
+async function showToCamera(text: string): Promise<ReturnType<typeof fakeCamera>> {
+  const camera = fakeCamera(await drawCode(await qrSvg(text), 400, 640, 480));
+  camera.allow();
+  return camera;
+}
+
+afterEach(async () => {
+  await press('Close', topSheet());
+  unlink();
+  vi.restoreAllMocks();
+  for (const toast of document.querySelectorAll('.toast')) toast.remove();
+});
+
+test('after a wrong code, the camera is off, and either device can go on', async () => {
+  openLink();
+  const first = await showToCamera('https://a.example');
+  await press('Scan a code');
+  await until(() => toasts().includes('That is not a Zarn link code'));
+  expect(first.isOn()).toBe(false);
+  expect(texts('.link-state')).toEqual(['Scan the code shown on the first device.']);
+
+  await press('Show a code');
+  await until(() => link.status === 'offering' && texts('.link-text').length);
+  expect(button('Show a code').query()).toBeNull();
+  const second = await showToCamera(find('.link-text').textContent);
+  await press('Next: scan the reply');
+  await until(() => toasts().some(words => words.startsWith('That is a first-device code.')));
+  expect(second.isOn()).toBe(false);
+  expect(texts('.link-state')).toEqual(['Step 2 of 2: scan the reply code the other device is showing.']);
+  const third = await showToCamera('x');
+  await press('Next: scan the reply');
+  await until(third.isOn);
+});
+
+test('a link that was not finished can be started again', async () => {
+  openLink();
+  await press('Show a code');
+  await until(() => link.status === 'offering');
+  await press('Close', topSheet());
+  openLink();
+  expect(texts('.link-again')).toEqual(['The link started earlier was not finished. Start again:']);
+  await press('Scan a code');
+  expect([link.status, texts('.link-again')]).toEqual(['idle', []]);
+});
