@@ -13,6 +13,7 @@ import type { Booking, Database } from '../../core/store/model';
 import { HOME, loadDevices, SERVICE_IDS, useZone, type Device, type World } from '../fixtures/world';
 import { localDateTime } from '../moments';
 import type { ServiceId } from './links';
+import { partsUnlike } from './parts';
 
 // The seed is fixed, so every test run plays the same histories. Set RUNS=5000 to try more.
 const { RUNS } = process.env;
@@ -83,6 +84,8 @@ class Expectations {
   readonly bookings = new Map<string, Fields>();
   /** A booking's id for all of it, or the id and a part. */
   readonly conflicts = new Set<string>();
+  /** Who last edited each part in the app, and the booking's timestamp then. */
+  readonly lastEdits = new Map<string, { device: Device; updatedAt: number }>();
 
   /** Null fields delete the booking. */
   record(id: string, fields: Fields | null, isCurrent: (part: Part) => boolean): void {
@@ -110,7 +113,8 @@ class Expectations {
   }
 }
 
-function editInApp(device: Device, { id, pick }: Step, expected: Expectations): void {
+function editInApp(world: World, { id, onB, pick }: Step, expected: Expectations): void {
+  const device = onB ? world.b : world.a;
   if (!device.booking(id)) return;
   const day = addDays(FIRST_DAY, pick % 3);
   const fields = pickOf<Partial<Booking>>(
@@ -126,11 +130,20 @@ function editInApp(device: Device, { id, pick }: Step, expected: Expectations): 
     ],
     pick,
   );
+  const parts = PART_NAMES.filter(part => PARTS[part].some(name => name in fields));
+  // If only the calendar has passed on the last edit, the devices' clocks decide later, and they can be an hour apart.
+  const heldAt = device.booking(id)?.updatedAt ?? 0;
+  for (const name of parts.map(part => `${id}/${part}`)) {
+    const last = expected.lastEdits.get(name);
+    if (last && last.device !== device && last.updatedAt > heldAt) expected.conflicts.add(name);
+  }
   expected.recordOn(device, id, fields);
   device.edit(id, fields);
+  const { updatedAt = 0 } = device.booking(id) ?? {};
+  for (const part of parts) expected.lastEdits.set(`${id}/${part}`, { device, updatedAt });
 }
 
-function editInCalendar({ calendar }: World, { id, pick }: Step, expected: Expectations): void {
+function editInCalendar({ a, b, calendar }: World, { id, pick }: Step, expected: Expectations): void {
   const [event, twin] = calendar.events.filter(({ key }) => key === id);
   if (!event || twin) return;
   const fields = pickOf<Fields>(
@@ -147,8 +160,20 @@ function editInCalendar({ calendar }: World, { id, pick }: Step, expected: Expec
           JSON.stringify(timesFor(latest, zone)) === JSON.stringify({ start: event.start, end: event.end }),
       }
     : {};
+  const [listed, after] = [
+    { ...event, allDay: typeof event.start === 'string' },
+    { ...latest, ...fields },
+  ];
+  const edited: string[] = partsUnlike(listed, event.sent ?? '');
+  const isHeld = (value: Fields | undefined, part: Part): boolean =>
+    [a, b].some(device => valueOf(device.booking(id), part) === valueOf(value, part));
+  // If a device has pulled the last edit but failed to send it back, another device can't tell it from one in the app.
+  const isHalfPulled = (part: Part): boolean => edited.includes(part) && isHeld(latest, part);
+  // An edit that is undone in the calendar can come back from a device that has pulled it but not uploaded it.
+  const isUndo = (part: Part): boolean =>
+    isHeld(after, part) && valueOf(latest, part) !== valueOf(after, part);
   // An edit in the calendar never brings a deleted booking back.
-  if (latest) expected.record(id, fields, part => !!shows[part]);
+  if (latest) expected.record(id, fields, part => !!shows[part] && !isHalfPulled(part) && !isUndo(part));
   const { title = event.title, address: location = event.location, date } = fields;
   calendar.edit(event, { title, location, ...(date && timesFor(fields, zone)) });
 }
@@ -162,7 +187,7 @@ async function play(world: World, action: Step, expected: Expectations): Promise
   let requests = 0;
   const isPicked = (): boolean => requests++ === pick % REQUESTS;
   useZone(device.zone);
-  if (kind === 'edit') editInApp(device, action, expected);
+  if (kind === 'edit') editInApp(world, action, expected);
   else if (kind === 'calendar edit') editInCalendar(world, action, expected);
   else if (kind === 'upload') await device.sync();
   else if (kind === 'run') await device.run();
@@ -181,14 +206,18 @@ async function play(world: World, action: Step, expected: Expectations): Promise
   } else if (kind === 'restore') {
     const backup = JSON.parse(backups.get(device) ?? 'null') as Database | null;
     if (!backup) return;
+    // A restore counts as a change of every field, so it conflicts with any edit that the other device hasn't shared.
+    const syncStorage = async (): Promise<void> => {
+      for (const each of [a, b, a]) await each.sync();
+    };
+    await syncStorage();
     for (const each of IDS) {
       const booking = backup.bookings.find(({ id: other }) => other === each);
       const fields = Object.values(PARTS).flatMap(names => names.map(name => [name, booking?.[name]]));
       expected.recordOn(device, each, booking ? (Object.fromEntries(fields) as Fields) : null);
     }
     device.replaceAll(backup);
-    // The app uploads a change within seconds.
-    await device.sync();
+    await syncStorage();
   } else if (kind === 'delete event') {
     const event = calendar.events.find(({ key }) => key === id);
     // Deleting an event also discards any edit to it that no device has pulled yet.

@@ -11,13 +11,15 @@ import type { ListedEvent } from '../services/service';
 export const PARTS = ['title', 'times', 'place'] as const;
 export type EventPart = (typeof PARTS)[number];
 
-const marksOf = ({ title, allDay, start, end, location }: CalendarEvent | ListedEvent): string[] => {
+type Content = Pick<CalendarEvent | ListedEvent, 'title' | 'allDay' | 'start' | 'end' | 'location'>;
+
+const marksOf = ({ title, allDay, start, end, location }: Content): string[] => {
   const times = [start, end].map(when => (allDay || typeof when === 'number' ? when : Date.parse(when)));
   return [words(title), times.join('/'), words(location)].map(shortHash);
 };
 
 /** Returns the text that an event carries when it is sent. */
-export const versionOf = (event: CalendarEvent | ListedEvent, updatedAt = 0): string =>
+export const versionOf = (event: Content, updatedAt = 0): string =>
   [...marksOf(event), updatedAt.toString(36)].join('.');
 
 /** Whether the event was sent from a newer version of the booking than this device has. */
@@ -32,7 +34,7 @@ export const isAsSent = (listed: ListedEvent): boolean =>
  * Returns the parts of an event that are as in none of the versions.
  * @param event in the time zone of the versions
  */
-export function partsUnlike(event: CalendarEvent | ListedEvent, ...versions: string[]): EventPart[] {
+export function partsUnlike(event: Content, ...versions: string[]): EventPart[] {
   const [marks, others] = [marksOf(event), versions.map(version => version.split('.'))];
   return PARTS.filter((_, at) => others.every(other => other[at] !== marks[at]));
 }

@@ -60,10 +60,11 @@ export function planPull(matches: Map<string, Match>, map: EventMap, zones: Zone
  * Returns the parts that were changed in the app since the event was sent, or an edit was pulled. There the app wins.
  * @param sent the version that the event carries
  */
-function partsChangedHere(event: CalendarEvent, sent: string, { pulled }: CalendarEntry): EventPart[] {
-  // Another device has sent a change that hasn't reached this one by way of the linked storage.
-  if (isNewer(sent, event)) return [];
-  return partsUnlike(event, sent, ...(pulled?.[0] === sent ? [pulled[1]] : []));
+function partsChangedHere(event: CalendarEvent, sent: string, entry: CalendarEntry): EventPart[] {
+  // Another device has sent a change that hasn't reached this one by way of the linked storage. Only the version that
+  // this device knows tells what has changed here.
+  if (isNewer(sent, event)) return entry.sent ? partsUnlike(event, entry.sent) : [];
+  return partsUnlike(event, sent, ...(entry.pulled?.[0] === sent ? [entry.pulled[1]] : []));
 }
 
 export function applyPull({ edits, looks }: Pull, map: EventMap): void {

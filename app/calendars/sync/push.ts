@@ -112,7 +112,7 @@ async function sendEvent(event: CalendarEvent, push: Push): Promise<void> {
     id = await service.create(calendarId, sent, tag);
     rememberCreated(id);
   }
-  map.set(event.id, { id, hash: hashOf(sent), zone, day: startDayOf(event) }, Date.now());
+  map.set(event.id, { id, hash: hashOf(sent), ...tag, day: startDayOf(event) }, Date.now());
 }
 
 /** @param keepUnlisted keep the map entries of events that are no longer in the calendar */

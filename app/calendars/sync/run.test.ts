@@ -387,27 +387,28 @@ describe.each(['google', 'microsoft'] as const)('%s over a bad connection', serv
 
   test('a run goes on by itself after a rate limit, and ends at once if the calendar is disconnected', async () => {
     const { a, calendar, network } = await inStep(service);
-    const waits = vi.spyOn(globalThis, 'setTimeout').mockImplementation((step: () => void) => {
-      setImmediate(step);
-      return 0 as unknown as NodeJS.Timeout;
+    const { setTimeout: later } = globalThis;
+    const onWait = vi.fn();
+    vi.stubGlobal('setTimeout', (step: () => void, ms?: number) => {
+      if (ms === 1000) onWait();
+      return later(step, ms === 1000 ? 0 : ms);
     });
-    onTestFinished(() => waits.mockRestore());
+    onTestFinished(() => void vi.stubGlobal('setTimeout', later));
     let limited = 3;
     network.fault = ({ method }) => (method === 'PATCH' && limited-- > 0 ? 429 : undefined);
     a.edit('b1', { title: 'Launch' });
     await a.run();
-    expect([calendar.only('b1').title, a.state.status, waits.mock.calls.length]).toEqual(['Launch', 'ok', 7]);
+    expect([calendar.only('b1').title, a.state.status, onWait.mock.calls.length]).toEqual([
+      'Launch',
+      'ok',
+      7,
+    ]);
 
     network.fault = ({ method }) => (method === 'PATCH' ? 429 : undefined);
     a.edit('b1', { title: 'Premiere' });
-    const run = a.syncCalendar();
-    waits.mockImplementationOnce((step: () => void) => {
-      a.disconnectCalendar();
-      setImmediate(step);
-      return 0 as unknown as NodeJS.Timeout;
-    });
-    await run;
-    expect([a.state.status, waits.mock.calls.length]).toEqual(['idle', 8]);
+    onWait.mockImplementationOnce(() => a.disconnectCalendar());
+    await a.syncCalendar();
+    expect([a.state.status, onWait.mock.calls.length]).toEqual(['idle', 8]);
   });
 
   test('a description is cut to what the calendar takes', async () => {

@@ -572,8 +572,9 @@ export interface CalendarEntry {
   readonly id?: string;
   /** The hash of the event as last sent to the calendar. Empty while the calendar's copy is unknown. */
   readonly hash?: string;
-  /** The IANA time zone of the device that sent the event. Older versions of the app didn't store it. */
+  /** The time zone and the version that the event was last sent with. Older versions of the app didn't store them. */
   readonly zone?: string;
+  readonly sent?: string;
   /** A timestamp that decides which version of this entry wins a merge. */
   readonly at?: number;
   /** The local date on which the event starts. */

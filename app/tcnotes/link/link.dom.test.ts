@@ -55,7 +55,8 @@ const put = ({ store, state }: Device, openId: string | null, ...logs: TimecodeL
   state.switchLog(openId, 'notes');
 };
 const logOf = ({ store }: Device, id = 'l'): TimecodeLog => store.byId('logs', id) as TimecodeLog;
-const newScript = (text: string) => buildScript(text, [{ text }, { text: `${text} 2` }]);
+/** Scripts that are made in the same millisecond would count as one version. */
+const newScript = (text: string) => ({ ...buildScript(text, [{ text }, { text: `${text} 2` }]), rev: text });
 /** The order of notes has no meaning. */
 const content = (on: Device): string => {
   const log = logOf(on);
