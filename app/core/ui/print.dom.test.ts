@@ -21,6 +21,8 @@ test('one element is printed alone, and the page is back once that ended, or 90 
   expect(print).not.toHaveBeenCalled();
   await vi.advanceTimersByTimeAsync(60);
   expect(print).toHaveBeenCalledOnce();
+  // After the dialog, it waits for what other windows did meanwhile.
+  await vi.advanceTimersByTimeAsync(10);
   expect(await opened).toBe(true);
   expect(printing()).toEqual([true, 'Call sheet']);
   dispatchEvent(new Event('afterprint'));
