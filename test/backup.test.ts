@@ -169,6 +169,8 @@ test('while a change is not saved, the menu says so and leaving asks first', asy
     await page.getByRole('button', { name: '+ Add' }).click();
     await page.getByLabel('Type of cover').fill('Liability');
     await page.getByLabel('Provider / broker').fill('Lloyd');
+    // More than the room that the encrypted copy gives up.
+    await page.getByLabel('Notes / exclusions').fill('n'.repeat(20_000));
     await page.getByRole('button', { name: 'Save', exact: true }).click();
   };
   await addPolicy();
