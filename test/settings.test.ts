@@ -15,8 +15,7 @@ test.each([
   await page.getByLabel('Full name').pressSequentially('Ana Ferreira');
   const bookings = page.getByRole('tab', { name: 'Bookings' });
   const { x, y, width, height } = (await bookings.boundingBox())!;
-  // Only the edge of the next card is visible below the front card.
-  const [left, top] = [x + width / 2, y + height - 3];
+  const [left, top] = [x + width / 2, y + height / 2];
   if (viewport === PHONE) await page.touchscreen.tap(left, top);
   else {
     // Press slowly, so that the save and its re-render happen during the press.
