@@ -30,7 +30,7 @@ export interface SignIn {
   again?: () => Promise<unknown>;
   /** Completes a sign-in that left the page. Returns true if one has come back and the service is to be linked. */
   finish?: () => Promise<boolean>;
-  /** The service tells who is signed in. */
+  /** Whether the service reports the signed-in account, so that the panel can show it. */
   namesAccount?: true;
   /** The held sign-in was made with a developer's own app, which keeps its copy in a folder of its own. */
   usesOwnApp?: () => boolean;

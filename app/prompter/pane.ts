@@ -22,7 +22,7 @@ const MOST_TAKES = 40;
 
 export function prompterPane(log: TimecodeLog): HTMLElement {
   const { id, script } = log;
-  // Another window may have changed them.
+  // Another window may have changed the prompter's settings.
   reload();
   const replace = (): void => void importScript(byId('logs', id) ?? null, null, { view: 'prompter' });
   if (!script?.paras.length) {

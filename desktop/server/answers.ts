@@ -1,4 +1,4 @@
-/** The short answers of the local server. */
+/** Refusals, error sentences and small pages that the desktop shell's local server sends. */
 import type { ServerResponse } from 'node:http';
 
 const ESCAPES: Record<string, string> = {

@@ -17,7 +17,7 @@ import { ALL_LISTS, LISTS, SETTING_NAMES, SETTINGS } from './schema';
 /** How long deletion marks are kept. A device that was off for most of a year must not bring deleted records back. */
 export const MARKS_KEPT = 3 * 365 * 86_400_000;
 
-/** How long the time of a field's last change is kept. Of longer offline work, a merge takes whole records. */
+/** How long a record remembers when each field changed. After a longer time offline, records merge as a whole. */
 export const FIELD_TIMES_KEPT = 92 * 86_400_000;
 
 type Loose = Record<string, unknown>;

@@ -21,7 +21,7 @@ import { labelIn, lineSum, ON_OFF, type Change, type Kit } from './kit';
 export interface Twirl {
   id: string;
   title: string;
-  /** Sums up the settings inside. */
+  /** The current settings in a few words, shown while the section is closed. */
   summary: string;
   content: Child;
 }

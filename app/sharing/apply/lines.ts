@@ -139,7 +139,7 @@ export const mergeDeliverables = (
 
 interface Incoming<T, Field extends string> {
   incoming: readonly Values<Field>[];
-  /** What recognises a line of an earlier link, as for `pairUp`. */
+  /** Functions that return a line's identity. Lines with an equal one are the same line, as in `pairUp`. */
   keys: readonly ((values: Values<Field>) => string)[];
   /**
    * Builds the line to store.

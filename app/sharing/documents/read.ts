@@ -73,7 +73,7 @@ async function unpackFirst(readings: string[]): Promise<unknown> {
  * words after it can be the sender's ("…#1.abc Thanks"), so shorter readings follow. Throws `SharedError` if there is none.
  */
 function packedIn(text: string | null | undefined, { scanned = false }: ReadOptions = {}): string[] {
-  // An empty line ends a link.
+  // Mail programs wrap a long link over several lines, but never put an empty line into it.
   const paragraphs = (text ?? '').split(/\n\s*\n/).map(lines => lines.trim());
   if (paragraphs.join('').replace(/\s+/g, '').length > LINK_MAX) throw new SharedError('big');
   const [, packed] = paragraphs.flatMap(link => [...link.matchAll(PACKED)]).at(-1) ?? [];
