@@ -16,6 +16,7 @@ import { notice } from '../lock/erase';
 import { ensurePin, gate } from '../lock/gate';
 import { init as initLock } from '../lock/lifecycle';
 import { initLockButton } from '../lock/lock-button';
+import { watchBack } from './back';
 import { watchErrors } from './errors';
 import { startHost } from './host';
 import { initInstall } from './install';
@@ -97,6 +98,7 @@ async function start(): Promise<void> {
   initClockBar(element('clockbar'));
   startHost({ page: element('page'), bar: element('rolodex'), sections: SECTIONS, onNotice: paintCloud });
   paintCloud();
+  watchBack();
   startFolders();
   keepData();
 }
