@@ -25,7 +25,7 @@ test('Back closes a sheet and then climbs from the tool to the month, before it 
     void question.dismiss();
   });
   await page.goBack();
-  await expect.poll(() => questions).toEqual(['Close this? What was typed in it isn’t saved.']);
+  await expect.poll(() => questions).toEqual(['Close this form? What you typed in it isn’t saved yet.']);
   expect(await sheet.getByLabel('Project').inputValue()).toBe('Harbour film');
   await expect.poll(level).toBe(3);
   page.once('dialog', question => void question.accept());

@@ -8,7 +8,7 @@
 import { here } from '../bookings/navigation';
 import { covered } from '../core/ui/cover';
 import '../core/ui/hooks';
-import { ask } from '../core/ui/messages';
+import { leaveSheet } from '../core/ui/sheet';
 
 const OVERLAYS = '.sheet-back, .prompter, .ar-view, .tour';
 const BACK = '#page .page-head .back-btn';
@@ -27,14 +27,11 @@ const level = (): number => overlays().length + (panel() ? 1 : 0) + pageLevel();
 /** The level of the history entry that the browser is at. */
 const entry = (): number => (history.state as { level?: number } | null)?.level ?? 0;
 
-/** Closes the top level. A sheet with typed text asks first. */
+/** Closes the top level. A sheet in which something was typed asks first. */
 async function goUp(): Promise<void> {
   const top = overlays().at(-1);
-  if (top?.matches('.sheet-back')) {
-    if (top.querySelector('[data-typed]') && !(await ask('Close this? What was typed in it isn’t saved.')))
-      return;
-    top.querySelector<HTMLElement>('.sheet-tools [aria-label="Close"]')?.click();
-  } else if (top)
+  if (top?.matches('.sheet-back')) await leaveSheet();
+  else if (top)
     top.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, cancelable: true }));
   else if (panel()) panel()?.close();
   else document.querySelector<HTMLElement>(BACK)?.click();
@@ -75,11 +72,6 @@ export function watchBack(): void {
   const observer = new MutationObserver(levelsMayHaveChanged);
   observer.observe(document.body, { childList: true, attributeFilter: ['class'] });
   observer.observe(document.getElementById('page') ?? document.body, { childList: true, subtree: true });
-
-  document.addEventListener('input', ({ target }) => {
-    if (target instanceof Element && !target.matches('[type=search]'))
-      target.closest('.sheet')?.setAttribute('data-typed', '');
-  });
 
   addEventListener('popstate', () => {
     const back = entry() < last;
