@@ -7,6 +7,7 @@ import { haptic } from '../core/native';
 import { keepData } from '../core/store/keep';
 import { watchOtherWindows } from '../core/store/windows';
 import '../core/ui/hooks';
+import { watchKeyboard } from '../core/ui/keyboard';
 import { onUse } from '../core/ui/load';
 import { toast } from '../core/ui/messages';
 import { applyPrefs, plugHaptic } from '../core/ui/prefs';
@@ -83,6 +84,7 @@ async function start(): Promise<void> {
   plugFolders();
   watchOtherWindows();
   ignoreWheelOnNumberInputs();
+  watchKeyboard();
   await gate();
   initLock();
   await termsGate({ saveBackup, saveDamaged });
