@@ -8,6 +8,7 @@ import { block, rowButton, rowNote } from '../../core/ui/block';
 import { button, chipRow, stats } from '../../core/ui/blocks';
 import { toolsRow } from '../../core/ui/control-rows';
 import { facts } from '../../core/ui/facts';
+import { onNewDay } from '../../core/ui/new-day';
 import { settingsLink } from '../../core/ui/place-link';
 import { redrawKeeping } from '../../core/ui/redraw';
 import { sheet } from '../../core/ui/sheet';
@@ -155,7 +156,9 @@ export function hoursPanel({ bookingId }: { bookingId?: string | null } = {}): P
   const draw = (): void => redrawKeeping(el, () => el.replaceChildren(...nodes(parts())));
 
   draw();
-  return { el, destroy: subscribe(draw) };
+  // The periods move on at midnight.
+  const stops = [subscribe(draw), onNewDay(draw)];
+  return { el, destroy: () => stops.forEach(stop => stop()) };
 }
 
 export function openHoursSheet(bookingId?: string | null): void {

@@ -72,8 +72,9 @@ export async function ask(question: string): Promise<boolean> {
 
 /** Shows a message while the work is pending, if it takes more than half a second. */
 export async function busy<T>(message: string, work: Promise<T>): Promise<T> {
-  const note = h('div', { class: 'toast', role: 'status' }, message);
+  let note: HTMLElement | undefined;
   const late = setTimeout(() => {
+    note = h('div', { class: 'toast', role: 'status' }, message);
     document.body.append(note);
     keepToastsClear();
   }, 500);
@@ -81,6 +82,6 @@ export async function busy<T>(message: string, work: Promise<T>): Promise<T> {
     return await work;
   } finally {
     clearTimeout(late);
-    note.remove();
+    note?.remove();
   }
 }
