@@ -24,7 +24,8 @@ test('after a wrong code, the camera is off, and either device can go on', async
   openLink();
   const first = await showToCamera('https://a.example');
   await press('Scan a code');
-  await until(() => toasts().includes('That is not a Zarn link code'));
+  const refused = (): number => toasts().filter(words => words === 'That is not a Zarn link code').length;
+  await until(refused);
   expect(first.isOn()).toBe(false);
   expect(texts('.link-state')).toEqual(['Scan the code shown on the first device.']);
 
@@ -36,9 +37,9 @@ test('after a wrong code, the camera is off, and either device can go on', async
   await until(() => toasts().some(words => words.startsWith('That is a first-device code.')));
   expect(second.isOn()).toBe(false);
   expect(texts('.link-state')).toEqual(['Step 2 of 2: scan the reply code the other device is showing.']);
-  const third = await showToCamera('x');
+  await showToCamera('x');
   await press('Next: scan the reply');
-  await until(third.isOn);
+  await until(() => refused() === 2);
 });
 
 test('a link that was not finished can be started again', async () => {
