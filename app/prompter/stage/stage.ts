@@ -374,7 +374,7 @@ export function makeStage(listeners: StageListeners = {}): Stage {
     },
     wpm(argument) {
       P.wpm = clampWpm(P.wpm + number(argument));
-      save();
+      save('wpm');
       showTimeLeft();
       report();
     },
@@ -382,7 +382,7 @@ export function makeStage(listeners: StageListeners = {}): Stage {
       const size = clampSize(P.size + number(argument));
       if (size !== P.size) {
         P.size = size;
-        save();
+        save('size');
         layOut();
       }
       report();
