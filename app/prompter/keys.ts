@@ -2,7 +2,7 @@
 import { covered } from '../core/ui/cover';
 import { focusable, sheetOpen } from '../core/ui/sheet';
 import type { StageCommand } from './stage/stage';
-import { hasModifier, plainKey, stageCommand } from './stage-keys';
+import { hasModifier, mayRepeat, plainKey, stageCommand } from './stage-keys';
 
 /** What a button or a key does: a stage command, or something that its owner does itself. */
 export type Action = StageCommand | 'roll' | 'flag' | 'voice' | 'good' | 'ng' | 'close';
@@ -22,7 +22,7 @@ export function promptKey(event: KeyboardEvent, act: Act): boolean {
   const own = OWN_KEYS.get(plainKey(event));
   const command: Parameters<Act> | undefined = own ? [own] : stageCommand(event);
   if (!command) return false;
-  act(...command);
+  if (!event.repeat || mayRepeat(command[0])) act(...command);
   return true;
 }
 

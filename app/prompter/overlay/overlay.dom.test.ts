@@ -119,6 +119,8 @@ test('takes are rolled, cut and rated', () => {
   store({ sync: SYNC });
   openPrompter('log');
   key('r');
+  // The key is held down.
+  key('r', { repeat: true });
   expect([takes().map(({ text }) => text), find('.pr-roll').textContent]).toEqual([['▶ Take 1'], '■ Cut']);
   expect([root().dataset.state, lineNow()]).toEqual(['running', expect.stringMatching(/^Line 0/)]);
   key('f');
