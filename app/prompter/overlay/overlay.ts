@@ -7,7 +7,7 @@ import { settleApp } from '../../core/ui/cover';
 import '../../core/ui/hooks';
 import { rememberFocus } from '../../core/ui/sheet';
 import { wakeLock } from '../../core/ui/wake-lock';
-import { send } from '../../tcnotes/link/connection';
+import { onChange, send } from '../../tcnotes/link/connection';
 import { importScript } from '../../tcnotes/script/open';
 import { nowTc } from '../../tcnotes/logs';
 import { openTake } from '../../tcnotes/takes';
@@ -305,6 +305,12 @@ export function openPrompter(
     else void holdScreen(true);
   }
 
+  /** Without a linked device that listens, the script follows the voice only if this device does. */
+  function followOwnVoice(): void {
+    const own = P.voice && voiceSupported() && voiceAgreed();
+    if (stage.state().follow !== own) stage.cmd('follow', own);
+  }
+
   const ended = new AbortController();
   const { signal } = ended;
   const holdScreen = wakeLock();
@@ -316,6 +322,7 @@ export function openPrompter(
     send({ t: 'pr-closed', log: logId });
     ended.abort();
     unsubscribe();
+    stopWatchingLink();
     for (const timer of [hintTimer, cornerTimer]) clearTimeout(timer);
     clearInterval(ticking);
     buttons.stop();
@@ -349,8 +356,9 @@ export function openPrompter(
   void holdScreen(true);
   stage.load({ script: first.script, focus: focusOf(first), from });
   stage.attach();
-  if (P.voice && voiceSupported() && voiceAgreed()) stage.cmd('follow', true);
+  followOwnVoice();
   const unsubscribe = subscribe(onStore);
+  const stopWatchingLink = onChange(({ status }) => status !== 'connected' && followOwnVoice());
   const ticking = setInterval(showTimecode, TIMECODE_MS);
   showTimecode();
   drawHud();

@@ -249,6 +249,10 @@ export function openRemote(logId: string, screen: FarScreen): Remote {
   opened = remote;
   settleApp();
   addEventListener('keydown', onKey, { capture: true, signal: ended.signal });
+  // Without this page, nobody would listen, and the script would stand still.
+  addEventListener('pagehide', () => ear.listening() && screen.send('follow', false), {
+    signal: ended.signal,
+  });
   giveBackFocusAfterClicks(root);
   const unsubscribe = subscribe(draw);
   const ticking = setInterval(showTimecode, TIMECODE_MS);
