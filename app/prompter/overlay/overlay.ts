@@ -31,6 +31,8 @@ interface OpenPrompter {
   logId: string;
   /** Sends the stage a command. Takes and marks are none. */
   cmd: Stage['cmd'];
+  /** Tells the linked device how the stage stands. */
+  report: () => void;
   close: () => void;
 }
 
@@ -197,8 +199,11 @@ export function openPrompter(
     if (before?.playing && !state.playing && state.end) tell('The end of the script');
     if (state.line) lastLine.set(logId, state.line);
     drawHud();
-    send({ t: 'pr-state', log: logId, s: { ...state, prefs: P } });
+    tellRemote(state);
   }
+
+  const tellRemote = (state: StageState): void =>
+    void send({ t: 'pr-state', log: logId, s: { ...state, prefs: P } });
 
   // ---- Actions ----
 
@@ -342,7 +347,7 @@ export function openPrompter(
   window.huvoMenu?.close();
   window.huvoSearch?.close();
   document.body.append(root);
-  opened = { logId, cmd: stage.cmd, close };
+  opened = { logId, cmd: stage.cmd, report: () => tellRemote(stage.state()), close };
   settleApp();
   addEventListener('keydown', onKey, { capture: true, signal });
   document.addEventListener('visibilitychange', onVisibility, { signal });

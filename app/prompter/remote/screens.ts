@@ -64,7 +64,8 @@ export function fromLink({ t, log, ...message }: Message): void {
   const shown = open?.logId === log ? open : null;
   switch (t) {
     case 'pr-open':
-      if (shown) return;
+      // A new remote that knows no line would roll from the first one.
+      if (shown) return shown.report();
       open?.close();
       openFor(log, typeof message.from === 'string' ? message.from : undefined);
       break;
