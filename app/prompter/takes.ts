@@ -63,7 +63,7 @@ export function endOwnTake(logId: string): void {
 
 /** Marks the line that is being read, and returns its text, or an empty string if there is no line. */
 export function flagLine(logId: string, lines: PrompterLine[], at: number): string {
-  const line = lines[nextSaid(lines, at)] ?? lines[at];
+  const line = lines[nextSaid(lines, at)] ?? lines[Math.max(0, at)];
   if (!line) return '';
   markLine(logId, line.id, flagText(logId));
   return line.text;

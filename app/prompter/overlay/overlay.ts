@@ -11,7 +11,8 @@ import { onChange, send } from '../../tcnotes/link/connection';
 import { importScript } from '../../tcnotes/script/open';
 import { nowTc } from '../../tcnotes/logs';
 import { openTake } from '../../tcnotes/takes';
-import { giveBackFocus, giveBackFocusAfterClicks, keyFor, promptKey, trapTab, type Act } from '../keys';
+import { actions } from '../actions';
+import { giveBackFocus, giveBackFocusAfterClicks, keyFor, promptKey, trapTab } from '../keys';
 import { focusOf, lastLine } from '../log';
 import { settingsPanel } from '../panel/settings-panel';
 import { quote } from '../script-lines';
@@ -19,7 +20,7 @@ import { P, setSetting } from '../settings';
 import { makeStage, runState, type Stage, type StageState } from '../stage/stage';
 import { wouldReload } from '../stage-keys';
 import { stepAway } from '../step-away';
-import { endOwnTake, flagLine, ratingBox, rollOrCut, type Rating } from '../takes';
+import { endOwnTake } from '../takes';
 import { askVoice, earFor, voiceAgreed, voiceSupported } from '../voice/voice';
 import { bars } from './bars';
 import { drawer } from './drawer';
@@ -68,7 +69,6 @@ export function openPrompter(
   const restoreFocus = rememberFocus();
   const storedLog = (): TimecodeLog | undefined => byId('logs', logId);
   let last: StageState | undefined;
-  let rate: ((rating: Rating) => void) | undefined;
   let imported = first.script?.imported;
   let hintTimer = 0;
   let cornerTimer = 0;
@@ -109,6 +109,16 @@ export function openPrompter(
       hint: PANEL_HINT,
     },
   );
+  const { act, rating } = actions({
+    logId,
+    lines: stage.lines,
+    current: stage.current,
+    drive: stage.cmd,
+    draw: drawHud,
+    onMark: text => tell(`Marked: “${quote(text)}”`),
+    setVoice,
+    close,
+  });
   const help = window.huvoHelp;
   const { top, bottom, corner, settingsButton, ...bar } = bars({
     act,
@@ -128,7 +138,6 @@ export function openPrompter(
       voice: 'Voice-follow',
     },
   });
-  const rating = h('div', { class: 'pr-rate', role: 'group', 'aria-label': 'Rate the take', hidden: true });
   const hint = h('p', { class: 'pr-hint', role: 'status' });
   const root = h('div', {
     class: 'prompter',
@@ -206,41 +215,6 @@ export function openPrompter(
     void send({ t: 'pr-state', log: logId, s: { ...state, prefs: P } });
 
   // ---- Actions ----
-
-  function act(...[action, argument]: Parameters<Act>): void {
-    switch (action) {
-      case 'roll':
-        rollCut();
-        break;
-      case 'flag':
-        flag();
-        break;
-      case 'good':
-      case 'ng':
-        if (!rating.hidden) rate?.(action);
-        break;
-      case 'voice':
-        if (voiceSupported()) setVoice(!P.voice);
-        break;
-      case 'close':
-        close();
-        break;
-      default:
-        stage.cmd(action, argument);
-    }
-  }
-
-  function rollCut(): void {
-    const done = rollOrCut(logId, stage.lines(), stage.current(), stage.cmd);
-    if ('rolled' in done) rating.hidden = true;
-    else if (done.cut) rate = ratingBox(rating, logId, done.cut);
-    drawHud();
-  }
-
-  function flag(): void {
-    const text = flagLine(logId, stage.lines(), stage.current());
-    if (text) tell(`Marked: “${quote(text)}”`);
-  }
 
   function setVoice(on: boolean): void {
     if (on && !voiceAgreed()) {

@@ -8,14 +8,15 @@ import { rememberFocus, sheet } from '../../core/ui/sheet';
 import { nowTc } from '../../tcnotes/logs';
 import { importScript } from '../../tcnotes/script/open';
 import { openTake } from '../../tcnotes/takes';
-import { giveBackFocus, giveBackFocusAfterClicks, keyFor, promptKey, trapTab, type Act } from '../keys';
+import { actions } from '../actions';
+import { giveBackFocus, giveBackFocusAfterClicks, keyFor, promptKey, trapTab } from '../keys';
 import { focusOf, lastLine } from '../log';
 import { bars, setText } from '../overlay/bars';
 import { settingsPanel } from '../panel/settings-panel';
 import { clock } from '../script-lines';
 import { P, setSetting, type PrompterSettings } from '../settings';
 import { wouldReload } from '../stage-keys';
-import { endOwnTake, flagLine, ratingBox, rollOrCut, type Rating } from '../takes';
+import { endOwnTake } from '../takes';
 import { askVoice, earFor, voiceAgreed, voiceSupported } from '../voice/voice';
 import type { FarScreen, FarState } from './far-screen';
 import { lineList } from './line-list';
@@ -47,11 +48,20 @@ export function openRemote(logId: string, screen: FarScreen): Remote {
   let far: FarState | null = null;
   /** The settings of the far screen, with the changes that it hasn't reported back yet. */
   let prefs: Partial<PrompterSettings> = {};
-  let rate: ((rating: Rating) => void) | undefined;
   let closeSettings: (() => void) | undefined;
 
   // ---- Parts ----
 
+  const list = lineList(line => screen.send('goto', line));
+  const { act, rating } = actions({
+    logId,
+    lines: list.lines,
+    current: () => list.lines().findIndex(({ id }) => id === far?.line),
+    drive: screen.send,
+    draw,
+    setVoice,
+    close: () => close(),
+  });
   const help = window.huvoHelp;
   const { top, bottom, ...bar } = bars({
     act,
@@ -70,8 +80,6 @@ export function openRemote(logId: string, screen: FarScreen): Remote {
   const status = h('span', null, `Waiting for the prompter on ${name}…`);
   // Screen readers would read out every second.
   const timeLeft = h('span', { 'aria-hidden': true });
-  const list = lineList(line => screen.send('goto', line));
-  const rating = h('div', { class: 'pr-rate', role: 'group', 'aria-label': 'Rate the take', hidden: true });
   const root = h(
     'div',
     {
@@ -131,40 +139,6 @@ export function openRemote(logId: string, screen: FarScreen): Remote {
   }
 
   // ---- Actions ----
-
-  /** The far screen's line, or the first one while it isn't known. */
-  const place = (): number =>
-    Math.max(
-      0,
-      list.lines().findIndex(({ id }) => id === far?.line),
-    );
-
-  function act(...[action, argument]: Parameters<Act>): void {
-    switch (action) {
-      case 'roll': {
-        const done = rollOrCut(logId, list.lines(), place(), screen.send);
-        if ('rolled' in done) rating.hidden = true;
-        else if (done.cut) rate = ratingBox(rating, logId, done.cut);
-        draw();
-        break;
-      }
-      case 'flag':
-        flagLine(logId, list.lines(), place());
-        break;
-      case 'good':
-      case 'ng':
-        if (!rating.hidden) rate?.(action);
-        break;
-      case 'voice':
-        if (voiceSupported()) setVoice(!P.voice);
-        break;
-      case 'close':
-        close();
-        break;
-      default:
-        screen.send(action, argument);
-    }
-  }
 
   function setVoice(on: boolean): void {
     if (on && !voiceAgreed()) return askVoice(() => setVoice(true));
