@@ -36,8 +36,8 @@ function sendOpenLog(): void {
   const message = { t: 'log', log: { ...log, scriptRev: revisionOf(script) } };
   const text = JSON.stringify(message);
   if (text === lastSent) return;
-  lastSent = text;
-  send(message);
+  // A refused message is sent again with the next change.
+  if (send(message)) lastSent = text;
 }
 
 /** Stores a merged log with the timestamps that it has. */

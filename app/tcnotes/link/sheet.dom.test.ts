@@ -1,9 +1,10 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { button, find, press, texts, toasts, topSheet, until } from '../../../test/dom';
+import { button, find, press, pressNow, texts, toasts, topSheet, until } from '../../../test/dom';
 import { fakeCamera } from '../../qr/fixtures/camera';
 import { drawCode } from '../../qr/fixtures/read-code';
 import { qrSvg } from '../../qr/svg';
 import '../../styles.css';
+import { encode } from './code';
 import { link, unlink } from './connection';
 import { openLink } from './sheet';
 
@@ -17,6 +18,7 @@ afterEach(async () => {
   await press('Close', topSheet());
   unlink();
   vi.restoreAllMocks();
+  vi.unstubAllGlobals();
   for (const toast of document.querySelectorAll('.toast')) toast.remove();
 });
 
@@ -51,4 +53,29 @@ test('a link that was not finished can be started again', async () => {
   expect(texts('.link-again')).toEqual(['The link started earlier was not finished. Start again:']);
   await press('Scan a code');
   expect([link.status, texts('.link-again')]).toEqual(['idle', []]);
+});
+
+test('a double tap on a pasted code counts once', async () => {
+  const other = new RTCPeerConnection();
+  other.createDataChannel('huvo');
+  await other.setLocalDescription();
+  openLink();
+  await press('Scan a code');
+  find<HTMLTextAreaElement>('textarea').value = await encode(other.localDescription?.sdp ?? '', 'O');
+  let attempts = 0;
+  const Connection = RTCPeerConnection;
+  vi.stubGlobal(
+    'RTCPeerConnection',
+    class extends Connection {
+      constructor() {
+        super();
+        attempts++;
+      }
+    },
+  );
+  pressNow('Use pasted code');
+  pressNow('Use pasted code');
+  await until(() => texts('.link-text').length);
+  expect(attempts).toBe(1);
+  other.close();
 });

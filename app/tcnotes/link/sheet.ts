@@ -179,12 +179,15 @@ export function openLink(): void {
       autocapitalize: 'none',
     });
     box.spellcheck = false;
-    show(
-      words,
-      view.el,
-      box,
-      button('Use pasted code', () => use(box.value)),
-    );
+    let busy = false;
+    async function usePasted(): Promise<void> {
+      // A double tap would start a second attempt, which ends the first.
+      if (busy) return;
+      busy = true;
+      await use(box.value);
+      busy = false;
+    }
+    show(words, view.el, box, button('Use pasted code', usePasted));
   }
 
   async function showCode(code: string, words: string, next?: HTMLElement): Promise<void> {
