@@ -5,7 +5,7 @@ import { byId, subscribe } from '../../core/store/database';
 import type { TimecodeLog } from '../../core/store/model';
 import { settleApp } from '../../core/ui/cover';
 import '../../core/ui/hooks';
-import { rememberFocus } from '../../core/ui/sheet';
+import { rememberFocus, sheetOpen } from '../../core/ui/sheet';
 import { wakeLock } from '../../core/ui/wake-lock';
 import { onChange, send } from '../../tcnotes/link/connection';
 import { importScript } from '../../tcnotes/script/open';
@@ -341,7 +341,8 @@ export function openPrompter(
   const ticking = setInterval(showTimecode, TIMECODE_MS);
   showTimecode();
   drawHud();
-  root.focus({ preventScroll: true });
+  // A linked device may have opened it behind a sheet in which the user is typing.
+  if (!sheetOpen()) root.focus({ preventScroll: true });
   if (controls) controlsDrawer.show(true);
   else tell(HOW_TO_START);
 }

@@ -4,6 +4,7 @@ import { h } from '../../core/base/element';
 import { byId, replace } from '../../core/store/database';
 import { remove } from '../../core/store/delete';
 import { blank, type LogNote, type TimecodeLog } from '../../core/store/model';
+import { sheet } from '../../core/ui/sheet';
 import { buildScript, textToLines } from '../../formats/scripts/script';
 import '../../styles.css';
 import { setLine } from '../../tcnotes/script/changes';
@@ -127,8 +128,12 @@ test('a newer remote leaves the far screen open, and a deleted log closes it', (
 const ask = (t: string, more = {}): void => fromLink({ t, log: 'log', ...more });
 
 test('the linked device opens the prompter here, and drives only the stage', () => {
+  const box = h('input', null);
+  const { close } = sheet('A form', box);
+  box.focus();
   ask('pr-open', { from: lineId(5) });
-  expect(openedPrompter()?.logId).toBe('log');
+  expect([openedPrompter()?.logId, document.activeElement]).toEqual(['log', box]);
+  close();
   expect(find('.pr-panel').inert).toBe(true);
   ask('pr-cmd', { cmd: 'step', arg: 1 });
   expect(find('.pr-line.now').textContent).toContain('Line 6 ');

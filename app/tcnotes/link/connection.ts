@@ -178,11 +178,13 @@ function useChannel(own: Session, channel: RTCDataChannel): void {
     const { t, id, name, a, b } = message;
     if (t === 'c') receive(join(message));
     else if (t === 'hello') {
-      if (typeof id === 'string' && typeof name === 'string')
+      // The id is stored with the clock's offset.
+      if (typeof id === 'string' && id.length <= LONGEST_NAME && typeof name === 'string')
         change({ peer: { id, name: name.trim().slice(0, LONGEST_NAME) } });
     } else if (t === 'ping') send({ t: 'pong', a, b: Date.now() });
     else if (t === 'pong') {
-      if (typeof a === 'number' && typeof b === 'number') samples.push(sample(a, b));
+      if (typeof a === 'number' && typeof b === 'number' && Number.isFinite(a + b))
+        samples.push(sample(a, b));
     } else messages.dispatchEvent(new CustomEvent('message', { detail: message }));
   }
 

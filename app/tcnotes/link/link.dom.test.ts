@@ -148,6 +148,7 @@ test('damaged messages change nothing, and the link stays up', async () => {
     { t: 'constructor' },
     { t: 'c', k: 'k', i: 0, n: 1, d: '[null]' },
     { t: 'hello', id: 5 },
+    { t: 'hello', id: 'x'.repeat(1000), name: 'Long' },
     { t: 'pong', a: null, b: 'x' },
     script,
   ];
@@ -155,6 +156,7 @@ test('damaged messages change nothing, and the link stays up', async () => {
   a.connection.send([] as never);
   a.logs.pushNote('l', { text: 'x'.repeat(100_000) });
   await until(() => logOf(b).notes.length);
+  expect(b.connection.link.peer?.id).toBe(a.clock.me.id);
   expect(canon({ ...logOf(b), notes: [], dead: {} })).toBe(canon({ ...before, notes: [], dead: {} }));
 });
 
