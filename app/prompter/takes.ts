@@ -8,7 +8,7 @@ import { announce } from '../core/ui/messages';
 import { haptic } from '../core/ui/prefs';
 import { rateTake } from '../tcnotes/logs';
 import { quoteOf } from '../tcnotes/quote';
-import { lineOf } from '../tcnotes/script/changes';
+import { paraOf } from '../tcnotes/script/changes';
 import { endTake, markLine, openTake, startTake, type Pickup } from '../tcnotes/takes';
 import type { PrompterLine } from './script-lines';
 import type { StageCommand } from './stage/stage';
@@ -45,7 +45,7 @@ export function rollOrCut(
   // A take that starts below the first line is a pickup.
   const pickup: Pickup | undefined =
     line && place > nextSaid(lines, 0)
-      ? { para: line.id, quote: quoteOf(lineOf(byId('logs', logId), line.id) ?? line) }
+      ? { para: line.id, quote: quoteOf(paraOf(byId('logs', logId), line.id) ?? line) }
       : undefined;
   startTake(logId, pickup);
   drive('go', { from: line?.id });

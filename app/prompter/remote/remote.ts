@@ -37,12 +37,11 @@ export interface Remote {
 
 const TIMECODE_MS = 250;
 
-/** At most one remote is open. */
-let opened: Remote | null = null;
-export const openedRemote = (): Remote | null => opened;
+/** The open remote. There is at most one. */
+export let REMOTE: Remote | null = null;
 
 export function openRemote(logId: string, screen: FarScreen): Remote {
-  opened?.close(true);
+  REMOTE?.close(true);
   const { name } = screen;
   const restoreFocus = rememberFocus();
   let far: FarState | null = null;
@@ -185,7 +184,7 @@ export function openRemote(logId: string, screen: FarScreen): Remote {
     clearInterval(ticking);
     ear.stop();
     closeSettings?.();
-    opened = null;
+    REMOTE = null;
     if (!keep) {
       endOwnTake(logId);
       screen.closeScreen();
@@ -220,7 +219,7 @@ export function openRemote(logId: string, screen: FarScreen): Remote {
   window.huvoMenu?.close();
   window.huvoSearch?.close();
   document.body.append(root);
-  opened = remote;
+  REMOTE = remote;
   settleApp();
   addEventListener('keydown', onKey, { capture: true, signal: ended.signal });
   // Without this page, nobody would listen, and the script would stand still.
