@@ -161,7 +161,7 @@ const SETTABLE: { [Key in SettingKey]: Clean<PrompterSettings[Key]> } = {
 };
 const isSetting = (key: string): key is SettingKey => Object.hasOwn(SETTABLE, key);
 
-/** Checks settings that another version or another device has written. Settings that are only its own are kept. */
+/** Checks settings that another version or another device has written. Unknown settings are kept. */
 export function checked(stored: unknown): PrompterSettings {
   const settings: PrompterSettings = { ...DEF, ...(isObject(stored) ? stored : {}) };
   // An earlier version had the highlight bar as one of the pointer's looks.

@@ -30,7 +30,7 @@ import './overlay.css';
 
 interface OpenPrompter {
   logId: string;
-  /** Sends the stage a command. Takes and marks are none. */
+  /** Runs a stage command. Takes and marks aren't stage commands. */
   cmd: Stage['cmd'];
   /** Tells the linked device how the stage stands. */
   report: () => void;

@@ -77,7 +77,7 @@ export function openRemote(logId: string, screen: FarScreen): Remote {
   });
   bottom.classList.add('pr-rpad');
   const status = h('span', null, `Waiting for the prompter on ${name}…`);
-  // Screen readers would read out every second.
+  // Hidden from screen readers, which would read out every second.
   const timeLeft = h('span', { 'aria-hidden': true });
   const root = h(
     'div',
@@ -222,7 +222,7 @@ export function openRemote(logId: string, screen: FarScreen): Remote {
   REMOTE = remote;
   settleApp();
   addEventListener('keydown', onKey, { capture: true, signal: ended.signal });
-  // Without this page, nobody would listen, and the script would stand still.
+  // The script follows the voice that this page hears. When the page closes, the script has to run at its speed.
   addEventListener('pagehide', () => ear.listening() && screen.send('follow', false), {
     signal: ended.signal,
   });

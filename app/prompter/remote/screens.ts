@@ -61,7 +61,7 @@ export function fromLink({ t, log, ...message }: Message): void {
   const shown = open?.logId === log ? open : null;
   switch (t) {
     case 'pr-open':
-      // A new remote that knows no line would roll from the first one.
+      // Until the new remote knows the current line, its Roll would start from the first one.
       if (shown) return shown.report();
       open?.close();
       openFor(log, typeof message.from === 'string' ? message.from : undefined);

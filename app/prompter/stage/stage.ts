@@ -183,7 +183,7 @@ export function makeStage(listeners: StageListeners = {}): Stage {
     try {
       listeners.onState?.(state());
     } catch (failure) {
-      // The text must keep moving.
+      // A listener that throws must not stop the text.
       reportError(failure);
     }
   }

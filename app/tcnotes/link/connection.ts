@@ -190,7 +190,7 @@ function useChannel(own: Session, channel: RTCDataChannel): void {
 
   const measure = (): void => void measureClock(samples, signal);
   const open = (): void => {
-    // First of all, so that the other device can name this one in what it shows next.
+    // Sent before anything else, because the other device shows this name in its messages to the user.
     send({ t: 'hello', id: me.id, name: me.name });
     change({ status: 'connected' });
     measure();

@@ -200,6 +200,9 @@ const ACTIONS: ((on: Device, pick: number, text: string) => unknown)[] = [
   },
   ({ changes }, _, text) => changes.changeLog('l', log => void (log.title = text)),
   ({ changes }, pick) => changes.changeLog('l', log => void (log.sync = { frames: pick, ms: pick })),
+  ({ takes }) => takes.startTake('l'),
+  ({ takes }) => takes.endTake('l'),
+  ({ changes }, pick) => changes.changeLog('l', log => void (log.prompt = { focus: `F${pick}` })),
   ({ script }, pick, text) => script.setScript('l', pick % 4 ? newScript(text) : null),
   (on, _, text) => {
     const line = logOf(on).script?.paras[0]?.id;

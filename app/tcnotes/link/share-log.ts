@@ -93,7 +93,7 @@ function receiveLog({ log }: Message): void {
 function follow({ id, title }: TimecodeLog): void {
   const from = link.peer?.name || 'the linked device';
   switchLog(id, 'notes');
-  // Toasts show over the lock screen.
+  // Toasts show over the lock screen, so this one waits until the app is unlocked.
   void whenUncovered().then(() => toast(`Following “${title}” from ${from}`));
 }
 
