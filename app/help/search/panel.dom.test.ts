@@ -21,6 +21,7 @@ const app = h(
   h('button', { id: 'searchBtn' }, 'Search'),
   h('nav', { id: 'rolodex' }, h('div', { class: 'binder' })),
   h('input', { id: 'own', 'aria-label': 'Own' }),
+  h('input', { id: 'tick', type: 'checkbox', 'aria-label': 'Tick' }),
   h('main', { id: 'page', tabIndex: -1 }),
 );
 document.body.append(app);
@@ -62,6 +63,8 @@ test('the keys open it, unless they are typed or the page is covered', async () 
   expect(element<HTMLInputElement>('#own').value).toBe('/');
   expect(await opens('{Control>}k{/Control}')).toBe(true);
   expect(document.activeElement).toBe(element('#own'));
+  element('#tick').focus();
+  expect(await opens('/')).toBe(true);
   const { close } = sheet('Over it', '');
   expect(await opens('{Control>}k{/Control}')).toBe(false);
   close();

@@ -32,12 +32,11 @@ export function startSearch(): void {
   addToSectionBar(button, open);
 }
 
-const TYPED_IN = 'input, textarea, select, [contenteditable]:not([contenteditable="false"])';
-
 function asksForSearch(event: KeyboardEvent): boolean {
   if (isSearchShortcut(event)) return true;
   const { key, ctrlKey, metaKey, altKey, target } = event;
-  const typing = target instanceof Element && !!target.closest(TYPED_IN);
+  // `:read-write` leaves out check boxes, buttons and the like.
+  const typing = target instanceof Element && target.matches(':read-write');
   return key === '/' && !ctrlKey && !metaKey && !altKey && !typing;
 }
 
