@@ -110,6 +110,14 @@ test('a page without results offers those of the others', async () => {
   expect(document.activeElement?.textContent).toBe('All1');
 });
 
+test('Enter right after typing is for the new text, not for the results of the old one', async () => {
+  await search('samphire');
+  box().value = 'gaffer';
+  box().dispatchEvent(new Event('input'));
+  box().dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
+  expect(marked()).toContain('Sam 0');
+});
+
 test('Tab stays inside, and Escape returns the focus', async () => {
   element('#own').focus();
   await search('samphire');

@@ -380,6 +380,8 @@ const hasKeyboard = (): boolean => !matchMedia('(hover: none) and (pointer: coar
 function keys(event: KeyboardEvent): void {
   if (event.isComposing) return;
   const { key } = event;
+  // These keys are for the results of the text as it is now, and not for those of the text before.
+  if (/^(Enter|ArrowUp|ArrowDown)$/.test(key) && field.value !== searched) run();
   if (key === 'Tab') keepTabInside(panel, event);
   else if (key === 'Escape') take(event, closeSearch);
   else if (isSearchShortcut(event)) takeInField(event, () => field.select());
