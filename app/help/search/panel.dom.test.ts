@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { find as element, texts, toasts, until } from '../../../test/dom';
 import { h } from '../../core/base/element';
@@ -116,6 +116,16 @@ test('Enter right after typing is for the new text, not for the results of the o
   box().dispatchEvent(new Event('input'));
   box().dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
   expect(marked()).toContain('Sam 0');
+});
+
+test('the second click of a double click on a result does nothing to the page behind', async () => {
+  const behind = vi.fn();
+  await search('samphire');
+  element('.search-row').click();
+  app.addEventListener('click', behind);
+  element('#tick').dispatchEvent(new MouseEvent('click', { detail: 2, bubbles: true }));
+  expect(behind).not.toHaveBeenCalled();
+  app.removeEventListener('click', behind);
 });
 
 test('Tab stays inside, and Escape returns the focus', async () => {

@@ -9,6 +9,7 @@ import { announce, toast } from '../../core/ui/messages';
 import { withMarks } from '../../core/ui/marks';
 import { fill } from '../../core/ui/redraw';
 import { keepTabInside } from '../../core/ui/sheet';
+import { dropDoubleClick } from '../../core/ui/tap-guard';
 import { GROUPS, type GroupId } from './entry';
 import { foundElsewhere, howToSearch, nothingFound, nothingYet } from './explanations';
 import { find, forgetIndex, fresh } from './find';
@@ -186,7 +187,11 @@ export function closeSearch(forget = false): void {
     document.body.classList.remove('search-open');
     settleApp();
     if (shown) field.value = filter = '';
-    else restoreFocus();
+    else {
+      restoreFocus();
+      // The second click of a double click would hit the page behind.
+      dropDoubleClick();
+    }
   }
   if (!forget) return;
   forgetIndex();
