@@ -125,7 +125,10 @@ list.addEventListener('touchstart', () => field.blur(), { passive: true });
 
 export const isOpen = (): boolean => open;
 
-/** @param options.show opens the panel for a walkthrough to point at, with `query` in its box */
+/**
+ * @param options.show opens the panel for a walkthrough to point at
+ * @param options.query the text to put in the box. The last one stays if omitted.
+ */
 export function openSearch({ show = false, query }: { show?: boolean; query?: string } = {}): void {
   if (open && shown === show) {
     if (!show) field.focus({ preventScroll: true });
@@ -149,6 +152,7 @@ export function openSearch({ show = false, query }: { show?: boolean; query?: st
   settleApp();
   if (show) return searchFor(query ?? field.value);
 
+  if (query !== undefined) field.value = query;
   if (field.value !== searched) filter = '';
   const same = place?.text === field.value && place.filter === filter ? place : null;
   limit = same?.limit ?? PAGE;
@@ -159,7 +163,8 @@ export function openSearch({ show = false, query }: { show?: boolean; query?: st
   });
   document.addEventListener('keydown', keys, true);
   field.focus({ preventScroll: true });
-  field.select();
+  // More may follow a text that was typed while the panel was loading.
+  if (query === undefined) field.select();
 }
 
 /** Searches for a text that wasn't typed. */
