@@ -83,7 +83,7 @@ test('all pages show their best results, and a chosen page shows them all in ste
   press('.search-more');
   expect(rows()).toHaveLength(61);
   expect(rows().at(-1)).toBe('Show more (70 more)');
-  expect(texts('.search-chips [aria-pressed=true]')).toEqual(['Crew130']);
+  expect(texts('.search-chips [aria-pressed=true]')).toEqual(['Crew 130']);
   await keys('{ArrowUp}'.repeat(2) + '{ArrowDown}'.repeat(61) + '{Enter}');
   expect(rows()).toHaveLength(121);
   expect(marked()).toContain(rows()[60]);
@@ -107,7 +107,7 @@ test('a page without results offers those of the others', async () => {
   element('.search-blank .btn').focus();
   await keys('{Enter}');
   expect(rows()).toEqual(['Samphire Hall']);
-  expect(document.activeElement?.textContent).toBe('All1');
+  expect(document.activeElement?.textContent).toBe('All 1');
 });
 
 test('Enter right after typing is for the new text, not for the results of the old one', async () => {

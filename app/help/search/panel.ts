@@ -288,7 +288,7 @@ function drawChips(groups: readonly GroupId[], amountIn: ((id: Filter) => number
     chipOf.set(id, chip);
     const amount = amountIn?.(id);
     chip.replaceChildren(
-      ...nodes(labelOf(id), amount !== undefined && h('span', { class: 'badge' }, amount)),
+      ...nodes(labelOf(id), amount !== undefined && [' ', h('span', { class: 'badge' }, amount)]),
     );
     chip.ariaLabel = amount === undefined ? labelOf(id) : `${labelOf(id)}, ${results(amount)}`;
     chip.ariaPressed = String(id === filter);
