@@ -107,4 +107,11 @@ test('the worker keeps no copies of other files at its address, and leads lost v
     await page.goto(site.app + path);
     expect([await page.title(), page.url()]).toEqual(['Zarn', site.app + leadsTo]);
   }
+
+  // A connection on which no answer arrives.
+  site.down = false;
+  site.fault = () => true;
+  await page.goto(site.app);
+  await goTo(page, 'settings');
+  await page.getByText(/^(Up to date|Could not check)/).waitFor({ state: 'attached' });
 });

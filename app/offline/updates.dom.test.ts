@@ -76,6 +76,15 @@ test('a page checks for updates from its first visit until one arrives', async (
   expect(await checksAfter(2000)).toBe(2);
   expect(await checksAfter(9 * MINUTE)).toBe(2);
 
+  // The server takes the request, and never answers.
+  checks.mockReturnValueOnce(new Promise(() => {}));
+  pressNow('Check for updates');
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(shown()).toEqual([
+    expect.stringMatching(/^Could not check for updates \(no connection\)/),
+    'Check for updates',
+  ]);
+
   checks.mockImplementation(async () => {
     registration.installing = Object.assign(new EventTarget(), { state: 'installing' }) as ServiceWorker;
     registration.dispatchEvent(new Event('updatefound'));
@@ -91,7 +100,7 @@ test('a page checks for updates from its first visit until one arrives', async (
     'A new version has been downloaded. Reload to use it.',
     '↻ Reload now',
   ]);
-  expect(await checksAfter(120 * MINUTE)).toBe(3);
+  expect(await checksAfter(120 * MINUTE)).toBe(4);
 });
 
 const textBox = (more = {}): HTMLInputElement => h('input', { value: 'typed', ...more });
