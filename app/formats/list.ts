@@ -1,12 +1,7 @@
+import { cleanLine, hasBullet, markOf, withoutEnd } from './bullets';
 import type { ReadOptions, Row } from './table';
 import { pauser } from './turns';
 
-// U+F0B7 is the bullet that Word puts on the clipboard.
-const MARKS = '[-*•·–—▪◦●○‣⁃☐☑✓✔\uf0b7]+';
-const NUMBER = /\(?\d{1,3}[.)]/.source;
-const CHECKBOX = /\[[ xX]?\]/.source;
-const BULLET = new RegExp(`^ ?(?:${MARKS}|${NUMBER} )?(?: ?${CHECKBOX})? ?`);
-const INDENT = new RegExp(`^[ \\t]*(?:(?:${MARKS}|${NUMBER}) *)?(?:${CHECKBOX})?[ \\t]*`, 'gm');
 // "3xC-stand" and "3 x 4K monitor" are counts; "4x5 camera" is not.
 const COUNT_BEFORE = /^(\d{1,3})(?: ?[x×] | ?×(?=\D)|x(?!lr\b)(?=\D))/i;
 // "2 light stands", "N° 08 diffusori" and "3 Stk. Kabel" are counts; "360 camera" is not.
@@ -52,13 +47,15 @@ export async function listLines(rows: Row[], { abandoned }: ReadOptions = {}): P
   let priced = false;
   const runningNumbers = haveRunningNumbers(rows);
   const headings = unbulletedHeadings(rows);
-  for (const [i, { n, cells, cut }] of rows.entries()) {
+  for (const [i, { n, cells, cut, indent }] of rows.entries()) {
     if ((i + 1) % 64 === 0) await pause();
+    const mark = markOf(cells[0]);
+    const style = { ...(indent && { indent }), ...(mark && { mark }) };
     const text = cleanLine(cells[0]);
     const line = runningNumbers ? text.replace(PLAIN_COUNT, '') : text;
     if (headings.has(n) || /[:：]$/.test(line)) {
       const heading = withoutEnd(line, ' :：');
-      if (heading) lines.push({ n, cells: [heading, '', '', ''], heading: true });
+      if (heading) lines.push({ n, cells: [heading, '', '', ''], heading: true, ...style });
       continue;
     }
     const [price = ''] = PRICE.exec(line.slice(-LONGEST_PRICE)) ?? [];
@@ -71,15 +68,13 @@ export async function listLines(rows: Row[], { abandoned }: ReadOptions = {}): P
       n,
       cells: [name, quantity, serial, price.replace(/^.|\)$/g, '').trim()],
       ...(cut && { cut }),
+      ...style,
     });
   }
   const shown = [true, counted, numbered, priced];
   const made: Row = { n: 0, cells: ['Item', 'Quantity', 'Serial number', 'Value'], made: true };
   return [made, ...lines].map(row => ({ ...row, cells: row.cells.filter((_, place) => shown[place]) }));
 }
-
-/** Removes each line's indentation and bullet. Notes apps and Word write both with tabs, which separate no columns. */
-export const withoutIndents = (text: string): string => text.replace(INDENT, '');
 
 function readItem(line: string): Item {
   const found = SERIAL.exec(line);
@@ -124,24 +119,8 @@ function unbulletedHeadings(rows: Row[]): Set<number> {
   return new Set(tidy ? headings.map(({ n }) => n) : []);
 }
 
-const hasBullet = (text = ''): boolean => BULLET.exec(text.slice(0, 20))?.[0].trim() !== '';
-
 /** True if the lines are numbered without a dot, as in "1 Camera", "2 Tripod", "3 Monitor", "4 Drone". */
 function haveRunningNumbers(rows: Row[]): boolean {
   const numbers = rows.flatMap(({ cells }) => Number(PLAIN_COUNT.exec(cleanLine(cells[0]))?.[1]) || []);
   return numbers.length > 3 && numbers.every((number, place) => number === place + 1);
-}
-
-/** Collapses white space, so that the patterns only have to match single spaces, and removes the bullet. */
-const cleanLine = (text = ''): string =>
-  text
-    .replace(/\s{2,}|[^\S ]/g, ' ')
-    .replace(BULLET, '')
-    .trim();
-
-/** Strips any of `characters` from the end of `text`. A regex would take quadratic time on a long run of them. */
-function withoutEnd(text: string, characters: string): string {
-  let end = text.length;
-  while (end && characters.includes(text.charAt(end - 1))) end--;
-  return text.slice(0, end);
 }

@@ -1,6 +1,7 @@
+import { withoutIndents } from './bullets';
 import { parseSeparated, SNIFFED_LENGTH, sniffSeparator } from './csv';
 import { decode, isBinary } from './decode';
-import { listLines, withoutIndents } from './list';
+import { listLines } from './list';
 import { LIMITS, NOT_READ, ReadFailure, type ReadOptions, SAVE_AS, type Sheet, type Table } from './table';
 import { readXlsx } from './xlsx/read';
 

@@ -2,6 +2,7 @@
 import type { Row } from '../../../formats/table';
 import { standardCategory } from './category-words';
 import { isNothing } from './cell-text';
+import { placeIn } from './place-words';
 import { parseDate } from './read-dates';
 import { hasCurrency, numberStyle, readNumber } from './read-numbers';
 import type { Target } from './targets';
@@ -48,14 +49,6 @@ const DATE_LIKE = [
   /^[a-z]{3,9}\.?\s+\d{1,2},?\s+\d{4}$/i,
 ];
 
-/** German and Dutch names of places end in these: "Staufach", "Geluidstas". */
-const PLACE_ENDS =
-  'raum|fach|lager|keller|regal|schrank|koffer|tasche|wagen|case|ruimte|kast|kist|tas|kelder|zolder';
-const PLACE_WORDS =
-  'office|studio|depot|van|truck|car|garage|store|storage|storeroom|warehouse|home|house|attic|basement|loft|shed|shelf|rack|room|cupboard|closet|cabinet|locker|drawer|desk|bag|box|büro|auto|regie|bureau|armoire|réserve|dépôt|magasin|étagère|salle|sac|placard|oficina|almacén|estudio|furgoneta|armario|sala|maleta|mochila|cabina|ufficio|magazzino|furgone|armadio|scaffale|borsa|zaino|kantoor|magazijn|schuur|bus';
-const PLACE = new RegExp(`(?<!\\p{L})(?:\\p{L}*(?:${PLACE_ENDS})|${PLACE_WORDS})(?!\\p{L})`, 'iu');
-const LONGEST_PLACE = 40;
-
 export function profile(rows: Row[], column: number): Profile {
   const cells = rows
     .map(row => ({ text: (row.cells[column] ?? '').trim(), plain: isNumberCell(row, column) }))
@@ -74,7 +67,7 @@ export function profile(rows: Row[], column: number): Profile {
     dated: share(texts, isDate),
     serials: share(texts, text => SERIAL_LIKE.test(text) && !isDateLike(text) && !/^\d{1,5}$/.test(text)),
     cats: share(texts, text => !!standardCategory(text)),
-    places: share(texts, text => text.length <= LONGEST_PLACE && PLACE.test(text)),
+    places: share(texts, placeIn),
     words: share(texts, text => /[a-z]{2}/i.test(text)),
     unique: n && new Set(texts.map(text => text.toLowerCase())).size / n,
     length: n && sum(texts.map(text => text.length)) / n,
