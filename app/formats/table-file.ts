@@ -3,6 +3,7 @@ import { parseSeparated, SNIFFED_LENGTH, sniffSeparator } from './csv';
 import { decode, isBinary } from './decode';
 import { listLines } from './list';
 import { LIMITS, NOT_READ, ReadFailure, type ReadOptions, SAVE_AS, type Sheet, type Table } from './table';
+import { hasInlineGroups, splitInlineGroup, withoutChatNames, withTabbedColumns } from './typed-text';
 import { readXlsx } from './xlsx/read';
 
 /**
@@ -89,10 +90,12 @@ export async function readTableText(
 
 /** Parses text as a table if it has more than one column, and otherwise as a list. */
 async function textSheets(source: string, name: string, options: ReadOptions): Promise<Sheet[]> {
-  const text = withWholeAmounts(source);
-  const { rows, truncated } = await parseSeparated(text, separatorOf(text), options);
+  const text = withTabbedColumns(withWholeAmounts(withoutChatNames(source)));
+  const grouped = hasInlineGroups(text);
+  const { rows, truncated } = await parseSeparated(text, grouped ? '' : separatorOf(text), options);
   const list = rows.every(row => row.cells.length <= 1);
-  return [{ name, rows: list ? await listLines(rows, options) : rows, truncated, list }];
+  const lines = grouped ? rows.flatMap(splitInlineGroup).slice(0, LIMITS.rows) : rows;
+  return [{ name, rows: list ? await listLines(lines, options) : rows, truncated, list }];
 }
 
 /**

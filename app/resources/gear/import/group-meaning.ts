@@ -17,7 +17,7 @@ const CONTAINER = /^(?:(?:the|my) )?(?:case|bag|storage|store|rack)(?: \w{1,2})?
 
 export function groupMeaning(heading: string): Meaning {
   const text = oneLine(heading).replace(/^[^\p{L}\p{N}]+|[\s:：–—-]+$/gu, '');
-  const whole = CONTAINER.test(text) ? '' : standardCategory(text);
+  const whole = CONTAINER.test(text) ? '' : /^image$/i.test(text) ? 'Camera' : standardCategory(text);
   if (whole) return { category: whole, place: '' };
   const place = placeIn(text) ? text : '';
   if (!place) return { category: categoryIn(text), place };

@@ -16,8 +16,8 @@ interface GroupRows {
   nameOf(row: Row): string;
   /** Whether such a row heads a group, judging by how the list is written. */
   heads(row: Row): boolean;
-  /** What a heading says about the rows below it, where that depends on the other headings. */
-  meaning(row: Row): Meaning | undefined;
+  /** What a heading says about the rows below it, where that depends on the other headings. Null if it heads none. */
+  meaning(row: Row): Meaning | null | undefined;
   /** Whether the first line of a typed list is its title. */
   isTitle(row: Row): boolean;
 }
@@ -26,7 +26,7 @@ interface GroupRows {
 const ACRONYMS = /^(?:leds?|hmi|evf|uavs?|uas|ssds?|dslrs?)$/i;
 
 export function findGroupRows(layout: Layout, columns: Columns): GroupRows {
-  return layout.list ? inTypedList(layout.body) : inTable(layout, columns);
+  return layout.list ? inTypedList(layout) : inTable(layout, columns);
 }
 
 function inTable({ head, body, width, above }: Layout, columns: Columns): GroupRows {
@@ -76,13 +76,13 @@ function opensWithGroup(body: Row[], full: Row[], onlyName: (row: Row) => string
   );
 }
 
-function inTypedList(body: Row[]): GroupRows {
-  const groups = findListGroups(body);
+function inTypedList({ head, body }: Layout): GroupRows {
+  const groups = findListGroups(body, head?.indexOf('Quantity') ?? -1);
   return {
     onlyCell: () => '',
     nameOf: row => (row.heading ? '' : (groups.get(row)?.text ?? '')),
     heads: row => groups.has(row),
-    meaning: row => groups.get(row),
+    meaning: row => groups.get(row)?.meaning,
     isTitle(row) {
       const title = filledCells(row.cells).length === 1 ? oneLine(row.cells[0]) : '';
       if (!title || row !== body[0] || row.heading) return false;

@@ -64,7 +64,8 @@ export function guessColumns({ head, body, width }: Pick<Layout, 'head' | 'body'
     else if (!(['name', 'make', 'model'] as const).some(kind => headed(kind).length)) type.kind = 'name';
   }
 
-  const [name, ...descriptions] = withoutItemNumbers(headed('name'));
+  const hasModels = headed('model').some(({ stats }) => stats.words >= 0.5);
+  const [name, ...descriptions] = withoutItemNumbers(headed('name'), hasModels);
   give(name, 'name');
   for (const column of descriptions) if (column.rank > 0) give(column, 'notes');
   for (const kind of DIRECT_KINDS) give(headed(kind)[0], kind);
@@ -73,10 +74,13 @@ export function guessColumns({ head, body, width }: Pick<Layout, 'head' | 'body'
   for (const column of headed('location')) if (column.rank > 0) give(column, 'location');
 
   // Of two equally good money columns, the larger one is probably the price times the quantity.
-  const [unitValue] = headed('value').sort((a, b) => a.rank - b.rank || a.stats.sum - b.stats.sum);
+  // A hire quote's other amounts are the price of the hire.
+  const hired = !!head?.some(isRentalHeading);
+  const [unitValue] = headed('value')
+    .filter(({ rank }) => !hired || rank !== 1)
+    .sort((a, b) => a.rank - b.rank || a.stats.sum - b.stats.sum);
   if (unitValue) give(unitValue, 'value');
-  // Beside a rate per day, a total is the price of the hire.
-  else if (!head?.some(isRentalHeading)) give(headed('total')[0], 'total');
+  else if (!hired) give(headed('total')[0], 'total');
 
   for (const column of headed('folder')) {
     const target = column.stats.cats >= 0.5 ? 'category' : 'location';
@@ -133,7 +137,7 @@ function kindOf(heading: string | undefined, stats: Profile): Heading | undefine
 }
 
 /** Schedules often have numbers or codes under "Item", and the real name under "Description". */
-function withoutItemNumbers(candidates: Column[]): Column[] {
+function withoutItemNumbers(candidates: Column[], hasModels: boolean): Column[] {
   const named = candidates.filter(
     ({ stats }) =>
       !(
@@ -142,7 +146,7 @@ function withoutItemNumbers(candidates: Column[]): Column[] {
         (stats.serials >= 0.8 && stats.codes)
       ),
   );
-  return named.some(({ stats }) => stats.words >= 0.5) ? named : candidates;
+  return hasModels || named.some(({ stats }) => stats.words >= 0.5) ? named : candidates;
 }
 
 /** Names are words that rarely repeat and are rarely left out. Beside a make or model, only a clear case counts. */

@@ -168,8 +168,11 @@ const NUMBER = 'no|nos|nr|num|numm?er|number|numero|code|id|ref|#';
 
 const RENTAL = new RegExp(
   `\\b(?:day|daily|weekly|week) (?:rate|price|charge|cost)\\b|\\b(?:${RENTED})\\b|\\b(?:prix|tarif) (?:de )?location\\b` +
-    '|(?:/| (?:per|pro|par|por|al) |\\b(?:vk|price|preis|prix|precio|prezzo|prijs|\\d) )(?:day|week|tag|woche|jour|semaine|dia|semana|dag|giorno)\\b',
+    '|(?:/ ?| (?:per|pro|par|por|al) |\\b(?:vk|price|preis|prix|precio|prezzo|prijs|\\d) )(?:day|week|tag|woche|jour|semaine|dia|semana|dag|giorno)\\b',
 );
+
+const DURATION =
+  /^(?:(?:no|number|nb|nbre|anzahl|n) (?:of |de |di )?)?(?:days?|weeks?|tage?|wochen|jours?|semaines|giorni|gg|dias?|semanas|dagen|dage|dagar)$/;
 
 /**
  * Tried in order on headings that are in no list, so specific rules come before general ones. A text stands for all
@@ -285,8 +288,9 @@ export function headingFromWords(heading: Cell): Heading | undefined {
   return kind && { kind, rank: HEADINGS[kind].length, loose: true };
 }
 
-/** A rental price: "Day rate", "Mietpreis", "Huurprijs per dag". */
-export const isRentalHeading = (heading: string): boolean => RENTAL.test(headKey(heading));
+/** A rental price or its duration: "Day rate", "Mietpreis", "Huurprijs per dag", "Days". */
+export const isRentalHeading = (heading: string): boolean =>
+  RENTAL.test(headKey(heading)) || DURATION.test(headKey(heading));
 
 export const isRegister = (head: string[] | null): boolean =>
   !!head &&

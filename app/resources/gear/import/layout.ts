@@ -1,7 +1,9 @@
 /** Splits a sheet into its title lines, its heading row and its body. */
 import { LIMITS, type Row } from '../../../formats/table';
+import { standardCategory } from './category-words';
 import { filledCells, LONGEST, oneLine } from './cell-text';
 import { headingKind, isRegister, listedHeading, type HeadingKind } from './headings';
+import { placeIn } from './place-words';
 import { profile } from './profile';
 import { parseDate } from './read-dates';
 import { parseAmount } from './read-numbers';
@@ -55,7 +57,7 @@ export function layout(rows: Row[], header: HeaderChoice = 'auto'): Layout {
   return {
     header: !!headings,
     head,
-    body: withMergedCells(rows.slice(headings?.end ?? titles.length), head),
+    body: withMergedCells(rows.slice(headings?.end ?? titles.length), head, width),
     width,
     list: !!rows[at]?.made,
     titles: titles.length,
@@ -110,10 +112,12 @@ function joinHeadings(upper: string[], lower: string[]): string[] {
  * Text copied from a spreadsheet has the value of a merged cell in its first row only. Such a column of categories starts
  * with a value and never repeats one. Places are merged only along with the categories: alone, most may be unknown.
  */
-function withMergedCells(body: Row[], head: string[] | null): Row[] {
-  if (!head || isRegister(head)) return body;
-  const columnsOf = (kind: HeadingKind): number[] =>
-    head.flatMap((heading, column) => (headingKind(heading)?.kind === kind ? column : []));
+function withMergedCells(body: Row[], head: string[] | null, width: number): Row[] {
+  if (isRegister(head)) return body;
+  const columnsOf = (kind: HeadingKind): number[] => {
+    if (!head) return kind === 'category' && opensWithGroups(body) ? [0] : [];
+    return head.flatMap((heading, column) => (headingKind(heading)?.kind === kind ? column : []));
+  };
   const category = columnsOf('category').find(column => {
     const values = body.flatMap(({ cells }) => cells[column] || []);
     return (
@@ -130,10 +134,17 @@ function withMergedCells(body: Row[], head: string[] | null): Row[] {
   const merged = [category, ...places];
   const current: string[] = [];
   return body.map(row => {
-    const cells = Array.from({ length: head.length }, (_, column) => row.cells[column] ?? '');
+    const cells = Array.from({ length: width }, (_, column) => row.cells[column] ?? '');
     for (const column of merged) cells[column] = current[column] = cells[column] || current[column] || '';
     return { ...row, cells };
   });
+}
+
+/** Whether the first column of a table without headings names groups, each beside the first of its items. */
+function opensWithGroups(body: Row[]): boolean {
+  const groups = body.flatMap(({ cells }) => cells[0] || []);
+  const known = groups.filter(group => standardCategory(group) || placeIn(group));
+  return known.length * 2 > groups.length && body.every(({ cells }) => cells[1]);
 }
 
 function areKnownHeadings(cells: string[]): boolean {

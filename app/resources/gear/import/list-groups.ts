@@ -7,10 +7,12 @@ import type { Row } from '../../../formats/table';
 import { standardCategory } from './category-words';
 import { filledCells, oneLine, plainLetters, wordList } from './cell-text';
 import { groupMeaning, NO_MEANING, type Meaning } from './group-meaning';
-import { namesProduct } from './product-words';
+import { namesDay, namesProduct } from './product-words';
 
-export interface ListGroup extends Meaning {
+export interface ListGroup {
   text: string;
+  /** What the heading says about the lines below it. Null for a line that is neither a heading nor an item. */
+  meaning: Meaning | null;
 }
 
 interface Line {
@@ -61,11 +63,35 @@ const MOST_MARKS = 8;
 
 const isGroupWord = (text: string): boolean => GROUP_WORDS.has(plainLetters(text));
 
-export function findListGroups(body: Row[]): Map<Row, ListGroup> {
-  const lines = body.map((row, index) => readLine(row, body[index - 1], body[index + 1]));
+/** @param quantityColumn The index of the lines' quantities, or -1. */
+export function findListGroups(body: Row[], quantityColumn: number): Map<Row, ListGroup> {
+  const all = body.map((row, index) => readLine(row, body[index - 1], body[index + 1]));
+  const asides = findAsides(all, quantityColumn);
+  const lines = all.filter(line => !asides.has(line));
   markHeadings(lines);
-  return resolve(lines);
+  const groups = resolve(lines);
+  for (const { row, text } of asides) groups.set(row, { text, meaning: null });
+  return groups;
 }
+
+/** Finds the sentences around a list, and the greeting and signature of a letter whose items all have quantities. */
+function findAsides(lines: Line[], quantityColumn: number): Set<Line> {
+  const isCounted = ({ row }: Line): boolean => !!row.cells[quantityColumn];
+  const [first, last] = [lines.findIndex(isCounted), lines.findLastIndex(isCounted)];
+  const list = lines.slice(first, last + 1).filter(({ marked }) => !marked);
+  const inLetter = list.length > 3 && list.filter(isCounted).length >= 0.9 * list.length;
+  const opening = inLetter ? lines.slice(0, first).findLastIndex(line => line.beforeGap || line.marked) : -1;
+  const closing = inLetter ? lines.findIndex((line, index) => index > last && line.afterGap) : -1;
+  return new Set(
+    lines.filter((line, index) => {
+      if (line.marked || !line.text) return false;
+      const outside = index <= opening || (closing >= 0 && index >= closing);
+      return line.product ? outside && line.text.split(' ').length > 5 : outside || isSentence(line.text);
+    }),
+  );
+}
+
+const isSentence = (text: string): boolean => /\p{L}{2}[.!?]$/u.test(text) && text.split(' ').length > 3;
 
 function readLine(row: Row, before: Row | undefined, after: Row | undefined): Line {
   const text = filledCells(row.cells).length === 1 ? oneLine(row.cells[0]) : '';
@@ -89,7 +115,15 @@ function readLine(row: Row, before: Row | undefined, after: Row | undefined): Li
 
 function wordingScore(text: string, { category, place }: Meaning): number {
   const words = text.split(' ').length;
-  const known = isGroupWord(text) ? 3 : LIST_TITLE.test(text) ? 2.5 : place ? 2 : category ? 1 : 0;
+  const known = isGroupWord(text)
+    ? 3
+    : LIST_TITLE.test(text)
+      ? 2.5
+      : place || namesDay(text)
+        ? 2
+        : category
+          ? 1
+          : 0;
   return known - Math.max(0, words - 4) / 2 - (/[,;]/.test(text) ? 1 : 0) - (/[()]/.test(text) ? 0.5 : 0);
 }
 
@@ -155,7 +189,7 @@ function resolve(lines: Line[]): Map<Row, ListGroup> {
       place: own.place || (open.findLast(above => above.meaning.place)?.meaning.place ?? ''),
     };
     open.push({ line, outer, meaning });
-    groups.set(line.row, { text: line.text, ...meaning });
+    groups.set(line.row, { text: line.text, meaning });
   }
   return groups;
 }

@@ -5,5 +5,11 @@ const MAKERS =
 const MAKER = new RegExp(`(?<!\\p{L})(?:${MAKERS})(?!\\p{L})`, 'iu');
 /** "FX6", "24-70" and "600d", but not the 2 of "Case 2". */
 const MODEL = /\d{2}|\p{L}\d|\d\p{L}|\d[.,/]\d/u;
+const DATE =
+  /(?<!\p{L})(?:(?:mon|tues?|wed(?:nes)?|thu(?:rs)?|fri|sat(?:ur)?|sun)(?:day)?|(?:mon|diens|donners|frei|sams|sonn)tag|mittwoch|lundi|mardi|mercredi|jeudi|vendredi|samedi|dimanche|lunes|martes|mi[eé]rcoles|jueves|viernes|s[aá]bado|domingo|lunedì|martedì|mercoledì|giovedì|venerdì|sabato|domenica|day|tag|jour|d[ií]a|giorno|dag) ?\d{0,2}(?:st|nd|rd|th|\.)?(?!\p{L})/iu;
 
-export const namesProduct = (text: string): boolean => MODEL.test(text) || MAKER.test(text);
+/** "Day 2" and "Mon 3rd" hold numbers too, but name a day. */
+export const namesDay = (text: string): boolean => DATE.test(text);
+
+export const namesProduct = (text: string): boolean =>
+  MAKER.test(text) || (MODEL.test(text) && !namesDay(text));

@@ -61,11 +61,10 @@ export function rowClassifier(layout: Layout, columns: Columns, lone: LoneChoice
   };
 }
 
-const groupHeading = (text: string, group = groupMeaning(text)): RowKind => ({
-  kind: 'sections',
-  text,
-  group,
-});
+const groupHeading = (text: string, meaning?: Meaning | null): RowKind =>
+  meaning === null
+    ? { kind: 'headings', text }
+    : { kind: 'sections', text, group: meaning ?? groupMeaning(text) };
 
 /**
  * Lists that were made for printing repeat their heading row on every page, or in every group: "Speakers; Qty; Where"

@@ -12,6 +12,11 @@ const SUM_OF = /(?:\s+(?:value|cost|price|due|amount|replacement value|sum insur
 const QUALIFIER =
   /(?:incl?|including|inclusive|ex|excl?|excluding|exclusive|net|gross|netto|brutto|before|after|plus|with|without|zzgl|inkl|exkl|ht|ttc|con|sin|senza)\.?/
     .source;
+const CURRENCY = /(?:\s+\(?(?:gbp|eur|usd|aud|cad|chf|£|€|\$)\)?)?/.source;
+const NET_SUM =
+  /(?:(?:base )?imponib(?:i)?le|base impon[ií]vel|montant (?:ht|ttc)|netto(?:betrag|summe)?|bruttobetrag|net(?: amount)?|amount due)/
+    .source;
+const DISCOUNT = /(?:discount|rabatt|remise|sconto|descuento|desconto|korting|less)/.source;
 const PERCENT = /\d+(?:[.,]\d+)?\s*%/.source;
 const TAX_RATE = `(?:\\s*(?:@|at|of)?\\s*${PERCENT})?`;
 
@@ -24,7 +29,7 @@ const TOTAL_NAME =
  * "Summe", so a match counts only if the row has no serial number or quantity.
  */
 const TOTAL_WIDE = new RegExp(
-  `^(?:${SUM_WORD}${SUM_OF}(?:\\s+\\(?${QUALIFIER}(?:\\s+(?:of\\s+)?${TAX_WORD})?\\)?)?` +
+  `^(?:${NET_SUM}|${DISCOUNT}(?:\\s+\\(?-?${PERCENT}\\)?)?|${SUM_WORD}${SUM_OF}${CURRENCY}(?:\\s+\\(?${QUALIFIER}(?:\\s+(?:of\\s+)?${TAX_WORD})?\\)?)?` +
     `|(?:(?:sales|${QUALIFIER})\\s+)?(?:${TAX_WORD}${TAX_RATE}|${PERCENT}\\s*${TAX_WORD}))\\s*:?$`,
   'i',
 );
