@@ -7,8 +7,8 @@ const SPACED_MARKS = '[#=_~>→+]+ ';
 const NUMBER = /\(?\d{1,3}[.)/]/.source;
 const LETTER = /[A-Za-z][.)/]/.source;
 const CHECKBOX = /\[[ xX]?\]/.source;
-const PICTURES =
-  /(?:(?:\p{Extended_Pictographic}|\p{Regional_Indicator})[\u200d\ufe0f\u{1f3fb}-\u{1f3ff}]*)+/u.source;
+const PICTURES = /(?:\p{Extended_Pictographic}|\p{Regional_Indicator}|\p{Emoji_Modifier}|\u200d|\ufe0f)+/u
+  .source;
 const BULLET = new RegExp(
   `^ ?(?:${MARKS}|${SPACED_MARKS}|(?:${NUMBER}|${LETTER}) |${PICTURES})?(?: ?${CHECKBOX})? ?(?:${PICTURES})? ?`,
   'u',
@@ -32,8 +32,6 @@ export function cleanLine(text = ''): string {
   const framed = /[-–—=*_~#]/.test(bullet) && bullet.trim().startsWith(bare.slice(-1) || ' ');
   return framed ? withoutEnd(bare, FRAME).trim() : bare;
 }
-
-export const hasBullet = (text = ''): boolean => bulletOf(text).trim() !== '';
 
 /** Returns how a line is set apart, in a form that is equal for lines of one kind: "1." and "12." are. */
 export function markOf(text = ''): string {

@@ -24,7 +24,8 @@ const MEASURE =
 // "Batteries: 8x NP-F970".
 const LABEL = /^[^:]{2,40}: (?=\d|n[°º.r])(?!.*, ?\d)/i;
 // "Lens x2" is a count. A capital X joined to its number is a model: "Fuji X100", "Insta360 X4".
-const COUNT_AFTER = / (?:(?:[x×] ?|X )(\d{1,3})|\((?:[x×] ?)?(\d{1,3}) ?[x×]?\)) ?$|: ?(?<= )(\d{1,3})$/;
+const COUNT_AFTER =
+  / (?:(?:[x×] ?|X )(\d{1,3})|\((?:[x×] ?)?(\d{1,3}) ?[x×]?\)) ?$|(?<=[^\d ])×(\d{1,3})$|: ?(?<= )(\d{1,3})$/;
 // "Softbox 2x", but a "Teleconverter 2x" magnifies.
 const TIMES_AFTER = /(?<!convert[^ ]*|extend[^ ]*|zoom|doubl[^ ]*|multipl[^ ]*) (\d)[x×]$/i;
 // "HD 25, 2 Stück", "Stand (3 pcs)", "Battery - qty 6".

@@ -72,16 +72,6 @@ test('recognises headings, and drops empty lines and unused columns', async () =
   ]);
 });
 
-test('a line without a bullet heads the bullets below it, in a list that has no other such lines', async () => {
-  const headings = async (...lines: string[]) =>
-    (await listLines(rows(...lines))).filter(row => row.heading).map(row => row.cells[0]);
-  expect(await headings('To insure', '- FX6', '- Stand', 'Sound', '- Mixer', '- Boom')).toEqual([
-    'To insure',
-    'Sound',
-  ]);
-  expect(await headings('To insure', '- FX6', '- Stand', 'Mixer')).toEqual([]);
-});
-
 test('numbers that only count the lines are no quantities', async () => {
   const lines = await listLines(rows('1 Camera', '2 Tripod', '3 Mixer', '4 Boom'));
   expect(lines.map(row => row.cells)).toEqual([['Item'], ['Camera'], ['Tripod'], ['Mixer'], ['Boom']]);

@@ -1,4 +1,4 @@
-import { cleanLine, hasBullet, markOf, withoutEnd } from './bullets';
+import { cleanLine, markOf, withoutEnd } from './bullets';
 import { haveRunningNumbers, readListLine, withoutNumber } from './list-line';
 import type { ReadOptions, Row } from './table';
 import { pauser } from './turns';
@@ -14,14 +14,13 @@ export async function listLines(rows: Row[], { abandoned }: ReadOptions = {}): P
   let numbered = false;
   let priced = false;
   const runningNumbers = haveRunningNumbers(rows.map(({ cells }) => cleanLine(cells[0])));
-  const headings = unbulletedHeadings(rows);
   for (const [i, { n, cells, cut, indent }] of rows.entries()) {
     if ((i + 1) % 64 === 0) await pause();
     const mark = markOf(cells[0]);
     const style = { ...(indent && { indent }), ...(mark && { mark }) };
     const text = cleanLine(cells[0]);
     const line = runningNumbers ? withoutNumber(text) : text;
-    if (headings.has(n) || /[:：]$/.test(line)) {
+    if (/[:：]$/.test(line)) {
       const heading = withoutEnd(line, ' :：');
       if (heading) lines.push({ n, cells: [heading, '', '', ''], heading: true, ...style });
       continue;
@@ -44,16 +43,4 @@ export async function listLines(rows: Row[], { abandoned }: ReadOptions = {}): P
   const shown = [true, counted, numbered, priced];
   const made: Row = { n: 0, cells: ['Item', 'Quantity', 'Serial number', 'Value'], made: true };
   return [made, ...lines].map(row => ({ ...row, cells: row.cells.filter((_, place) => shown[place]) }));
-}
-
-/**
- * Returns the row numbers of the lines that stand above bullets without having one. If any other line lacks its bullet,
- * the list isn't that tidy, and there are none.
- */
-function unbulletedHeadings(rows: Row[]): Set<number> {
-  const bulleted = rows.map(({ cells }) => hasBullet(cells[0]));
-  const headings = rows.filter((_, place) => !bulleted[place]);
-  const tidy =
-    headings.length * 2 < rows.length && bulleted.every((bullet, place) => bullet || bulleted[place + 1]);
-  return new Set(tidy ? headings.map(({ n }) => n) : []);
 }

@@ -3,7 +3,13 @@ import { parseSeparated, SNIFFED_LENGTH, sniffSeparator } from './csv';
 import { decode, isBinary } from './decode';
 import { listLines } from './list';
 import { LIMITS, NOT_READ, ReadFailure, type ReadOptions, SAVE_AS, type Sheet, type Table } from './table';
-import { hasInlineGroups, splitInlineGroup, withoutChatNames, withTabbedColumns } from './typed-text';
+import {
+  hasInlineGroups,
+  hasTypedCommas,
+  splitInlineGroup,
+  withoutChatNames,
+  withTabbedColumns,
+} from './typed-text';
 import { readXlsx } from './xlsx/read';
 
 /**
@@ -92,7 +98,9 @@ export async function readTableText(
 async function textSheets(source: string, name: string, options: ReadOptions): Promise<Sheet[]> {
   const text = withTabbedColumns(withWholeAmounts(withoutChatNames(source)));
   const grouped = hasInlineGroups(text);
-  const { rows, truncated } = await parseSeparated(text, grouped ? '' : separatorOf(text), options);
+  const guessed = grouped ? '' : separatorOf(text);
+  const separator = guessed === ',' && hasTypedCommas(text) ? '' : guessed;
+  const { rows, truncated } = await parseSeparated(text, separator, options);
   const list = rows.every(row => row.cells.length <= 1);
   const lines = grouped ? rows.flatMap(splitInlineGroup).slice(0, LIMITS.rows) : rows;
   return [{ name, rows: list ? await listLines(lines, options) : rows, truncated, list }];

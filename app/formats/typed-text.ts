@@ -35,6 +35,19 @@ export function withTabbedColumns(text: string): string {
   return gap ? text.replace(gap, '\t') : text;
 }
 
+/**
+ * Whether commas only punctuate typed lines, as in "Sony FX6, serial 4019922". Where they separate columns, most lines
+ * have equally many.
+ */
+export function hasTypedCommas(text: string): boolean {
+  const sample = filledLines(text);
+  if (sample.some(line => /,\S/.test(line))) return false;
+  const counts = sample.map(line => line.split(',').length);
+  const even = counts.filter(count => count === counts[counts.length >> 1]).length >= 0.9 * counts.length;
+  const labelled = sample.filter(line => /, (?:serial|s\/n|sn)\b/i.test(line)).length;
+  return !even || labelled * 2 > sample.length;
+}
+
 const GROUP = /^\s*(?:[-*•] ?)?([^:,;\t]{2,30}): (\S.*)$/;
 
 /** Whether the lines are groups such as "Lenses: Sony 24-105, Laowa 24 probe". A single line may lack its label. */
@@ -53,7 +66,7 @@ export function hasInlineGroups(text: string): boolean {
 export const splitInlineGroup = (row: Row): Row[] => {
   const line = row.cells[0] ?? '';
   const [, label = '', rest = line] = GROUP.exec(line) ?? [];
-  const texts = [...(label && [`${label}:`]), ...partsOf(rest)];
+  const texts = label ? [`${label}:`, ...partsOf(rest)] : partsOf(rest);
   return texts.map(text => ({ ...row, cells: [text] }));
 };
 

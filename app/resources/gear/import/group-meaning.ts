@@ -19,7 +19,7 @@ export function groupMeaning(heading: string): Meaning {
   const text = oneLine(heading).replace(/^[^\p{L}\p{N}]+|[\s:：–—-]+$/gu, '');
   const whole = CONTAINER.test(text) ? '' : /^image$/i.test(text) ? 'Camera' : standardCategory(text);
   if (whole) return { category: whole, place: '' };
-  const place = placeIn(text) ? text : '';
+  const place = placeIn(text.replace(/\(.*/, '')) ? text : '';
   if (!place) return { category: categoryIn(text), place };
   // "Case 2 - Lenses" names both, and "Camera bag" only a place.
   const parts = text.split(/\s[-–—/|]\s|[:(),]/).map(part => part.trim());

@@ -5,7 +5,8 @@ import { filledCells, isNothing, oneLine } from './cell-text';
 import type { Columns } from './columns';
 import { listedHeading } from './headings';
 import type { Layout } from './layout';
-import { findListGroups, LIST_TITLE } from './list-groups';
+import { findListGroups } from './list-groups';
+import { LIST_TITLE } from './list-line-facts';
 import type { Meaning } from './group-meaning';
 import { NAME_TARGETS } from './targets';
 

@@ -89,7 +89,7 @@ export function guessColumns({ head, body, width }: Pick<Layout, 'head' | 'body'
   if (!taken('name')) give(likeliestName(filled, sample.length, NAME_TARGETS.some(taken)), 'name');
   for (const column of unknown()) {
     const guess = fromData(column.stats);
-    if ((guess === 'value' && taken('total')) || (guess === 'location' && taken(guess))) continue;
+    if ((guess === 'value' && (hired || taken('total'))) || (guess === 'location' && taken(guess))) continue;
     // Under a heading that we don't know, codes and shelf numbers look like serial numbers and quantities.
     if (column.headed && column.stats.codes && (guess === 'serial' || guess === 'qty')) continue;
     give(column, guess);

@@ -160,7 +160,7 @@ const BOUGHT =
 const PRICE =
   'value|price|cost|worth|amount|wert|preis|kosten|betrag|valeur|prix|cout|montant|valor|precio|coste|importe|valore|prezzo|costo|importo|waarde|prijs|bedrag|preco|pris|cena';
 const DATE = 'date|datum|dat|fecha|data|dato|when| am';
-const RENTED = 'hire|rental|rent|miet[a-z]*|leih[a-z]*|huur[a-z]*|noleggio|alquiler|aluguer';
+const RENTED = 'hire|rental|rent|diaria|tagessatz|miet[a-z]*|leih[a-z]*|huur[a-z]*|noleggio|alquiler|aluguer';
 /** A number after one of these identifies an article or an inventory entry, not one device. */
 const ENTRY =
   'art(?:ikel|icle|iculo|icolo|igo)?|item|inv(?:ent(?:ar(?:is|io|y)?|ory|aire)?)?|asset|stock|order|bestell|product|control|ctrl|invoice|accession|catalog(?:ue)?|po|tag';

@@ -11,5 +11,6 @@ const DATE =
 /** "Day 2" and "Mon 3rd" hold numbers too, but name a day. */
 export const namesDay = (text: string): boolean => DATE.test(text);
 
-export const namesProduct = (text: string): boolean =>
-  MAKER.test(text) || (MODEL.test(text) && !namesDay(text));
+/** @param numbered The number in the text may be that of a place, such as "Pelican 1510". */
+export const namesProduct = (text: string, numbered = false): boolean =>
+  MAKER.test(text) || (MODEL.test(text) && !numbered && !namesDay(text));
