@@ -16,7 +16,7 @@ export function withoutChatNames(text: string): string {
     .split('\n')
     .map(line => {
       const said = line.trimStart().replace(CHAT_NAME, '');
-      return said !== line && (/\?\s*$/.test(said) || REPLY.test(said)) ? '' : said;
+      return said !== line && (/\?\s*$|^\D*!\s*$/.test(said) || REPLY.test(said)) ? '' : said;
     })
     .join('\n');
 }
@@ -50,15 +50,22 @@ export function hasTypedCommas(text: string): boolean {
 
 const GROUP = /^\s*(?:[-*•] ?)?([^:,;\t]{2,30}): (\S.*)$/;
 
-/** Whether the lines are groups such as "Lenses: Sony 24-105, Laowa 24 probe". A single line may lack its label. */
+/**
+ * Whether the lines hold several items each: "Lenses: Sony 24-105, Laowa 24 probe". Without such labels, the parts must
+ * look like items, because "Sony FX6, body only, scratched" is one.
+ */
 export function hasInlineGroups(text: string): boolean {
   const sample = filledLines(text);
   if (sample.some(line => /\t|,\S/.test(line.replace(/\d,\d/g, '')))) return false;
   if (sample.length === 1) return partsOf(sample[0] ?? '').length > 2;
   const groups = sample.filter(line => GROUP.test(line));
+  const long = sample.filter(line => partsOf(line).length > 1);
+  if (groups.length >= 0.6 * sample.length) return long.length * 2 >= groups.length;
+  const others = long.flatMap(line => partsOf(line).slice(1));
   return (
-    groups.length >= 0.6 * sample.length &&
-    groups.filter(line => partsOf(line).length > 1).length * 2 >= groups.length
+    others.length > sample.length &&
+    others.filter(part => /\d/.test(part)).length >= 0.4 * others.length &&
+    !others.some(part => /^(?:serial|s\/?n\b|[£$€]|[\d.,]+$)/i.test(part))
   );
 }
 

@@ -27,7 +27,7 @@ const CAT_WORDS = {
   Audio: `audio, sound, mic, mics, microphone, microphones, recorder, recorders, lav, lavs, lavalier,
     lavaliers, boom, headphones, mixer, mixers, audio recorder, audio recorders, wireless audio,
     radio mic, radio mics, audio gear, sound gear, sound equipment, audio equipment, ton, son, sonido, suono, geluid,
-    mikrofon, mikrofone, micros, microfoni, microfonos, microfones, som, ljud, lyd, dzwiek, 音声, 録音, マイク, 音频, 오디오, звук`,
+    mikrofon, mikrofone, micros, microfoni, microfonos, microfones, som, ljud, lyd, dzwiek, 音声, 録音, マイク, 音频, 录音, 오디오, звук`,
   Support: `support, tripod, tripods, monopod, monopods, head, heads, gimbal, gimbals, stabiliser, stabilisers,
     stabilizer, stabilizers, stabilisation, stabilization, slider, sliders, rig, rigs, steadicam,
     easyrig, sticks, legs, camera support, fluid head, fluid heads, shoulder rig, stativ, stative,

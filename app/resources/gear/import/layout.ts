@@ -7,6 +7,7 @@ import { placeIn } from './place-words';
 import { profile } from './profile';
 import { parseDate } from './read-dates';
 import { parseAmount } from './read-numbers';
+import { stackTables } from './side-by-side';
 
 /** `auto` looks for the heading row, true takes the first row, false takes none. */
 export type HeaderChoice = 'auto' | boolean;
@@ -47,8 +48,9 @@ export function findHeader(rows: Row[]): number {
   return narrow >= 0 ? narrow : findUnknownHeadings(rows);
 }
 
-export function layout(rows: Row[], header: HeaderChoice = 'auto'): Layout {
-  const at = header === 'auto' ? findHeader(rows) : header ? 0 : -1;
+export function layout(sheet: Row[], header: HeaderChoice = 'auto'): Layout {
+  const at = header === 'auto' ? findHeader(sheet) : header ? 0 : -1;
+  const rows = stackTables(sheet, at);
   const widest = rows.reduce((most, { cells }) => Math.max(most, cells.length), 0);
   const width = Math.min(widest, LIMITS.cols);
   const headings = at < 0 ? null : readHeadings(rows, at, width);

@@ -17,6 +17,8 @@ export interface ListGroup {
 /** One way of writing headings, with its weight as evidence. */
 interface Style {
   weight: number;
+  /** Nothing but the words sets these headings apart, so the list has to begin with one. */
+  opens?: true;
   fits(line: Line, next: Line | undefined): boolean;
 }
 
@@ -35,6 +37,12 @@ export function findListGroups(body: Row[], quantityColumn: number): Map<Row, Li
   return groups;
 }
 
+const GREETING =
+  /^(?:hi|hello|hey|dear|good (?:morning|afternoon)|hallo|liebe[rs]?|sehr geehrte[rs]?|guten tag|bonjour|bonsoir|salut|hola|buenos d[ií]as|ciao|buongiorno|hoi|beste|ol[aá]|hej)\b/i;
+const FAREWELL =
+  /^(?:(?:many |kind |best |warm )?(?:thanks|thank you|regards|wishes)|cheers|best|yours|(?:viele |liebe |beste |mit freundlichen )?gr(?:ü|u)(?:ß|ss)en?|danke|merci|cordialement|bien à|saludos|gracias|un saludo|grazie|(?:cordiali )?saluti|(?:met vriendelijke )?groet(?:en|jes)?|bedankt|obrigad[oa]|abra[cç]os?|mvh)\b/i;
+const LONGEST_SIGNATURE = 5;
+
 /** Finds sentences, and the greeting and the signature of a letter whose items all have quantities or prices. */
 function findAsides(lines: Line[]): Set<Line> {
   const isDetailed = ({ text }: Line): boolean => !text;
@@ -43,10 +51,18 @@ function findAsides(lines: Line[]): Set<Line> {
   const inLetter = list.length > 3 && share(list, isDetailed) >= 0.9;
   const opening = inLetter ? lines.slice(0, first).findLastIndex(line => line.beforeGap || line.marked) : -1;
   const closing = inLetter ? lines.findIndex((line, index) => index > last && line.afterGap) : -1;
+  const farewell = lines.findIndex(
+    ({ text, afterGap }, index) =>
+      afterGap && index >= lines.length - LONGEST_SIGNATURE && FAREWELL.test(text),
+  );
   return new Set(
     lines.filter((line, index) => {
       if (line.marked || !line.text) return false;
-      const outside = index <= opening || (closing >= 0 && index >= closing);
+      const outside =
+        index <= opening ||
+        (closing >= 0 && index >= closing) ||
+        (farewell > 0 && index >= farewell) ||
+        (index === 0 && line.beforeGap && GREETING.test(line.text));
       return line.product ? outside && line.text.split(' ').length > 5 : outside || isSentence(line.text);
     }),
   );
@@ -68,6 +84,7 @@ function findHeadings(lines: Line[], countsAll: boolean): Set<Line> {
 
 function stylesIn(lines: Line[], countsAll: boolean): Style[] {
   const marks = [...new Set(lines.map(({ mark }) => mark))].slice(0, MOST_MARKS);
+  const hasGaps = lines.some(({ beforeGap }) => beforeGap);
   return [
     { weight: 4, fits: (line, next) => !!next && next.indent > line.indent },
     ...marks.map((mark): Style => ({
@@ -77,7 +94,8 @@ function stylesIn(lines: Line[], countsAll: boolean): Style[] {
     // Who writes "1x" counts every item.
     { weight: countsAll ? 2 : 0, fits: line => countsAll && !!line.text },
     { weight: 2, fits: line => line.capitals },
-    { weight: 1, fits: line => line.afterGap },
+    { weight: 1, fits: line => (hasGaps ? line.afterGap : line === lines[0]) },
+    { weight: 0, opens: true, fits: (line, next) => !!line.meaning.place && !!next && !next.meaning.place },
     { weight: 0, fits: (line, next) => isGroupWord(line.text) && !!next && !standardCategory(next.text) },
   ];
 }
@@ -86,13 +104,14 @@ function stylesIn(lines: Line[], countsAll: boolean): Style[] {
 function tryStyle(
   lines: Line[],
   headings: Set<Line>,
-  { weight, fits }: Style,
+  { weight, opens, fits }: Style,
 ): { found: Line[]; score: number } {
   const fitting = lines.filter((line, index) => !headings.has(line) && fits(line, lines[index + 1]));
   const found = fitting.filter(({ text }) => text);
   const all = new Set([...headings, ...found]);
   const items = lines.filter(line => !all.has(line));
-  if (!found.length || found.length > items.length) return { found, score: 0 };
+  const unfounded = opens && (headings.size > 1 || !lines.slice(0, 2).some(line => all.has(line)));
+  if (!found.length || found.length > items.length || unfounded) return { found, score: 0 };
   const contrast = share(items, ({ product }) => product) - share(found, ({ product }) => product);
   const each = found.map(({ wording }) => wording + weight + 1.5 * contrast - 2);
   // Every heading needs items below it. Only a title or the heading of several groups has none.

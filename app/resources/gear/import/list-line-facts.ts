@@ -63,7 +63,7 @@ export function lineFacts(body: Row[], quantityColumn: number): Line[] {
       beforeGap: !!after && after.n > row.n + 1,
       product,
       wording: product ? -3 : wordingScore(text, meaning),
-      meaning,
+      meaning: product ? NO_MEANING : meaning,
     };
   });
 }
