@@ -21,6 +21,8 @@ const PLAIN_COUNT = new RegExp(
 // "16 mm camera", "3 point lighting kit" and "2 in 1 reflector" start with a measure.
 const MEASURE =
   /^(?:[cmk]?m|k?w|watts?|m?[av]|volts?|m?ah|wh|k?hz|[kmgt]b|in|inch(?:es)?|ft|f(?:oo|ee)t|zoll|pouces|pollici|k?g|lbs?|oz|[diklps]|min|hours?|ch|channels?|kan[aä]le?|canaux|canal[ei]s?|way|wege|point|stops?|steps?|pins?|ports?|bay|axis|light (?:kit|set)|person|piece|part|section|stage|degrees?|series|gen|er|fach|fold|pack|x)(?![\p{L}\d-])/iu;
+// "56 f1.2" and "35 GM" are lenses.
+const FOCAL_LENGTH = /^\d{2} (?:[ft]\/?\d|(?:gm|art|macro|dg|dn|is|usm)\b)/i;
 // "Batteries: 8x NP-F970".
 const LABEL = /^[^:]{2,40}: (?=\d|n[°º.r])(?!.*, ?\d)/i;
 // "Lens x2" is a count. A capital X joined to its number is a model: "Fuji X100", "Insta360 X4".
@@ -50,7 +52,7 @@ const LONGEST_PRICE = 30;
 
 export function readListLine(line: string): ListLine {
   const [price = ''] = PRICE.exec(line.slice(-LONGEST_PRICE)) ?? [];
-  const item = readItem(line.slice(0, line.length - price.length));
+  const item = readItem(withoutEnd(line.slice(0, line.length - price.length), ' ,;:–—-'));
   return { ...item, price: price.replace(/^.|\)$/g, '').trim() };
 }
 
@@ -95,7 +97,7 @@ function readCount(line: string): Item {
 }
 
 function countBefore(line: string): { count: string; rest: string } | null {
-  if (SIZE_BEFORE.test(line)) return null;
+  if (SIZE_BEFORE.test(line) || FOCAL_LENGTH.test(line)) return null;
   const times = COUNT_BEFORE.exec(line);
   const [match = '', count = ''] = times ?? PLAIN_COUNT.exec(line) ?? [];
   const rest = line.slice(match.length);

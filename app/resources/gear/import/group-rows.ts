@@ -8,6 +8,7 @@ import type { Layout } from './layout';
 import { findListGroups } from './list-groups';
 import { LIST_TITLE } from './list-line-facts';
 import type { Meaning } from './group-meaning';
+import { namesProduct } from './product-words';
 import { NAME_TARGETS } from './targets';
 
 interface GroupRows {
@@ -91,7 +92,7 @@ function inTypedList({ head, body }: Layout): GroupRows {
       const beforeGap = !!next && next.n > row.n + 1;
       return (
         listedHeading(title)?.kind === 'name' ||
-        (groups.has(row) && !!next && groups.has(next)) ||
+        (!!next && groups.has(next) && (groups.has(row) || (beforeGap && !namesProduct(title, true)))) ||
         (LIST_TITLE.test(title) && beforeGap)
       );
     },

@@ -107,12 +107,12 @@ function tryStyle(
   { weight, opens, fits }: Style,
 ): { found: Line[]; score: number } {
   const fitting = lines.filter((line, index) => !headings.has(line) && fits(line, lines[index + 1]));
-  const found = fitting.filter(({ text }) => text);
+  const found = fitting.filter(({ product }) => !product);
   const all = new Set([...headings, ...found]);
   const items = lines.filter(line => !all.has(line));
   const unfounded = opens && (headings.size > 1 || !lines.slice(0, 2).some(line => all.has(line)));
   if (!found.length || found.length > items.length || unfounded) return { found, score: 0 };
-  const contrast = share(items, ({ product }) => product) - share(found, ({ product }) => product);
+  const contrast = share(items, ({ product }) => product);
   const each = found.map(({ wording }) => wording + weight + 1.5 * contrast - 2);
   // Every heading needs items below it. Only a title or the heading of several groups has none.
   const ofNothing = new Set(found);

@@ -62,7 +62,7 @@ export function lineFacts(body: Row[], quantityColumn: number): Line[] {
       afterGap: !before || row.n > before.n + 1,
       beforeGap: !!after && after.n > row.n + 1,
       product,
-      wording: product ? -3 : wordingScore(text, meaning),
+      wording: wordingScore(text, meaning),
       meaning: product ? NO_MEANING : meaning,
     };
   });

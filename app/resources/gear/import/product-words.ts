@@ -4,8 +4,8 @@ const MAKERS =
   'sony|canon|nikon|panasonic|lumix|fuji(?:film|non)?|blackmagic|bmpcc|arri|jvc|leica|sigma|tamron|tokina|samyang|rokinon|zeiss|cooke|ang[eé]nieux|laowa|viltrox|atomos|smallhd|portkeys|feelworld|teradek|hollyland|accsoon|aputure|amaran|godox|nanlite|nanlux|astera|litepanels|kino ?flo|dedolight|profoto|elinchrom|bowens|neewer|rotolight|sachtler|manfrotto|libec|benro|gitzo|o.?connor|vinten|ronford|easyrig|dji|zhiyun|moza|gopro|insta360|sennheiser|r[oø]de|shure|tascam|deity|lectrosonics|wisycom|schoeps|neumann|akg|rycote|sound devices|tentacle|smallrig|tilta|matthews|avenger|kupo|sandisk|lexar|angelbird|prograde|samsung|lacie|anton bauer|core swx|idx|jackery|ecoflow|audio-technica|beyerdynamic|behringer|yamaha|mackie|datavideo|atem|macbook|i?mac|ipad|motorola|walimex|rosco|lee filters|tiffen|hoya';
 const MAKER = new RegExp(`(?<!\\p{L})(?:${MAKERS})(?!\\p{L})`, 'iu');
 /** "FX6", "24-70" and "600d", but not the 2 of "Case 2". */
-const MODEL = /\p{L}\d|\d\p{L}|\d[.,/]\d/u;
-const NUMBER = /\d{2}/;
+const MODEL = /\p{L}\d|\d\p{L}/u;
+const NUMBER = /\d[.,/]?\d/;
 const DATE =
   /(?<!\p{L})(?:(?:mon|tues?|wed(?:nes)?|thu(?:rs)?|fri|sat(?:ur)?|sun)(?:day)?|(?:mon|diens|donners|frei|sams|sonn)tag|mittwoch|lundi|mardi|mercredi|jeudi|vendredi|samedi|dimanche|lunes|martes|mi[eé]rcoles|jueves|viernes|s[aá]bado|domingo|lunedì|martedì|mercoledì|giovedì|venerdì|sabato|domenica|day|tag|jour|d[ií]a|giorno|dag) ?\d{0,2}(?:st|nd|rd|th|\.)?(?!\p{L})/iu;
 
