@@ -13,23 +13,24 @@ const UNIT =
   'pcs?|pieces?|units?|ea|off|stk|st|st[uü]cke?|pi[eè]ces?|exemplaires?|uds?|unidades|pz|pezzi|pe[cç]as|stuks?|szt|ks|kpl|db|台|本|枚|個|点|つ|セット|套|个|件|张|개|대|шт';
 // "3xC-stand" and "3 x 4K monitor" are counts; "4x5 camera" is not.
 const COUNT_BEFORE = /^(\d{1,3})(?: ?[x×] | ?×(?=\D)|x(?!lr\b)(?=\D))/i;
-// "2 light stands", "N° 08 diffusori" and "3 Stk. Kabel" are counts; "360 camera" is not.
+// "2 light stands", "2 - Stands", "N° 08 diffusori" and "3 Stk. Kabel" are counts; "360 camera" is not.
 const PLAIN_COUNT = new RegExp(
-  `^(?:(?:n[°º.]|nr\\.?) ?)?0*(\\d{1,2})(?: ?(?:nos?|${UNIT})(?!\\p{L})\\.? ?(?=\\S)| (?=\\p{L}))`,
+  `^(?:(?:n[°º.]|nr\\.?) ?)?0*(\\d{1,2})(?: ?(?:nos?|${UNIT})(?!\\p{L})\\.? ?(?=\\S)| [-–] (?=\\d?\\p{L})| (?=\\p{L}))`,
   'iu',
 );
 // "16 mm camera", "3 point lighting kit" and "2 in 1 reflector" start with a measure.
 const MEASURE =
   /^(?:[cmk]?m|k?w|watts?|m?[av]|volts?|m?ah|wh|k?hz|[kmgt]b|in|inch(?:es)?|ft|f(?:oo|ee)t|zoll|pouces|pollici|k?g|lbs?|oz|[diklps]|min|hours?|ch|channels?|kan[aä]le?|canaux|canal[ei]s?|way|wege|point|stops?|steps?|pins?|ports?|bay|axis|light (?:kit|set)|person|piece|part|section|stage|degrees?|series|gen|er|fach|fold|pack|x)(?![\p{L}\d-])/iu;
 // "56 f1.2" and "35 GM" are lenses.
-const FOCAL_LENGTH = /^\d{2} (?:[ft]\/?\d|(?:gm|art|macro|dg|dn|is|usm)\b)/i;
+const FOCAL_LENGTH = /^\d{2} (?:[ft]\/?\d|(?:gm|art|macro|prime|dg|dn|is|usm)\b)/i;
 // "Batteries: 8x NP-F970".
 const LABEL = /^[^:]{2,40}: (?=\d|n[°º.r])(?!.*, ?\d)/i;
 // "Lens x2" is a count. A capital X joined to its number is a model: "Fuji X100", "Insta360 X4".
 const COUNT_AFTER =
   / (?:(?:[x×] ?|X )(\d{1,3})|\((?:[x×] ?)?(\d{1,3}) ?[x×]?\)) ?$|(?<=[^\d ])×(\d{1,3})$|: ?(?<= )(\d{1,3})$/;
 // "Softbox 2x", but a "Teleconverter 2x" magnifies.
-const TIMES_AFTER = /(?<!convert[^ ]*|extend[^ ]*|zoom|doubl[^ ]*|multipl[^ ]*) (\d)[x×]$/i;
+const TIMES_AFTER = / (\d)[x×]$/i;
+const MAGNIFIER = /convert|extend|zoom|doubl|multipl/i;
 // "HD 25, 2 Stück", "Stand (3 pcs)", "Battery - qty 6".
 const UNIT_AFTER = new RegExp(`[ ,(](\\d{1,3}) ?(?:${UNIT})\\.?\\)?$`, 'iu');
 const QUANTITY_AFTER =
@@ -47,7 +48,7 @@ const MODEL_NUMBER = /^\d{3,4}[a-z]{0,2}$/i;
 
 // "Sony FX9 - £9,500", "Stativ (45 €)" and "Card x2 - $30 each" end in a price.
 const PRICE =
-  /[ ,;:=–—(-](?:[£$€¥] ?(\d[\d.,' ]*)|(\d[\d.,' ]*) ?[£$€¥円])(?: ?(?:each|ea|apiece|pro st[uü]ck|pièce|cad\.?|c\/u))?\.?\)?$/i;
+  /[ ,;:=–—(-](?:[£$€¥] ?(\d[\d.,' ]*)|(\d[\d.,' ]*)(?:,[-–])? ?[£$€¥円])(?: ?(?:each|ea|apiece|pro st[uü]ck|pièce|cad\.?|c\/u))?\.?\)?$/i;
 const LONGEST_PRICE = 30;
 
 export function readListLine(line: string): ListLine {
@@ -70,6 +71,25 @@ export function haveRunningNumbers(lines: string[]): boolean {
   const numbers = lines.flatMap(line => Number(PLAIN_COUNT.exec(line)?.[1]) || []);
   return numbers.length > 3 && numbers.every((number, place) => number === place + 1);
 }
+
+const NUMBER_AFTER = / (\d{1,2})$/;
+
+/** True if nearly all lines end in a bare number that is their count, as in "C-stand 8", but not in "Zeiss 35". */
+export function haveCountsAfter(lines: string[]): boolean {
+  const counts = lines.flatMap(line => Number(NUMBER_AFTER.exec(line.slice(-3))?.[1]) || []);
+  const names = new Set(lines.map(line => withoutEnd(line, '0123456789')));
+  return (
+    counts.length > 3 &&
+    counts.length >= 0.8 * lines.length &&
+    counts.filter(count => count <= 8).length * 2 >= counts.length &&
+    // "Case 1" and "Case 2" are numbered.
+    names.size === lines.length
+  );
+}
+
+/** Writes "C-stand 8" as "C-stand x8". */
+export const withMarkedCount = (line: string): string =>
+  line.slice(0, -3) + line.slice(-3).replace(NUMBER_AFTER, ' x$1');
 
 type Item = Omit<ListLine, 'price'>;
 
@@ -106,7 +126,6 @@ function countBefore(line: string): { count: string; rest: string } | null {
 
 function countAfter(line: string): RegExpExecArray | null {
   if (SIZE_AFTER.test(line)) return null;
-  return (
-    COUNT_AFTER.exec(line) ?? TIMES_AFTER.exec(line) ?? UNIT_AFTER.exec(line) ?? QUANTITY_AFTER.exec(line)
-  );
+  const times = MAGNIFIER.test(line) ? null : TIMES_AFTER.exec(line);
+  return COUNT_AFTER.exec(line) ?? times ?? UNIT_AFTER.exec(line) ?? QUANTITY_AFTER.exec(line);
 }

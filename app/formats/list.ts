@@ -1,5 +1,11 @@
 import { cleanLine, markOf, withoutEnd } from './bullets';
-import { haveRunningNumbers, readListLine, withoutNumber } from './list-line';
+import {
+  haveCountsAfter,
+  haveRunningNumbers,
+  readListLine,
+  withMarkedCount,
+  withoutNumber,
+} from './list-line';
 import type { ReadOptions, Row } from './table';
 import { pauser } from './turns';
 
@@ -13,13 +19,17 @@ export async function listLines(rows: Row[], { abandoned }: ReadOptions = {}): P
   let counted = false;
   let numbered = false;
   let priced = false;
-  const runningNumbers = haveRunningNumbers(rows.map(({ cells }) => cleanLine(cells[0])));
+  const texts = rows.map(({ cells }) => cleanLine(cells[0]));
+  const prepare = haveRunningNumbers(texts)
+    ? withoutNumber
+    : haveCountsAfter(texts)
+      ? withMarkedCount
+      : (text: string) => text;
   for (const [i, { n, cells, cut, indent }] of rows.entries()) {
     if ((i + 1) % 64 === 0) await pause();
     const mark = markOf(cells[0]);
     const style = { ...(indent && { indent }), ...(mark && { mark }) };
-    const text = cleanLine(cells[0]);
-    const line = runningNumbers ? withoutNumber(text) : text;
+    const line = prepare(texts[i] ?? '');
     if (/[:：]$/.test(line)) {
       const heading = withoutEnd(line, ' :：');
       if (heading) lines.push({ n, cells: [heading, '', '', ''], heading: true, ...style });

@@ -40,15 +40,21 @@ export function withTabbedColumns(text: string): string {
  * have equally many.
  */
 export function hasTypedCommas(text: string): boolean {
-  const sample = filledLines(text);
+  const sample = filledLines(text).map(withoutDecimals);
   if (sample.some(line => /,\S/.test(line))) return false;
   const counts = sample.map(line => line.split(',').length);
   const even = counts.filter(count => count === counts[counts.length >> 1]).length >= 0.9 * counts.length;
   const labelled = sample.filter(line => /, (?:serial|s\/n|sn)\b/i.test(line)).length;
-  return !even || labelled * 2 > sample.length;
+  return !even || labelled * 2 > sample.length || !sample.some(line => line.includes(','));
 }
 
+/** "4.199,00 €" and "999,- €" hold no comma that could separate. */
+const withoutDecimals = (line: string): string =>
+  line.replace(/(\d),(?:\d\d?(?!\d)|[-–])(?= ?[£$€)]|\s|$)/g, '$1');
+
 const GROUP = /^\s*(?:[-*•] ?)?([^:,;\t]{2,30}): (\S.*)$/;
+/** "Camera – Canon C70, Canon R7". */
+const DASHED_GROUP = /^\s*(\p{L}+) [-–—] (\S.*)$/u;
 
 /**
  * Whether the lines hold several items each: "Lenses: Sony 24-105, Laowa 24 probe". Without such labels, the parts must
@@ -61,6 +67,8 @@ export function hasInlineGroups(text: string): boolean {
   const groups = sample.filter(line => GROUP.test(line));
   const long = sample.filter(line => partsOf(line).length > 1);
   if (groups.length >= 0.6 * sample.length) return long.length * 2 >= groups.length;
+  if (sample.length > 2 && long.length === sample.length && sample.every(line => DASHED_GROUP.test(line)))
+    return true;
   const others = long.flatMap(line => partsOf(line).slice(1));
   return (
     others.length > sample.length &&
@@ -72,7 +80,7 @@ export function hasInlineGroups(text: string): boolean {
 /** Gives each part of a line such as "Lenses: Sony 24-105, Laowa 24 probe" a row of its own. */
 export const splitInlineGroup = (row: Row): Row[] => {
   const line = row.cells[0] ?? '';
-  const [, label = '', rest = line] = GROUP.exec(line) ?? [];
+  const [, label = '', rest = line] = GROUP.exec(line) ?? (DASHED_GROUP.exec(line) || []);
   const texts = label ? [`${label}:`, ...partsOf(rest)] : partsOf(rest);
   return texts.map(text => ({ ...row, cells: [text] }));
 };

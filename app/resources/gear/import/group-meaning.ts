@@ -1,6 +1,6 @@
 /** Tells whether the heading of a group names a kind of kit or the place where the kit is. */
 import { standardCategory } from './category-words';
-import { oneLine, plainLetters } from './cell-text';
+import { LONGEST, oneLine, plainLetters } from './cell-text';
 import { placeIn } from './place-words';
 
 export interface Meaning {
@@ -16,6 +16,7 @@ export const NO_MEANING: Meaning = { category: '', place: '' };
 const CONTAINER = /^(?:(?:the|my) )?(?:case|bag|storage|store|rack)(?: \w{1,2})?$/i;
 
 export function groupMeaning(heading: string): Meaning {
+  if (heading.length > LONGEST) return NO_MEANING;
   const text = oneLine(heading).replace(/^[^\p{L}\p{N}]+|[\s:：–—-]+$/gu, '');
   const whole = CONTAINER.test(text) ? '' : /^image$/i.test(text) ? 'Camera' : standardCategory(text);
   if (whole) return { category: whole, place: '' };

@@ -59,12 +59,25 @@ export function layout(sheet: Row[], header: HeaderChoice = 'auto'): Layout {
   return {
     header: !!headings,
     head,
-    body: withMergedCells(rows.slice(headings?.end ?? titles.length), head, width),
+    body: withMergedCells(
+      [...groupAbove(rows, at), ...rows.slice(headings?.end ?? titles.length)],
+      head,
+      width,
+    ),
     width,
     list: !!rows[at]?.made,
     titles: titles.length,
     above: titles.map(({ n, cells }) => ({ n, text: oneLine(cells.find(Boolean)).slice(0, 80) })),
   };
+}
+
+/** Where each group repeats the heading row below its name, the first group's name stands above the first one. */
+function groupAbove(rows: Row[], at: number): Row[] {
+  const isAlone = (row?: Row): boolean => !!row && !row.made && filledCells(row.cells).length === 1;
+  const head = rows[at]?.cells.join('|');
+  const again =
+    at > 0 && isAlone(rows[at - 1]) ? rows.findIndex((row, i) => i > at && row.cells.join('|') === head) : -1;
+  return again > 0 && isAlone(rows[again - 1]) ? rows.slice(at - 1, at) : [];
 }
 
 /** Joins the headings of a table that has two rows of them: "Purchase" above "Date" and "Price". */

@@ -6,7 +6,8 @@
 import type { Row } from '../../../formats/table';
 import { standardCategory } from './category-words';
 import type { Meaning } from './group-meaning';
-import { isGroupWord, lineFacts, type Line } from './list-line-facts';
+import { findAsides } from './list-asides';
+import { isGroupWord, lineFacts, share, type Line } from './list-line-facts';
 
 export interface ListGroup {
   text: string;
@@ -36,39 +37,6 @@ export function findListGroups(body: Row[], quantityColumn: number): Map<Row, Li
   for (const { row, text } of asides) groups.set(row, { text, meaning: null });
   return groups;
 }
-
-const GREETING =
-  /^(?:hi|hello|hey|dear|good (?:morning|afternoon)|hallo|liebe[rs]?|sehr geehrte[rs]?|guten tag|bonjour|bonsoir|salut|hola|buenos d[ií]as|ciao|buongiorno|hoi|beste|ol[aá]|hej)\b/i;
-const FAREWELL =
-  /^(?:(?:many |kind |best |warm )?(?:thanks|thank you|regards|wishes)|cheers|best|yours|(?:viele |liebe |beste |mit freundlichen )?gr(?:ü|u)(?:ß|ss)en?|danke|merci|cordialement|bien à|saludos|gracias|un saludo|grazie|(?:cordiali )?saluti|(?:met vriendelijke )?groet(?:en|jes)?|bedankt|obrigad[oa]|abra[cç]os?|mvh)\b/i;
-const LONGEST_SIGNATURE = 5;
-
-/** Finds sentences, and the greeting and the signature of a letter whose items all have quantities or prices. */
-function findAsides(lines: Line[]): Set<Line> {
-  const isDetailed = ({ text }: Line): boolean => !text;
-  const [first, last] = [lines.findIndex(isDetailed), lines.findLastIndex(isDetailed)];
-  const list = lines.slice(first, last + 1).filter(({ marked }) => !marked);
-  const inLetter = list.length > 3 && share(list, isDetailed) >= 0.9;
-  const opening = inLetter ? lines.slice(0, first).findLastIndex(line => line.beforeGap || line.marked) : -1;
-  const closing = inLetter ? lines.findIndex((line, index) => index > last && line.afterGap) : -1;
-  const farewell = lines.findIndex(
-    ({ text, afterGap }, index) =>
-      afterGap && index >= lines.length - LONGEST_SIGNATURE && FAREWELL.test(text),
-  );
-  return new Set(
-    lines.filter((line, index) => {
-      if (line.marked || !line.text) return false;
-      const outside =
-        index <= opening ||
-        (closing >= 0 && index >= closing) ||
-        (farewell > 0 && index >= farewell) ||
-        (index === 0 && line.beforeGap && GREETING.test(line.text));
-      return line.product ? outside && line.text.split(' ').length > 5 : outside || isSentence(line.text);
-    }),
-  );
-}
-
-const isSentence = (text: string): boolean => /\p{L}{2}[.!?]$/u.test(text) && text.split(' ').length > 3;
 
 /** Adds one way of writing headings after the other, as long as one improves the reading of the whole list. */
 function findHeadings(lines: Line[], countsAll: boolean): Set<Line> {
@@ -163,6 +131,3 @@ function encloses(above: Group, line: Line, outer: boolean): boolean {
 }
 
 const styleOf = ({ mark, capitals, marked }: Line): string => `${mark}|${capitals}|${marked}`;
-
-const share = (lines: Line[], test: (line: Line) => boolean): number =>
-  lines.length && lines.filter(test).length / lines.length;

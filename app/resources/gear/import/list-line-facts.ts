@@ -1,11 +1,11 @@
 /** Gathers what speaks for and against a line of a typed list being a heading. */
 import type { Row } from '../../../formats/table';
-import { filledCells, oneLine, plainLetters, wordList } from './cell-text';
+import { filledCells, LONGEST, oneLine, plainLetters, wordList } from './cell-text';
 import { groupMeaning, NO_MEANING, type Meaning } from './group-meaning';
 import { namesDay, namesProduct } from './product-words';
 
 export interface Line {
-  /** Empty if the line has a quantity, a serial number or a price, which no heading has. */
+  /** Empty if the line is long or has a quantity, a serial number or a price, which no heading has. */
   text: string;
   row: Row;
   /** The line ends in a colon. */
@@ -45,11 +45,12 @@ export const isGroupWord = (text: string): boolean => GROUP_WORDS.has(plainLette
 
 /** @param quantityColumn The index of the lines' quantities, or -1. */
 export function lineFacts(body: Row[], quantityColumn: number): Line[] {
+  const inCapitals = body.filter(({ cells }) => isUpperCase(cells[0] ?? '')).length * 2 > body.length;
   return body.map((row, index) => {
     const [before, after] = [body[index - 1], body[index + 1]];
     const name = oneLine(row.cells[0]);
     const bare = filledCells(row.cells).length === 1 || countsItsGroup(body, index, quantityColumn);
-    const text = bare ? name : '';
+    const text = bare && name.length <= LONGEST ? name : '';
     const meaning = text ? groupMeaning(text) : NO_MEANING;
     const product = !text || namesProduct(text, !!meaning.place);
     return {
@@ -58,7 +59,7 @@ export function lineFacts(body: Row[], quantityColumn: number): Line[] {
       marked: !!row.heading,
       indent: row.indent ?? 0,
       mark: row.mark ?? '',
-      capitals: isUpperCase(text) && !/\d\d/.test(text) && !ACRONYMS.test(text),
+      capitals: !inCapitals && isUpperCase(text) && !/\d\d/.test(text) && !ACRONYMS.test(text),
       afterGap: !before || row.n > before.n + 1,
       beforeGap: !!after && after.n > row.n + 1,
       product,
@@ -91,3 +92,6 @@ function knownWords(text: string, category: string, place: string): number {
 }
 
 const isUpperCase = (text: string): boolean => text === text.toUpperCase() && text !== text.toLowerCase();
+
+export const share = (lines: Line[], test: (line: Line) => boolean): number =>
+  lines.length && lines.filter(test).length / lines.length;
