@@ -51,10 +51,19 @@ const PRICE =
   /[ ,;:=–—(-](?:[£$€¥] ?(\d[\d.,' ]*)|(\d[\d.,' ]*)(?:,[-–])? ?[£$€¥円])(?: ?(?:each|ea|apiece|pro st[uü]ck|pièce|cad\.?|c\/u))?\.?\)?$/i;
 const LONGEST_PRICE = 30;
 
-export function readListLine(line: string): ListLine {
+export function readListLine(text: string): ListLine {
+  const line = withoutLeader(text);
   const [price = ''] = PRICE.exec(line.slice(-LONGEST_PRICE)) ?? [];
   const item = readItem(withoutEnd(line.slice(0, line.length - price.length), ' ,;:–—-'));
   return { ...item, price: price.replace(/^.|\)$/g, '').trim() };
+}
+
+/** Reads "C-stand ....... 8" as "C-stand x8", and "FX6 ..... 5.800 €" as "FX6 - 5.800 €". */
+function withoutLeader(text: string): string {
+  const leader = /(?:\.{4,}|…{2,}|_{4,}) */.exec(text);
+  if (!leader) return text;
+  const end = text.slice(leader.index + leader[0].length);
+  return `${withoutEnd(text.slice(0, leader.index), ' ')} ${/^\d{1,3}$/.test(end) ? 'x' : '- '}${end}`;
 }
 
 /** Reads "Flight case (x3)" and "4x Sandbag" in a table without quantities, where "Camera (2)" is the second camera. */

@@ -125,6 +125,15 @@ function kindOf(heading: string | undefined, stats: Profile): Heading | undefine
       return /^(?:#|no|nr)$/.test(headKey(heading)) && stats.small >= 0.9 && !counting && !stats.codes
         ? { kind: 'qty', rank: 1 }
         : known;
+    case 'total':
+      // The total of several places' quantities.
+      return headKey(heading) === 'total' &&
+        stats.small === 1 &&
+        stats.median <= 50 &&
+        !stats.money &&
+        !stats.cents
+        ? { kind: 'qty', rank: 1 }
+        : known;
     case 'name':
       // "Nombre" is a name in Spanish and a number in French.
       return headKey(heading) === 'nombre' && numeric >= 0.8 ? { kind: 'qty', rank: 0 } : known;

@@ -63,6 +63,8 @@ function stylesIn(lines: Line[], countsAll: boolean): Style[] {
     { weight: countsAll ? 2 : 0, fits: line => countsAll && !!line.text },
     { weight: 2, fits: line => line.capitals },
     { weight: 1, fits: line => (hasGaps ? line.afterGap : line === lines[0]) },
+    // The list's title.
+    { weight: 1, fits: line => line === lines[0] && line.beforeGap },
     { weight: 0, opens: true, fits: (line, next) => !!line.meaning.place && !!next && !next.meaning.place },
     { weight: 0, fits: (line, next) => isGroupWord(line.text) && !!next && !standardCategory(next.text) },
   ];
