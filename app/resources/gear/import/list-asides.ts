@@ -17,6 +17,8 @@ export function findAsides(lines: Line[]): Set<Line> {
   const inLetter = list.length > 3 && share(list, isDetailed) >= 0.9;
   const opening = inLetter ? lines.slice(0, first).findLastIndex(line => line.beforeGap || line.marked) : -1;
   const closing = inLetter ? lines.findIndex((line, index) => index > last && line.afterGap) : -1;
+  // Some people end every line in a full stop.
+  const fewSentences = share(lines, isSentence) <= 0.2;
   const farewell = lines.findIndex(
     ({ text, afterGap }, index) =>
       afterGap && index >= lines.length - LONGEST_SIGNATURE && FAREWELL.test(text),
@@ -32,9 +34,11 @@ export function findAsides(lines: Line[]): Set<Line> {
         (closing >= 0 && index >= closing) ||
         (farewell > 0 && index >= farewell) ||
         (index === 0 && line.beforeGap && GREETING.test(line.text));
-      return line.product ? outside && line.text.split(' ').length > 5 : outside || isSentence(line.text);
+      return line.product
+        ? outside && line.text.split(' ').length > 5
+        : outside || (fewSentences && isSentence(line));
     }),
   );
 }
 
-const isSentence = (text: string): boolean => /\p{L}{2}[.!?]$/u.test(text) && text.split(' ').length > 3;
+const isSentence = ({ text }: Line): boolean => /\p{L}{2}[.!?]$/u.test(text) && text.split(' ').length > 3;

@@ -4,10 +4,9 @@
  * So every such way of writing is tried on the whole list, and those are kept that make sense of it.
  */
 import type { Row } from '../../../formats/table';
-import { standardCategory } from './category-words';
 import type { Meaning } from './group-meaning';
 import { findAsides } from './list-asides';
-import { isGroupWord, lineFacts, share, type Line } from './list-line-facts';
+import { isGroupWord, lineFacts, LIST_TITLE, share, type Line } from './list-line-facts';
 
 export interface ListGroup {
   text: string;
@@ -51,23 +50,37 @@ function findHeadings(lines: Line[], countsAll: boolean): Set<Line> {
 }
 
 function stylesIn(lines: Line[], countsAll: boolean): Style[] {
-  const marks = [...new Set(lines.map(({ mark }) => mark))].slice(0, MOST_MARKS);
   const hasGaps = lines.some(({ beforeGap }) => beforeGap);
+  const isVague = (line: Line | undefined): boolean =>
+    !line || !!line.meaning.category || !!line.meaning.place;
   return [
     { weight: 4, fits: (line, next) => !!next && next.indent > line.indent },
-    ...marks.map((mark): Style => ({
-      weight: /^[#=*_~–—-]{2}|^[#[>]/.test(mark) ? 4 : 2,
-      fits: (line, next) => line.mark === mark && !!next && next.mark !== mark,
-    })),
+    ...markStyles(lines),
     // Who writes "1x" counts every item.
-    { weight: countsAll ? 2 : 0, fits: line => countsAll && !!line.text },
+    { weight: 2, fits: line => countsAll && !!line.text },
     { weight: 2, fits: line => line.capitals },
-    { weight: 1, fits: line => (hasGaps ? line.afterGap : line === lines[0]) },
+    { weight: 1, fits: line => hasGaps && line.afterGap },
+    { weight: 1, fits: (line, next) => hasGaps && line.afterGap && line.wording >= 2 && !isVague(next) },
     // The list's title.
-    { weight: 1, fits: line => line === lines[0] && line.beforeGap },
-    { weight: 0, opens: true, fits: (line, next) => !!line.meaning.place && !!next && !next.meaning.place },
-    { weight: 0, fits: (line, next) => isGroupWord(line.text) && !!next && !standardCategory(next.text) },
+    { weight: 1, fits: (line, next) => line === lines[0] && isTitle(line, next) },
+    { weight: 0, opens: true, fits: (line, next) => !!line.meaning.place && !isVague(next) },
+    { weight: 0, fits: (line, next) => isGroupWord(line.text) && !isVague(next) },
   ];
+}
+
+const isTitle = (line: Line, next: Line | undefined): boolean =>
+  LIST_TITLE.test(line.text) || (line.beforeGap && !next?.beforeGap && !line.meaning.category);
+
+/** Headings can lack the bullets of the items below them, or have others. */
+function markStyles(lines: Line[]): Style[] {
+  const stands = (line: Line, next: Line | undefined): boolean => !!next && next.mark !== line.mark;
+  return [...new Set(lines.map(({ mark }) => mark))].slice(0, MOST_MARKS).flatMap(mark => {
+    const alike = lines.filter(line => line.mark === mark);
+    const above = lines.filter((line, index) => line.mark === mark && stands(line, lines[index + 1]));
+    if (above.length < 0.7 * alike.length) return [];
+    const weight = /^[#=*_~–—-]{2}|^[#[>]/.test(mark) ? 4 : 2;
+    return { weight, fits: (line, next) => line.mark === mark && stands(line, next) };
+  });
 }
 
 /** Scores what the list would look like if all lines of this style were headings too. */
@@ -76,14 +89,19 @@ function tryStyle(
   headings: Set<Line>,
   { weight, opens, fits }: Style,
 ): { found: Line[]; score: number } {
-  const fitting = lines.filter((line, index) => !headings.has(line) && fits(line, lines[index + 1]));
+  const alike = lines.filter((line, index) => fits(line, lines[index + 1]));
+  const fitting = alike.filter(line => !headings.has(line));
   const found = fitting.filter(({ product }) => !product);
   const all = new Set([...headings, ...found]);
   const items = lines.filter(line => !all.has(line));
   const unfounded = opens && (headings.size > 1 || !lines.slice(0, 2).some(line => all.has(line)));
   if (!found.length || found.length > items.length || unfounded) return { found, score: 0 };
+
+  // If most lines of this style are headings for certain, the others are too. But "Tripod" above "Slider" is an item.
+  const certain = share(alike, line => headings.has(line) || (!line.product && line.wording >= 2));
   const contrast = share(items, ({ product }) => product);
-  const each = found.map(({ wording }) => wording + weight + 1.5 * contrast - 2);
+  const trust = alike.length > 1 && certain >= 0.6 ? 1 : contrast < 0.25 ? -1.5 : 0;
+  const each = found.map(({ wording }) => wording + weight + 1.5 * contrast + trust - 2);
   // Every heading needs items below it. Only a title or the heading of several groups has none.
   const ofNothing = new Set(found);
   const empty = lines.filter((line, index) => {

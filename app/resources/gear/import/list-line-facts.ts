@@ -88,7 +88,8 @@ function knownWords(text: string, category: string, place: string): number {
   if (isGroupWord(text)) return 3;
   if (LIST_TITLE.test(text)) return 2.5;
   if (place || namesDay(text)) return 2;
-  return category ? 1 : 0;
+  // "Mics" is more likely to head a group than "Mic".
+  return category ? (/s$/i.test(text) ? 2 : 1) : 0;
 }
 
 const isUpperCase = (text: string): boolean => text === text.toUpperCase() && text !== text.toLowerCase();
