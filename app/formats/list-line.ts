@@ -28,6 +28,8 @@ const LABEL = /^[^:]{2,40}: (?=\d|n[°º.r])(?!.*, ?\d)/i;
 // "Lens x2" is a count. A capital X joined to its number is a model: "Fuji X100", "Insta360 X4".
 const COUNT_AFTER =
   / (?:(?:[x×] ?|X )(\d{1,3})|\((?:[x×] ?)?(\d{1,3}) ?[x×]?\)) ?$|(?<=[^\d ])×(\d{1,3})$|: ?(?<= )(\d{1,3})$/;
+// "Camera x2 (FX6)".
+const COUNT_BETWEEN = / [x×] ?(\d{1,3})(?= [(#])/;
 // "Softbox 2x", but a "Teleconverter 2x" magnifies.
 const TIMES_AFTER = / (\d)[x×]$/i;
 const MAGNIFIER = /convert|extend|zoom|doubl|multipl/i;
@@ -120,8 +122,10 @@ function readCount(line: string): Item {
   const [label = ''] = LABEL.exec(line) ?? [];
   const before = countBefore(line.slice(label.length));
   const after = before ? null : countAfter(line);
-  const name = before ? label + before.rest : line.slice(0, after?.index);
-  const quantity = before?.count ?? after?.slice(1).find(Boolean) ?? '';
+  const between = before || after ? null : COUNT_BETWEEN.exec(line);
+  const rest = between ? line.slice(between.index + between[0].length) : '';
+  const name = before ? label + before.rest : line.slice(0, (after ?? between)?.index) + rest;
+  const quantity = before?.count ?? (after ?? between)?.slice(1).find(Boolean) ?? '';
   return { name: withoutEnd(name, ' ,;:–—-').trim(), quantity, serial: '' };
 }
 

@@ -184,7 +184,7 @@ const RENTAL = new RegExp(
 );
 
 const DURATION =
-  /^(?:(?:no|number|nb|nbre|anzahl|n) (?:of |de |di )?)?(?:days?|weeks?|tage?|wochen|jours?|semaines|giorni|gg|dias?|semanas|dagen|dage|dagar)$/;
+  /^(?:(?:no|number|nb|nbre|anzahl|n) (?:of |de |di )?)?(?:days?|weeks?|tage|wochen|jours?|semaines|giorni|gg|dias?|semanas|dagen|dage|dagar)$/;
 
 /**
  * Tried in order on headings that are in no list, so specific rules come before general ones. A text stands for all

@@ -17,8 +17,10 @@ export interface ListGroup {
 /** One way of writing headings, with its weight as evidence. */
 interface Style {
   weight: number;
-  /** Nothing but the words sets these headings apart, so the list has to begin with one. */
+  /** Items can look like this too, so the list has to begin with such a heading. */
   opens?: true;
+  /** Nothing but words sets these headings apart, so the list must have no others. */
+  only?: true;
   fits(line: Line, next: Line | undefined): boolean;
 }
 
@@ -58,12 +60,12 @@ function stylesIn(lines: Line[], countsAll: boolean): Style[] {
     ...markStyles(lines),
     // Who writes "1x" counts every item.
     { weight: 2, fits: line => countsAll && !!line.text },
-    { weight: 2, fits: line => line.capitals },
+    { weight: 2, opens: true, fits: line => line.capitals },
     { weight: 1, fits: line => hasGaps && line.afterGap },
     { weight: 1, fits: (line, next) => hasGaps && line.afterGap && line.wording >= 2 && !isVague(next) },
     // The list's title.
     { weight: 1, fits: (line, next) => line === lines[0] && isTitle(line, next) },
-    { weight: 0, opens: true, fits: (line, next) => !!line.meaning.place && !isVague(next) },
+    { weight: 0, opens: true, only: true, fits: (line, next) => !!line.meaning.place && !isVague(next) },
     { weight: 0, fits: (line, next) => isGroupWord(line.text) && !isVague(next) },
   ];
 }
@@ -87,14 +89,14 @@ function markStyles(lines: Line[]): Style[] {
 function tryStyle(
   lines: Line[],
   headings: Set<Line>,
-  { weight, opens, fits }: Style,
+  { weight, opens, only, fits }: Style,
 ): { found: Line[]; score: number } {
   const alike = lines.filter((line, index) => fits(line, lines[index + 1]));
   const fitting = alike.filter(line => !headings.has(line));
   const found = fitting.filter(({ product }) => !product);
   const all = new Set([...headings, ...found]);
   const items = lines.filter(line => !all.has(line));
-  const unfounded = opens && (headings.size > 1 || !lines.slice(0, 2).some(line => all.has(line)));
+  const unfounded = (only && headings.size > 1) || (opens && !lines.slice(0, 2).some(line => all.has(line)));
   if (!found.length || found.length > items.length || unfounded) return { found, score: 0 };
 
   // If most lines of this style are headings for certain, the others are too. But "Tripod" above "Slider" is an item.

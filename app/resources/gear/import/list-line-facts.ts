@@ -59,7 +59,12 @@ export function lineFacts(body: Row[], quantityColumn: number): Line[] {
       marked: !!row.heading,
       indent: row.indent ?? 0,
       mark: row.mark ?? '',
-      capitals: !inCapitals && isUpperCase(text) && !/\d\d/.test(text) && !ACRONYMS.test(text),
+      capitals:
+        !inCapitals &&
+        isUpperCase(text) &&
+        /\p{L}{3}/u.test(text) &&
+        !/\d\d/.test(text) &&
+        !ACRONYMS.test(text),
       afterGap: !before || row.n > before.n + 1,
       beforeGap: !!after && after.n > row.n + 1,
       product,
