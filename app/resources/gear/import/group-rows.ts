@@ -6,9 +6,7 @@ import type { Columns } from './columns';
 import { listedHeading } from './headings';
 import type { Layout } from './layout';
 import { findListGroups } from './list-groups';
-import { LIST_TITLE } from './list-line-facts';
 import type { Meaning } from './group-meaning';
-import { namesProduct } from './product-words';
 import { NAME_TARGETS } from './targets';
 
 interface GroupRows {
@@ -83,19 +81,14 @@ function inTypedList({ head, body }: Layout): GroupRows {
   return {
     onlyCell: () => '',
     nameOf: row => (row.heading ? '' : (groups.get(row)?.text ?? '')),
-    heads: row => groups.has(row),
+    heads: row => !!groups.get(row)?.heading,
     meaning: row => groups.get(row)?.meaning,
-    isTitle(row) {
-      const title = filledCells(row.cells).length === 1 ? oneLine(row.cells[0]) : '';
-      if (!title || row !== body[0] || row.heading) return false;
-      const next = body[1];
-      const beforeGap = !!next && next.n > row.n + 1;
-      return (
-        listedHeading(title)?.kind === 'name' ||
-        (!!next && groups.has(next) && (groups.has(row) || (beforeGap && !namesProduct(title, true)))) ||
-        (LIST_TITLE.test(title) && beforeGap)
-      );
-    },
+    // A list that opens with a word such as "Gear".
+    isTitle: row =>
+      row === body[0] &&
+      !row.heading &&
+      filledCells(row.cells).length === 1 &&
+      listedHeading(row.cells[0])?.kind === 'name',
   };
 }
 

@@ -7,10 +7,13 @@ import type { Row } from '../../../formats/table';
 import type { Meaning } from './group-meaning';
 import { findAsides } from './list-asides';
 import { isGroupWord, lineFacts, LIST_TITLE, share, type Line } from './list-line-facts';
+import { namesProduct } from './product-words';
 
 export interface ListGroup {
   text: string;
-  /** What the heading says about the lines below it. Null for a line that is neither a heading nor an item. */
+  /** False for a line that is taken for an item, but could be a heading. */
+  heading: boolean;
+  /** What the heading says about the lines below it. Null for a title, or a sentence beside the list. */
   meaning: Meaning | null;
 }
 
@@ -34,10 +37,25 @@ export function findListGroups(body: Row[], quantityColumn: number): Map<Row, Li
   const asides = findAsides(all);
   const lines = all.filter(line => !asides.has(line));
   const countsAll = all.some(({ row }) => row.cells[quantityColumn] === '1');
-  const groups = resolve(lines, findHeadings(lines, countsAll));
-  for (const { row, text } of asides) groups.set(row, { text, meaning: null });
+  const headings = findHeadings(lines, countsAll);
+  const groups = resolve(lines, headings);
+  for (const { row, text } of asides) groups.set(row, { text, heading: true, meaning: null });
+  for (const [index, line] of lines.entries()) {
+    const { row, text, meaning } = line;
+    const next = lines[index + 1];
+    if (groups.has(row)) continue;
+    if (index === 0 && line.beforeGap && next && headings.has(next) && !namesProduct(text, true))
+      groups.set(row, { text, heading: true, meaning: null });
+    else if (couldHead(line, next)) groups.set(row, { text, heading: false, meaning });
+  }
   return groups;
 }
+
+const couldHead = (line: Line, next: Line | undefined): boolean =>
+  !line.product &&
+  !!next &&
+  !line.beforeGap &&
+  (line.afterGap || isGroupWord(line.text) || !!line.meaning.place);
 
 /** Adds one way of writing headings after the other, as long as one improves the reading of the whole list. */
 function findHeadings(lines: Line[], countsAll: boolean): Set<Line> {
@@ -134,7 +152,7 @@ function resolve(lines: Line[], headings: Set<Line>): Map<Row, ListGroup> {
         place || (isPlace && line.text) || (open.findLast(above => above.meaning.place)?.meaning.place ?? ''),
     };
     open.push({ line, outer, meaning });
-    groups.set(line.row, { text: line.text, meaning });
+    groups.set(line.row, { text: line.text, heading: true, meaning });
   }
   return groups;
 }
