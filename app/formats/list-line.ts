@@ -28,8 +28,8 @@ const LABEL = /^[^:]{2,40}: (?=\d|n[°º.r])(?!.*, ?\d)/i;
 // "Lens x2" is a count. A capital X joined to its number is a model: "Fuji X100", "Insta360 X4".
 const COUNT_AFTER =
   / (?:(?:[x×] ?|X )(\d{1,3})|\((?:[x×] ?)?(\d{1,3}) ?[x×]?\)) ?$|(?<=[^\d ])×(\d{1,3})$|: ?(?<= )(\d{1,3})$/;
-// "Camera x2 (FX6)".
-const COUNT_BETWEEN = / [x×] ?(\d{1,3})(?= [(#])/;
+// "Camera x2 (FX6)" and "C-stands (6) - van".
+const COUNT_BETWEEN = / (?:[x×] ?(\d{1,3})(?= [(#–—-])|\((\d{1,3})\)(?= [–—-]))/;
 // "Softbox 2x", but a "Teleconverter 2x" magnifies.
 const TIMES_AFTER = / (\d)[x×]$/i;
 const MAGNIFIER = /convert|extend|zoom|doubl|multipl/i;
@@ -44,7 +44,7 @@ const SIZE_BEFORE =
 const SIZE_AFTER = / ([4-9]|\d{2,3}) [x×] \1$/i;
 const ONLY_COUNT = /^(?:\d{1,3} ?[xX×]|[xX×] ?\d{1,3}|\(\d{1,3}\))?$/;
 const SERIAL =
-  /(?<![\p{L}\d])(s\/n|sn|serial(?: number| no\.?)?|serien-?(?:nr\.?|nummer)|serienummer|n[°ºo]\.? de s[eé]rie|matricola|シリアル(?:番号)?)( ?[:#]? ?)([a-z0-9][a-z0-9\-/_.]{2,39}) ?[)\]]?/iu;
+  /(?<![\p{L}\d])(s\/n|sn|serial(?: number| no\.?)?|serien-?(?:nr\.?|nummer)|serienummer|n[°ºo]\.? (?:de )?s[eé]rie|matricola|シリアル(?:番号)?)( ?[:#]? ?)([a-z0-9][a-z0-9\-/_.]{2,39}) ?[)\]]?/iu;
 /** A product number such as the "850X" of "SN850X". Serial numbers are longer. */
 const MODEL_NUMBER = /^\d{3,4}[a-z]{0,2}$/i;
 

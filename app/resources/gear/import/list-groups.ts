@@ -79,7 +79,7 @@ function stylesIn(lines: Line[], countsAll: boolean): Style[] {
     // Who writes "1x" counts every item.
     { weight: 2, fits: line => countsAll && !!line.text },
     { weight: 2, opens: true, fits: line => line.capitals },
-    { weight: 1, fits: line => hasGaps && line.afterGap },
+    { weight: 1, fits: line => hasGaps && line.afterGap && (line !== lines[0] || !line.beforeGap) },
     { weight: 1, fits: (line, next) => hasGaps && line.afterGap && line.wording >= 2 && !isVague(next) },
     // The list's title.
     { weight: 1, fits: (line, next) => line === lines[0] && isTitle(line, next) },
@@ -120,7 +120,7 @@ function tryStyle(
   // If most lines of this style are headings for certain, the others are too. But "Tripod" above "Slider" is an item.
   const certain = share(alike, line => headings.has(line) || (!line.product && line.wording >= 2));
   const contrast = share(items, ({ product }) => product);
-  const trust = alike.length > 1 && certain >= 0.6 ? 1 : contrast < 0.25 ? -1.5 : 0;
+  const trust = alike.length > 1 && certain >= (contrast < 0.25 ? 0.6 : 0.5) ? 1 : contrast < 0.25 ? -1.5 : 0;
   const each = found.map(({ wording }) => wording + weight + 1.5 * contrast + trust - 2);
   // Every heading needs items below it. Only a title or the heading of several groups has none.
   const ofNothing = new Set(found);

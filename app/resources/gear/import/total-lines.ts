@@ -6,7 +6,7 @@ import type { Target } from './targets';
 
 const TAX_WORD = /(?:vat|gst|tax|mwst\.?|ust\.?|btw|iva|tva)/.source;
 const SUM_WORD =
-  /(?:(?:grand|sub|zwischen|end|gesamt)[\s-]*)?(?:totals?|summe|gesamt(?:summe|betrag|wert)?|totaal|totale|somme|suma)/
+  /(?:(?:grand|sub|zwischen|end|gesamt)[\s-]*)?(?:totals?|summe|gesamt(?:summe|betrag|wert)?|totaal|totale|somme|suma|razem|celkem|yhteens[aä]|合計|小計|总计|합계)/
     .source;
 const SUM_OF = /(?:\s+(?:value|cost|price|due|amount|replacement value|sum insured))?/.source;
 const QUALIFIER =
@@ -34,7 +34,7 @@ const TOTAL_WIDE = new RegExp(
   'i',
 );
 
-const TOTAL_CELL = /^(?:(?:grand\s+|sub\s*-?|sum\s+)?totals?|summe|gesamt(?:summe)?|totaal|totale)\b/i;
+const TOTAL_CELL = /^(?:(?:grand\s+|sub\s*-?|sum\s+)?totals?|summe|gesamt(?:summe)?|totaal|totale|razem)\b/i;
 
 export function isTotalLine(row: Row, name: string, columns: Columns): boolean {
   if (!name) return row.cells.some(cell => TOTAL_CELL.test(cell.slice(0, 40)));
