@@ -5,7 +5,7 @@ const MARKS = '[-*•·・–—▪▫◦●○■□◆◇‣⁃►▶➤☐☑
 /** These can also begin a name, such as "+48V box", unless a space follows. */
 const SPACED_MARKS = '[#=_~>→+]+ ';
 const NUMBER = /\(?\d{1,3}[.)/]/.source;
-const LETTER = /[A-Za-z][.)/]/.source;
+const LETTER = /\(?[A-Za-z][.)/]/.source;
 const CHECKBOX = /\[[ xX]?\]/.source;
 const PICTURES = /(?:\p{Extended_Pictographic}|\p{Regional_Indicator}|\p{Emoji_Modifier}|\u200d|\ufe0f)+/u
   .source;
@@ -37,7 +37,7 @@ export function cleanLine(text = ''): string {
 export function markOf(text = ''): string {
   const lead = (/^\s*\*\*/.test(text) ? '**' : bulletOf(text.trimStart()).trim())
     .replace(/\d+/, '1')
-    .replace(/^[A-Za-z](?=[.)/])/, 'a')
+    .replace(/^(\(?)[A-Za-z](?=[.)/])/, '$1a')
     .replace(/[☐☑✓✔✗✘]|\[.?\]/gu, '☐')
     .replace(new RegExp(PICTURES, 'gu'), '☻');
   const end = text.slice(-LONGEST_MARK).trimEnd();

@@ -13,6 +13,9 @@ const UNIT =
   'pcs?|pieces?|units?|ea|off|stk|st|st[uü]cke?|pi[eè]ces?|exemplaires?|uds?|unidades|pz|pezzi|pe[cç]as|stuks?|szt|ks|kpl|db|台|本|枚|個|点|つ|セット|套|个|件|张|개|대|шт';
 // "3xC-stand" and "3 x 4K monitor" are counts; "4x5 camera" is not.
 const COUNT_BEFORE = /^(\d{1,3})(?: ?[x×] | ?×(?=\D)|x(?!lr\b)(?=\D))/i;
+// "Four (4) BP-U70 batteries", as contracts write it.
+const WRITTEN_COUNT =
+  /^(?:one|two|three|four|five|six|seven|eight|nine|ten|eleven|twelve|fifteen|twenty) \((\d{1,3})\) (?=\S)/i;
 // "2 light stands", "2 - Stands", "N° 08 diffusori" and "3 Stk. Kabel" are counts; "360 camera" is not.
 const PLAIN_COUNT = new RegExp(
   `^(?:(?:n[°º.]|nr\\.?) ?)?0*(\\d{1,2})(?: ?(?:nos?|${UNIT})(?!\\p{L})\\.? ?(?=\\S)| [-–] (?=\\d?\\p{L})| (?=\\p{L}))`,
@@ -83,24 +86,31 @@ export function haveRunningNumbers(lines: string[]): boolean {
   return numbers.length > 3 && numbers.every((number, place) => number === place + 1);
 }
 
-const NUMBER_AFTER = / (\d{1,2})$/;
+// "C-stand 8" and "C-stand - 8".
+const NUMBER_AFTER = / ([-–—=] ?)?(\d{1,2})$/;
+const LONGEST_COUNT = 6;
 
 /** True if nearly all lines end in a bare number that is their count, as in "C-stand 8", but not in "Zeiss 35". */
 export function haveCountsAfter(lines: string[]): boolean {
-  const counts = lines.flatMap(line => Number(NUMBER_AFTER.exec(line.slice(-3))?.[1]) || []);
+  const ends = lines.flatMap(line => {
+    const [, dash, count] = NUMBER_AFTER.exec(line.slice(-LONGEST_COUNT)) ?? [];
+    return count ? { dash, count: Number(count) } : [];
+  });
+  if (ends.length < 4) return false;
+  if (ends.every(({ dash }) => dash)) return ends.length >= 0.7 * lines.length;
+  // "Mavic 3" and "Ronin 2" end in their model, and "Case 1" and "Case 2" in their number.
   const names = new Set(lines.map(line => withoutEnd(line, '0123456789')));
   return (
-    counts.length > 3 &&
-    counts.length >= 0.8 * lines.length &&
-    counts.filter(count => count <= 8).length * 2 >= counts.length &&
-    // "Case 1" and "Case 2" are numbered.
-    names.size === lines.length
+    ends.length >= 0.9 * lines.length &&
+    names.size === lines.length &&
+    ends.some(({ count }) => count === 1) &&
+    ends.filter(({ count }) => count <= 8).length * 2 >= ends.length
   );
 }
 
 /** Writes "C-stand 8" as "C-stand x8". */
 export const withMarkedCount = (line: string): string =>
-  line.slice(0, -3) + line.slice(-3).replace(NUMBER_AFTER, ' x$1');
+  line.slice(0, -LONGEST_COUNT) + line.slice(-LONGEST_COUNT).replace(NUMBER_AFTER, ' x$2');
 
 type Item = Omit<ListLine, 'price'>;
 
@@ -131,7 +141,7 @@ function readCount(line: string): Item {
 
 function countBefore(line: string): { count: string; rest: string } | null {
   if (SIZE_BEFORE.test(line) || FOCAL_LENGTH.test(line)) return null;
-  const times = COUNT_BEFORE.exec(line);
+  const times = COUNT_BEFORE.exec(line) ?? WRITTEN_COUNT.exec(line);
   const [match = '', count = ''] = times ?? PLAIN_COUNT.exec(line) ?? [];
   const rest = line.slice(match.length);
   return count && (times || !MEASURE.test(rest)) ? { count, rest } : null;

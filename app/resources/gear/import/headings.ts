@@ -226,6 +226,7 @@ const WORD_RULES = (
     [new RegExp(`\\b(?:${PRICE})(?: d| de| di)? (?:achat|acq|compra)`), 'value', 2],
     [new RegExp(`(?:${PRICE})\\b`), 'value', 1],
     [new RegExp(`\\b(?:${BOUGHT})`), 'purchased', 1],
+    [/^(?:when|wann|quand|cuando|quando|wanneer)$/, 'purchased', 1],
     [
       `qty, quantit*, number of, no of, no off, how many, wie viele, combien, quanti, cuantos,
         hoeveel, anz, anzahl, nb, nbre, nombre de, cant, cantidad, aantal, aant, nbr, zahl, antal, ilosc, pocet`,

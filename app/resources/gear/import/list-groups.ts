@@ -82,7 +82,7 @@ function stylesIn(lines: Line[], countsAll: boolean): Style[] {
     { weight: 1, fits: line => hasGaps && line.afterGap && (line !== lines[0] || !line.beforeGap) },
     { weight: 1, fits: (line, next) => hasGaps && line.afterGap && line.wording >= 2 && !isVague(next) },
     // The list's title.
-    { weight: 1, fits: (line, next) => line === lines[0] && isTitle(line, next) },
+    { weight: 1.5, fits: (line, next) => line === lines[0] && isTitle(line, next) },
     { weight: 0, opens: true, only: true, fits: (line, next) => !!line.meaning.place && !isVague(next) },
     { weight: 0, fits: (line, next) => isGroupWord(line.text) && !isVague(next) },
   ];

@@ -2,7 +2,7 @@
 
 /** German, Dutch and Swedish names of places end in these: "Staufach", "Geluidstas", "Kameraväska". */
 const ENDINGS =
-  'raum|fach|lager|keller|regal|schrank|koffer|tasche|wagen|kiste|rucksack|case|ruimte|kast|kist|tas|kelder|zolder|rugzak|koffer|väska|låda|skåp|hylla|förråd|taske|skab|reol|veske|skap';
+  'raum|fach|lager|keller|regal|schrank|koffer|tasche|wagen|kiste|rucksack|case|ruimte|kast|kist|tas|kelder|zolder|rugzak|koffer|bag|koffert|sekk|väska|låda|skåp|hylla|förråd|taske|skab|reol|veske|skap';
 const WORDS =
   `office|studio|depot|van|truck|car|trunk|boot|garage|store|storage|storeroom|stores|warehouse|lock-?up|home|house|attic|basement|cellar|loft|shed|barn|workshop|shelf|shelves|rack|room|suite|hall|kitchen|cupboard|closet|wardrobe|cabinet|locker|drawer|desk|bench|container|bag|backpack|rucksack|holdall|suitcase|trolley|pouch|box|crate|bin|tote|case|pelican|peli|nanuk|flight ?case|` +
   `büro|auto|regie|bus|kofferraum|werkstatt|halle|garage|` +
@@ -17,7 +17,7 @@ const WORDS =
 const UNSEPARATED =
   /[棚庫室]|バッグ|ケース|ボックス|リュック|スタジオ|事務所|オフィス|車|自宅|ロッカー|仓|柜|箱|包|상자|가방|창고/;
 
-const PLACE = new RegExp(`(?<!\\p{L})(?:\\p{L}*(?:${ENDINGS})|${WORDS})(?!\\p{L})`, 'iu');
+const PLACE = new RegExp(`(?<!\\p{L})(?!sand)(?:\\p{L}*(?:${ENDINGS})|${WORDS})(?!\\p{L})`, 'iu');
 const LONGEST_PLACE = 40;
 
 export const placeIn = (text: string): boolean =>
