@@ -6,7 +6,7 @@ import { LIMITS, NOT_READ, ReadFailure, type ReadOptions, SAVE_AS, type Sheet, t
 import {
   hasInlineGroups,
   hasTypedCommas,
-  splitInlineGroup,
+  splitInlineGroups,
   withoutChatNames,
   withTabbedColumns,
 } from './typed-text';
@@ -102,8 +102,15 @@ async function textSheets(source: string, name: string, options: ReadOptions): P
   const separator = guessed === ',' && hasTypedCommas(text) ? '' : guessed;
   const { rows, truncated } = await parseSeparated(text, separator, options);
   const list = rows.every(row => row.cells.length <= 1);
-  const lines = grouped ? rows.flatMap(splitInlineGroup).slice(0, LIMITS.rows) : rows;
-  return [{ name, rows: list ? await listLines(lines, options) : rows, truncated, list }];
+  const lines = grouped ? splitInlineGroups(rows, LIMITS.rows + 1) : rows;
+  return [
+    {
+      name,
+      rows: list ? await listLines(lines.slice(0, LIMITS.rows), options) : rows,
+      truncated: truncated || lines.length > LIMITS.rows,
+      list,
+    },
+  ];
 }
 
 /**

@@ -77,13 +77,18 @@ export function hasInlineGroups(text: string): boolean {
   );
 }
 
-/** Gives each part of a line such as "Lenses: Sony 24-105, Laowa 24 probe" a row of its own. */
-export const splitInlineGroup = (row: Row): Row[] => {
-  const line = row.cells[0] ?? '';
-  const [, label = '', rest = line] = GROUP.exec(line) ?? (DASHED_GROUP.exec(line) || []);
-  const texts = label ? [`${label}:`, ...partsOf(rest)] : partsOf(rest);
-  return texts.map(text => ({ ...row, cells: [text] }));
-};
+/** Gives each part of a line such as "Lenses: Sony 24-105, Laowa 24 probe" a row of its own, up to a number of rows. */
+export function splitInlineGroups(rows: Row[], most: number): Row[] {
+  const split: Row[] = [];
+  for (const row of rows) {
+    if (split.length >= most) break;
+    const line = row.cells[0] ?? '';
+    const [, label = '', rest = line] = GROUP.exec(line) ?? (DASHED_GROUP.exec(line) || []);
+    for (const text of label ? [`${label}:`, ...partsOf(rest)] : partsOf(rest))
+      split.push({ ...row, cells: [text] });
+  }
+  return split.slice(0, most);
+}
 
 /** Splits at commas and semicolons outside brackets. */
 function partsOf(text: string): string[] {

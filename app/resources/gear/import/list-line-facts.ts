@@ -1,4 +1,5 @@
 /** Gathers what speaks for and against a line of a typed list being a heading. */
+import { groupBy } from '../../../core/base/text';
 import type { Row } from '../../../formats/table';
 import { filledCells, LONGEST, oneLine, plainLetters, wordList } from './cell-text';
 import { groupMeaning, NO_MEANING, type Meaning } from './group-meaning';
@@ -46,6 +47,7 @@ export const isGroupWord = (text: string): boolean => GROUP_WORDS.has(plainLette
 /** @param quantityColumn The index of the lines' quantities, or -1. */
 export function lineFacts(body: Row[], quantityColumn: number): Line[] {
   const inCapitals = body.filter(({ cells }) => isUpperCase(cells[0] ?? '')).length * 2 > body.length;
+  const series = findSeries(body);
   return body.map((row, index) => {
     const [before, after] = [body[index - 1], body[index + 1]];
     const name = oneLine(row.cells[0]);
@@ -68,10 +70,24 @@ export function lineFacts(body: Row[], quantityColumn: number): Line[] {
       afterGap: !before || row.n > before.n + 1,
       beforeGap: !!after && after.n > row.n + 1,
       product,
-      wording: wordingScore(text, meaning),
+      wording: wordingScore(text, meaning) + (series.has(seriesWord(name)) ? 2 : 0),
       meaning: product ? NO_MEANING : meaning,
     };
   });
+}
+
+const seriesWord = (name: string): string =>
+  /^(\p{L}+) \d{1,2}(?!\d|\p{L})/u.exec(name)?.[1]?.toLowerCase() ?? '';
+
+/** Finds the words of numbered lines with others between them, such as "Barrel 1" and "Barrel 2". */
+function findSeries(body: Row[]): Set<string> {
+  const names = body.map(({ cells }) => oneLine(cells[0]));
+  const numbered = groupBy(names.keys(), index => seriesWord(names[index] ?? ''));
+  const isSeries = (lines: number[]): boolean =>
+    lines.length > 1 &&
+    / 1(?!\d)/.test(names[lines[0] ?? 0] ?? '') &&
+    lines.every((index, i) => i === 0 || index > (lines[i - 1] ?? 0) + 1);
+  return new Set([...numbered].flatMap(([word, lines]) => (word && isSeries(lines) ? word : [])));
 }
 
 /** "Lenses (4)" above four lenses isn't an item. */

@@ -6,8 +6,9 @@ const MAKER = new RegExp(`(?<!\\p{L})(?:${MAKERS})(?!\\p{L})`, 'iu');
 /** "FX6", "24-70" and "600d", but not the 2 of "Case 2". */
 const MODEL = /\p{L}\d|\d\p{L}/u;
 const NUMBER = /\d[.,/]?\d/;
-/** "2024", "22/06" and "5.06.24". */
-const DATE = /(?<![\p{L}\d])(?:20[0-4]\d|\d{1,2}[./]\d\d(?:[./]\d{2,4})?)(?![\p{L}\d])/gu;
+/** "2024", "22/06" and "5.06.24", and the weight of a case. */
+const DATE_OR_WEIGHT =
+  /(?<![\p{L}\d])(?:20[0-4]\d|\d{1,2} ?(?:kg|lbs?)|\d{1,2}[./]\d\d(?:[./]\d{2,4})?)(?![\p{L}\d])/gu;
 const DAY =
   /(?<!\p{L})(?:(?:mon|tues?|wed(?:nes)?|thu(?:rs)?|fri|sat(?:ur)?|sun)(?:day)?|(?:mon|diens|donners|frei|sams|sonn)tag|mittwoch|lundi|mardi|mercredi|jeudi|vendredi|samedi|dimanche|lunes|martes|mi[eé]rcoles|jueves|viernes|s[aá]bado|domingo|lunedì|martedì|mercoledì|giovedì|venerdì|sabato|domenica|day|tag|jour|d[ií]a|giorno|dag) ?\d{0,2}(?:st|nd|rd|th|\.)?(?!\p{L})/iu;
 
@@ -16,8 +17,6 @@ export const namesDay = (text: string): boolean => DAY.test(text);
 
 /** @param numbered The number in the text may be that of a place, such as "Pelican 1510". */
 export function namesProduct(text: string, numbered = false): boolean {
-  const undated = text.replace(DATE, '');
-  return (
-    MAKER.test(text) || ((MODEL.test(undated) || (!numbered && NUMBER.test(undated))) && !namesDay(text))
-  );
+  const bare = text.replace(DATE_OR_WEIGHT, '');
+  return MAKER.test(text) || ((MODEL.test(bare) || (!numbered && NUMBER.test(bare))) && !namesDay(text));
 }

@@ -4,9 +4,9 @@ import { LONGEST } from './cell-text';
 import type { Columns } from './columns';
 import type { Target } from './targets';
 
-const TAX_WORD = /(?:vat|gst|tax|mwst\.?|ust\.?|btw|iva|tva)/.source;
+const TAX_WORD = /(?:vat|gst|tax|mwst\.?|ust\.?|btw|iva|tva|moms|mva|alv|dph)/.source;
 const SUM_WORD =
-  /(?:(?:grand|sub|zwischen|end|gesamt)[\s-]*)?(?:totals?|summe|gesamt(?:summe|betrag|wert)?|totaal|totale|somme|suma|razem|celkem|yhteens[aä]|合計|小計|总计|합계)/
+  /(?:(?:grand|sub|zwischen|end|gesamt)[\s-]*)?(?:totals?|totalt|summe|summa|gesamt(?:summe|betrag|wert)?|totaal|totale|somme|suma|razem|celkem|yhteens[aä]|合計|小計|总计|합계)/
     .source;
 const SUM_OF = /(?:\s+(?:value|cost|price|due|amount|replacement value|sum insured))?/.source;
 const QUALIFIER =
