@@ -24,7 +24,7 @@ export const withoutIndents = (text: string): string => text.replace(INDENT, '')
 export function cleanLine(text = ''): string {
   const line = text
     .replace(/\s{2,}|[^\S ]/g, ' ')
-    .replaceAll('**', '')
+    .replace(/\*\*|`/g, '')
     .trim();
   const bullet = bulletOf(line);
   const bare = line.slice(bullet.length).trim();

@@ -31,8 +31,11 @@ const LABEL = /^[^:]{2,40}: (?=\d|n[°º.r])(?!.*, ?\d)/i;
 // "Lens x2" is a count. A capital X joined to its number is a model: "Fuji X100", "Insta360 X4".
 const COUNT_AFTER =
   / (?:(?:[x×] ?|X )(\d{1,3})|\((?:[x×] ?)?(\d{1,3}) ?[x×]?\)) ?$|(?<=[^\d ])×(\d{1,3})$|: ?(?<= )(\d{1,3})$/;
-// "Camera x2 (FX6)" and "C-stands (6) - van".
-const COUNT_BETWEEN = / (?:[x×] ?(\d{1,3})(?= [(#–—-])|\((\d{1,3})\)(?= [–—-]))/;
+// "Camera x2 (FX6)", "C-stands (6) - van" and "Stand, 2 pcs (van)".
+const COUNT_BETWEEN = new RegExp(
+  ` (?:[x×] ?(\\d{1,3})(?= [(#–—-])|\\((\\d{1,3})\\)(?= [–—-])|(\\d{1,3}) (?:${UNIT})\\.?(?= \\())`,
+  'i',
+);
 // "Softbox 2x", but a "Teleconverter 2x" magnifies.
 const TIMES_AFTER = / (\d)[x×]$/i;
 const MAGNIFIER = /convert|extend|zoom|doubl|multipl/i;
@@ -134,7 +137,9 @@ function readCount(line: string): Item {
   const after = before ? null : countAfter(line);
   const between = before || after ? null : COUNT_BETWEEN.exec(line);
   const rest = between ? line.slice(between.index + between[0].length) : '';
-  const name = before ? label + before.rest : line.slice(0, (after ?? between)?.index) + rest;
+  const name = before
+    ? label + before.rest
+    : withoutEnd(line.slice(0, (after ?? between)?.index), ' ,') + rest;
   const quantity = before?.count ?? (after ?? between)?.slice(1).find(Boolean) ?? '';
   return { name: withoutEnd(name, ' ,;:–—-').trim(), quantity, serial: '' };
 }

@@ -60,7 +60,7 @@ export function guessColumns({ head, body, width }: Pick<Layout, 'head' | 'body'
   // "Type" can head categories. Otherwise it heads the models next to a make, and the names where there is no better.
   const [type] = headed('category').filter(({ stats }) => stats.cats < 0.3 && stats.unique >= 0.5);
   if (type && type.rank > 0) {
-    if (headed('make').length && !headed('model').length) type.kind = 'model';
+    if ((headed('make').length || type.stats.models >= 0.5) && !headed('model').length) type.kind = 'model';
     else if (!(['name', 'make', 'model'] as const).some(kind => headed(kind).length)) type.kind = 'name';
   }
 

@@ -216,7 +216,7 @@ const WORD_RULES = (
     [`total, totaal, gesamt, extended`, 'total', 0],
     [`residual, book, depreciated, salvage, restwert, buchwert, restwaarde, boekwaarde`, 'skip', 0],
     [
-      `replacement, repl, insured value, insured sum, insured amount, insurance value, wiederbeschaffung*, neuwert,
+      `replacement, repl, reposicion, remplacement, sostituzione, vervanging, insured value, insured sum, insured amount, insurance value, wiederbeschaffung*, neuwert,
         versicherungswert, versicherungssumme, de remplacement, a neuf, de reposicion, di sostituzione, assicurato,
         nieuwwaarde, vervangingswaarde`,
       'value',

@@ -24,7 +24,9 @@ export function findAsides(lines: Line[]): Set<Line> {
       afterGap && index >= lines.length - LONGEST_SIGNATURE && FAREWELL.test(text),
   );
   const formEnd = lines.findIndex(({ beforeGap }) => beforeGap);
-  const form = lines.slice(0, formEnd + 1).every(({ text }) => FORM_FIELD.test(text)) ? formEnd : -1;
+  const top = lines.slice(0, formEnd + 1);
+  const isForm = share(top, ({ text }) => FORM_FIELD.test(text)) >= 0.5 && top.every(({ text }) => text);
+  const form = isForm ? formEnd : -1;
   return new Set(
     lines.filter((line, index) => {
       if (index <= form) return true;

@@ -3,6 +3,7 @@ import type { Row } from '../../../formats/table';
 import { standardCategory } from './category-words';
 import { isNothing } from './cell-text';
 import { placeIn } from './place-words';
+import { namesProduct } from './product-words';
 import { parseDate } from './read-dates';
 import { hasCurrency, numberStyle, readNumber } from './read-numbers';
 import type { Target } from './targets';
@@ -21,6 +22,8 @@ export interface Profile {
   cats: number;
   /** Cells that name a place, such as "Van" or "Regal 3". */
   places: number;
+  /** Cells that name a product, such as "Sony FX6". */
+  models: number;
   words: number;
   unique: number;
   /** Mean length in characters. */
@@ -41,6 +44,7 @@ export interface Profile {
   years: boolean;
 }
 
+const LONGEST_PRODUCT = 60;
 const SERIAL_LIKE = /^(?=.{0,29}\d)[a-z\d][\w\-/.#]{3,29}$/i;
 const DATE_LIKE = [
   /^\d{4}[-/.年]\d{1,2}[-/.月]\d{1,2}/,
@@ -68,6 +72,10 @@ export function profile(rows: Row[], column: number): Profile {
     serials: share(texts, text => SERIAL_LIKE.test(text) && !isDateLike(text) && !/^\d{1,5}$/.test(text)),
     cats: share(texts, text => !!standardCategory(text)),
     places: share(texts, placeIn),
+    models: share(
+      texts,
+      text => text.length <= LONGEST_PRODUCT && /\p{L}{2}/u.test(text) && namesProduct(text),
+    ),
     words: share(texts, text => /[a-z]{2}/i.test(text)),
     unique: n && new Set(texts.map(text => text.toLowerCase())).size / n,
     length: n && sum(texts.map(text => text.length)) / n,
