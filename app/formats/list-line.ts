@@ -55,8 +55,12 @@ const SERIAL =
 const MODEL_NUMBER = /^\d{3,4}[a-z]{0,2}$/i;
 
 // "Sony FX9 - £9,500", "Stativ (45 €)" and "Card x2 - $30 each" end in a price.
-const PRICE =
-  /[ ,;:=–—(-](?:[£$€¥] ?(\d[\d.,' ]*)|(\d[\d.,' ]*)(?:,[-–])? ?[£$€¥円])(?: ?(?:each|ea|apiece|pro st[uü]ck|pièce|cad\.?|c\/u))?\.?\)?$/i;
+const AMOUNT = /\d{1,3}(?:[.,' ]\d{3})+(?:[.,]\d\d?)?|\d+(?:[.,]\d\d?)?/.source;
+const PRICE = new RegExp(
+  `[ ,;:=–—(-](?:[£$€¥] ?(?:${AMOUNT})(?:,[-–])?|(?:${AMOUNT})(?:,[-–])? ?[£$€¥円])` +
+    '(?: ?(?:each|ea|apiece|pro st[uü]ck|pièce|cad\\.?|c/u))?\\.?\\)?$',
+  'i',
+);
 const LONGEST_PRICE = 30;
 
 export function readListLine(text: string): ListLine {

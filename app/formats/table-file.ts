@@ -119,7 +119,9 @@ async function textSheets(source: string, name: string, options: ReadOptions): P
  */
 function withWholeAmounts(text: string): string {
   if (separatorOf(text) !== ',') return text;
-  const whole = text.replace(/[£$€] ?\d{1,3}(?:,\d{3})+\b/g, amount => amount.replaceAll(',', ''));
+  const whole = text.replace(/[£$€¥] ?\d{1,3}(?:,\d{3})+\b|\b\d{1,3}(?:,\d{3})+(?= ?[£$€円])/g, amount =>
+    amount.replaceAll(',', ''),
+  );
   return /,\S/.test(whole) ? text : whole;
 }
 

@@ -5,6 +5,7 @@
  */
 import type { Row } from '../../../formats/table';
 import type { Meaning } from './group-meaning';
+import { standardCategory } from './category-words';
 import { findAsides } from './list-asides';
 import { isGroupWord, lineFacts, LIST_TITLE, share, type Line } from './list-line-facts';
 import { namesProduct } from './product-words';
@@ -84,7 +85,7 @@ function stylesIn(lines: Line[], countsAll: boolean): Style[] {
     // The list's title.
     { weight: 1.5, fits: (line, next) => line === lines[0] && isTitle(line, next) },
     { weight: 0, opens: true, only: true, fits: (line, next) => !!line.meaning.place && !isVague(next) },
-    { weight: 0, fits: (line, next) => isGroupWord(line.text) && !isVague(next) },
+    { weight: 0, fits: (line, next) => isGroupWord(line.text) && !!next && !standardCategory(next.text) },
   ];
 }
 

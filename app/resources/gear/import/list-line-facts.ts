@@ -61,12 +61,7 @@ export function lineFacts(body: Row[], quantityColumn: number): Line[] {
       marked: !!row.heading,
       indent: row.indent ?? 0,
       mark: row.mark ?? '',
-      capitals:
-        !inCapitals &&
-        isUpperCase(text) &&
-        /\p{L}{3}/u.test(text) &&
-        !/\d\d/.test(text) &&
-        !ACRONYMS.test(text),
+      capitals: !inCapitals && hasHeadingCapitals(text),
       afterGap: !before || row.n > before.n + 1,
       beforeGap: !!after && after.n > row.n + 1,
       product,
@@ -100,7 +95,7 @@ function countsItsGroup(body: Row[], index: number, quantityColumn: number): boo
 }
 
 function wordingScore(text: string, { category, place }: Meaning): number {
-  const words = text.split(' ').length;
+  const words = withoutBrackets(text).split(' ').length;
   const punctuation = (/[,;]/.test(text) ? 1 : 0) + (/[()]/.test(text) ? 0.5 : 0);
   return knownWords(text, category, place) - Math.max(0, words - 4) / 2 - punctuation;
 }
@@ -112,6 +107,11 @@ function knownWords(text: string, category: string, place: string): number {
   // "Mics" is more likely to head a group than "Mic".
   return category ? (/s$/i.test(text) ? 2 : 1) : 0;
 }
+
+const withoutBrackets = (text: string): string => text.replace(/ ?\(.*/, '');
+
+const hasHeadingCapitals = (text: string): boolean =>
+  isUpperCase(withoutBrackets(text)) && /\p{L}{3}/u.test(text) && !/\d\d/.test(text) && !ACRONYMS.test(text);
 
 const isUpperCase = (text: string): boolean => text === text.toUpperCase() && text !== text.toLowerCase();
 
