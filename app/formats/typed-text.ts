@@ -29,7 +29,7 @@ export function withTabbedColumns(text: string): string {
     const counts = sample.map(line => line.trim().split(separator).length);
     const usual = Math.max(...counts.slice(0, 3));
     return (
-      usual > 2 && counts.length > 2 && counts.filter(count => count === usual).length >= 0.9 * counts.length
+      usual > 2 && counts.length > 2 && counts.filter(count => count === usual).length >= 0.75 * counts.length
     );
   });
   return gap ? text.replace(gap, '\t') : text;

@@ -229,7 +229,7 @@ const WORD_RULES = (
     [/^(?:when|wann|quand|cuando|quando|wanneer)$/, 'purchased', 1],
     [
       `qty, quantit*, number of, no of, no off, how many, wie viele, combien, quanti, cuantos,
-        hoeveel, anz, anzahl, nb, nbre, nombre de, cant, cantidad, aantal, aant, nbr, zahl, antal, ilosc, pocet`,
+        hoeveel, anz, anzahl, nb, nbre, nombre de, cant, cantidad, aantal, aant, nbr, zahl, antal, ilosc, pocet, out, needed, required, ordered`,
       'qty',
       0,
     ],

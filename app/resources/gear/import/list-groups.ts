@@ -37,7 +37,9 @@ export function findListGroups(body: Row[], quantityColumn: number): Map<Row, Li
   const all = lineFacts(body, quantityColumn);
   const asides = findAsides(all);
   const lines = all.filter(line => !asides.has(line));
-  const countsAll = all.some(({ row }) => row.cells[quantityColumn] === '1');
+  const countsAll =
+    all.some(({ row }) => row.cells[quantityColumn] === '1') &&
+    share(all, ({ row }) => !!row.cells[quantityColumn]) >= 0.5;
   const headings = findHeadings(lines, countsAll);
   const groups = resolve(lines, headings);
   for (const { row, text } of asides) groups.set(row, { text, heading: true, meaning: null });

@@ -53,7 +53,9 @@ export function lineFacts(body: Row[], quantityColumn: number): Line[] {
     const name = oneLine(row.cells[0]);
     const bare = filledCells(row.cells).length === 1 || countsItsGroup(body, index, quantityColumn);
     const text = bare && name.length <= LONGEST ? name : '';
-    const meaning = text ? groupMeaning(text) : NO_MEANING;
+    const named = text ? groupMeaning(text) : NO_MEANING;
+    // "Kit for the studio day" doesn't say that everything is in a studio.
+    const meaning = LIST_TITLE.test(text) ? { ...named, place: '' } : named;
     const product = !text || namesProduct(text, !!meaning.place);
     return {
       text,
@@ -72,15 +74,15 @@ export function lineFacts(body: Row[], quantityColumn: number): Line[] {
 }
 
 const seriesWord = (name: string): string =>
-  /^(\p{L}+) \d{1,2}(?!\d|\p{L})/u.exec(name)?.[1]?.toLowerCase() ?? '';
+  /^(\p{L}+) (?:\d{1,2}|[A-Z])(?!\d|\p{L})/u.exec(name)?.[1]?.toLowerCase() ?? '';
 
-/** Finds the words of numbered lines with others between them, such as "Barrel 1" and "Barrel 2". */
+/** Finds the words of numbered lines with others between them, such as "Barrel 1" and "Barrel 2", or "Bay A" and "Bay B". */
 function findSeries(body: Row[]): Set<string> {
   const names = body.map(({ cells }) => oneLine(cells[0]));
   const numbered = groupBy(names.keys(), index => seriesWord(names[index] ?? ''));
   const isSeries = (lines: number[]): boolean =>
     lines.length > 1 &&
-    / 1(?!\d)/.test(names[lines[0] ?? 0] ?? '') &&
+    / [1A](?!\d)/.test(names[lines[0] ?? 0] ?? '') &&
     lines.every((index, i) => i === 0 || index > (lines[i - 1] ?? 0) + 1);
   return new Set([...numbered].flatMap(([word, lines]) => (word && isSeries(lines) ? word : [])));
 }
