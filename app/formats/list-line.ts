@@ -62,11 +62,15 @@ const PRICE = new RegExp(
   'i',
 );
 const LONGEST_PRICE = 30;
+// "Sony FX6, value £5,100".
+const PRICE_LABEL =
+  /[ ,](?:value|worth|price|cost|paid|(?:neu)?wert|preis|valeur|prix|valor|precio|valore|prezzo|(?:nieuw)?waarde|prijs)$/i;
 
 export function readListLine(text: string): ListLine {
   const line = withoutLeader(text);
   const [price = ''] = PRICE.exec(line.slice(-LONGEST_PRICE)) ?? [];
-  const item = readItem(withoutEnd(line.slice(0, line.length - price.length), ' ,;:–—-'));
+  const rest = withoutEnd(line.slice(0, line.length - price.length), ' ,;:–—-');
+  const item = readItem(price ? withoutEnd(rest.replace(PRICE_LABEL, ''), ' ,;:–—-') : rest);
   return { ...item, price: price.replace(/^.|\)$/g, '').trim() };
 }
 

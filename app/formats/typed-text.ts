@@ -73,7 +73,7 @@ export function hasInlineGroups(text: string): boolean {
   return (
     others.length > sample.length &&
     others.filter(part => /\d/.test(part)).length >= 0.4 * others.length &&
-    !others.some(part => /^(?:serial|s\/?n\b|[£$€]|[\d.,]+$)/i.test(part))
+    !others.some(part => /[£$€¥円]|^(?:serial|serien|s\/?n\b|matricola|n[°º]|[\d.,]+$)/i.test(part))
   );
 }
 

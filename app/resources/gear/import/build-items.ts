@@ -1,8 +1,8 @@
 /** Builds the incoming items of a whole list, with a report of everything that was skipped, changed or doubted. */
 import { groupBy } from '../../../core/base/text';
-import { keepCategory, mapCategory } from './category-words';
+import { keepCategory, mapCategory, standardCategory } from './category-words';
 import { columnsOf, MONEY_TARGETS } from './columns';
-import { NO_MEANING } from './group-meaning';
+import { groupMeaning, NO_MEANING } from './group-meaning';
 import { serialKey, type IncomingItem } from './incoming';
 import type { Layout } from './layout';
 import { readItem } from './read-item';
@@ -59,7 +59,9 @@ export function buildItems(layout: Layout, targets: Target[], options: BuildOpti
   const left = { blank: 0, totals: 0, headings: layout.titles, sections: 0, unnamed: 0 };
   const passed = layout.above.map(title => ({ ...title, to: '' }));
   const lone = { rows: 0, headings: 0, example: '' };
-  let above = NO_MEANING;
+  // The first group's name can stand above a table without headings, where it looks like a title.
+  const firstGroup = columns.of('category').length ? '' : (layout.above.at(-1)?.text ?? '');
+  let above = standardCategory(firstGroup) ? groupMeaning(firstGroup) : NO_MEANING;
 
   for (const row of layout.body) {
     const { n } = row;

@@ -82,7 +82,7 @@ function stylesIn(lines: Line[], countsAll: boolean): Style[] {
     // Who writes "1x" counts every item.
     { weight: 2, fits: line => countsAll && !!line.text },
     { weight: 2, opens: true, fits: line => line.capitals },
-    { weight: 1, fits: line => hasGaps && line.afterGap && (line !== lines[0] || !line.beforeGap) },
+    { weight: 1.3, fits: line => hasGaps && line.afterGap && (line !== lines[0] || !line.beforeGap) },
     { weight: 1, fits: (line, next) => hasGaps && line.afterGap && line.wording >= 2 && !isVague(next) },
     // The list's title.
     { weight: 1.5, fits: (line, next) => line === lines[0] && isTitle(line, next) },

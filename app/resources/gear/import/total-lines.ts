@@ -17,6 +17,9 @@ const NET_SUM =
   /(?:(?:base )?imponib(?:i)?le|base impon[ií]vel|montant (?:ht|ttc)|netto(?:betrag|summe)?|bruttobetrag|net(?: amount)?|amount due)/
     .source;
 const DISCOUNT = /(?:discount|rabatt|remise|sconto|descuento|desconto|korting|less)/.source;
+const DELIVERY =
+  /(?:delivery|shipping|postage|delivery (?:and|&) collection|versand(?:kosten)?|lieferung|anlieferung|livraison|env[ií]o|consegna|spedizione|bezorging|transportkosten)/
+    .source;
 const PERCENT = /\d+(?:[.,]\d+)?\s*%/.source;
 const TAX_RATE = `(?:\\s*(?:@|at|of)?\\s*${PERCENT})?`;
 
@@ -29,7 +32,7 @@ const TOTAL_NAME =
  * "Summe", so a match counts only if the row has no serial number or quantity.
  */
 const TOTAL_WIDE = new RegExp(
-  `^(?:${NET_SUM}|${DISCOUNT}(?:\\s+\\(?-?${PERCENT}\\)?)?|${SUM_WORD}${SUM_OF}${CURRENCY}(?:\\s+\\(?${QUALIFIER}(?:\\s+(?:of\\s+)?${TAX_WORD})?\\)?)?` +
+  `^(?:${NET_SUM}|${DELIVERY}|${DISCOUNT}(?:\\s+\\(?-?${PERCENT}\\)?)?|${SUM_WORD}${SUM_OF}${CURRENCY}(?:\\s+\\(?${QUALIFIER}(?:\\s+(?:of\\s+)?${TAX_WORD})?\\)?)?` +
     `|(?:(?:sales|${QUALIFIER})\\s+)?(?:${TAX_WORD}${TAX_RATE}|${PERCENT}\\s*${TAX_WORD}))\\s*:?$`,
   'i',
 );
