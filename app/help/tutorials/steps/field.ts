@@ -1,0 +1,35 @@
+/** The tutorial of the Field section. */
+import { isApp } from '../../../core/native';
+import { T } from '../tutorial';
+
+const MEASURES = isApp
+  ? 'works out distances from the phone’s tilt'
+  : 'measures through the camera on many Android phones, and from the tilt on any phone';
+
+export const field = [
+  T(
+    'Five tools',
+    '☀ Sun has sunrise, sunset and golden hour, and ★ Polaris finds true north at night. 🌡 WB measures the colour of the light, 🔊 Noise how loud a place is, and 📏 Range distances and heights.',
+    '.seg.tools',
+  ),
+  T(
+    'Location',
+    'Sun and Polaris go by this place. Tap Use GPS, or Enter to type coordinates. It is also under Settings → Field tool defaults.',
+    '.loc-actions',
+  ),
+  T(
+    'The tool',
+    `The tool you chose: times and a chart for the sun, the way to Polaris, the light in kelvin, or the noise in decibels. The range finder ${MEASURES}.`,
+    '.tool-body',
+  ),
+  T(
+    'Live readings',
+    'The numbers at this moment. With Aim with phone, the card below them follows your phone as you turn and tilt it.',
+    '.readouts',
+  ),
+  T(
+    'Accuracy',
+    'How far you can trust this tool. A phone’s sensors give a good estimate, not an exact measurement.',
+    '#page .warn',
+  ),
+];
