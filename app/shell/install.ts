@@ -20,8 +20,7 @@ let held: InstallPrompt | null = null;
 let installed = false;
 let row: HTMLElement | null = null;
 
-const standalone = (): boolean =>
-  isApp || inAndroidApp() || inDesktopShell() || displayMode() !== 'browser';
+const standalone = (): boolean => isApp || inAndroidApp() || inDesktopShell() || displayMode() !== 'browser';
 
 export const installState = (): InstallState => ({
   standalone: standalone(),
