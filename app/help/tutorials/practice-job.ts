@@ -13,6 +13,7 @@ import '../../core/ui/hooks';
 import { ask, toast } from '../../core/ui/messages';
 import type { MoneyKind } from '../../paperwork/document/snapshot';
 import type { StepContext } from '../tour/step';
+import { closeSheets } from './hooks';
 
 /** The same on every device, so that devices on which the course was taken don't end up with several. */
 export const PRACTICE = 'practice-booking';
@@ -131,9 +132,4 @@ function removeJob({ id }: Booking): void {
   remove('bookings', id);
   toast('Practice job removed');
   showMonth();
-}
-
-async function closeSheets(): Promise<void> {
-  for (const close of document.querySelectorAll<HTMLElement>('.sheet-tools > :last-child')) close.click();
-  await Promise.resolve();
 }
