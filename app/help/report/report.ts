@@ -29,7 +29,13 @@ export function openFeedback(): void {
   );
   const mail = (label: string, look: string, subject: string, ask: string): HTMLElement =>
     h('a', { class: `btn ${look}`, href: mailtoFor(`Zarn ${VERSION}: ${subject}`, ask, info) }, label);
-  const support = (): HTMLElement => h('b', null, SUPPORT);
+  // On a narrow screen with large text, the address breaks before its "@".
+  const support = (): HTMLElement =>
+    h(
+      'b',
+      null,
+      SUPPORT.split(/(?=@)/).flatMap(part => [h('wbr'), part]),
+    );
 
   sheet(
     'Report a problem or send feedback',

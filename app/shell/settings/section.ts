@@ -67,14 +67,9 @@ const feedbackCard = (): HTMLElement =>
   h(
     'div',
     { class: 'feedback-card' },
-    button(
-      '🐞 Report a problem or send feedback',
-      async () => (await report())?.openFeedback(),
-      'feedback-btn',
-      {
-        'data-fk': 'feedback',
-      },
-    ),
+    button('🐞 Report a problem or idea', async () => (await report())?.openFeedback(), 'feedback-btn', {
+      'data-fk': 'feedback',
+    }),
   );
 
 function render(page: HTMLElement): () => void {
