@@ -6,6 +6,7 @@ import { facts } from '../core/ui/facts';
 import { themeSummary } from '../core/ui/prefs';
 import type { SettingsPanel } from '../core/ui/settings-section';
 import { BUILT, VERSION } from '../core/version';
+import { startTour } from '../help/tour/start';
 import { install, installState } from './install';
 import { displayPanel } from './settings/display-panel';
 import { profilePanel, profileState } from './settings/profile';
@@ -23,6 +24,11 @@ const about = (): HTMLElement =>
       null,
       facts(versionLine()),
       BUILT && [h('br'), h('span', { class: 'muted' }, `Released on ${fmtLong(BUILT)}`)],
+    ),
+    h(
+      'div',
+      null,
+      button('🧭 Take the tour', () => startTour()),
     ),
     buttonRow(legalPage('Terms of service', 'terms.html'), legalPage('Privacy policy', 'privacy.html')),
   );

@@ -1,6 +1,7 @@
 /** A guide: one read about a whole job, which ends with two ways to try it. */
-import { h, nodes, type Child } from '../../core/base/element';
-import { sheet, sheetFoot, type Sheet } from '../../core/ui/sheet';
+import { h } from '../../core/base/element';
+import { buttonRow } from '../../core/ui/control-rows';
+import { sheet, type Sheet } from '../../core/ui/sheet';
 import './guide.css';
 
 export type GuideSection = readonly [heading: string, ...paragraphs: string[]];
@@ -9,23 +10,23 @@ interface Guide {
   title: string;
   intro: string;
   sections: readonly GuideSection[];
-  /** Makes the buttons that end it. */
-  waysOn: (guide: Sheet) => Child[];
+  /** The buttons that end it. */
+  waysOn: HTMLElement[];
 }
 
-export function openGuide({ title, intro, sections, waysOn }: Guide): void {
-  const foot = sheetFoot();
-  const guide = sheet(title, [
+export const openGuide = ({ title, intro, sections, waysOn }: Guide): Sheet =>
+  sheet(title, [
     h('p', { class: 'muted small' }, intro),
     sections.map(([heading, ...paragraphs]) =>
       h(
         'section',
         { class: 'guide-section' },
         h('h3', null, heading),
-        paragraphs.map(text => h('p', null, text)),
+        paragraphs.map(text => h('p', null, withIcons(text))),
       ),
     ),
-    foot,
+    buttonRow(...waysOn),
   ]);
-  foot.append(...nodes(waysOn(guide)));
-}
+
+/** Keeps a control's icon on the same line as its name. */
+const withIcons = (text: string): string => text.replace(/([\p{So}+＋]\uFE0F?) /gu, '$1\u00A0');

@@ -5,8 +5,8 @@ import type { TourStep } from './step';
 const GAP = 16;
 /** How much larger the light is than its target, on each side. */
 const RIM = 8;
-/** A card with less room beside its target than this part of its height covers some of the target instead. */
-const LEAST = 0.6;
+/** A card with less height than this beside its target, in px, covers some of the target instead. */
+const LEAST = 160;
 /** The part of the window that a card leaves to a target that is too tall for it. */
 const LEFT_TO_TARGET = 0.25;
 
@@ -52,35 +52,44 @@ function roomBeside({ top, bottom }: Span, screen: Span): { above: number; below
   };
 }
 
+/** Returns the card's left edge beside a target that is too tall for a card above or below. Null if there is no room. */
+function leftBeside({ left, right }: DOMRect, { offsetWidth: width }: HTMLElement): number | null {
+  if (right + width + 2 * GAP <= document.documentElement.clientWidth) return right + GAP;
+  return left >= width + 2 * GAP ? left - GAP - width : null;
+}
+
 let extended: Element | null = null;
 
-/** Takes back the extra room at the end of a page or a sheet. */
+/** Takes back the extra room in a page or a sheet. */
 export function removeRoom(): void {
   extended?.classList.remove('tour-room');
   extended = null;
 }
 
 /**
- * Scrolls a target to where the card fits above or below it. In the middle of a short page or sheet it may fit nowhere:
- * extra room at the end then lets the target scroll to the top.
+ * Scrolls a target to where the card fits above or below it. In the middle of a short page or sheet it may fit nowhere. Extra
+ * room at the end then lets the target scroll to the top, where the section bar makes way.
  */
 export function scrollTo(target: Element, card: HTMLElement): void {
   const scroll = (block: ScrollLogicalPosition): void => {
     window.huvoShowNav?.(true);
     target.scrollIntoView({ block, inline: 'nearest', behavior: 'instant' });
   };
+  const box = (): DOMRect => target.getBoundingClientRect();
   const fits = (): boolean => {
-    const { above, below } = roomBeside(target.getBoundingClientRect(), visible());
+    const { above, below } = roomBeside(box(), visible());
     return fullHeight(card) <= Math.max(above, below);
   };
   scroll('nearest');
   if (fits()) return;
   scroll('start');
-  if (fits()) return;
+  if (fits() || leftBeside(box(), card) !== null) return;
   removeRoom();
-  extended = target.closest('.sheet-body, #app');
-  extended?.classList.add('tour-room');
+  extended = target.closest('.sheet-body, #page');
+  if (!extended) return;
+  extended.classList.add('tour-room');
   scroll('start');
+  if (extended.id === 'page') window.scrollBy({ top: box().top - GAP, behavior: 'instant' });
 }
 
 /** Places the card and the light. Without a target, the card is in the middle and nothing is lit. */
@@ -88,8 +97,10 @@ export function place(card: HTMLElement, light: HTMLElement, target: Element | n
   const screen = visible();
   const free = screen.bottom - screen.top;
   const full = fullHeight(card);
-  const put = (top: number, height: number): void => {
+  const put = (top: number, height: number, left?: number): void => {
     card.style.top = `${top}px`;
+    card.style.left = left === undefined ? '' : `${left}px`;
+    card.style.right = left === undefined ? '' : 'auto';
     card.style.maxHeight = `${height}px`;
   };
   const box = target?.getBoundingClientRect();
@@ -101,19 +112,21 @@ export function place(card: HTMLElement, light: HTMLElement, target: Element | n
 
   const { above, below } = roomBeside(box, screen);
   const isBelow = full <= below || (full > above && below >= above);
-  const room = isBelow ? below : above;
-  if (room >= LEAST * full) {
-    const height = Math.min(full, room);
+  const height = Math.min(full, isBelow ? below : above);
+  if (height >= Math.min(full, LEAST))
     return put(
       isBelow ? Math.max(box.bottom, screen.top) + GAP : Math.min(box.top, screen.bottom) - GAP - height,
       height,
     );
+  const left = leftBeside(box, card);
+  if (left !== null) {
+    const tall = Math.min(full, free - 2 * GAP);
+    return put(Math.min(Math.max(box.top, screen.top + GAP), screen.bottom - GAP - tall), tall, left);
   }
-  const seen = isBelow
-    ? screen.bottom - Math.max(box.top, screen.top)
-    : Math.min(box.bottom, screen.bottom) - screen.top;
-  const height = Math.min(full, seen - 2 * GAP - LEFT_TO_TARGET * free);
-  put(isBelow ? screen.bottom - GAP - height : screen.top + GAP, height);
+  // The target is too tall. Its top says what it is, so cover its end.
+  const top = Math.max(box.top, screen.top) + LEFT_TO_TARGET * free;
+  const most = Math.min(full, screen.bottom - top - GAP);
+  put(screen.bottom - GAP - most, most);
 }
 
 function setBox({ style }: HTMLElement, box: DOMRect | undefined): void {

@@ -165,6 +165,9 @@ export function runTour(
     const place = all.indexOf(at) + 1;
     isLast = place === all.length;
     shown.add(at);
+    const index = at;
+    /** A card's form may finish some work after the user has moved on. */
+    const ifStill = (by: 0 | 1): void => void (at === index && turn(by));
     const next = h(
       'button',
       { type: 'submit', class: 'btn primary', 'aria-describedby': 'tourTitle tourText' },
@@ -179,19 +182,21 @@ export function runTour(
           void turn(1);
         },
       },
-      h('p', { class: 'tour-count' }, `${place} / ${all.length}`),
-      h('h2', { id: 'tourTitle' }, step.title),
-      h('p', { id: 'tourText' }, step.text),
-      step.body?.({ refresh: () => void turn(0), next: () => void turn(1), stop, index: at }),
+      h(
+        'div',
+        { class: 'tour-head' },
+        h('span', { class: 'tour-count' }, `${place} / ${all.length}`),
+        h('h2', { id: 'tourTitle' }, step.title),
+      ),
+      h('p', { id: 'tourText', class: 'tour-text' }, step.text),
+      step.body?.({ refresh: () => ifStill(0), next: () => ifStill(1), stop, index }),
       guardDoubleTap(
         h(
           'div',
           { class: 'tour-foot' },
           button('Skip', stop, 'ghost'),
           footer?.(at, stop),
-          h('span', { class: 'tour-gap' }),
-          place > 1 && button('Back', () => turn(-1)),
-          next,
+          h('span', { class: 'tour-ways' }, place > 1 && button('Back', () => turn(-1)), next),
         ),
       ),
     );
@@ -209,7 +214,8 @@ export function runTour(
   function focusCard(): void {
     const boxes = card.querySelectorAll<HTMLElement>('input, select, textarea');
     const box = [...boxes].find(one => !one.matches(':disabled') && one.getClientRects().length);
-    (box ?? card.querySelector<HTMLElement>('.primary[type=submit]'))?.focus({ preventScroll: true });
+    if (box) box.focus();
+    else card.querySelector<HTMLElement>('[type=submit]')?.focus({ preventScroll: true });
   }
 
   // ---- Keeping it in place ----

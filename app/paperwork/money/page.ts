@@ -9,6 +9,7 @@ import { facts } from '../../core/ui/facts';
 import { guardDoubleTap } from '../../core/ui/tap-guard';
 import { KINDS, type MoneyKind } from '../document/snapshot';
 import '../paper.css';
+import { moneyGuide } from '../slots';
 import { settingsLink } from '../warnings';
 import { addFromPriceList, addSuggested } from './add-lines';
 import { billing } from './billing';
@@ -174,6 +175,7 @@ function waysToStart(booking: Booking, kind: MoneyKind): HTMLElement {
       pricesButton(booking, kind),
       button('Start blank', () => editMoney(booking, kind), '', { 'data-fk': 'm-edit' }),
     ),
+    moneyGuide.entries().map(open => h('div', null, button('🎓 New to quoting? Start here', open, 'ghost'))),
     !billing().dayRate &&
       h(
         'p',
