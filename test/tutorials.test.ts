@@ -57,6 +57,9 @@ const turnCards = (page: Page): Promise<string[]> =>
     return titles;
   });
 
+const settingsTitles = (page: Page): Promise<(string | null)[]> =>
+  page.locator('#page details[data-s]').evaluateAll(folds => folds.map(fold => fold.getAttribute('data-s')));
+
 const press = (page: Page, name: string | RegExp): Promise<void> =>
   page.getByRole('button', { name }).first().click();
 
@@ -71,12 +74,15 @@ test('every card of every tutorial finds what it points at', async () => {
   await page.evaluate(() => localStorage.setItem('huvo-loc', '{"lat":51.45,"lon":-2.59}'));
 
   const unseen = new Set(
-    Object.entries(TUTORIALS).flatMap(([key, tutorial]) =>
-      'steps' in tutorial ? tutorial.steps.map(({ title }) => `${key}: ${title}`) : [],
-    ),
+    Object.entries(TUTORIALS).flatMap(([key, tutorial]) => {
+      const steps = 'steps' in tutorial ? tutorial.steps : key === 'around' ? tutorial.dynamic() : [];
+      return steps.map(({ title }) => `${key}: ${title}`);
+    }),
   );
   const turn = async (key: TutorialKey): Promise<void> => {
-    for (const title of await turnCards(page)) unseen.delete(`${key}: ${title}`);
+    const titles = await turnCards(page);
+    for (const title of titles) unseen.delete(`${key}: ${title}`);
+    if (key === 'settings') expect(titles).toEqual(await settingsTitles(page));
   };
   const help = async (key: TutorialKey): Promise<void> => {
     await page.evaluate(() => window.huvoHelp?.());
@@ -89,6 +95,8 @@ test('every card of every tutorial finds what it points at', async () => {
     money: () => tab('Invoice'),
     venues: () => press(page, /^Oakum Street/),
     field: () => tab('Range'),
+    // The tutorial has to open a closed group.
+    settings: () => page.locator('summary', { hasText: 'General' }).click(),
   };
   for (const key of Object.keys(TUTORIALS) as TutorialKey[]) {
     const { name, sheet, hidden } = TUTORIALS[key];

@@ -24,12 +24,12 @@ export const field = [
   ),
   T(
     'Live readings',
-    'The numbers at this moment. With Aim with phone, the card below them follows your phone as you turn and tilt it.',
+    'The numbers at this moment. In Sun and Polaris, Aim with phone also guides you as you turn and tilt the phone.',
     '.readouts',
   ),
   T(
     'Accuracy',
-    'How far you can trust this tool. A phone’s sensors give a good estimate, not an exact measurement.',
+    'Read this before you rely on the tool. A phone’s sensors give a good estimate, not an exact measurement.',
     '#page .warn',
   ),
 ];
