@@ -4,6 +4,7 @@ import { around } from './steps/around';
 import { booking, bookings, callsheet, day, money, strips } from './steps/bookings';
 import { field } from './steps/field';
 import { crew, gear, insurance, me, venues } from './steps/list-pages';
+import { moneyCourse } from './steps/money-course';
 import { tcprompt, tcremote } from './steps/prompter';
 import { settings } from './steps/settings';
 import { tclog, tcnotes } from './steps/timecode';
@@ -22,7 +23,7 @@ export const TUTORIALS: Record<TutorialKey, Tutorial> = {
   strips: { name: 'Stripboard & shot list', page: 'bookings', steps: strips },
   callsheet: { name: 'Call sheet', page: 'bookings', steps: callsheet },
   money: { name: 'Quote and invoice', page: 'bookings', steps: money },
-  moneycourse: { name: 'Quotes & invoices, start to finish', page: 'bookings', steps: [] },
+  moneycourse: { name: 'Quotes & invoices, start to finish', page: 'bookings', steps: moneyCourse },
   crew: { name: 'Crew', page: 'crew', steps: crew },
   gear: { name: 'Equipment', page: 'gear', steps: gear },
   venues: { name: 'Venues', page: 'venues', steps: venues },

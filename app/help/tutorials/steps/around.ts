@@ -25,7 +25,7 @@ export function around(): TourStep[] {
     ),
     T(
       'The top bar',
-      'The search, and ☰ for the menu. A dot on ☰ is about your cloud storage: amber while it saves or needs you, and red if a save failed. 🔒 is there once you have a PIN, and locks Zarn at once.',
+      'The search, and ☰ for the menu. A dot on ☰ is about your cloud storage: amber while it saves or needs you, red if a save failed. With a PIN, 🔒 locks Zarn at once.',
       '.top',
     ),
     T(

@@ -58,7 +58,7 @@ export const day = [
 export const booking = [
   T(
     'The booking',
-    'What, when, for whom and where. The buttons put it in your calendar, share it as a calendar event or email it. Edit, above, changes it and plans edit days. Press and hold this card to delete the booking.',
+    'What, when, for whom and where. Put it in your calendar, or share or email it. Edit, above, changes it and plans edit days. To delete the booking, press and hold this card.',
     '.bk-detail .card.hero',
   ),
   T(
@@ -94,7 +94,7 @@ export const booking = [
   ),
   T(
     'The checklist',
-    'Tick what is done, use Check all, or add lines of your own. → opens the tool that a line is about. Once everything is ticked, a button moves the project on, and at the very end Zarn offers to archive it.',
+    'Tick what is done, use Check all, or add your own lines. → opens the tool that a line is about. With everything ticked, a button moves the project on. At the very end, Zarn offers to archive it.',
     '.bk-detail .checklist',
     { before: openWork },
   ),
@@ -127,7 +127,7 @@ export const booking = [
   ),
   T(
     'Equipment',
-    'What you are taking, by category, with a warning if another job needs it too. Add what you rent, or keep the whole set with ＋ Save as kit.',
+    'What you are taking, by category, with a warning if another job needs it too. Add what you rent, or keep the whole set with + Save as kit.',
     '#bk-kit',
   ),
   T(
@@ -160,7 +160,7 @@ export const strips = [
   ),
   T(
     'Scenes from the script',
-    '📄 Scenes from a script turns each scene of your script into a strip. ＋ Scene adds one by hand, ＋ Banner a note such as lunch, and ＋ Day a shooting day.',
+    '📄 Scenes from a script turns each scene of your script into a strip. + Scene adds one by hand, + Banner a note such as lunch, and + Day a shooting day.',
     '.sb-page .sb-tools',
   ),
   T(
@@ -222,7 +222,7 @@ export const money = [
   ),
   T(
     'Build it',
-    '✏️ Edit changes the lines. The ＋ buttons add more, from the booking, your price list, the quote or the hours you logged. Marking it as sent, accepted or paid also ticks the project’s checklist.',
+    '✏️ Edit changes the lines. The + buttons add more, from the booking, your price list, the quote or the hours you logged. Marking it as sent, accepted or paid also ticks the project’s checklist.',
     '.money-page .tools-row',
   ),
   T(
@@ -232,7 +232,7 @@ export const money = [
   ),
   T(
     'Get paid',
-    '🔗 Link for the client opens it on any phone, and an invoice there has Pay buttons. Set up your ways to be paid under Settings → Work & billing → Quotes & invoices. For an invoice, you also record payments and send reminders here.',
+    '🔗 Link for the client opens it on any phone, and an invoice there can have Pay buttons. Settings → Work & billing → Quotes & invoices has your ways to be paid. You also record payments and send reminders here.',
     '.money-page .pay-actions',
   ),
   T(

@@ -3,8 +3,8 @@ import { isApp } from '../../../core/native';
 import { T } from '../tutorial';
 
 const MEASURES = isApp
-  ? 'works out distances from the phone’s tilt'
-  : 'measures through the camera on many Android phones, and from the tilt on any phone';
+  ? 'from the phone’s tilt'
+  : 'through the camera on many Android phones, and from the tilt on any phone';
 
 export const field = [
   T(
@@ -14,22 +14,22 @@ export const field = [
   ),
   T(
     'Location',
-    'Sun and Polaris go by this place. Tap Use GPS, or Enter to type coordinates. It is also under Settings → Field tool defaults.',
+    'Sun and Polaris need to know where you are. Tap Use GPS, or Enter to type coordinates. Settings → Field tool defaults has the same place.',
     '.loc-actions',
   ),
   T(
     'The tool',
-    `The tool you chose: times and a chart for the sun, the way to Polaris, the light in kelvin, or the noise in decibels. The range finder ${MEASURES}.`,
+    `Sun has the day’s times, Polaris its place in the sky, WB the light in kelvin and Noise the decibels. Range measures ${MEASURES}.`,
     '.tool-body',
   ),
   T(
     'Live readings',
-    'The numbers at this moment. With Aim with phone, the card below them follows your phone as you turn and tilt it.',
+    'The numbers at this moment. In Sun and Polaris, Aim with phone also guides you as you turn and tilt the phone.',
     '.readouts',
   ),
   T(
     'Accuracy',
-    'How far you can trust this tool. A phone’s sensors give a good estimate, not an exact measurement.',
+    'Read this before you rely on the tool. A phone’s sensors give a good estimate, not an exact measurement.',
     '#page .warn',
   ),
 ];

@@ -42,7 +42,7 @@ export const gear = [
   ),
   T(
     'Asset register, importing, sharing and adding',
-    'The asset register is a spreadsheet for your insurer. Import… reads a list that you already have, and shows its columns for you to check. Share… and Add from a link pass lists between workmates, by link or code.',
+    'The asset register is a spreadsheet for your insurer. Import… takes a list you already have, and lets you check its columns. Share… and Add from a link pass lists between workmates.',
     '.subactions',
   ),
   T(
@@ -69,7 +69,7 @@ export const gear = [
   ),
   T(
     'Kits',
-    'Your kits, with their contents and notes. + New kit builds one here. On a booking, ＋ Save as kit keeps the equipment you chose there.',
+    'Your kits, with their contents and notes. Here, + New kit builds another one. On a booking, + Save as kit keeps the equipment you chose there.',
     '.gear-bar [role=tab]:last-child',
   ),
 ];

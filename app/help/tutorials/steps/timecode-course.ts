@@ -1,5 +1,4 @@
 /** A shoot day with timecode, from start to finish, on a practice log. */
-import { h } from '../../../core/base/element';
 import {
   backToNotes,
   closeSheets,
@@ -13,28 +12,7 @@ import {
 } from '../hooks';
 import { C, T } from '../tutorial';
 
-const ON_SET = [
-  'Make a log for each camera.',
-  'Match its frame rate and mode to the camera.',
-  'Sync it.',
-  'Type a note whenever something happens.',
-  'Compare the clock with the camera after every break.',
-  'Export the notes the same evening.',
-];
-
-const REMEDIES = [
-  'Timecodes are seconds out: sync again.',
-  'The clock shows dashes, or notes say “unsynced”: sync the log first.',
-  'You have two cameras: make a log for each.',
-  'Phone and laptop disagree: link them, and they compare their clocks.',
-];
-
-const list = (tag: 'ol' | 'ul', points: string[]): HTMLElement =>
-  h(
-    tag,
-    null,
-    points.map(point => h('li', null, point)),
-  );
+const lines = (...sentences: string[]): string => sentences.join('\n');
 
 export const timecodeCourse = [
   C(
@@ -47,11 +25,11 @@ export const timecodeCourse = [
   ),
   C(
     'Free run or record run',
-    'In free run, the camera’s clock always counts. That is common with several cameras or separate sound. In record run, it counts only while the camera records, as many cameras do when they are new. The camera’s timecode menu tells you which it is.',
+    'In free run, the camera’s clock always counts, which suits several cameras or separate sound. In record run, common with one camera, it counts only while recording. The camera’s timecode menu says which it is.',
   ),
   C(
     'Frame rate',
-    'Match the rate of the camera’s timecode, not of its sensor. It is mostly 23.976, 25 or 29.97. Drop frame, with a semicolon before the frames, skips some numbers to keep up with real time. With the wrong rate, your notes drift away from the picture.',
+    'Match the rate of the camera’s timecode, not of its sensor: mostly 23.976, 25 or 29.97. Drop frame, with a semicolon before the frames, skips some numbers to keep real time. At the wrong rate, your notes drift away from the picture.',
   ),
   T(
     'Start a log',
@@ -126,8 +104,8 @@ export const timecodeCourse = [
   ),
   T(
     'Mark now',
-    'No time for words? ⏺ Mark now stamps the moment, and you can add the text later. The timecode of the note you are typing is shown beside it.',
-    '.tc-composer .card-row',
+    'No time for words? This stamps the moment, and you can add the text later. “Next note at” shows the timecode of the note you are typing.',
+    '.tc-composer .card-row .btn',
   ),
   T(
     'Your notes',
@@ -159,7 +137,7 @@ export const timecodeCourse = [
   ),
   C(
     'Takes from the prompter',
-    'Roll and Cut in the prompter log your takes too, and ask how each one was. A take from further down is noted as a pickup, with its first line. ⚑ marks the line being read. Without a sync, takes have the time of day.',
+    'Roll and Cut in the prompter log takes too, and ask how each one was. One that starts further down is noted as a pickup, with its line. ⚑ marks the line being read. Without a sync, takes have the time of day.',
   ),
   T(
     'Link a laptop',
@@ -186,12 +164,25 @@ export const timecodeCourse = [
     '.tc-log-head .actions .icon-btn',
     { before: closeSheets },
   ),
-  {
-    ...C('On set, in order', 'A shoot day with timecode:'),
-    body: () => list('ol', ON_SET),
-  },
-  {
-    ...C('When something looks wrong', 'Most of it is soon put right. The 📖 Guide has more.'),
-    body: () => list('ul', REMEDIES),
-  },
+  C(
+    'On set, in order',
+    lines(
+      '1. Make a log for each camera.',
+      '2. Match its frame rate and mode to the camera.',
+      '3. Sync it.',
+      '4. Type a note whenever something happens.',
+      '5. Compare the clock with the camera after every break.',
+      '6. Export the notes the same evening.',
+    ),
+  ),
+  C(
+    'When something looks wrong',
+    lines(
+      '• Timecodes are seconds out: sync again.',
+      '• The clock shows dashes, or notes say “unsynced”: sync the log.',
+      '• You have two cameras: make a log for each.',
+      '• Phone and laptop disagree: link them, and they compare their clocks.',
+      'The 📖 Guide has more.',
+    ),
+  ),
 ];
