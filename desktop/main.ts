@@ -6,7 +6,8 @@ import { startShell } from './shell';
 void startShell(
   { app, BrowserWindow, dialog, ipcMain, Menu, net, screen, session, shell },
   {
-    folder: join(import.meta.dirname, 'app'),
+    // The installed app keeps these files beside its archive, so that they can be streamed.
+    folder: join(import.meta.dirname, 'app').replace('app.asar', 'app.asar.unpacked'),
     bridge: join(import.meta.dirname, 'bridge.cjs'),
     platform: process.platform,
     fromStore: !!(process.windowsStore || process.mas),

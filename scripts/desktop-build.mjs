@@ -3,17 +3,12 @@ import { build } from 'vite';
 import { root } from './setup.mjs';
 
 /**
- * Bundles the desktop shell's program (main.js) and its page bridge (bridge.cjs).
+ * Bundles the desktop shell's program (main.cjs) and its page bridge (bridge.cjs).
  * @param {string} outDir
  */
 export async function buildShell(outDir) {
-  /** @type {['main' | 'bridge', 'es' | 'cjs', string][]} */
-  const bundles = [
-    ['main', 'es', 'main.js'],
-    ['bridge', 'cjs', 'bridge.cjs'],
-  ];
-  // One build for each, so that they share no chunk: Electron loads the bridge only from a single file.
-  for (const [entry, format, entryFileNames] of bundles)
+  // Separate builds share no chunk: Electron loads the bridge only if it is a single CommonJS file.
+  for (const entry of ['main', 'bridge'])
     await build({
       configFile: false,
       root: resolve(root, 'desktop'),
@@ -24,7 +19,7 @@ export async function buildShell(outDir) {
         outDir,
         emptyOutDir: false,
         target: 'es2022',
-        rollupOptions: { output: { format, entryFileNames } },
+        rollupOptions: { output: { format: 'cjs', entryFileNames: '[name].cjs' } },
       },
     });
 }
