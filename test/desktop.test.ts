@@ -16,7 +16,7 @@ import { DesktopRuntime } from './stand-ins/electron';
 import { Google, GOOGLE_CLIENT } from './stand-ins/google';
 import { Network } from './stand-ins/network';
 import { routeThrough } from './stand-ins/playwright';
-import { button, connectWebdav, namesIn, openMoreWays, openSheet, statusIs } from './sync-steps';
+import { addCrew, button, connectWebdav, namesIn, openMoreWays, openSheet, statusIs } from './sync-steps';
 import { recordToasts, toasted } from './toasts';
 import { WEBDAV_LOGIN, webdavService } from './webdav';
 import { hasWebdavServer, startWebdavServer } from './webdav-server';
@@ -32,13 +32,7 @@ async function opens(desktop: DesktopRuntime, action: () => Promise<void>): Prom
   return desktop.windows[before]?.page as Promise<Page>;
 }
 
-interface Started {
-  desktop: DesktopRuntime;
-  page: Page;
-}
-
-/** Starts the shell, and passes the terms and the PIN as a new user does. */
-async function start(network: Network): Promise<Started> {
+function newComputer(network = new Network()): DesktopRuntime {
   const desktop = new DesktopRuntime();
   onTestFinished(() => desktop.stop());
   desktop.prepare = async session => {
@@ -46,6 +40,10 @@ async function start(network: Network): Promise<Started> {
     await session.addInitScript(typePinWhenAsked, PIN);
     await routeThrough(session, network);
   };
+  return desktop;
+}
+
+async function launch(desktop: DesktopRuntime, installation: Partial<Installation> = {}): Promise<void> {
   // Other programs may hold the usual port. The pages still see its number.
   const serve: Installation['serve'] = async handler => {
     const server = await startServer(handler, { port: 0 });
@@ -60,7 +58,13 @@ async function start(network: Network): Promise<Started> {
     fromStore: false,
     loadUpdater: () => Promise.reject(new Error('A development run has no updater')),
     serve,
+    ...installation,
   });
+}
+
+/** Starts the shell, and passes the terms and the PIN as a new user does. */
+async function start(desktop: DesktopRuntime, installation?: Partial<Installation>): Promise<Page> {
+  await launch(desktop, installation);
   const page = (await desktop.windows[0]?.page) as Page;
   page.on('pageerror', error => {
     throw error;
@@ -69,13 +73,14 @@ async function start(network: Network): Promise<Started> {
   await page.getByRole('button', { name: /agree/i }).click();
   await choosePin(page);
   await pastLock(page);
-  return { desktop, page };
+  return page;
 }
 
 test('a new user signs in to Dropbox and to Google in their own browser', async () => {
   const [dropbox, google] = [new Dropbox(), new Google()];
   const network = new Network(dropbox, google);
-  const { desktop, page } = await start(network);
+  const desktop = newComputer(network);
+  const page = await start(desktop);
   const browser = await (await desktop.browser).newContext();
   await routeThrough(browser, network);
   const openedTab = async (): Promise<Page> => {
@@ -118,7 +123,8 @@ test.runIf(hasWebdavServer())('the app works in its windows as in a browser', as
   mkdirSync(dirname(copy));
   const log: TimecodeLog = { id: 'log', title: 'Day 1', rate: '25', notes: [], scriptAt: 1, script };
   writeFileSync(copy, JSON.stringify({ ...blank(), logs: [log] }));
-  const { desktop, page } = await start(new Network(webdavService(server.forward)));
+  const desktop = newComputer(new Network(webdavService(server.forward)));
+  const page = await start(desktop);
   expect(await page.evaluate(() => [zarnDesktop?.platform, isSecureContext])).toEqual(['linux', true]);
 
   await openSheet(page);
@@ -166,4 +172,104 @@ test.runIf(hasWebdavServer())('the app works in its windows as in a browser', as
       ['https://elsewhere.example/', 'mailto:ana@example.com', 'tel:+441'].flatMap(href => [href, href]),
     );
   expect([await privacy.title(), desktop.windows.length]).toEqual(['Privacy policy · Zarn', 2]);
+});
+
+test('the window comes back where it was, and is not closed with unsaved changes', async () => {
+  const desktop = newComputer();
+  const stateFile = join(desktop.userData, 'desktop-state.json');
+  const bounds = { x: 1700, y: 20, width: 1100, height: 660 };
+  writeFileSync(stateFile, JSON.stringify({ bounds, maximized: true }));
+  // On a Mac, the app keeps running without a window.
+  const page = await start(desktop, { platform: 'darwin' });
+  const [window] = desktop.windows;
+  expect([await page.evaluate(() => [screenX, screenY]), window?.maximized]).toEqual([[1700, 20], true]);
+  expect(
+    await page.evaluate(() => navigator.permissions.query({ name: 'geolocation' as const })),
+  ).toBeTruthy();
+
+  // As if the storage were full.
+  await page.evaluate(() => {
+    Storage.prototype.setItem = () => {
+      throw new DOMException('', 'QuotaExceededError');
+    };
+  });
+  await addCrew(page, 'Ana');
+  desktop.answer = () => 1;
+  await window?.close();
+  expect(desktop.boxes.map(({ message }) => message)).toEqual(['Leave without saving?']);
+  expect(desktop.windows.length).toBe(1);
+  desktop.answer = () => 0;
+  await window?.close();
+  expect(desktop.windows.length).toBe(0);
+  expect(JSON.parse(readFileSync(stateFile, 'utf8'))).toEqual({ bounds, maximized: true });
+
+  desktop.app.emit('second-instance');
+  expect([desktop.quits, desktop.windows.length]).toEqual([0, 0]);
+  desktop.app.emit('activate');
+  desktop.app.emit('activate');
+  const [reopened] = desktop.windows;
+  await (await reopened?.page)?.locator('#app').waitFor();
+  expect(desktop.windows.length).toBe(1);
+  Object.assign(reopened ?? {}, { minimized: true });
+  desktop.app.emit('second-instance');
+  expect(reopened).toMatchObject({ minimized: false, focused: 1 });
+});
+
+test('only one copy runs, and a start that goes wrong says why', async () => {
+  const second = newComputer();
+  second.otherCopy = true;
+  await launch(second);
+  expect([second.quits, second.windows]).toEqual([1, []]);
+
+  const blocked = newComputer();
+  await launch(blocked, { serve: () => Promise.reject(new Error('No free local port for Zarn')) });
+  expect([blocked.errors, blocked.quits]).toEqual([
+    [['Zarn could not start', 'No free local port for Zarn']],
+    1,
+  ]);
+
+  const crowded = newComputer();
+  await launch(crowded, {
+    async serve(handler) {
+      const server = await startServer(handler, { port: 0 });
+      onTestFinished(server.close);
+      return { ...server, busy: server.port };
+    },
+  });
+  await expect.poll(() => crowded.boxes.length).toBe(1);
+  expect(crowded.boxes[0]?.message).toContain('(localhost:47831)');
+  // Sign-ins would come back to the other program.
+  const page = await crowded.windows[0]?.page;
+  expect(
+    await page?.evaluate(() =>
+      Promise.all([
+        zarnDesktop?.openSignIn?.('https://www.dropbox.com/oauth2/authorize'),
+        zarnDesktop?.googleSignIn?.({ client: '', scope: '', hint: '' }),
+      ]),
+    ),
+  ).toEqual([false, { error: 'address_taken' }]);
+});
+
+test('a page of another site can use neither the shell nor the camera', async () => {
+  const desktop = newComputer();
+  await launch(desktop);
+  const foreign = { senderFrame: { url: `http://localhost:${DESKTOP_PORT}@elsewhere.example/` } };
+  const answers: Record<string, unknown> = {};
+  for (const [channel, handler] of desktop.handlers)
+    try {
+      answers[channel] = await handler(foreign, {});
+    } catch {
+      answers[channel] = 'refused';
+    }
+  expect(answers).toEqual({
+    'signin:open': false,
+    'signin:google': { error: 'refused' },
+    'signin:icloud': { error: 'refused' },
+    'updates:state': 'refused',
+    'updates:check': 'refused',
+    'updates:install': 'refused',
+    'updates:open': 'refused',
+  });
+  expect(desktop.mayUse('media', foreign.senderFrame.url)).toBe(false);
+  expect(desktop.mayUse('media', `http://localhost:${DESKTOP_PORT}/prompter.html`)).toBe(true);
 });

@@ -3,7 +3,7 @@
  * page bridge on a page before the page's scripts, passes messages, asks the shell about new windows, navigations and
  * permissions, and obeys the answers. It knows only what the desktop shell uses.
  */
-import { EventEmitter } from 'node:events';
+import { EventEmitter, once } from 'node:events';
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -13,13 +13,15 @@ import type {
   MenuItemConstructorOptions,
   MessageBoxOptions,
   Rectangle,
+  Session,
   WindowOpenHandlerResponse,
 } from 'electron';
 import { chromium, type Browser, type BrowserContext, type CDPSession, type Page } from 'playwright';
 import { chromiumPath } from '../../scripts/chromium.mjs';
 import type { Runtime } from '../../desktop/runtime';
 
-type PermissionRequestHandler = Parameters<Electron.Session['setPermissionRequestHandler']>[0] & object;
+type RequestHandler = NonNullable<Parameters<Session['setPermissionRequestHandler']>[0]>;
+type CheckHandler = NonNullable<Parameters<Session['setPermissionCheckHandler']>[0]>;
 
 /** The primary display, and one to its right. */
 const DISPLAYS = [
@@ -134,7 +136,8 @@ export class DesktopRuntime {
     },
   });
   readonly handlers = new Map<string, (event: object, argument: unknown) => unknown>();
-  #mayUse: PermissionRequestHandler = (_page, _permission, answer) => answer(true);
+  #onRequest: RequestHandler = (_page, _permission, answer) => answer(true);
+  #onCheck: CheckHandler = () => true;
   #browser: Promise<Browser> | undefined;
   #session: Promise<BrowserContext> | undefined;
 
@@ -170,8 +173,8 @@ export class DesktopRuntime {
       },
       session: {
         defaultSession: {
-          setPermissionRequestHandler: (handler: PermissionRequestHandler) => void (this.#mayUse = handler),
-          setPermissionCheckHandler: () => {},
+          setPermissionRequestHandler: (handler: RequestHandler) => void (this.#onRequest = handler),
+          setPermissionCheckHandler: (handler: CheckHandler) => void (this.#onCheck = handler),
         },
       },
       shell: { openExternal: async (address: string) => void this.opened.push(address) },
@@ -204,21 +207,21 @@ export class DesktopRuntime {
     }));
   }
 
+  /** Whether the shell grants a permission to a page that asks for it, and to one that only checks. */
+  mayUse(permission: string, address: string): boolean {
+    let granted = false;
+    const page = { requestingUrl: address } as never;
+    this.#onRequest({} as never, permission as never, answer => (granted = answer), page);
+    const checked = this.#onCheck(null, permission as never, `${new URL(address).origin}/`, page);
+    if (granted !== checked) throw new Error('The shell contradicts itself');
+    return granted;
+  }
+
   /** Grants a site what the shell grants it. */
   async askPermissions(address: string): Promise<void> {
-    const granted = PERMISSIONS.filter(([name]) => {
-      let answer = false;
-      this.#mayUse({} as never, name, given => (answer = given), { requestingUrl: address } as never);
-      return answer;
-    });
+    const granted = PERMISSIONS.filter(([name]) => this.mayUse(name, address)).map(([, name]) => name);
     const { origin } = new URL(address);
-    if (granted.length)
-      await (
-        await this.session
-      ).grantPermissions(
-        granted.map(([, name]) => name),
-        { origin },
-      );
+    if (granted.length) await (await this.session).grantPermissions(granted, { origin });
   }
 
   async stop(): Promise<void> {
@@ -265,11 +268,13 @@ export class Window extends EventEmitter {
     await this.#place();
     this.#followNewWindows(page);
     await this.#guardNavigation(page);
-    page.on('dialog', dialog => {
-      if (dialog.type() !== 'beforeunload') return void dialog.accept();
+    page.on('dialog', async dialog => {
       const asked = event({});
-      this.webContents.emit('will-prevent-unload', asked);
-      return void (asked.defaultPrevented ? dialog.accept() : dialog.dismiss());
+      if (dialog.type() === 'beforeunload') this.webContents.emit('will-prevent-unload', asked);
+      else asked.preventDefault();
+      if (asked.defaultPrevented) return dialog.accept();
+      await dialog.dismiss();
+      this.emit('stayed');
     });
     page.on('close', () => {
       this.#destroyed = true;
@@ -340,9 +345,11 @@ export class Window extends EventEmitter {
     return { x, y, width, height };
   }
 
-  /** Closes the window as its close button does: the page may object. */
+  /** Closes the window as its close button does, and resolves once it is closed or the page has objected. */
   async close(): Promise<void> {
     this.emit('close', event({}));
+    const ended = Promise.race([once(this, 'closed'), once(this, 'stayed')]);
     await (await this.page).close({ runBeforeUnload: true });
+    await ended;
   }
 }
