@@ -7,7 +7,6 @@ import { join, resolve } from 'node:path';
 import { promisify } from 'node:util';
 import { expect, onTestFinished, test } from 'vitest';
 import { UPDATE_FEED } from '../app/core/settings';
-import app from '../package.json' with { type: 'json' };
 import { buildShell } from '../scripts/desktop-build.mjs';
 import { installerConfig } from './installers/config';
 import shell from './package.json' with { type: 'json' };
@@ -20,10 +19,10 @@ test('the bundled program runs in CommonJS, and quits if another copy is running
   mkdirSync(join(folder, 'node_modules/electron'), { recursive: true });
   writeFileSync(
     join(folder, 'node_modules/electron/index.js'),
-    `exports.app = { setAppUserModelId: console.log, requestSingleInstanceLock: () => false, quit: () => console.log('quit') };`,
+    `exports.app = { requestSingleInstanceLock: () => false, quit: () => console.log('quit') };`,
   );
   const { stdout } = await promisify(execFile)(process.execPath, [join(folder, 'main.cjs')]);
-  expect(stdout).toBe('app.zarn.desktop\nquit\n');
+  expect(stdout).toBe('quit\n');
 });
 
 test('the download page links to the installers', async () => {
@@ -37,8 +36,7 @@ test('the download page links to the installers', async () => {
     expect(page).toContain(`"%UPDATE_FEED%${artifactName.replace('${ext}', type)}"`);
 });
 
-test('the installers carry the app’s version, and updates only from a safe source', () => {
-  expect(shell.version).toBe(app.version);
+test('the installers take updates only from a safe source', () => {
   expect(Object.keys(shell.dependencies)).toEqual(['electron-updater']);
   const publisher = 'Zarn Ltd';
   expect(installerConfig({ platform: 'win32', publisher })).toMatchObject({

@@ -33,10 +33,12 @@ export async function startShell(runtime: Runtime, installation: Installation): 
   const mac = platform === 'darwin';
 
   // Windows attributes notifications to the app by this id.
-  app.setAppUserModelId('app.zarn.desktop');
+  if (platform === 'win32') app.setAppUserModelId('app.zarn.desktop');
   if (!app.requestSingleInstanceLock()) return app.quit();
   // The app's pages and the local server recognise the shell by it.
   app.userAgentFallback += ` ${DESKTOP_TOKEN}${app.getVersion()}`;
+  // Another program may hold the same port on the IPv6 address, which Chromium would try first.
+  app.commandLine.appendSwitch('host-resolver-rules', 'MAP localhost 127.0.0.1');
 
   let server: LocalServer | undefined;
   let loopbackShared = false;

@@ -1,6 +1,8 @@
 /** The desktop app, started as Electron would start it, and used like the web app. */
-import { EventEmitter } from 'node:events';
+import { EventEmitter, once } from 'node:events';
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { dirname, join, resolve } from 'node:path';
 import type { Page } from 'playwright';
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
@@ -127,6 +129,7 @@ test.runIf(hasWebdavServer())('the app works in its windows as in a browser', as
   const desktop = newComputer(new Network(webdavService(server.forward)));
   const page = await start(desktop);
   expect(await page.evaluate(() => [zarnDesktop?.platform, isSecureContext])).toEqual(['linux', true]);
+  expect(await page.locator('#installBtn').getAttribute('hidden')).toBe('');
 
   await openSheet(page);
   await button(page, 'Load sample data').click();
@@ -254,18 +257,24 @@ test('only one copy runs, and a start that goes wrong says why', async () => {
     1,
   ]);
 
+  // Another program has the usual port, and also the IPv6 address of the fallback port.
+  const other = createServer((_, response) => response.end('another program')).listen(0, '::1');
+  onTestFinished(() => void other.close());
+  await once(other, 'listening');
+  const { port } = other.address() as AddressInfo;
   const crowded = newComputer();
   await launch(crowded, {
     async serve(handler) {
-      const server = await startServer(handler, { port: 0 });
+      const server = await startServer(handler, { port });
       onTestFinished(server.close);
       return { ...server, busy: server.port };
     },
   });
   await expect.poll(() => crowded.boxes.length).toBe(1);
   expect(crowded.boxes[0]?.message).toContain('(localhost:47831)');
-  // Sign-ins would come back to the other program.
   const page = await crowded.windows[0]?.page;
+  await page?.locator('#app').waitFor();
+  // Sign-ins would come back to the other program.
   expect(
     await page?.evaluate(() =>
       Promise.all([

@@ -126,7 +126,7 @@ export class DesktopRuntime {
     isPackaged: false,
     userAgentFallback:
       'Mozilla/5.0 (X11; Linux x86_64) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/150.0.0.0 Safari/537.36',
-    setAppUserModelId: () => {},
+    commandLine: { appendSwitch: (name: string, value: string) => void this.#switches.set(name, value) },
     requestSingleInstanceLock: () => !this.otherCopy,
     whenReady: async () => {},
     getVersion: () => '1.5.2',
@@ -136,6 +136,7 @@ export class DesktopRuntime {
     },
   });
   readonly handlers = new Map<string, (event: object, argument: unknown) => unknown>();
+  readonly #switches = new Map<string, string>();
   #onRequest: RequestHandler = (_page, _permission, answer) => answer(true);
   #onCheck: CheckHandler = () => true;
   #browser: Promise<Browser> | undefined;
@@ -186,9 +187,13 @@ export class DesktopRuntime {
     const screens = DISPLAYS.map(
       ({ workArea: { x, y, width, height } }) => `{${x},${y} ${width}x${height}}`,
     ).join('');
+    const rules = [
+      `MAP localhost:47831 127.0.0.1:${this.port}`,
+      this.#switches.get('host-resolver-rules') ?? 'EXCLUDE localhost',
+    ];
     return (this.#browser ??= chromium.launch({
       executablePath: chromiumPath(),
-      args: [`--screen-info=${screens}`, `--host-resolver-rules=MAP localhost:47831 127.0.0.1:${this.port}`],
+      args: [`--screen-info=${screens}`, `--host-resolver-rules=${rules.join()}`],
     }));
   }
 
