@@ -100,6 +100,6 @@ export async function startShell(runtime: Runtime, installation: Installation): 
     platform,
     fromStore,
     loadUpdater,
-    onRestart: () => void (restarting = true),
+    setRestarting: value => void (restarting = value),
   });
 }

@@ -71,7 +71,7 @@ test.each([
     { status: 'error', error: expect.stringContaining('not signed by the application owner') },
   ],
   ['no version', '<html>Not found</html>', 'Zarn Ltd', { status: 'error' }],
-  ['nothing', '', 'Zarn Ltd', { status: 'error', error: expect.stringContaining('404') }],
+  ['nothing', '', 'Zarn Ltd', { status: 'error', error: expect.stringMatching(/404 Not Found$/) }],
 ])('a feed with %s', async (_, served, signer, expected) => {
   feed = served;
   const userData = mkdtempSync(join(folder, 'user-'));
@@ -106,7 +106,7 @@ test.each([
     platform: 'win32',
     fromStore: false,
     loadUpdater: async () => component,
-    onRestart: () => {},
+    setRestarting: () => {},
   });
   await channels.get('updates:check')?.();
   const state = (): DesktopUpdate => channels.get('updates:state')?.() as DesktopUpdate;

@@ -25,7 +25,7 @@ let answers: number[];
 let boxes: string[];
 let sent: DesktopUpdate[];
 let opened: string[];
-let restarts: number;
+let restarting: boolean;
 const feed = vi.fn<(address: string, options: object) => Promise<Response>>();
 
 beforeEach(() => {
@@ -33,7 +33,7 @@ beforeEach(() => {
   component = new Component();
   windowOpen = true;
   wouldLose = false;
-  [answers, boxes, sent, opened, restarts] = [[], [], [], [], 0];
+  [answers, boxes, sent, opened, restarting] = [[], [], [], [], false];
   feed.mockReset();
 });
 afterEach(() => void vi.useRealTimers());
@@ -65,9 +65,7 @@ async function start(options: Partial<UpdaterOptions> = {}, isPackaged = true) {
     fromStore: false,
     loadUpdater: async () => component as unknown as AppUpdater,
     isSignedByApple: async () => true,
-    onRestart() {
-      restarts++;
-    },
+    setRestarting: value => void (restarting = value),
     ...options,
   });
   return (name: string) => channels.get(`updates:${name}`)?.() as Promise<unknown>;
@@ -109,11 +107,13 @@ test('an update is downloaded, offered once, and installed when the user agrees'
   wouldLose = true;
   answers = [1];
   expect(await ask('install')).toBe(false);
-  expect([boxes.pop(), restarts]).toEqual([question, 0]);
+  expect([boxes.pop(), restarting]).toEqual([question, false]);
   expect(await ask('install')).toBe(true);
-  expect([boxes.pop(), restarts]).toEqual([question, 1]);
+  expect([boxes.pop(), restarting]).toEqual([question, true]);
   await vi.advanceTimersByTimeAsync(0);
   expect(component.quitAndInstall).toHaveBeenCalledTimes(1);
+  component.emit('error', new Error('No installer'));
+  expect(restarting).toBe(false);
 });
 
 test('the offer to restart asks about typed text too, also when the page does not answer', async () => {

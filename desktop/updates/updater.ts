@@ -8,12 +8,11 @@ import { DOWNLOAD_PAGE, UPDATE_FEED } from '../../app/core/settings';
 import type { Handle } from '../channels';
 import type { Runtime } from '../runtime';
 import { isNewer, versionIn } from './feed';
+import { restarts } from './restart';
 
 const FIRST_CHECK_AFTER = 8000;
 const CHECK_EVERY = 4 * 60 * 60_000;
 const ANSWER_WITHIN = 60_000;
-/** How long a page may take to say whether it holds unsaved text. */
-const PAGE_ANSWERS_WITHIN = 3000;
 
 export interface UpdaterOptions {
   runtime: Pick<Runtime, 'app' | 'dialog' | 'net'>;
@@ -26,8 +25,8 @@ export interface UpdaterOptions {
   /** Loads the self-update component. */
   loadUpdater: () => Promise<AppUpdater>;
   isSignedByApple?: () => Promise<boolean>;
-  /** Called when the app restarts and the user has agreed to lose what isn't saved. */
-  onRestart: () => void;
+  /** Called with true when the app is about to close, and the user has agreed to lose what isn't saved. */
+  setRestarting: (restarting: boolean) => void;
 }
 
 const messageOf = (failure: unknown): string =>
@@ -52,7 +51,7 @@ export async function initUpdater({
   fromStore,
   loadUpdater,
   isSignedByApple = signatureChainsToApple,
-  onRestart,
+  setRestarting,
 }: UpdaterOptions): Promise<void> {
   const version = app.getVersion();
   let state: DesktopUpdate = {
@@ -68,21 +67,26 @@ export async function initUpdater({
   /** Checks in the way that is in force. Undefined if this copy is never updated. */
   let check: (() => Promise<unknown>) | undefined;
   let timers: NodeJS.Timeout[] = [];
-  let offered = false;
+  const { restart, offer } = restarts({ dialog, mainWindow, setRestarting });
 
   function set(changes: Partial<DesktopUpdate>): void {
     state = { ...state, ...changes };
     const window = mainWindow();
     if (window && !window.isDestroyed()) window.webContents.send('updates:status', state);
   }
-  const fail = (failure: unknown): void => set({ status: 'error', error: messageOf(failure) });
+  /** Keeps only the first line, because the component adds HTTP headers and a stack trace. */
+  const fail = (failure: unknown): void =>
+    set({ status: 'error', error: messageOf(failure).split('\n', 1)[0] });
 
   handle('updates:state', () => state);
   handle('updates:check', async () => {
     await check?.();
     return state;
   });
-  handle('updates:install', () => state.status === 'ready' && restart());
+  handle('updates:install', () => {
+    const updater = component;
+    return updater && state.status === 'ready' ? restart(() => updater.quitAndInstall()) : false;
+  });
   handle('updates:open', () => openOutside(DOWNLOAD_PAGE));
 
   if (!app.isPackaged) return set({ status: 'dev' });
@@ -117,6 +121,8 @@ export async function initUpdater({
         if (component === updater) listener(...args);
       };
     const failed = whileUsed((failure: unknown) => {
+      // The installation may be what failed, and then the app stays open.
+      setRestarting(false);
       if (platform === 'darwin' && /signature|codesign|code sign/i.test(messageOf(failure)))
         startFeedChecks();
       else fail(failure);
@@ -141,7 +147,7 @@ export async function initUpdater({
       'update-downloaded',
       whileUsed(found => {
         set({ status: 'ready', available: found.version, progress: 100 });
-        void offerRestart(found.version);
+        void offer(found.version, () => updater.quitAndInstall());
       }),
     );
     updater.on('error', failed);
@@ -177,46 +183,5 @@ export async function initUpdater({
     } catch (failure) {
       fail(failure);
     }
-  }
-
-  async function offerRestart(newVersion: string): Promise<void> {
-    const window = mainWindow();
-    if (offered || !window) return;
-    offered = true;
-    const { response } = await dialog.showMessageBox(window, {
-      type: 'info',
-      title: 'Zarn',
-      message: `Zarn ${newVersion} is ready to install.`,
-      detail: 'Restart now to update, or it installs by itself the next time Zarn is closed.',
-      buttons: ['Restart now', 'Later'],
-      defaultId: 0,
-      cancelId: 1,
-    });
-    if (response === 0) await restart();
-  }
-
-  /** Restarts into the downloaded version. Returns false if the user stays, to keep what isn't saved. */
-  async function restart(): Promise<boolean> {
-    const [updater, window] = [component, mainWindow()];
-    if (!updater || (window && !(await mayLeave(window)))) return false;
-    onRestart();
-    // The page gets its answer first.
-    setImmediate(() => updater.quitAndInstall());
-    return true;
-  }
-
-  async function mayLeave(window: BrowserWindow): Promise<boolean> {
-    const late = new Promise(resolve => setTimeout(resolve, PAGE_ANSWERS_WITHIN, true));
-    const asked = window.webContents.executeJavaScript('window.huvoWouldLose?.()').catch(() => true);
-    if (!(await Promise.race([asked, late]))) return true;
-    const { response } = await dialog.showMessageBox(window, {
-      type: 'warning',
-      title: 'Zarn',
-      message: 'Restart now? Anything typed and not saved will be lost.',
-      buttons: ['Restart now', 'Cancel'],
-      defaultId: 0,
-      cancelId: 1,
-    });
-    return response === 0;
   }
 }
