@@ -1,7 +1,16 @@
+import { withoutIndents } from './bullets';
 import { parseSeparated, SNIFFED_LENGTH, sniffSeparator } from './csv';
 import { decode, isBinary } from './decode';
-import { listLines, withoutIndents } from './list';
+import { listLines } from './list';
+import { hasPassword, isOldOffice } from './office-file';
 import { LIMITS, NOT_READ, ReadFailure, type ReadOptions, SAVE_AS, type Sheet, type Table } from './table';
+import {
+  hasInlineGroups,
+  hasTypedCommas,
+  splitInlineGroups,
+  withoutChatNames,
+  withTabbedColumns,
+} from './typed-text';
 import { readXlsx } from './xlsx/read';
 
 /**
@@ -30,8 +39,8 @@ export async function readTableFile(
   }
   const bytes = new Uint8Array(await file.arrayBuffer());
 
-  if (begins(bytes, 0xd0, 0xcf, 0x11, 0xe0)) {
-    if (!isEncryptedPackage(bytes)) throw oldExcel();
+  if (isOldOffice(bytes)) {
+    if (!hasPassword(bytes)) throw oldExcel();
     throw refuse(
       'kind',
       'is protected with a password, so Zarn cannot read it.',
@@ -88,10 +97,21 @@ export async function readTableText(
 
 /** Parses text as a table if it has more than one column, and otherwise as a list. */
 async function textSheets(source: string, name: string, options: ReadOptions): Promise<Sheet[]> {
-  const text = withWholeAmounts(source);
-  const { rows, truncated } = await parseSeparated(text, separatorOf(text), options);
+  const text = withTabbedColumns(withWholeAmounts(withoutChatNames(source)));
+  const grouped = hasInlineGroups(text);
+  const guessed = grouped ? '' : separatorOf(text);
+  const separator = guessed === ',' && hasTypedCommas(text) ? '' : guessed;
+  const { rows, truncated } = await parseSeparated(text, separator, options);
   const list = rows.every(row => row.cells.length <= 1);
-  return [{ name, rows: list ? await listLines(rows, options) : rows, truncated, list }];
+  const lines = grouped ? splitInlineGroups(rows, LIMITS.rows + 1) : rows;
+  return [
+    {
+      name,
+      rows: list ? await listLines(lines.slice(0, LIMITS.rows), options) : rows,
+      truncated: truncated || lines.length > LIMITS.rows,
+      list,
+    },
+  ];
 }
 
 /**
@@ -100,7 +120,9 @@ async function textSheets(source: string, name: string, options: ReadOptions): P
  */
 function withWholeAmounts(text: string): string {
   if (separatorOf(text) !== ',') return text;
-  const whole = text.replace(/[£$€] ?\d{1,3}(?:,\d{3})+\b/g, amount => amount.replaceAll(',', ''));
+  const whole = text.replace(/[£$€¥] ?\d{1,3}(?:,\d{3})+\b|\b\d{1,3}(?:,\d{3})+(?= ?[£$€円])/g, amount =>
+    amount.replaceAll(',', ''),
+  );
   return /,\S/.test(whole) ? text : whole;
 }
 
@@ -110,10 +132,6 @@ function separatorOf(text: string): string {
   const unindented = withoutIndents(start);
   return sniffSeparator(start.includes('\t') && !unindented.includes('\t') ? unindented : start);
 }
-
-/** Office wraps a password-protected .xlsx in the container of the older format, as a stream of this name. */
-const isEncryptedPackage = (bytes: Uint8Array): boolean =>
-  new TextDecoder('utf-16le').decode(bytes).includes('EncryptedPackage');
 
 /** A list always has a generated header row, so a list with one row is empty. */
 const isEmpty = (sheets: Sheet[]) => sheets.every(({ rows, list }) => rows.length < (list ? 2 : 1));

@@ -7,15 +7,18 @@ import { haptic } from '../core/native';
 import { keepData } from '../core/store/keep';
 import { watchOtherWindows } from '../core/store/windows';
 import '../core/ui/hooks';
+import { watchKeyboard } from '../core/ui/keyboard';
 import { onUse } from '../core/ui/load';
 import { toast } from '../core/ui/messages';
 import { applyPrefs, plugHaptic } from '../core/ui/prefs';
 import { settingsPanels } from '../core/ui/settings-section';
 import { showStoreFailures } from '../core/ui/store-failures';
+import { startTour } from '../help/tour/start';
 import { notice } from '../lock/erase';
 import { ensurePin, gate } from '../lock/gate';
 import { init as initLock } from '../lock/lifecycle';
 import { initLockButton } from '../lock/lock-button';
+import { watchBack } from './back';
 import { watchErrors } from './errors';
 import { startHost } from './host';
 import { initInstall } from './install';
@@ -52,7 +55,7 @@ function wireDisplaySettings(): void {
   const get = onUse('the display settings', () => import('./settings/display-panel'));
   element('displayBtn').addEventListener(
     'click',
-    () => void get().then(panel => panel?.openDisplaySettings()),
+    () => void get().then(panel => panel?.openDisplaySettings(() => void startTour())),
   );
 }
 
@@ -82,6 +85,7 @@ async function start(): Promise<void> {
   plugFolders();
   watchOtherWindows();
   ignoreWheelOnNumberInputs();
+  watchKeyboard();
   await gate();
   initLock();
   await termsGate({ saveBackup, saveDamaged });
@@ -97,6 +101,7 @@ async function start(): Promise<void> {
   initClockBar(element('clockbar'));
   startHost({ page: element('page'), bar: element('rolodex'), sections: SECTIONS, onNotice: paintCloud });
   paintCloud();
+  watchBack();
   startFolders();
   keepData();
 }

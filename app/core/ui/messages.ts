@@ -1,41 +1,50 @@
 /** Toasts, screen reader announcements and yes-or-no questions. */
-import { h } from '../base/element';
+import { h, type Child } from '../base/element';
 import { wasErased } from '../store/database';
 import { whileBlocked } from '../store/windows';
 import { covered, whenUncovered } from './cover';
 
+/** How long a toast stays. Reading takes about 55 ms a character, and the first 40 are read while it appears. */
+const readingTime = (message: string): number => 2200 + 55 * Math.max(0, message.length - 40);
+
 /** Shows a short status message. Pass `over` if an element is in full screen. */
-export function toast(message: string, over: HTMLElement = document.body): void {
+export function toast(message: Child, over: HTMLElement = document.body): void {
   const note = h('div', { class: 'toast', role: 'status' }, message);
   over.append(note);
   keepToastsClear();
-  setTimeout(() => note.classList.add('out'), 2200);
-  setTimeout(() => note.remove(), 2700);
+  const shown = readingTime(note.textContent);
+  setTimeout(() => note.classList.add('out'), shown);
+  setTimeout(() => note.remove(), shown + 500);
 }
 
 /** The space between stacked toasts, in px. */
 const TOAST_GAP = 8;
 
-/** Stacks the toasts above the frontmost sheet's foot, newest lowest, so they don't hide its buttons or each other. */
+/**
+ * Stacks the toasts above the frontmost sheet's foot or the page's bar, newest lowest, so they don't hide its buttons or
+ * each other.
+ */
 export function keepToastsClear(): void {
   const toasts = document.querySelectorAll<HTMLElement>('.toast');
   if (!toasts.length) return;
   const foot = document.querySelector<HTMLElement>('.sheet:not([inert]) .sheet-foot');
   const sheet = foot?.closest<HTMLElement>('.sheet');
   // Offsets ignore the transform of a sheet that is still sliding in.
-  const top = foot && sheet ? sheet.offsetTop + sheet.offsetHeight - foot.offsetHeight : null;
+  const footTop = foot && sheet ? sheet.offsetTop + sheet.offsetHeight - foot.offsetHeight : null;
+  const bar = [...document.querySelectorAll('.page-bar')].find(({ clientHeight }) => clientHeight);
+  const top = footTop ?? bar?.getBoundingClientRect().top;
   let lift = 0;
   let below: HTMLElement | undefined;
   for (const note of [...toasts].reverse()) {
     if (below) lift += below.offsetHeight + TOAST_GAP;
-    note.style.bottom = top === null ? '' : `calc(100% - ${top}px + var(--s3))`;
+    note.style.bottom = top === undefined ? '' : `calc(100% - ${top}px + var(--s3))`;
     note.style.translate = `0 ${-lift}px`;
     below = note;
   }
 }
 
 /** Shows a reminder after a delay in ms. It waits while the app is locked, because toasts render above the lock screen. */
-export function remind(message: string, delay: number): void {
+export function remind(message: Child, delay: number): void {
   setTimeout(() => void whenUncovered().then(() => toast(message)), delay);
 }
 
@@ -68,8 +77,9 @@ export async function ask(question: string): Promise<boolean> {
 
 /** Shows a message while the work is pending, if it takes more than half a second. */
 export async function busy<T>(message: string, work: Promise<T>): Promise<T> {
-  const note = h('div', { class: 'toast', role: 'status' }, message);
+  let note: HTMLElement | undefined;
   const late = setTimeout(() => {
+    note = h('div', { class: 'toast', role: 'status' }, message);
     document.body.append(note);
     keepToastsClear();
   }, 500);
@@ -77,6 +87,6 @@ export async function busy<T>(message: string, work: Promise<T>): Promise<T> {
     return await work;
   } finally {
     clearTimeout(late);
-    note.remove();
+    note?.remove();
   }
 }
