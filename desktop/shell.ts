@@ -54,7 +54,7 @@ export async function startShell(runtime: Runtime, installation: Installation): 
   });
   const signIn = {
     signinSafe: () => !!server && server.busy === null && !loopbackShared,
-    openInBrowser: addresses.openOutside,
+    openInBrowser: addresses.external,
   };
   const returns = signInReturns({ ...signIn, mainWindow });
   const origin = (): string => addresses.origin;
@@ -96,7 +96,7 @@ export async function startShell(runtime: Runtime, installation: Installation): 
     runtime,
     handle,
     mainWindow: mainWindow.current,
-    openOutside: addresses.openOutside,
+    external: addresses.external,
     platform,
     fromStore,
     loadUpdater,
