@@ -39,6 +39,8 @@ interface DeviceOptions {
   data?: object | string;
   /** Whether the terms were agreed to already. */
   agreed?: boolean;
+  /** Whether the set-up walkthrough was seen. By default, it was if the terms were agreed to. */
+  toured?: boolean;
   /** The stored lock settings, or null for no PIN. By default a device that has agreed to the terms has `PIN`. */
   lock?: LockConfig | null;
   /** Whether `PIN` is typed whenever the lock screen appears. Only the lock's own tests turn this off. */
@@ -61,6 +63,7 @@ export async function device({
   viewport = DESK,
   data,
   agreed = true,
+  toured = agreed,
   lock = agreed ? makeLock(PIN) : null,
   autoUnlock = true,
   colorScheme = 'dark',
@@ -94,13 +97,15 @@ export async function device({
   // Open a same-origin file that runs no script, to fill localStorage before the app starts.
   await page.goto(`${app}icons/icon.svg`);
   await page.evaluate(
-    ([terms, db, lock]) => {
+    ([terms, tour, db, lock]) => {
+      if (tour) localStorage.setItem('huvo-tour', tour);
       if (terms) localStorage.setItem('huvo-terms', terms);
       if (db) localStorage.setItem('huvo-db-v1', db);
       if (lock) localStorage.setItem('huvo-lock', lock);
     },
     [
       agreed ? JSON.stringify({ v: TERMS_VERSION, at: new Date().toISOString() }) : '',
+      toured ? 'done' : '',
       // With a PIN, a device without any data would have lost it.
       typeof data === 'string' ? data : data || lock ? JSON.stringify(data ?? {}) : '',
       lock ? JSON.stringify(lock) : '',

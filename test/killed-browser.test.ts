@@ -30,6 +30,7 @@ async function storeData(context: BrowserContext, size: number): Promise<void> {
   await page.goto(`${inject('app')}icons/icon.svg`);
   const entries = {
     'huvo-terms': { v: TERMS_VERSION, at: '2026-01-01T00:00:00Z' },
+    'huvo-tour': 'done',
     'huvo-lock': makeLock(PIN),
     'huvo-db-v1': dataOf(size),
   };

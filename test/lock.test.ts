@@ -155,6 +155,8 @@ async function openWithAuthenticator(hasPrf: boolean) {
       hasPrf,
     },
   });
+  // Its origin isn't the one on which `device` stored that the set-up walkthrough was seen.
+  await page.addInitScript(() => localStorage.setItem('huvo-tour', 'done'));
   await page.goto(inject('app').replace('127.0.0.1', 'localhost'));
   await agreeToTerms(page);
   await choosePin(page);

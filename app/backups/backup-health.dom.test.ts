@@ -42,6 +42,12 @@ test('an automatic backup counts too, and an empty device needs none', () => {
   localStorage.clear();
   replace(blank());
   expect(health()).toMatchObject({ level: 'empty', text: 'Nothing to back up yet.' });
+  replace({
+    ...blank(),
+    bookings: [{ id: 'practice-booking', date: '2026-06-08', practice: true }],
+    crew: [{ id: 'sample-crew', sample: true }],
+  });
+  expect(health().level).toBe('empty');
   nudgeIfStale();
   expect(localStorage.getItem(BACKUP_NUDGED_AT)).toBeNull();
 });

@@ -30,8 +30,7 @@ export function health(): Health {
     { at: isObject(automatic) ? time(automatic.at) : 0, via: 'automatic cloud backup' },
   ].filter(({ at }) => at > 0);
   if (!copies.length) {
-    const some = [db.bookings, db.gear, db.crew, db.venues].some(list => list.length);
-    return some
+    return hasOwnData()
       ? { level: 'none', days: Infinity, text: 'No copy of your data exists anywhere but this device.' }
       : { level: 'empty', days: Infinity, text: 'Nothing to back up yet.' };
   }
@@ -45,6 +44,12 @@ export function health(): Health {
     text: `Last off-device copy: ${when} (${newest.via}).`,
   };
 }
+
+/** The practice job and the sample people, which the tutorials make, are no reason to remind anyone of a backup. */
+const hasOwnData = (): boolean =>
+  db.bookings.some(({ practice }) => !practice) ||
+  db.crew.some(({ sample }) => !sample) ||
+  db.gear.length + db.venues.length > 0;
 
 /** Returns the warning to show if today's automatic backup failed, or an empty string. */
 export const backupTrouble = (): string =>

@@ -38,7 +38,7 @@ export function lazyView({
     const status = h('p', { class: 'muted', role: 'status' }, `Opening the ${name}…`);
     const placeholder = h(
       'div',
-      { class: `${className} view`.trim() },
+      { class: `${className} view`.trim(), 'data-loading': true },
       h(
         'div',
         { class: 'page-head' },
@@ -55,7 +55,8 @@ export function lazyView({
       redrawKeeping(parent, () => placeholder.replaceWith(view));
       if (hadFocus) view.querySelector<HTMLElement>('.back-btn')?.focus({ preventScroll: true });
     };
-    const fail = (error: unknown): void =>
+    const fail = (error: unknown): void => {
+      delete placeholder.dataset.loading;
       status.replaceWith(
         h(
           'p',
@@ -67,6 +68,7 @@ export function lazyView({
         ),
         button('Try again', () => go({})),
       );
+    };
     preload().then(show, fail);
     return placeholder;
   };

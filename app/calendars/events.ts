@@ -52,8 +52,11 @@ export function bookingEvents(bookings: readonly Booking[]): CalendarEvent[] {
   return bookings.filter(hasEvent).map(booking => eventOf(booking, records));
 }
 
+/** The practice job of the tutorials is no real shoot. */
+export const calendarBookings = (): Booking[] => activeBookings().filter(({ practice }) => !practice);
+
 export const dueEvents = (): CalendarEvent[] =>
-  activeBookings().flatMap(booking =>
+  calendarBookings().flatMap(booking =>
     (booking.deliverables ?? []).flatMap(deliverable =>
       isDay(deliverable.due) && deliverable.status !== 'Delivered'
         ? dueEvent(booking, deliverable, deliverable.due)
@@ -61,7 +64,7 @@ export const dueEvents = (): CalendarEvent[] =>
     ),
   );
 
-export const editEvents = (bookings: readonly Booking[] = activeBookings()): CalendarEvent[] =>
+export const editEvents = (bookings: readonly Booking[] = calendarBookings()): CalendarEvent[] =>
   bookings.flatMap(booking =>
     editDaysOf(booking)
       .filter(day => isDay(day.date))

@@ -5,6 +5,7 @@ import { editEvents } from './events';
 import { booking, useDatabase } from './fixtures/bookings';
 import { readIcs } from './fixtures/read-ics';
 import { feedIcs, icsFor } from './ics';
+import { wantedEvents } from './sync/push';
 
 const LONDON = 'Europe/London';
 
@@ -57,6 +58,7 @@ function useBusyDiary(): Booking {
         ...work('b1'),
       }),
       cancelled,
+      booking({ id: 'practice-booking', practice: true, ...work('practice') }),
       booking({ id: 'damaged', date: '2026-02-30' }),
     ],
   });
@@ -96,6 +98,16 @@ test('the feed holds active bookings, open deliverables and edit days, with thei
   ]);
   expect(feed).toContain('\r\nLAST-MODIFIED:20260102T030405Z\r\n');
   expect(feed.split('\r\n').filter(line => Buffer.byteLength(line) > 74)).toEqual([]);
+});
+
+test('a linked calendar gets no practice job either', () => {
+  useBusyDiary();
+  expect(wantedEvents().map(({ id }) => id)).toEqual([
+    'b1',
+    'del:b1-open',
+    'edit:b1:2026-03-10',
+    'edit:b1:2026-03-28',
+  ]);
 });
 
 test('the file of a cancelled booking cancels its edit days too', () => {

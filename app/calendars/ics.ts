@@ -4,8 +4,14 @@ import { icsFold, icsText } from '../core/base/text';
 import { CALENDAR_PRODUCT } from '../core/settings';
 import type { FeedFile } from '../core/store/cloud';
 import type { Booking } from '../core/store/model';
-import { activeBookings } from '../core/store/queries';
-import { bookingEvents, CAL_NAME, dueEvents, editEvents, type CalendarEvent } from './events';
+import {
+  bookingEvents,
+  CAL_NAME,
+  calendarBookings,
+  dueEvents,
+  editEvents,
+  type CalendarEvent,
+} from './events';
 import { compactForm } from './moments';
 
 export const ICS_TYPE = 'text/calendar';
@@ -35,7 +41,7 @@ export function icsFor(
     .join('');
 }
 
-export const feedIcs = (): string => icsFor(activeBookings(), [...dueEvents(), ...editEvents()]);
+export const feedIcs = (): string => icsFor(calendarBookings(), [...dueEvents(), ...editEvents()]);
 
 export const feedFile = (): FeedFile => ({ name: FEED_NAME, text: feedIcs(), type: ICS_TYPE });
 

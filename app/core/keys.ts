@@ -118,6 +118,7 @@ const KEYS = {
   'huvo-tclog': { owner: 'tcnotes' },
   'huvo-dev': { owner: 'tcnotes' },
   'huvo-clock': { owner: 'tcnotes' },
+  'huvo-news': { owner: 'help', kept: true },
   // Older versions wrote these keys. They are kept so that the tour isn't offered again.
   'huvo-tour': { owner: 'help', kept: true },
   'huvo-tour-at': { owner: 'help', kept: true },

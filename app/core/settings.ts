@@ -10,6 +10,9 @@ export const REPO = 'https://zarn.example/source';
 /** The developer's support address. */
 export const SUPPORT = 'support@zarn.example';
 
+/** The Android app in Google Play shows the web app, with this referrer. */
+export const ANDROID_APP = 'android-app://app.fenbrook.zarn';
+
 /** The port of the desktop shell's server. The stored data and the services' redirect URIs belong to this origin. */
 export const DESKTOP_PORT = 47831;
 /** The desktop shell adds this token to its user agent. */

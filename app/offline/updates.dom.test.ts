@@ -1,15 +1,19 @@
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
-import { press, pressNow, texts, until } from '../../test/dom';
+import { page as view } from 'vitest/browser';
+import { find, press, pressNow, texts, until } from '../../test/dom';
 import { h } from '../core/base/element';
 import type { DesktopShell, DesktopUpdate } from '../core/desktop-shell';
 import { page as device } from '../core/store/device';
 import { openForm } from '../core/ui/form/form';
 import { holdDraft } from '../core/ui/held-drafts';
+import { toast } from '../core/ui/messages';
 import { sheet } from '../core/ui/sheet';
 import type { LivePanel } from '../core/ui/settings-section';
 import { BUILD } from '../core/version';
+import '../styles.css';
 import { plug, start } from './plug';
 import { reloadNow } from './reload';
+import { showBar } from './update-bar';
 import { panels } from './update-panel';
 
 const MINUTE = 60_000;
@@ -73,6 +77,15 @@ test('a page checks for updates from its first visit until one arrives', async (
   expect(await checksAfter(2000)).toBe(2);
   expect(await checksAfter(9 * MINUTE)).toBe(2);
 
+  // The server takes the request, and never answers.
+  checks.mockReturnValueOnce(new Promise(() => {}));
+  pressNow('Check for updates');
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(shown()).toEqual([
+    expect.stringMatching(/^Could not check for updates \(no connection\)/),
+    'Check for updates',
+  ]);
+
   checks.mockImplementation(async () => {
     registration.installing = Object.assign(new EventTarget(), { state: 'installing' }) as ServiceWorker;
     registration.dispatchEvent(new Event('updatefound'));
@@ -88,7 +101,7 @@ test('a page checks for updates from its first visit until one arrives', async (
     'A new version has been downloaded. Reload to use it.',
     '↻ Reload now',
   ]);
-  expect(await checksAfter(120 * MINUTE)).toBe(3);
+  expect(await checksAfter(120 * MINUTE)).toBe(4);
 });
 
 const textBox = (more = {}): HTMLInputElement => h('input', { value: 'typed', ...more });
@@ -123,6 +136,18 @@ test.each<[string, () => unknown, asks: boolean]>([
   await reloadNow();
   holdDraft('note', false);
   expect([confirm.mock.calls.length, reload.mock.calls.length]).toEqual(asks ? [1, 0] : [0, 1]);
+});
+
+test('with the largest text, a toast stays clear of the update bar', async () => {
+  await view.viewport(320, 568);
+  document.documentElement.dataset.text = 'xlarge';
+  toast('The first toast was there before the bar');
+  showBar();
+  toast('The second toast came after it');
+  const bar = find('.update-bar').getBoundingClientRect();
+  for (const note of document.querySelectorAll('.toast'))
+    expect(note.getBoundingClientRect().bottom).toBeLessThan(bar.top);
+  delete document.documentElement.dataset.text;
 });
 
 test('in the desktop app, the panel follows the shell’s updater', async () => {

@@ -32,6 +32,8 @@ const CHECK_EVERY = 60 * MINUTE;
 /** The shortest time between two checks, and the one after a check that failed. */
 const PAUSE = 10 * MINUTE;
 const PAUSE_AFTER_FAILURE = 5000;
+/** How long a check waits for the server. A poor connection can leave a request without an answer for minutes. */
+const WAIT_FOR_ANSWER = 20_000;
 /** How long a check that the user asked for waits for a newer build to take over. */
 const WAIT_FOR_UPDATE = 20_000;
 /** The old worker can still answer a request, which leaves an empty cache behind. */
@@ -113,8 +115,8 @@ export function initUpdates(): void {
   const container = worker();
   if (!container) return;
   // A first visit's own downloads come first.
-  if (document.readyState === 'complete') void register(container);
-  else addEventListener('load', () => void register(container), { once: true });
+  if (document.readyState === 'complete') register(container);
+  else addEventListener('load', () => register(container), { once: true });
 
   setInterval(checkAgain, CHECK_EVERY);
   document.addEventListener('visibilitychange', () => document.hidden || checkAgain());
@@ -135,45 +137,52 @@ async function removeWorkers(): Promise<void> {
   }
 }
 
-async function register(container: ServiceWorkerContainer): Promise<void> {
-  let made: ServiceWorkerRegistration;
-  try {
-    made = reg = await container.register('sw.js', { updateViaCache: 'none' });
-  } catch {
-    // Private windows and development servers have no worker. The app works without it.
-    return;
-  }
+const sleep = (ms: number): Promise<void> => new Promise(resolve => setTimeout(resolve, ms));
+
+function register(container: ServiceWorkerContainer): void {
+  // Private windows and development servers have no worker. The app works without it.
+  const noWorker = (): void => {};
+  void container.register('sw.js', { updateViaCache: 'none' }).then(follow, noWorker);
+  // On a poor connection, that waits for minutes, but the worker of an earlier visit is already known.
+  void container.getRegistration().then(known => {
+    // Another app's worker can be in charge of the folder above.
+    if (known?.scope === new URL('./', location.href).href) follow(known);
+  }, noWorker);
+}
+
+function follow(registration: ServiceWorkerRegistration): void {
+  if (reg) return;
+  reg = registration;
   asked = Date.now();
-  if (made.active) void check(made);
+  if (reg.active) void check(reg);
   // The first visit has just fetched everything.
   else last = asked;
   changed.emit();
-  made.waiting?.postMessage('skip-waiting');
-  const follow = (): void => {
-    made.installing?.addEventListener('statechange', changed.emit);
+  reg.waiting?.postMessage('skip-waiting');
+  const followUpdate = (): void => {
+    registration.installing?.addEventListener('statechange', changed.emit);
     changed.emit();
   };
-  made.addEventListener('updatefound', follow);
-  if (made.installing) follow();
+  reg.addEventListener('updatefound', followUpdate);
+  if (reg.installing) followUpdate();
 }
 
 /** Asks the server for a newer build. Returns false if it can't be reached. */
 async function check(from: ServiceWorkerRegistration): Promise<boolean> {
   asked = Date.now();
-  try {
-    await from.update();
-    failed = false;
-    last = Date.now();
-  } catch {
-    failed = true;
-  }
+  const answered = from.update().then(
+    () => true,
+    () => false,
+  );
+  failed = !(await Promise.race([answered, sleep(WAIT_FOR_ANSWER)]));
+  if (!failed) last = Date.now();
   changed.emit();
   return !failed;
 }
 
 function checkAgain(): void {
-  const pause = failed ? PAUSE_AFTER_FAILURE : PAUSE;
-  if (reg && !ready && Date.now() - asked > pause) void check(reg);
+  const least = failed ? PAUSE_AFTER_FAILURE : PAUSE;
+  if (reg && !ready && Date.now() - asked > least) void check(reg);
 }
 
 interface CheckResult {
@@ -202,10 +211,7 @@ export async function checkForUpdates(): Promise<CheckResult | ShellUpdate> {
   const next = reg.installing ?? reg.waiting;
   if (next && !ready) {
     reg.waiting?.postMessage('skip-waiting');
-    await Promise.race([
-      changed.until(() => ready || next.state === 'redundant'),
-      new Promise(resolve => setTimeout(resolve, WAIT_FOR_UPDATE)),
-    ]);
+    await Promise.race([changed.until(() => ready || next.state === 'redundant'), sleep(WAIT_FOR_UPDATE)]);
   }
   const { coming } = updateState();
   return { status: ready ? 'ready' : coming ? 'downloading' : 'current', version: VERSION, build: BUILD };

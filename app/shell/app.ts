@@ -13,6 +13,7 @@ import { toast } from '../core/ui/messages';
 import { applyPrefs, plugHaptic } from '../core/ui/prefs';
 import { settingsPanels } from '../core/ui/settings-section';
 import { showStoreFailures } from '../core/ui/store-failures';
+import { startTour } from '../help/tour/start';
 import { notice } from '../lock/erase';
 import { ensurePin, gate } from '../lock/gate';
 import { init as initLock } from '../lock/lifecycle';
@@ -54,7 +55,7 @@ function wireDisplaySettings(): void {
   const get = onUse('the display settings', () => import('./settings/display-panel'));
   element('displayBtn').addEventListener(
     'click',
-    () => void get().then(panel => panel?.openDisplaySettings()),
+    () => void get().then(panel => panel?.openDisplaySettings(() => void startTour())),
   );
 }
 

@@ -1,6 +1,6 @@
 /** The menu's Install row: the browser's own install prompt where it has one, else the steps for this device. */
 import { isApp } from '../core/native';
-import { inDesktopShell, onIos } from '../core/platform';
+import { displayMode, inAndroidApp, inDesktopShell, onIos } from '../core/platform';
 import { onUse } from '../core/ui/load';
 
 /** The `beforeinstallprompt` event. Its prompt can be shown only once. */
@@ -16,24 +16,11 @@ interface InstallState {
   ios: boolean;
 }
 
-const ANDROID_APP = 'android-app://app.fenbrook.zarn';
-const OWN_WINDOW = ['standalone', 'window-controls-overlay', 'minimal-ui', 'fullscreen'];
-
 let held: InstallPrompt | null = null;
 let installed = false;
 let row: HTMLElement | null = null;
 
-/** Android shows the app with a browser bar until it has verified the site, so the display mode can't detect it. */
-const inAndroidApp = (): boolean =>
-  new URLSearchParams(location.search).getAll('src').includes('play') ||
-  document.referrer.startsWith(ANDROID_APP);
-
-const standalone = (): boolean =>
-  isApp ||
-  inAndroidApp() ||
-  inDesktopShell() ||
-  OWN_WINDOW.some(mode => matchMedia(`(display-mode: ${mode})`).matches) ||
-  (navigator as { standalone?: boolean }).standalone === true;
+const standalone = (): boolean => isApp || inAndroidApp() || inDesktopShell() || displayMode() !== 'browser';
 
 export const installState = (): InstallState => ({
   standalone: standalone(),

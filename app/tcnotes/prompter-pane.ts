@@ -15,7 +15,11 @@ export const loadPrompter = once(async (): Promise<Prompter> => {
 
 export function prompterPane(log: TimecodeLog): HTMLElement {
   if (loaded) return loaded.prompterPane(log);
-  const pane = h('p', { class: 'muted pr-pane', role: 'status' }, 'Opening the prompter…');
+  const pane = h(
+    'p',
+    { class: 'muted pr-pane', role: 'status', 'data-loading': true },
+    'Opening the prompter…',
+  );
   loadPrompter().then(redraw, () =>
     pane.replaceWith(
       h(

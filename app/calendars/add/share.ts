@@ -1,9 +1,8 @@
 /** Shares or downloads bookings as .ics files. */
 import { FEED_NAME } from '../../cloudsync/adapter';
 import type { Booking } from '../../core/store/model';
-import { activeBookings } from '../../core/store/queries';
 import { shareOrDownload } from '../../core/ui/save-or-share';
-import { CAL_NAME, editEvents } from '../events';
+import { CAL_NAME, calendarBookings, editEvents } from '../events';
 import { feedIcs, ICS_TYPE, icsFor } from '../ics';
 import { summaryText } from './summary';
 
@@ -19,7 +18,7 @@ export function shareBooking(booking: Booking): Promise<void> {
 }
 
 export const shareAll = (): Promise<void> =>
-  shareIcs(FEED_NAME, feedIcs(), CAL_NAME, `${activeBookings().length} bookings from Zarn`);
+  shareIcs(FEED_NAME, feedIcs(), CAL_NAME, `${calendarBookings().length} bookings from Zarn`);
 
 export async function shareIcs(name: string, ics: string, title: string, text: string): Promise<void> {
   const file = new File([ics], name, { type: ICS_TYPE });

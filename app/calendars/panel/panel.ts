@@ -5,7 +5,7 @@ import { h, nodes } from '../../core/base/element';
 import { count } from '../../core/base/text';
 import { calendar } from '../../core/native';
 import { subscribe } from '../../core/store/database';
-import { activeBookings } from '../../core/store/queries';
+import { calendarBookings } from '../events';
 import { button } from '../../core/ui/blocks';
 import { redrawKeeping } from '../../core/ui/redraw';
 import type { LivePanel } from '../../core/ui/settings-section';
@@ -48,7 +48,7 @@ const exportCard = (): HTMLElement =>
   card(
     'Export once',
     note(
-      `Save or share all ${count(activeBookings().length, 'active booking')} as a calendar file. Any calendar app imports it.`,
+      `Save or share all ${count(calendarBookings().length, 'active booking')} as a calendar file. Any calendar app imports it.`,
     ),
     h('div', null, guardDoubleTap(button('📤 Share bookings (.ics)', shareAll))),
   );

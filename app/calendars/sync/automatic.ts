@@ -1,6 +1,6 @@
 /** Syncs shortly after the bookings change. `plug.ts` loads this once a calendar is linked. */
 import { isSealed } from '../../core/store/database';
-import { activeBookings } from '../../core/store/queries';
+import { calendarBookings } from '../events';
 import { hasFailed, LINKS, whenIdle } from './links';
 import { syncCalendar } from './sync-calendar';
 
@@ -15,7 +15,7 @@ let timer: ReturnType<typeof setTimeout> | undefined;
 export function syncIfDue(): void {
   if (isSealed() || !Object.values(LINKS).some(link => link.service())) return;
   const signature = JSON.stringify(
-    activeBookings().map(({ id, updatedAt, deliverables }) => [id, updatedAt, deliverables?.length ?? 0]),
+    calendarBookings().map(({ id, updatedAt, deliverables }) => [id, updatedAt, deliverables?.length ?? 0]),
   );
   if (signature === lastSignature) return;
   lastSignature = signature;

@@ -1,9 +1,16 @@
 /** The app-to-calendar half of a run. Requests go one at a time, and the map is correct wherever one of them fails. */
 import { SYNCED_AT } from '../../core/keys';
 import { lsGet } from '../../core/store/device';
-import { activeBookings } from '../../core/store/queries';
 import { time } from '../../core/store/shape';
-import { bookingEvents, dueEvents, editEvents, hashOf, startDayOf, type CalendarEvent } from '../events';
+import {
+  bookingEvents,
+  calendarBookings,
+  dueEvents,
+  editEvents,
+  hashOf,
+  startDayOf,
+  type CalendarEvent,
+} from '../events';
 import { RequestRefused, type CalendarService } from '../services/service';
 import { rememberCreated } from './created-here';
 import type { EventMap } from './event-map';
@@ -35,7 +42,7 @@ const MOST_REFUSALS = 10;
  * would overwrite each other at every run.
  */
 export function wantedEvents(): CalendarEvent[] {
-  const all = [...bookingEvents(activeBookings()), ...dueEvents(), ...editEvents()];
+  const all = [...bookingEvents(calendarBookings()), ...dueEvents(), ...editEvents()];
   return [...new Map(all.map(event => [event.id, event])).values()];
 }
 

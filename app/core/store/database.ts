@@ -257,6 +257,18 @@ export function upsert<Name extends ListName>(
   });
 }
 
+/**
+ * Adds an example that the app makes by itself, unless there is a record with its id. It yields to every other version of
+ * that record: on another device, the user may have turned it into a real one.
+ */
+export function addExample<Name extends ListName>(list: Name, record: RecordOf<Name>): void {
+  if (byId(list, record.id)) return;
+  update(db => {
+    const updatedAt = time(db.deleted[record.id]) + 1;
+    (db[list] as RecordOf<Name>[]).push({ ...record, updatedAt });
+  });
+}
+
 export const GONE = 'That was deleted meanwhile, so the change was not saved.';
 
 /** Tells the user that what they were editing was deleted meanwhile. */

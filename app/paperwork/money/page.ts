@@ -10,6 +10,7 @@ import { facts } from '../../core/ui/facts';
 import { guardDoubleTap } from '../../core/ui/tap-guard';
 import { KINDS, type MoneyKind } from '../document/snapshot';
 import '../paper.css';
+import { moneyGuide } from '../slots';
 import { addFromPriceList, addSuggested } from './add-lines';
 import { billing } from './billing';
 import { billedName } from './client-copy';
@@ -174,6 +175,9 @@ function waysToStart(booking: Booking, kind: MoneyKind): HTMLElement {
       pricesButton(booking, kind),
       button('Start blank', () => editMoney(booking, kind), '', { 'data-fk': 'm-edit' }),
     ),
+    moneyGuide
+      .entries()
+      .map(open => h('div', { class: 'quiet' }, button('🎓 New to quoting? Start here', open, 'ghost'))),
     !billing().dayRate &&
       h(
         'p',

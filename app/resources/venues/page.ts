@@ -82,7 +82,7 @@ function accessSection({ access, parking, power, hospital }: Venue): HTMLElement
     ['Hospital', hospital],
   );
   rows?.classList.add('sentences');
-  return block('Access & logistics', rows ?? rowNote('Nothing recorded yet.'));
+  return block({ title: 'Access & logistics', id: 'venue-access' }, rows ?? rowNote('Nothing recorded yet.'));
 }
 
 const contactSection = ({ contact, phone, email }: Venue): HTMLElement | null =>

@@ -17,8 +17,7 @@ afterEach(async () => {
 });
 
 test('every choice is made by keyboard, and keeps the focus', async () => {
-  openDisplaySettings();
-  expect(document.querySelector('.sheet')?.textContent).not.toContain('Take the tour');
+  openDisplaySettings(() => {});
   await userEvent.keyboard('{Tab}{Tab}{Enter}{Tab}{Tab}{Enter}');
   expect([focused(), marks.scheme, chosen('Appearance')]).toEqual(['Light', 'light', ['Light']]);
 

@@ -126,14 +126,12 @@ export function displayPanel({ onTour }: { onTour?: () => void } = {}): HTMLElem
   );
 }
 
-/** @param startTour restarts the set-up walkthrough, if there is one */
-export function openDisplaySettings(startTour?: () => void): void {
+/** @param startTour starts the set-up walkthrough again */
+export function openDisplaySettings(startTour: () => void): void {
   FOLDS.clear();
-  const onTour =
-    startTour &&
-    (() => {
-      close();
-      setTimeout(startTour, 150);
-    });
+  const onTour = (): void => {
+    close();
+    setTimeout(startTour, 150);
+  };
   const { close } = sheet('Display & accessibility', displayPanel({ onTour }));
 }

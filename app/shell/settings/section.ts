@@ -1,7 +1,8 @@
 /** The Settings section: one page of folds, which hosts the panels of every part of the app. */
 import { h, nodes, type Child } from '../../core/base/element';
-import { keptOpen } from '../../core/ui/blocks';
+import { button, keptOpen } from '../../core/ui/blocks';
 import { facts } from '../../core/ui/facts';
+import { onUse } from '../../core/ui/load';
 import type { Section } from '../../core/ui/section';
 import type { SettingsTitle } from '../../core/ui/settings-section';
 import { panelsOf } from './panels';
@@ -60,12 +61,24 @@ function section(title: SettingsTitle, ends: (() => void)[], level: 2 | 3): HTML
   return fold;
 }
 
+const report = onUse('the problem report', () => import('../../help/report/report'));
+
+const feedbackCard = (): HTMLElement =>
+  h(
+    'div',
+    { class: 'feedback-card' },
+    button('🐞 Report a problem or idea', async () => (await report())?.openFeedback(), 'feedback-btn', {
+      'data-fk': 'feedback',
+    }),
+  );
+
 function render(page: HTMLElement): () => void {
   const ends: (() => void)[] = [];
   const sections = (titles: SettingsTitle[], level: 2 | 3): Child =>
     titles.map(title => section(title, ends, level));
   page.append(
     h('div', { class: 'page-head' }, h('h1', null, 'Settings')),
+    feedbackCard(),
     h(
       'div',
       { class: 'settings' },

@@ -1,0 +1,32 @@
+/** A guide: one read about a whole job, which ends with two ways to try it. */
+import { h } from '../../core/base/element';
+import { buttonRow } from '../../core/ui/control-rows';
+import { sheet, type Sheet } from '../../core/ui/sheet';
+import './guide.css';
+
+export type GuideSection = readonly [heading: string, ...paragraphs: string[]];
+
+interface Guide {
+  title: string;
+  intro: string;
+  sections: readonly GuideSection[];
+  /** The buttons that end it. */
+  waysOn: HTMLElement[];
+}
+
+export const openGuide = ({ title, intro, sections, waysOn }: Guide): Sheet =>
+  sheet(title, [
+    h('p', { class: 'muted small' }, intro),
+    sections.map(([heading, ...paragraphs]) =>
+      h(
+        'section',
+        { class: 'guide-section' },
+        h('h3', null, heading),
+        paragraphs.map(text => h('p', null, withIcons(text))),
+      ),
+    ),
+    buttonRow(...waysOn),
+  ]);
+
+/** Keeps a control's icon on the same line as its name. */
+const withIcons = (text: string): string => text.replace(/([\p{So}+＋]\uFE0F?) /gu, '$1\u00A0');

@@ -1,0 +1,24 @@
+/** Opens the what's-new notes by themselves, once after a large update. */
+import { lsGet, lsSet, tabGet } from '../../core/store/device';
+import { PARKED } from '../../sharing/receive/parked';
+import { NEWS } from './notes';
+
+/** Holds the newest release whose notes this device has seen. */
+const SEEN = 'huvo-news';
+
+/** @param first whether the set-up walkthrough was never seen here, so that everything is new */
+export async function afterStart({ first }: { first: boolean }): Promise<void> {
+  const seen = lsGet(SEEN);
+  if (seen === NEWS.release) return;
+  const isUpdate = !first && seen !== null;
+  // Try again at the next start.
+  if (isUpdate && isBusy()) return;
+  // Where storage is blocked, the notes would open at every start.
+  if (lsSet(SEEN, NEWS.release) && isUpdate) (await import('./sheet')).openNews();
+}
+
+/** Whether anything covers the page, a shared link is about to, or the user is typing. */
+const isBusy = (): boolean =>
+  !!document.getElementById('app')?.inert ||
+  tabGet(PARKED) !== null ||
+  !!document.activeElement?.matches('input, select, textarea, [contenteditable]');

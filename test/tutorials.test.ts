@@ -1,0 +1,137 @@
+/** Every card of every tutorial finds what it points at. The walkthrough skips a card that doesn't, so nobody would notice. */
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import { todayISO } from '../app/core/base/dates';
+import { FORECAST } from '../app/core/settings';
+import { standInForecast } from '../app/field/fixtures/forecast-service';
+import { TUTORIALS } from '../app/help/tutorials/catalogue';
+import type { TutorialKey } from '../app/help/tutorials/tutorial';
+import { device, goTo, openApp, PHONE } from './app';
+import { linkDevices } from './link-devices';
+import { sampleData } from './sample';
+
+const WEATHER = {
+  weather_code: 2,
+  temperature_2m_max: 21,
+  temperature_2m_min: 12,
+  precipitation_probability_max: 10,
+  wind_speed_10m_max: 14,
+  wind_gusts_10m_max: 22,
+};
+
+/** The sample data, with everything in it that only some pages have. */
+function fullData(): ReturnType<typeof sampleData> {
+  const { bookings, gear, venues, logs, ...sample } = sampleData();
+  const film = bookings.find(({ title }) => title === 'Bakehouse brand film')!;
+  const [log] = logs;
+  return {
+    ...sample,
+    bookings: [
+      { ...film, quote: { number: 'Q-1', lines: [{ id: 'line', desc: 'Shoot day', qty: 1, price: 600 }] } },
+    ],
+    // Worth more than it is insured for, and due for a service.
+    gear: gear.map(item => ({ ...item, value: 9000, purchased: '2020-01-01', serviceEvery: 12 })),
+    // A longer list of venues can be searched.
+    venues: [...venues, ...['A', 'B', 'C'].map(id => ({ id, name: `Studio ${id}` }))],
+    // The course uses the practice log. In record run, it has every control.
+    logs: [
+      { ...log!, practice: true },
+      { ...log!, id: 'other' },
+    ],
+    shifts: [{ id: 'running', bookingId: film.id, date: todayISO(), start: Date.now(), breaks: [] }],
+  };
+}
+
+/** Turns the running tutorial's cards to the end, and returns their titles. */
+const turnCards = (page: Page): Promise<string[]> =>
+  page.evaluate(async () => {
+    const titles: string[] = [];
+    const pause = (): Promise<void> => new Promise(resolve => setTimeout(resolve, 10));
+    while (!document.querySelector('.tour')) await pause();
+    for (let card; (card = document.querySelector('.tour-card')); await pause()) {
+      const title = card.querySelector('h2')?.textContent;
+      if (!title || card.ariaBusy) continue;
+      titles.push(title);
+      card.querySelector<HTMLElement>('[type=submit]')?.click();
+    }
+    return titles;
+  });
+
+const settingsTitles = (page: Page): Promise<(string | null)[]> =>
+  page.locator('#page details[data-s]').evaluateAll(folds => folds.map(fold => fold.getAttribute('data-s')));
+
+const press = (page: Page, name: string | RegExp): Promise<void> =>
+  page.getByRole('button', { name }).first().click();
+
+test('every card of every tutorial finds what it points at', async () => {
+  const data = fullData();
+  const context = await device({ viewport: PHONE, data });
+  const forecast = standInForecast({ [data.bookings[0]!.date]: WEATHER });
+  await context.route(`${FORECAST}/**`, async route =>
+    route.fulfill({ json: (await forecast.answer(route.request().url()).json()) as object }),
+  );
+  const page = await openApp(context);
+  await page.evaluate(() => localStorage.setItem('huvo-loc', '{"lat":51.45,"lon":-2.59}'));
+
+  const unseen = new Set(
+    Object.entries(TUTORIALS).flatMap(([key, tutorial]) => {
+      const steps = 'steps' in tutorial ? tutorial.steps : key === 'around' ? tutorial.dynamic() : [];
+      return steps.map(({ title }) => `${key}: ${title}`);
+    }),
+  );
+  const turn = async (key: TutorialKey): Promise<void> => {
+    const titles = await turnCards(page);
+    for (const title of titles) unseen.delete(`${key}: ${title}`);
+    if (key === 'settings') expect(titles).toEqual(await settingsTitles(page));
+  };
+  const help = async (key: TutorialKey): Promise<void> => {
+    await page.evaluate(() => window.huvoHelp?.());
+    await turn(key);
+  };
+
+  const tab = (name: string): Promise<void> => page.getByRole('tab', { name }).click();
+  /** Leads to what a tutorial explains besides the page on which it starts. */
+  const furtherPages: Partial<Record<TutorialKey, () => Promise<void>>> = {
+    money: () => tab('Invoice'),
+    venues: () => press(page, /^Oakum Street/),
+    field: () => tab('Range'),
+    // The tutorial has to open a closed group.
+    settings: () => page.locator('summary', { hasText: 'General' }).click(),
+  };
+  for (const key of Object.keys(TUTORIALS) as TutorialKey[]) {
+    const { name, sheet, hidden } = TUTORIALS[key];
+    if (sheet || hidden) continue;
+    await page.evaluate(() => window.huvoHelp?.());
+    await press(page, 'Other pages…');
+    await page.getByRole('button', { name, exact: true }).click();
+    await turn(key);
+    if (!furtherPages[key]) continue;
+    await furtherPages[key]();
+    await help(key);
+  }
+
+  // A log is open there.
+  await goTo(page, 'tcnotes');
+  const overSheet = async (key: TutorialKey, opener: string): Promise<void> => {
+    await press(page, opener);
+    await page.locator('.sheet').waitFor();
+    await help(key);
+    await press(page, 'Close');
+  };
+  await overSheet('tcsync', 'Re-sync');
+  await overSheet('tcexport', 'Export');
+  await overSheet('tclink', 'Link device');
+  await tab('Script');
+  await overSheet('tcimport', 'Replace');
+  await tab('Prompter');
+  await press(page, 'Open the prompter');
+  await help('tcprompt');
+  await press(page, 'Close the prompter');
+
+  await linkDevices(page, await openApp(await device()));
+  await page.bringToFront();
+  await overSheet('tclink', '🔗');
+  await press(page, /^🔗 Prompt on /);
+  await help('tcremote');
+  expect([...unseen]).toEqual([]);
+});
