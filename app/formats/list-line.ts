@@ -33,7 +33,7 @@ const COUNT_AFTER =
   / (?:(?:[x×] ?|X )(\d{1,3})|\((?:[x×] ?)?(\d{1,3}) ?[x×]?\)) ?$|(?<=[^\d ])×(\d{1,3})$|: ?(?<= )(\d{1,3})$/;
 // "Camera x2 (FX6)", "C-stands (6) - van" and "Stand, 2 pcs (van)".
 const COUNT_BETWEEN = new RegExp(
-  ` (?:[x×] ?(\\d{1,3})(?= [(#–—-])|\\((\\d{1,3})\\)(?= [–—-])|(\\d{1,3}) (?:${UNIT})\\.?(?= \\())`,
+  ` (?:[x×] ?(\\d{1,3})(?= [(#@→–—-])|\\((\\d{1,3})\\)(?= [–—-])|(\\d{1,3}) (?:${UNIT})\\.?(?= \\())`,
   'i',
 );
 // "Softbox 2x", but a "Teleconverter 2x" magnifies.
@@ -70,9 +70,17 @@ const PRICE_LABEL =
 
 const ONLY_QUANTITY = new RegExp(`^(?:${QUANTITY_WORDS})[.:]* ?(\\d{1,3})$`, 'i');
 
-/** Reads a line that holds nothing but a detail of the item above it, such as "£4,999.00", "Qty: 2" or "S/N 123". */
+// "£2,950 - bought in January".
+const PRICE_BEFORE = new RegExp(`^([£$€¥] ?(?:${AMOUNT})|(?:${AMOUNT}) ?[£$€¥円])(?:[ ,;:–—-]+(.+))?$`);
+
+/**
+ * Reads a line that holds nothing but details of the item above it, such as "£4,999.00", "Qty: 2" or "S/N 123". What
+ * follows a price is returned as its name.
+ */
 export function readDetail(line: string): ListLine | null {
   if (line.length > LONGEST_DETAIL) return null;
+  const [, amount, remark = ''] = PRICE_BEFORE.exec(line) ?? [];
+  if (amount) return { name: remark, quantity: '', serial: '', price: amount };
   const none = { name: '', quantity: '', serial: '', price: '' };
   const quantity = ONLY_QUANTITY.exec(line)?.[1];
   if (quantity) return { ...none, quantity };
@@ -111,6 +119,24 @@ export function haveRunningNumbers(lines: string[]): boolean {
   const numbers = lines.flatMap(line => Number(PLAIN_COUNT.exec(line)?.[1]) || []);
   return numbers.length > 3 && numbers.every((number, place) => number === place + 1);
 }
+
+// "1.2 Tripod", below "1 Camera".
+const OUTLINE_NUMBER = /^(\d{1,2}(?:\.\d{1,2}){1,2})[.)]? (?=\S)/;
+
+/** True if most lines are numbered like the sections of a document: 1.1, 1.2, 2.1. A "1.4 extender" isn't. */
+export function haveOutlineNumbers(lines: string[]): boolean {
+  const numbers = lines.flatMap(line => OUTLINE_NUMBER.exec(line)?.[1] ?? []);
+  const last = numbers.map(number => Number(number.split('.').at(-1)));
+  return (
+    numbers.length > 2 &&
+    numbers.length >= 0.5 * lines.length &&
+    new Set(numbers).size === numbers.length &&
+    last.every((number, index) => number <= 1 || number - 1 === last[index - 1])
+  );
+}
+
+export const withoutOutlineNumber = (line: string): string =>
+  line.replace(OUTLINE_NUMBER, '').replace(/^\d{1,2} (?=\p{L})/u, '');
 
 // "C-stand 8" and "C-stand - 8".
 const NUMBER_AFTER = / ([-–—=] ?)?(\d{1,2})$/;

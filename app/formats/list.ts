@@ -1,19 +1,24 @@
 import { cleanLine, markOf, withoutEnd } from './bullets';
 import {
-  haveCountsAfter,
   countFigures,
+  haveCountsAfter,
+  haveOutlineNumbers,
   haveRunningNumbers,
   readDetail,
   readListLine,
   withMarkedCount,
   withoutFigures,
   withoutNumber,
+  withoutOutlineNumber,
 } from './list-line';
 import type { ReadOptions, Row } from './table';
 import { pauser } from './turns';
 
 /** "Name: Sony FX6", above "Serial: 4011222". */
 const NAME_LABEL = /^(?:item|name|product|artikel|article|nom|nombre|nome|naam): /i;
+
+/** "(needs a new foot)" tells something about the item above it. */
+const BRACKETED = /^\([^()]{3,}\)$/;
 
 /**
  * Parses an equipment list typed in a notes app or a message. Each line is one item, with an optional bullet, count,
@@ -23,7 +28,8 @@ export async function listLines(rows: Row[], { abandoned }: ReadOptions = {}): P
   const pause = pauser(abandoned);
   const lines: Row[] = [];
   const shown = [true, false, false, false];
-  const written = rows.map(({ cells }) => cleanLine(cells[0]));
+  const cleaned = rows.map(({ cells }) => cleanLine(cells[0]));
+  const written = haveOutlineNumbers(cleaned) ? cleaned.map(withoutOutlineNumber) : cleaned;
   const figures = countFigures(written);
   const texts = figures ? written.map(text => withoutFigures(text, figures)) : written;
   const prepare = haveRunningNumbers(texts)
@@ -41,13 +47,20 @@ export async function listLines(rows: Row[], { abandoned }: ReadOptions = {}): P
       if (heading) lines.push({ n, cells: [heading, '', '', ''], heading: true, ...style });
       continue;
     }
-    const above = lines.at(-1);
-    const detail = above && !above.heading ? readDetail(line) : null;
+    const above = lines.findLast(({ remark }) => !remark);
+    const isBelowItem = above && !above.heading;
+    const detail = isBelowItem ? readDetail(line) : null;
     const { name, quantity, serial, price } = detail ?? readListLine(line.replace(NAME_LABEL, ''));
     const found = [name, quantity, serial, price];
-    for (const [place, cell] of found.entries()) if (cell) shown[place] = true;
-    if (detail && above) above.cells = above.cells.map((cell, place) => cell || (found[place] ?? ''));
-    else if (name) lines.push({ n, cells: found, ...(cut && { cut }), ...style });
+    // A second price or serial number has no cell left.
+    const fits = detail && found.every((cell, place) => place === 0 || !cell || !above?.cells[place]);
+    if (isBelowItem && (detail || BRACKETED.test(line))) {
+      if (fits) above.cells = above.cells.map((cell, place) => cell || (found[place] ?? ''));
+      const remark = fits ? name : line;
+      if (remark) lines.push({ n, cells: [remark, '', '', ''], remark: true, ...style });
+    } else if (name) lines.push({ n, cells: found, ...(cut && { cut }), ...style });
+    else continue;
+    if (!detail || fits) for (const [place, cell] of found.entries()) if (cell) shown[place] = true;
   }
   const made: Row = { n: 0, cells: ['Item', 'Quantity', 'Serial number', 'Value'], made: true };
   return [made, ...lines].map(row => ({ ...row, cells: row.cells.filter((_, place) => shown[place]) }));

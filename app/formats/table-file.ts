@@ -3,6 +3,7 @@ import { parseSeparated, SNIFFED_LENGTH, sniffSeparator } from './csv';
 import { decode, isBinary } from './decode';
 import { listLines } from './list';
 import { hasPassword, isOldOffice } from './office-file';
+import { readRecords } from './records';
 import { LIMITS, NOT_READ, ReadFailure, type ReadOptions, SAVE_AS, type Sheet, type Table } from './table';
 import {
   hasInlineGroups,
@@ -97,6 +98,9 @@ export async function readTableText(
 
 /** Parses text as a table if it has more than one column, and otherwise as a list. */
 async function textSheets(source: string, name: string, options: ReadOptions): Promise<Sheet[]> {
+  const records = readRecords(source.replaceAll('\r', ''));
+  if (records)
+    return [{ name, rows: records.slice(0, LIMITS.rows), truncated: records.length > LIMITS.rows }];
   const text = withTabbedColumns(withWholeAmounts(withoutChatNames(source)));
   const grouped = hasInlineGroups(text);
   const guessed = grouped ? '' : separatorOf(text);

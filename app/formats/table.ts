@@ -30,6 +30,8 @@ export interface Row {
   cut?: true;
   /** True for a heading line in a list, such as "Lenses:". */
   heading?: true;
+  /** True for a line of a list that only tells something about the item above it. */
+  remark?: true;
   /** How far a line of a list is indented, in characters. A tab counts as four. Absent for 0. */
   indent?: number;
   /** The bullet or frame of a line of a list, such as "-" or "## ". Numbers and ticks are levelled. Absent if none. */

@@ -100,8 +100,23 @@ function labelledParts(text: string): string[] {
   return parts.length === 1 && added.length > 2 ? added : parts;
 }
 
-/** Splits at commas and semicolons outside brackets. */
+/** "60x90", "2.7 x 11 m" and "7 kg" describe the item before them. A "50 mm" or "128 GB" can be one. */
+const SIZE =
+  /^ ?\d[\d.,]*(?: ?["”'’]| ?(?:[x×] ?\d[\d.,]*)+(?: ?(?:[cm]?m|ft|in|["”'’]))?| ?(?:c?m|ft|inch|in|kg|lbs?|w|wh))$/i;
+
+/** Splits at commas and semicolons outside brackets, but not before a size. */
 function partsOf(text: string): string[] {
+  const parts: string[] = [];
+  for (const part of splitOutsideBrackets(text)) {
+    const above = parts.at(-1);
+    if (above && part.length < 20 && SIZE.test(part) && !SIZE.test(above))
+      parts[parts.length - 1] = `${above}, ${part}`;
+    else parts.push(part);
+  }
+  return parts;
+}
+
+function splitOutsideBrackets(text: string): string[] {
   const parts: string[] = [];
   let start = 0;
   let depth = 0;

@@ -52,7 +52,7 @@ test('a German schedule with a title, a repeated heading row and totals', async 
   ]);
   expect(result).toMatchObject({
     at: [3, 4, 6],
-    left: { blank: 0, totals: 3, headings: 1, sections: 0, unnamed: 1 },
+    left: { blank: 0, totals: 3, headings: 2, sections: 0, unnamed: 1 },
     categories: [
       { from: 'Kameras', to: 'Camera', count: 1 },
       { from: 'Objektive', to: 'Lens', count: 1 },

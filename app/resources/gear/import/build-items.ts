@@ -1,10 +1,12 @@
 /** Builds the incoming items of a whole list, with a report of everything that was skipped, changed or doubted. */
 import { groupBy } from '../../../core/base/text';
+import type { Draft } from '../../../core/store/model';
 import { keepCategory, mapCategory, standardCategory } from './category-words';
 import { columnsOf, MONEY_TARGETS } from './columns';
 import { groupMeaning, NO_MEANING } from './group-meaning';
-import { serialKey, type IncomingItem } from './incoming';
+import { CAPS, serialKey, type IncomingItem } from './incoming';
 import type { Layout } from './layout';
+import { namesMaker } from './product-words';
 import { readItem } from './read-item';
 import { rowClassifier, type LeftOut, type LoneChoice } from './row-kinds';
 import type { Target } from './targets';
@@ -53,7 +55,7 @@ export function buildItems(layout: Layout, targets: Target[], options: BuildOpti
   for (const column of MONEY_TARGETS.flatMap(target => columns.of(target)).sort((a, b) => a - b))
     signs.count(layout.head?.[column] ?? '', HEADING_VOTES);
 
-  const items: IncomingItem[] = [];
+  const items: Draft<IncomingItem>[] = [];
   const at: number[] = [];
   const problems: RowNote[] = [];
   const left = { blank: 0, totals: 0, headings: layout.titles, sections: 0, unnamed: 0 };
@@ -74,6 +76,11 @@ export function buildItems(layout: Layout, targets: Target[], options: BuildOpti
       lone.example ||= loneWord.slice(0, 40);
       if (kind !== 'item') lone.headings++;
     }
+    if (kind === 'remark') {
+      const last = items.at(-1);
+      if (last) last.notes = [last.notes, text].filter(Boolean).join('\n').slice(0, CAPS.notes);
+      continue;
+    }
     if (kind !== 'item') {
       left[kind]++;
       above = group ?? above;
@@ -86,6 +93,8 @@ export function buildItems(layout: Layout, targets: Target[], options: BuildOpti
     const category = filing.file(columns.text(row, 'category')) || above.category;
     if (category) item.category = category;
     if (above.place && !item.location) item.location = above.place;
+    if (above.make && !columns.text(row, 'make') && !namesMaker(item.name))
+      item.name = `${above.make} ${item.name}`.slice(0, CAPS.name);
     items.push(item);
     at.push(n);
   }

@@ -1,13 +1,16 @@
-/** Tells whether the heading of a group names a kind of kit or the place where the kit is. */
+/** Tells whether the heading of a group names a kind of kit, its maker, or the place where it is. */
 import { standardCategory } from './category-words';
 import { LONGEST, oneLine, plainLetters } from './cell-text';
 import { placeIn } from './place-words';
+import { isMaker } from './product-words';
 
 export interface Meaning {
   /** One of the app's categories, or ''. */
   category: string;
   /** The heading's text if it names a place, such as "Van shelf 2", or ''. */
   place: string;
+  /** The heading's text if it names only a maker. It belongs to the names below it, such as "FX6". */
+  make?: string;
 }
 
 export const NO_MEANING: Meaning = { category: '', place: '' };
@@ -18,6 +21,7 @@ const CONTAINER = /^(?:(?:the|my) )?(?:case|bag|storage|store|rack)(?: \w{1,2})?
 export function groupMeaning(heading: string): Meaning {
   if (heading.length > LONGEST) return NO_MEANING;
   const text = oneLine(heading).replace(/^[^\p{L}\p{N}]+|[\s:：–—-]+$/gu, '');
+  if (isMaker(text)) return { ...NO_MEANING, make: text };
   const whole = CONTAINER.test(text) ? '' : /^image$/i.test(text) ? 'Camera' : standardCategory(text);
   if (whole) return { category: whole, place: '' };
   const place = placeIn(text.replace(/\(.*/, '')) ? text : '';

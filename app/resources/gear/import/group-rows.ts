@@ -18,6 +18,8 @@ interface GroupRows {
   heads(row: Row): boolean;
   /** What a heading says about the rows below it, where that depends on the other headings. Null if it heads none. */
   meaning(row: Row): Meaning | null | undefined;
+  /** Whether a line only tells something about the item above it. */
+  isRemark(row: Row): boolean;
   /** Whether the first line of a typed list is its title. */
   isTitle(row: Row): boolean;
 }
@@ -60,6 +62,7 @@ function inTable({ head, body, width, above }: Layout, columns: Columns): GroupR
     nameOf,
     heads: row => plain || isWrittenAsHeading(nameOf(row)) || isJointCategory(nameOf(row)),
     meaning: () => undefined,
+    isRemark: () => false,
     isTitle: () => false,
   };
 }
@@ -83,6 +86,7 @@ function inTypedList({ head, body }: Layout): GroupRows {
     nameOf: row => (row.heading ? '' : (groups.get(row)?.text ?? '')),
     heads: row => !!groups.get(row)?.heading,
     meaning: row => groups.get(row)?.meaning,
+    isRemark: row => !!groups.get(row)?.remark,
     // A list that opens with a word such as "Gear".
     isTitle: row =>
       row === body[0] &&

@@ -173,5 +173,6 @@ function likeliestName(columns: Column[], rows: number, strict: boolean): Column
     .sort((a, b) => score(b) - score(a))[0];
 }
 
-const isProse = ({ words, length, numeric }: Profile): boolean =>
-  words >= 0.6 && length >= 40 && numeric === 0;
+/** Codes and short words such as "yes" or "VIDEO" only sort the items. Longer text tells something about each. */
+const isProse = ({ words, length, numeric, unique, serials }: Profile): boolean =>
+  words >= 0.6 && numeric === 0 && (length >= 40 || (length >= 12 && unique >= 0.5 && serials < 0.5));

@@ -2,6 +2,7 @@
 import { LIMITS, type Row } from '../../../formats/table';
 import { standardCategory } from './category-words';
 import { filledCells, LONGEST, oneLine } from './cell-text';
+import { columnsAsList } from './group-columns';
 import { headingKind, isRegister, listedHeading, type HeadingKind } from './headings';
 import { placeIn } from './place-words';
 import { profile } from './profile';
@@ -20,7 +21,7 @@ export interface Layout {
   width: number;
   /** The source was a list with one item on each line. */
   list: boolean;
-  /** The number of title lines set aside above a table that has no heading row. */
+  /** The number of lines set aside above the table. */
   titles: number;
   above: { n: number; text: string }[];
 }
@@ -49,21 +50,24 @@ export function findHeader(rows: Row[]): number {
 }
 
 export function layout(sheet: Row[], header: HeaderChoice = 'auto'): Layout {
-  const at = header === 'auto' ? findHeader(sheet) : header ? 0 : -1;
-  const rows = stackTables(sheet, at);
+  const columns = header === 'auto' && !sheet[0]?.made ? columnsAsList(sheet) : null;
+  const source = columns?.rows ?? sheet;
+  const at = header === 'auto' ? findHeader(source) : header ? 0 : -1;
+  const rows = stackTables(source, at);
   const widest = rows.reduce((most, { cells }) => Math.max(most, cells.length), 0);
   const width = Math.min(widest, LIMITS.cols);
   const headings = at < 0 ? null : readHeadings(rows, at, width);
-  const titles = headings || width < 3 ? [] : titleLines(rows);
+  const group = groupAbove(rows, at);
+  const titles = headings
+    ? sheet.slice(0, columns?.at ?? at - group.length)
+    : width < 3
+      ? []
+      : titleLines(rows);
   const head = headings?.head ?? null;
   return {
     header: !!headings,
     head,
-    body: withMergedCells(
-      [...groupAbove(rows, at), ...rows.slice(headings?.end ?? titles.length)],
-      head,
-      width,
-    ),
+    body: withMergedCells([...group, ...rows.slice(headings?.end ?? titles.length)], head, width),
     width,
     list: !!rows[at]?.made,
     titles: titles.length,
@@ -177,7 +181,7 @@ function areKnownHeadings(cells: string[]): boolean {
   );
 }
 
-/** Headings that we don't know still stand out as short words above a column of numbers or dates. */
+/** Headings that we don't know still stand out as short words above a column of numbers, dates or ticks. */
 function findUnknownHeadings(rows: Row[]): number {
   const candidates = rows.slice(0, Math.max(0, Math.min(SEARCHED_ROWS, rows.length - 2)));
   const widths = rows.slice(0, 60).map(({ cells }) => filledCells(cells).length);
@@ -187,12 +191,13 @@ function findUnknownHeadings(rows: Row[]): number {
   const cells = rows[at]?.cells;
   if (!cells || !filledCells(cells).every(isLabel)) return -1;
   const below = rows.slice(at + 1, at + 60);
-  const aboveFigures = cells.some((cell, column) => {
+  const standsOut = cells.some((cell, column) => {
     if (!cell) return false;
-    const { n, numeric, dates } = profile(below, column);
-    return n >= 2 && (numeric >= 0.7 || dates >= 0.7);
+    const { n, numeric, dates, length } = profile(below, column);
+    // Ticks such as "x" are shorter than any heading.
+    return n >= 2 && (numeric >= 0.7 || dates >= 0.7 || (length === 1 && cell.length > 2));
   });
-  return aboveFigures ? at : -1;
+  return standsOut ? at : -1;
 }
 
 function titleLines(rows: Row[]): Row[] {

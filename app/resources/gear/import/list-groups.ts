@@ -7,6 +7,7 @@ import type { Row } from '../../../formats/table';
 import { NO_MEANING, type Meaning } from './group-meaning';
 import { standardCategory } from './category-words';
 import { findAsides } from './list-asides';
+import { findRemarks } from './list-remarks';
 import { isGroupWord, lineFacts, LIST_TITLE, share, type Line } from './list-line-facts';
 import { namesProduct } from './product-words';
 
@@ -16,6 +17,8 @@ export interface ListGroup {
   heading: boolean;
   /** What the heading says about the lines below it. Null for a title, or a sentence beside the list. */
   meaning: Meaning | null;
+  /** The line only tells something about the item above it. */
+  remark?: true;
 }
 
 /** One way of writing headings, with its weight as evidence. */
@@ -34,7 +37,9 @@ const MOST_MARKS = 8;
 
 /** @param quantityColumn The index of the lines' quantities, or -1. */
 export function findListGroups(body: Row[], quantityColumn: number): Map<Row, ListGroup> {
-  const all = lineFacts(body, quantityColumn);
+  const facts = lineFacts(body, quantityColumn);
+  const remarks = findRemarks(facts);
+  const all = facts.filter(line => !remarks.has(line));
   const asides = findAsides(all);
   const lines = all.filter(line => !asides.has(line));
   const countsAll =
@@ -42,6 +47,7 @@ export function findListGroups(body: Row[], quantityColumn: number): Map<Row, Li
     share(all, ({ row }) => !!row.cells[quantityColumn]) >= 0.5;
   const headings = findHeadings(lines, countsAll);
   const groups = resolve(lines, headings);
+  for (const { row, text } of remarks) groups.set(row, { text, heading: false, meaning: null, remark: true });
   for (const { row, text } of asides) groups.set(row, { text, heading: true, meaning: null });
   for (const [index, line] of lines.entries()) {
     const { row, text, meaning } = line;
@@ -149,13 +155,14 @@ function resolve(lines: Line[], headings: Set<Line>): Map<Row, ListGroup> {
     // "Pink Room video" above all groups is the title, unless the list has other such headings.
     const title = index === 0 && outer && !hasOtherOuter(lines, headings);
     const { category, place } = title ? NO_MEANING : line.meaning;
-    const isPlace = byPlace && !category && !(outer && index === 0);
+    const isPlace = byPlace && !category && !line.meaning.make && !(outer && index === 0);
     open = open.filter(above => encloses(above, line, outer));
-    const meaning = {
+    const meaning: Meaning = {
       category: category || (open.findLast(above => above.meaning.category)?.meaning.category ?? ''),
       place:
         place || (isPlace && line.text) || (open.findLast(above => above.meaning.place)?.meaning.place ?? ''),
     };
+    if (line.meaning.make) meaning.make = line.meaning.make;
     open.push({ line, outer, meaning });
     groups.set(line.row, { text: line.text, heading: true, meaning });
   }

@@ -3,13 +3,13 @@ import { groupBy } from '../../../core/base/text';
 import type { Row } from '../../../formats/table';
 import { filledCells, LONGEST, oneLine, plainLetters, wordList } from './cell-text';
 import { groupMeaning, NO_MEANING, type Meaning } from './group-meaning';
-import { namesDay, namesProduct } from './product-words';
+import { isMaker, namesDay, namesMaker, namesProduct } from './product-words';
 
 export interface Line {
   /** Empty if the line is long or has a quantity, a serial number or a price, which no heading has. */
   text: string;
   row: Row;
-  /** The line ends in a colon. */
+  /** The line ends in a colon, or heads the products of a maker. */
   marked: boolean;
   indent: number;
   mark: string;
@@ -42,25 +42,30 @@ export const LIST_TITLE =
 /** These are written in capitals anyway, so their capitals don't mark a heading. */
 const ACRONYMS = /^(?:leds?|hmi|evf|uavs?|uas|ssds?|dslrs?)$/i;
 
+/** "Tripod @ studio" and "Boom -> van" name an item and its place. */
+const KEPT_AT = /\S (?:@|[-=]>|→) ?\S/;
+
 export const isGroupWord = (text: string): boolean => GROUP_WORDS.has(plainLetters(text));
 
 /** @param quantityColumn The index of the lines' quantities, or -1. */
 export function lineFacts(body: Row[], quantityColumn: number): Line[] {
   const inCapitals = body.filter(({ cells }) => isUpperCase(cells[0] ?? '')).length * 2 > body.length;
   const series = findSeries(body);
+  const makers = findMakers(body);
   return body.map((row, index) => {
     const [before, after] = [body[index - 1], body[index + 1]];
     const name = oneLine(row.cells[0]);
     const bare = filledCells(row.cells).length === 1 || countsItsGroup(body, index, quantityColumn);
     const text = bare && name.length <= LONGEST ? name : '';
-    const named = text ? groupMeaning(text) : NO_MEANING;
+    const make = makers.has(row);
+    const named = make ? { ...NO_MEANING, make: text } : text ? groupMeaning(text) : NO_MEANING;
     // "Kit for the studio day" doesn't say that everything is in a studio.
     const meaning = LIST_TITLE.test(text) ? { ...named, place: '' } : named;
-    const product = !text || namesProduct(text, !!meaning.place);
+    const product = !text || (!make && (KEPT_AT.test(text) || namesProduct(text, !!meaning.place)));
     return {
       text,
       row,
-      marked: !!row.heading,
+      marked: !!row.heading || make,
       indent: row.indent ?? 0,
       mark: row.mark ?? '',
       capitals: !inCapitals && hasHeadingCapitals(text),
@@ -85,6 +90,23 @@ function findSeries(body: Row[]): Set<string> {
     / [1A](?!\d)/.test(names[lines[0] ?? 0] ?? '') &&
     lines.every((index, i) => i === 0 || index > (lines[i - 1] ?? 0) + 1);
   return new Set([...numbered].flatMap(([word, lines]) => (word && isSeries(lines) ? word : [])));
+}
+
+/** Finds the headings in a list that is grouped by makers: "Sony" above "FX6" and "FX3". */
+function findMakers(body: Row[]): Set<Row> {
+  const isAlone = ({ cells }: Row, vague?: boolean): boolean =>
+    filledCells(cells).length === 1 && isMaker(oneLine(cells[0]), vague);
+  const certain = body.filter(row => isAlone(row));
+  const makers = body.filter(row => isAlone(row, true));
+  const others = body.filter(row => !makers.includes(row));
+  const named = others.filter(({ cells }) => namesMaker(cells[0] ?? ''));
+  const opens = body.slice(0, 2).some(row => makers.includes(row));
+  const haveItems = makers.every(row => others.includes(body[body.indexOf(row) + 1] ?? row));
+  return new Set(
+    opens && haveItems && certain.length && makers.length > 1 && named.length <= 0.3 * others.length
+      ? makers
+      : [],
+  );
 }
 
 /** "Lenses (4)" above four lenses isn't an item. */

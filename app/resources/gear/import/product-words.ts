@@ -12,6 +12,18 @@ const DATE_OR_WEIGHT =
 const DAY =
   /(?<!\p{L})(?:(?:mon|tues?|wed(?:nes)?|thu(?:rs)?|fri|sat(?:ur)?|sun)(?:day)?|(?:mon|diens|donners|frei|sams|sonn)tag|mittwoch|lundi|mardi|mercredi|jeudi|vendredi|samedi|dimanche|lunes|martes|mi[eé]rcoles|jueves|viernes|s[aá]bado|domingo|lunedì|martedì|mercoledì|giovedì|venerdì|sabato|domenica|day|tag|jour|d[ií]a|giorno|dag) ?\d{0,2}(?:st|nd|rd|th|\.)?(?!\p{L})/iu;
 
+/** These are also the names of devices, so on a line of their own they aren't the heading of a maker's products. */
+const DEVICES = /^(?:gopro|easyrig|atem|macbook|i?mac|ipad|lumix|kino ?flo|dedolight)$/i;
+const MAKER_ALONE = new RegExp(`^(?:${MAKERS})$`, 'i');
+/** Makers whose names are also everyday words. */
+const VAGUE_MAKER = /^(?:zoom|red|apple|hp|dell|peli(?:can)?|swit|tether ?tools|lowepro|zacuto)$/i;
+
+export const namesMaker = (text: string): boolean => MAKER.test(text);
+
+/** @param vague Accept "Zoom" too, because the list has other headings that are makers. */
+export const isMaker = (text: string, vague = false): boolean =>
+  (MAKER_ALONE.test(text) && !DEVICES.test(text)) || (vague && VAGUE_MAKER.test(text));
+
 /** "Day 2" and "Mon 3rd" hold numbers too, but name a day. */
 export const namesDay = (text: string): boolean => DAY.test(text);
 

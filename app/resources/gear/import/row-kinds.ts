@@ -15,8 +15,9 @@ export type LoneChoice = 'auto' | 'headings' | 'items';
 export type LeftOut = 'blank' | 'totals' | 'headings' | 'sections' | 'unnamed';
 
 export interface RowKind {
-  kind: LeftOut | 'item';
-  /** An item's name, or the text under which a skipped heading is reported. */
+  /** A remark belongs to the item above it. */
+  kind: LeftOut | 'item' | 'remark';
+  /** An item's name, a remark, or the text under which a skipped heading is reported. */
   text?: string;
   /** Set on a group heading: the category and the place of the items below it. */
   group?: Meaning;
@@ -40,6 +41,7 @@ export function rowClassifier(layout: Layout, columns: Columns, lone: LoneChoice
     if (repeatedHead) return groupHeading(repeatedHead);
     if (repeatedHead === '') return { kind: 'headings' };
     if (row.heading) return groupHeading(oneLine(first), groups.meaning(row));
+    if (groups.isRemark(row)) return { kind: 'remark', text: oneLine(first) };
     if (groups.isTitle(row)) return { kind: 'headings', text: oneLine(first) };
 
     const name = columns.name(row);

@@ -1,0 +1,30 @@
+/** Finds the lines of a typed list that only tell something about the item above them, such as "fan is loud". */
+import { filledCells } from './cell-text';
+import { share, type Line } from './list-line-facts';
+
+/** Accessories are mostly named in one or two words. */
+const FEWEST_WORDS = 3;
+
+export function findRemarks(lines: Line[]): Set<Line> {
+  const remarks = new Set(lines.filter(({ row }) => row.remark));
+  const below = linesBelowItems(lines.filter(line => !remarks.has(line)));
+  const words = below.reduce((sum, line) => sum + wordsOf(line), 0);
+  if (words >= FEWEST_WORDS * below.length && share(below, isRemark) >= 0.8)
+    for (const line of below) if (isRemark(line)) remarks.add(line);
+  return remarks;
+}
+
+/** Returns the lines that are indented below a product. */
+function linesBelowItems(lines: Line[]): Line[] {
+  let item: Line | undefined;
+  return lines.filter(line => {
+    if (item && line.indent > item.indent) return true;
+    item = line.product && !line.marked ? line : undefined;
+    return false;
+  });
+}
+
+const isRemark = (line: Line): boolean =>
+  !line.product && !line.marked && filledCells(line.row.cells).length === 1 && wordsOf(line) > 1;
+
+const wordsOf = ({ row }: Line): number => (row.cells[0] ?? '').split(' ').length;
