@@ -10,14 +10,16 @@ const CHECKBOX = /\[[ xX]?\]/.source;
 const PICTURES = /(?:\p{Extended_Pictographic}|\p{Regional_Indicator}|\p{Emoji_Modifier}|\u200d|\ufe0f)+/u
   .source;
 const BULLET = new RegExp(
-  `^ ?(?:${MARKS}|${SPACED_MARKS}|(?:${NUMBER}|${LETTER}) |${PICTURES})?(?: ?${CHECKBOX})? ?(?:${PICTURES})? ?`,
+  `^ ?(?:${MARKS}|${SPACED_MARKS}|(?:${NUMBER}|${LETTER}) |${PICTURES})?(?: ?${CHECKBOX}){0,4} ?(?:${PICTURES})? ?`,
   'u',
 );
-const INDENT = new RegExp(`^[ \\t]*(?:(?:${MARKS}|${NUMBER}) *)?(?:${CHECKBOX})?[ \\t]*`, 'gm');
+const INDENT = new RegExp(`^[ \\t]*(?:(?:${MARKS}|${NUMBER}) *)?(?:${CHECKBOX} ?){0,4}[ \\t]*`, 'gm');
 const TICK = /\s+(?:[☑✓✔✗✘✅❌❎]\ufe0f?)+\s*$/u;
 const LONGEST_TICK = 8;
 const FRAME = '-–—=*_~#>]';
 const LONGEST_MARK = 20;
+/** "[Van]", but not the checkbox "[x]". */
+const IN_BRACKETS = /^\[([^[\]]{2,60})\]$/;
 
 /** Removes each line's indentation and bullet. Notes apps and Word write both with tabs, which separate no columns. */
 export const withoutIndents = (text: string): string => text.replace(INDENT, '');
@@ -27,7 +29,8 @@ export function cleanLine(text = ''): string {
   const line = withoutTick(text)
     .replace(/\s{2,}|[^\S ]/g, ' ')
     .replace(/\*\*|`/g, '')
-    .trim();
+    .trim()
+    .replace(IN_BRACKETS, '$1');
   const bullet = bulletOf(line);
   const bare = line.slice(bullet.length).trim();
   // "--- CAMERA ---" and "== Camera ==".

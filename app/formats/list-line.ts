@@ -11,8 +11,8 @@ export interface ListLine {
 /** "3 pcs", "2 Stück", "4 st" and "5枚". */
 const UNIT =
   'pcs?|pieces?|units?|ea|off|stk|st|st[uü]cke?|pi[eè]ces?|exemplaires?|uds?|unidades|pz|pezzi|pe[cç]as|stuks?|szt|ks|kpl|db|台|本|枚|個|点|つ|セット|套|个|件|张|개|대|шт';
-// "3xC-stand" and "3 x 4K monitor" are counts; "4x5 camera" is not.
-const COUNT_BEFORE = /^(\d{1,3})(?: ?[x×] | ?×(?=\D)|x(?!lr\b)(?=\D))/i;
+// "(2) Lav mic" behind a bullet, "3xC-stand" and "3 x 4K monitor" are counts; "4x5 camera" is not.
+const COUNT_BEFORE = /^(?:\((?=\d+\) ))?(\d{1,3})(?:\) | ?[x×] | ?×(?=\D)|x(?!lr\b)(?=\D))/i;
 // "Four (4) BP-U70 batteries", as contracts write it.
 const WRITTEN_COUNT =
   /^(?:one|two|three|four|five|six|seven|eight|nine|ten|eleven|twelve|fifteen|twenty) \((\d{1,3})\) (?=\S)/i;
@@ -85,6 +85,9 @@ export function readDetail(line: string): ListLine | null {
   const quantity = ONLY_QUANTITY.exec(line)?.[1];
   if (quantity) return { ...none, quantity };
   const { name, serial, price } = readListLine(` ${line}`);
+  // "2 x €79.00".
+  const [, times] = (price && /^(\d{1,3}) ?[x×]$/i.exec(name.trim())) || [];
+  if (times) return { ...none, quantity: times, price };
   const isOnlyLabel = !name || PRICE_LABEL.test(` ${name}`);
   return (serial && !name) || (price && isOnlyLabel) ? { ...none, serial, price } : null;
 }

@@ -1,3 +1,4 @@
+import { groupBy } from '../core/base/text';
 import { cleanLine, markOf, withoutEnd } from './bullets';
 import {
   countFigures,
@@ -20,6 +21,28 @@ const NAME_LABEL = /^(?:item|name|product|artikel|article|nom|nombre|nome|naam):
 /** "(needs a new foot)" tells something about the item above it. */
 const BRACKETED = /^\([^()]{3,}\)$/;
 
+/** A row of dashes below a line makes it a heading. */
+const UNDERLINE = /^\s*(?:-{3,}|={3,}|_{3,}|~{3,}|[–—]{2,})\s*$/;
+
+/** Whether the last line has no details, and stands at the top or below an empty line. */
+function opensBlock(lines: Row[]): boolean {
+  const [before, last] = [lines.at(-2), lines.at(-1)];
+  return !!last && !last.cells.slice(1).some(Boolean) && (!before || before.n < last.n - 1);
+}
+
+const labelOf = (line: string): string => /^(\p{L}[\p{L} ]{1,29}): \S/u.exec(line)?.[1]?.toLowerCase() ?? '';
+
+/** Finds labels that return below one item after the other, such as "with" in "with: charger, cage". */
+function recurringLabels(lines: string[]): Set<string> {
+  const places = groupBy(lines.keys(), index => labelOf(lines[index] ?? ''));
+  const isBelowItem = (index: number): boolean => index > 0 && !labelOf(lines[index - 1] ?? '');
+  return new Set(
+    [...places].flatMap(([label, found]) =>
+      label && found.length > 1 && found.every(isBelowItem) ? label : [],
+    ),
+  );
+}
+
 /**
  * Parses an equipment list typed in a notes app or a message. Each line is one item, with an optional bullet, count,
  * serial number and price. A line that ends in a colon is a heading. Only the first cell of each row is read.
@@ -27,7 +50,8 @@ const BRACKETED = /^\([^()]{3,}\)$/;
 export async function listLines(rows: Row[], { abandoned }: ReadOptions = {}): Promise<Row[]> {
   const pause = pauser(abandoned);
   const lines: Row[] = [];
-  const shown = [true, false, false, false];
+  /** The last line that isn't a remark. */
+  let above: Row | undefined;
   const cleaned = rows.map(({ cells }) => cleanLine(cells[0]));
   const written = haveOutlineNumbers(cleaned) ? cleaned.map(withoutOutlineNumber) : cleaned;
   const figures = countFigures(written);
@@ -37,31 +61,40 @@ export async function listLines(rows: Row[], { abandoned }: ReadOptions = {}): P
     : haveCountsAfter(texts)
       ? withMarkedCount
       : (text: string) => text;
+  const asides = recurringLabels(texts);
   for (const [i, { n, cells, cut, indent }] of rows.entries()) {
     if ((i + 1) % 64 === 0) await pause();
     const mark = markOf(cells[0]);
     const style = { ...(indent && { indent }), ...(mark && { mark }) };
     const line = prepare(texts[i] ?? '');
-    if (/[:：]$/.test(line)) {
-      const heading = withoutEnd(line, ' :：');
-      if (heading) lines.push({ n, cells: [heading, '', '', ''], heading: true, ...style });
+    if (UNDERLINE.test(cells[0] ?? '') && lines.at(-1) === above && above?.n === n - 1 && opensBlock(lines)) {
+      above.heading = true;
       continue;
     }
-    const above = lines.findLast(({ remark }) => !remark);
+    if (/[:：]$/.test(line)) {
+      const heading = withoutEnd(line, ' :：');
+      if (!heading) continue;
+      above = { n, cells: [heading, '', '', ''], heading: true, ...style };
+      lines.push(above);
+      continue;
+    }
     const isBelowItem = above && !above.heading;
+    const isAside = BRACKETED.test(line) ? lines.at(-1)?.n === n - 1 : asides.has(labelOf(line));
     const detail = isBelowItem ? readDetail(line) : null;
     const { name, quantity, serial, price } = detail ?? readListLine(line.replace(NAME_LABEL, ''));
     const found = [name, quantity, serial, price];
     // A second price or serial number has no cell left.
     const fits = detail && found.every((cell, place) => place === 0 || !cell || !above?.cells[place]);
-    if (isBelowItem && (detail || BRACKETED.test(line))) {
+    if (above && isBelowItem && (detail || isAside)) {
       if (fits) above.cells = above.cells.map((cell, place) => cell || (found[place] ?? ''));
       const remark = fits ? name : line;
       if (remark) lines.push({ n, cells: [remark, '', '', ''], remark: true, ...style });
-    } else if (name) lines.push({ n, cells: found, ...(cut && { cut }), ...style });
-    else continue;
-    if (!detail || fits) for (const [place, cell] of found.entries()) if (cell) shown[place] = true;
+    } else if (name) {
+      above = { n, cells: found, ...(cut && { cut }), ...style };
+      lines.push(above);
+    }
   }
+  const shown = [0, 1, 2, 3].filter(place => place === 0 || lines.some(({ cells }) => cells[place]));
   const made: Row = { n: 0, cells: ['Item', 'Quantity', 'Serial number', 'Value'], made: true };
-  return [made, ...lines].map(row => ({ ...row, cells: row.cells.filter((_, place) => shown[place]) }));
+  return [made, ...lines].map(row => ({ ...row, cells: shown.map(place => row.cells[place] ?? '') }));
 }

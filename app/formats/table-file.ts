@@ -10,6 +10,8 @@ import {
   hasTypedCommas,
   splitInlineGroups,
   withoutChatNames,
+  withoutQuoteMarks,
+  withStackedCells,
   withTabbedColumns,
 } from './typed-text';
 import { readXlsx } from './xlsx/read';
@@ -97,7 +99,8 @@ export async function readTableText(
 }
 
 /** Parses text as a table if it has more than one column, and otherwise as a list. */
-async function textSheets(source: string, name: string, options: ReadOptions): Promise<Sheet[]> {
+async function textSheets(given: string, name: string, options: ReadOptions): Promise<Sheet[]> {
+  const source = withStackedCells(withoutQuoteMarks(given));
   const records = readRecords(source.replaceAll('\r', ''));
   if (records)
     return [{ name, rows: records.slice(0, LIMITS.rows), truncated: records.length > LIMITS.rows }];

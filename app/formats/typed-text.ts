@@ -21,13 +21,53 @@ export function withoutChatNames(text: string): string {
     .join('\n');
 }
 
-/** Columns can be set apart by dashes or by several spaces, as in text copied from a PDF. Tabs take their place. */
+/** Removes the ">" with which a mail program quotes each line. */
+export function withoutQuoteMarks(text: string): string {
+  const sample = filledLines(text);
+  const quoted = sample.filter(line => /^\s*>/.test(line));
+  return quoted.length > 2 && quoted.length >= 0.8 * sample.length
+    ? text.replace(/^[ \t]*(?:> ?)+/gm, '')
+    : text;
+}
+
+const FIGURE = /^[£$€¥]? ?\d[\d.,' ]*[£$€¥]?$/;
+const MOST_STACKED = 8;
+
+/** Some PDFs put every cell on a line of its own. The headings then come first, and figures return at equal distances. */
+export function withStackedCells(text: string): string {
+  if (/[\t;|]/.test(text.slice(0, 2000))) return text;
+  const lines = text.split('\n').flatMap(line => line.trim() || []);
+  for (let width = 2; width <= MOST_STACKED; width++) {
+    const head = lines.slice(0, width);
+    const rows = lines.length / width;
+    if (!Number.isInteger(rows) || rows < 4 || head.some(cell => /\d/.test(cell))) continue;
+    const isColumn = (column: number, test: (cell: string) => boolean): boolean =>
+      lines.every((cell, at) => at < width || at % width !== column || test(cell));
+    const figures = head.filter((_, column) => isColumn(column, cell => FIGURE.test(cell)));
+    if (!figures.length || !isColumn(0, cell => !FIGURE.test(cell))) continue;
+    return Array.from({ length: rows }, (_, row) =>
+      lines.slice(row * width, (row + 1) * width).join('\t'),
+    ).join('\n');
+  }
+  return text;
+}
+
+/** Columns can be set apart by dashes, slashes or several spaces, as in text copied from a PDF. Tabs take their place. */
 export function withTabbedColumns(text: string): string {
   if (text.includes('\t')) return text;
   const sample = filledLines(text);
+  const starts = alignedColumns(sample);
+  if (starts.length > 1) return text.replace(/^.*/gm, line => cutAt(line, starts));
   // "Camera - Canon C70 - S/N 331000221" says itself what its parts are.
   if (sample.filter(line => /\b(?:s\/n|sn|serial)\b/i.test(line)).length * 2 > sample.length) return text;
-  const gap = [/ [-–—] /g, / {2,}/g].find(separator => {
+  // "Item - Price" above lines such as "Sony ZV-E1 - 2200".
+  if (
+    sample.length > 3 &&
+    / [-–—] \D+$/.test(sample[0] ?? '') &&
+    sample.slice(1).every(line => / [-–—] \d[\d.,]{2,}$/.test(line.trimEnd()))
+  )
+    return text.replace(/ [-–—] (?=[^-–—\n]*$)/gm, '\t');
+  const gap = [/ [-–—] /g, / {2,}/g, / [/·] /g].find(separator => {
     const counts = sample.map(line => line.trim().split(separator).length);
     const usual = Math.max(...counts.slice(0, 3));
     return (
@@ -37,12 +77,36 @@ export function withTabbedColumns(text: string): string {
   return gap ? text.replace(gap, '\t') : text;
 }
 
+const WIDEST_LINE = 400;
+
+/** Returns where the columns of text begin that was aligned with spaces. Lines without wide gaps, such as titles, don't count. */
+function alignedColumns(sample: string[]): number[] {
+  const lines = sample.filter(line => / {2,}\S/.test(line.trim()));
+  if (lines.length < 3 || lines.length < 0.6 * sample.length || lines.some(line => line.length > WIDEST_LINE))
+    return [];
+  const width = Math.max(...lines.map(line => line.length));
+  const isFree = (at: number): boolean => lines.every(line => (line[at] ?? ' ') === ' ');
+  const starts: number[] = [];
+  for (let at = 0; at < width; at++)
+    if (!isFree(at) && (at === 0 || (isFree(at - 1) && (at === 1 || isFree(at - 2))))) starts.push(at);
+  // A gap within a cell means that the lines aren't aligned.
+  const cells = lines.flatMap(line => cutAt(line, starts).split('\t'));
+  return cells.some(cell => / {2}/.test(cell)) ? [] : starts;
+}
+
+/** Puts a tab before each column. A line that runs through the gaps stays whole. */
+function cutAt(line: string, starts: number[]): string {
+  const fits = starts.every(start => (line[start - 1] ?? ' ') === ' ');
+  if (!fits || !/ {2}/.test(line.trim())) return line;
+  return starts.map((start, index) => line.slice(start, starts[index + 1]).trim()).join('\t');
+}
+
 /**
  * Whether commas only punctuate typed lines, as in "Sony FX6, serial 4019922". Where they separate columns, most lines
  * have equally many.
  */
 export function hasTypedCommas(text: string): boolean {
-  const sample = filledLines(text).map(withoutDecimals);
+  const sample = filledLines(text).map(line => withoutDecimals(line.replace(/\([^()]*\)/g, '')));
   if (sample.some(line => /,\S/.test(line))) return false;
   const counts = sample.map(line => line.split(',').length);
   const even = counts.filter(count => count === counts[counts.length >> 1]).length >= 0.9 * counts.length;

@@ -6,50 +6,80 @@ import { filledCells, LONGEST, oneLine } from './cell-text';
 import { groupMeaning } from './group-meaning';
 import { headingKind, listedHeading } from './headings';
 import { namesProduct } from './product-words';
-import { profile } from './profile';
+import { profile, type Profile } from './profile';
 
 const SEARCHED_ROWS = 8;
+const SAMPLE_ROWS = 200;
+const MADE: Row = { n: 0, cells: ['Item', 'Quantity', 'Serial number', 'Value'], made: true };
 
 /** Returns the columns below each other as a typed list, or null if the sheet has no such columns. */
 export function columnsAsList(rows: Row[]): { at: number; rows: Row[] } | null {
   const at = rows.slice(0, SEARCHED_ROWS).findIndex(({ cells }) => filledCells(cells).length > 1);
   const head = rows[at];
-  if (!head || !namesGroups(head)) return null;
+  if (!head || !namesGroups(head)) return countedColumnsAsList(rows);
   const below = rows.slice(at + 1);
   // "Item; Qty; Item; Qty" below "Camera; ; Audio" are two tables.
   if (below[0]?.cells.some(cell => listedHeading(cell)?.kind === 'name')) return null;
-  const columns = [...head.cells.keys()].filter(column => head.cells[column] && !isQuantity(head, column));
-  const hold = columns.map(column => profile(below, column));
-  // Each cell is an item. Beside them can only be their quantities.
-  if (hold.some(({ n, words, numeric, cats }) => n > 0 && (words < 0.6 || numeric > 0.2 || cats > 0.6)))
-    return null;
-  if (hold.filter(({ n }) => n > 1).length < 2) return null;
-  const width = rows.reduce((most, { cells }) => Math.max(most, cells.length), 0);
-  const others = Array.from({ length: width }, (_, column) => column).filter(
-    column => !columns.includes(column) && profile(below, column).n > 0,
-  );
-  if (others.some(column => !columns.includes(column - 1) || profile(below, column).numeric < 0.8))
-    return null;
 
-  const made: Row = { n: 0, cells: ['Item', 'Quantity', 'Serial number', 'Value'], made: true };
-  const heading = (row: Row, column: number): Row => ({
-    n: row.n,
-    cells: [oneLine(row.cells[column])],
-    heading: true,
-  });
-  const list = columns.flatMap(column => [
-    heading(head, column),
-    ...below.flatMap((row): Row[] => {
-      const text = cleanLine(row.cells[column]);
+  const width = rows.reduce((most, { cells }) => Math.max(most, cells.length), 0);
+  const all = Array.from({ length: width }, (_, column) => ({ column, stats: profile(below, column) }));
+  const filled = all.filter(({ stats }) => stats.n > 0);
+  const [groups, others] = split(filled, ({ column }) => !!head.cells[column] && !isQuantity(head, column));
+  if (groups.filter(({ stats }) => stats.n > 1).length < 2 || !groups.every(holdsItems)) return null;
+
+  // Beside the items can only be their quantities, and at the start of each row its owner or purpose.
+  const [counts, labels] = split(others, ({ stats }) => stats.numeric >= 0.8);
+  if (labels.some(({ column }) => column > 0 || head.cells[column])) return null;
+  const side = counts.some(({ column }) => column < (groups[0]?.column ?? 0)) ? -1 : 1;
+  const counted = new Set(counts.map(({ column }) => column - side));
+  if ([...counted].some(column => !groups.some(group => group.column === column))) return null;
+
+  // A second row of headings follows an empty row. "Tripod; Boom" in the midst of others are items.
+  const begins = (row: Row, index: number): boolean =>
+    row.n > (below[index - 1]?.n ?? row.n) + 1 && index < below.length - 1;
+  const headings = new Set([head, ...below.filter((row, index) => begins(row, index) && namesGroups(row))]);
+  const list = groups.flatMap(({ column }) =>
+    [head, ...below].flatMap((row): Row[] => {
+      const { n, cells } = row;
+      const text = cleanLine(cells[column]);
       if (!text) return [];
-      if (namesGroups(row)) return [heading(row, column)];
+      if (headings.has(row)) return [{ n, cells: [oneLine(text)], heading: true }];
       const { name, quantity, serial, price } = readListLine(text);
-      const beside = others.includes(column + 1) ? row.cells[column + 1] : '';
-      return [{ n: row.n, cells: [name, beside || quantity, serial, price] }];
+      const count = counted.has(column) ? cells[column + side] : '';
+      const item = { n, cells: [name, count || quantity, serial, price] };
+      const label = labels.length ? cells[0] : '';
+      return label ? [item, { n, cells: [label], remark: true }] : [item];
     }),
-  ]);
-  return { at, rows: [made, ...list] };
+  );
+  return { at, rows: [MADE, ...list] };
 }
+
+/** Reads "C-stand (20)   Sandbag (30)": several columns of items, each with its own count. */
+function countedColumnsAsList(rows: Row[]): { at: number; rows: Row[] } | null {
+  const sample = rows.slice(0, SAMPLE_ROWS);
+  const width = sample.reduce((most, { cells }) => Math.max(most, cells.length), 0);
+  const columns = Array.from({ length: width }, (_, column) => column);
+  const isCounted = (column: number): boolean => {
+    const lines = linesIn(sample, column);
+    return lines.length > 1 && lines.filter(({ cells }) => cells[1]).length >= 0.8 * lines.length;
+  };
+  if (width < 2 || rows.length < 3 || !columns.every(isCounted)) return null;
+  return { at: 0, rows: [MADE, ...columns.flatMap(column => linesIn(rows, column))] };
+}
+
+const linesIn = (rows: Row[], column: number): Row[] =>
+  rows.flatMap(({ n, cells }): Row[] => {
+    const { name, quantity, serial, price } = readListLine(cleanLine(cells[column]));
+    return name ? [{ n, cells: [name, quantity, serial, price] }] : [];
+  });
+
+const holdsItems = ({ stats: { words, numeric, cats } }: { stats: Profile }): boolean =>
+  words >= 0.6 && numeric <= 0.4 && cats <= 0.6;
+
+const split = <T>(list: T[], test: (entry: T) => boolean): [T[], T[]] => [
+  list.filter(test),
+  list.filter(entry => !test(entry)),
+];
 
 /** Whether all cells of a row name a kind of kit, a maker or a place, and none is the usual heading of a column. */
 function namesGroups(row: Row): boolean {
@@ -67,4 +97,4 @@ function namesGroups(row: Row): boolean {
 }
 
 const isQuantity = ({ cells }: Row, column: number): boolean =>
-  column > 0 && !!cells[column] && headingKind(cells[column])?.kind === 'qty';
+  !!cells[column] && headingKind(cells[column])?.kind === 'qty';

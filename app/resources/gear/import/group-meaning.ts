@@ -24,12 +24,19 @@ export function groupMeaning(heading: string): Meaning {
   if (isMaker(text)) return { ...NO_MEANING, make: text };
   const whole = CONTAINER.test(text) ? '' : /^image$/i.test(text) ? 'Camera' : standardCategory(text);
   if (whole) return { category: whole, place: '' };
-  const place = placeIn(text.replace(/\(.*/, '')) ? text : '';
+  const place = placeIn(text.replace(/\(.*/, '')) && !isSentence(text) ? text : '';
   if (!place) return { category: categoryIn(text), place };
   // "Case 2 - Lenses" names both, and "Camera bag" only a place.
   const parts = text.split(/\s[-–—/|]\s|[:(),]/).map(part => part.trim());
   return { category: parts.length > 1 ? (parts.map(standardCategory).find(Boolean) ?? '') : '', place };
 }
+
+/** "Can you grab this from the studio" mentions a place, but isn't its name. */
+const isSentence = (text: string): boolean =>
+  text
+    .replace(/[(–—-].*/, '')
+    .trim()
+    .split(' ').length > 5;
 
 /** Finds the kind of kit in "Camera package", "Sound dept" or "Kamera 2". Words for different kinds name none. */
 function categoryIn(text: string): string {

@@ -1,4 +1,5 @@
 /** Finds the rows that head a group of items: "LIGHTING & GRIP" in a table, or "Sound" in a typed list. */
+import { groupBy } from '../../../core/base/text';
 import type { Row } from '../../../formats/table';
 import { standardCategory } from './category-words';
 import { filledCells, isNothing, oneLine } from './cell-text';
@@ -47,8 +48,14 @@ function inTable({ head, body, width, above }: Layout, columns: Columns): GroupR
   const namesInCapitals =
     full.slice(0, 100).filter(row => isUpperCase(columns.name(row))).length * 2 > full.length;
 
+  // "Supplier: Northlight" above some rows, and "Supplier: Calumet" above others.
+  const labelled = ({ cells }: Row): string =>
+    filledCells(cells).length === 1 ? labelOf(oneLine(cells.find(Boolean))) : '';
+  const labels = groupBy(full.length * 2 > body.length ? body : [], labelled);
   const nameOf = (row: Row): string => {
     const name = onlyName(row);
+    if (labelled(row) && Number(labels.get(labelled(row))?.length) > 1)
+      return oneLine(row.cells.find(Boolean));
     const isTitle =
       !namesInCapitals && isWrittenAsHeading(name) && (allCapitals || /\s/.test(name)) && !/\d/.test(name);
     return standardCategory(name) || plainNames || isTitle || isJointCategory(name) ? name : '';
@@ -60,7 +67,8 @@ function inTable({ head, body, width, above }: Layout, columns: Columns): GroupR
   return {
     onlyCell,
     nameOf,
-    heads: row => plain || isWrittenAsHeading(nameOf(row)) || isJointCategory(nameOf(row)),
+    heads: row =>
+      plain || !!labelOf(nameOf(row)) || isWrittenAsHeading(nameOf(row)) || isJointCategory(nameOf(row)),
     meaning: () => undefined,
     isRemark: () => false,
     isTitle: () => false,
@@ -95,6 +103,8 @@ function inTypedList({ head, body }: Layout): GroupRows {
       listedHeading(row.cells[0])?.kind === 'name',
   };
 }
+
+const labelOf = (name: string): string => /^(\p{L}[\p{L} ]{1,29}): \S/u.exec(name)?.[1] ?? '';
 
 /** "Lighting & Grip" names two kinds of kit, so it isn't an item. */
 function isJointCategory(text: string): boolean {

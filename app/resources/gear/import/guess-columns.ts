@@ -65,9 +65,13 @@ export function guessColumns({ head, body, width }: Pick<Layout, 'head' | 'body'
   }
 
   const hasModels = headed('model').some(({ stats }) => stats.words >= 0.5);
-  const [name, ...descriptions] = withoutItemNumbers(headed('name'), hasModels);
+  const names = withoutItemNumbers(headed('name'), hasModels);
+  // "Kit" beside "Item" has the same text for several items, or is filled in only for the first of them.
+  const isShared = ({ stats }: Column): boolean => stats.n * stats.unique < 0.5 * sample.length;
+  const name = names.find(column => !isShared(column)) ?? names[0];
   give(name, 'name');
-  for (const column of descriptions) if (column.rank > 0) give(column, 'notes');
+  for (const column of names)
+    if (column !== name && (column.rank > 0 || isShared(column))) give(column, 'notes');
   for (const kind of DIRECT_KINDS) give(headed(kind)[0], kind);
   for (const column of headed('notes')) give(column, 'notes');
   // A building, a room and a shelf make one place.
@@ -96,7 +100,7 @@ export function guessColumns({ head, body, width }: Pick<Layout, 'head' | 'body'
   }
   // Without a heading, nothing tells whether remarks such as "scratched" are worth keeping.
   for (const column of unknown())
-    if (isProse(column.stats) || (!head && column.stats.words >= 0.6)) give(column, 'notes');
+    if (isProse(column) || (!head && column.stats.words >= 0.6)) give(column, 'notes');
   return all.map(({ target }) => target);
 }
 
@@ -127,9 +131,10 @@ function kindOf(heading: string | undefined, stats: Profile): Heading | undefine
       return /^(?:#|no|nr)$/.test(headKey(heading)) && stats.small >= 0.9 && !counting && !stats.codes
         ? { kind: 'qty', rank: 1 }
         : known;
+    case 'value':
     case 'total':
-      // The total of several places' quantities.
-      return headKey(heading) === 'total' &&
+      // "Amount" is a price or a quantity, and "Total" can sum up the quantities of several places.
+      return /^(?:total|amount)$/.test(headKey(heading)) &&
         stats.small === 1 &&
         stats.median <= 50 &&
         !stats.money &&
@@ -173,6 +178,9 @@ function likeliestName(columns: Column[], rows: number, strict: boolean): Column
     .sort((a, b) => score(b) - score(a))[0];
 }
 
-/** Codes and short words such as "yes" or "VIDEO" only sort the items. Longer text tells something about each. */
-const isProse = ({ words, length, numeric, unique, serials }: Profile): boolean =>
-  words >= 0.6 && numeric === 0 && (length >= 40 || (length >= 12 && unique >= 0.5 && serials < 0.5));
+/** Codes and short words such as "yes" or "VIDEO" only sort the items. Other texts describe each of them. */
+function isProse({ headed, stats }: Column): boolean {
+  const { words, length, numeric, unique, serials } = stats;
+  if (words < 0.6 || numeric > 0) return false;
+  return length >= 40 || (serials < 0.5 && unique >= (length >= 12 ? 0.5 : 0.9) && (headed || length >= 12));
+}

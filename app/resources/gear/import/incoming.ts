@@ -45,6 +45,11 @@ export const CAPS = { name: 200, category: 60, serial: 80, location: 120, firmwa
 const NO_SERIAL =
   /^(?:s\/n|n\/d|k\.? ?a\.?|n\.?v\.?t\.?|n\.?[cd]\.?|various|multiple|div(?:ers|erse|\.)?|vari[oa]s|keine|ohne|aucun|sans|n[ée]ant|geen|nessuno|ninguno)$/i;
 
+const SERIAL_LABEL = /^(?:s\/?n|serial(?: (?:no|number))?|serien-?(?:nr|nummer))[.:# ]+(?=\S*\d)/i;
+
+/** Reads "S/N: 4012211" in a cell as "4012211". */
+export const withoutSerialLabel = (text: string): string => text.replace(SERIAL_LABEL, '');
+
 /** Two serial numbers are equal when their keys are. An empty key, also that of "N/A", matches nothing. */
 export const serialKey = (serial: string | null | undefined): string =>
   !serial || isNothing(serial) || NO_SERIAL.test(serial.trim())

@@ -5,6 +5,7 @@ import { filledCells, LONGEST, oneLine } from './cell-text';
 import { columnsAsList } from './group-columns';
 import { headingKind, isRegister, listedHeading, type HeadingKind } from './headings';
 import { placeIn } from './place-words';
+import { namesProduct } from './product-words';
 import { profile } from './profile';
 import { parseDate } from './read-dates';
 import { parseAmount } from './read-numbers';
@@ -49,9 +50,10 @@ export function findHeader(rows: Row[]): number {
   return narrow >= 0 ? narrow : findUnknownHeadings(rows);
 }
 
-export function layout(sheet: Row[], header: HeaderChoice = 'auto'): Layout {
+export function layout(given: Row[], header: HeaderChoice = 'auto'): Layout {
+  const sheet = header === 'auto' && hasHeadingColumn(given) ? transposed(given) : given;
   const columns = header === 'auto' && !sheet[0]?.made ? columnsAsList(sheet) : null;
-  const source = columns?.rows ?? sheet;
+  const source = columns?.rows ?? withLabelledCategories(sheet);
   const at = header === 'auto' ? findHeader(source) : header ? 0 : -1;
   const rows = stackTables(source, at);
   const widest = rows.reduce((most, { cells }) => Math.max(most, cells.length), 0);
@@ -73,6 +75,49 @@ export function layout(sheet: Row[], header: HeaderChoice = 'auto'): Layout {
     titles: titles.length,
     above: titles.map(({ n, cells }) => ({ n, text: oneLine(cells.find(Boolean)).slice(0, 80) })),
   };
+}
+
+/** Moves the kinds of kit out of the names in a typed list such as "Camera: FX6", "Lens: 24-70", "Mic: NTG5". */
+function withLabelledCategories(rows: Row[]): Row[] {
+  const [made, ...lines] = rows;
+  const split = lines.map(({ cells }) => /^([^:]{2,30}): (\S.*)$/.exec(cells[0] ?? '') ?? []);
+  const known = split.filter(([, label = '']) => standardCategory(label)).length;
+  if (!made?.made || known < 3 || known < 0.8 * lines.length) return rows;
+  return [
+    { ...made, cells: [...made.cells, 'Category'] },
+    ...lines.map((row, index) => {
+      const [, label = '', name = ''] = split[index] ?? [];
+      const [whole = '', ...others] = row.cells;
+      return { ...row, cells: standardCategory(label) ? [name, ...others, label] : [whole, ...others, ''] };
+    }),
+  ];
+}
+
+const MAX_HEADING_COLUMN = 20;
+
+/** Whether the headings stand below each other in the first column, and each item has a column of its own. */
+function hasHeadingColumn(rows: Row[]): boolean {
+  const headings = rows.flatMap(({ cells }) => cells[0] || []);
+  const [first, ...others] = rows;
+  return (
+    !!first &&
+    !first.made &&
+    headings.length >= 3 &&
+    rows.length <= MAX_HEADING_COLUMN &&
+    headings.length >= rows.length - 1 &&
+    others.every(({ cells }) => filledCells(cells).length > 1) &&
+    !areKnownHeadings(filledCells(first.cells)) &&
+    ((headings.some(heading => listedHeading(heading)?.kind === 'name') && areKnownHeadings(headings)) ||
+      (!first.cells[0] && headings.length === rows.length - 1 && headings.every(standardCategory)))
+  );
+}
+
+function transposed(rows: Row[]): Row[] {
+  const width = rows.reduce((most, { cells }) => Math.max(most, cells.length), 0);
+  return Array.from({ length: width }, (_, column) => ({
+    n: column + 1,
+    cells: rows.map(({ cells }) => cells[column] ?? ''),
+  }));
 }
 
 /** Where each group repeats the heading row below its name, the first group's name stands above the first one. */
@@ -137,7 +182,7 @@ function withMergedCells(body: Row[], head: string[] | null, width: number): Row
     if (!head) return kind === 'category' && opensWithGroups(body) ? [0] : [];
     return head.flatMap((heading, column) => (headingKind(heading)?.kind === kind ? column : []));
   };
-  const category = columnsOf('category').find(column => {
+  const isMerged = (column: number): boolean => {
     const values = body.flatMap(({ cells }) => cells[column] || []);
     return (
       !!body[0]?.cells[column] &&
@@ -145,12 +190,17 @@ function withMergedCells(body: Row[], head: string[] | null, width: number): Row
       values.length * 2 <= body.length &&
       new Set(values).size === values.length
     );
-  });
-  if (category === undefined) return body;
-  const places = columnsOf('location').filter(column =>
-    body.every(({ cells }) => !cells[column] === !cells[category]),
+  };
+  const category = columnsOf('category').find(isMerged);
+  const places = columnsOf('location').filter(
+    column => category !== undefined && body.every(({ cells }) => !cells[column] === !cells[category]),
   );
-  const merged = [category, ...places];
+  // "Kit" and "Brand" are merged only beside a column that names each item. Otherwise a brand may just be unknown.
+  const naming = [...columnsOf('name'), ...columnsOf('model')];
+  const areNamed = naming.some(column => body.every(({ cells }) => cells[column]));
+  const names = areNamed ? [...columnsOf('name'), ...columnsOf('make')] : [];
+  const merged = [category ?? [], places, names.filter(isMerged)].flat();
+  if (!merged.length) return body;
   const current: string[] = [];
   return body.map(row => {
     const cells = Array.from({ length: width }, (_, column) => row.cells[column] ?? '');
@@ -197,7 +247,10 @@ function findUnknownHeadings(rows: Row[]): number {
     // Ticks such as "x" are shorter than any heading.
     return n >= 2 && (numeric >= 0.7 || dates >= 0.7 || (length === 1 && cell.length > 2));
   });
-  return standsOut ? at : -1;
+  // No item is called "Item".
+  const named =
+    cells.some(cell => listedHeading(cell)?.kind === 'name') && !cells.some(cell => namesProduct(cell));
+  return standsOut || named ? at : -1;
 }
 
 function titleLines(rows: Row[]): Row[] {

@@ -29,8 +29,12 @@ export function findAsides(lines: Line[]): Set<Line> {
   const isForm = share(top, ({ text }) => FORM_FIELD.test(text)) >= 0.5 && top.every(({ text }) => text);
   const form = isForm ? formEnd : -1;
   const thanks = lines.length - 1;
+  const greeted = GREETING.test(lines[0]?.text ?? '') && !lines[0]?.product;
+  const introduced = greeted && lines[1]?.marked && !lines.slice(2).some(({ marked }) => marked);
   return new Set(
     lines.filter((line, index) => {
+      // "Here's what is in the van:" introduces the whole list.
+      if (introduced && index < 2) return true;
       if (index <= form || (index === 0 && namesColumns(line.text))) return true;
       if (index === thanks && index > 3 && FAREWELL.test(line.text) && !line.product) return true;
       if (line.marked || !line.text) return false;
@@ -39,7 +43,8 @@ export function findAsides(lines: Line[]): Set<Line> {
         (closing >= 0 && index >= closing) ||
         (farewell > 0 && index >= farewell) ||
         (index === 0 && line.beforeGap && GREETING.test(line.text));
-      return line.product
+      const isNumber = !/\p{L}/u.test(line.text);
+      return line.product && !isNumber
         ? outside && line.text.split(' ').length > 5
         : outside || (fewSentences && isSentence(line));
     }),

@@ -90,7 +90,11 @@ function stylesIn(lines: Line[], countsAll: boolean): Style[] {
     { weight: 2, opens: true, fits: line => line.capitals },
     { weight: 1.3, fits: line => hasGaps && line.afterGap && (line !== lines[0] || !line.beforeGap) },
     { weight: 1, fits: (line, next) => hasGaps && line.afterGap && line.wording >= 2 && !isVague(next) },
-    // The list's title.
+    // The list's title, above the only empty line.
+    {
+      weight: 5,
+      fits: line => line === lines[0] && line.beforeGap && !lines.slice(1).some(({ beforeGap }) => beforeGap),
+    },
     { weight: 1.5, fits: (line, next) => line === lines[0] && isTitle(line, next) },
     { weight: 0, opens: true, only: true, fits: (line, next) => !!line.meaning.place && !isVague(next) },
     { weight: 0, fits: (line, next) => isGroupWord(line.text) && !!next && !standardCategory(next.text) },

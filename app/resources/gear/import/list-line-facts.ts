@@ -69,7 +69,7 @@ export function lineFacts(body: Row[], quantityColumn: number): Line[] {
       indent: row.indent ?? 0,
       mark: row.mark ?? '',
       capitals: !inCapitals && hasHeadingCapitals(text),
-      afterGap: !before || row.n > before.n + 1,
+      afterGap: !before || (row.n > before.n + 1 && !before.heading),
       beforeGap: !!after && after.n > row.n + 1,
       product,
       wording: wordingScore(text, meaning) + (series.has(seriesWord(name)) ? 2 : 0),
@@ -109,11 +109,12 @@ function findMakers(body: Row[]): Set<Row> {
   );
 }
 
-/** "Lenses (4)" above four lenses isn't an item. */
+/** "Lenses (4)" above four lenses isn't an item, nor above indented lines. */
 function countsItsGroup(body: Row[], index: number, quantityColumn: number): boolean {
   const { cells = [], n = 0 } = body[index] ?? {};
   const size = Number(cells[quantityColumn]);
   if (!size || filledCells(cells).length !== 2 || !isGroupWord(oneLine(cells[0]))) return false;
+  if ((body[index + 1]?.indent ?? 0) > (body[index]?.indent ?? 0)) return true;
   const [last, next] = [body[index + size], body[index + size + 1]];
   return last?.n === n + size && next?.n !== last.n + 1;
 }

@@ -2,6 +2,7 @@
 import type { Row } from '../../../formats/table';
 import { standardCategory } from './category-words';
 import { isNothing } from './cell-text';
+import { withoutSerialLabel } from './incoming';
 import { placeIn } from './place-words';
 import { namesProduct } from './product-words';
 import { parseDate } from './read-dates';
@@ -71,7 +72,10 @@ export function profile(rows: Row[], column: number): Profile {
     money: share(texts, hasCurrency),
     dates: share(texts, text => isDateLike(text) && isDate(text)),
     dated: share(texts, isDate),
-    serials: share(texts, text => SERIAL_LIKE.test(text) && !isDateLike(text) && !/^\d{1,5}$/.test(text)),
+    serials: share(
+      texts,
+      text => SERIAL_LIKE.test(withoutSerialLabel(text)) && !isDateLike(text) && !/^\d{1,5}$/.test(text),
+    ),
     cats: share(texts, text => !!standardCategory(text)),
     places: share(texts, placeIn),
     times: share(texts, text => /^(?:\d{1,3} ?[x×]|[x×] ?\d{1,3})$/i.test(text)),

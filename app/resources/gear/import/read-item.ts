@@ -4,7 +4,7 @@ import type { Draft } from '../../../core/store/model';
 import { readTimes } from '../../../formats/list-line';
 import type { Row } from '../../../formats/table';
 import { DATE_TARGETS, type Columns, type MONEY_TARGETS } from './columns';
-import { CAPS, type IncomingItem } from './incoming';
+import { CAPS, withoutSerialLabel, type IncomingItem } from './incoming';
 import { parseMonths, parseQty } from './read-numbers';
 import type { Target } from './targets';
 
@@ -56,7 +56,8 @@ export function readItem(
     columns.of('qty').length || columns.register ? { name: fullName, quantity: '' } : readTimes(fullName);
   const item: Draft<IncomingItem> = { name: capped(name, CAPS.name, 'the name is') };
   for (const [field, subject] of SHORT_TEXTS) {
-    const whole = field === 'location' ? columns.place(row) : text(field);
+    const typed = field === 'location' ? columns.place(row) : text(field);
+    const whole = field === 'serial' ? withoutSerialLabel(typed) : typed;
     const value = capped(whole, CAPS[field], subject);
     if (value) item[field] = value;
   }

@@ -1,5 +1,6 @@
 /** Recognises the total and tax lines of a list, which are not items. */
 import type { Row } from '../../../formats/table';
+import { standardCategory } from './category-words';
 import { LONGEST } from './cell-text';
 import type { Columns } from './columns';
 import type { Target } from './targets';
@@ -41,10 +42,17 @@ const TOTAL_WIDE = new RegExp(
 
 const TOTAL_CELL = /^(?:(?:grand\s+|sub\s*-?|sum\s+)?totals?|summe|gesamt(?:summe)?|totaal|totale|razem)\b/i;
 
+const ANY_SUM = new RegExp(`(?<!\\p{L})${SUM_WORD}(?!\\p{L})`, 'iu');
+
+/** "Camera total" and "Summe Licht". */
+const sumsUpGroup = (name: string): boolean =>
+  ANY_SUM.test(name) && !!standardCategory(name.replace(ANY_SUM, ''));
+
 export function isTotalLine(row: Row, name: string, columns: Columns): boolean {
   if (!name) return row.cells.some(cell => TOTAL_CELL.test(cell.slice(0, 40)));
   const lacks = (...targets: Target[]): boolean => !targets.some(target => columns.text(row, target));
   // The register exports whatever the user owns, even an item called "Total".
   if (columns.register) return TOTAL_NAME.test(name) && lacks('category', 'serial', 'qty', 'location');
-  return TOTAL_NAME.test(name) || (name.length <= LONGEST && TOTAL_WIDE.test(name) && lacks('serial', 'qty'));
+  if (TOTAL_NAME.test(name)) return true;
+  return name.length <= LONGEST && (TOTAL_WIDE.test(name) || sumsUpGroup(name)) && lacks('serial', 'qty');
 }
