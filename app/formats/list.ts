@@ -71,8 +71,9 @@ export async function listLines(rows: Row[], { abandoned }: ReadOptions = {}): P
       above.heading = true;
       continue;
     }
-    if (/[:：]$/.test(line)) {
-      const heading = withoutEnd(line, ' :：');
+    // "Signed: ______" is a field of a form.
+    if (/(?:[:：]|_{4})$/.test(line)) {
+      const heading = withoutEnd(line, ' :：_');
       if (!heading) continue;
       above = { n, cells: [heading, '', '', ''], heading: true, ...style };
       lines.push(above);

@@ -32,10 +32,11 @@ export function withoutQuoteMarks(text: string): string {
 
 const FIGURE = /^[£$€¥]? ?\d[\d.,' ]*[£$€¥]?$/;
 const MOST_STACKED = 8;
+const MOST_STACKED_TEXT = 200_000;
 
 /** Some PDFs put every cell on a line of its own. The headings then come first, and figures return at equal distances. */
 export function withStackedCells(text: string): string {
-  if (/[\t;|]/.test(text.slice(0, 2000))) return text;
+  if (text.length > MOST_STACKED_TEXT || /[\t;|]/.test(text.slice(0, 2000))) return text;
   const lines = text.split('\n').flatMap(line => line.trim() || []);
   for (let width = 2; width <= MOST_STACKED; width++) {
     const head = lines.slice(0, width);

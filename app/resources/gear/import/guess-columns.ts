@@ -48,6 +48,10 @@ export function guessColumns({ head, body, width }: Pick<Layout, 'head' | 'body'
     const { kind, rank = 0 } = kindOf(head?.[index], stats) ?? {};
     return { stats, headed: !!head?.[index], kind, rank, target: '' };
   });
+  // "Office" and "Van" beside "Total" hold the quantities in each place.
+  if (head?.some((heading, index) => headKey(heading) === 'total' && all[index]?.kind === 'qty'))
+    for (const column of all)
+      if (column.kind === 'location' && column.stats.numeric >= 0.8) column.kind = 'skip';
   const filled = all.filter(({ stats }) => stats.n > 0);
   const headed = (kind: HeadingKind): Column[] =>
     filled.filter(column => column.kind === kind).sort((a, b) => a.rank - b.rank);

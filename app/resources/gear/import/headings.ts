@@ -229,10 +229,11 @@ const WORD_RULES = (
     [/^(?:when|wann|quand|cuando|quando|wanneer)$/, 'purchased', 1],
     [
       `qty, quantit*, number of, no of, no off, how many, wie viele, combien, quanti, cuantos,
-        hoeveel, anz, anzahl, nb, nbre, nombre de, cant, cantidad, aantal, aant, nbr, zahl, antal, ilosc, pocet, out, needed, required, ordered`,
+        hoeveel, anz, anzahl, nb, nbre, nombre de, cant, cantidad, aantal, aant, nbr, zahl, antal, ilosc, pocet`,
       'qty',
       0,
     ],
+    [`out, needed, required, ordered`, 'qty', 2],
     [
       `location, where, wo, ou, dove, donde, waar, stored, storage, stockage, standort, lager*, lieu, emplacement, localis*, localiz*, ubica*,
         locatie, magaz*, aufbew*, gelagert, verstaut, range, rangee, stocke, conserve, guardad*, custodit*, trova, bewaard, opgeslagen, einbauort, einsatzort, ablageort, aufstell*,

@@ -2,7 +2,8 @@
 import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { readTableText } from '../../../formats/table-file';
-import { buildItems } from './build-items';
+import { withoutChatNames } from '../../../formats/typed-text';
+import { buildItems, type Build } from './build-items';
 import { guessColumns } from './guess-columns';
 import type { IncomingItem } from './incoming';
 import { layout } from './layout';
@@ -102,11 +103,13 @@ test.each<[rule: string, list: string[], items: string[]]>([
   ],
 ])('%s', async (_, list, items) => expect(await itemsOf(list.join('\n'))).toEqual(items));
 
-async function itemsOf(list: string): Promise<string[]> {
+async function read(list: string): Promise<Build & { typed: boolean }> {
   const { sheets } = await readTableText(list);
   const table = layout(sheets[0]!.rows);
-  return buildItems(table, guessColumns(table)).items.map(summary);
+  return { ...buildItems(table, guessColumns(table)), typed: table.list };
 }
+
+const itemsOf = async (list: string): Promise<string[]> => (await read(list)).items.map(summary);
 
 /** Whole lists as different people would have them. Below each are its items, as `summary` writes them. */
 const LISTS = ['messages', 'notes', 'tables'].flatMap(kind =>
@@ -122,3 +125,16 @@ const LISTS = ['messages', 'notes', 'tables'].flatMap(kind =>
 test.each(LISTS)('reads the list “$name”', async ({ list, items }) =>
   expect(await itemsOf(list)).toEqual(items),
 );
+
+const wordsOf = (text: string): string[] => text.toLowerCase().match(/\p{L}+|\d+/gu) ?? [];
+
+test('every line of a typed list ends up in an item or is reported as a heading or total', async () => {
+  for (const { name, list } of LISTS) {
+    const { typed, items, passed, left } = await read(list);
+    const kept = new Set(wordsOf(JSON.stringify([items, passed])));
+    const lost = withoutChatNames(list)
+      .split('\n')
+      .filter(line => wordsOf(line).length && !wordsOf(line).some(word => kept.has(word)));
+    if (typed) expect(lost, name).toHaveLength(left.totals);
+  }
+});

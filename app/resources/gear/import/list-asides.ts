@@ -1,4 +1,5 @@
 /** Finds the lines around a typed list that are neither items nor headings, such as those of a letter. */
+import { groupBy } from '../../../core/base/text';
 import { listedHeading } from './headings';
 import { share, type Line } from './list-line-facts';
 
@@ -28,12 +29,14 @@ export function findAsides(lines: Line[]): Set<Line> {
   const top = lines.slice(0, formEnd + 1);
   const isForm = share(top, ({ text }) => FORM_FIELD.test(text)) >= 0.5 && top.every(({ text }) => text);
   const form = isForm ? formEnd : -1;
+  const pages = findPageNumbers(lines);
   const thanks = lines.length - 1;
   const greeted = GREETING.test(lines[0]?.text ?? '') && !lines[0]?.product;
   const introduced = greeted && lines[1]?.marked && !lines.slice(2).some(({ marked }) => marked);
   return new Set(
     lines.filter((line, index) => {
       // "Here's what is in the van:" introduces the whole list.
+      if (pages.has(line)) return true;
       if (introduced && index < 2) return true;
       if (index <= form || (index === 0 && namesColumns(line.text))) return true;
       if (index === thanks && index > 3 && FAREWELL.test(line.text) && !line.product) return true;
@@ -48,6 +51,23 @@ export function findAsides(lines: Line[]): Set<Line> {
         ? outside && line.text.split(' ').length > 5
         : outside || (fewSentences && isSentence(line));
     }),
+  );
+}
+
+/** Finds "Page 1 of 3" and "Page 2 of 3" between the items of a copied document. */
+function findPageNumbers(lines: Line[]): Set<Line> {
+  const read = lines.map(({ text }) => /^(\p{L}+\.?) (\d{1,3}) ?(\/|\p{Ll}{2,3}) ?(\d{1,3})$/u.exec(text));
+  const documents = groupBy(lines.keys(), index => {
+    const [, word = '', , of = '', last = ''] = read[index] ?? [];
+    return word && `${word} ${of} ${last}`;
+  });
+  const areCounted = (found: number[]): boolean =>
+    found.length > 1 &&
+    found.every((index, i) => !i || Number(read[index]?.[2]) === Number(read[found[i - 1] ?? 0]?.[2]) + 1);
+  return new Set(
+    [...documents].flatMap(([key, found]) =>
+      key && areCounted(found) ? found.flatMap(index => lines[index] ?? []) : [],
+    ),
   );
 }
 

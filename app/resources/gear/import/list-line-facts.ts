@@ -96,17 +96,20 @@ function findSeries(body: Row[]): Set<string> {
 function findMakers(body: Row[]): Set<Row> {
   const isAlone = ({ cells }: Row, vague?: boolean): boolean =>
     filledCells(cells).length === 1 && isMaker(oneLine(cells[0]), vague);
-  const certain = body.filter(row => isAlone(row));
-  const makers = body.filter(row => isAlone(row, true));
-  const others = body.filter(row => !makers.includes(row));
+  const makers = new Set(body.filter(row => isAlone(row, true)));
+  const others = body.filter(row => !makers.has(row));
   const named = others.filter(({ cells }) => namesMaker(cells[0] ?? ''));
-  const opens = body.slice(0, 2).some(row => makers.includes(row));
-  const haveItems = makers.every(row => others.includes(body[body.indexOf(row) + 1] ?? row));
-  return new Set(
-    opens && haveItems && certain.length && makers.length > 1 && named.length <= 0.3 * others.length
-      ? makers
-      : [],
-  );
+  const haveItems = body.every((row, index) => {
+    const next = body[index + 1];
+    return !makers.has(row) || (!!next && !makers.has(next));
+  });
+  const isGrouped =
+    makers.size > 1 &&
+    haveItems &&
+    body.slice(0, 2).some(row => makers.has(row)) &&
+    [...makers].some(row => isAlone(row)) &&
+    named.length <= 0.3 * others.length;
+  return isGrouped ? makers : new Set();
 }
 
 /** "Lenses (4)" above four lenses isn't an item, nor above indented lines. */

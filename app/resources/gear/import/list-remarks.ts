@@ -14,11 +14,15 @@ export function findRemarks(lines: Line[]): Set<Line> {
   return remarks;
 }
 
-/** Returns the lines that are indented below a product. */
+/** Returns the lines that are indented below a product, or alone have a bullet. */
 function linesBelowItems(lines: Line[]): Line[] {
   let item: Line | undefined;
+  // Headings can have marks of their own, but then the list begins with one.
+  const first = lines[0]?.mark;
+  const isMarkedBelow = (line: Line): boolean =>
+    !!line.mark && line.mark !== first && !item?.mark && !line.afterGap;
   return lines.filter(line => {
-    if (item && line.indent > item.indent) return true;
+    if (item && (line.indent > item.indent || isMarkedBelow(line))) return true;
     item = line.product && !line.marked ? line : undefined;
     return false;
   });
