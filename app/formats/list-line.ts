@@ -49,6 +49,8 @@ const SIZE_BEFORE =
   /^(\d{1,3}) ?[x×] ?(?:\1 ?(?:ft|cm|in|['’"”])|\d\d?(?:\.\d+)?(?: |$)(?!(?:x|[cm]?m|[gt]b|k?wh?|k|v|ft|in|inch|kg|lbs?|pin)\b))/i;
 // "Silk 12 x 12" and "Cards 4 x 256" are sizes too, but "DJI Mic 2 x 2" is probably two of them.
 const SIZE_AFTER = / (?:([4-9]|\d{2,3}) [x×] \1|\d{1,2} [x×] (?:[3-9]\d|\d{3}))$/i;
+/** Matches the "x" or the unit behind a quantity that stands alone, as in "3 pcs". */
+export const UNIT_BEHIND = new RegExp(`(?<=\\d) ?(?:x|×|each|${UNIT})\\.?$`, 'iu');
 const ONLY_COUNT = /^(?:\d{1,3} ?[xX×]|[xX×] ?\d{1,3}|\(\d{1,3}\))?$/;
 const SERIAL =
   /(?<![\p{L}\d])(s\/n|sn|serial(?: number| no\.?)?|serien-?(?:nr\.?|nummer)|serienummer|n[°ºo]\.? (?:de )?s[eé]rie|matricola|シリアル(?:番号)?)( ?[:#]? ?)([a-z0-9][a-z0-9\-/_.]{2,39}) ?[)\]]?/iu;

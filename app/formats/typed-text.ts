@@ -53,6 +53,8 @@ export function withStackedCells(text: string): string {
   return text;
 }
 
+const LINE_NUMBER = /^[ \t]*\(?\d{1,3}[.)] /gm;
+
 /** Columns can be set apart by dashes, slashes or several spaces, as in text copied from a PDF. Tabs take their place. */
 export function withTabbedColumns(text: string): string {
   if (text.includes('\t')) return text;
@@ -75,7 +77,7 @@ export function withTabbedColumns(text: string): string {
       usual > 2 && counts.length > 2 && counts.filter(count => count === usual).length >= 0.75 * counts.length
     );
   });
-  return gap ? text.replace(gap, '\t') : text;
+  return gap ? text.replace(LINE_NUMBER, '').replace(gap, '\t') : text;
 }
 
 const WIDEST_LINE = 400;
@@ -148,10 +150,17 @@ export function hasInlineGroups(text: string): boolean {
 /** Gives each part of a line such as "Lenses: Sony 24-105, Laowa 24 probe" a row of its own, up to a number of rows. */
 export function splitInlineGroups(rows: Row[], most: number): Row[] {
   const split: Row[] = [];
-  for (const row of rows) {
+  const areLabelled = rows.filter(({ cells }) => GROUP.test(cells[0] ?? '')).length >= 0.6 * rows.length;
+  for (const [index, row] of rows.entries()) {
     if (split.length >= most) break;
     const line = row.cells[0] ?? '';
     const [, label = '', rest = line] = GROUP.exec(line) ?? (DASHED_GROUP.exec(line) || []);
+    const next = rows[index + 1]?.cells[0] ?? '';
+    // "LISA" above "Cam: FX3, FX30".
+    if (!label && areLabelled && /^[^\d,;:]{2,30}$/.test(line) && GROUP.test(next)) {
+      split.push({ ...row, cells: [`${line}:`] });
+      continue;
+    }
     for (const text of label ? [`${label}:`, ...labelledParts(rest)] : partsOf(rest))
       split.push({ ...row, cells: [text] });
   }

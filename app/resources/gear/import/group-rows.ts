@@ -52,10 +52,11 @@ function inTable({ head, body, width, above }: Layout, columns: Columns): GroupR
   const labelled = ({ cells }: Row): string =>
     filledCells(cells).length === 1 ? labelOf(oneLine(cells.find(Boolean))) : '';
   const labels = groupBy(full.length * 2 > body.length ? body : [], labelled);
+  const isRecurring = (label: string): boolean =>
+    Number(labels.get(label)?.length) + above.filter(({ text }) => labelOf(text) === label).length > 1;
   const nameOf = (row: Row): string => {
     const name = onlyName(row);
-    if (labelled(row) && Number(labels.get(labelled(row))?.length) > 1)
-      return oneLine(row.cells.find(Boolean));
+    if (labelled(row) && isRecurring(labelled(row))) return oneLine(row.cells.find(Boolean));
     const isTitle =
       !namesInCapitals && isWrittenAsHeading(name) && (allCapitals || /\s/.test(name)) && !/\d/.test(name);
     return standardCategory(name) || plainNames || isTitle || isJointCategory(name) ? name : '';

@@ -102,9 +102,13 @@ export function guessColumns({ head, body, width }: Pick<Layout, 'head' | 'body'
     if (column.headed && column.stats.codes && (guess === 'serial' || guess === 'qty')) continue;
     give(column, guess);
   }
-  // Without a heading, nothing tells whether remarks such as "scratched" are worth keeping.
+  // Without a heading, nothing tells whether remarks such as "scratched" or codes are worth keeping.
   for (const column of unknown())
-    if (isProse(column) || (!head && column.stats.words >= 0.6)) give(column, 'notes');
+    if (
+      isProse(column) ||
+      (!head && (column.stats.words >= 0.6 || (column.stats.numeric < 0.2 && column.stats.length > 1)))
+    )
+      give(column, 'notes');
   return all.map(({ target }) => target);
 }
 
@@ -118,7 +122,9 @@ function sampleOf(body: Row[]): Row[] {
 function kindOf(heading: string | undefined, stats: Profile): Heading | undefined {
   const known = headingKind(heading) ?? headingFromWords(heading);
   const { n, dates, dated, numeric, years, counting } = stats;
-  if (!known && numeric >= 0.7 && /[£$€]/.test(heading ?? '')) return { kind: 'value', rank: 1 };
+  // "Unit £" holds prices, and "Unit" words such as "pcs".
+  if ((!known || headKey(heading) === 'unit') && numeric >= 0.7 && /[£$€]/.test(heading ?? ''))
+    return { kind: 'value', rank: 1 };
   switch (known?.kind) {
     case 'purchased':
       // "Purchased ($)" holds prices.

@@ -51,7 +51,7 @@ export const isGroupWord = (text: string): boolean => GROUP_WORDS.has(plainLette
 export function lineFacts(body: Row[], quantityColumn: number): Line[] {
   const inCapitals = body.filter(({ cells }) => isUpperCase(cells[0] ?? '')).length * 2 > body.length;
   const series = findSeries(body);
-  const makers = findMakers(body);
+  const makers = new Set([...findMakers(body), ...findSets(body)]);
   return body.map((row, index) => {
     const [before, after] = [body[index - 1], body[index + 1]];
     const name = oneLine(row.cells[0]);
@@ -111,6 +111,18 @@ function findMakers(body: Row[]): Set<Row> {
     named.length <= 0.3 * others.length;
   return isGrouped ? makers : new Set();
 }
+
+/** Finds "Zeiss CP.2" above indented lines such as "35mm", which name nothing on their own. */
+function findSets(body: Row[]): Row[] {
+  return body.filter((row, index) => {
+    if (filledCells(row.cells).length > 1 || !namesMaker(row.cells[0] ?? '')) return false;
+    let next = index + 1;
+    while (isBelow(body[next], row) && !/\p{L}{3}/u.test(body[next]?.cells[0] ?? '')) next++;
+    return next > index + 2 && !isBelow(body[next], row);
+  });
+}
+
+const isBelow = (row: Row | undefined, above: Row): boolean => (row?.indent ?? 0) > (above.indent ?? 0);
 
 /** "Lenses (4)" above four lenses isn't an item, nor above indented lines. */
 function countsItsGroup(body: Row[], index: number, quantityColumn: number): boolean {

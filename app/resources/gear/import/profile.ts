@@ -1,4 +1,5 @@
 /** Statistics of a column's cells, from which its meaning is guessed when its heading doesn't tell. */
+import { UNIT_BEHIND } from '../../../formats/list-line';
 import type { Row } from '../../../formats/table';
 import { standardCategory } from './category-words';
 import { isNothing } from './cell-text';
@@ -78,7 +79,10 @@ export function profile(rows: Row[], column: number): Profile {
     ),
     cats: share(texts, text => !!standardCategory(text)),
     places: share(texts, placeIn),
-    times: share(texts, text => /^(?:\d{1,3} ?[x×]|[x×] ?\d{1,3})$/i.test(text)),
+    times: share(
+      texts,
+      text => /^(?:\d{1,3}|[x×] ?\d{1,3})$/i.test(text.replace(UNIT_BEHIND, '')) && !/^\d+$/.test(text),
+    ),
     models: share(
       texts,
       text => text.length <= LONGEST_PRODUCT && /\p{L}{2}/u.test(text) && namesProduct(text),

@@ -1,4 +1,5 @@
 /** Reads money, quantities and service intervals, however a country or a spreadsheet writes them. */
+import { UNIT_BEHIND } from '../../../formats/list-line';
 import { isNothing, LONGEST, trimmed, type Cell, type Reading } from './cell-text';
 
 export interface NumberStyle {
@@ -21,7 +22,6 @@ const DOLLAR_PREFIX = /\b(?:us|au|a|ca|c|nz|hk|s|r)\$/i;
 const CODE_BEFORE = new RegExp(`^(?:${CODES})\\.?\\s*(?=[\\d(+-])`, 'i');
 const CODE_AFTER = new RegExp(`(\\d)\\s*(?:${CODES})\\.?$`, 'i');
 const THREE_DECIMALS = new RegExp(`\\b(?:${THREE_DECIMAL_CODES})\\b`, 'i');
-const UNIT_WORD = /\s*(?:x|×|pcs?|pieces?|units?|ea|each|off|stk?|st[uü]ck|stuks?|uds?|pz|pces?)\.?$/i;
 
 const MONTH_WORDS = new Map([
   ['annual', 12],
@@ -94,7 +94,7 @@ export function parseQty(cell: Cell): Quantity {
   const text = trimmed(cell);
   if (isNothing(text)) return { n: 1 };
   const amount =
-    text.length > LONGEST ? NaN : parseAmount(text.replace(/^[x×]\s*/i, '').replace(UNIT_WORD, ''));
+    text.length > LONGEST ? NaN : parseAmount(text.replace(/^[x×]\s*/i, '').replace(UNIT_BEHIND, ''));
   if (amount === '' || Number.isNaN(amount))
     return { n: 1, note: `“${text.slice(0, 40)}” is not a quantity, so 1 is used` };
   if (amount < 1) return { n: 1, note: `the quantity is ${amount}, so it is added as 1` };
