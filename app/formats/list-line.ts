@@ -59,8 +59,9 @@ const MODEL_NUMBER = /^\d{3,4}[a-z]{0,2}$/i;
 
 // "Sony FX9 - £9,500", "Stativ (45 €)" and "Card x2 - $30 each" end in a price.
 const AMOUNT = /\d{1,3}(?:[.,' ]\d{3})+(?:[.,]\d\d?)?|\d+(?:[.,]\d\d?)?/.source;
+const CODE = 'eur|gbp|usd|chf|sek|nok|dkk|pln|czk';
 const PRICE = new RegExp(
-  `[ ,;:=–—(-](?:[£$€¥] ?(?:${AMOUNT})(?:,[-–])?|(?:${AMOUNT})(?:,[-–])? ?[£$€¥円])` +
+  `[ ,;:=–—(-](?:(?:[£$€¥]|(?:${CODE}) ) ?(?:${AMOUNT})(?:,[-–])?|(?:${AMOUNT})(?:,[-–])? ?(?:[£$€¥円]|${CODE}))` +
     '(?: ?(?:each|ea|apiece|pro st[uü]ck|pièce|cad\\.?|c/u))?\\.?\\)?$',
   'i',
 );
@@ -73,7 +74,10 @@ const PRICE_LABEL =
 const ONLY_QUANTITY = new RegExp(`^(?:${QUANTITY_WORDS})[.:]* ?(\\d{1,3})$`, 'i');
 
 // "£2,950 - bought in January".
-const PRICE_BEFORE = new RegExp(`^([£$€¥] ?(?:${AMOUNT})|(?:${AMOUNT}) ?[£$€¥円])(?:[ ,;:–—-]+(.+))?$`);
+const PRICE_BEFORE = new RegExp(
+  `^([£$€¥] ?(?:${AMOUNT})|(?:${AMOUNT}) ?(?:[£$€¥円]|(?:${CODE})(?!\\p{L})))(?:[ ,;:–—-]+(.+))?$`,
+  'iu',
+);
 
 /**
  * Reads a line that holds nothing but details of the item above it, such as "£4,999.00", "Qty: 2" or "S/N 123". What

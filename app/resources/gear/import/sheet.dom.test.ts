@@ -98,7 +98,7 @@ test('the sheet, the heading row and the name-only rows can be chosen', async ()
     },
   ]);
   await openGearImport({ file: new File([workbook], 'kit.xlsx') });
-  expect(shown()).toContain('Not items, so passed over: 1 heading (row 4 “AUDIO”).');
+  expect(shown()).toContain('Not items, so passed over: 2 headings (row 1 “Spring”, row 4 “AUDIO”).');
   await select(/^2 rows with only a name/).selectOptions('items');
   expect(counts()).toBe('Adds 3.');
   await expect.element(select(/^2 rows with only a name/)).toHaveFocus();
