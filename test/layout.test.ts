@@ -16,7 +16,9 @@ const topOf = (page: Page, selector: string): Promise<number> =>
 
 test('the first strip and the first item are in the upper part of the screen', async () => {
   const page = await openApp(await device({ viewport: PHONE, data: sampleData() }));
+  expect(await topOf(page, '.bk-month .list > .card')).toBeLessThanOrEqual(700);
   await press(page, /^Bakehouse brand film/);
+  expect(await topOf(page, '#bk-hours .btn.primary')).toBeLessThanOrEqual(690);
   await press(page, /^🎬 Stripboard/);
   expect(await topOf(page, '.sb-strip')).toBeLessThanOrEqual(540);
   await goTo(page, 'gear');

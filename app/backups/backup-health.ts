@@ -7,6 +7,7 @@ import { db } from '../core/store/database';
 import { lsGet, lsJson, lsSet } from '../core/store/device';
 import { isObject } from '../core/base/value';
 import { time } from '../core/store/shape';
+import { settingsLink } from '../core/ui/place-link';
 
 const DAY = 86_400_000;
 const STALE_DAYS = 7;
@@ -66,5 +67,5 @@ export function nudgeIfStale(): void {
     level === 'none'
       ? 'Your data only exists on this device.'
       : `No off-device copy for ${count(days, 'day')}.`;
-  remind(`${trouble} Settings → Storage, sync & backups.`, 1500);
+  remind([`${trouble} `, settingsLink('Storage, sync & backups'), '.'], 1500);
 }

@@ -1,6 +1,7 @@
 /** The card that represents a booking in a list. */
 import { fmtShort } from '../core/base/dates';
 import { h } from '../core/base/element';
+import { count } from '../core/base/text';
 import { byId } from '../core/store/database';
 import type { Booking, ListName } from '../core/store/model';
 import { editDaysOf, endOf } from '../core/store/queries';
@@ -50,7 +51,11 @@ function card(booking: Booking, open: () => void, { dates = false, day }: CardOp
     h('span', { class: 'pills' }, editDay && h('span', { class: 'pill st-edit' }, 'Edit day'), pill(status)),
     h('span', { class: 'muted' }, facts(...when, client)),
     place && h('span', { class: 'muted' }, `📍 ${place}`),
-    h('span', { class: 'muted' }, `🎥 ${countExisting('gear', booking.gear)} items · 👥 ${crew} crew`),
+    h(
+      'span',
+      { class: 'muted' },
+      `🎥 ${count(countExisting('gear', booking.gear), 'item')} · 👥 ${crew} crew`,
+    ),
   );
   return holdToDelete(element, booking);
 }

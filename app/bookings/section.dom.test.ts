@@ -88,7 +88,7 @@ test('a booking card shows the dates, the place, and the equipment and crew coun
     'Confirmed',
     `${fmtShort(TODAY)} → ${fmtShort(end)} · 08:00 · Acme`,
     '📍 Pier 4',
-    '🎥 1 items · 👥 2 crew',
+    '🎥 1 item · 👥 2 crew',
   ]);
 });
 

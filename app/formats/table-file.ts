@@ -1,6 +1,7 @@
 import { parseSeparated, SNIFFED_LENGTH, sniffSeparator } from './csv';
 import { decode, isBinary } from './decode';
 import { listLines, withoutIndents } from './list';
+import { hasPassword, isOldOffice } from './office-file';
 import { LIMITS, NOT_READ, ReadFailure, type ReadOptions, SAVE_AS, type Sheet, type Table } from './table';
 import { readXlsx } from './xlsx/read';
 
@@ -30,8 +31,8 @@ export async function readTableFile(
   }
   const bytes = new Uint8Array(await file.arrayBuffer());
 
-  if (begins(bytes, 0xd0, 0xcf, 0x11, 0xe0)) {
-    if (!isEncryptedPackage(bytes)) throw oldExcel();
+  if (isOldOffice(bytes)) {
+    if (!hasPassword(bytes)) throw oldExcel();
     throw refuse(
       'kind',
       'is protected with a password, so Zarn cannot read it.',
@@ -110,10 +111,6 @@ function separatorOf(text: string): string {
   const unindented = withoutIndents(start);
   return sniffSeparator(start.includes('\t') && !unindented.includes('\t') ? unindented : start);
 }
-
-/** Office wraps a password-protected .xlsx in the container of the older format, as a stream of this name. */
-const isEncryptedPackage = (bytes: Uint8Array): boolean =>
-  new TextDecoder('utf-16le').decode(bytes).includes('EncryptedPackage');
 
 /** A list always has a generated header row, so a list with one row is empty. */
 const isEmpty = (sheets: Sheet[]) => sheets.every(({ rows, list }) => rows.length < (list ? 2 : 1));

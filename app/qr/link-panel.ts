@@ -22,6 +22,8 @@ export interface LinkPanelOptions {
   qr?: string;
   /** Shown instead of the code if the link is too long for one. */
   tooLong?: string;
+  /** A sheet's foot, which then gets the buttons that share and copy, so that they are always in view. */
+  foot?: HTMLElement;
 }
 
 export interface LinkPanel {
@@ -35,22 +37,22 @@ const MAIL_LINK_MAX = 1700;
 
 /** An empty `link` gives a disabled panel, to show while the link is being made. */
 export function linkPanel(link: string, options: LinkPanelOptions): LinkPanel {
-  const { label, title, qr, tooLong = '' } = options;
-  const { box, elements } = linkControls(link, label, { title }, mailLink(link, options));
+  const { label, title, qr, tooLong = '', foot } = options;
+  const { box, elements } = linkControls(link, label, { title }, mailLink(link, options), { foot });
   return { box, elements: nodes(elements, link && qr && qrFigure(link, qr, tooLong)) };
 }
 
 /**
  * The text box and the buttons alone, for a caller that writes its own e-mail.
  * @param share what the share sheet gets besides the link
- * @param onSent called after the link was copied or shared
+ * @param options.onSent called after the link was copied or shared
  */
 export function linkControls(
   link: string,
   label: string,
   share: ShareData,
   mail: HTMLElement,
-  onSent?: () => void,
+  { foot, onSent }: { foot?: HTMLElement; onSent?: () => void } = {},
 ): LinkPanel {
   const box = h('textarea', { class: 'link-box', readOnly: true, rows: 4, 'aria-label': label, value: link });
   // Setting the value puts the caret at the end, so focusing the textarea would scroll the link's start out of view.
@@ -66,16 +68,18 @@ export function linkControls(
   const send = (way: () => Promise<boolean>) => async (): Promise<void> => {
     if (await way()) onSent?.();
   };
+  const copyButton = button('📋 Copy link', send(copy), 'primary', { disabled: !link });
+  const shareButton = button(
+    '📤 Share…',
+    send(() => shareOrCopy({ ...share, url: link }, copy)),
+    '',
+    { disabled: !link },
+  );
+  foot?.replaceChildren(shareButton, copyButton);
   const buttons = h(
     'div',
     { class: 'link-buttons' },
-    button('📋 Copy link', send(copy), 'primary', { disabled: !link }),
-    button(
-      '📤 Share…',
-      send(() => shareOrCopy({ ...share, url: link }, copy)),
-      '',
-      { disabled: !link },
-    ),
+    !foot && [copyButton, shareButton],
     mail,
     h('a', { class: 'btn', ...OUTSIDE, ...target(link) }, 'Open preview'),
   );

@@ -7,6 +7,7 @@ import { haptic } from '../core/native';
 import { keepData } from '../core/store/keep';
 import { watchOtherWindows } from '../core/store/windows';
 import '../core/ui/hooks';
+import { watchKeyboard } from '../core/ui/keyboard';
 import { onUse } from '../core/ui/load';
 import { toast } from '../core/ui/messages';
 import { applyPrefs, plugHaptic } from '../core/ui/prefs';
@@ -17,6 +18,7 @@ import { notice } from '../lock/erase';
 import { ensurePin, gate } from '../lock/gate';
 import { init as initLock } from '../lock/lifecycle';
 import { initLockButton } from '../lock/lock-button';
+import { watchBack } from './back';
 import { watchErrors } from './errors';
 import { startHost } from './host';
 import { initInstall } from './install';
@@ -83,6 +85,7 @@ async function start(): Promise<void> {
   plugFolders();
   watchOtherWindows();
   ignoreWheelOnNumberInputs();
+  watchKeyboard();
   await gate();
   initLock();
   await termsGate({ saveBackup, saveDamaged });
@@ -98,6 +101,7 @@ async function start(): Promise<void> {
   initClockBar(element('clockbar'));
   startHost({ page: element('page'), bar: element('rolodex'), sections: SECTIONS, onNotice: paintCloud });
   paintCloud();
+  watchBack();
   startFolders();
   keepData();
 }

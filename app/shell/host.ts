@@ -5,6 +5,7 @@ import { subscribe, type Reason } from '../core/store/database';
 import { lsGet, lsSet } from '../core/store/device';
 import '../core/ui/hooks';
 import { notLoaded, once } from '../core/ui/load';
+import { busy } from '../core/ui/messages';
 import { onNewDay } from '../core/ui/new-day';
 import { redrawKeeping } from '../core/ui/redraw';
 import type { Section } from '../core/ui/section';
@@ -50,7 +51,8 @@ export function startHost({ page, bar, sections, onNotice }: HostOptions): void 
 
   async function load(place: number, dir: number, mine: number): Promise<void> {
     try {
-      const section = await entries[place]?.get();
+      const entry = entries[place];
+      const section = entry && (await busy(`Opening ${entry.label}…`, entry.get()));
       if (mine !== token || !section) return;
       loading = false;
       endSection();

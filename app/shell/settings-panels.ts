@@ -23,7 +23,10 @@ const about = (): HTMLElement =>
       'p',
       null,
       facts(versionLine()),
-      BUILT && [h('br'), h('span', { class: 'muted' }, `Released on ${fmtLong(BUILT)}`)],
+      BUILT && [
+        h('br'),
+        h('span', { class: 'muted' }, 'Released on ', h('span', { class: 'fact' }, fmtLong(BUILT))),
+      ],
     ),
     h(
       'div',

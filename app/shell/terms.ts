@@ -79,6 +79,12 @@ function card(changed: boolean, agreed: () => void, { saveBackup, saveDamaged }:
       wiped && h('p', { class: 'card', role: 'status' }, wiped),
       h('img', { src: 'icons/icon.svg', alt: '', width: 48, height: 48 }),
       h('h1', { id: 'terms-title' }, changed ? 'The terms have changed' : 'Before you start'),
+      !changed &&
+        h(
+          'p',
+          null,
+          'Zarn is a production organiser for freelance videographers and their small crews: bookings, crew, equipment, shooting schedules and the paperwork of a job, in one app for the phone and the desk.',
+        ),
       h(
         'p',
         null,

@@ -1,6 +1,7 @@
 /** The clock's buttons, shared by the booking's clock card and the clock strip. */
 import { ymd } from '../../core/base/dates';
 import { h } from '../../core/base/element';
+import { remove } from '../../core/store/delete';
 import type { Booking } from '../../core/store/model';
 import { covers } from '../../core/store/queries';
 import { button, iconButton } from '../../core/ui/blocks';
@@ -9,7 +10,7 @@ import { haptic } from '../../core/ui/prefs';
 import { normaliseTaps } from '../../core/ui/tap-guard';
 import { endBreak, startShift, stopShift } from '../hours/clocking';
 import { openHoursSheet } from '../hours/open';
-import { fmtHm, workedMs } from '../hours/shifts';
+import { fmtHm, MINUTE, workedMs } from '../hours/shifts';
 import { timeIsUp, type ClockState } from './clock-state';
 import { chooseBreak } from './take-break';
 import { underPress } from './ticks';
@@ -17,7 +18,11 @@ import { underPress } from './ticks';
 function stop(booking: Booking): void {
   const stopped = stopShift();
   if (!stopped) return;
-  toast(`Logged ${fmtHm(workedMs(stopped))} on ${booking.title || 'the booking'}`);
+  // Started by mistake. It would count as a day of 0h 00m.
+  if (workedMs(stopped) < MINUTE && !stopped.breaks.length) {
+    remove('shifts', stopped.id);
+    toast('Nothing logged: the clock ran for less than a minute');
+  } else toast(`Logged ${fmtHm(workedMs(stopped))} on ${booking.title || 'the booking'}`);
   haptic(30);
 }
 

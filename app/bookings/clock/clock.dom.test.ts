@@ -3,7 +3,7 @@ import { page as browser } from 'vitest/browser';
 import { button, toasts } from '../../../test/dom';
 import { todayISO } from '../../core/base/dates';
 import { h } from '../../core/base/element';
-import { byId, replace, upsert } from '../../core/store/database';
+import { byId, db, replace, upsert } from '../../core/store/database';
 import { remove } from '../../core/store/delete';
 import { blank, type Booking } from '../../core/store/model';
 import '../../styles.css';
@@ -153,7 +153,8 @@ test('a long touch that fires no click counts as one, unless the finger slid off
   touch('pointerdown', left + 5, 2000);
   touch('pointerup', left + 5, 2450);
   await expect.poll(() => running()).toBeNull();
-  expect(toasts()).toEqual(['Logged 0h 00m on the booking']);
+  expect(toasts()).toEqual(['Nothing logged: the clock ran for less than a minute']);
+  expect(db.shifts).toEqual([]);
 });
 
 test('a wake lock is held during a break, and requested again after the browser releases it', async () => {

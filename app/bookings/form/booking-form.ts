@@ -6,6 +6,7 @@ import { STATUSES, type Booking } from '../../core/store/model';
 import type { CheckOption, Field } from '../../core/ui/form/field';
 import { openRecordForm } from '../../core/ui/form/record-form';
 import { toast } from '../../core/ui/messages';
+import { sectionLink, settingsLink } from '../../core/ui/place-link';
 import { LONGEST_SHOOT } from '../board';
 import { monthOf } from '../calendar/calendar';
 import { defaultBreak } from '../hours/settings';
@@ -41,7 +42,11 @@ function fields(): (Field<keyof Booking> | false)[] {
       type: 'select',
       options: typeOptions(),
       missing: 'Other (its template was deleted)',
-      hint: 'Picks the pre- and post-production checklists. Your own templates (Settings → Work & billing → Project templates) are listed first.',
+      hint: [
+        'Picks the pre- and post-production checklists. Your own templates (',
+        settingsLink('Project templates'),
+        ') are listed first.',
+      ],
     },
     { key: 'date', label: 'Start date', type: 'date', required: true },
     {
@@ -92,7 +97,7 @@ function fields(): (Field<keyof Booking> | false)[] {
       label: 'Crew',
       type: 'checks',
       checks: crewChecks(),
-      empty: 'Add people on the Crew page first.',
+      empty: ['Add people on the ', sectionLink('crew', 'Crew page'), ' first.'],
     },
     db.kits.length > 0 && {
       key: 'kits',
@@ -107,7 +112,7 @@ function fields(): (Field<keyof Booking> | false)[] {
       type: 'checks',
       checks: ownedChecks(),
       qtyKey: 'gearQty',
-      empty: 'Add kit on the Equipment page first.',
+      empty: ['Add kit on the ', sectionLink('gear', 'Equipment page'), ' first.'],
       hint: db.kits.length
         ? 'Tick a kit above to load a whole set, then adjust here.'
         : 'Tip: save kits on the Equipment page to load a whole set in one tap.',

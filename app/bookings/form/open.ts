@@ -1,9 +1,10 @@
 /** Entry points to the booking form, which loads lazily. */
+import { todayISO } from '../../core/base/dates';
 import { h } from '../../core/base/element';
 import type { Booking } from '../../core/store/model';
 import { button } from '../../core/ui/blocks';
 import { onUse } from '../../core/ui/load';
-import type { Go } from '../navigation';
+import { go, type Go } from '../navigation';
 
 const form = onUse('the booking form', () => import('./booking-form'));
 const templates = onUse('the templates', () => import('../templates/pick'));
@@ -31,6 +32,16 @@ export const editBooking = async (booking: Partial<Booking>, go: Go): Promise<vo
 
 const fromTemplate = async (day: string, go: Go): Promise<void> =>
   (await templates())?.bookFromTemplate(day, go);
+
+/**
+ * The button of an empty list of bookings in a sheet.
+ * @param close closes the sheet
+ */
+export const firstBooking = (close: () => void): HTMLElement =>
+  button('+ New booking', () => {
+    close();
+    void editBooking(blankBooking(todayISO()), go);
+  });
 
 /** The buttons that create a booking, shown in the header of the month and day views. */
 export const newBooking = (day: string, go: Go): HTMLElement =>

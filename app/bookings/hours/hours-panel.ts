@@ -8,6 +8,8 @@ import { block, rowButton, rowNote } from '../../core/ui/block';
 import { button, chipRow, stats } from '../../core/ui/blocks';
 import { toolsRow } from '../../core/ui/control-rows';
 import { facts } from '../../core/ui/facts';
+import { onNewDay } from '../../core/ui/new-day';
+import { settingsLink } from '../../core/ui/place-link';
 import { redrawKeeping } from '../../core/ui/redraw';
 import { sheet } from '../../core/ui/sheet';
 import { running } from './clocking';
@@ -145,14 +147,18 @@ export function hoursPanel({ bookingId }: { bookingId?: string | null } = {}): P
       h(
         'p',
         { class: 'muted small' },
-        `Overtime counts anything beyond a ${standardDay()}-hour day. Change the standard day and the default approved break under Settings → Work & billing → Hours & breaks.`,
+        `Overtime counts anything beyond a ${standardDay()}-hour day. Change the standard day and the default approved break under `,
+        settingsLink('Hours & breaks'),
+        '.',
       ),
     ];
   };
   const draw = (): void => redrawKeeping(el, () => el.replaceChildren(...nodes(parts())));
 
   draw();
-  return { el, destroy: subscribe(draw) };
+  // The periods move on at midnight.
+  const stops = [subscribe(draw), onNewDay(draw)];
+  return { el, destroy: () => stops.forEach(stop => stop()) };
 }
 
 export function openHoursSheet(bookingId?: string | null): void {

@@ -6,16 +6,18 @@ import { currency, shootDaysOf } from '../../core/store/queries';
 import { addFoot, rowGroup, rowList, rowNote } from '../../core/ui/block';
 import type { Field } from '../../core/ui/form/field';
 import { rateFields, tidyRate } from '../../core/ui/form/rate';
+import { settingsLink } from '../../core/ui/place-link';
 import { crewRow } from './crew-row';
 import { hiredPeople, openLineForm } from './lines';
 
 const fields = (hire?: Hire): Field<keyof Hire>[] => [
   { key: 'name', label: 'Name', required: true },
   { key: 'role', label: 'Role', type: 'role' },
-  ...rateFields(
-    hire,
-    'Feeds the budget and the suggested quote lines: a day rate per day, or an hourly rate for a standard day’s hours (Settings → Work & billing → Hours & breaks). Never goes to the crew.',
-  ),
+  ...rateFields(hire, [
+    'Feeds the budget and the suggested quote lines: a day rate per day, or an hourly rate for a standard day’s hours (',
+    settingsLink('Hours & breaks'),
+    '). Never goes to the crew.',
+  ]),
   { key: 'days', label: 'Days', type: 'number', min: 0, step: 'any', wide: true },
   { key: 'phone', label: 'Phone', type: 'tel' },
   { key: 'email', label: 'Email', type: 'email' },

@@ -5,6 +5,7 @@ import { count } from '../../core/base/text';
 import type { SceneStrip, Strip } from '../../core/store/model';
 import { facts } from '../../core/ui/facts';
 import { withMarks } from '../../core/ui/marks';
+import { guardDoubleTap } from '../../core/ui/tap-guard';
 import {
   castNumbers,
   fmtEighths,
@@ -111,16 +112,19 @@ const dayEnd = ({ n, of, date, eighths, scenes, breakId }: PlanDay, { unschedule
       count(scenes, 'scene'),
     ),
   ),
-  h(
-    'button',
-    {
-      type: 'button',
-      class: 'sb-remove',
-      'aria-label': `Remove day ${n}`,
-      title: 'Remove this day',
-      'data-fk': `x${breakId}`,
-    },
-    withMarks('✕'),
+  // The next day's line moves under the finger.
+  guardDoubleTap(
+    h(
+      'button',
+      {
+        type: 'button',
+        class: 'sb-remove',
+        'aria-label': `Remove day ${n}`,
+        title: 'Remove this day',
+        'data-fk': `x${breakId}`,
+      },
+      withMarks('✕'),
+    ),
   ),
   n === of &&
     h(

@@ -4,6 +4,7 @@ import type { Booking, ProjectTemplate } from '../../core/store/model';
 import type { Field } from '../../core/ui/form/field';
 import { openRecordForm } from '../../core/ui/form/record-form';
 import { toast } from '../../core/ui/messages';
+import { sectionLink } from '../../core/ui/place-link';
 import { crewChecks, gearChecks } from '../form/choices';
 import { pickedQty } from '../form/save-rules';
 import { TEMPLATE_ICON, templateById, TYPES } from '../workflow/job-types';
@@ -77,14 +78,14 @@ const fields = (): (Field<keyof ProjectTemplate> | false)[] => [
     type: 'checks',
     qtyKey: 'gearQty',
     checks: gearChecks(),
-    empty: 'Add items on the Equipment page first.',
+    empty: ['Add items on the ', sectionLink('gear', 'Equipment page'), ' first.'],
   },
   {
     key: 'crew',
     label: 'Usual crew',
     type: 'checks',
     checks: crewChecks(),
-    empty: 'Add people on the Crew page first.',
+    empty: ['Add people on the ', sectionLink('crew', 'Crew page'), ' first.'],
   },
   {
     key: 'deliverables',

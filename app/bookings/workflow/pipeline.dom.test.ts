@@ -39,8 +39,11 @@ test('projects are sorted by stage and date, each with its next due deliverable'
   expect(document.querySelector('.sheet')).toBeNull();
 });
 
-test('an empty pipeline shows a message', () => {
+test('an empty pipeline offers the form that fills it', async () => {
   replace(blank());
   openPipeline(() => undefined);
-  expect(texts('.pipeline')).toEqual(['No projects yet.']);
+  expect(texts('.pipeline p')).toEqual(['No projects yet.']);
+  await page.getByRole('button', { name: 'New booking' }).click();
+  await expect.element(page.getByRole('dialog', { name: 'New booking' })).toBeVisible();
+  expect(document.querySelector('.pipeline')).toBeNull();
 });

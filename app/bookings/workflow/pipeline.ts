@@ -10,6 +10,7 @@ import { facts } from '../../core/ui/facts';
 import { guarded } from '../../core/ui/guarded';
 import { redrawKeeping } from '../../core/ui/redraw';
 import { sheet } from '../../core/ui/sheet';
+import { firstBooking } from '../form/open';
 import { wholeProgress } from './checklists';
 import { slugStatus, STAGES, type Stage } from './stages';
 import './pipeline.css';
@@ -22,7 +23,10 @@ export function openPipeline(onOpen: (booking: Booking) => void): void {
   };
   // The column elements are kept across re-renders, so their heights and the scroll position stay stable.
   const columns = STAGES.map(stage => ({ stage, column: h('section') }));
-  const none = empty('No projects yet.');
+  const none = empty(
+    'No projects yet.',
+    firstBooking(() => close()),
+  );
   const body = h(
     'div',
     { class: 'pipeline' },

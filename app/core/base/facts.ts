@@ -12,13 +12,13 @@ export function facts(...parts: Child[]): Child[] {
   const all = parts
     .flatMap<Child>(part => (typeof part === 'string' ? part.split(' · ') : [part]))
     .filter(Boolean);
-  return all.map((fact, at) => [
-    at > 0 && ' ',
-    h(
-      'span',
-      { class: typeof fact === 'string' && fact.length > LONGEST_FACT ? null : 'fact' },
-      fact,
-      at < all.length - 1 && ' ·',
-    ),
-  ]);
+  return all.map((fact, at) => [at > 0 && ' ', oneFact(fact, at < all.length - 1 && ' ·')]);
+}
+
+function oneFact(fact: Child, end: Child): Child {
+  const long = typeof fact === 'string' && fact.length > LONGEST_FACT;
+  const [from, to] = long ? fact.split(' → ') : [];
+  // Two long dates wrap between them.
+  if (from && to) return [oneFact(`${from} →`, null), ' ', oneFact(to, end)];
+  return h('span', { class: long ? null : 'fact' }, fact, end);
 }

@@ -3,8 +3,12 @@ import { h, type Child } from '../base/element';
 
 /** Space left after a control that was scrolled into view, in px. */
 const EDGE = 16;
-/** Scroll positions by row label, so that a re-render doesn't move a row. */
+/** Scroll positions by page and row, so that a re-render doesn't move a row. */
 const scrolled = new Map<string, number>();
+
+/** Identifies a row that is in the document. The page's heading tells one record's row from another's. */
+const keyOf = (row: HTMLElement, label: string): string =>
+  `${row.closest('.sheet, .page-card')?.querySelector('h1, h2')?.textContent ?? ''}\n${label}`;
 
 /** A labelled group that scrolls sideways on a phone and wraps on a desk. */
 export function sidewaysRow(className: string, label: string, controls: Child): HTMLElement {
@@ -15,7 +19,7 @@ export function sidewaysRow(className: string, label: string, controls: Child): 
       role: 'group',
       'aria-label': label,
       onscroll: () => {
-        scrolled.set(label, row.scrollLeft);
+        scrolled.set(keyOf(row, label), row.scrollLeft);
         markOverflow(row);
       },
       // Browsers don't scroll to a focused control that is already partly visible.
@@ -32,7 +36,8 @@ export function sidewaysRow(className: string, label: string, controls: Child): 
   queueMicrotask(() => {
     const chosen = row.querySelector<HTMLElement>('[aria-pressed="true"]:not(:first-child)');
     const left =
-      scrolled.get(label) ?? (chosen ? chosen.offsetLeft + chosen.offsetWidth - row.clientWidth + EDGE : 0);
+      scrolled.get(keyOf(row, label)) ??
+      (chosen ? chosen.offsetLeft + chosen.offsetWidth - row.clientWidth + EDGE : 0);
     // Setting scrollLeft forces a layout, even to 0.
     if (left > 0) row.scrollLeft = left;
   });

@@ -17,7 +17,8 @@ export function foldList<T>(
   redraw: () => void,
   limit = 5,
 ): Child {
-  if (items.length <= limit) return draw(items);
+  // A button that reveals a single item would take the item's place.
+  if (items.length <= limit + 1) return draw(items);
   const all = SHOW.has(key);
   const turn = (): void => {
     if (all) SHOW.delete(key);

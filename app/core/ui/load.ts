@@ -1,5 +1,5 @@
 /** Helpers for loading chunks on first use. */
-import { toast } from './messages';
+import { busy, toast } from './messages';
 import { capital } from '../base/text';
 
 let updateWaits = (): boolean => false;
@@ -48,7 +48,7 @@ export function oneAtATime<Args extends unknown[], T>(
 export function onUse<T>(what: string, fetch: () => Promise<T>): () => Promise<T | undefined> {
   const get = once(fetch);
   return oneAtATime(() =>
-    get().catch((failure: unknown) => {
+    busy(`Opening ${what}…`, get()).catch((failure: unknown) => {
       console.error(failure);
       notLoaded(what);
       return undefined;

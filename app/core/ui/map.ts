@@ -165,7 +165,12 @@ export function miniMap(place: Place): HTMLElement | null {
         style: `left:calc(50% + ${left.toFixed(1)}px);top:calc(50% + ${top.toFixed(1)}px)`,
         src: MAP_TILES + path,
         // Remove a failed tile rather than show the browser's broken-image icon.
-        onerror: event => (event.target as HTMLElement).remove(),
+        onerror: ({ target }) => {
+          const map = (target as HTMLElement).parentElement;
+          (target as HTMLElement).remove();
+          if (map && !map.querySelector('img, .no-map'))
+            map.append(h('span', { class: 'no-map' }, 'The map needs a connection.'));
+        },
       }),
     ),
     h('span', { class: 'pin', 'aria-hidden': true }, '📍'),

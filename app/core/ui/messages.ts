@@ -1,16 +1,20 @@
 /** Toasts, screen reader announcements and yes-or-no questions. */
-import { h } from '../base/element';
+import { h, type Child } from '../base/element';
 import { wasErased } from '../store/database';
 import { whileBlocked } from '../store/windows';
 import { covered, whenUncovered } from './cover';
 
+/** How long a toast stays. Reading takes about 55 ms a character, and the first 40 are read while it appears. */
+const readingTime = (message: string): number => 2200 + 55 * Math.max(0, message.length - 40);
+
 /** Shows a short status message. Pass `over` if an element is in full screen. */
-export function toast(message: string, over: HTMLElement = document.body): void {
+export function toast(message: Child, over: HTMLElement = document.body): void {
   const note = h('div', { class: 'toast', role: 'status' }, message);
   over.append(note);
   keepToastsClear();
-  setTimeout(() => note.classList.add('out'), 2200);
-  setTimeout(() => note.remove(), 2700);
+  const shown = readingTime(note.textContent);
+  setTimeout(() => note.classList.add('out'), shown);
+  setTimeout(() => note.remove(), shown + 500);
 }
 
 /** The space between stacked toasts, in px. */
@@ -35,7 +39,7 @@ export function keepToastsClear(): void {
 }
 
 /** Shows a reminder after a delay in ms. It waits while the app is locked, because toasts render above the lock screen. */
-export function remind(message: string, delay: number): void {
+export function remind(message: Child, delay: number): void {
   setTimeout(() => void whenUncovered().then(() => toast(message)), delay);
 }
 
@@ -68,8 +72,9 @@ export async function ask(question: string): Promise<boolean> {
 
 /** Shows a message while the work is pending, if it takes more than half a second. */
 export async function busy<T>(message: string, work: Promise<T>): Promise<T> {
-  const note = h('div', { class: 'toast', role: 'status' }, message);
+  let note: HTMLElement | undefined;
   const late = setTimeout(() => {
+    note = h('div', { class: 'toast', role: 'status' }, message);
     document.body.append(note);
     keepToastsClear();
   }, 500);
@@ -77,6 +82,6 @@ export async function busy<T>(message: string, work: Promise<T>): Promise<T> {
     return await work;
   } finally {
     clearTimeout(late);
-    note.remove();
+    note?.remove();
   }
 }

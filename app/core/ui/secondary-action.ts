@@ -2,7 +2,7 @@
 import { reason } from '../base/text';
 import { button } from './blocks';
 import { oneAtATime } from './load';
-import { toast } from './messages';
+import { busy, toast } from './messages';
 
 export interface SecondaryAction {
   label: string;
@@ -21,7 +21,7 @@ export interface SecondaryAction {
 
 /** Wraps a lazy opener: taps made while it loads are ignored, and a failure is toasted with its reason. */
 export const opener = (failure: string, open: () => Promise<unknown>): (() => Promise<unknown>) =>
-  oneAtATime(() => open().catch((error: unknown) => toast(`${failure}: ${reason(error)}`)));
+  oneAtATime(() => busy('Opening…', open()).catch((error: unknown) => toast(`${failure}: ${reason(error)}`)));
 
 export const actionButtons = (actions: SecondaryAction[]): HTMLButtonElement[] =>
   actions

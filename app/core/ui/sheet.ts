@@ -2,7 +2,7 @@
 import { h, type Child } from '../base/element';
 import { iconButton } from './blocks';
 import { covered, onTapBeside, settleApp, underCover } from './cover';
-import { keepToastsClear } from './messages';
+import { ask, keepToastsClear } from './messages';
 import './hooks';
 import { dropDoubleClick } from './tap-guard';
 
@@ -18,8 +18,15 @@ export interface SheetOptions {
   dismissOnBackdrop?: boolean;
 }
 
-/** The open sheets' backdrops, newest last. Only the newest handles keys. */
-const sheetStack: HTMLElement[] = [];
+interface OpenSheet {
+  back: HTMLElement;
+  close: () => void;
+  /** Whether something was typed in it, which closing it would lose. */
+  typed: boolean;
+}
+
+/** Newest last. Only the newest handles keys. */
+const sheetStack: OpenSheet[] = [];
 
 export const sheetOpen = (): boolean => sheetStack.length > 0;
 
@@ -27,7 +34,16 @@ export const sheetOpen = (): boolean => sheetStack.length > 0;
  * Makes all sheets but the newest inert. This marks the sheets, because the lock manages `inert` on their backdrops.
  */
 function settleSheets(): void {
-  for (const back of sheetStack) (back.firstElementChild as HTMLElement).inert = back !== sheetStack.at(-1);
+  for (const open of sheetStack)
+    (open.back.firstElementChild as HTMLElement).inert = open !== sheetStack.at(-1);
+}
+
+/** Closes the newest sheet. If something was typed in it, it asks first, and returns false if the user stays. */
+export async function leaveSheet(): Promise<boolean> {
+  const open = sheetStack.at(-1);
+  if (open?.typed && !(await ask('Close this form? What you typed in it isn’t saved yet.'))) return false;
+  open?.close();
+  return true;
 }
 
 const FOCUSABLE = ':is(a[href], button, input, select, textarea, summary, [tabindex]):not(:disabled)';
@@ -107,7 +123,7 @@ export function sheet(
 
   if (dismissOnBackdrop) onTapBeside(back, close);
   const onKey = (event: KeyboardEvent): void => {
-    if (event.defaultPrevented || event.isComposing || back.inert || sheetStack.at(-1) !== back) return;
+    if (event.defaultPrevented || event.isComposing || back.inert || sheetStack.at(-1) !== open) return;
     if (event.key === 'Escape') {
       // Mark the event as handled, so that the sheet below stays open.
       event.preventDefault();
@@ -121,8 +137,8 @@ export function sheet(
     resized.disconnect();
     dropDoubleClick();
     document.removeEventListener('keydown', onKey);
-    const newest = sheetStack.at(-1) === back;
-    sheetStack.splice(sheetStack.indexOf(back), 1);
+    const newest = sheetStack.at(-1) === open;
+    sheetStack.splice(sheetStack.indexOf(open), 1);
     settleSheets();
     settleApp();
     keepToastsClear();
@@ -131,12 +147,16 @@ export function sheet(
     onClose?.();
   }
 
+  const open: OpenSheet = { back, close, typed: false };
+  el.addEventListener('input', ({ target }) => {
+    open.typed ||= target instanceof Element && !target.matches('[type=search]');
+  });
   const resized = new ResizeObserver(keepToastsClear);
   resized.observe(el);
   document.addEventListener('keydown', onKey);
   document.body.append(back);
   dropDoubleClick();
-  sheetStack.push(back);
+  sheetStack.push(open);
   settleSheets();
   settleApp();
   if (!back.inert) el.focus({ preventScroll: true });

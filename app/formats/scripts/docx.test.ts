@@ -216,5 +216,7 @@ test('unreadable files are rejected with a message for the user', async () => {
     'This .docx file holds too much to open',
   );
   await expect(docxToLines(new Blob(['words']))).rejects.toThrow('Not a .docx file');
+  const locked = [new Uint8Array([0xd0, 0xcf, 0x11, 0xe0]), Buffer.from('EncryptedPackage', 'utf16le')];
+  await expect(docxToLines(new Blob(locked))).rejects.toThrow('locked with a password');
   expect(await read(p(' '))).toEqual([]);
 });

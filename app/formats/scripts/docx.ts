@@ -4,6 +4,7 @@ import { trimmed } from './marks';
 import type { ScriptLine } from './script';
 import { roleOf, SpokenTables, type Cell } from './spoken-tables';
 import { readXml, XmlError, type XmlHandler, type XmlTag } from '../xml';
+import { hasPassword } from '../office-file';
 import { tooBig, zipEntry, ZipError } from '../zip';
 
 const DOCX_MAX = 60_000_000;
@@ -29,7 +30,10 @@ export const kindOfStyle = (style = ''): LineKind | undefined =>
   STYLE.find(([pattern]) => pattern.test(style))?.[1];
 
 export async function docxToLines(file: Blob): Promise<ScriptLine[]> {
-  const xml = await documentOf(new Uint8Array(await file.arrayBuffer()));
+  const bytes = new Uint8Array(await file.arrayBuffer());
+  if (hasPassword(bytes))
+    throw new Error('This document is locked with a password. Save a copy without one, or paste the text.');
+  const xml = await documentOf(bytes);
   const document = new WordDocument();
   try {
     await readXml(xml, document);

@@ -143,7 +143,7 @@ function renderBlock(block: Block): HTMLElement {
       return h(
         'p',
         { class: { day: 'cs-day', typed: 'cs-pre', list: null }[block.type] },
-        withContactLinks(block.text),
+        block.type === 'day' ? facts(block.text) : withContactLinks(block.text),
       );
   }
 }

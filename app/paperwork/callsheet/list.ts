@@ -8,6 +8,7 @@ import { activeBookings, byDate, endOf } from '../../core/store/queries';
 import { empty, keptOpen, pill, type Tone } from '../../core/ui/blocks';
 import { facts } from '../../core/ui/facts';
 import { guarded } from '../../core/ui/guarded';
+import { firstBooking } from '../../bookings/form/open';
 import { onNewDay } from '../../core/ui/new-day';
 import { selfDrawn } from '../../core/ui/redraw';
 import { sheet } from '../../core/ui/sheet';
@@ -28,14 +29,14 @@ export function openCallSheets(onOpen: (booking: Booking) => void): void {
   let redraw: () => void;
   const body = selfDrawn(h('div', { class: 'stack cs-list' }), draw => {
     redraw = draw;
-    return content(choose, openFolds);
+    return content(choose, openFolds, () => close());
   });
   // Shoots become past ones at midnight.
   const stops = [subscribe(reason => reason !== 'status' && redraw()), onNewDay(() => redraw())];
   const { close } = sheet('Call sheets', body, { onClose: () => stops.forEach(stop => stop()) });
 }
 
-function content(choose: (booking: Booking) => void, openFolds: Set<string>): Child {
+function content(choose: (booking: Booking) => void, openFolds: Set<string>, close: () => void): Child {
   const today = todayISO();
   const shoots = activeBookings()
     .filter(({ status }) => status !== 'Archived')
@@ -59,7 +60,7 @@ function content(choose: (booking: Booking) => void, openFolds: Set<string>): Ch
       { class: 'hint' },
       'One call sheet per shoot, built in the app. Open one to fill in the schedule and details, then print it or send it to the crew. ✅ means it has gone out; ⚠ means it changed since.',
     ),
-    upcoming.length ? list(upcoming) : empty('No upcoming shoots. Add a booking first.'),
+    upcoming.length ? list(upcoming) : empty('No upcoming shoots. Add a booking first.', firstBooking(close)),
     past.length > 0 &&
       keptOpen(
         h('details', { class: 'twirl' }, h('summary', null, `Past shoots (${past.length})`), list(past)),

@@ -52,7 +52,7 @@ export const openShareSheet = oneAtATime(async (booking: Booking, kind: MoneyKin
         `The whole ${kind} is inside the link itself, so nothing is stored online. Anyone who has the link can read it, so send it to the client only.`,
         payButtons(doc).length > 0 && ' It opens with Pay buttons for the balance.',
       ),
-      linkControls(link, 'Link for the client', share, mailButton, onSent).elements,
+      linkControls(link, 'Link for the client', share, mailButton, { onSent }).elements,
       qrFigure(link, 'Scan to open it on a phone', `This ${kind} is too long for a QR code.`),
     ),
   );

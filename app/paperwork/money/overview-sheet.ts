@@ -1,9 +1,10 @@
 /** The "Money" sheet: what is owed, quoted and paid, and every booking that has a quote or an invoice. */
+import { firstBooking } from '../../bookings/form/open';
 import { fmtShort, todayISO } from '../../core/base/dates';
 import { h, type Child } from '../../core/base/element';
 import { db, subscribe } from '../../core/store/database';
 import type { Booking } from '../../core/store/model';
-import { byDate } from '../../core/store/queries';
+import { activeBookings, byDate, endOf } from '../../core/store/queries';
 import { blockCard, rowButton, rowList } from '../../core/ui/block';
 import { button, empty, pill, stats } from '../../core/ui/blocks';
 import { facts } from '../../core/ui/facts';
@@ -24,10 +25,13 @@ export function openMoney(onOpen: (booking: Booking) => void): void {
   let redraw: () => void;
   const body = selfDrawn(h('div', { class: 'stack money-overview' }), draw => {
     redraw = draw;
-    return content(booking => {
-      close();
-      onOpen(booking);
-    });
+    return content(
+      booking => {
+        close();
+        onOpen(booking);
+      },
+      () => close(),
+    );
   });
   // Invoices become overdue at midnight.
   const stops = [subscribe(reason => reason !== 'status' && redraw()), onNewDay(() => redraw())];
@@ -37,8 +41,11 @@ export function openMoney(onOpen: (booking: Booking) => void): void {
 /** The tutorial's practice job is listed, but its money isn't real. */
 const counted = (): Booking[] => db.bookings.filter(({ practice }) => !practice);
 
-function content(choose: (booking: Booking) => void): Child {
+function content(choose: (booking: Booking) => void, close: () => void): Child {
   const listed = db.bookings.filter(({ quote, invoice }) => quote || invoice).sort((a, b) => byDate(b, a));
+  const today = todayISO();
+  const active = activeBookings().sort(byDate);
+  const next = active.find(booking => endOf(booking) >= today) ?? active.at(-1);
   return [
     guarded('Money', sumTiles),
     listed.length
@@ -49,7 +56,10 @@ function content(choose: (booking: Booking) => void): Child {
             ),
           ),
         )
-      : empty('No quotes or invoices yet. Open a booking and create one under Money.'),
+      : empty(
+          'No quotes or invoices yet. Open a booking and create one under Money.',
+          next ? button(`Open “${next.title}”`, () => choose(next)) : firstBooking(close),
+        ),
     counted().some(({ invoice }) => invoice) &&
       sheetFoot(button('⬇ Invoices (CSV) for the accountant', exportInvoices)),
   ];

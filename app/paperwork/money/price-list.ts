@@ -2,14 +2,20 @@
 import { reason } from '../../core/base/text';
 import type { Booking, MoneyLine } from '../../core/store/model';
 import { oneAtATime } from '../../core/ui/load';
-import { toast } from '../../core/ui/messages';
+import { busy, toast } from '../../core/ui/messages';
 
 const failed = (failure: unknown): void => toast(`Could not open the price list: ${reason(failure)}`);
 
 export const editPrices = oneAtATime(() =>
-  import('../prices/editor').then(({ openPriceList }) => openPriceList(), failed),
+  busy('Opening the price list…', import('../prices/editor')).then(
+    ({ openPriceList }) => openPriceList(),
+    failed,
+  ),
 );
 
 export const pickPrices = oneAtATime((booking: Booking, onPick: (lines: MoneyLine[]) => void) =>
-  import('../prices/picker').then(({ pickFromPriceList }) => pickFromPriceList(booking, onPick), failed),
+  busy('Opening the price list…', import('../prices/picker')).then(
+    ({ pickFromPriceList }) => pickFromPriceList(booking, onPick),
+    failed,
+  ),
 );

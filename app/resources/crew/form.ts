@@ -3,6 +3,7 @@ import { rateValues } from '../../core/base/rates';
 import type { CrewPerson } from '../../core/store/model';
 import { rateFields, tidyRate } from '../../core/ui/form/rate';
 import { openRecordForm } from '../../core/ui/form/record-form';
+import { settingsLink } from '../../core/ui/place-link';
 
 export const editCrew = (person: Partial<CrewPerson> = {}): void =>
   openRecordForm(
@@ -15,10 +16,11 @@ export const editCrew = (person: Partial<CrewPerson> = {}): void =>
         { key: 'role', label: 'Role', type: 'role' },
         { key: 'phone', label: 'Phone', type: 'tel' },
         { key: 'email', label: 'Email', type: 'email' },
-        ...rateFields(
-          person,
-          'Prices this person’s line on quotes, invoices and the budget: a day rate per shoot day, or an hourly rate for a standard day’s hours (Settings → Work & billing → Hours & breaks).',
-        ),
+        ...rateFields(person, [
+          'Prices this person’s line on quotes, invoices and the budget: a day rate per shoot day, or an hourly rate for a standard day’s hours (',
+          settingsLink('Hours & breaks'),
+          ').',
+        ]),
         {
           key: 'link',
           label: 'Link to their work',

@@ -81,7 +81,7 @@ export const ROLE_GROUPS: readonly Department[] = [
     ['B Camera Operator', 'Second Camera', 'Second Shooter', '2nd Camera Operator'],
     ['Videographer', 'Self-shooter', 'Shooter', 'Filmmaker'],
     ['1st AC', 'Focus Puller', 'First Assistant Camera', 'First AC', '1AC'],
-    ['2nd AC', 'Clapper Loader', 'Second Assistant Camera', 'Second AC'],
+    ['2nd AC', 'Clapper Loader', 'Second Assistant Camera', 'Second AC', '2AC'],
     ['Camera Assistant', 'Assistant Camera', 'AC', 'Camera Utility'],
     ['Camera Trainee', 'Camera PA'],
     ['Film Loader', 'Loader'],

@@ -25,7 +25,7 @@ test('the catalogue is complete, and no two names have the same key', () => {
   const names = ROLE_GROUPS.flatMap(group => group.roles.flatMap(role => [role.name, ...role.aka]));
   const keys = names.map(fold);
   expect(keys.filter((key, at) => keys.indexOf(key) !== at)).toEqual([]);
-  expect([ROLE_GROUPS.length, allRoles().length, names.length]).toEqual([24, 315, 740]);
+  expect([ROLE_GROUPS.length, allRoles().length, names.length]).toEqual([24, 315, 741]);
 });
 
 test.each([

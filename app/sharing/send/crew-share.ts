@@ -4,7 +4,7 @@ import { fmtShort } from '../../core/base/dates';
 import { h } from '../../core/base/element';
 import type { Booking } from '../../core/store/model';
 import { endOf } from '../../core/store/queries';
-import { sheet } from '../../core/ui/sheet';
+import { sheet, sheetFoot } from '../../core/ui/sheet';
 import { callSheetData } from '../../paperwork/callsheet/data';
 import { linkPanel, type LinkPanelOptions } from '../../qr/link-panel';
 import { checkRow } from './check-row';
@@ -16,10 +16,11 @@ import { mailBody } from './mail-body';
 export function openCrewShare(booking: Booking): void {
   const parts = savedParts();
   const result = h('div', { class: 'stack link-result' });
+  const foot = sheetFoot();
   let attempts = 0;
 
   const show = (link: string): void =>
-    result.replaceChildren(...linkPanel(link, panelOptions(latest(booking), parts)).elements);
+    result.replaceChildren(...linkPanel(link, { ...panelOptions(latest(booking), parts), foot }).elements);
 
   async function makeLink(): Promise<void> {
     const attempt = ++attempts;
@@ -59,6 +60,7 @@ export function openCrewShare(booking: Booking): void {
       ),
     ),
     result,
+    foot,
   ]);
   void makeLink();
 }

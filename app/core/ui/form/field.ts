@@ -58,7 +58,7 @@ interface Kinds {
     type: 'checks';
     checks: CheckOption[];
     /** Shown when there is nothing to pick. */
-    empty?: string;
+    empty?: Child;
     /** The record's key for the quantities of ticked items. */
     qtyKey?: string;
   };

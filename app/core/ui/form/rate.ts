@@ -1,11 +1,12 @@
 /** The form fields for a rate: an amount and its unit. */
+import type { Child } from '../../base/element';
 import { hasUnit, keepTypedRate, rateValues, typedRateHint, type Rated } from '../../base/rates';
 import type { Field } from './field';
 
 /**
  * @param hint what the rate is used for, shown under the pair
  */
-export const rateFields = (record: Rated | undefined, hint: string): Field<'rate' | 'rateUnit'>[] => [
+export const rateFields = (record: Rated | undefined, hint: Child): Field<'rate' | 'rateUnit'>[] => [
   {
     key: 'rate',
     label: 'Rate',

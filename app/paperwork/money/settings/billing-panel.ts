@@ -4,6 +4,7 @@ import { count, dotted } from '../../../core/base/text';
 import { currency, inMoney } from '../../../core/store/queries';
 import { button, labelled } from '../../../core/ui/blocks';
 import { toast } from '../../../core/ui/messages';
+import { settingsLink } from '../../../core/ui/place-link';
 import { storedText } from '../../../core/ui/redraw';
 import { saveWhenLeft } from '../../../core/ui/save-when-left';
 import type { SettingsPanel } from '../../../core/ui/settings-section';
@@ -22,7 +23,9 @@ export const billingPanel = (): HTMLElement =>
     h(
       'p',
       { class: 'muted' },
-      'Your rates price the lines that Zarn suggests. Each crew member’s rate is on their own card (an hourly rate counts a standard day’s hours per shoot day). Your name, business, phone and email come from Settings → General → Profile.',
+      'Your rates price the lines that Zarn suggests. Each crew member’s rate is on their own card (an hourly rate counts a standard day’s hours per shoot day). Your name, business, phone and email come from ',
+      settingsLink('Profile'),
+      '.',
     ),
     grid(
       numberInput('dayRate', `Day rate (${currency()})`),

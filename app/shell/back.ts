@@ -1,0 +1,84 @@
+/**
+ * The browser's Back button, and Android's, goes up one level inside the app: it closes the top sheet or overlay, or else
+ * presses the page's own back button. Only from a section's first page does it leave the app.
+ *
+ * For this, the browser's history holds an entry for each level, added as the user goes down. An entry stays when a level is
+ * closed in the app, since going back from a script could cancel a sign-in that is leaving the page. The next level uses it.
+ */
+import { here } from '../bookings/navigation';
+import { covered } from '../core/ui/cover';
+import '../core/ui/hooks';
+import { leaveSheet } from '../core/ui/sheet';
+
+const OVERLAYS = '.sheet-back, .prompter, .ar-view, .tour';
+const BACK = '#page .page-head .back-btn';
+
+const overlays = (): HTMLElement[] => [...document.querySelectorAll<HTMLElement>(`body > :is(${OVERLAYS})`)];
+const panel = () => [window.huvoSearch, window.huvoMenu].find(hook => hook?.isOpen());
+
+function pageLevel(): number {
+  if (!document.querySelector(BACK)) return 0;
+  if (window.huvoPage?.() !== 'bookings') return 1;
+  return here.view === 'day' ? 1 : here.view === 'booking' ? 2 : 3;
+}
+
+const level = (): number => overlays().length + (panel() ? 1 : 0) + pageLevel();
+
+/** The level of the history entry that the browser is at. */
+const entry = (): number => (history.state as { level?: number } | null)?.level ?? 0;
+
+/** Closes the top level. A sheet in which something was typed asks first. */
+async function goUp(): Promise<void> {
+  const top = overlays().at(-1);
+  if (top?.matches('.sheet-back')) await leaveSheet();
+  else if (top)
+    top.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, cancelable: true }));
+  else if (panel()) panel()?.close();
+  else document.querySelector<HTMLElement>(BACK)?.click();
+}
+
+/** The level of the entry that the last press of Back or Forward led to, or that was added since. */
+let last = 0;
+
+/** Leaves the app, past the entries that no level uses any more. */
+function leave(): void {
+  const unused = entry();
+  last = 0;
+  history.go(-unused - 1);
+  if (!unused) return;
+  // An installed app has nothing to go back to. The next press closes it if it is at its first entry by then.
+  const stayed = setTimeout(() => history.go(-unused), 200);
+  addEventListener('pagehide', () => clearTimeout(stayed), { once: true });
+}
+
+export function watchBack(): void {
+  last = entry();
+  let timer = 0;
+
+  const addEntries = (): void => {
+    timer = 0;
+    if (covered()) return;
+    try {
+      for (const wanted = level(); entry() < wanted;) history.pushState({ level: entry() + 1 }, '');
+    } catch {
+      // Safari allows only 100 entries in 30 seconds.
+    }
+    last = entry();
+  };
+  const levelsMayHaveChanged = (): void => void (timer ||= window.setTimeout(addEntries, 50));
+
+  // Redrawn pages have their scroll position restored by the app itself.
+  history.scrollRestoration = 'manual';
+  const observer = new MutationObserver(levelsMayHaveChanged);
+  observer.observe(document.body, { childList: true, attributeFilter: ['class'] });
+  observer.observe(document.getElementById('page') ?? document.body, { childList: true, subtree: true });
+
+  addEventListener('popstate', () => {
+    const back = entry() < last;
+    last = entry();
+    // A shared link that arrives in this tab is a new entry too.
+    if (!back || location.hash) return;
+    if (covered() || !level()) leave();
+    else void goUp().then(levelsMayHaveChanged);
+  });
+}

@@ -1,0 +1,52 @@
+import { expect, test } from 'vitest';
+import { todayISO } from '../app/core/base/dates';
+import { device, goTo, openApp, PHONE, stored } from './app';
+
+test('Back closes a sheet and then climbs from the tool to the month, before it leaves the app', async () => {
+  const booking = { id: 'b', title: 'Film', type: 'other', status: 'Confirmed', date: todayISO() };
+  const context = await device({ viewport: PHONE, data: { bookings: [booking] } });
+  const page = await openApp(context);
+  const level = (): Promise<unknown> =>
+    page.evaluate(() => (history.state as { level: number } | null)?.level);
+  const sheet = page.getByRole('dialog');
+
+  await page.getByRole('button', { name: 'Film' }).tap();
+  await page.getByRole('button', { name: 'Stripboard' }).tap();
+  await page.locator('.back-btn', { hasText: 'Booking' }).waitFor();
+  await expect.poll(level).toBe(3);
+  await page.goBack();
+  await page.getByRole('button', { name: 'Edit', exact: true }).tap();
+  await sheet.getByLabel('Project').fill('Harbour film');
+  await expect.poll(level).toBe(3);
+
+  const questions: string[] = [];
+  page.once('dialog', question => {
+    questions.push(question.message());
+    void question.dismiss();
+  });
+  await page.goBack();
+  await expect.poll(() => questions).toEqual(['Close this form? What you typed in it isn’t saved yet.']);
+  expect(await sheet.getByLabel('Project').inputValue()).toBe('Harbour film');
+  await expect.poll(level).toBe(3);
+  page.once('dialog', question => void question.accept());
+  await page.goBack();
+  await sheet.waitFor({ state: 'detached' });
+  expect((await stored(page)).bookings).toMatchObject([{ title: 'Film' }]);
+
+  await page.goBack();
+  await page.locator('.back-btn', { hasText: 'Calendar' }).waitFor();
+  await page.goBack();
+  await page.getByRole('heading', { name: 'Next up' }).waitFor();
+
+  // A sheet that was closed in the app leaves its entry behind, which must not cost a press.
+  await page.getByRole('button', { name: '+ New' }).tap();
+  await sheet.getByRole('button', { name: 'Cancel' }).tap();
+  await page.goBack();
+  await expect.poll(() => page.url()).toBe('about:blank');
+  await page.goForward();
+  await goTo(page, 'crew');
+  await page.getByRole('button', { name: 'Menu' }).tap();
+  await expect.poll(level).toBe(1);
+  await page.goBack();
+  await page.locator('#menuBack').waitFor({ state: 'hidden' });
+});
