@@ -1,6 +1,9 @@
 import '../core/ui/hooks';
 import { onUse, whenIdle } from '../core/ui/load';
+import { opener } from '../core/ui/secondary-action';
+import { moneyGuide } from '../paperwork/slots';
 import { linkHolds } from '../sharing/slots';
+import { guide } from '../tcnotes/slots';
 import { startSearch } from './search/ways-in';
 import { tourActive } from './tour/run';
 import { startTour, tourSeen } from './tour/start';
@@ -8,8 +11,18 @@ import { startTour, tourSeen } from './tour/start';
 /** Lets the first screen settle before the set-up walkthrough covers it. */
 const FIRST_TOUR_MS = 700;
 
+const GUIDE_FAILED = 'Could not open the guide';
+
 export function plug(): void {
   linkHolds.add(10, () => tourActive() || !tourSeen());
+  guide.add(
+    10,
+    opener(GUIDE_FAILED, async () => (await import('./guides/open')).openTcGuide()),
+  );
+  moneyGuide.add(
+    10,
+    opener(GUIDE_FAILED, async () => (await import('./guides/open')).openMoneyGuide()),
+  );
 }
 
 export function start(): void {

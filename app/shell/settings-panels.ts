@@ -3,6 +3,7 @@ import { fmtLong } from '../core/base/dates';
 import { button } from '../core/ui/blocks';
 import { buttonRow } from '../core/ui/control-rows';
 import { facts } from '../core/ui/facts';
+import { onUse } from '../core/ui/load';
 import { themeSummary } from '../core/ui/prefs';
 import type { SettingsPanel } from '../core/ui/settings-section';
 import { BUILT, VERSION } from '../core/version';
@@ -11,6 +12,8 @@ import { install, installState } from './install';
 import { displayPanel } from './settings/display-panel';
 import { profilePanel, profileState } from './settings/profile';
 import { versionLine } from './version-line';
+
+const news = onUse('the notes', () => import('../help/whats-new/sheet'));
 
 const legalPage = (words: string, href: string): HTMLElement =>
   h('a', { class: 'btn', href, target: '_blank', rel: 'noopener' }, words);
@@ -28,10 +31,9 @@ const about = (): HTMLElement =>
         h('span', { class: 'muted' }, 'Released on ', h('span', { class: 'fact' }, fmtLong(BUILT))),
       ],
     ),
-    h(
-      'div',
-      null,
+    buttonRow(
       button('🧭 Take the tour', () => startTour()),
+      button('✨ What’s new', async () => (await news())?.openNews()),
     ),
     buttonRow(legalPage('Terms of service', 'terms.html'), legalPage('Privacy policy', 'privacy.html')),
   );

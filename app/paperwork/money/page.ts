@@ -175,7 +175,9 @@ function waysToStart(booking: Booking, kind: MoneyKind): HTMLElement {
       pricesButton(booking, kind),
       button('Start blank', () => editMoney(booking, kind), '', { 'data-fk': 'm-edit' }),
     ),
-    moneyGuide.entries().map(open => h('div', null, button('🎓 New to quoting? Start here', open, 'ghost'))),
+    moneyGuide
+      .entries()
+      .map(open => h('div', { class: 'quiet' }, button('🎓 New to quoting? Start here', open, 'ghost'))),
     !billing().dayRate &&
       h(
         'p',

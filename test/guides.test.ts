@@ -1,0 +1,42 @@
+import type { Locator } from 'playwright';
+import { expect, test } from 'vitest';
+import { device, goTo, openApp, PHONE, stored } from './app';
+
+test('the guides lead to a practice job and a practice log, and never cost a half-filled form', async () => {
+  const page = await openApp(await device({ viewport: PHONE }));
+  const press = (name: string | RegExp): Promise<void> =>
+    page.getByRole('button', { name, exact: true }).last().click();
+  const sheet = (title: string): Locator => page.getByRole('dialog', { name: title, exact: true });
+
+  await press('+ New');
+  const title = page.getByRole('dialog').getByLabel('Project');
+  await title.fill('Harbour film');
+  const openGuide = async (): Promise<void> => {
+    await press('Tutorial for this');
+    await press('📖 Quotes & invoices guide');
+    await press('📐 Open the practice job');
+  };
+  await openGuide();
+  await press('Back to the form');
+  expect(await title.inputValue()).toBe('Harbour film');
+  expect(await page.getByRole('dialog').count()).toBe(1);
+  await openGuide();
+  await press('Close it and carry on');
+  await page.getByRole('heading', { name: 'Practice job (delete when done)' }).waitFor();
+  expect((await stored(page)).bookings).toMatchObject([{ id: 'practice-booking', practice: true }]);
+
+  await page.locator('#bk-work > summary').click();
+  await page.locator('#bk-money').getByRole('button', { name: 'Create' }).first().click();
+  await press('🎓 New to quoting? Start here');
+  await sheet('Quotes & invoices guide').waitFor();
+  await page.keyboard.press('Escape');
+
+  for (let time = 0; time < 2; time++) {
+    await goTo(page, 'tcnotes');
+    if (time) await press(/Logs/);
+    await press('📖 Guide');
+    await press('🧪 Open the practice log');
+    await page.getByRole('heading', { name: 'Practice log (delete when done)' }).waitFor();
+  }
+  expect((await stored(page)).logs).toHaveLength(1);
+});
