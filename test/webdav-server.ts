@@ -55,7 +55,7 @@ export async function startWebdavServer(): Promise<WebdavServer> {
         headers,
         body: body || undefined,
       });
-      // The others describe how this connection carries the body.
+      // Leave out the headers that describe how this connection carried the body.
       const versions = [...response.headers].filter(([name]) => /^(etag|last-modified)$/.test(name));
       return {
         status: response.status,

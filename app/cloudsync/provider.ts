@@ -20,7 +20,7 @@ export interface StorageProvider {
 }
 
 export interface SignIn {
-  /** Tells on the service's card what to expect. */
+  /** The text on the service's card, which tells the user what to expect. */
   line: string;
   /** Whether this build, or the developer's own keys, have an app registered with the service. */
   isAvailable: () => boolean;

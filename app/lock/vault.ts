@@ -272,7 +272,7 @@ export function orphanVault(): void {
   reportLoss();
 }
 
-/** Gives the first screen time to render. */
+/** Shows a toast after the first screen has had time to render. */
 export const sayLater = (sentence: string): void => void setTimeout(() => say(sentence), 600);
 
 function setNoRoom(value: boolean): void {
@@ -287,7 +287,7 @@ function setNoRoom(value: boolean): void {
  */
 export function giveWay(): (() => void) | null {
   const vault = lsGet(VAULT);
-  // While sealed, the vault is the only place of the secrets.
+  // While sealed, the vault holds the only copy of the secrets.
   if (isSealed() || !isOurs(vault)) return null;
   lsSet(VAULT, null);
   return () => void lsSet(VAULT, vault);

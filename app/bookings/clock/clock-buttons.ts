@@ -18,7 +18,7 @@ import { underPress } from './ticks';
 function stop(booking: Booking): void {
   const stopped = stopShift();
   if (!stopped) return;
-  // Started by mistake. It would count as a day of 0h 00m.
+  // The user started the clock by mistake. If it were stored, this shift would count as a day of work.
   if (workedMs(stopped) < MINUTE && !stopped.breaks.length) {
     remove('shifts', stopped.id);
     toast('Nothing logged: the clock ran for less than a minute');

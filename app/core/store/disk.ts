@@ -56,7 +56,10 @@ export function toLatin1Json(json: string): string {
 type GiveWay = () => (() => void) | null;
 let giveWay: GiveWay = () => null;
 
-/** Lets the lock free the room of its vault. The function returns one that undoes it, or null if it freed nothing. */
+/**
+ * Registers the lock's function that deletes its vault when the database needs the space. That function returns another
+ * one that puts the vault back, or null if it deleted nothing.
+ */
 export const plugRoom = (plugged: GiveWay): void => void (giveWay = plugged);
 
 /** Returns null if the text was stored. */

@@ -8,14 +8,14 @@ import type { Lists, Stored, Timed } from './model';
 import { ALL_LISTS, groupFields, ORDER, SETTINGS, type Described, type Field } from './schema';
 import { FIELD_TIMES_KEPT, time } from './shape';
 
-/** What a record or setting keeps under `fieldTimes`. Only this file reads it. */
+/** The value of a record's or setting's `fieldTimes` property. Only this file reads it. */
 interface FieldTimes {
   /**
    * The record's `updatedAt` when these notes were written. Older versions of the app and restores change only `updatedAt`.
    * The notes then don't tell what changed, and are ignored.
    */
   at: number;
-  /** When the fields without a time of their own last changed, at the latest. */
+  /** Fields that are missing in `fields` last changed at this time or earlier. */
   since: number;
   fields: Record<string, number>;
 }
@@ -42,7 +42,7 @@ const wholeAt = (record: Timed): FieldTimes => ({ at: ts(record), since: ts(reco
 const timeOf = ({ since, fields }: FieldTimes, field: string): number =>
   Math.max(since, (Object.hasOwn(fields, field) && fields[field]) || 0);
 
-/** Keeps only the times that say more than `since`. */
+/** Returns the record with these field times. Those that aren't later than `since` are left out. */
 const withTimes = <T extends Timed>(record: T, at: number, since: number, times: [string, number][]): T => {
   const fields = Object.fromEntries(times.filter(([, changed]) => changed > since));
   return { ...record, updatedAt: at, fieldTimes: { at, since, fields } };

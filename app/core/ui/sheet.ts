@@ -148,7 +148,7 @@ export function sheet(
   }
 
   const open: OpenSheet = { back, close, typed: false };
-  // Other sheets store each change at once.
+  // The other sheets store each change at once, so closing one loses nothing.
   if (!dismissOnBackdrop)
     el.addEventListener('input', ({ target }) => {
       open.typed ||= target instanceof Element && !target.matches('[type=search]');

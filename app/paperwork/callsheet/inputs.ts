@@ -96,7 +96,7 @@ export function scheduleEditor(editing: Editing): HTMLElement {
   const { booking, cs, touch, redraw } = editing;
   const addLine = (): void => {
     const id = uid();
-    // The button is below the last line, so that is the day in view.
+    // The button is below the last line, so a new line gets that line's date.
     const day = cs.schedule.at(-1)?.date || booking.date;
     cs.schedule.push({ id, date: multiDay(booking) ? day : '', time: '', item: '' });
     touch();
