@@ -7,7 +7,7 @@ import { join } from 'node:path';
 import type { Call, Reply } from './stand-ins/network.ts';
 import { WEBDAV_LOGIN } from './webdav.ts';
 
-export interface WebdavServer {
+interface WebdavServer {
   /** The served folder. */
   root: string;
   /** Sends a request to the server, whatever origin it names. */

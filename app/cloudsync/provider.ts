@@ -38,7 +38,7 @@ export interface SignIn {
   ownApp?: { label: string; id: () => string; setId: (id: string) => void };
 }
 
-export interface SettingsForms {
+interface SettingsForms {
   /** @param redraw re-renders the panel, after a choice that changes the form */
   connect: (redraw: () => void) => HTMLElement;
   /** Offered when the server has refused the stored password. */

@@ -27,7 +27,7 @@ import { offerLongerPin, offerUnderWay } from './offer';
 import { deleteSavedCopy, eraseObjects, findSavedCopy, inTime, saveSettings, wereErased } from './saved-copy';
 import { clearReturnedCopies, scheduleVault, unseal } from './sealing';
 import { getSecret, setSecret } from './secrets';
-import { giveWay, orphanVault } from './vault';
+import { freeRoom, orphanVault } from './vault';
 
 /** True if the last start ended in an erase. A saved copy is then a leftover that could not be deleted. */
 let erasedBefore = false;
@@ -49,7 +49,7 @@ export async function gate(): Promise<void> {
       return stored;
     },
   });
-  plugRoom(giveWay);
+  plugRoom(freeRoom);
   plugObjectErase(eraseObjects);
   addEventListener('storage', ({ key, newValue }) => {
     if (key === LOCK && newValue === PIN_REMOVED && enabled()) return void dropAndRestart();

@@ -13,7 +13,7 @@ import { openHoursSheet } from '../hours/open';
 import { fmtHm, MINUTE, workedMs } from '../hours/shifts';
 import { timeIsUp, type ClockState } from './clock-state';
 import { chooseBreak } from './take-break';
-import { underPress } from './ticks';
+import { isPressed } from './ticks';
 
 function stop(booking: Booking): void {
   const stopped = stopShift();
@@ -75,7 +75,7 @@ export function clockButtons(place: string, hoursOf?: string): ClockButtons {
   });
 
   const paint = (booking: Booking, state: ClockState): void => {
-    if (underPress(el)) return;
+    if (isPressed(el)) return;
     const { live, mine, breaking, over, now } = state;
     const kind = covers(booking, ymd(now)) ? 'shoot' : 'edit';
     press = {

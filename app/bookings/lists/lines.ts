@@ -6,22 +6,22 @@ import { migrateBooking, splitHires } from '../../core/store/shape';
 import { onUse } from '../../core/ui/load';
 import type { LineFormOptions } from './line-form';
 
-export type ListName = 'hires' | 'rentals' | 'shots' | 'media' | 'deliverables' | 'licences';
-export type LineOf<Name extends ListName> = NonNullable<Booking[Name]>[number];
+export type LineList = 'hires' | 'rentals' | 'shots' | 'media' | 'deliverables' | 'licences';
+export type LineOf<Name extends LineList> = NonNullable<Booking[Name]>[number];
 
 /** Identifies a booking. A stale copy will do, because only the stored record is changed. */
-export type Which = Pick<Booking, 'id'>;
+export type BookingRef = Pick<Booking, 'id'>;
 
-export const linesIn = <Name extends ListName>(booking: Draft<Booking>, list: Name): LineOf<Name>[] =>
-  ((booking as Record<ListName, unknown[] | undefined>)[list] ??= []) as LineOf<Name>[];
+export const linesIn = <Name extends LineList>(booking: Draft<Booking>, list: Name): LineOf<Name>[] =>
+  ((booking as Record<LineList, unknown[] | undefined>)[list] ??= []) as LineOf<Name>[];
 
 // Older versions stored rentals in `hires`, and bookings shared from them still do.
 export const hiredPeople = (booking: Booking): readonly Hire[] => migrateBooking(booking).hires ?? [];
 export const rentalsOf = (booking: Booking): readonly Rental[] => migrateBooking(booking).rentals ?? [];
 
 /** Returns false if the booking was deleted. The store has then already reported that to the user. */
-export const addLines = <Name extends ListName>(
-  booking: Which,
+export const addLines = <Name extends LineList>(
+  booking: BookingRef,
   list: Name,
   lines: Omit<LineOf<Name>, 'id'>[],
 ): boolean =>
@@ -29,8 +29,8 @@ export const addLines = <Name extends ListName>(
     linesIn(stored, list).push(...lines.map(line => ({ ...line, id: uid() }) as LineOf<Name>));
   });
 
-export const changeLine = <Name extends ListName>(
-  booking: Which,
+export const changeLine = <Name extends LineList>(
+  booking: BookingRef,
   list: Name,
   id: string,
   change: Partial<LineOf<Name>>,
@@ -40,7 +40,7 @@ export const changeLine = <Name extends ListName>(
     return !!line && !!Object.assign(line, change);
   });
 
-export const removeLine = (booking: Which, list: ListName, id: string): boolean =>
+export const removeLine = (booking: BookingRef, list: LineList, id: string): boolean =>
   changeRecord('bookings', booking.id, stored => {
     splitHires(stored);
     const lines = linesIn(stored, list);
@@ -55,8 +55,8 @@ export const removeLine = (booking: Which, list: ListName, id: string): boolean 
 const form = onUse('that form', () => import('./line-form'));
 
 /** Opens the form of a stored line, or of a new one. */
-export const openLineForm = async <Name extends ListName>(
-  booking: Which,
+export const openLineForm = async <Name extends LineList>(
+  booking: BookingRef,
   list: Name,
   line: Partial<LineOf<Name>>,
   options: LineFormOptions<LineOf<Name>>,

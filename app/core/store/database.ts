@@ -25,7 +25,7 @@ import {
 import { catchUp, wasPaused } from './pause';
 import { ALL_LISTS, PARTS, type Described } from './schema';
 import { time, withoutExpired } from './shape';
-import { editTime, newestIn, newestOf, outrank, stamps, valueOf } from './stamps';
+import { editTime, newestIn, newestOf, outrank, stamps, stampValue } from './stamps';
 import { unsealed } from './unsealed';
 
 /**
@@ -219,7 +219,7 @@ export function update(
   { keepTimes = false }: UpdateOptions = {},
 ): true {
   const ahead = !keepTimes && time(db.updatedAt) > Date.now();
-  const before = ahead ? new Map([...stamps(db)].map(held => [held.name, valueOf(held)])) : null;
+  const before = ahead ? new Map([...stamps(db)].map(held => [held.name, stampValue(held)])) : null;
   const held = ahead ? newestOf(db) : null;
   const draft = db as Draft<Database>;
   const lists = { ...db, ...Object.fromEntries(ALL_LISTS.map(list => [list, [...db[list]]])) };

@@ -4,7 +4,7 @@ import { isSealedKey, type Key } from '../keys';
 const DATABASE_NAME = 'huvo';
 const OBJECTS = 'kv';
 
-export interface KeyAccess {
+interface KeyAccess {
   get(key: string): string | null;
   /** Null removes the key. Returns false if the write was refused. */
   set(key: string, value: string | null): boolean;

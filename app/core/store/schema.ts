@@ -125,7 +125,7 @@ interface Grouping {
 const GROUPINGS: { readonly [Name in Described]: Grouping } = { ...LISTS, ...SETTINGS };
 
 /** A field of a record, or an entry of one of its maps or lists. */
-export type Field = readonly [field: string, entry?: string];
+export type FieldPath = readonly [field: string, entry?: string];
 
 /** The entry of a list that stands for the order of its lines. */
 export const ORDER = '';
@@ -140,9 +140,9 @@ const entriesOf = (value: unknown): string[] =>
  * group is named after its first field, or "checks/scout" after the entry of a map. Fields that merge by their own
  * timestamps are left out.
  */
-export function groupFields(of: Described, ...versions: object[]): Map<string, readonly Field[]> {
+export function groupFields(of: Described, ...versions: object[]): Map<string, readonly FieldPath[]> {
   const { together = [], maps = [], apart = [] } = GROUPINGS[of];
-  const groups = new Map<string, readonly Field[]>();
+  const groups = new Map<string, readonly FieldPath[]>();
   const addEntry = (map: string, entry: string, value: unknown): void => {
     const path = `${map}/${entry}`;
     if (!maps.includes(path)) groups.set(path, [[map, entry]]);
