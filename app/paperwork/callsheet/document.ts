@@ -5,7 +5,7 @@ import { OUTSIDE, telUrl } from '../../core/base/links';
 import { facts } from '../../core/ui/facts';
 import type { Booking } from '../../core/store/model';
 import { CHECK_NOTICE } from './check-notice';
-import { withContactLinks } from './contact-links';
+import { holdsOneNumber, withContactLinks } from './contact-links';
 import { callSheetData, type CallSheetData } from './data';
 import {
   callTimeInput,
@@ -156,7 +156,7 @@ function renderTable({ name, rows }: Table, callInputs: HTMLElement[] = []): HTM
       'td',
       { class: (title === 'Phone' || title === 'Email') && 'free' },
       (title === 'Call' && callInputs[row]) ||
-        (title === 'Phone' && /\d{3}/.test(text)
+        (title === 'Phone' && holdsOneNumber(text)
           ? h('a', { href: telUrl(text) }, text)
           : withContactLinks(text)),
     );
