@@ -61,7 +61,7 @@ const WALK: [section: SectionId, heading: string, ...Press[]][] = [
  * These controls have accessible names that differ from their text on purpose. For example, the tab that shows
  * "Crew 02" is named "Crew, section 2 of 7".
  */
-const NAMED = '.tab, .day, .role-btn, .minimap, .where, .sb-edit, .tc-quote, .search-row, .search-chips *';
+const NAMED = '.tab, .day, .role-btn, .minimap, .where, .sb-edit, .tc-quote, .search-row';
 
 async function findings(page: Page): Promise<string[]> {
   const { violations } = await page.evaluate(async named => {

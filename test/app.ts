@@ -130,7 +130,7 @@ function refuseWorkers(): void {
 const unlocksItself = new WeakSet<BrowserContext>();
 
 /** Runs in every page, so that reloads and sign-in redirects get past the lock screen too. */
-function typePinWhenAsked(pin: string): void {
+export function typePinWhenAsked(pin: string): void {
   const answered = new WeakSet<Element>();
   new MutationObserver(() => {
     const keypad = document.body?.querySelector(':scope > .lock .lock-pad');

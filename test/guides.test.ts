@@ -40,3 +40,43 @@ test('the guides lead to a practice job and a practice log, and never cost a hal
   }
   expect((await stored(page)).logs).toHaveLength(1);
 });
+
+test('the course on quotes and invoices can be turned back, and cleans up after itself', async () => {
+  const page = await openApp(await device());
+  const press = (name: string): Promise<void> => page.getByRole('button', { name }).click();
+  /** Turns the cards with an arrow key, and returns their titles up to the wanted one. */
+  async function turn(key: string, wanted: string): Promise<string[]> {
+    const titles: string[] = [];
+    while (titles.at(-1) !== wanted) {
+      const from = await page.locator('#tourTitle').textContent();
+      await page.keyboard.press(key);
+      const card = await page.waitForFunction(
+        from => {
+          const title = document.querySelector('.tour-card:not([aria-busy]) h2')?.textContent;
+          return title !== from && title;
+        },
+        from,
+        { polling: 10 },
+      );
+      titles.push(String(await card.jsonValue()));
+    }
+    return titles;
+  }
+
+  await goTo(page, 'tcnotes');
+  await press('📖 Guide');
+  await press('Tutorial for this');
+  await press('Quotes & invoices, start to finish');
+  await page.locator('#tourTitle').waitFor();
+  await turn('ArrowRight', 'Now the invoice');
+  expect((await stored(page)).bookings?.[0]?.quote?.status).toBe('Accepted');
+  expect(await turn('ArrowLeft', 'Sent, then accepted')).toHaveLength(1);
+  expect((await stored(page)).bookings?.[0]?.quote?.status).toBe('Sent');
+  await turn('ArrowRight', 'Tidy up');
+  expect((await stored(page)).bookings).toMatchObject([
+    { quote: { status: 'Accepted' }, invoice: { status: 'Sent', payments: [{ note: 'Practice payment' }] } },
+  ]);
+  await press('🗑 Remove the practice job');
+  await page.getByText('The practice job has been removed.').waitFor();
+  expect((await stored(page)).bookings).toEqual([]);
+});

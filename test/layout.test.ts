@@ -30,6 +30,9 @@ test('the first strip and the first item are in the upper part of the screen', a
   const desk = await openApp(await device({ viewport: DESK, data: sampleData() }));
   await goTo(desk, 'gear');
   expect(await topOf(desk, '.gear-card')).toBeLessThanOrEqual(480);
+  await goTo(desk, 'tcnotes');
+  await press(desk, /^Bakehouse/);
+  expect(await topOf(desk, '.tc-note')).toBeLessThanOrEqual(600);
 });
 
 test.each([

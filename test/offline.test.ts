@@ -1,6 +1,6 @@
 import { deflateRawSync } from 'node:zlib';
 import type { Page } from 'playwright';
-import { test } from 'vitest';
+import { expect, test } from 'vitest';
 import '../app/core/ui/hooks';
 import { todayISO } from '../app/core/base/dates';
 import type { SectionId } from '../app/core/ui/section';
@@ -10,7 +10,14 @@ import { goTo, openApp } from './app';
 import { serveSite, visit } from './site';
 
 const data = {
-  bookings: [{ id: 'b', title: 'Harbour film', date: todayISO() }],
+  bookings: [
+    {
+      id: 'b',
+      title: 'Harbour film',
+      date: todayISO(),
+      invoice: { number: 'INV-7', lines: [{ id: 'l', desc: 'Filming', qty: 1, price: 600 }] },
+    },
+  ],
   profile: { name: 'Ana Ruiz' },
 };
 
@@ -43,10 +50,10 @@ test('after one visit, everything but the readers of PDFs and pictures works wit
 
   await goTo(page, 'bookings');
   await page.keyboard.press('/');
-  await page.locator('#searchInput').fill('harbour');
-  await page.locator('.search-row', { hasText: 'Harbour film' }).waitFor();
-  await page.evaluate(() => window.huvoSearch?.close());
-  await press(page, /^Harbour film/);
+  await page.locator('#searchInput').fill('inv-7');
+  await page.locator('.search-row', { hasText: 'Invoice INV-7' }).click();
+  await Promise.all([page.waitForEvent('download'), press(page, '📄 Save PDF')]);
+  await press(page, '‹ Booking');
   await press(page, /^🎬 Stripboard & shot list/);
   await press(page, '📄 Scenes from a script');
   await page.getByLabel('Script file').setInputFiles({
@@ -65,4 +72,46 @@ test('after one visit, everything but the readers of PDFs and pictures works wit
     await (await openApp(context, link)).locator('.paper').first().waitFor();
   }
   await (await openApp(context, `${site.app}terms.html`)).getByRole('heading', { level: 1 }).waitFor();
+});
+
+test('the worker keeps no copies of other files at its address, and leads lost visitors to the app', async () => {
+  const site = await serveSite();
+  const context = await visit(site, { data });
+  let version = 0;
+  site.fault = (path, response) => {
+    if (path === 'dav/zarn.json') response.end(`${++version}`);
+    else if (path === 'newer.html') response.end('<title>Newer</title>');
+    else return false;
+    return true;
+  };
+  const page = await openApp(context, `${site.app}terms.html`);
+  // The user's WebDAV server can be here, and an old copy would overwrite newer data.
+  const synced = (): Promise<string> =>
+    page.evaluate(() =>
+      fetch('dav/zarn.json').then(
+        response => response.text(),
+        () => 'no connection',
+      ),
+    );
+  expect([await synced(), await synced()]).toEqual(['1', '2']);
+  await page.goto(`${site.app}newer.html`);
+  expect(await page.title()).toBe('Newer');
+
+  site.down = true;
+  await page.goto(`${site.app}terms.html`);
+  expect(await synced()).toBe('no connection');
+  for (const [path, leadsTo] of [
+    ['newer.html', 'newer.html'],
+    ['crew/lost.html', ''],
+  ] as const) {
+    await page.goto(site.app + path);
+    expect([await page.title(), page.url()]).toEqual(['Zarn', site.app + leadsTo]);
+  }
+
+  // A connection on which no answer arrives.
+  site.down = false;
+  site.fault = () => true;
+  await page.goto(site.app);
+  await goTo(page, 'settings');
+  await page.getByText(/^(Up to date|Could not check)/).waitFor({ state: 'attached' });
 });

@@ -57,8 +57,12 @@ test('a phone prompts on the linked tablet, and logs the take', async () => {
   expect(take).toMatchObject({ kind: 'roll', take: 1, dur: expect.stringMatching(/^\d:\d\d$/) });
   await expect.poll(async () => (await stored(tablet)).logs?.[0]?.notes).toEqual([take]);
 
+  // A prompter that was opened on the tablet itself is taken over where it stands.
+  await openPane(tablet);
+  await tablet.getByRole('button', { name: 'Open the prompter' }).click();
+  await tablet.keyboard.press('End');
   await phone.getByRole('button', { name: /^🔗 Prompt on / }).click();
-  await prompter.waitFor();
+  await remote.getByText(/^paused · 0:00 left$/).waitFor();
   await tablet.close();
   await remote.getByText('The link to the other device was lost. Link them again to carry on.').waitFor();
 });

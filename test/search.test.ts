@@ -116,6 +116,12 @@ test('from deep in a list, the section bar opens it, and a section that can’t 
   const page = await openApp(context);
   const [top, bar] = [page.locator('#searchBtn'), page.locator('#navSearch')];
   expect(await bar.isHidden()).toBe(true);
+  // The search loads while these letters are typed.
+  await page.keyboard.type('/petra');
+  await page.locator('.search-row', { hasText: 'Petra' }).waitFor();
+  expect(await page.locator('#searchInput').inputValue()).toBe('petra');
+  await page.keyboard.press('Escape');
+
   await goTo(page, 'crew');
   await page.evaluate(() => scrollTo(0, 3000));
   await page.evaluate(() => window.huvoShowNav?.(true));

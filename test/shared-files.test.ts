@@ -4,6 +4,7 @@ import { expect, test } from 'vitest';
 import { todayISO } from '../app/core/base/dates';
 import { openApp, pastLock, stored, tabTo } from './app';
 import { serveSite, visit, type Site } from './site';
+import { toasted } from './toasts';
 
 interface Shared {
   title?: string;
@@ -77,7 +78,10 @@ test('shared files arrive once the app is unlocked, and a shot list reaches its 
   const text = await share(context, site, { title: 'Two shots', text: 'Close-up' });
   await expect.poll(() => names(text)).toEqual(['Shared text.txt']);
   const blank = await share(context, site, { text: '  ' });
-  await blank.getByRole('heading', { name: 'Bookings' }).waitFor();
+  await toasted(
+    blank,
+    'Nothing arrived from the other app: it was empty, or this device has no room for it.',
+  );
   expect(await sheets(blank).count()).toBe(0);
 });
 

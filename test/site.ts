@@ -11,7 +11,7 @@ import { device, openApp } from './app';
 const root = resolve(import.meta.dirname, '..');
 
 /** The build that all journeys share. */
-const FIRST_BUILD = resolve(root, '.cache/journeys');
+export const FIRST_BUILD = resolve(root, '.cache/journeys');
 
 /** Builds the app with another revision's stamp, as a later deploy does. */
 export async function buildRevision(revision: string): Promise<string> {

@@ -27,6 +27,8 @@ export async function parseSeparated(
   for (let n = 1; fields.at < text.length; n++) {
     if (n % 256 === 0) await pause();
     if (fields.skipBreak()) continue;
+    // Without a separator, each line is an entry of a list, where the indentation can tell headings from items.
+    const indent = sep ? 0 : indentAt(text, fields.at);
     const cells: string[] = [];
     let filled = false;
     let cut = false;
@@ -44,7 +46,9 @@ export async function parseSeparated(
 
     if (filled) {
       if (rows.length === LIMITS.rows) return { rows, truncated: true, sep };
-      rows.push(cut ? { n, cells, cut } : { n, cells });
+      const row: Row = cut ? { n, cells, cut } : { n, cells };
+      if (indent) row.indent = indent;
+      rows.push(row);
     }
     fields.skipBreak();
   }
@@ -126,6 +130,16 @@ class Fields {
     if (code === this.separator || code === LF || code === CR) return false;
     if (code <= 0x7f) return code === SPACE || (code >= 9 && code <= 13);
     return /\s/.test(String.fromCharCode(code));
+  }
+}
+
+function indentAt(text: string, start: number): number {
+  let width = 0;
+  for (let at = start; ; at++) {
+    const char = text.charAt(at);
+    if (char === '\t') width += 4;
+    else if (char === ' ' || char === '\u00a0' || char === '\u3000') width++;
+    else return width;
   }
 }
 

@@ -53,6 +53,16 @@ test.each([
   ['- [x] Batteries', ['Batteries', '', '']],
   ['☐ Filters, ND', ['Filters, ND', '', '']],
   ['5" monitor', ['5" monitor', '', '']],
+  ['HD 25, 2 Stück', ['HD 25', '2', '']],
+  ['Battery - qty 6', ['Battery', '6', '']],
+  ['C-stand ......... 8', ['C-stand', '8', '']],
+  ['Camera x2 (FX6)', ['Camera (FX6)', '2', '']],
+  ['Softbox 2x', ['Softbox', '2', '']],
+  ['Teleconverter 2x', ['Teleconverter 2x', '', '']],
+  ['Four (4) batteries', ['batteries', '4', '']],
+  ['56 f1.2', ['56 f1.2', '', '']],
+  ['Cards 4 x 256', ['Cards 4 x 256', '', '']],
+  ['📷 2 - Stands', ['Stands', '2', '']],
 ])('%s', async (line, cells) => expect(await read(line)).toEqual(cells));
 
 test('recognises headings, and drops empty lines and unused columns', async () => {
@@ -72,14 +82,17 @@ test('recognises headings, and drops empty lines and unused columns', async () =
   ]);
 });
 
-test('a line without a bullet heads the bullets below it, in a list that has no other such lines', async () => {
-  const headings = async (...lines: string[]) =>
-    (await listLines(rows(...lines))).filter(row => row.heading).map(row => row.cells[0]);
-  expect(await headings('To insure', '- FX6', '- Stand', 'Sound', '- Mixer', '- Boom')).toEqual([
-    'To insure',
-    'Sound',
-  ]);
-  expect(await headings('To insure', '- FX6', '- Stand', 'Mixer')).toEqual([]);
+test.each([
+  [
+    ['C-stand 8', 'Sandbag 12', 'Boom 1', 'Clamp 6'],
+    ['8', '12', '1', '6'],
+  ],
+  [['Mavic 3', 'Ronin 2', 'Venice 2', 'Pocket 3'], undefined],
+])('numbers after the names of %j', async (lines, quantities) => {
+  const [head, ...items] = await listLines(rows(...lines));
+  expect(head?.cells.includes('Quantity') ? items.map(({ cells }) => cells[1]) : undefined).toEqual(
+    quantities,
+  );
 });
 
 test('numbers that only count the lines are no quantities', async () => {

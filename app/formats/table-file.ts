@@ -1,8 +1,16 @@
+import { withoutIndents } from './bullets';
 import { parseSeparated, SNIFFED_LENGTH, sniffSeparator } from './csv';
 import { decode, isBinary } from './decode';
-import { listLines, withoutIndents } from './list';
+import { listLines } from './list';
 import { hasPassword, isOldOffice } from './office-file';
 import { LIMITS, NOT_READ, ReadFailure, type ReadOptions, SAVE_AS, type Sheet, type Table } from './table';
+import {
+  hasInlineGroups,
+  hasTypedCommas,
+  splitInlineGroups,
+  withoutChatNames,
+  withTabbedColumns,
+} from './typed-text';
 import { readXlsx } from './xlsx/read';
 
 /**
@@ -89,10 +97,21 @@ export async function readTableText(
 
 /** Parses text as a table if it has more than one column, and otherwise as a list. */
 async function textSheets(source: string, name: string, options: ReadOptions): Promise<Sheet[]> {
-  const text = withWholeAmounts(source);
-  const { rows, truncated } = await parseSeparated(text, separatorOf(text), options);
+  const text = withTabbedColumns(withWholeAmounts(withoutChatNames(source)));
+  const grouped = hasInlineGroups(text);
+  const guessed = grouped ? '' : separatorOf(text);
+  const separator = guessed === ',' && hasTypedCommas(text) ? '' : guessed;
+  const { rows, truncated } = await parseSeparated(text, separator, options);
   const list = rows.every(row => row.cells.length <= 1);
-  return [{ name, rows: list ? await listLines(rows, options) : rows, truncated, list }];
+  const lines = grouped ? splitInlineGroups(rows, LIMITS.rows + 1) : rows;
+  return [
+    {
+      name,
+      rows: list ? await listLines(lines.slice(0, LIMITS.rows), options) : rows,
+      truncated: truncated || lines.length > LIMITS.rows,
+      list,
+    },
+  ];
 }
 
 /**
@@ -101,7 +120,9 @@ async function textSheets(source: string, name: string, options: ReadOptions): P
  */
 function withWholeAmounts(text: string): string {
   if (separatorOf(text) !== ',') return text;
-  const whole = text.replace(/[£$€] ?\d{1,3}(?:,\d{3})+\b/g, amount => amount.replaceAll(',', ''));
+  const whole = text.replace(/[£$€¥] ?\d{1,3}(?:,\d{3})+\b|\b\d{1,3}(?:,\d{3})+(?= ?[£$€円])/g, amount =>
+    amount.replaceAll(',', ''),
+  );
   return /,\S/.test(whole) ? text : whole;
 }
 

@@ -1,7 +1,7 @@
 import { h } from '../core/base/element';
 import { button, iconButton } from '../core/ui/blocks';
 import { underCover } from '../core/ui/cover';
-import { announce } from '../core/ui/messages';
+import { announce, keepToastsClear } from '../core/ui/messages';
 import { reloadNow } from './reload';
 import './update-bar.css';
 
@@ -19,5 +19,6 @@ export function showBar(): void {
     }),
   );
   document.body.append(underCover(bar));
+  keepToastsClear();
   announce('A new version of Zarn is ready. Reload to use it.');
 }

@@ -3,7 +3,7 @@
  * taken over. All of this is part of the first download, because this page's other chunks may be gone by then.
  */
 import { signal } from '../core/base/signal';
-import '../core/desktop-shell';
+import type { DesktopShell, DesktopUpdate } from '../core/desktop-shell';
 import { BUILD, BUILT, VERSION } from '../core/version';
 
 export interface UpdateState {
@@ -20,13 +20,20 @@ export interface UpdateState {
   failed: boolean;
   /** A newer build is being fetched. */
   coming: boolean;
+  /** What the desktop shell last reported about its own updater. */
+  desktop: ShellUpdate | undefined;
 }
+
+/** A call that fails gives only the status and the error. */
+type ShellUpdate = Pick<DesktopUpdate, 'status'> & Partial<DesktopUpdate>;
 
 const MINUTE = 60_000;
 const CHECK_EVERY = 60 * MINUTE;
 /** The shortest time between two checks, and the one after a check that failed. */
 const PAUSE = 10 * MINUTE;
 const PAUSE_AFTER_FAILURE = 5000;
+/** How long a check waits for the server. A poor connection can leave a request without an answer for minutes. */
+const WAIT_FOR_ANSWER = 20_000;
 /** How long a check that the user asked for waits for a newer build to take over. */
 const WAIT_FOR_UPDATE = 20_000;
 /** The old worker can still answer a request, which leaves an empty cache behind. */
@@ -37,6 +44,10 @@ let ready = false;
 let last = 0;
 let asked = 0;
 let failed = false;
+let shellUpdate: ShellUpdate | undefined;
+
+/** The desktop shell, which has an updater of its own. */
+export const desktop = (): DesktopShell | undefined => globalThis.zarnDesktop;
 
 const changed = signal();
 /** Listens for changes of the update state. Returns a function that stops listening. */
@@ -52,11 +63,12 @@ export const updateState = (): UpdateState => ({
   failed,
   // Without an active worker, the first offline copy is being fetched, which is no update.
   coming: !ready && !!reg?.active && !!(reg.installing ?? reg.waiting),
+  desktop: shellUpdate,
 });
 
 /** The desktop shell's installer brings the app's files, so a worker would only keep old ones. */
 const worker = (): ServiceWorkerContainer | undefined =>
-  !globalThis.zarnDesktop && location.protocol.startsWith('http') ? navigator.serviceWorker : undefined;
+  !desktop() && location.protocol.startsWith('http') ? navigator.serviceWorker : undefined;
 
 function arrived(): void {
   if (ready) return;
@@ -92,16 +104,28 @@ export function watchForUpdates(): void {
 
 /** Registers the worker and starts the checks. Call it once the gates are passed. */
 export function initUpdates(): void {
-  if (globalThis.zarnDesktop) return void removeWorkers();
+  const shell = desktop();
+  if (shell) {
+    void removeWorkers();
+    shell.onStatus?.(setShellUpdate);
+    // A shell without an answer leaves the panel in its first state.
+    shell.updateState?.().then(setShellUpdate, () => {});
+    return;
+  }
   const container = worker();
   if (!container) return;
   // A first visit's own downloads come first.
-  if (document.readyState === 'complete') void register(container);
-  else addEventListener('load', () => void register(container), { once: true });
+  if (document.readyState === 'complete') register(container);
+  else addEventListener('load', () => register(container), { once: true });
 
   setInterval(checkAgain, CHECK_EVERY);
   document.addEventListener('visibilitychange', () => document.hidden || checkAgain());
   addEventListener('online', checkAgain);
+}
+
+function setShellUpdate(state: ShellUpdate): void {
+  shellUpdate = state;
+  changed.emit();
 }
 
 async function removeWorkers(): Promise<void> {
@@ -113,45 +137,52 @@ async function removeWorkers(): Promise<void> {
   }
 }
 
-async function register(container: ServiceWorkerContainer): Promise<void> {
-  let made: ServiceWorkerRegistration;
-  try {
-    made = reg = await container.register('sw.js', { updateViaCache: 'none' });
-  } catch {
-    // Private windows and development servers have no worker. The app works without it.
-    return;
-  }
+const sleep = (ms: number): Promise<void> => new Promise(resolve => setTimeout(resolve, ms));
+
+function register(container: ServiceWorkerContainer): void {
+  // Private windows and development servers have no worker. The app works without it.
+  const noWorker = (): void => {};
+  void container.register('sw.js', { updateViaCache: 'none' }).then(follow, noWorker);
+  // On a poor connection, that waits for minutes, but the worker of an earlier visit is already known.
+  void container.getRegistration().then(known => {
+    // Another app's worker can be in charge of the folder above.
+    if (known?.scope === new URL('./', location.href).href) follow(known);
+  }, noWorker);
+}
+
+function follow(registration: ServiceWorkerRegistration): void {
+  if (reg) return;
+  reg = registration;
   asked = Date.now();
-  if (made.active) void check(made);
+  if (reg.active) void check(reg);
   // The first visit has just fetched everything.
   else last = asked;
   changed.emit();
-  made.waiting?.postMessage('skip-waiting');
-  const follow = (): void => {
-    made.installing?.addEventListener('statechange', changed.emit);
+  reg.waiting?.postMessage('skip-waiting');
+  const followUpdate = (): void => {
+    registration.installing?.addEventListener('statechange', changed.emit);
     changed.emit();
   };
-  made.addEventListener('updatefound', follow);
-  if (made.installing) follow();
+  reg.addEventListener('updatefound', followUpdate);
+  if (reg.installing) followUpdate();
 }
 
 /** Asks the server for a newer build. Returns false if it can't be reached. */
 async function check(from: ServiceWorkerRegistration): Promise<boolean> {
   asked = Date.now();
-  try {
-    await from.update();
-    failed = false;
-    last = Date.now();
-  } catch {
-    failed = true;
-  }
+  const answered = from.update().then(
+    () => true,
+    () => false,
+  );
+  failed = !(await Promise.race([answered, sleep(WAIT_FOR_ANSWER)]));
+  if (!failed) last = Date.now();
   changed.emit();
   return !failed;
 }
 
 function checkAgain(): void {
-  const pause = failed ? PAUSE_AFTER_FAILURE : PAUSE;
-  if (reg && !ready && Date.now() - asked > pause) void check(reg);
+  const least = failed ? PAUSE_AFTER_FAILURE : PAUSE;
+  if (reg && !ready && Date.now() - asked > least) void check(reg);
 }
 
 interface CheckResult {
@@ -160,17 +191,27 @@ interface CheckResult {
   build?: string;
 }
 
+async function checkInShell(shell: DesktopShell): Promise<ShellUpdate> {
+  let state: ShellUpdate = { status: 'idle' };
+  try {
+    state = (await shell.checkForUpdates?.()) ?? state;
+  } catch (failure) {
+    state = { status: 'error', error: failure instanceof Error ? failure.message : '' };
+  }
+  setShellUpdate(state);
+  return state;
+}
+
 /** Asks the server now, and waits a while for a newer build to take over. */
-export async function checkForUpdates(): Promise<CheckResult> {
+export async function checkForUpdates(): Promise<CheckResult | ShellUpdate> {
+  const shell = desktop();
+  if (shell) return checkInShell(shell);
   if (!reg) return { status: 'unsupported' };
   if (!(await check(reg))) return { status: 'offline' };
   const next = reg.installing ?? reg.waiting;
   if (next && !ready) {
     reg.waiting?.postMessage('skip-waiting');
-    await Promise.race([
-      changed.until(() => ready || next.state === 'redundant'),
-      new Promise(resolve => setTimeout(resolve, WAIT_FOR_UPDATE)),
-    ]);
+    await Promise.race([changed.until(() => ready || next.state === 'redundant'), sleep(WAIT_FOR_UPDATE)]);
   }
   const { coming } = updateState();
   return { status: ready ? 'ready' : coming ? 'downloading' : 'current', version: VERSION, build: BUILD };

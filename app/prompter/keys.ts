@@ -2,9 +2,9 @@
 import { covered } from '../core/ui/cover';
 import { focusable, sheetOpen } from '../core/ui/sheet';
 import type { StageCommand } from './stage/stage';
-import { hasModifier, plainKey, stageCommand } from './stage-keys';
+import { hasModifier, mayRepeat, plainKey, stageCommand } from './stage-keys';
 
-/** What a button or a key does: a stage command, or something that its owner does itself. */
+/** What a button or a key does. Those that aren't stage commands are handled by the prompter or the remote itself. */
 export type Action = StageCommand | 'roll' | 'flag' | 'voice' | 'good' | 'ng' | 'close';
 export type Act = (action: Action, argument?: unknown) => void;
 
@@ -17,16 +17,16 @@ const OWN_KEYS = new Map<string, Action>([
   ['Escape', 'close'],
 ]);
 
-/** Does what a key stands for. Returns false if it stands for nothing. */
+/** Runs the action of a key. Returns false if the key has none. */
 export function promptKey(event: KeyboardEvent, act: Act): boolean {
   const own = OWN_KEYS.get(plainKey(event));
   const command: Parameters<Act> | undefined = own ? [own] : stageCommand(event);
   if (!command) return false;
-  act(...command);
+  if (!event.repeat || mayRepeat(command[0])) act(...command);
   return true;
 }
 
-/** Whether a sheet or a walkthrough is open above. */
+/** Whether a sheet or a walkthrough covers the prompter. */
 const behindOthers = (): boolean => sheetOpen() || !!document.querySelector('.tour');
 
 /** Whether a key is meant for the prompter, and not for what covers it or for the focused control. */

@@ -1,9 +1,13 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 
 const stored = new Map<string, string>();
+let full = false;
 vi.stubGlobal('localStorage', {
   getItem: (key: string) => stored.get(key) ?? null,
-  setItem: (key: string, value: string) => void stored.set(key, value),
+  setItem(key: string, value: string) {
+    if (full) throw new DOMException('Full', 'QuotaExceededError');
+    stored.set(key, value);
+  },
 });
 beforeEach(() => vi.resetModules());
 
@@ -16,7 +20,7 @@ const open = (record?: string) => {
 test('stored settings lie over the defaults, and unknown ones are kept', async () => {
   const { P, DEF, save } = await open('{"wpm":200,"later":1}');
   expect(P).toEqual({ ...DEF, wpm: 200, later: 1 });
-  save();
+  save('wpm');
   expect(JSON.parse(stored.get('huvo-prompter') ?? '')).toEqual(P);
 });
 
@@ -48,11 +52,32 @@ test.each([
   expect(P[key]).toBe(expected);
 });
 
-test('an unknown setting is refused, and a reload brings the other window’s', async () => {
-  const { P, reload, setSetting } = await open();
+test('an unknown setting is refused', async () => {
+  const { setSetting } = await open();
   expect(setSetting('constructor', 1)).toBe(false);
   expect(stored.size).toBe(0);
-  stored.set('huvo-prompter', '{"wpm":100}');
+});
+
+test('two windows keep each other’s changes', async () => {
+  const first = await open();
+  vi.resetModules();
+  const second = await import('./settings');
+  first.setSetting('voice', true);
+  second.setSetting('size', 7);
+  first.setSetting('wpm', 100);
+  for (const { P, reload } of [first, second]) {
+    reload();
+    expect(P).toMatchObject({ voice: true, size: 7, wpm: 100 });
+  }
+});
+
+test('changes that the storage refuses hold until the page is left', async () => {
+  const { P, reload, setSetting } = await open('{"size":2}');
+  full = true;
+  setSetting('size', 7);
   reload();
-  expect(P.wpm).toBe(100);
+  expect(P.size).toBe(7);
+  full = false;
+  setSetting('wpm', 100);
+  expect(JSON.parse(stored.get('huvo-prompter') ?? '')).toMatchObject({ size: 7, wpm: 100 });
 });

@@ -1,6 +1,6 @@
 /**
- * How the prompter looks and runs on this screen. The app and the prompter's own window each hold a copy and write the
- * whole record, so the last write wins.
+ * How the prompter looks and runs on this screen. The app and the prompter's own window each hold a copy of the settings,
+ * and store only those that were changed in them.
  */
 import { isObject } from '../core/base/value';
 import { lsJson, lsSet } from '../core/store/device';
@@ -161,7 +161,7 @@ const SETTABLE: { [Key in SettingKey]: Clean<PrompterSettings[Key]> } = {
 };
 const isSetting = (key: string): key is SettingKey => Object.hasOwn(SETTABLE, key);
 
-/** Checks settings that another version or another device has written. Settings that are only its own are kept. */
+/** Checks settings that another version or another device has written. Unknown settings are kept. */
 export function checked(stored: unknown): PrompterSettings {
   const settings: PrompterSettings = { ...DEF, ...(isObject(stored) ? stored : {}) };
   // An earlier version had the highlight bar as one of the pointer's looks.
@@ -174,16 +174,22 @@ export function checked(stored: unknown): PrompterSettings {
 /** This screen's settings. Read them when they are needed, because any part of the prompter may change them. */
 export const P: PrompterSettings = checked(lsJson(KEY));
 
-/** Stores the settings. If the write is refused, they hold until the page is left. */
-export const save = (): void => void lsSet(KEY, JSON.stringify(P));
+/** Changes that the storage refused. They hold until the page is left. */
+let unsaved: Partial<PrompterSettings> = {};
+
+/** Stores a changed setting. Another window may have stored others meanwhile, which this one doesn't know yet. */
+export function save(key: SettingKey): void {
+  unsaved = { ...unsaved, [key]: P[key] };
+  if (lsSet(KEY, JSON.stringify({ ...checked(lsJson(KEY)), ...unsaved }))) unsaved = {};
+}
 
 /** Reads the stored settings again, because another window may have changed them. */
-export const reload = (): void => void Object.assign(P, checked(lsJson(KEY)));
+export const reload = (): void => void Object.assign(P, checked(lsJson(KEY)), unsaved);
 
 /** Stores one setting, if its value is valid. Returns false for an unknown key. */
 export function setSetting(key: string, value: unknown): boolean {
   if (!isSetting(key)) return false;
   Object.assign(P, { [key]: SETTABLE[key](value) ?? P[key] });
-  save();
+  save(key);
   return true;
 }

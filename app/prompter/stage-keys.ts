@@ -25,6 +25,12 @@ export const plainKey = ({ key }: KeyboardEvent): string => (key.length === 1 ? 
 export const stageCommand = (event: KeyboardEvent): [StageCommand, argument?: number] | undefined =>
   COMMANDS.get(plainKey(event));
 
+/**
+ * A key or a pedal that is held down repeats. That may change the speed, the size and the line, but not play and pause by
+ * turns, nor roll one take after the other.
+ */
+export const mayRepeat = (action: string): boolean => ['wpm', 'size', 'step'].includes(action);
+
 export const hasModifier = ({ ctrlKey, metaKey, altKey }: KeyboardEvent): boolean =>
   ctrlKey || metaKey || altKey;
 

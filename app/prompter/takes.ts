@@ -8,7 +8,7 @@ import { announce } from '../core/ui/messages';
 import { haptic } from '../core/ui/prefs';
 import { rateTake } from '../tcnotes/logs';
 import { quoteOf } from '../tcnotes/quote';
-import { lineOf } from '../tcnotes/script/changes';
+import { paraOf } from '../tcnotes/script/changes';
 import { endTake, markLine, openTake, startTake, type Pickup } from '../tcnotes/takes';
 import type { PrompterLine } from './script-lines';
 import type { StageCommand } from './stage/stage';
@@ -45,7 +45,7 @@ export function rollOrCut(
   // A take that starts below the first line is a pickup.
   const pickup: Pickup | undefined =
     line && place > nextSaid(lines, 0)
-      ? { para: line.id, quote: quoteOf(lineOf(byId('logs', logId), line.id) ?? line) }
+      ? { para: line.id, quote: quoteOf(paraOf(byId('logs', logId), line.id) ?? line) }
       : undefined;
   startTake(logId, pickup);
   drive('go', { from: line?.id });
@@ -63,7 +63,7 @@ export function endOwnTake(logId: string): void {
 
 /** Marks the line that is being read, and returns its text, or an empty string if there is no line. */
 export function flagLine(logId: string, lines: PrompterLine[], at: number): string {
-  const line = lines[nextSaid(lines, at)] ?? lines[at];
+  const line = lines[nextSaid(lines, at)] ?? lines[Math.max(0, at)];
   if (!line) return '';
   markLine(logId, line.id, flagText(logId));
   return line.text;

@@ -6,8 +6,8 @@ import { toast } from '../core/ui/messages';
 import { haptic } from '../core/ui/prefs';
 import { normaliseTaps } from '../core/ui/tap-guard';
 import { isRunning, nowFrames, pushNote, stampText } from './logs';
-import { halfNote, keepHalfNote } from './state';
-import { fmt } from './timecode';
+import { halfNote, keepHalfNote, type Stamp } from './state';
+import { carryFrom, fmt, rate } from './timecode';
 
 export interface Composer {
   readonly el: HTMLElement;
@@ -20,7 +20,7 @@ export function composer(first: TimecodeLog): Composer {
 
   const stamp = h('b', { class: 'tc-stamp' });
   const showStamp = (): void => {
-    const { frames } = halfNote(id);
+    const frames = framesOf(halfNote(id).stamp, log);
     stamp.textContent =
       frames === null ? (log.sync ? 'stamps when you type' : 'not synced') : fmt(frames, log);
   };
@@ -33,8 +33,7 @@ export function composer(first: TimecodeLog): Composer {
     'data-draft': true,
     value: halfNote(id).text,
     oninput() {
-      const { frames } = halfNote(id);
-      keepHalfNote(id, { text: box.value, frames: frames ?? nowFrames(log) });
+      keepHalfNote(id, { text: box.value, stamp: halfNote(id).stamp ?? stampNow(log) });
       showStamp();
     },
     onkeydown(event) {
@@ -47,7 +46,8 @@ export function composer(first: TimecodeLog): Composer {
   function add(): void {
     box.focus();
     const text = box.value.trim();
-    if (!text || !pushNote(id, { frames: halfNote(id).frames ?? nowFrames(log), text })) return;
+    const frames = framesOf(halfNote(id).stamp, log) ?? nowFrames(log);
+    if (!text || !pushNote(id, { frames, text })) return;
     box.value = '';
     keepHalfNote(id);
     showStamp();
@@ -83,4 +83,16 @@ export function composer(first: TimecodeLog): Composer {
       showStamp();
     },
   };
+}
+
+function stampNow(log: TimecodeLog): Stamp | null {
+  const frames = nowFrames(log);
+  return frames === null ? null : { frames, rate: log.rate, synced: log.sync?.frames ?? frames };
+}
+
+/** Returns a stamp's frame count at the log's frame rate, which may have changed since. */
+function framesOf(stamp: Stamp | null, log: TimecodeLog): number | null {
+  if (!stamp) return null;
+  const [from, to] = [rate(stamp.rate), rate(log.rate)];
+  return from === to ? stamp.frames : carryFrom(stamp.synced, stamp.frames, from, to);
 }

@@ -10,9 +10,9 @@ import { openForm } from '../core/ui/form/form';
 import { me } from './clock';
 import { nowFrames } from './logs';
 import { addLog } from './new-log';
-import { halfNote, keepHalfNote, switchLog } from './state';
+import { switchLog } from './state';
 import { endTake } from './takes';
-import { carryTc, framesIn, rate, RATES, secondsOf } from './timecode';
+import { carryFrom, carryTc, rate, RATES } from './timecode';
 
 const MODES = [
   ['free', 'Free run (camera clock always counts)'],
@@ -141,16 +141,13 @@ function saveSettings(id: string, lay: (stored: LogForm) => LogForm): void {
   });
 }
 
-/** Carries the sync point, the notes and the half-typed note to another frame rate. */
+/** Carries the sync point and the notes to another frame rate. */
 function recount(log: Draft<TimecodeLog>, id: string): void {
   const [from, to] = [rate(log.rate), rate(id)];
   const { sync } = log;
-  const synced = sync ? carryTc(sync.frames, from, to) : 0;
   const carried = (frames: number): number =>
-    sync ? synced + framesIn(secondsOf(frames - sync.frames, from), to) : carryTc(frames, from, to);
+    sync ? carryFrom(sync.frames, frames, from, to) : carryTc(frames, from, to);
   for (const note of log.notes) if (typeof note.frames === 'number') note.frames = carried(note.frames);
-  const half = halfNote(log.id);
-  if (half.frames !== null) keepHalfNote(log.id, { ...half, frames: carried(half.frames) });
-  if (sync) sync.frames = synced;
+  if (sync) sync.frames = carried(sync.frames);
   log.rate = id;
 }

@@ -115,6 +115,19 @@ test('a note carries the moment of its first letter, through a merge, another lo
   expect(notes()).toHaveLength(3);
 });
 
+test('a half-typed note keeps its timecode when another device changes the frame rate', async () => {
+  open(logWith());
+  wait(10);
+  await newNote.click();
+  await userEvent.keyboard('That');
+  wait(5);
+  const at50 = { ...synced, frames: tcToFrames('01:00:00:00', rate('50')) ?? 0 };
+  replace(copyWith(logWith({ rate: '50', sync: at50 })));
+  await until(() => stamp() === '01:00:10:00');
+  await userEvent.keyboard(' one{Enter}');
+  expect(notes()).toEqual([['01:00:10:00', 'That one']]);
+});
+
 test('a note’s text is edited in place, while others arrive and buttons are pressed', async () => {
   open(logWith({ notes: [{ id: 'a', frames: synced.frames, text: 'Boom' }] }));
   const text = page.getByRole('textbox', { name: 'Note text' }).first();

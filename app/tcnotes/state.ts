@@ -22,8 +22,15 @@ export interface Target {
 /** A note that was typed but not added yet. */
 export interface HalfNote {
   readonly text: string;
-  /** The frame count at the first letter. Null if the log wasn't synced then. */
-  readonly frames: number | null;
+  /** The camera's timecode at the first letter. Null if the log wasn't synced then. */
+  readonly stamp: Stamp | null;
+}
+
+/** A frame count, with the frame rate and the sync point's count of that moment. Another device may change both later. */
+export interface Stamp {
+  readonly frames: number;
+  readonly rate: string | undefined;
+  readonly synced: number;
 }
 
 interface State {
@@ -79,7 +86,7 @@ export function switchLog(id: string | null, view: string = state.view): void {
 /** Each log keeps its own half-typed note. */
 const halfNotes = new Map<string, HalfNote>();
 
-const BLANK: HalfNote = { text: '', frames: null };
+const BLANK: HalfNote = { text: '', stamp: null };
 
 export const halfNote = (logId: string): HalfNote => halfNotes.get(logId) ?? BLANK;
 

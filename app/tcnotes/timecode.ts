@@ -122,6 +122,10 @@ export function carryTc(frames: number, from: FrameRate, to: FrameRate): number 
   return count + daysIn(frames, from) * framesPerDay(to);
 }
 
+/** Carries a frame count to another frame rate, so that it keeps its distance in time from the sync point's. */
+export const carryFrom = (synced: number, frames: number, from: FrameRate, to: FrameRate): number =>
+  carryTc(synced, from, to) + framesIn(secondsOf(frames - synced, from), to);
+
 /** Returns the time that a number of frames lasts, in seconds. */
 export const secondsOf = (frames: number, { nominal, scale }: FrameRate): number =>
   frames / (nominal * scale);

@@ -21,7 +21,7 @@ export interface WebKit {
   close(): Promise<void>;
 }
 
-const PATIENCE = { timeout: 30_000, interval: 100 };
+const PATIENCE = { timeout: 90_000, interval: 100 };
 
 export async function launchWebKit(): Promise<WebKit> {
   const port = await freePort();

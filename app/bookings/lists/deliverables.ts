@@ -7,7 +7,7 @@ import { pill, type Tone } from '../../core/ui/blocks';
 import type { Field } from '../../core/ui/form/field';
 import { detailLine, lineRow } from './block';
 import { DELIV_STATUS } from './deliverable-states';
-import { openLineForm } from './lines';
+import { openLineForm } from './open';
 
 const FIELDS: Field<keyof Deliverable>[] = [
   {

@@ -8,7 +8,8 @@ import type { Field } from '../../core/ui/form/field';
 import { rateFields, tidyRate } from '../../core/ui/form/rate';
 import { settingsLink } from '../../core/ui/place-link';
 import { crewRow } from './crew-row';
-import { hiredPeople, openLineForm } from './lines';
+import { hiredPeople } from './lines';
+import { openLineForm } from './open';
 
 const fields = (hire?: Hire): Field<keyof Hire>[] => [
   { key: 'name', label: 'Name', required: true },

@@ -4,7 +4,7 @@ import type { Booking, Licence } from '../../core/store/model';
 import { addFoot, block, rowList } from '../../core/ui/block';
 import type { Field } from '../../core/ui/form/field';
 import { detailLine, costText, lineRow } from './block';
-import { openLineForm } from './lines';
+import { openLineForm } from './open';
 
 const FIELDS: Field<keyof Licence>[] = [
   {

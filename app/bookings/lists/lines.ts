@@ -3,8 +3,6 @@ import { uid } from '../../core/base/text';
 import { changeRecord } from '../../core/store/database';
 import type { Booking, Draft, Hire, Rental } from '../../core/store/model';
 import { migrateBooking, splitHires } from '../../core/store/shape';
-import { onUse } from '../../core/ui/load';
-import type { LineFormOptions } from './line-form';
 
 export type LineList = 'hires' | 'rentals' | 'shots' | 'media' | 'deliverables' | 'licences';
 export type LineOf<Name extends LineList> = NonNullable<Booking[Name]>[number];
@@ -51,13 +49,3 @@ export const removeLine = (booking: BookingRef, list: LineList, id: string): boo
     if (list === 'hires') for (const answers of [stored.crewStatus, stored.crewCall]) delete answers?.[id];
     return true;
   });
-
-const form = onUse('that form', () => import('./line-form'));
-
-/** Opens the form of a stored line, or of a new one. */
-export const openLineForm = async <Name extends LineList>(
-  booking: BookingRef,
-  list: Name,
-  line: Partial<LineOf<Name>>,
-  options: LineFormOptions<LineOf<Name>>,
-): Promise<void> => (await form())?.lineForm(booking, list, line, options);

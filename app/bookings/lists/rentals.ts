@@ -6,7 +6,8 @@ import { addFoot, rowGroup, rowList } from '../../core/ui/block';
 import { pill, type Tone } from '../../core/ui/blocks';
 import type { Field } from '../../core/ui/form/field';
 import { detailLine, costText, lineRow } from './block';
-import { openLineForm, rentalsOf } from './lines';
+import { rentalsOf } from './lines';
+import { openLineForm } from './open';
 
 const BOOKED = [
   ['no', 'Not yet', 'pending'],

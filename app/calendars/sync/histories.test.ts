@@ -172,8 +172,13 @@ function editInCalendar({ a, b, calendar }: World, { id, pick }: Step, expected:
   // An edit that is undone in the calendar can come back from a device that has pulled it but not uploaded it.
   const isUndo = (part: Part): boolean =>
     isHeld(after, part) && valueOf(latest, part) !== valueOf(after, part);
-  // An edit in the calendar never brings a deleted booking back.
-  if (latest) expected.record(id, fields, part => !!shows[part] && !isHalfPulled(part) && !isUndo(part));
+  // An edit in the calendar never brings a deleted booking back. If a backup does, before a run has deleted the event, the
+  // restored booking may take the edit.
+  expected.record(
+    id,
+    latest ? fields : null,
+    part => !!latest && !!shows[part] && !isHalfPulled(part) && !isUndo(part),
+  );
   const { title = event.title, address: location = event.location, date } = fields;
   calendar.edit(event, { title, location, ...(date && timesFor(fields, zone)) });
 }

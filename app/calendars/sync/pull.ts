@@ -31,7 +31,8 @@ export function takeOver(matches: Map<string, Match>, map: EventMap): void {
     } else if (entry.id !== event.id) {
       // This isn't the event that was sent, and may be an old duplicate. Read edits from it only if it is newer.
       const newer = !!entry.seen && event.updated > entry.seen;
-      map.set(key, newer ? { ...entry, id: event.id } : { id: event.id, hash: '' });
+      // `pulled` is about the old event. An event that was created again since doesn't undo the edit.
+      map.set(key, newer ? { ...entry, id: event.id, pulled: undefined } : { id: event.id, hash: '' });
     }
   }
 }
@@ -45,8 +46,13 @@ export function planPull(matches: Map<string, Match>, map: EventMap, zones: Zone
     const event = eventOf(booking, records);
     const { sent, zone = map.zoneOf(booking.id) } = listed;
     const { toZone, fromZone } = zones.to(zone);
+    const lastKnown = zones.to(map.zoneOf(booking.id)).toZone(event);
     // Older versions of the app didn't say what they sent. The map then tells only whether anything has changed here.
-    const changedHere = sent ? partsChangedHere(toZone(event), sent, entry) : map.isSent(event) ? [] : PARTS;
+    const changedHere = sent
+      ? partsChangedHere(toZone(event), lastKnown, { ...listed, sent }, entry)
+      : map.isSent(event)
+        ? []
+        : PARTS;
     const patch = patchFromEvent(booking, fromZone(listed, event), event, changedHere);
     if (patch) pull.edits.set(booking.id, cloud.adapter ? { ...patch, pulledAt: listed.updated } : patch);
     const seen = listed.updated || null;
@@ -58,13 +64,24 @@ export function planPull(matches: Map<string, Match>, map: EventMap, zones: Zone
 
 /**
  * Returns the parts that were changed in the app since the event was sent, or an edit was pulled. There the app wins.
- * @param sent the version that the event carries
+ * @param event the booking's event, in the time zone of the listed one
+ * @param known the booking's event, in the time zone of the map entry
  */
-function partsChangedHere(event: CalendarEvent, sent: string, entry: CalendarEntry): EventPart[] {
+function partsChangedHere(
+  event: CalendarEvent,
+  known: CalendarEvent,
+  listed: ListedEvent & { sent: string },
+  { sent, pulled }: CalendarEntry,
+): EventPart[] {
+  const changedSinceKnown = sent ? partsUnlike(known, sent) : null;
   // Another device has sent a change that hasn't reached this one by way of the linked storage. Only the version that
   // this device knows tells what has changed here.
-  if (isNewer(sent, event)) return entry.sent ? partsUnlike(event, entry.sent) : [];
-  return partsUnlike(event, sent, ...(entry.pulled?.[0] === sent ? [entry.pulled[1]] : []));
+  if (isNewer(listed.sent, event)) return changedSinceKnown ?? [];
+  const changed = partsUnlike(event, listed.sent, ...(pulled?.[0] === listed.sent ? [pulled[1]] : []));
+  // This device's booking can also be the newer one because of another part. A part that was then edited in the calendar
+  // has not been changed here if it is still as in the version that this device knows.
+  const edited = partsUnlike(listed, listed.sent);
+  return changed.filter(part => !edited.includes(part) || (changedSinceKnown ?? PARTS).includes(part));
 }
 
 export function applyPull({ edits, looks }: Pull, map: EventMap): void {

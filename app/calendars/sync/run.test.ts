@@ -253,6 +253,30 @@ describe('two devices', () => {
     },
   );
 
+  test('an edit in the calendar is pulled by a device that lacks the edit before it and has changed another field', async () => {
+    const { a, b, calendar } = await inStep('google');
+    b.edit('b1', { title: 'Launch' });
+    calendar.edit(calendar.only('b1'), onDay(1));
+    await a.syncCalendar();
+    calendar.edit(calendar.only('b1'), onDay(2));
+    for (const device of [b, a, b]) await device.run();
+    expect(a.booking()).toMatchObject({ title: 'Launch', date: onDay(2).start });
+    expect(calendar.only('b1')).toMatchObject({ title: 'Launch', ...onDay(2) });
+  });
+
+  test('an event that was deleted and created again does not undo an edit that was pulled from it', async () => {
+    const { a, b, calendar, network } = newWorld('apple', true);
+    a.add({ date: DAY });
+    for (const device of [a, b, a]) await device.run();
+    calendar.edit(calendar.only('b1'), { title: 'Launch' });
+    network.fault = call => (writesEvent(call) ? 'request lost' : undefined);
+    await a.syncCalendar();
+    network.fault = () => {};
+    calendar.remove(calendar.only('b1'));
+    for (const device of [b, a, b]) await device.run();
+    expect([b.booking()?.title, calendar.only('b1').title]).toEqual(['Launch', 'Launch']);
+  });
+
   test('a device that cannot read the storage does not bring an outdated version back', async () => {
     const { a, b, calendar } = await inStep('google');
     a.edit('b1', { title: 'Launch' });

@@ -27,6 +27,8 @@ declare global {
     huvoSearch?: SearchHook;
     /** Opens the tutorial for what is on screen. */
     huvoHelp?: () => void;
+    /** Whether a restart would lose typed text or changes that could not be saved. Only in the desktop shell. */
+    huvoWouldLose?: () => boolean;
     /** The last errors, for a problem report. In memory only. */
     __zarnErrors?: string[];
     /** A pending shared link, kept here if sessionStorage refused it. */

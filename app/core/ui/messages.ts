@@ -20,19 +20,24 @@ export function toast(message: Child, over: HTMLElement = document.body): void {
 /** The space between stacked toasts, in px. */
 const TOAST_GAP = 8;
 
-/** Stacks the toasts above the frontmost sheet's foot, newest lowest, so they don't hide its buttons or each other. */
+/**
+ * Stacks the toasts above the frontmost sheet's foot or the page's bar, newest lowest, so they don't hide its buttons or
+ * each other.
+ */
 export function keepToastsClear(): void {
   const toasts = document.querySelectorAll<HTMLElement>('.toast');
   if (!toasts.length) return;
   const foot = document.querySelector<HTMLElement>('.sheet:not([inert]) .sheet-foot');
   const sheet = foot?.closest<HTMLElement>('.sheet');
   // Offsets ignore the transform of a sheet that is still sliding in.
-  const top = foot && sheet ? sheet.offsetTop + sheet.offsetHeight - foot.offsetHeight : null;
+  const footTop = foot && sheet ? sheet.offsetTop + sheet.offsetHeight - foot.offsetHeight : null;
+  const bar = [...document.querySelectorAll('.page-bar')].find(({ clientHeight }) => clientHeight);
+  const top = footTop ?? bar?.getBoundingClientRect().top;
   let lift = 0;
   let below: HTMLElement | undefined;
   for (const note of [...toasts].reverse()) {
     if (below) lift += below.offsetHeight + TOAST_GAP;
-    note.style.bottom = top === null ? '' : `calc(100% - ${top}px + var(--s3))`;
+    note.style.bottom = top === undefined ? '' : `calc(100% - ${top}px + var(--s3))`;
     note.style.translate = `0 ${-lift}px`;
     below = note;
   }

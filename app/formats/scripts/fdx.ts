@@ -30,7 +30,7 @@ export async function fdxToLines(file: Blob): Promise<ScriptLine[]> {
     if (!(failure instanceof XmlError)) throw failure;
     throw new Error(failure.code === 'big' ? TOO_BIG : NOT_FINAL_DRAFT);
   }
-  const lines = draft.paragraphs.flatMap(lineOf);
+  const lines = draft.paragraphs.flatMap(paraOf);
   if (!lines.length) throw new Error('No script found in this Final Draft file');
   return lines;
 }
@@ -100,7 +100,7 @@ function lettersOf(style = ''): string {
   return ['bold', 'italic', 'underline'].map(word => (set.includes(word) ? word.charAt(0) : '')).join('');
 }
 
-function lineOf({ type, text, marks, container }: Paragraph): ScriptLine[] {
+function paraOf({ type, text, marks, container }: Paragraph): ScriptLine[] {
   const kept = trimmed(text, marks);
   if (container || type === 'cast list' || !kept.text) return [];
   const line: ScriptLine = { text: kept.text, kind: FDX.get(type) ?? 'para' };

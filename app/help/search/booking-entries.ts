@@ -21,9 +21,8 @@ export function bookingEntries(add: Add): void {
   const venues = byIdIn(db.venues);
   const shifts = groupBy(db.shifts, ({ bookingId }) => bookingId);
 
-  /** The fields for what a booking only refers to. */
+  /** The fields for the crew and equipment of a booking. */
   const referred = (booking: Booking): (IndexField | null)[] => [
-    field('Venue', venues.get(booking.venueId ?? '')?.name, 30),
     ...(booking.crew ?? []).map(id =>
       field('Crew', joined(crew.get(id)?.name, crew.get(id)?.role), 15, { at: 'bk-crew' }),
     ),
@@ -32,7 +31,8 @@ export function bookingEntries(add: Add): void {
   ];
 
   for (const booking of db.bookings) {
-    add(() => bookingEntry(booking, shifts.get(booking.id) ?? [], referred(booking)));
+    const venue = venues.get(booking.venueId ?? '')?.name;
+    add(() => bookingEntry(booking, venue, shifts.get(booking.id) ?? [], referred(booking)));
     add(() => documentEntry(booking, 'quote'));
     add(() => documentEntry(booking, 'invoice'));
     add(() => callSheetEntry(booking));
@@ -47,6 +47,7 @@ const spanOf = (booking: Booking): string =>
 
 function bookingEntry(
   booking: Booking,
+  venue: string | undefined,
   shifts: readonly Shift[],
   referred: (IndexField | null)[],
 ): Entry | null {
@@ -67,6 +68,7 @@ function bookingEntry(
     field('Job type', type && typeLabel(type), 35),
     field('Date', joined(dayText(date), dayText(endDate)), 30),
     field('Address', address, 45),
+    field('Venue', venue, 30),
     ...(booking.stakeholders ?? []).map(({ name, role, phone, email }) =>
       field('Contact', joined(name, role, phone, email), 55, { at: 'bk-stakeholders', tel: phone }),
     ),

@@ -86,6 +86,21 @@ test('a damaged record costs only itself', () => {
   expect(log).toHaveBeenCalledOnce();
 });
 
+test('after midnight, the nearest booking is the one nearest to the new day', () => {
+  vi.useFakeTimers({ now: new Date(2026, 5, 10, 23, 59) });
+  const bookings = [9, 12].map(day => ({
+    id: `${day}`,
+    title: 'Film',
+    date: `2026-06-${String(day).padStart(2, '0')}`,
+  }));
+  replace({ ...everything(), bookings });
+  const first = (): string | undefined => find('film').results[0]?.entry.id;
+  expect(first()).toBe('9');
+  vi.setSystemTime(new Date(2026, 5, 11, 0, 1));
+  expect(first()).toBe('12');
+  vi.useRealTimers();
+});
+
 test('a change is found at once, and without one the index is kept', () => {
   replace(everything());
   const before = fresh();

@@ -1,4 +1,5 @@
-/** The search index, which is kept in memory for one revision of the database. */
+/** The search index, which is kept in memory for one revision of the database, and for one day. */
+import { todayISO } from '../../core/base/dates';
 import { compare } from '../../core/base/text';
 import { revision } from '../../core/store/database';
 import { bookingEntries } from './booking-entries';
@@ -10,6 +11,8 @@ import { ownEntries } from './own-entries';
 export interface SearchIndex {
   /** The revision of the database that it was built from. */
   rev: number;
+  /** The day from which it measured how near each entry is. */
+  day: string;
   entries: Entry[];
   /** The groups that have entries, in the order of their chips. */
   groups: GroupId[];
@@ -36,7 +39,12 @@ export function buildIndex(): SearchIndex {
   for (const makeEntries of [bookingEntries, listEntries, ownEntries]) attempt(() => makeEntries(add));
   sortTitles(entries);
   const groups = new Set(entries.map(({ group }) => group));
-  kept = { rev: revision(), entries, groups: GROUPS.map(({ id }) => id).filter(id => groups.has(id)) };
+  kept = {
+    rev: revision(),
+    day: todayISO(),
+    entries,
+    groups: GROUPS.map(({ id }) => id).filter(id => groups.has(id)),
+  };
   return kept;
 }
 
@@ -51,7 +59,8 @@ function sortTitles(entries: readonly Entry[]): void {
   }
 }
 
-export const fresh = (): SearchIndex => (kept?.rev === revision() ? kept : buildIndex());
+export const fresh = (): SearchIndex =>
+  kept?.rev === revision() && kept.day === todayISO() ? kept : buildIndex();
 
 /** Forgets the index, which holds copies of the user's texts. */
 export const forgetIndex = (): void => void (kept = null);

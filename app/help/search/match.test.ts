@@ -32,6 +32,9 @@ test('a query becomes up to eight different words, with the digits of phone numb
   expect(words('  Rivera, - (sam) SAM\tsám ')).toEqual(['rivera', 'sam']);
   expect(words('a b c d e f g h i j')).toHaveLength(8);
   expect(words('… ?! ')).toEqual([]);
+  // A pasted ruler must not freeze the page.
+  const ruler = `a${'-'.repeat(1e6)}b`;
+  expect(words(ruler)[0] === ruler).toBe(true);
   expect(['555-0101', '+44', 'R5-100'].map(query => termsOf(query)[0]?.d)).toEqual(['5550101', '', '']);
 });
 

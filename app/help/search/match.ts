@@ -21,11 +21,13 @@ export interface Result {
 const MOST_TERMS = 8;
 const FEWEST_DIGITS = 3;
 
+/** From the first letter or digit to the last one. */
+const WORD = /[\p{L}\p{N}](.*[\p{L}\p{N}])?/su;
+
 export function termsOf(query: string): Term[] {
   const words = fold(query)
     .split(/\s+/)
-    .map(piece => piece.replace(/^[^\p{L}\p{N}]+|[^\p{L}\p{N}]+$/gu, ''))
-    .filter(Boolean);
+    .flatMap(piece => WORD.exec(piece)?.[0] ?? []);
   return [...new Set(words)].slice(0, MOST_TERMS).map(word => ({ t: word, d: phoneDigits(word) }));
 }
 

@@ -26,7 +26,7 @@ const OUTLINED_MS = 2600;
 /** How long a view may take to load before its strip or block is no longer pointed at. */
 const LOADING_MS = 2000;
 
-const lineOf = (at: Spot | undefined): LineSpot => (typeof at === 'object' ? at : {});
+const paraOf = (at: Spot | undefined): LineSpot => (typeof at === 'object' ? at : {});
 
 const page = (): HTMLElement | null => document.getElementById('page');
 
@@ -178,7 +178,7 @@ const logs = onUse('that section', () => import('../../tcnotes/open'));
 const openLogAt: Opener = async (id, at) => {
   const tcnotes = await logs();
   if (!tcnotes || !(await land('tcnotes'))) return null;
-  const { note, para } = lineOf(at);
+  const { note, para } = paraOf(at);
   if (!(await tcnotes.openLog(id, para ? 'script' : 'notes'))) return false;
   await nextTask();
   focusPage();
@@ -205,7 +205,7 @@ const openTemplate: Opener = async id => {
 const openChecklist: Opener = async (_, at) => {
   const opened = await openSettings('Workflow templates');
   if (opened) {
-    const box = checklistBox(lineOf(at));
+    const box = checklistBox(paraOf(at));
     await spot(box?.closest('.field') ?? box);
   }
   return opened;
@@ -228,7 +228,7 @@ const openPrices: Opener = async (_, at) => {
   const editor = await prices();
   if (!editor) return null;
   editor.openPriceList();
-  const { line } = lineOf(at);
+  const { line } = paraOf(at);
   if (line) await spot(cardOf(line, document.querySelector('.sheet .price-list')));
   return true;
 };

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { find as element, texts, toasts, until } from '../../../test/dom';
 import { h } from '../../core/base/element';
@@ -21,6 +21,7 @@ const app = h(
   h('button', { id: 'searchBtn' }, 'Search'),
   h('nav', { id: 'rolodex' }, h('div', { class: 'binder' })),
   h('input', { id: 'own', 'aria-label': 'Own' }),
+  h('input', { id: 'tick', type: 'checkbox', 'aria-label': 'Tick' }),
   h('main', { id: 'page', tabIndex: -1 }),
 );
 document.body.append(app);
@@ -62,6 +63,8 @@ test('the keys open it, unless they are typed or the page is covered', async () 
   expect(element<HTMLInputElement>('#own').value).toBe('/');
   expect(await opens('{Control>}k{/Control}')).toBe(true);
   expect(document.activeElement).toBe(element('#own'));
+  element('#tick').focus();
+  expect(await opens('/')).toBe(true);
   const { close } = sheet('Over it', '');
   expect(await opens('{Control>}k{/Control}')).toBe(false);
   close();
@@ -80,7 +83,7 @@ test('all pages show their best results, and a chosen page shows them all in ste
   press('.search-more');
   expect(rows()).toHaveLength(61);
   expect(rows().at(-1)).toBe('Show more (70 more)');
-  expect(texts('.search-chips [aria-pressed=true]')).toEqual(['Crew130']);
+  expect(texts('.search-chips [aria-pressed=true]')).toEqual(['Crew 130']);
   await keys('{ArrowUp}'.repeat(2) + '{ArrowDown}'.repeat(61) + '{Enter}');
   expect(rows()).toHaveLength(121);
   expect(marked()).toContain(rows()[60]);
@@ -104,7 +107,25 @@ test('a page without results offers those of the others', async () => {
   element('.search-blank .btn').focus();
   await keys('{Enter}');
   expect(rows()).toEqual(['Samphire Hall']);
-  expect(document.activeElement?.textContent).toBe('All1');
+  expect(document.activeElement?.textContent).toBe('All 1');
+});
+
+test('Enter right after typing is for the new text, not for the results of the old one', async () => {
+  await search('samphire');
+  box().value = 'gaffer';
+  box().dispatchEvent(new Event('input'));
+  box().dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
+  expect(marked()).toContain('Sam 0');
+});
+
+test('the second click of a double click on a result does nothing to the page behind', async () => {
+  const behind = vi.fn();
+  await search('samphire');
+  element('.search-row').click();
+  app.addEventListener('click', behind);
+  element('#tick').dispatchEvent(new MouseEvent('click', { detail: 2, bubbles: true }));
+  expect(behind).not.toHaveBeenCalled();
+  app.removeEventListener('click', behind);
 });
 
 test('Tab stays inside, and Escape returns the focus', async () => {

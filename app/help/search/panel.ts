@@ -9,6 +9,7 @@ import { announce, toast } from '../../core/ui/messages';
 import { withMarks } from '../../core/ui/marks';
 import { fill } from '../../core/ui/redraw';
 import { keepTabInside } from '../../core/ui/sheet';
+import { dropDoubleClick } from '../../core/ui/tap-guard';
 import { GROUPS, type GroupId } from './entry';
 import { foundElsewhere, howToSearch, nothingFound, nothingYet } from './explanations';
 import { find, forgetIndex, fresh } from './find';
@@ -124,7 +125,10 @@ list.addEventListener('touchstart', () => field.blur(), { passive: true });
 
 export const isOpen = (): boolean => open;
 
-/** @param options.show opens the panel for a walkthrough to point at, with `query` in its box */
+/**
+ * @param options.show opens the panel for a walkthrough to point at
+ * @param options.query the text to put in the box. The last one stays if omitted.
+ */
 export function openSearch({ show = false, query }: { show?: boolean; query?: string } = {}): void {
   if (open && shown === show) {
     if (!show) field.focus({ preventScroll: true });
@@ -148,6 +152,7 @@ export function openSearch({ show = false, query }: { show?: boolean; query?: st
   settleApp();
   if (show) return searchFor(query ?? field.value);
 
+  if (query !== undefined) field.value = query;
   if (field.value !== searched) filter = '';
   const same = place?.text === field.value && place.filter === filter ? place : null;
   limit = same?.limit ?? PAGE;
@@ -158,7 +163,8 @@ export function openSearch({ show = false, query }: { show?: boolean; query?: st
   });
   document.addEventListener('keydown', keys, true);
   field.focus({ preventScroll: true });
-  field.select();
+  // More may follow a text that was typed while the panel was loading.
+  if (query === undefined) field.select();
 }
 
 /** Searches for a text that wasn't typed. */
@@ -186,7 +192,11 @@ export function closeSearch(forget = false): void {
     document.body.classList.remove('search-open');
     settleApp();
     if (shown) field.value = filter = '';
-    else restoreFocus();
+    else {
+      restoreFocus();
+      // The second click of a double click would hit the page behind.
+      dropDoubleClick();
+    }
   }
   if (!forget) return;
   forgetIndex();
@@ -278,7 +288,7 @@ function drawChips(groups: readonly GroupId[], amountIn: ((id: Filter) => number
     chipOf.set(id, chip);
     const amount = amountIn?.(id);
     chip.replaceChildren(
-      ...nodes(labelOf(id), amount !== undefined && h('span', { class: 'badge' }, amount)),
+      ...nodes(labelOf(id), amount !== undefined && [' ', h('span', { class: 'badge' }, amount)]),
     );
     chip.ariaLabel = amount === undefined ? labelOf(id) : `${labelOf(id)}, ${results(amount)}`;
     chip.ariaPressed = String(id === filter);
@@ -380,6 +390,8 @@ const hasKeyboard = (): boolean => !matchMedia('(hover: none) and (pointer: coar
 function keys(event: KeyboardEvent): void {
   if (event.isComposing) return;
   const { key } = event;
+  // These keys are for the results of the text as it is now, and not for those of the text before.
+  if (/^(Enter|ArrowUp|ArrowDown)$/.test(key) && field.value !== searched) run();
   if (key === 'Tab') keepTabInside(panel, event);
   else if (key === 'Escape') take(event, closeSearch);
   else if (isSearchShortcut(event)) takeInField(event, () => field.select());

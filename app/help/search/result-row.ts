@@ -52,7 +52,8 @@ export function resultRow({ entry, used }: Result, terms: readonly Term[]): HTML
       .filter(({ shown }) => !shown)
       .slice(0, MOST_EXCERPTS)
       .map(({ label, text }) =>
-        h('span', { class: 'search-excerpt' }, `${label}: `, excerpt(oneLine(text), words)),
+        // In Arabic and Hebrew, the "…" of a cut start belongs on the right.
+        h('span', { class: 'search-excerpt' }, `${label}: `, h('bdi', null, excerpt(oneLine(text), words))),
       ),
   );
   const lines = [...row.children].slice(1).map(({ textContent }) => textContent);

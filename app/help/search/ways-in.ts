@@ -14,8 +14,10 @@ export function startSearch(): void {
   const get = onUse('the search', () => import('./panel'));
   window.huvoSearch = {
     async open(options) {
+      const typed = panel ? null : collectTyping();
       panel = (await get()) ?? panel;
-      panel?.openSearch(options);
+      const query = typed?.() || undefined;
+      panel?.openSearch(options ?? { query });
     },
     close: forget => panel?.closeSearch(forget),
     isOpen: () => panel?.isOpen() ?? false,
@@ -32,13 +34,30 @@ export function startSearch(): void {
   addToSectionBar(button, open);
 }
 
-const TYPED_IN = 'input, textarea, select, [contenteditable]:not([contenteditable="false"])';
+// `:read-write` leaves out check boxes, buttons and the like.
+const isTyping = ({ target }: Event): boolean => target instanceof Element && target.matches(':read-write');
+
+/** Collects what is typed while the panel loads. The returned function stops, and returns the text. */
+function collectTyping(): () => string {
+  let text = '';
+  const collect = (event: KeyboardEvent): void => {
+    const { key, ctrlKey, metaKey } = event;
+    if (key.length > 1 || ctrlKey || metaKey || isTyping(event)) return;
+    text += key;
+    event.preventDefault();
+    event.stopPropagation();
+  };
+  document.addEventListener('keydown', collect, true);
+  return () => {
+    document.removeEventListener('keydown', collect, true);
+    return text;
+  };
+}
 
 function asksForSearch(event: KeyboardEvent): boolean {
   if (isSearchShortcut(event)) return true;
-  const { key, ctrlKey, metaKey, altKey, target } = event;
-  const typing = target instanceof Element && !!target.closest(TYPED_IN);
-  return key === '/' && !ctrlKey && !metaKey && !altKey && !typing;
+  const { key, ctrlKey, metaKey, altKey } = event;
+  return key === '/' && !ctrlKey && !metaKey && !altKey && !isTyping(event);
 }
 
 /** The section bar has its own button while the one in the top bar is scrolled out of view. */

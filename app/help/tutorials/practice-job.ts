@@ -2,7 +2,7 @@
  * The booking on which the quotes and invoices course works, and what the course does with it. Each step makes only what is
  * missing, so the course can be repeated, and a card can be shown again.
  */
-import { openBooking, showMonth, type Go } from '../../bookings/navigation';
+import { here, openBooking, showMonth, type Go } from '../../bookings/navigation';
 import { addDays, todayISO } from '../../core/base/dates';
 import { h, type Child } from '../../core/base/element';
 import { byId, db, upsert } from '../../core/store/database';
@@ -93,9 +93,11 @@ export async function ensurePracticeQuote(): Promise<void> {
   patchPractice(addQuote);
 }
 
+/** Marks the quote, and shows it. The user may come back from the invoice. */
 export async function quoteState(status: 'Draft' | 'Sent' | 'Accepted' | 'Declined'): Promise<void> {
   const { markQuote } = await loadMoney();
   patchPractice(job => markQuote(job, status));
+  if (here.kind === 'invoice') await moneyView('quote');
 }
 
 export async function ensurePracticeInvoice(): Promise<void> {

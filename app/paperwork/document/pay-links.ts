@@ -82,9 +82,9 @@ function honestLabel(label: string, href: string): Pick<PayButton, 'label' | 'ho
   return { label, host: named.length ? '' : host };
 }
 
-/** Whether any way to get paid is set up. */
-export const hasPay = (pay: PayRecord): boolean =>
-  payLinks(pay, { amount: 1 }).length > 0 || payTexts(pay).length > 0;
+/** Whether a document in this currency lists any way to pay. */
+export const hasPay = (pay: PayRecord, code?: string): boolean =>
+  payLinks(pay, { amount: 1, code }).length > 0 || payTexts(pay).length > 0;
 
 /** A service where users have a pay page of their own. */
 interface Service {
@@ -92,6 +92,8 @@ interface Service {
   start: RegExp;
   /** Whether the service can ask for this currency. */
   takes: (code: string) => boolean;
+  /** The service works in one country, so a client who owes another currency can't pay with it at all. */
+  domestic?: true;
   /** @param amount empty if the service can't take the currency, and the client has to type an amount */
   link: (username: string, amount: string, code: string, reference: string) => string;
 }
@@ -107,12 +109,14 @@ const SERVICES = new Map<string, Service>(
     venmo: {
       start: /^venmo\.com\/(u\/)?/i,
       takes: code => code === 'USD',
+      domestic: true,
       link: (username, amount, _, reference) =>
         `${PAY_HOSTS.venmo}/${username}?txn=pay${amount && `&amount=${amount}`}&note=${reference}`,
     },
     cashapp: {
       start: /^cash\.app\/(?=\$)/i,
       takes: code => code === 'USD',
+      domestic: true,
       link: (username, amount) => `${PAY_HOSTS.cashapp}/$${username}${amount && `/${amount}`}`,
     },
     revolut: {
@@ -123,13 +127,14 @@ const SERVICES = new Map<string, Service>(
     monzo: {
       start: /^monzo\.me\//i,
       takes: code => code === 'GBP',
+      domestic: true,
       link: (username, amount, _, reference) =>
         `${PAY_HOSTS.monzo}/${username}${amount && `/${amount}`}?d=${reference}`,
     },
   } satisfies Record<string, Service>),
 );
 
-/** Returns "" for a method that has no link, or whose value can't make one. */
+/** Returns "" for a method that has no link or can't take the currency, or whose value can't make a link. */
 export function linkFor({ type = '', value: typed }: PayMethod, context: PayContext = {}): string {
   const value = trimmed(typed);
   const amount = amountStr(context.amount);
@@ -137,17 +142,18 @@ export function linkFor({ type = '', value: typed }: PayMethod, context: PayCont
   const service = SERVICES.get(type);
   if (service) {
     const { code } = context;
+    if (code && service.domestic && !service.takes(code)) return '';
     const username = usernameIn(value, service.start);
     // A service reads an amount in its own currency: £1,250 would become $1,250.
     const asked = code === undefined || service.takes(code) ? amount : '';
     return username && service.link(username, asked, code ?? 'USD', reference);
   }
-  if (type === 'upi') return value && upiLink(value, context);
+  if (type === 'upi') return value && (context.code || 'INR') === 'INR' ? upiLink(value, context) : '';
   if (!['stripe', 'square', 'wise', 'link'].includes(type)) return '';
   return webLink(value.replace(/\{amount\}/gi, amount).replace(/\{reference\}/gi, reference));
 }
 
-/** UPI pays in rupees only. For another currency the link has no amount, and the client types it. */
+/** UPI pays in rupees only. If the currency isn't known, the link has no amount, and the client types it. */
 export function upiLink(id: string, { amount, code = 'INR', payee, reference = '' }: PayContext): string {
   const asked = code === 'INR' ? `&am=${amountStr(amount)}` : '';
   return `upi://pay?pa=${encode(id)}&pn=${encode(trimmed(payee) || 'Payee')}${asked}&cu=INR&tn=${encode(reference)}`;

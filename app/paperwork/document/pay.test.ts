@@ -58,17 +58,22 @@ test.each([
   ['paypal', 'eur/../x', 'https://paypal.me/ana/5.00'],
   ['paypal', 'EUR', 'https://paypal.me/ana/5.00EUR'],
   ['paypal', 'INR', 'https://paypal.me/ana'],
-  ['venmo', 'GBP', 'https://venmo.com/ana?txn=pay&note='],
+  ['venmo', 'GBP', ''],
   ['venmo', '', 'https://venmo.com/ana?txn=pay&note='],
   ['cashapp', 'USD', 'https://cash.app/$ana/5.00'],
-  ['cashapp', 'CAD', 'https://cash.app/$ana'],
+  ['cashapp', 'CAD', ''],
+  ['cashapp', '', 'https://cash.app/$ana'],
   ['monzo', 'GBP', 'https://monzo.me/ana/5.00?d='],
-  ['monzo', 'EUR', 'https://monzo.me/ana?d='],
+  ['monzo', 'EUR', ''],
   ['upi', 'INR', 'upi://pay?pa=ana&pn=Payee&am=5.00&cu=INR&tn='],
-  ['upi', 'GBP', 'upi://pay?pa=ana&pn=Payee&cu=INR&tn='],
-])('%s is asked for an amount in %j only if it can take it', (type, code, href) => {
-  expect(linkFor({ type, value: 'ana' }, { amount: 5, code })).toBe(href);
-});
+  ['upi', 'GBP', ''],
+  ['upi', '', 'upi://pay?pa=ana&pn=Payee&cu=INR&tn='],
+])(
+  '%s is asked for an amount in %j only if it can take it, and left out if it can’t pay it at all',
+  (type, code, href) => {
+    expect(linkFor({ type, value: 'ana' }, { amount: 5, code })).toBe(href);
+  },
+);
 
 test.each([
   ['Pay with PayPal', 'https://paypal.com@evil.example/', 'Pay online', 'evil.example'],
@@ -125,6 +130,7 @@ test('the older single fields count only until a list is stored', () => {
     { type: 'bank', bic: 'X' },
   ]);
   expect([hasPay(older), hasPay({ ...older, payMethods: [] })]).toEqual([true, false]);
+  expect([hasPay({ upi: 'a@b' }, 'INR'), hasPay({ upi: 'a@b' }, 'GBP')]).toEqual([true, false]);
 });
 
 test.each([

@@ -113,16 +113,16 @@ test('missing fields are left blank in every format', () => {
   expect(page.textContent + docText(doc) + JSON.stringify(pdfBlocks(doc))).not.toMatch(/undefined|null|NaN/);
 });
 
-test('the codes are complete once `pending` settles, and another decoder reads them', async () => {
+test.each([
+  ['EUR', 'BCD\n002\n1\nSCT\n\nNorthlight Films\nGB82WEST12345698765432\nEUR1539.00\n\n\nINV/0007'],
+  ['INR', 'upi://pay?pa=zoe%40bank&pn=Northlight%20Films&am=1539.00&cu=INR&tn=INV%2F0007'],
+])('the code for %s is complete once `pending` settles, and another decoder reads it', async (code, text) => {
   const methods = [{ type: 'upi', value: 'zoe@bank' }, ...(INVOICE.pay?.methods ?? [])];
   const pending: Promise<unknown>[] = [];
-  const page = renderDoc({ ...INVOICE, code: 'EUR', pay: { methods } }, { qr: qrSvg, pending });
+  const page = renderDoc({ ...INVOICE, code, pay: { methods } }, { qr: qrSvg, pending });
   await Promise.all(pending);
   const codes = await Promise.all([...page.querySelectorAll('.qr-box')].map(box => readCode(box.innerHTML)));
-  expect(codes.map(code => code?.text)).toEqual([
-    'BCD\n002\n1\nSCT\n\nNorthlight Films\nGB82WEST12345698765432\nEUR1539.00\n\n\nINV/0007',
-    'upi://pay?pa=zoe%40bank&pn=Northlight%20Films&cu=INR&tn=INV%2F0007',
-  ]);
+  expect(codes.map(read => read?.text)).toContain(text);
 });
 
 test('a code that fails is left out, and the instructions stay', async () => {

@@ -1,5 +1,6 @@
 import { count } from '../../core/base/text';
 import type { Booking } from '../../core/store/model';
+import { payContext } from '../document/content';
 import { hasPay } from '../document/pay-links';
 import type { MoneyKind } from '../document/snapshot';
 import { settingsLink } from '../../core/ui/place-link';
@@ -27,7 +28,7 @@ export function moneyWarnings(booking: Booking, kind: MoneyKind): HTMLElement | 
     unpriced > 0 &&
       `${count(unpriced, 'line has', 'lines have')} no price and will go out as ${fmtMoney(0)}. Set prices under Edit.`,
     kind === 'invoice' &&
-      !hasPay(doc.pay ?? {}) && [
+      !hasPay(doc.pay ?? {}, payContext(doc).code) && [
         'This invoice lists no way to pay. Add one under ',
         settingsLink('Quotes & invoices'),
         '.',

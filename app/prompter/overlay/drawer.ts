@@ -7,7 +7,7 @@ export interface Drawer {
   el: HTMLElement;
   isOpen(): boolean;
   show(open: boolean): void;
-  /** Adapts to a changed reading line. */
+  /** Moves the stage again after its reading line has moved. */
   fitStage(): void;
   stop(): void;
 }

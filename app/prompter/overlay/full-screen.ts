@@ -19,7 +19,7 @@ export function fillScreen(): () => void {
         if (closed) leave();
       },
       () => {
-        // The view also works in a window.
+        // The request was refused. The view also works in a window.
       },
     );
   return leave;

@@ -9,6 +9,7 @@ import { blank, type LogNote, type TimecodeLog } from '../../core/store/model';
 import { sheet } from '../../core/ui/sheet';
 import { buildScript, textToLines } from '../../formats/scripts/script';
 import '../../styles.css';
+import { unlink } from '../../tcnotes/link/connection';
 import { setLine } from '../../tcnotes/script/changes';
 import { lastLine } from '../log';
 import { prompterPane } from '../pane';
@@ -119,6 +120,8 @@ test('takes are rolled, cut and rated', () => {
   store({ sync: SYNC });
   openPrompter('log');
   key('r');
+  // The key is held down.
+  key('r', { repeat: true });
   expect([takes().map(({ text }) => text), find('.pr-roll').textContent]).toEqual([['▶ Take 1'], '■ Cut']);
   expect([root().dataset.state, lineNow()]).toEqual(['running', expect.stringMatching(/^Line 0/)]);
   key('f');
@@ -195,6 +198,14 @@ test('it follows the stored script', () => {
   expect([lineNow(), hint()]).toEqual(['Another', 'Script loaded: The film']);
   remove('logs', 'log');
   expect([prompterOpen(), app.inert]).toEqual([false, false]);
+});
+
+test('without the linked device that listened, it carries on at its speed', () => {
+  openPrompter('log');
+  openedPrompter()?.cmd('follow', true);
+  expect(find('.pr-speed > span').textContent).toBe('🎙 voice');
+  unlink();
+  expect(find('.pr-speed > span').textContent).toBe('140 wpm');
 });
 
 test('a hidden page pauses it', () => {

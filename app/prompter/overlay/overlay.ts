@@ -5,13 +5,14 @@ import { byId, subscribe } from '../../core/store/database';
 import type { TimecodeLog } from '../../core/store/model';
 import { settleApp } from '../../core/ui/cover';
 import '../../core/ui/hooks';
-import { rememberFocus } from '../../core/ui/sheet';
+import { rememberFocus, sheetOpen } from '../../core/ui/sheet';
 import { wakeLock } from '../../core/ui/wake-lock';
-import { send } from '../../tcnotes/link/connection';
+import { onChange, send } from '../../tcnotes/link/connection';
 import { importScript } from '../../tcnotes/script/open';
 import { nowTc } from '../../tcnotes/logs';
 import { openTake } from '../../tcnotes/takes';
-import { giveBackFocus, giveBackFocusAfterClicks, keyFor, promptKey, trapTab, type Act } from '../keys';
+import { actions } from '../actions';
+import { giveBackFocus, giveBackFocusAfterClicks, keyFor, promptKey, trapTab } from '../keys';
 import { focusOf, lastLine } from '../log';
 import { settingsPanel } from '../panel/settings-panel';
 import { quote } from '../script-lines';
@@ -19,7 +20,7 @@ import { P, setSetting } from '../settings';
 import { makeStage, runState, type Stage, type StageState } from '../stage/stage';
 import { wouldReload } from '../stage-keys';
 import { stepAway } from '../step-away';
-import { endOwnTake, flagLine, ratingBox, rollOrCut, type Rating } from '../takes';
+import { endOwnTake } from '../takes';
 import { askVoice, earFor, voiceAgreed, voiceSupported } from '../voice/voice';
 import { bars } from './bars';
 import { drawer } from './drawer';
@@ -29,8 +30,10 @@ import './overlay.css';
 
 interface OpenPrompter {
   logId: string;
-  /** Sends the stage a command. Takes and marks are none. */
+  /** Runs a stage command. Takes and marks aren't stage commands. */
   cmd: Stage['cmd'];
+  /** Tells the linked device how the stage stands. */
+  report: () => void;
   close: () => void;
 }
 
@@ -66,7 +69,6 @@ export function openPrompter(
   const restoreFocus = rememberFocus();
   const storedLog = (): TimecodeLog | undefined => byId('logs', logId);
   let last: StageState | undefined;
-  let rate: ((rating: Rating) => void) | undefined;
   let imported = first.script?.imported;
   let hintTimer = 0;
   let cornerTimer = 0;
@@ -107,6 +109,16 @@ export function openPrompter(
       hint: PANEL_HINT,
     },
   );
+  const { act, rating } = actions({
+    logId,
+    lines: stage.lines,
+    current: stage.current,
+    drive: stage.cmd,
+    draw: drawHud,
+    onMark: text => tell(`Marked: “${quote(text)}”`),
+    setVoice,
+    close,
+  });
   const help = window.huvoHelp;
   const { top, bottom, corner, settingsButton, ...bar } = bars({
     act,
@@ -126,7 +138,6 @@ export function openPrompter(
       voice: 'Voice-follow',
     },
   });
-  const rating = h('div', { class: 'pr-rate', role: 'group', 'aria-label': 'Rate the take', hidden: true });
   const hint = h('p', { class: 'pr-hint', role: 'status' });
   const root = h('div', {
     class: 'prompter',
@@ -197,45 +208,13 @@ export function openPrompter(
     if (before?.playing && !state.playing && state.end) tell('The end of the script');
     if (state.line) lastLine.set(logId, state.line);
     drawHud();
-    send({ t: 'pr-state', log: logId, s: { ...state, prefs: P } });
+    tellRemote(state);
   }
+
+  const tellRemote = (state: StageState): void =>
+    void send({ t: 'pr-state', log: logId, s: { ...state, prefs: P } });
 
   // ---- Actions ----
-
-  function act(...[action, argument]: Parameters<Act>): void {
-    switch (action) {
-      case 'roll':
-        rollCut();
-        break;
-      case 'flag':
-        flag();
-        break;
-      case 'good':
-      case 'ng':
-        if (!rating.hidden) rate?.(action);
-        break;
-      case 'voice':
-        if (voiceSupported()) setVoice(!P.voice);
-        break;
-      case 'close':
-        close();
-        break;
-      default:
-        stage.cmd(action, argument);
-    }
-  }
-
-  function rollCut(): void {
-    const done = rollOrCut(logId, stage.lines(), stage.current(), stage.cmd);
-    if ('rolled' in done) rating.hidden = true;
-    else if (done.cut) rate = ratingBox(rating, logId, done.cut);
-    drawHud();
-  }
-
-  function flag(): void {
-    const text = flagLine(logId, stage.lines(), stage.current());
-    if (text) tell(`Marked: “${quote(text)}”`);
-  }
 
   function setVoice(on: boolean): void {
     if (on && !voiceAgreed()) {
@@ -305,6 +284,12 @@ export function openPrompter(
     else void holdScreen(true);
   }
 
+  /** Without a linked device that listens, the script follows the voice only if this device does. */
+  function followOwnVoice(): void {
+    const own = P.voice && voiceSupported() && voiceAgreed();
+    if (stage.state().follow !== own) stage.cmd('follow', own);
+  }
+
   const ended = new AbortController();
   const { signal } = ended;
   const holdScreen = wakeLock();
@@ -316,6 +301,7 @@ export function openPrompter(
     send({ t: 'pr-closed', log: logId });
     ended.abort();
     unsubscribe();
+    stopWatchingLink();
     for (const timer of [hintTimer, cornerTimer]) clearTimeout(timer);
     clearInterval(ticking);
     buttons.stop();
@@ -335,7 +321,7 @@ export function openPrompter(
   window.huvoMenu?.close();
   window.huvoSearch?.close();
   document.body.append(root);
-  opened = { logId, cmd: stage.cmd, close };
+  opened = { logId, cmd: stage.cmd, report: () => tellRemote(stage.state()), close };
   settleApp();
   addEventListener('keydown', onKey, { capture: true, signal });
   document.addEventListener('visibilitychange', onVisibility, { signal });
@@ -349,12 +335,14 @@ export function openPrompter(
   void holdScreen(true);
   stage.load({ script: first.script, focus: focusOf(first), from });
   stage.attach();
-  if (P.voice && voiceSupported() && voiceAgreed()) stage.cmd('follow', true);
+  followOwnVoice();
   const unsubscribe = subscribe(onStore);
+  const stopWatchingLink = onChange(({ status }) => status !== 'connected' && followOwnVoice());
   const ticking = setInterval(showTimecode, TIMECODE_MS);
   showTimecode();
   drawHud();
-  root.focus({ preventScroll: true });
+  // A linked device may have opened it behind a sheet in which the user is typing.
+  if (!sheetOpen()) root.focus({ preventScroll: true });
   if (controls) controlsDrawer.show(true);
   else tell(HOW_TO_START);
 }

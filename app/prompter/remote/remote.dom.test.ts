@@ -4,6 +4,7 @@ import { h } from '../../core/base/element';
 import { byId, replace } from '../../core/store/database';
 import { remove } from '../../core/store/delete';
 import { blank, type LogNote, type TimecodeLog } from '../../core/store/model';
+import { sheet } from '../../core/ui/sheet';
 import { buildScript, textToLines } from '../../formats/scripts/script';
 import '../../styles.css';
 import { setLine } from '../../tcnotes/script/changes';
@@ -11,7 +12,7 @@ import { closePrompter, openedPrompter } from '../overlay/overlay';
 import { lastLine } from '../log';
 import { DEF, P } from '../settings';
 import type { FarScreen, FarState } from './far-screen';
-import { openedRemote, openRemote } from './remote';
+import { REMOTE, openRemote } from './remote';
 import { fromLink } from './screens';
 
 const TEXT = Array.from({ length: 12 }, (_, at) => `Line ${at} has a few more words to read.`).join('\n');
@@ -57,7 +58,7 @@ beforeEach(() => {
   sent.length = 0;
 });
 afterEach(() => {
-  openedRemote()?.close(true);
+  REMOTE?.close(true);
   closePrompter();
   vi.useRealTimers();
   document.body.replaceChildren();
@@ -107,7 +108,7 @@ test('takes are logged here, and a take timed by the wall clock ends with the re
   key('r');
   key('Escape');
   expect(sent.at(-1)).toEqual(['closed']);
-  expect(openedRemote()).toBeNull();
+  expect(REMOTE).toBeNull();
   expect(notes()).toMatchObject([
     { take: 1, quote: 'Line 4 has a few more words to read.', dur: '0:00', rate: 'good' },
     { text: '⚑', para: lineId(4) },
@@ -121,14 +122,18 @@ test('a newer remote leaves the far screen open, and a deleted log closes it', (
   expect(sent).toEqual([]);
   expect(document.querySelectorAll('.pr-remote')).toHaveLength(1);
   remove('logs', 'log');
-  expect([sent, openedRemote()]).toEqual([[['closed']], null]);
+  expect([sent, REMOTE]).toEqual([[['closed']], null]);
 });
 
 const ask = (t: string, more = {}): void => fromLink({ t, log: 'log', ...more });
 
 test('the linked device opens the prompter here, and drives only the stage', () => {
+  const box = h('input', null);
+  const { close } = sheet('A form', box);
+  box.focus();
   ask('pr-open', { from: lineId(5) });
-  expect(openedPrompter()?.logId).toBe('log');
+  expect([openedPrompter()?.logId, document.activeElement]).toEqual(['log', box]);
+  close();
   expect(find('.pr-panel').inert).toBe(true);
   ask('pr-cmd', { cmd: 'step', arg: 1 });
   expect(find('.pr-line.now').textContent).toContain('Line 6 ');

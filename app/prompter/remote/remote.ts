@@ -8,14 +8,15 @@ import { rememberFocus, sheet } from '../../core/ui/sheet';
 import { nowTc } from '../../tcnotes/logs';
 import { importScript } from '../../tcnotes/script/open';
 import { openTake } from '../../tcnotes/takes';
-import { giveBackFocus, giveBackFocusAfterClicks, keyFor, promptKey, trapTab, type Act } from '../keys';
+import { actions } from '../actions';
+import { giveBackFocus, giveBackFocusAfterClicks, keyFor, promptKey, trapTab } from '../keys';
 import { focusOf, lastLine } from '../log';
 import { bars, setText } from '../overlay/bars';
 import { settingsPanel } from '../panel/settings-panel';
 import { clock } from '../script-lines';
 import { P, setSetting, type PrompterSettings } from '../settings';
 import { wouldReload } from '../stage-keys';
-import { endOwnTake, flagLine, ratingBox, rollOrCut, type Rating } from '../takes';
+import { endOwnTake } from '../takes';
 import { askVoice, earFor, voiceAgreed, voiceSupported } from '../voice/voice';
 import type { FarScreen, FarState } from './far-screen';
 import { lineList } from './line-list';
@@ -36,22 +37,30 @@ export interface Remote {
 
 const TIMECODE_MS = 250;
 
-/** At most one remote is open. */
-let opened: Remote | null = null;
-export const openedRemote = (): Remote | null => opened;
+/** The open remote. There is at most one. */
+export let REMOTE: Remote | null = null;
 
 export function openRemote(logId: string, screen: FarScreen): Remote {
-  opened?.close(true);
+  REMOTE?.close(true);
   const { name } = screen;
   const restoreFocus = rememberFocus();
   let far: FarState | null = null;
   /** The settings of the far screen, with the changes that it hasn't reported back yet. */
   let prefs: Partial<PrompterSettings> = {};
-  let rate: ((rating: Rating) => void) | undefined;
   let closeSettings: (() => void) | undefined;
 
   // ---- Parts ----
 
+  const list = lineList(line => screen.send('goto', line));
+  const { act, rating } = actions({
+    logId,
+    lines: list.lines,
+    current: () => list.lines().findIndex(({ id }) => id === far?.line),
+    drive: screen.send,
+    draw,
+    setVoice,
+    close: () => close(),
+  });
   const help = window.huvoHelp;
   const { top, bottom, ...bar } = bars({
     act,
@@ -68,10 +77,8 @@ export function openRemote(logId: string, screen: FarScreen): Remote {
   });
   bottom.classList.add('pr-rpad');
   const status = h('span', null, `Waiting for the prompter on ${name}…`);
-  // Screen readers would read out every second.
+  // Hidden from screen readers, which would read out every second.
   const timeLeft = h('span', { 'aria-hidden': true });
-  const list = lineList(line => screen.send('goto', line));
-  const rating = h('div', { class: 'pr-rate', role: 'group', 'aria-label': 'Rate the take', hidden: true });
   const root = h(
     'div',
     {
@@ -132,40 +139,6 @@ export function openRemote(logId: string, screen: FarScreen): Remote {
 
   // ---- Actions ----
 
-  /** The far screen's line, or the first one while it isn't known. */
-  const place = (): number =>
-    Math.max(
-      0,
-      list.lines().findIndex(({ id }) => id === far?.line),
-    );
-
-  function act(...[action, argument]: Parameters<Act>): void {
-    switch (action) {
-      case 'roll': {
-        const done = rollOrCut(logId, list.lines(), place(), screen.send);
-        if ('rolled' in done) rating.hidden = true;
-        else if (done.cut) rate = ratingBox(rating, logId, done.cut);
-        draw();
-        break;
-      }
-      case 'flag':
-        flagLine(logId, list.lines(), place());
-        break;
-      case 'good':
-      case 'ng':
-        if (!rating.hidden) rate?.(action);
-        break;
-      case 'voice':
-        if (voiceSupported()) setVoice(!P.voice);
-        break;
-      case 'close':
-        close();
-        break;
-      default:
-        screen.send(action, argument);
-    }
-  }
-
   function setVoice(on: boolean): void {
     if (on && !voiceAgreed()) return askVoice(() => setVoice(true));
     setSetting('voice', on);
@@ -211,7 +184,7 @@ export function openRemote(logId: string, screen: FarScreen): Remote {
     clearInterval(ticking);
     ear.stop();
     closeSettings?.();
-    opened = null;
+    REMOTE = null;
     if (!keep) {
       endOwnTake(logId);
       screen.closeScreen();
@@ -246,9 +219,13 @@ export function openRemote(logId: string, screen: FarScreen): Remote {
   window.huvoMenu?.close();
   window.huvoSearch?.close();
   document.body.append(root);
-  opened = remote;
+  REMOTE = remote;
   settleApp();
   addEventListener('keydown', onKey, { capture: true, signal: ended.signal });
+  // The script follows the voice that this page hears. When the page closes, the script has to run at its speed.
+  addEventListener('pagehide', () => ear.listening() && screen.send('follow', false), {
+    signal: ended.signal,
+  });
   giveBackFocusAfterClicks(root);
   const unsubscribe = subscribe(draw);
   const ticking = setInterval(showTimecode, TIMECODE_MS);

@@ -8,7 +8,7 @@ import { openedPrompter, openPrompter } from '../overlay/overlay';
 import type { StageCommand } from '../stage/stage';
 import { CHANNEL, type FromWindow, type ToWindow } from '../window/channel';
 import { readState } from './far-screen';
-import { openedRemote, openRemote, type Remote } from './remote';
+import { REMOTE, openRemote, type Remote } from './remote';
 
 export const peerName = (): string => link.peer?.name || 'the linked device';
 
@@ -26,15 +26,12 @@ export function promptOnPeer(log: string): void {
 }
 
 /** The remote of a log's prompter on the linked device, if it is open here. */
-function linkRemote(log: unknown): Remote | null {
-  const remote = openedRemote();
-  return remote?.screen.kind === 'link' && remote.logId === log ? remote : null;
-}
+const linkRemote = (log: unknown): Remote | null =>
+  REMOTE?.screen.kind === 'link' && REMOTE.logId === log ? REMOTE : null;
 
 onChange(({ status }) => {
-  const remote = openedRemote();
-  if (status !== 'connected' && remote?.screen.kind === 'link')
-    remote.lost('The link to the other device was lost. Link them again to carry on.');
+  if (status !== 'connected' && REMOTE?.screen.kind === 'link')
+    REMOTE.lost('The link to the other device was lost. Link them again to carry on.');
 });
 
 const TRY_EVERY_MS = 200;
@@ -64,7 +61,8 @@ export function fromLink({ t, log, ...message }: Message): void {
   const shown = open?.logId === log ? open : null;
   switch (t) {
     case 'pr-open':
-      if (shown) return;
+      // Until the new remote knows the current line, its Roll would start from the first one.
+      if (shown) return shown.report();
       open?.close();
       openFor(log, typeof message.from === 'string' ? message.from : undefined);
       break;

@@ -85,7 +85,7 @@ export function readingLine(host: ReadingLineHost): ReadingLine {
     const { moved } = press;
     press = null;
     if (moved && !P.lineLock) {
-      save();
+      save('mark');
       host.report();
     } else if (!moved && tapped) menu();
   }

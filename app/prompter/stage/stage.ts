@@ -183,7 +183,7 @@ export function makeStage(listeners: StageListeners = {}): Stage {
     try {
       listeners.onState?.(state());
     } catch (failure) {
-      // The text must keep moving.
+      // A listener that throws must not stop the text.
       reportError(failure);
     }
   }
@@ -231,6 +231,7 @@ export function makeStage(listeners: StageListeners = {}): Stage {
     topPad.style.height = `${markY}px`;
     bottomPad.style.height = `${Math.max(0, height - markY)}px`;
     marker.place(markY, Math.round(row));
+    if (!column.hasChildNodes()) column.append(...elements);
     layout = measure(lines, elements, row);
     aim();
 
@@ -252,7 +253,8 @@ export function makeStage(listeners: StageListeners = {}): Stage {
     renderKey = keyNow();
     lines = analyse(shown?.script, shown?.focus);
     elements = lines.map(lineElement);
-    column.replaceChildren(...elements);
+    // The lines are added once their size is set. Otherwise, reading the stage's size would lay out all of them too.
+    column.replaceChildren();
     current = -1;
     layOut(to);
   }
@@ -374,7 +376,7 @@ export function makeStage(listeners: StageListeners = {}): Stage {
     },
     wpm(argument) {
       P.wpm = clampWpm(P.wpm + number(argument));
-      save();
+      save('wpm');
       showTimeLeft();
       report();
     },
@@ -382,7 +384,7 @@ export function makeStage(listeners: StageListeners = {}): Stage {
       const size = clampSize(P.size + number(argument));
       if (size !== P.size) {
         P.size = size;
-        save();
+        save('size');
         layOut();
       }
       report();

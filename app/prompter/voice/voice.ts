@@ -105,7 +105,7 @@ export function earFor(
           fail(voiceTrouble(status.error));
         },
       });
-      // It may have failed at once.
+      // `listen` may have reported a failure before it returned.
       if (!failed) listener = started;
     },
     listening: () => !!listener,

@@ -4,12 +4,22 @@
  */
 import { files } from '../../core/native';
 import { NAME_HEADER, SHARE_CACHE, SHARED_FILE } from '../../core/share-cache';
+import { notLoaded, once } from '../../core/ui/load';
+import { toast } from '../../core/ui/messages';
 
 /** A file from the phone can launch the app, and arrive long before the unlock. */
 let waiting: File[] = [];
 let started = false;
 
-const loadSheet = () => import('./share-in');
+const load = once(() => import('./share-in'));
+
+/** Resolves to undefined if the code can't be loaded, which the user is then told. */
+const loadSheet = (): Promise<typeof import('./share-in') | undefined> =>
+  load().catch((failure: unknown) => {
+    console.error(failure);
+    notLoaded('the shared file');
+    return undefined;
+  });
 
 export const listenForFiles = (): void =>
   files.onShared(file => {
@@ -26,38 +36,40 @@ export function showHandedIn(): void {
 
 async function showWaiting(): Promise<void> {
   if (!waiting.length) return;
-  try {
-    const { arrived } = await loadSheet();
-    const found = waiting;
-    waiting = [];
-    for (const file of found) await arrived(file);
-  } catch (failure) {
-    // The files stay, for the next time that one arrives.
-    console.warn(failure);
-  }
+  const sheet = await loadSheet();
+  // The files stay, for the next time that one arrives.
+  if (!sheet) return;
+  const found = waiting;
+  waiting = [];
+  for (const file of found) await sheet.arrived(file);
 }
 
 /** Every start looks, because the file may have been shared while the app was locked. */
 async function showParked(): Promise<void> {
-  if (new URLSearchParams(location.search).get('share') === '1')
-    history.replaceState(null, '', location.pathname);
+  const justShared = new URLSearchParams(location.search).get('share') === '1';
+  if (justShared) history.replaceState(null, '', location.pathname);
   // `open` would create the cache.
-  if (!('caches' in window) || !(await caches.has(SHARE_CACHE))) return;
-  const cache = await caches.open(SHARE_CACHE);
-  const parked = (await cache.keys())
+  const cache =
+    'caches' in window && (await caches.has(SHARE_CACHE)) ? await caches.open(SHARE_CACHE) : undefined;
+  const parked = ((await cache?.keys()) ?? [])
     .map(request => ({ request, place: placeOf(request) }))
     .filter(({ place }) => place >= 0)
     .sort((a, b) => a.place - b.place);
-  if (!parked.length) return;
+  if (!cache || !parked.length) {
+    if (justShared)
+      toast('Nothing arrived from the other app: it was empty, or this device has no room for it.');
+    return;
+  }
   // Load the receiver first: a file that has left the cache exists only in memory.
-  const { arrived } = await loadSheet();
+  const sheet = await loadSheet();
+  if (!sheet) return;
   const found: File[] = [];
   for (const { request } of parked) {
     const file = await take(cache, request).catch(console.warn);
     if (file) found.push(file);
   }
   // The first file's sheet ends on top.
-  for (const file of found.reverse()) await arrived(file);
+  for (const file of found.reverse()) await sheet.arrived(file);
 }
 
 /** Returns the file's place in its share, or -1 for anything else in the cache. */

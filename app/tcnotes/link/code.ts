@@ -25,7 +25,7 @@ interface Connection {
 }
 
 const CODE = /^ZARN([OA])\.([\w-]+)$/;
-/** Far more than any device needs. */
+/** The largest connection record that is inflated. It is far more than any device needs. */
 const MAX_BYTES = 20_000;
 
 const DAMAGED = 'This link code is damaged. Show a new one and try again.';

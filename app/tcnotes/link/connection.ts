@@ -20,7 +20,7 @@ export interface Link {
   /** The round trip of the measurement that gave `offset`, in ms. */
   rtt: number | null;
   role: 'offer' | 'answer' | null;
-  /** Why the last link ended, if the user didn't end it on this device. */
+  /** Why the last link or attempt ended, if the user didn't end it on this device. */
   error: string;
 }
 
@@ -39,6 +39,8 @@ const GATHERING_MS = 2500;
 const MEASURE_EVERY_MS = 120_000;
 const PINGS = { COUNT: 8, EVERY_MS: 120, LAST_MS: 300 };
 const LONGEST_NAME = 60;
+const OUT_OF_REACH =
+  'The devices could not reach each other. Put both on the same Wi‑Fi or hotspot, then start again.';
 
 const IDLE: Link = { status: 'idle', peer: null, offset: null, rtt: null, role: null, error: '' };
 
@@ -105,7 +107,10 @@ function start(role: 'offer' | 'answer'): Session {
   connection.addEventListener(
     'connectionstatechange',
     () => {
-      if (['failed', 'disconnected', 'closed'].includes(connection.connectionState)) lose('Connection lost');
+      const { connectionState: state } = connection;
+      if (['failed', 'disconnected', 'closed'].includes(state)) lose('Connection lost');
+      // The second device has to keep trying: its reply may still be on its way to the first one.
+      if (state === 'failed' && link.status === 'offering') endWith(OUT_OF_REACH);
     },
     { signal: ended.signal },
   );
@@ -147,10 +152,13 @@ function end(): void {
   Object.assign(link, IDLE);
 }
 
-function lose(error: string): void {
-  if (link.status !== 'connected') return;
+function endWith(error: string): void {
   unlink();
   change({ error });
+}
+
+function lose(error: string): void {
+  if (link.status === 'connected') endWith(error);
 }
 
 // An erased device that stayed linked would get its log back.
@@ -170,17 +178,19 @@ function useChannel(own: Session, channel: RTCDataChannel): void {
     const { t, id, name, a, b } = message;
     if (t === 'c') receive(join(message));
     else if (t === 'hello') {
-      if (typeof id === 'string' && typeof name === 'string')
+      // The id is stored with the clock's offset.
+      if (typeof id === 'string' && id.length <= LONGEST_NAME && typeof name === 'string')
         change({ peer: { id, name: name.trim().slice(0, LONGEST_NAME) } });
     } else if (t === 'ping') send({ t: 'pong', a, b: Date.now() });
     else if (t === 'pong') {
-      if (typeof a === 'number' && typeof b === 'number') samples.push(sample(a, b));
+      if (typeof a === 'number' && typeof b === 'number' && Number.isFinite(a + b))
+        samples.push(sample(a, b));
     } else messages.dispatchEvent(new CustomEvent('message', { detail: message }));
   }
 
   const measure = (): void => void measureClock(samples, signal);
   const open = (): void => {
-    // First of all, so that the other device can name this one in what it shows next.
+    // Sent before anything else, because the other device shows this name in its messages to the user.
     send({ t: 'hello', id: me.id, name: me.name });
     change({ status: 'connected' });
     measure();

@@ -16,7 +16,7 @@ export function linkButton(): HTMLElement {
   return button(
     ['🔗 ', h('span', { class: 'tc-peer' }, words)],
     async () => (await loadSheet())?.openLink(),
-    linked ? 'ghost linked' : 'ghost',
+    linked ? 'ghost tc-link linked' : 'ghost tc-link',
     { 'data-fk': 'link' },
   );
 }

@@ -15,7 +15,7 @@ async function device(frame: HTMLIFrameElement): Promise<Device> {
   frame.srcdoc = `<script type="module">
     // Without an internet connection, each attempt would wait for the STUN server.
     const Connection = RTCPeerConnection;
-    window.RTCPeerConnection = class extends Connection { constructor() { super(); } };
+    window.RTCPeerConnection = class extends Connection { constructor() { super(); window.latest = this; } };
     const now = Date.now;
     Date.now = () => now() + ${frame.dataset.ahead};
     window.device = await import('${new URL('./fixtures/device.ts', import.meta.url).href}');
@@ -148,6 +148,7 @@ test('damaged messages change nothing, and the link stays up', async () => {
     { t: 'constructor' },
     { t: 'c', k: 'k', i: 0, n: 1, d: '[null]' },
     { t: 'hello', id: 5 },
+    { t: 'hello', id: 'x'.repeat(1000), name: 'Long' },
     { t: 'pong', a: null, b: 'x' },
     script,
   ];
@@ -155,7 +156,20 @@ test('damaged messages change nothing, and the link stays up', async () => {
   a.connection.send([] as never);
   a.logs.pushNote('l', { text: 'x'.repeat(100_000) });
   await until(() => logOf(b).notes.length);
+  expect(b.connection.link.peer?.id).toBe(a.clock.me.id);
   expect(canon({ ...logOf(b), notes: [], dead: {} })).toBe(canon({ ...before, notes: [], dead: {} }));
+});
+
+test('devices that can’t reach each other say so on the first one', async () => {
+  await b.connection.acceptOffer(await a.connection.createOffer());
+  for (const { page } of [a, b]) {
+    // The browser takes 15 s to give up.
+    const { latest } = page as Window & { latest?: RTCPeerConnection };
+    Object.defineProperty(latest, 'connectionState', { value: 'failed' });
+    latest?.dispatchEvent(new Event('connectionstatechange'));
+  }
+  expect(a.connection.link).toMatchObject({ status: 'idle', error: expect.stringContaining('same Wi‑Fi') });
+  expect(b.connection.link).toMatchObject({ status: 'answering', error: '' });
 });
 
 test('an erase on one device ends the link on both', async () => {
@@ -186,6 +200,9 @@ const ACTIONS: ((on: Device, pick: number, text: string) => unknown)[] = [
   },
   ({ changes }, _, text) => changes.changeLog('l', log => void (log.title = text)),
   ({ changes }, pick) => changes.changeLog('l', log => void (log.sync = { frames: pick, ms: pick })),
+  ({ takes }) => takes.startTake('l'),
+  ({ takes }) => takes.endTake('l'),
+  ({ changes }, pick) => changes.changeLog('l', log => void (log.prompt = { focus: `F${pick}` })),
   ({ script }, pick, text) => script.setScript('l', pick % 4 ? newScript(text) : null),
   (on, _, text) => {
     const line = logOf(on).script?.paras[0]?.id;

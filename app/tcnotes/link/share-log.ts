@@ -26,18 +26,22 @@ export const logElsewhere = (shownId: string): TimecodeLog | undefined =>
   link.status === 'connected' && peerLog !== shownId ? byId('logs', peerLog) : undefined;
 
 /** Identifies a version of a script. */
-const revisionOf = (script: Script | null | undefined): string | null =>
+const revOf = (script: Script | null | undefined): string | null =>
   script ? script.rev || script.imported || 'x' : null;
 
-function sendOpenLog(): void {
+/** The form in which a log is sent. */
+function wire({ script, ...log }: TimecodeLog): object {
+  return { ...log, scriptRev: revOf(script) };
+}
+
+/** Sends the open log if it has changed since it was last sent. */
+function maybeSend(): void {
   const open = link.status === 'connected' && openedLog();
   if (!open) return;
-  const { script, ...log } = open;
-  const message = { t: 'log', log: { ...log, scriptRev: revisionOf(script) } };
+  const message = { t: 'log', log: wire(open) };
   const text = JSON.stringify(message);
-  if (text === lastSent) return;
-  lastSent = text;
-  send(message);
+  // A refused message is sent again with the next change.
+  if (text !== lastSent && send(message)) lastSent = text;
 }
 
 /** Stores a merged log with the timestamps that it has. */
@@ -69,7 +73,7 @@ function receiveLog({ log }: Message): void {
   const ownScript = { script, scriptAt: time(scriptAt) };
   let merged = own ? mergeLog(own, { ...theirs, ...ownScript }, db.deleted) : { ...theirs, ...ownScript };
 
-  const changed = scriptRev !== revisionOf(script);
+  const changed = scriptRev !== revOf(script);
   const newer = theirs.scriptAt - ownScript.scriptAt;
   awaited.delete(id);
   if (typeof scriptRev === 'string' && changed && newer >= 0) {
@@ -89,7 +93,7 @@ function receiveLog({ log }: Message): void {
 function follow({ id, title }: TimecodeLog): void {
   const from = link.peer?.name || 'the linked device';
   switchLog(id, 'notes');
-  // Toasts show over the lock screen.
+  // Toasts show over the lock screen, so this one waits until the app is unlocked.
   void whenUncovered().then(() => toast(`Following “${title}” from ${from}`));
 }
 
@@ -116,10 +120,10 @@ onChange(({ status }) => {
   peerLog = null;
   lastSent = '';
   awaited.clear();
-  sendOpenLog();
+  maybeSend();
 });
-subscribe(sendOpenLog);
-logSwitched.on(sendOpenLog);
+subscribe(maybeSend);
+logSwitched.on(maybeSend);
 
 const RECEIVERS = new Map<unknown, (message: Message) => void>([
   ['log', receiveLog],

@@ -1,9 +1,10 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { button, find, press, texts, toasts, topSheet, until } from '../../../test/dom';
+import { button, find, press, pressNow, texts, toasts, topSheet, until } from '../../../test/dom';
 import { fakeCamera } from '../../qr/fixtures/camera';
 import { drawCode } from '../../qr/fixtures/read-code';
 import { qrSvg } from '../../qr/svg';
 import '../../styles.css';
+import { encode } from './code';
 import { link, unlink } from './connection';
 import { openLink } from './sheet';
 
@@ -17,6 +18,7 @@ afterEach(async () => {
   await press('Close', topSheet());
   unlink();
   vi.restoreAllMocks();
+  vi.unstubAllGlobals();
   for (const toast of document.querySelectorAll('.toast')) toast.remove();
 });
 
@@ -24,7 +26,8 @@ test('after a wrong code, the camera is off, and either device can go on', async
   openLink();
   const first = await showToCamera('https://a.example');
   await press('Scan a code');
-  await until(() => toasts().includes('That is not a Zarn link code'));
+  const refused = (): number => toasts().filter(words => words === 'That is not a Zarn link code').length;
+  await until(refused);
   expect(first.isOn()).toBe(false);
   expect(texts('.link-state')).toEqual(['Scan the code shown on the first device.']);
 
@@ -36,9 +39,9 @@ test('after a wrong code, the camera is off, and either device can go on', async
   await until(() => toasts().some(words => words.startsWith('That is a first-device code.')));
   expect(second.isOn()).toBe(false);
   expect(texts('.link-state')).toEqual(['Step 2 of 2: scan the reply code the other device is showing.']);
-  const third = await showToCamera('x');
+  await showToCamera('x');
   await press('Next: scan the reply');
-  await until(third.isOn);
+  await until(() => refused() === 2);
 });
 
 test('a link that was not finished can be started again', async () => {
@@ -50,4 +53,29 @@ test('a link that was not finished can be started again', async () => {
   expect(texts('.link-again')).toEqual(['The link started earlier was not finished. Start again:']);
   await press('Scan a code');
   expect([link.status, texts('.link-again')]).toEqual(['idle', []]);
+});
+
+test('a double tap on a pasted code counts once', async () => {
+  const other = new RTCPeerConnection();
+  other.createDataChannel('huvo');
+  await other.setLocalDescription();
+  openLink();
+  await press('Scan a code');
+  find<HTMLTextAreaElement>('textarea').value = await encode(other.localDescription?.sdp ?? '', 'O');
+  let attempts = 0;
+  const Connection = RTCPeerConnection;
+  vi.stubGlobal(
+    'RTCPeerConnection',
+    class extends Connection {
+      constructor() {
+        super();
+        attempts++;
+      }
+    },
+  );
+  pressNow('Use pasted code');
+  pressNow('Use pasted code');
+  await until(() => texts('.link-text').length);
+  expect(attempts).toBe(1);
+  other.close();
 });

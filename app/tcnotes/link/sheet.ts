@@ -12,7 +12,7 @@ import { acceptAnswer, acceptOffer, createOffer, link, onChange, onMessage, unli
 import './sheet.css';
 
 export function openLink(): void {
-  /** Whether the attempt under way was started in this sheet. The code of an earlier sheet went with it. */
+  /** Whether this sheet started the attempt. One from an earlier sheet can't be finished, because its code is gone. */
   let began = false;
   let camera: Scanner | null = null;
   let connected = link.status === 'connected';
@@ -88,7 +88,7 @@ export function openLink(): void {
     show('');
   }
 
-  /** Returns undefined if the work failed, which the user is told, or if it isn't wanted any more. */
+  /** Waits for one step of linking. Returns undefined if it failed (the user is then told) or if the user started again. */
   async function result<T>(work: Promise<T>, words: string): Promise<T | undefined> {
     const { signal } = attempt;
     const before = step.textContent;
@@ -150,8 +150,9 @@ export function openLink(): void {
   // ---- Both ----
 
   /**
-   * @param use returns false if the code was no good
-   * @param again takes the camera's place after it read such a code
+   * Shows the camera, and a box for a pasted code.
+   * @param use handles a code, and returns false if it was refused
+   * @param again replaces the camera's picture after a refused code
    */
   function readCode(
     words: string,
@@ -179,12 +180,15 @@ export function openLink(): void {
       autocapitalize: 'none',
     });
     box.spellcheck = false;
-    show(
-      words,
-      view.el,
-      box,
-      button('Use pasted code', () => use(box.value)),
-    );
+    let busy = false;
+    async function usePasted(): Promise<void> {
+      // A double tap would start a second attempt, which ends the first.
+      if (busy) return;
+      busy = true;
+      await use(box.value);
+      busy = false;
+    }
+    show(words, view.el, box, button('Use pasted code', usePasted));
   }
 
   async function showCode(code: string, words: string, next?: HTMLElement): Promise<void> {

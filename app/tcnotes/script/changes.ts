@@ -4,7 +4,7 @@ import { byId } from '../../core/store/database';
 import type { Draft, LogNote, Script, ScriptPara, TimecodeLog } from '../../core/store/model';
 import { quoteOf } from '../quote';
 
-export const lineOf = (log: TimecodeLog | undefined, lineId: string): ScriptPara | undefined =>
+export const paraOf = (log: TimecodeLog | undefined, lineId: string): ScriptPara | undefined =>
   log?.script?.paras.find(({ id }) => id === lineId);
 
 /** Pins a note to no line any more. It keeps its quote. */
@@ -31,7 +31,7 @@ export const setScript = (logId: string, script: Script | null): boolean =>
 
 /** Changes the words of a line. A mark on some of them stays on them if the new line still has them. */
 export function setLine(logId: string, lineId: string, text: string): boolean {
-  if (lineOf(byId('logs', logId), lineId)?.text === text) return true;
+  if (paraOf(byId('logs', logId), lineId)?.text === text) return true;
   return changeLog(logId, log => {
     const line = log.script?.paras.find(({ id }) => id === lineId);
     if (!log.script || !line) return false;

@@ -5,11 +5,11 @@ import { byId } from '../../core/store/database';
 import { button } from '../../core/ui/blocks';
 import { ask, toast } from '../../core/ui/messages';
 import { sheet, sheetFoot } from '../../core/ui/sheet';
-import { dropLine, lineOf, setLine } from './changes';
+import { dropLine, paraOf, setLine } from './changes';
 
 export function editLine(logId: string, lineId: string): void {
   const log = byId('logs', logId);
-  const line = lineOf(log, lineId);
+  const line = paraOf(log, lineId);
   if (!log || !line) return;
   const marked = log.notes.filter(({ para }) => para === lineId).length;
   const marks = count(marked, 'mark');

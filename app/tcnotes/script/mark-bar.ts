@@ -10,7 +10,7 @@ import { quoted } from '../quote';
 import { prompter } from '../slots';
 import { state, type Target } from '../state';
 import { tellMarked } from '../takes';
-import { lineOf } from './changes';
+import { paraOf } from './changes';
 import { editLine } from './line-sheet';
 import { focusLine } from './lines';
 import { askForNote } from './note-sheets';
@@ -47,7 +47,7 @@ export function markBar({ id, rate }: TimecodeLog, onTarget: () => void): MarkBa
     getSelection()?.removeAllRanges();
     onTarget();
     // While the note was typed, another device may have removed the line.
-    const pin = lineOf(log, target.para) ? target : { para: null, quote: target.quote };
+    const pin = paraOf(log, target.para) ? target : { para: null, quote: target.quote };
     if (!pushNote(id, { frames, text, ...pin })) return;
     tellMarked(frames, log);
     // From the keyboard, the next line is then one Tab away.

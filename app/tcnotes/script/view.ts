@@ -8,7 +8,7 @@ import { toast } from '../../core/ui/messages';
 import { importScript } from './open';
 import { quoteOf } from '../quote';
 import { showView, state } from '../state';
-import { lineOf, setScript } from './changes';
+import { paraOf, setScript } from './changes';
 import { drawLine, flashLine, lineButton, lineIdOf } from './lines';
 import { markBar } from './mark-bar';
 import { chosenWords } from './selection';
@@ -37,7 +37,7 @@ export const scriptView = (log: TimecodeLog): ScriptView =>
 /** The chosen line may have been edited or removed since it was chosen. */
 function settleTarget(log: TimecodeLog): void {
   const { target } = state;
-  const line = target && lineOf(log, target.para);
+  const line = target && paraOf(log, target.para);
   if (!target || (line && quoteOf(line, target.start, target.end) === target.quote)) return;
   state.target = line && target.start === undefined ? { para: target.para, quote: quoteOf(line) } : null;
 }
@@ -65,7 +65,7 @@ function withScript(log: TimecodeLog, script: Script): ScriptView {
   function onPress({ target, detail }: MouseEvent): void {
     const pressed = target as Element;
     const lineId = lineIdOf(pressed);
-    const line = lineId && lineOf(log, lineId);
+    const line = lineId && paraOf(log, lineId);
     // The click that ends a selection isn't a press on the line.
     if (!line || pressed.closest('.sc-badge') || getSelection()?.isCollapsed === false) return;
     const letGo = state.target?.para === lineId && state.target.start === undefined;
@@ -79,7 +79,7 @@ function withScript(log: TimecodeLog, script: Script): ScriptView {
     const words = chosenWords(list);
     if (!words) return;
     const { lineId, start, end } = words;
-    const line = lineOf(log, lineId);
+    const line = paraOf(log, lineId);
     if (!line) return;
     state.target = { para: lineId, start, end, quote: quoteOf(line, start, end) };
     showTarget();
@@ -121,7 +121,7 @@ function removeScript(logId: string): void {
 
 /** Shows the line that a note is pinned to. */
 export function jumpTo(log: TimecodeLog, { para }: LogNote): void {
-  if (!para || !lineOf(log, para)) return toast('This note is no longer pinned to a line');
+  if (!para || !paraOf(log, para)) return toast('This note is no longer pinned to a line');
   showView('script');
   flashLine(para);
 }

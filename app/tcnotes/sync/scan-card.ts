@@ -54,9 +54,11 @@ export function scanCard({ fps, use, edit, closed }: ScanOptions): HTMLElement {
       // iOS ignores `autoplay` in Low Power Mode. A refusal here only means that the sheet was closed meanwhile.
       video.play().catch(() => {});
       focusContinuously(stream);
+      // The picture would freeze, and a scan would take an old timecode for the current one.
+      for (const track of stream.getTracks()) track.onended = stopped;
     } catch (failure) {
       startButton.disabled = false;
-      return say(`Camera unavailable: ${told(failure, (failure as Error).name)}. Type the timecode instead.`);
+      return sayUnavailable(told(failure, (failure as Error).name));
     }
     startButton.hidden = true;
     scanButton.disabled = false;
@@ -67,8 +69,19 @@ export function scanCard({ fps, use, edit, closed }: ScanOptions): HTMLElement {
       (failure: unknown) =>
         `Text reader unavailable (${told(failure, 'needs a connection the first time')}). Type the timecode instead.`,
     );
-    if (!scanning) say(words);
+    if (!scanning && video.srcObject) say(words);
   }
+
+  /** The camera was unplugged, or the app was locked. */
+  function stopped(): void {
+    video.srcObject = null;
+    startButton.hidden = startButton.disabled = false;
+    if (document.activeElement === scanButton) startButton.focus({ preventScroll: true });
+    scanButton.disabled = true;
+    sayUnavailable('it was switched off');
+  }
+
+  const sayUnavailable = (why: string): void => say(`Camera unavailable: ${why}. Type the timecode instead.`);
 
   async function scan(): Promise<void> {
     if (scanning || !video.videoWidth) return;
@@ -88,7 +101,8 @@ export function scanCard({ fps, use, edit, closed }: ScanOptions): HTMLElement {
     } catch (failure) {
       say(`Reader failed: ${reason(failure)}`);
     }
-    scanning = scanButton.disabled = false;
+    scanning = false;
+    scanButton.disabled = !video.srcObject;
   }
 
   function offer(frames: number, confidence: number, ms: number): Child {

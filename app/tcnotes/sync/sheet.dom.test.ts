@@ -181,6 +181,30 @@ test('a text reader that could not be fetched is fetched again', async () => {
   await expect.element(page.getByText(/^Read 01:23:45:06/)).toBeVisible();
 });
 
+test('a camera that is refused or unplugged can be started again, and never gives a frozen picture', async () => {
+  const refused = new DOMException('Permission denied', 'NotAllowedError');
+  vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockRejectedValue(refused);
+  open({});
+  await press('📷 Use camera');
+  const because = (why: string) =>
+    page.getByText(`Camera unavailable: ${why}. Type the timecode instead.`, { exact: true });
+  await expect.element(because('Permission denied')).toBeVisible();
+
+  const display = drawDisplay({ text: '01:23:45:06', face: 'Arial' });
+  const camera = fakeCamera(display);
+  camera.allow();
+  await press('📷 Use camera');
+  await expect.element(page.getByRole('button', { name: 'Scan' })).toBeEnabled();
+  camera.unplug();
+  await expect.element(because('it was switched off')).toBeVisible();
+  await expect.element(page.getByRole('button', { name: 'Scan' })).toBeDisabled();
+
+  fakeCamera(display).allow();
+  await press('📷 Use camera');
+  await press('Scan');
+  await expect.element(page.getByText(/^Read 01:23:45:06/)).toBeVisible();
+});
+
 test('a camera that is allowed after the sheet closed stays off', async () => {
   const camera = fakeCamera(drawDisplay({ text: '01:23:45:06', face: 'Arial' }));
   open({});

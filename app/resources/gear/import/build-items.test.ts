@@ -167,6 +167,16 @@ test.each<[text: string, lone: LoneChoice, items: string]>([
   expect(filed(build(`Item|Qty|Where\n${text}`, lone)).join()).toBe(items);
 });
 
+test.each<[lone: LoneChoice, items: string[]]>([
+  ['auto', ['Sony FX6/', 'Tripod/', 'Lamp/']],
+  ['items', ['Van/', 'Sony FX6/', 'Loft/', 'Tripod/', 'Lamp/']],
+])('the headings of a typed list can be taken for items: %s', async (lone, items) => {
+  const rows = (await readTableText('Van\nSony FX6\n\nLoft\nTripod\nLamp')).sheets[0]!.rows;
+  const result = build(rows, lone);
+  expect(filed(result)).toEqual(items);
+  expect(result.lone.rows).toBe(2);
+});
+
 test('a list with a category column has no group headings', () => {
   const result = build('Item|Qty|Category\nAUDIO\nFX6|1|Cams');
   expect(filed(result)).toEqual(['AUDIO/', 'FX6/Camera']);

@@ -1,7 +1,8 @@
 /** Builds the incoming items of a whole list, with a report of everything that was skipped, changed or doubted. */
 import { groupBy } from '../../../core/base/text';
-import { keepCategory, mapCategory } from './category-words';
+import { keepCategory, mapCategory, standardCategory } from './category-words';
 import { columnsOf, MONEY_TARGETS } from './columns';
+import { groupMeaning, NO_MEANING } from './group-meaning';
 import { serialKey, type IncomingItem } from './incoming';
 import type { Layout } from './layout';
 import { readItem } from './read-item';
@@ -58,7 +59,9 @@ export function buildItems(layout: Layout, targets: Target[], options: BuildOpti
   const left = { blank: 0, totals: 0, headings: layout.titles, sections: 0, unnamed: 0 };
   const passed = layout.above.map(title => ({ ...title, to: '' }));
   const lone = { rows: 0, headings: 0, example: '' };
-  let groupCategory = '';
+  // The first group's name can stand above a table without headings, where it looks like a title.
+  const firstGroup = columns.of('category').length ? '' : (layout.above.at(-1)?.text ?? '');
+  let above = standardCategory(firstGroup) ? groupMeaning(firstGroup) : NO_MEANING;
 
   for (const row of layout.body) {
     const { n } = row;
@@ -73,14 +76,16 @@ export function buildItems(layout: Layout, targets: Target[], options: BuildOpti
     }
     if (kind !== 'item') {
       left[kind]++;
-      groupCategory = group ?? groupCategory;
+      above = group ?? above;
       if (kind === 'unnamed') problem('no name, so it is left out');
-      if (text && passed.length < MAX_PASSED) passed.push({ n, text: text.slice(0, 80), to: group ?? '' });
+      if (text && passed.length < MAX_PASSED)
+        passed.push({ n, text: text.slice(0, 80), to: group?.category ?? '' });
       continue;
     }
     const item = readItem(row, text, columns, { problem, money: signs.count });
-    const category = filing.file(columns.text(row, 'category')) || groupCategory;
+    const category = filing.file(columns.text(row, 'category')) || above.category;
     if (category) item.category = category;
+    if (above.place && !item.location) item.location = above.place;
     items.push(item);
     at.push(n);
   }

@@ -9,40 +9,52 @@ export interface CategoryAnswer {
   how: 'zarn' | 'own' | 'typed' | '';
 }
 
-/** Written as `catKey` leaves them: lower case, no accents, no punctuation. */
+/** Written as `catKey` leaves them: lower case, no Latin accents, no punctuation. */
 const CAT_WORDS = {
   Camera: `camera, cameras, cam, cams, camera body, camera bodies, body, bodies, cine camera, cinema camera,
     cinema cameras, video camera, video cameras, camcorder, dslr, dslrs, mirrorless, action camera,
-    action cam, stills camera, photo camera, camera package, kamera, kameras, camara, camaras`,
+    action cam, stills camera, photo camera, camera package, kamera, kameras, camara, camaras,
+    kamery, videocamera, videocamere, telecamere, videokamera, videokameras, カメラ, 相机, 摄像机, 카메라, камера, камеры`,
   Lens: `lens, lenses, glass, optics, prime, primes, zoom, zooms, prime lens, prime lenses, zoom lens,
     zoom lenses, cine lens, cine lenses, objektiv, objektive, objectif, objectifs, objetivo, objetivos,
-    lente, lentes`,
+    lente, lentes,
+    lenzen, objectieven, optik, optiken, optique, optiques, optica, opticas, obiettivo, obiettivi, ottiche, obiektywy, レンズ, 镜头, 렌즈, объективы`,
   Lighting: `light, lights, lighting, led, leds, strobe, strobes, flash, flashes, lamp, lamps, fixture, fixtures,
     modifier, modifiers, softbox, softboxes, tungsten, hmi, led light, led lights, led panel,
     led panels, light fixture, lighting fixture, light modifier, light modifiers, licht, beleuchtung,
-    lumiere, eclairage, iluminacion, luces, luci, luce, verlichting`,
+    lumiere, eclairage, iluminacion, luces, luci, luce, verlichting,
+    lampen, leuchten, luz, iluminacao, illuminazione, ljus, lys, swiatlo, oswietlenie, 照明, ライト, 灯光, 조명, свет`,
   Audio: `audio, sound, mic, mics, microphone, microphones, recorder, recorders, lav, lavs, lavalier,
     lavaliers, boom, headphones, mixer, mixers, audio recorder, audio recorders, wireless audio,
-    radio mic, radio mics, audio gear, sound gear, sound equipment, audio equipment, ton, son, sonido, suono, geluid`,
+    radio mic, radio mics, audio gear, sound gear, sound equipment, audio equipment, ton, son, sonido, suono, geluid,
+    mikrofon, mikrofone, micros, microfoni, microfonos, microfones, som, ljud, lyd, dzwiek, 音声, 録音, マイク, 音频, 录音, 오디오, звук`,
   Support: `support, tripod, tripods, monopod, monopods, head, heads, gimbal, gimbals, stabiliser, stabilisers,
     stabilizer, stabilizers, stabilisation, stabilization, slider, sliders, rig, rigs, steadicam,
-    easyrig, sticks, legs, camera support, fluid head, fluid heads, shoulder rig, stativ, stative`,
+    easyrig, sticks, legs, camera support, fluid head, fluid heads, shoulder rig, stativ, stative,
+    statief, statieven, trepied, trepieds, treppiede, treppiedi, tripode, tripodes, tripes, statywy, 三脚, 三脚架, 삼각대, штативы`,
   Grip: `grip, grips, stand, stands, clamp, clamps, rigging, flag, flags, dolly, dollies, jib, jibs, crane,
     cranes, track, sandbag, sandbags, grip equipment, light stand, light stands, c stand, c stands,
-    apple box, apple boxes, grip and electric`,
-  Drone: `drone, drones, uav, uavs, uas, aerial, aerials, quadcopter, multirotor, drohne, drohnen`,
+    apple box, apple boxes, grip and electric,
+    machinerie, machino, maquinaria, グリップ`,
+  Drone: `drone, drones, uav, uavs, uas, aerial, aerials, quadcopter, multirotor, drohne, drohnen,
+    dron, droni, ドローン, 无人机, 드론`,
   Monitoring: `monitor, monitors, monitoring, evf, viewfinder, viewfinders, video village, wireless video,
-    video transmitter, video transmission, monitor recorder, recorder monitor`,
+    video transmitter, video transmission, monitor recorder, recorder monitor,
+    monitore, monitores, monitoren, moniteur, moniteurs, モニター, 监视器`,
   Power: `power, battery, batteries, charger, chargers, generator, generators, v mount, v lock, v lok,
-    power supply, power supplies, power distribution, akku, akkus, batterie, batterien`,
+    power supply, power supplies, power distribution, akku, akkus, batterie, batterien,
+    strom, stromversorgung, alimentation, alimentacion, alimentazione, energia, bateria, baterias, batterijen, zasilanie, 電源, バッテリー, 电源`,
   Media: `media, card, cards, cfexpress, cfast, storage, drive, drives, ssd, ssds, memory, memory card,
-    memory cards, sd card, sd cards, hard drive, hard drives, recording media, speicherkarten`,
+    memory cards, sd card, sd cards, hard drive, hard drives, recording media, speicherkarten,
+    speicher, speichermedien, cartes memoire, tarjetas, schede, geheugenkaarten, メディア, 記録メディア`,
   Accessories: `accessory, accessories, cable, cables, filter, filters, case, cases, bag, bags, adapter, adapters,
     adaptor, adaptors, cage, cages, consumable, consumables, matte box, follow focus, lens accessory,
     lens accessories, camera accessory, camera accessories, zubehor, accessoire, accessoires,
-    accesorios, accessori`,
+    accesorios, accessori,
+    kabel, kabels, cavi, acessorios, tillbehor, tilbehor, akcesoria, ケーブル, アクセサリー, 配件`,
   Other: `other, others, misc, miscellaneous, general, uncategorised, uncategorized, various, sonstiges,
-    divers, otros`,
+    divers, otros,
+    varie, overig, overige, diversen, diverses, verschiedenes, outros, ovrigt, その他, 其他, 기타`,
 };
 
 const CATEGORY_BY_WORD = new Map(
@@ -77,7 +89,9 @@ const singleSpaced = (text: string): string => text.replace(/\s+/g, ' ').trim();
 const catKey = (text: string): string =>
   plainLetters(text)
     .replace(/[&+]/g, ' and ')
-    .replace(/[^a-z0-9]+/g, ' ')
+    .replace(/[^\p{L}\p{M}\p{N}]+/gu, ' ')
+    // The marks of Japanese letters are not accents.
+    .normalize('NFC')
     .trim();
 
 const lookup = (key: string): string | undefined =>

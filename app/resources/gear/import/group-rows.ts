@@ -1,10 +1,12 @@
 /** Finds the rows that head a group of items: "LIGHTING & GRIP" in a table, or "Sound" in a typed list. */
 import type { Row } from '../../../formats/table';
 import { standardCategory } from './category-words';
-import { filledCells, isNothing, oneLine, plainLetters, wordList } from './cell-text';
+import { filledCells, isNothing, oneLine } from './cell-text';
 import type { Columns } from './columns';
 import { listedHeading } from './headings';
 import type { Layout } from './layout';
+import { findListGroups } from './list-groups';
+import type { Meaning } from './group-meaning';
 import { NAME_TARGETS } from './targets';
 
 interface GroupRows {
@@ -14,29 +16,17 @@ interface GroupRows {
   nameOf(row: Row): string;
   /** Whether such a row heads a group, judging by how the list is written. */
   heads(row: Row): boolean;
+  /** What a heading says about the rows below it, where that depends on the other headings. Null if it heads none. */
+  meaning(row: Row): Meaning | null | undefined;
   /** Whether the first line of a typed list is its title. */
   isTitle(row: Row): boolean;
 }
-
-/** In a typed list these head the lines below them even without a colon. "Tripod" or "Monitor" would be an item. */
-const GROUP_WORDS = new Set(
-  wordList(
-    `video, photo, foto, image, bild, beeld, imagen, camera, cameras, lenses, optics, light, lights, lighting, audio, sound, grip, support, power, media, monitoring, misc,
-    accessories, other, kamera, kameras, optik, objektive, licht, beleuchtung, ton, strom, zubehor, sonstiges, optique,
-    lumiere, eclairage, son, accessoires, divers, luci, luce, suono, accessori, varie, luz, luces, camara, camaras, iluminacion, sonido,
-    accesorios, otros, geluid, verlichting, overig`,
-  ),
-);
-
-/** "Kit for Wales", "Packliste": the title of a typed list. */
-const LIST_TITLE =
-  /\b(?:shoot|packing|inventory|inventar|inventario|inventaire|dreh|[a-zäöü]*(?:list|liste|lista|lijst)|(?:kit|gear|bag|equipment) for)\b/i;
 
 /** These are written in capitals anyway, so their capitals don't mark a heading. */
 const ACRONYMS = /^(?:leds?|hmi|evf|uavs?|uas|ssds?|dslrs?)$/i;
 
 export function findGroupRows(layout: Layout, columns: Columns): GroupRows {
-  return layout.list ? inTypedList(layout.body) : inTable(layout, columns);
+  return layout.list ? inTypedList(layout) : inTable(layout, columns);
 }
 
 function inTable({ head, body, width, above }: Layout, columns: Columns): GroupRows {
@@ -69,6 +59,7 @@ function inTable({ head, body, width, above }: Layout, columns: Columns): GroupR
     onlyCell,
     nameOf,
     heads: row => plain || isWrittenAsHeading(nameOf(row)) || isJointCategory(nameOf(row)),
+    meaning: () => undefined,
     isTitle: () => false,
   };
 }
@@ -85,38 +76,19 @@ function opensWithGroup(body: Row[], full: Row[], onlyName: (row: Row) => string
   );
 }
 
-function inTypedList(body: Row[]): GroupRows {
-  const nameOnly = (row: Row | undefined): string =>
-    row && !row.heading && filledCells(row.cells).length === 1 ? oneLine(row.cells[0]) : '';
-  // A list that opens with "OFFICE" writes its other headings in capitals too.
-  const capitals = body.filter(row => isWrittenAsHeading(nameOnly(row)) && !/\d/.test(nameOnly(row)));
-  const inCapitals = capitals.length > 1 && capitals.length * 3 <= body.length && capitals[0] === body[0];
-  // "Sound" heads the lines below it, unless they are as vague.
-  const groups = new Set(
-    body.filter((row, index) => {
-      const name = nameOnly(row);
-      const next = body[index + 1];
-      if (inCapitals && capitals.includes(row)) return true;
-      const isGroup =
-        GROUP_WORDS.has(plainLetters(name)) || (isWrittenAsHeading(name) && standardCategory(name));
-      return isGroup && next && !next.heading && !standardCategory(nameOnly(next));
-    }),
-  );
+function inTypedList({ head, body }: Layout): GroupRows {
+  const groups = findListGroups(body, head?.indexOf('Quantity') ?? -1);
   return {
     onlyCell: () => '',
-    nameOf: row => (groups.has(row) ? nameOnly(row) : ''),
-    heads: row => groups.has(row),
-    isTitle(row) {
-      const title = nameOnly(row);
-      const next = body[1];
-      if (!title || row !== body[0]) return false;
-      if (listedHeading(title)?.kind === 'name') return true;
-      const beforeGroup = !!next && (!!next.heading || groups.has(next));
-      const beforeGap = !!next && next.n > row.n + 1;
-      return LIST_TITLE.test(title)
-        ? beforeGroup || beforeGap
-        : beforeGroup && beforeGap && !/\d/.test(title);
-    },
+    nameOf: row => (row.heading ? '' : (groups.get(row)?.text ?? '')),
+    heads: row => !!groups.get(row)?.heading,
+    meaning: row => groups.get(row)?.meaning,
+    // A list that opens with a word such as "Gear".
+    isTitle: row =>
+      row === body[0] &&
+      !row.heading &&
+      filledCells(row.cells).length === 1 &&
+      listedHeading(row.cells[0])?.kind === 'name',
   };
 }
 

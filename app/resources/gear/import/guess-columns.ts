@@ -60,11 +60,12 @@ export function guessColumns({ head, body, width }: Pick<Layout, 'head' | 'body'
   // "Type" can head categories. Otherwise it heads the models next to a make, and the names where there is no better.
   const [type] = headed('category').filter(({ stats }) => stats.cats < 0.3 && stats.unique >= 0.5);
   if (type && type.rank > 0) {
-    if (headed('make').length && !headed('model').length) type.kind = 'model';
+    if ((headed('make').length || type.stats.models >= 0.5) && !headed('model').length) type.kind = 'model';
     else if (!(['name', 'make', 'model'] as const).some(kind => headed(kind).length)) type.kind = 'name';
   }
 
-  const [name, ...descriptions] = withoutItemNumbers(headed('name'));
+  const hasModels = headed('model').some(({ stats }) => stats.words >= 0.5);
+  const [name, ...descriptions] = withoutItemNumbers(headed('name'), hasModels);
   give(name, 'name');
   for (const column of descriptions) if (column.rank > 0) give(column, 'notes');
   for (const kind of DIRECT_KINDS) give(headed(kind)[0], kind);
@@ -73,10 +74,13 @@ export function guessColumns({ head, body, width }: Pick<Layout, 'head' | 'body'
   for (const column of headed('location')) if (column.rank > 0) give(column, 'location');
 
   // Of two equally good money columns, the larger one is probably the price times the quantity.
-  const [unitValue] = headed('value').sort((a, b) => a.rank - b.rank || a.stats.sum - b.stats.sum);
+  // A hire quote's other amounts are the price of the hire.
+  const hired = !!head?.some(isRentalHeading);
+  const [unitValue] = headed('value')
+    .filter(({ rank }) => !hired || rank !== 1)
+    .sort((a, b) => a.rank - b.rank || a.stats.sum - b.stats.sum);
   if (unitValue) give(unitValue, 'value');
-  // Beside a rate per day, a total is the price of the hire.
-  else if (!head?.some(isRentalHeading)) give(headed('total')[0], 'total');
+  else if (!hired) give(headed('total')[0], 'total');
 
   for (const column of headed('folder')) {
     const target = column.stats.cats >= 0.5 ? 'category' : 'location';
@@ -85,7 +89,7 @@ export function guessColumns({ head, body, width }: Pick<Layout, 'head' | 'body'
   if (!taken('name')) give(likeliestName(filled, sample.length, NAME_TARGETS.some(taken)), 'name');
   for (const column of unknown()) {
     const guess = fromData(column.stats);
-    if ((guess === 'value' && taken('total')) || (guess === 'location' && taken(guess))) continue;
+    if ((guess === 'value' && (hired || taken('total'))) || (guess === 'location' && taken(guess))) continue;
     // Under a heading that we don't know, codes and shelf numbers look like serial numbers and quantities.
     if (column.headed && column.stats.codes && (guess === 'serial' || guess === 'qty')) continue;
     give(column, guess);
@@ -121,6 +125,15 @@ function kindOf(heading: string | undefined, stats: Profile): Heading | undefine
       return /^(?:#|no|nr)$/.test(headKey(heading)) && stats.small >= 0.9 && !counting && !stats.codes
         ? { kind: 'qty', rank: 1 }
         : known;
+    case 'total':
+      // The total of several places' quantities.
+      return headKey(heading) === 'total' &&
+        stats.small === 1 &&
+        stats.median <= 50 &&
+        !stats.money &&
+        !stats.cents
+        ? { kind: 'qty', rank: 1 }
+        : known;
     case 'name':
       // "Nombre" is a name in Spanish and a number in French.
       return headKey(heading) === 'nombre' && numeric >= 0.8 ? { kind: 'qty', rank: 0 } : known;
@@ -133,7 +146,7 @@ function kindOf(heading: string | undefined, stats: Profile): Heading | undefine
 }
 
 /** Schedules often have numbers or codes under "Item", and the real name under "Description". */
-function withoutItemNumbers(candidates: Column[]): Column[] {
+function withoutItemNumbers(candidates: Column[], hasModels: boolean): Column[] {
   const named = candidates.filter(
     ({ stats }) =>
       !(
@@ -142,7 +155,7 @@ function withoutItemNumbers(candidates: Column[]): Column[] {
         (stats.serials >= 0.8 && stats.codes)
       ),
   );
-  return named.some(({ stats }) => stats.words >= 0.5) ? named : candidates;
+  return hasModels || named.some(({ stats }) => stats.words >= 0.5) ? named : candidates;
 }
 
 /** Names are words that rarely repeat and are rarely left out. Beside a make or model, only a clear case counts. */

@@ -22,7 +22,8 @@ const HEADINGS: Record<HeadingKind, string[]> = {
     `item, item name, name, entry name, asset name, equipment, equipment name, gear, kit, product name,
       article, artikel, bezeichnung, designation, nom, nombre, naam, nome, articolo, articulo, what,
       gerat, gerate, gegenstand, materiel, equipement, objet, equipo, apparaat, apparecchio, oggetto,
-      object, bien, bene, equipamento, utrustning, udstyr, utstyr`,
+      object, bien, bene, equipamento, utrustning, udstyr, utstyr,
+      品名, 機材名, 機材, 名称, 商品名, アイテム, 设备, 设备名称, 器材, 품명, 장비, наименование, название`,
     `description, item description, asset description, equipment description, product, title, asset,
       beschreibung, descripcion, descrizione, omschrijving, material, benamning, benaevnelse, libelle,
       thing, teil, device, tool, objekt, ausrustung, benennung, artikelbezeichnung, produktname, appareil,
@@ -34,15 +35,18 @@ const HEADINGS: Record<HeadingKind, string[]> = {
   make: [
     `make, brand, manufacturer, maker, mfr, mfg, hersteller, marke, marque, fabricant, marca,
       fabricante, merk, fabrikat, fabrikant, produttore, constructeur, producent, company, firma,
-      costruttore, casa produttrice, constructora, marka, m rke, tillverkare, vyrobce, brand name`,
+      costruttore, casa produttrice, constructora, marka, m rke, tillverkare, vyrobce, brand name,
+      メーカー, ブランド, 品牌, 制造商, 제조사, производитель`,
   ],
   model: [
     `model, model name, model number, model no, model #, product model number, modell, modele, modelo,
-      modello, mdl, model type, typenbezeichnung, typbezeichnung, modelnummer`,
+      modello, mdl, model type, typenbezeichnung, typbezeichnung, modelnummer,
+      型番, モデル, 機種, 型号, 모델, модель`,
   ],
   category: [
     `category, categories, item category, equipment category, asset category, kategorie, categorie,
-      categoria`,
+      categoria,
+      カテゴリ, カテゴリー, 分類, 種類, 类别, 分类, 종류, категория`,
     `type, item type, equipment type, type of equipment, asset type, product type, product group, group,
       department, class, section, typ, gruppe`,
   ],
@@ -56,7 +60,8 @@ const HEADINGS: Record<HeadingKind, string[]> = {
       no de serie, serienummer, numero di serie, matricola, fabr nr, fabriknummer, fabriknr, fabrik nr,
       fabrikationsnummer, geratenummer, gerate nr, chassis no, body no, matricule, serie,
       numero de fabrication, n de fabrication, numero di matricola, n matricola, serienr, nr seryjny,
-      numer seryjny, vyrobni cislo, serijski broj`,
+      numer seryjny, vyrobni cislo, serijski broj,
+      シリアル番号, シリアル, シリアルno, 製造番号, 序列号, 시리얼번호, серииныи номер`,
     `asset identification number, identification number, imei`,
   ],
   qty: [
@@ -64,7 +69,8 @@ const HEADINGS: Record<HeadingKind, string[]> = {
       owned, current quantity, initial stock quantity, stock, in stock, stock level, on hand, anzahl,
       menge, stuck, stk, quantite, qte, cantidad, aantal, quantita, q ta, qta, pezzi, unidades, uds,
       stuckzahl, bestand, stck, nombre d unites, unites, exemplaires, numero pezzi, n pezzi, pz, unita,
-      num unidades, stuks, hoeveelheid, quantidade, qtd, antal, ilosc, szt, pocet, ks`,
+      num unidades, stuks, hoeveelheid, quantidade, qtd, antal, ilosc, szt, pocet, ks,
+      数量, 個数, 台数, 수량, количество, кол во`,
   ],
   value: [
     `replacement value, replacement cost, replacement value each, replacement price, replacement,
@@ -72,7 +78,8 @@ const HEADINGS: Record<HeadingKind, string[]> = {
       new for old value, new replacement value, replacement cost new, neuwert, wiederbeschaffungswert,
       valeur de remplacement, valeur a neuf, valor de reposicion, vervangingswaarde, neupreis,
       wiederbeschaffungspreis, valeur assuree, valore assicurato, valore assicurativo, valor asegurado,
-      verzekerde waarde, nieuwwaarde`,
+      verzekerde waarde, nieuwwaarde,
+      価格, 金額, 単価, 購入金額, 購入価格, 取得価額, 价格, 单价, 가격, цена`,
     `value, current value, estimated value, estimated current value, price, unit price, cost, unit cost,
       worth, amount, wert, valeur, valor, waarde, valore, prix, preis, precio, prijs, prezzo,
       einzelpreis, stuckpreis, prix unitaire, prix unitaire ht, p u, pvp, precio unitario, stuksprijs,
@@ -87,7 +94,8 @@ const HEADINGS: Record<HeadingKind, string[]> = {
   total: [
     `total, total value, total cost, total price, line total, extended value, extended price, ext value,
       total replacement value, total stock cost, subtotal, gesamt, gesamtwert, summe, totaal,
-      gesamtpreis, totale, importe`,
+      gesamtpreis, totale, importe,
+      合計, 総額, 总价, 합계`,
   ],
   location: [
     `location, where, where it is, where kept, kept in, kept at, stored, stored at, stored in, storage,
@@ -97,7 +105,8 @@ const HEADINGS: Record<HeadingKind, string[]> = {
       aufbewahrung, aufbewahrungsort, lagerung, lager, ablage, stellplatz, platz, rangement, endroit,
       luogo, collocazione, deposito, sede, lugar, almacen, sitio, plaats, plek, opslag, opslagplaats,
       bergplaats, magazijn, local de armazenamento, localizacao, armazem, placering, plassering,
-      forvaring, forrad, sted, miejsce, lokalizacja, umisteni, wo, ou, dove, donde, waar`,
+      forvaring, forrad, sted, miejsce, lokalizacja, umisteni, wo, ou, dove, donde, waar,
+      場所, 保管場所, 置き場所, 設置場所, 位置, 存放位置, 地点, 위치, место`,
     `site, building, gebaude, haus, batiment, edificio, gebouw, floor, etage, room, raum, zimmer, salle,
       local, sala, stanza, aula, ruimte, lokaal, rack, cabinet, schrank, armoire, armadio, armario, kast,
       skap, regal, etagere, rayon, scaffale, scaffalatura, estanteria, estante, stelling, shelf, fach,
@@ -112,7 +121,8 @@ const HEADINGS: Record<HeadingKind, string[]> = {
       date d achat, fecha de compra, aankoopdatum, data di acquisto, anschaffungsdatum, aanschafdatum,
       data acquisto, acquis le, achete le, date d acquisition, acquistato, acquistato il, comprato il,
       comprado, adquirido, fecha de adquisicion, gekocht, gekocht op, aangeschaft, data de compra,
-      data zakupu, inkopsdatum, k bt, indk bt, kobsdato`,
+      data zakupu, inkopsdatum, k bt, indk bt, kobsdato,
+      購入日, 取得日, 购买日期, 구입일, дата покупки`,
   ],
   warranty: [
     `warranty until, warranty, warranty date, warranty expiry, warranty expires, warranty expiration,
@@ -134,7 +144,8 @@ const HEADINGS: Record<HeadingKind, string[]> = {
       observaciones, comentarios, faults, defects, damage, hinweis, hinweise, anmerkung, anmerkungen,
       kommentar, kommentare, mangel, besonderheiten, remarque, observation, observations, osservazioni,
       annotazioni, commenti, notitie, notities, toelichting, bijzonderheden, observacoes, anteckning,
-      anmarkning, uwagi, poznamka`,
+      anmarkning, uwagi, poznamka,
+      備考, メモ, 备注, 비고, примечание, примечания`,
   ],
   skip: [
     `id, #, no, pos, line, item no, item number, item #, asset #, asset no, asset number, asset id,
@@ -150,7 +161,8 @@ const HEADINGS: Record<HeadingKind, string[]> = {
       rental/sales, rental /sales price, residual value, book value, depreciated value, salvage value,
       location #, location identification number, retire comments, reason for retiring, transaction note,
       location of purchase, signed out to, container type, kostenstelle, lieferant, fournisseur,
-      fornitore, proveedor, leverancier, eigentumer, baujahr, nutzungsdauer`,
+      fornitore, proveedor, leverancier, eigentumer, baujahr, nutzungsdauer,
+      番号, 状態, 管理番号, 编号, 状态`,
   ],
 };
 
@@ -160,7 +172,7 @@ const BOUGHT =
 const PRICE =
   'value|price|cost|worth|amount|wert|preis|kosten|betrag|valeur|prix|cout|montant|valor|precio|coste|importe|valore|prezzo|costo|importo|waarde|prijs|bedrag|preco|pris|cena';
 const DATE = 'date|datum|dat|fecha|data|dato|when| am';
-const RENTED = 'hire|rental|rent|miet[a-z]*|leih[a-z]*|huur[a-z]*|noleggio|alquiler|aluguer';
+const RENTED = 'hire|rental|rent|diaria|tagessatz|miet[a-z]*|leih[a-z]*|huur[a-z]*|noleggio|alquiler|aluguer';
 /** A number after one of these identifies an article or an inventory entry, not one device. */
 const ENTRY =
   'art(?:ikel|icle|iculo|icolo|igo)?|item|inv(?:ent(?:ar(?:is|io|y)?|ory|aire)?)?|asset|stock|order|bestell|product|control|ctrl|invoice|accession|catalog(?:ue)?|po|tag';
@@ -168,8 +180,11 @@ const NUMBER = 'no|nos|nr|num|numm?er|number|numero|code|id|ref|#';
 
 const RENTAL = new RegExp(
   `\\b(?:day|daily|weekly|week) (?:rate|price|charge|cost)\\b|\\b(?:${RENTED})\\b|\\b(?:prix|tarif) (?:de )?location\\b` +
-    '|(?:/| (?:per|pro|par|por|al) |\\b(?:vk|price|preis|prix|precio|prezzo|prijs|\\d) )(?:day|week|tag|woche|jour|semaine|dia|semana|dag|giorno)\\b',
+    '|(?:/ ?| (?:per|pro|par|por|al) |\\b(?:vk|price|preis|prix|precio|prezzo|prijs|\\d) )(?:day|week|tag|woche|jour|semaine|dia|semana|dag|giorno|dzien|doba|den|dygn)\\b',
 );
+
+const DURATION =
+  /^(?:(?:no|number|nb|nbre|anzahl|n) (?:of |de |di )?)?(?:days?|weeks?|tage|wochen|jours?|semaines|giorni|gg|dias?|semanas|dagen|dage|dagar)$/;
 
 /**
  * Tried in order on headings that are in no list, so specific rules come before general ones. A text stands for all
@@ -201,7 +216,7 @@ const WORD_RULES = (
     [`total, totaal, gesamt, extended`, 'total', 0],
     [`residual, book, depreciated, salvage, restwert, buchwert, restwaarde, boekwaarde`, 'skip', 0],
     [
-      `replacement, repl, insured value, insured sum, insured amount, insurance value, wiederbeschaffung*, neuwert,
+      `replacement, repl, reposicion, remplacement, sostituzione, vervanging, insured value, insured sum, insured amount, insurance value, wiederbeschaffung*, neuwert,
         versicherungswert, versicherungssumme, de remplacement, a neuf, de reposicion, di sostituzione, assicurato,
         nieuwwaarde, vervangingswaarde`,
       'value',
@@ -211,9 +226,10 @@ const WORD_RULES = (
     [new RegExp(`\\b(?:${PRICE})(?: d| de| di)? (?:achat|acq|compra)`), 'value', 2],
     [new RegExp(`(?:${PRICE})\\b`), 'value', 1],
     [new RegExp(`\\b(?:${BOUGHT})`), 'purchased', 1],
+    [/^(?:when|wann|quand|cuando|quando|wanneer)$/, 'purchased', 1],
     [
       `qty, quantit*, number of, no of, no off, how many, wie viele, combien, quanti, cuantos,
-        hoeveel, anz, anzahl, nb, nbre, nombre de, cant, cantidad, aantal, aant, nbr, zahl, antal, ilosc, pocet`,
+        hoeveel, anz, anzahl, nb, nbre, nombre de, cant, cantidad, aantal, aant, nbr, zahl, antal, ilosc, pocet, out, needed, required, ordered`,
       'qty',
       0,
     ],
@@ -261,7 +277,9 @@ const LISTED = new Map<string, Heading>(
 export const headKey = (heading: Cell): string =>
   plainLetters(String(heading ?? '').slice(0, 200))
     .replace(/\([^)]*\)/g, ' ')
-    .replace(/[^a-z0-9#/]+/g, ' ')
+    // The marks of Japanese and Korean letters are not accents.
+    .normalize('NFC')
+    .replace(/[^a-z0-9#/ー\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Hangul}\p{sc=Cyrillic}]+/gu, ' ')
     .trim();
 
 /** Looks in the lists only, without the word rules. */
@@ -285,8 +303,9 @@ export function headingFromWords(heading: Cell): Heading | undefined {
   return kind && { kind, rank: HEADINGS[kind].length, loose: true };
 }
 
-/** A rental price: "Day rate", "Mietpreis", "Huurprijs per dag". */
-export const isRentalHeading = (heading: string): boolean => RENTAL.test(headKey(heading));
+/** A rental price or its duration: "Day rate", "Mietpreis", "Huurprijs per dag", "Days". */
+export const isRentalHeading = (heading: string): boolean =>
+  RENTAL.test(headKey(heading)) || DURATION.test(headKey(heading));
 
 export const isRegister = (head: string[] | null): boolean =>
   !!head &&

@@ -1,4 +1,5 @@
 /** Lists as people keep them, in several languages. Each shows a layout or a wording that was once misread. */
+import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { readTableText } from '../../../formats/table-file';
 import { buildItems } from './build-items';
@@ -8,7 +9,7 @@ import { layout } from './layout';
 
 const summary = ({ name, qty = 1, ...item }: IncomingItem): string =>
   [`${qty} ${name}`, item.category, item.serial, item.value, item.location, item.purchased, item.notes]
-    .map(value => value ?? '')
+    .map(value => String(value ?? '').replaceAll('\n', ' / '))
     .join('|')
     .replace(/\|+$/, '');
 
@@ -94,8 +95,30 @@ test.each<[rule: string, list: string[], items: string[]]>([
     ],
     ['1 Zoom F6|Audio', '3 lav mics|Audio', '8 Stative|Lighting', '8 Batteries: NP-F970|Lighting'],
   ],
-])('%s', async (_, list, items) => {
-  const { sheets } = await readTableText(list.join('\n'));
+  [
+    'a line without a bullet heads the bullets below it, unless it is a product',
+    ['To insure', '- FX6', '- Stand', 'Sound', '- Mixer', '- Boom', 'Sony FX3', '- Cage'],
+    ['1 FX6', '1 Stand', '1 Mixer|Audio', '1 Boom|Audio', '1 Sony FX3|Audio', '1 Cage|Audio'],
+  ],
+])('%s', async (_, list, items) => expect(await itemsOf(list.join('\n'))).toEqual(items));
+
+async function itemsOf(list: string): Promise<string[]> {
+  const { sheets } = await readTableText(list);
   const table = layout(sheets[0]!.rows);
-  expect(buildItems(table, guessColumns(table)).items.map(summary)).toEqual(items);
-});
+  return buildItems(table, guessColumns(table)).items.map(summary);
+}
+
+/** Whole lists as different people would have them. Below each are its items, as `summary` writes them. */
+const LISTS = ['messages', 'notes', 'tables'].flatMap(kind =>
+  readFileSync(new URL(`fixtures/kit-${kind}.txt`, import.meta.url), 'utf8')
+    .split(/^=== /m)
+    .slice(1)
+    .map(text => {
+      const [, name = '', list = '', items = ''] = /^(.*)\n([^]*)\n--- items\n([^]*)$/.exec(text) ?? [];
+      return { name, list, items: items.trim().split('\n') };
+    }),
+);
+
+test.each(LISTS)('reads the list “$name”', async ({ list, items }) =>
+  expect(await itemsOf(list)).toEqual(items),
+);

@@ -1,10 +1,13 @@
 /** Splits a sheet into its title lines, its heading row and its body. */
 import { LIMITS, type Row } from '../../../formats/table';
+import { standardCategory } from './category-words';
 import { filledCells, LONGEST, oneLine } from './cell-text';
 import { headingKind, isRegister, listedHeading, type HeadingKind } from './headings';
+import { placeIn } from './place-words';
 import { profile } from './profile';
 import { parseDate } from './read-dates';
 import { parseAmount } from './read-numbers';
+import { stackTables } from './side-by-side';
 
 /** `auto` looks for the heading row, true takes the first row, false takes none. */
 export type HeaderChoice = 'auto' | boolean;
@@ -45,8 +48,9 @@ export function findHeader(rows: Row[]): number {
   return narrow >= 0 ? narrow : findUnknownHeadings(rows);
 }
 
-export function layout(rows: Row[], header: HeaderChoice = 'auto'): Layout {
-  const at = header === 'auto' ? findHeader(rows) : header ? 0 : -1;
+export function layout(sheet: Row[], header: HeaderChoice = 'auto'): Layout {
+  const at = header === 'auto' ? findHeader(sheet) : header ? 0 : -1;
+  const rows = stackTables(sheet, at);
   const widest = rows.reduce((most, { cells }) => Math.max(most, cells.length), 0);
   const width = Math.min(widest, LIMITS.cols);
   const headings = at < 0 ? null : readHeadings(rows, at, width);
@@ -55,12 +59,25 @@ export function layout(rows: Row[], header: HeaderChoice = 'auto'): Layout {
   return {
     header: !!headings,
     head,
-    body: withMergedCells(rows.slice(headings?.end ?? titles.length), head),
+    body: withMergedCells(
+      [...groupAbove(rows, at), ...rows.slice(headings?.end ?? titles.length)],
+      head,
+      width,
+    ),
     width,
     list: !!rows[at]?.made,
     titles: titles.length,
     above: titles.map(({ n, cells }) => ({ n, text: oneLine(cells.find(Boolean)).slice(0, 80) })),
   };
+}
+
+/** Where each group repeats the heading row below its name, the first group's name stands above the first one. */
+function groupAbove(rows: Row[], at: number): Row[] {
+  const isAlone = (row?: Row): boolean => !!row && !row.made && filledCells(row.cells).length === 1;
+  const head = rows[at]?.cells.join('|');
+  const again =
+    at > 0 && isAlone(rows[at - 1]) ? rows.findIndex((row, i) => i > at && row.cells.join('|') === head) : -1;
+  return again > 0 && isAlone(rows[again - 1]) ? rows.slice(at - 1, at) : [];
 }
 
 /** Joins the headings of a table that has two rows of them: "Purchase" above "Date" and "Price". */
@@ -110,10 +127,12 @@ function joinHeadings(upper: string[], lower: string[]): string[] {
  * Text copied from a spreadsheet has the value of a merged cell in its first row only. Such a column of categories starts
  * with a value and never repeats one. Places are merged only along with the categories: alone, most may be unknown.
  */
-function withMergedCells(body: Row[], head: string[] | null): Row[] {
-  if (!head || isRegister(head)) return body;
-  const columnsOf = (kind: HeadingKind): number[] =>
-    head.flatMap((heading, column) => (headingKind(heading)?.kind === kind ? column : []));
+function withMergedCells(body: Row[], head: string[] | null, width: number): Row[] {
+  if (isRegister(head)) return body;
+  const columnsOf = (kind: HeadingKind): number[] => {
+    if (!head) return kind === 'category' && opensWithGroups(body) ? [0] : [];
+    return head.flatMap((heading, column) => (headingKind(heading)?.kind === kind ? column : []));
+  };
   const category = columnsOf('category').find(column => {
     const values = body.flatMap(({ cells }) => cells[column] || []);
     return (
@@ -130,10 +149,17 @@ function withMergedCells(body: Row[], head: string[] | null): Row[] {
   const merged = [category, ...places];
   const current: string[] = [];
   return body.map(row => {
-    const cells = Array.from({ length: head.length }, (_, column) => row.cells[column] ?? '');
+    const cells = Array.from({ length: width }, (_, column) => row.cells[column] ?? '');
     for (const column of merged) cells[column] = current[column] = cells[column] || current[column] || '';
     return { ...row, cells };
   });
+}
+
+/** Whether the first column of a table without headings names groups, each beside the first of its items. */
+function opensWithGroups(body: Row[]): boolean {
+  const groups = body.flatMap(({ cells }) => cells[0] || []);
+  const known = groups.filter(group => standardCategory(group) || placeIn(group));
+  return known.length * 2 > groups.length && body.every(({ cells }) => cells[1]);
 }
 
 function areKnownHeadings(cells: string[]): boolean {

@@ -2,6 +2,8 @@
 import type { Row } from '../../../formats/table';
 import { standardCategory } from './category-words';
 import { isNothing } from './cell-text';
+import { placeIn } from './place-words';
+import { namesProduct } from './product-words';
 import { parseDate } from './read-dates';
 import { hasCurrency, numberStyle, readNumber } from './read-numbers';
 import type { Target } from './targets';
@@ -20,6 +22,8 @@ export interface Profile {
   cats: number;
   /** Cells that name a place, such as "Van" or "Regal 3". */
   places: number;
+  /** Cells that name a product, such as "Sony FX6". */
+  models: number;
   words: number;
   unique: number;
   /** Mean length in characters. */
@@ -40,21 +44,14 @@ export interface Profile {
   years: boolean;
 }
 
+const LONGEST_PRODUCT = 60;
 const SERIAL_LIKE = /^(?=.{0,29}\d)[a-z\d][\w\-/.#]{3,29}$/i;
 const DATE_LIKE = [
-  /^\d{4}[-/.]\d{1,2}[-/.]\d{1,2}/,
+  /^\d{4}[-/.年]\d{1,2}[-/.月]\d{1,2}/,
   /^\d{1,2}[-/.]\d{1,2}[-/.]\d{2,4}$/,
   /^\d{1,2}[\s-][a-z]{3,9}[\s-]\d{2,4}$/i,
   /^[a-z]{3,9}\.?\s+\d{1,2},?\s+\d{4}$/i,
 ];
-
-/** German and Dutch names of places end in these: "Staufach", "Geluidstas". */
-const PLACE_ENDS =
-  'raum|fach|lager|keller|regal|schrank|koffer|tasche|wagen|case|ruimte|kast|kist|tas|kelder|zolder';
-const PLACE_WORDS =
-  'office|studio|depot|van|truck|car|garage|store|storage|storeroom|warehouse|home|house|attic|basement|loft|shed|shelf|rack|room|cupboard|closet|cabinet|locker|drawer|desk|bag|box|büro|auto|regie|bureau|armoire|réserve|dépôt|magasin|étagère|salle|sac|placard|oficina|almacén|estudio|furgoneta|armario|sala|maleta|mochila|cabina|ufficio|magazzino|furgone|armadio|scaffale|borsa|zaino|kantoor|magazijn|schuur|bus';
-const PLACE = new RegExp(`(?<!\\p{L})(?:\\p{L}*(?:${PLACE_ENDS})|${PLACE_WORDS})(?!\\p{L})`, 'iu');
-const LONGEST_PLACE = 40;
 
 export function profile(rows: Row[], column: number): Profile {
   const cells = rows
@@ -74,7 +71,11 @@ export function profile(rows: Row[], column: number): Profile {
     dated: share(texts, isDate),
     serials: share(texts, text => SERIAL_LIKE.test(text) && !isDateLike(text) && !/^\d{1,5}$/.test(text)),
     cats: share(texts, text => !!standardCategory(text)),
-    places: share(texts, text => text.length <= LONGEST_PLACE && PLACE.test(text)),
+    places: share(texts, placeIn),
+    models: share(
+      texts,
+      text => text.length <= LONGEST_PRODUCT && /\p{L}{2}/u.test(text) && namesProduct(text),
+    ),
     words: share(texts, text => /[a-z]{2}/i.test(text)),
     unique: n && new Set(texts.map(text => text.toLowerCase())).size / n,
     length: n && sum(texts.map(text => text.length)) / n,

@@ -1,6 +1,7 @@
 /** Turns one row into an incoming item. A value that can't be used is reported and left out; the row is kept. */
 import { todayISO } from '../../../core/base/dates';
 import type { Draft } from '../../../core/store/model';
+import { readTimes } from '../../../formats/list-line';
 import type { Row } from '../../../formats/table';
 import { DATE_TARGETS, type Columns, type MONEY_TARGETS } from './columns';
 import { CAPS, type IncomingItem } from './incoming';
@@ -25,7 +26,12 @@ const SHORT_TEXTS = [
 const DATE_NAMES = { purchased: 'purchase date', warranty: 'warranty date', lastService: 'last service' };
 
 /** Reads everything but the category, which also depends on the rows above. */
-export function readItem(row: Row, name: string, columns: Columns, report: RowReport): Draft<IncomingItem> {
+export function readItem(
+  row: Row,
+  fullName: string,
+  columns: Columns,
+  report: RowReport,
+): Draft<IncomingItem> {
   const text = (target: Target): string => columns.text(row, target);
   const quoted = (target: Target): string => `“${text(target).slice(0, 40)}”`;
   const capped = (whole: string, cap: number, subject: string): string => {
@@ -46,6 +52,8 @@ export function readItem(row: Row, name: string, columns: Columns, report: RowRe
   };
 
   if (row.cut) report.problem('a cell with more text than Zarn reads is cut short');
+  const { name, quantity: times } =
+    columns.of('qty').length || columns.register ? { name: fullName, quantity: '' } : readTimes(fullName);
   const item: Draft<IncomingItem> = { name: capped(name, CAPS.name, 'the name is') };
   for (const [field, subject] of SHORT_TEXTS) {
     const whole = field === 'location' ? columns.place(row) : text(field);
@@ -53,8 +61,8 @@ export function readItem(row: Row, name: string, columns: Columns, report: RowRe
     if (value) item[field] = value;
   }
 
-  const quantity = parseQty(text('qty'));
-  if (text('qty')) item.qty = quantity.n;
+  const quantity = parseQty(text('qty') || times);
+  if (text('qty') || times) item.qty = quantity.n;
   if (quantity.note) report.problem(quantity.note);
 
   const value = toCents(money('value') ?? (money('total') ?? 0) / quantity.n);

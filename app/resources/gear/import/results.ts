@@ -55,6 +55,13 @@ export function results(review: Review, { paint, tally }: Refresh): Child {
     review.duplicates.length > 0 && duplicates(review, tally),
     build.problems.length > 0 && problems(review),
     build.lone.rows > 0 && loneChoice(review, paint),
+    build.lone.rows > 1 &&
+      review.layout.list &&
+      h(
+        'p',
+        { class: 'hint' },
+        'To change a single line, edit the list: 1x before a line makes it an item, and a colon after it makes it a heading.',
+      ),
     passedOver && h('p', { class: 'hint' }, passedOver),
   ];
 }

@@ -11,8 +11,8 @@ import type { RowWord } from './wording';
 
 export interface Duplicate {
   row: PlanRow;
-  /** The source row that the item came from. */
-  n: number;
+  /** Names the source row that the item came from, and the item's place in it. */
+  key: string;
 }
 
 export class Review {
@@ -28,7 +28,7 @@ export class Review {
   everyDuplicate: Action = 'skip';
   private lone: LoneChoice = 'auto';
   /** Keyed by source row, so that a choice survives a change of the columns. */
-  private readonly ownChoices = new Map<number, Action>();
+  private readonly ownChoices = new Map<string, Action>();
 
   constructor(readonly table: Table) {
     this.chooseSheet(
@@ -71,8 +71,8 @@ export class Review {
     this.replan();
   }
 
-  chooseFor({ row, n }: Duplicate, action: Action): void {
-    this.ownChoices.set(n, action);
+  chooseFor({ row, key }: Duplicate, action: Action): void {
+    this.ownChoices.set(key, action);
     row.action = action;
   }
 
@@ -105,10 +105,11 @@ export class Review {
     const own = [...new Set(db.gear.flatMap(({ category }) => category?.trim() || []))];
     this.build = buildItems(this.layout, this.targets, { own, lone: this.lone });
     this.plan = planGearImport(this.build.items, { matchNames: true });
-    // Every built item has a name, so the plan's rows are in step with `at`.
+    // Every built item has a name, so the plan's rows are in step with `at`. One line can hold several items.
+    const { at } = this.build;
     this.duplicates = this.plan.rows.flatMap((row, index) =>
-      row.match ? { row, n: this.build.at[index] ?? 0 } : [],
+      row.match ? { row, key: `${at[index]}:${index - at.indexOf(at[index] ?? 0)}` } : [],
     );
-    for (const { row, n } of this.duplicates) row.action = this.ownChoices.get(n) ?? this.everyDuplicate;
+    for (const { row, key } of this.duplicates) row.action = this.ownChoices.get(key) ?? this.everyDuplicate;
   }
 }

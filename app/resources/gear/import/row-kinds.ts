@@ -1,8 +1,8 @@
 /** Tells the rows that describe items from the headings, group lines and totals between them. */
 import type { Row } from '../../../formats/table';
-import { standardCategory } from './category-words';
 import { filledCells, isNothing, oneLine } from './cell-text';
 import type { Columns } from './columns';
+import { groupMeaning, type Meaning } from './group-meaning';
 import { findGroupRows } from './group-rows';
 import { headKey } from './headings';
 import type { Layout } from './layout';
@@ -18,8 +18,8 @@ export interface RowKind {
   kind: LeftOut | 'item';
   /** An item's name, or the text under which a skipped heading is reported. */
   text?: string;
-  /** Set on a group heading: the category of the items below it, or '' when it names none. */
-  group?: string;
+  /** Set on a group heading: the category and the place of the items below it. */
+  group?: Meaning;
   /** Set when the row is one that the `LoneChoice` applies to. */
   loneWord?: string;
 }
@@ -39,7 +39,7 @@ export function rowClassifier(layout: Layout, columns: Columns, lone: LoneChoice
     const repeatedHead = readRepeatedHead(row);
     if (repeatedHead) return groupHeading(repeatedHead);
     if (repeatedHead === '') return { kind: 'headings' };
-    if (row.heading) return groupHeading(oneLine(first));
+    if (row.heading) return groupHeading(oneLine(first), groups.meaning(row));
     if (groups.isTitle(row)) return { kind: 'headings', text: oneLine(first) };
 
     const name = columns.name(row);
@@ -50,7 +50,7 @@ export function rowClassifier(layout: Layout, columns: Columns, lone: LoneChoice
     const loneWord = groups.nameOf(row);
     if (loneWord)
       return headsGroup(row)
-        ? { ...groupHeading(loneWord), loneWord }
+        ? { ...groupHeading(loneWord, groups.meaning(row)), loneWord }
         : { kind: 'item', text: name, loneWord };
     if (name) return { kind: 'item', text: name };
     if (groups.onlyCell(row)) return groupHeading(groups.onlyCell(row));
@@ -61,7 +61,10 @@ export function rowClassifier(layout: Layout, columns: Columns, lone: LoneChoice
   };
 }
 
-const groupHeading = (text: string): RowKind => ({ kind: 'sections', text, group: standardCategory(text) });
+const groupHeading = (text: string, meaning?: Meaning | null): RowKind =>
+  meaning === null
+    ? { kind: 'headings', text }
+    : { kind: 'sections', text, group: meaning ?? groupMeaning(text) };
 
 /**
  * Lists that were made for printing repeat their heading row on every page, or in every group: "Speakers; Qty; Where"

@@ -4,13 +4,21 @@ import { LONGEST } from './cell-text';
 import type { Columns } from './columns';
 import type { Target } from './targets';
 
-const TAX_WORD = /(?:vat|gst|tax|mwst\.?|ust\.?|btw|iva|tva)/.source;
+const TAX_WORD = /(?:vat|gst|tax|mwst\.?|ust\.?|btw|iva|tva|moms|mva|alv|dph)/.source;
 const SUM_WORD =
-  /(?:(?:grand|sub|zwischen|end|gesamt)[\s-]*)?(?:totals?|summe|gesamt(?:summe|betrag|wert)?|totaal|totale|somme|suma)/
+  /(?:(?:grand|sub|zwischen|end|gesamt)[\s-]*)?(?:totals?|totalt|summe|summa|gesamt(?:summe|betrag|wert)?|totaal|totale|somme|suma|razem|celkem|yhteens[aä]|合計|小計|总计|합계)/
     .source;
 const SUM_OF = /(?:\s+(?:value|cost|price|due|amount|replacement value|sum insured))?/.source;
 const QUALIFIER =
   /(?:incl?|including|inclusive|ex|excl?|excluding|exclusive|net|gross|netto|brutto|before|after|plus|with|without|zzgl|inkl|exkl|ht|ttc|con|sin|senza)\.?/
+    .source;
+const CURRENCY = /(?:\s+\(?(?:gbp|eur|usd|aud|cad|chf|£|€|\$)\)?)?/.source;
+const NET_SUM =
+  /(?:(?:base )?imponib(?:i)?le|base impon[ií]vel|montant (?:ht|ttc)|netto(?:betrag|summe)?|bruttobetrag|net(?: amount)?|amount due)/
+    .source;
+const DISCOUNT = /(?:discount|rabatt|remise|sconto|descuento|desconto|korting|less)/.source;
+const DELIVERY =
+  /(?:delivery|shipping|postage|delivery (?:and|&) collection|versand(?:kosten)?|lieferung|anlieferung|livraison|env[ií]o|consegna|spedizione|bezorging|transportkosten)/
     .source;
 const PERCENT = /\d+(?:[.,]\d+)?\s*%/.source;
 const TAX_RATE = `(?:\\s*(?:@|at|of)?\\s*${PERCENT})?`;
@@ -24,12 +32,12 @@ const TOTAL_NAME =
  * "Summe", so a match counts only if the row has no serial number or quantity.
  */
 const TOTAL_WIDE = new RegExp(
-  `^(?:${SUM_WORD}${SUM_OF}(?:\\s+\\(?${QUALIFIER}(?:\\s+(?:of\\s+)?${TAX_WORD})?\\)?)?` +
+  `^(?:${NET_SUM}|${DELIVERY}|${DISCOUNT}(?:\\s+\\(?-?${PERCENT}\\)?)?|${SUM_WORD}${SUM_OF}${CURRENCY}(?:\\s+\\(?${QUALIFIER}(?:\\s+(?:of\\s+)?${TAX_WORD})?\\)?)?` +
     `|(?:(?:sales|${QUALIFIER})\\s+)?(?:${TAX_WORD}${TAX_RATE}|${PERCENT}\\s*${TAX_WORD}))\\s*:?$`,
   'i',
 );
 
-const TOTAL_CELL = /^(?:(?:grand\s+|sub\s*-?|sum\s+)?totals?|summe|gesamt(?:summe)?|totaal|totale)\b/i;
+const TOTAL_CELL = /^(?:(?:grand\s+|sub\s*-?|sum\s+)?totals?|summe|gesamt(?:summe)?|totaal|totale|razem)\b/i;
 
 export function isTotalLine(row: Row, name: string, columns: Columns): boolean {
   if (!name) return row.cells.some(cell => TOTAL_CELL.test(cell.slice(0, 40)));

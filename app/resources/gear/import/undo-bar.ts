@@ -1,7 +1,7 @@
 /** Keeps the last import so that it can be undone until the app is closed, and shows the bar that offers it. */
 import { h } from '../../../core/base/element';
 import { button, iconButton } from '../../../core/ui/blocks';
-import { announce, toast } from '../../../core/ui/messages';
+import { announce, keepToastsClear, toast } from '../../../core/ui/messages';
 import { undoGearImport } from './apply';
 import type { Outcome } from './carry';
 import './undo-bar.css';
@@ -39,6 +39,7 @@ export function offerUndo(outcome: Outcome, name: string): HTMLButtonElement | n
     iconButton('✕', 'Dismiss', closeBar),
   );
   document.body.append(bar);
+  keepToastsClear();
   timer = setTimeout(timeUp, BAR_STAYS);
   announce(`${summary}. Undo is offered for a short while, and under Import… until Zarn is closed.`);
   return undo;

@@ -1,0 +1,57 @@
+/** What the buttons and the keys do, in the prompter and in its remote alike. */
+import { h } from '../core/base/element';
+import type { Act, Action } from './keys';
+import type { PrompterLine } from './script-lines';
+import { P } from './settings';
+import type { StageCommand } from './stage/stage';
+import { flagLine, ratingBox, rollOrCut, type Drive, type Rating } from './takes';
+import { voiceSupported } from './voice/voice';
+
+interface ActionHost {
+  logId: string;
+  lines(): PrompterLine[];
+  /** The index of the line that is being read, or -1. */
+  current(): number;
+  drive: Drive;
+  /** Called after a take has started or ended. */
+  draw(): void;
+  /** Receives the text of a line that was marked. */
+  onMark?(text: string): void;
+  setVoice(on: boolean): void;
+  close(): void;
+}
+
+type OwnAction = Exclude<Action, StageCommand>;
+
+/** @returns what buttons and keys call, and the box in which the last take is rated */
+export function actions(host: ActionHost): { act: Act; rating: HTMLElement } {
+  const { logId, lines, current, drive } = host;
+  const rating = h('div', { class: 'pr-rate', role: 'group', 'aria-label': 'Rate the take', hidden: true });
+  let rate: ((rating: Rating) => void) | undefined;
+
+  const own: Record<OwnAction, () => void> = {
+    roll() {
+      const done = rollOrCut(logId, lines(), current(), drive);
+      if ('rolled' in done) rating.hidden = true;
+      else if (done.cut) rate = ratingBox(rating, logId, done.cut);
+      host.draw();
+    },
+    flag() {
+      const text = flagLine(logId, lines(), current());
+      if (text) host.onMark?.(text);
+    },
+    good: () => rating.hidden || rate?.('good'),
+    ng: () => rating.hidden || rate?.('ng'),
+    voice: () => voiceSupported() && host.setVoice(!P.voice),
+    close: () => host.close(),
+  };
+  const isOwn = (action: Action): action is OwnAction => Object.hasOwn(own, action);
+
+  return {
+    rating,
+    act(action, argument) {
+      if (isOwn(action)) own[action]();
+      else drive(action, argument);
+    },
+  };
+}

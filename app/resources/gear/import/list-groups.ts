@@ -1,0 +1,176 @@
+/**
+ * Finds the headings in a typed list. Few people end them in a colon, and no list of words is complete. But a list is
+ * written in one way throughout: its headings open their blocks, stand in capitals, or lack the bullets of the items.
+ * So every such way of writing is tried on the whole list, and those are kept that make sense of it.
+ */
+import type { Row } from '../../../formats/table';
+import type { Meaning } from './group-meaning';
+import { standardCategory } from './category-words';
+import { findAsides } from './list-asides';
+import { isGroupWord, lineFacts, LIST_TITLE, share, type Line } from './list-line-facts';
+import { namesProduct } from './product-words';
+
+export interface ListGroup {
+  text: string;
+  /** False for a line that is taken for an item, but could be a heading. */
+  heading: boolean;
+  /** What the heading says about the lines below it. Null for a title, or a sentence beside the list. */
+  meaning: Meaning | null;
+}
+
+/** One way of writing headings, with its weight as evidence. */
+interface Style {
+  weight: number;
+  /** Items can look like this too, so the list has to begin with such a heading. */
+  opens?: true;
+  /** Nothing but words sets these headings apart, so the list must have no others. */
+  only?: true;
+  fits(line: Line, next: Line | undefined): boolean;
+}
+
+/** How many ways of writing headings one list can mix. */
+const MOST_STYLES = 4;
+const MOST_MARKS = 8;
+
+/** @param quantityColumn The index of the lines' quantities, or -1. */
+export function findListGroups(body: Row[], quantityColumn: number): Map<Row, ListGroup> {
+  const all = lineFacts(body, quantityColumn);
+  const asides = findAsides(all);
+  const lines = all.filter(line => !asides.has(line));
+  const countsAll =
+    all.some(({ row }) => row.cells[quantityColumn] === '1') &&
+    share(all, ({ row }) => !!row.cells[quantityColumn]) >= 0.5;
+  const headings = findHeadings(lines, countsAll);
+  const groups = resolve(lines, headings);
+  for (const { row, text } of asides) groups.set(row, { text, heading: true, meaning: null });
+  for (const [index, line] of lines.entries()) {
+    const { row, text, meaning } = line;
+    const next = lines[index + 1];
+    if (groups.has(row)) continue;
+    if (index === 0 && line.beforeGap && next && headings.has(next) && !namesProduct(text, true))
+      groups.set(row, { text, heading: true, meaning: null });
+    else if (couldHead(line, next)) groups.set(row, { text, heading: false, meaning });
+  }
+  return groups;
+}
+
+const couldHead = (line: Line, next: Line | undefined): boolean =>
+  !line.product &&
+  !!next &&
+  !line.beforeGap &&
+  (line.afterGap || isGroupWord(line.text) || !!line.meaning.place);
+
+/** Adds one way of writing headings after the other, as long as one improves the reading of the whole list. */
+function findHeadings(lines: Line[], countsAll: boolean): Set<Line> {
+  const headings = new Set(lines.filter(({ marked }) => marked));
+  const styles = stylesIn(lines, countsAll);
+  for (let round = 0; round < MOST_STYLES; round++) {
+    const [best] = styles.map(style => tryStyle(lines, headings, style)).sort((a, b) => b.score - a.score);
+    if (!best || best.score <= 0) break;
+    for (const line of best.found) headings.add(line);
+  }
+  return headings;
+}
+
+function stylesIn(lines: Line[], countsAll: boolean): Style[] {
+  const hasGaps = lines.some(({ beforeGap }) => beforeGap);
+  const isVague = (line: Line | undefined): boolean =>
+    !line || !!line.meaning.category || !!line.meaning.place;
+  return [
+    { weight: 4, fits: (line, next) => !!next && next.indent > line.indent },
+    ...markStyles(lines),
+    // Who writes "1x" counts every item.
+    { weight: 2, fits: line => countsAll && !!line.text },
+    { weight: 2, opens: true, fits: line => line.capitals },
+    { weight: 1.3, fits: line => hasGaps && line.afterGap && (line !== lines[0] || !line.beforeGap) },
+    { weight: 1, fits: (line, next) => hasGaps && line.afterGap && line.wording >= 2 && !isVague(next) },
+    // The list's title.
+    { weight: 1.5, fits: (line, next) => line === lines[0] && isTitle(line, next) },
+    { weight: 0, opens: true, only: true, fits: (line, next) => !!line.meaning.place && !isVague(next) },
+    { weight: 0, fits: (line, next) => isGroupWord(line.text) && !!next && !standardCategory(next.text) },
+  ];
+}
+
+const isTitle = (line: Line, next: Line | undefined): boolean =>
+  LIST_TITLE.test(line.text) || (line.beforeGap && !next?.beforeGap && !line.meaning.category);
+
+/** Headings can lack the bullets of the items below them, or have others. */
+function markStyles(lines: Line[]): Style[] {
+  const stands = (line: Line, next: Line | undefined): boolean => !!next && next.mark !== line.mark;
+  return [...new Set(lines.map(({ mark }) => mark))].slice(0, MOST_MARKS).flatMap(mark => {
+    const alike = lines.filter(line => line.mark === mark);
+    const above = lines.filter((line, index) => line.mark === mark && stands(line, lines[index + 1]));
+    if (above.length < 0.7 * alike.length) return [];
+    const weight = /^[#=*_~–—-]{2}|^[#[>]/.test(mark) ? 4 : 2;
+    return { weight, fits: (line, next) => line.mark === mark && stands(line, next) };
+  });
+}
+
+/** Scores what the list would look like if all lines of this style were headings too. */
+function tryStyle(
+  lines: Line[],
+  headings: Set<Line>,
+  { weight, opens, only, fits }: Style,
+): { found: Line[]; score: number } {
+  const alike = lines.filter((line, index) => fits(line, lines[index + 1]));
+  const fitting = alike.filter(line => !headings.has(line));
+  const found = fitting.filter(({ product }) => !product);
+  const all = new Set([...headings, ...found]);
+  const items = lines.filter(line => !all.has(line));
+  const unfounded = (only && headings.size > 1) || (opens && !lines.slice(0, 2).some(line => all.has(line)));
+  if (!found.length || found.length > items.length || unfounded) return { found, score: 0 };
+
+  // If most lines of this style are headings for certain, the others are too. But "Tripod" above "Slider" is an item.
+  const certain = share(alike, line => headings.has(line) || (!line.product && line.wording >= 2));
+  const contrast = share(items, ({ product }) => product);
+  const trust = alike.length > 1 && certain >= (contrast < 0.25 ? 0.6 : 0.5) ? 1 : contrast < 0.25 ? -1.5 : 0;
+  const each = found.map(({ wording }) => wording + weight + 1.5 * contrast + trust - 2);
+  // Every heading needs items below it. Only a title or the heading of several groups has none.
+  const ofNothing = new Set(found);
+  const empty = lines.filter((line, index) => {
+    const next = lines[index + 1];
+    return index > 0 && ofNothing.has(line) && (!next || all.has(next));
+  });
+  const penalty = 2 * (fitting.length - found.length + empty.length);
+  return { found, score: each.reduce((sum, one) => sum + one, 0) - penalty };
+}
+
+/** Works out the category and the place that each heading gives to the lines below it. */
+function resolve(lines: Line[], headings: Set<Line>): Map<Row, ListGroup> {
+  const known = (kind: keyof Meaning): number => [...headings].filter(({ meaning }) => meaning[kind]).length;
+  // In a list by places, "Dad's" is one too.
+  const byPlace = known('place') > known('category');
+  const groups = new Map<Row, ListGroup>();
+  let open: Group[] = [];
+  for (const [index, line] of lines.entries()) {
+    if (!headings.has(line)) continue;
+    const next = lines[index + 1];
+    const outer = !!next && headings.has(next);
+    const { category, place } = line.meaning;
+    const isPlace = byPlace && !category && !(outer && index === 0);
+    open = open.filter(above => encloses(above, line, outer));
+    const meaning = {
+      category: category || (open.findLast(above => above.meaning.category)?.meaning.category ?? ''),
+      place:
+        place || (isPlace && line.text) || (open.findLast(above => above.meaning.place)?.meaning.place ?? ''),
+    };
+    open.push({ line, outer, meaning });
+    groups.set(line.row, { text: line.text, heading: true, meaning });
+  }
+  return groups;
+}
+
+interface Group {
+  line: Line;
+  /** Another heading follows directly. */
+  outer: boolean;
+  meaning: Meaning;
+}
+
+/** "STUDIO" holds the groups "Lighting" and "Audio" below it, until a heading like itself follows. */
+function encloses(above: Group, line: Line, outer: boolean): boolean {
+  if (line.indent !== above.line.indent) return line.indent > above.line.indent;
+  return above.outer && !outer && styleOf(above.line) !== styleOf(line);
+}
+
+const styleOf = ({ mark, capitals, marked }: Line): string => `${mark}|${capitals}|${marked}`;

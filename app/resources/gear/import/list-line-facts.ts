@@ -1,0 +1,121 @@
+/** Gathers what speaks for and against a line of a typed list being a heading. */
+import { groupBy } from '../../../core/base/text';
+import type { Row } from '../../../formats/table';
+import { filledCells, LONGEST, oneLine, plainLetters, wordList } from './cell-text';
+import { groupMeaning, NO_MEANING, type Meaning } from './group-meaning';
+import { namesDay, namesProduct } from './product-words';
+
+export interface Line {
+  /** Empty if the line is long or has a quantity, a serial number or a price, which no heading has. */
+  text: string;
+  row: Row;
+  /** The line ends in a colon. */
+  marked: boolean;
+  indent: number;
+  mark: string;
+  capitals: boolean;
+  afterGap: boolean;
+  beforeGap: boolean;
+  /** The line has details, or its text names a product. */
+  product: boolean;
+  /** How much the wording alone speaks for a heading. */
+  wording: number;
+  meaning: Meaning;
+}
+
+/** These head the lines below them even where nothing else sets them apart. "Tripod" or "Monitor" would be an item. */
+const GROUP_WORDS = new Set(
+  wordList(
+    `video, photo, foto, image, bild, beeld, imagen, immagine, camera, cameras, bodies, lenses, glass, optics, light,
+      lights, lighting, audio, sound, grip, support, power, media, monitoring, misc, accessories, other, drones, kamera,
+      kameras, optik, objektive, licht, beleuchtung, ton, strom, zubehor, sonstiges, optique, optiques, objectifs, lumiere,
+      eclairage, son, machinerie, accessoires, divers, luci, luce, suono, accessori, obiettivi, ottiche, varie, luz,
+      luces, camara, camaras, opticas, objetivos, lentes, iluminacion, sonido, accesorios, otros, som, iluminacao,
+      acessorios, lenzen, geluid, verlichting, overig, ljud, ljus, lyd, lys, dzwiek, swiatlo, obiektywy`,
+  ),
+);
+
+/** "Kit for Wales", "Packliste": the title of a typed list. */
+export const LIST_TITLE =
+  /\b(?:shoot|packing|audit|inventory|inventar|inventur|inventario|inventaire|dreh|[a-zäöü]*(?:list|liste|lista|lijst)|(?:kit|gear|bag|equipment) for)\b/i;
+
+/** These are written in capitals anyway, so their capitals don't mark a heading. */
+const ACRONYMS = /^(?:leds?|hmi|evf|uavs?|uas|ssds?|dslrs?)$/i;
+
+export const isGroupWord = (text: string): boolean => GROUP_WORDS.has(plainLetters(text));
+
+/** @param quantityColumn The index of the lines' quantities, or -1. */
+export function lineFacts(body: Row[], quantityColumn: number): Line[] {
+  const inCapitals = body.filter(({ cells }) => isUpperCase(cells[0] ?? '')).length * 2 > body.length;
+  const series = findSeries(body);
+  return body.map((row, index) => {
+    const [before, after] = [body[index - 1], body[index + 1]];
+    const name = oneLine(row.cells[0]);
+    const bare = filledCells(row.cells).length === 1 || countsItsGroup(body, index, quantityColumn);
+    const text = bare && name.length <= LONGEST ? name : '';
+    const named = text ? groupMeaning(text) : NO_MEANING;
+    // "Kit for the studio day" doesn't say that everything is in a studio.
+    const meaning = LIST_TITLE.test(text) ? { ...named, place: '' } : named;
+    const product = !text || namesProduct(text, !!meaning.place);
+    return {
+      text,
+      row,
+      marked: !!row.heading,
+      indent: row.indent ?? 0,
+      mark: row.mark ?? '',
+      capitals: !inCapitals && hasHeadingCapitals(text),
+      afterGap: !before || row.n > before.n + 1,
+      beforeGap: !!after && after.n > row.n + 1,
+      product,
+      wording: wordingScore(text, meaning) + (series.has(seriesWord(name)) ? 2 : 0),
+      meaning: product ? NO_MEANING : meaning,
+    };
+  });
+}
+
+const seriesWord = (name: string): string =>
+  /^(\p{L}+) (?:\d{1,2}|[A-Z])(?!\d|\p{L})/u.exec(name)?.[1]?.toLowerCase() ?? '';
+
+/** Finds the words of numbered lines with others between them, such as "Barrel 1" and "Barrel 2", or "Bay A" and "Bay B". */
+function findSeries(body: Row[]): Set<string> {
+  const names = body.map(({ cells }) => oneLine(cells[0]));
+  const numbered = groupBy(names.keys(), index => seriesWord(names[index] ?? ''));
+  const isSeries = (lines: number[]): boolean =>
+    lines.length > 1 &&
+    / [1A](?!\d)/.test(names[lines[0] ?? 0] ?? '') &&
+    lines.every((index, i) => i === 0 || index > (lines[i - 1] ?? 0) + 1);
+  return new Set([...numbered].flatMap(([word, lines]) => (word && isSeries(lines) ? word : [])));
+}
+
+/** "Lenses (4)" above four lenses isn't an item. */
+function countsItsGroup(body: Row[], index: number, quantityColumn: number): boolean {
+  const { cells = [], n = 0 } = body[index] ?? {};
+  const size = Number(cells[quantityColumn]);
+  if (!size || filledCells(cells).length !== 2 || !isGroupWord(oneLine(cells[0]))) return false;
+  const [last, next] = [body[index + size], body[index + size + 1]];
+  return last?.n === n + size && next?.n !== last.n + 1;
+}
+
+function wordingScore(text: string, { category, place }: Meaning): number {
+  const words = withoutBrackets(text).split(' ').length;
+  const punctuation = (/[,;]/.test(text) ? 1 : 0) + (/[()]/.test(text) ? 0.5 : 0);
+  return knownWords(text, category, place) - Math.max(0, words - 4) / 2 - punctuation;
+}
+
+function knownWords(text: string, category: string, place: string): number {
+  if (isGroupWord(text)) return 3;
+  if (LIST_TITLE.test(text)) return 2.5;
+  if (place || namesDay(text)) return 2;
+  // "Mics" is more likely to head a group than "Mic".
+  return category ? (/s$/i.test(text) ? 2 : 1) : 0;
+}
+
+const withoutBrackets = (text: string): string => text.replace(/ ?\(.*/, '');
+
+const hasHeadingCapitals = (text: string): boolean =>
+  isUpperCase(withoutBrackets(text)) && /\p{L}{3}/u.test(text) && !/\d\d/.test(text) && !ACRONYMS.test(text);
+
+const isUpperCase = (text: string): boolean => text === text.toUpperCase() && text !== text.toLowerCase();
+
+export const share = (lines: Line[], test: (line: Line) => boolean): number =>
+  lines.length && lines.filter(test).length / lines.length;
