@@ -3,7 +3,7 @@ import { readdirSync } from 'node:fs';
 import { basename, resolve } from 'node:path';
 import { defineConfig, type Plugin } from 'vite';
 import { securityPolicy } from './app/core/policy.ts';
-import { SUPPORT } from './app/core/settings.ts';
+import { SUPPORT, UPDATE_FEED } from './app/core/settings.ts';
 import { palettes } from './app/core/ui/styles/colours.ts';
 import { offlineWorker } from './scripts/offline-worker.mjs';
 import { isRestricted, restrictedPagesLoadNoStore } from './scripts/public-pages.mjs';
@@ -27,10 +27,10 @@ const charsetAndPolicy = (): Plugin => ({
   },
 });
 
-/** Fills the support address into the static legal pages. */
-const support = (): Plugin => ({
-  name: 'support-address',
-  transformIndexHtml: html => html.replaceAll('%SUPPORT%', SUPPORT),
+/** Fills build settings into the pages without scripts. */
+const settings = (): Plugin => ({
+  name: 'settings-in-pages',
+  transformIndexHtml: html => html.replaceAll('%SUPPORT%', SUPPORT).replaceAll('%UPDATE_FEED%', UPDATE_FEED),
 });
 
 const LINK = /\s*<link rel="stylesheet"[^>]*>/;
@@ -70,7 +70,7 @@ export default defineConfig({
   plugins: [
     buildStamp(),
     charsetAndPolicy(),
-    support(),
+    settings(),
     baseStylesFirst(),
     restrictedPagesLoadNoStore(),
     recognitionFiles(),

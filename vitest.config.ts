@@ -39,7 +39,7 @@ export default defineConfig({
           ...patient,
           name: 'unit',
           include: ['app/**/*.test.ts', 'desktop/**/*.test.ts'],
-          exclude: ['**/*.dom.test.ts'],
+          exclude: ['**/*.dom.test.ts', '**/node_modules/**'],
         },
       },
       {

@@ -11,20 +11,26 @@ const windows = process.platform === 'win32';
  * Runs a command with its output shown, and ends this program when it fails.
  * @param {string} command
  * @param {string[]} args
+ * @param {string} [cwd]
  */
-export function run(command, args) {
-  const { status, error } = spawnSync(command, args, { cwd: root, stdio: 'inherit', shell: windows });
+export function run(command, args, cwd = root) {
+  const { status, error } = spawnSync(command, args, { cwd, stdio: 'inherit', shell: windows });
   if (error) console.error(`${command} could not be started: ${error.message}`);
   if (status !== 0) process.exit(status || 1);
 }
 
-/** Installs the packages when there are none yet, or when the lock file has changed since. */
-export function installPackages() {
-  const lock = readFileSync(resolve(root, 'package-lock.json'), 'utf8');
-  const mark = resolve(root, 'node_modules/.installed-lock');
+/**
+ * Installs a folder's packages when there are none yet, or when its lock file has changed since. The desktop app's have
+ * a folder of their own, because the web app never needs them.
+ * @param {'.' | 'desktop' | 'desktop/installers'} [folder]
+ */
+export function installPackages(folder = '.') {
+  const lock = readFileSync(resolve(root, folder, 'package-lock.json'), 'utf8');
+  const mark = resolve(root, folder, 'node_modules/.installed-lock');
   if (existsSync(mark) && readFileSync(mark, 'utf8') === lock) return;
-  console.log('Installing packages…');
-  run('npm', ['ci', '--no-audit', '--no-fund']);
+  console.log(folder === '.' ? 'Installing packages…' : `Installing the packages of ${folder}…`);
+  // Electron warns about an older Node, which can do all but start it.
+  run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], resolve(root, folder));
   writeFileSync(mark, lock);
 }
 

@@ -5,6 +5,7 @@ import { resolve } from 'node:path';
 import { installBrowser, installPackages, installPrograms, root, run } from './setup.mjs';
 
 installPackages();
+installPackages('desktop');
 installBrowser();
 installPrograms({
   qpdf: 'qpdf',

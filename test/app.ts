@@ -130,7 +130,7 @@ function refuseWorkers(): void {
 const unlocksItself = new WeakSet<BrowserContext>();
 
 /** Runs in every page, so that reloads and sign-in redirects get past the lock screen too. */
-function typePinWhenAsked(pin: string): void {
+export function typePinWhenAsked(pin: string): void {
   const answered = new WeakSet<Element>();
   new MutationObserver(() => {
     const keypad = document.body?.querySelector(':scope > .lock .lock-pad');
@@ -145,6 +145,12 @@ export async function choosePin(page: Page, pin = PIN): Promise<void> {
   await page.getByLabel('New PIN', { exact: true }).fill(pin);
   await page.getByLabel('Repeat the PIN').fill(pin);
   await page.getByRole('button', { name: 'Save the PIN and continue' }).click();
+}
+
+/** Ends the set-up walkthrough, which starts by itself on a new device. */
+export async function skipSetUp(page: Page): Promise<void> {
+  await page.getByRole('dialog', { name: 'Welcome to Zarn' }).waitFor();
+  await page.keyboard.press('Escape');
 }
 
 /**

@@ -17,6 +17,9 @@ export const ANDROID_APP = 'android-app://app.fenbrook.zarn';
 export const DESKTOP_PORT = 47831;
 /** The desktop shell adds this token to its user agent. */
 export const DESKTOP_TOKEN = 'ZarnDesktop/';
+/** The folder to which the desktop app's installers are published. Installed copies look here for updates. */
+export const UPDATE_FEED = 'https://downloads.zarn.example/desktop/';
+export const DOWNLOAD_PAGE = `${SITE}download.html`;
 
 export const GOOGLE_MAPS = 'https://www.google.com';
 export const APPLE_MAPS = 'https://maps.apple.com';
@@ -80,7 +83,7 @@ export const MICROSOFT_SIGN_IN = 'https://login.microsoftonline.com';
 export const MICROSOFT_GRAPH = 'https://graph.microsoft.com';
 
 /** The app's registrations with each service. They are public identifiers. An empty one turns its service off. */
-export interface CloudApps {
+interface CloudApps {
   icloud: {
     /** The CloudKit container identifier. */
     container: string;

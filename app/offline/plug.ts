@@ -1,7 +1,8 @@
 import { plugUpdates } from '../core/ui/load';
 import { settingsPanels } from '../core/ui/settings-section';
+import { tellShellOfLosses } from './reload';
 import { showBar } from './update-bar';
-import { initUpdates, onChange, updateState, watchForUpdates } from './updates';
+import { desktop, initUpdates, onChange, updateState, watchForUpdates } from './updates';
 
 export function plug(): void {
   watchForUpdates();
@@ -21,5 +22,6 @@ export function start(): void {
   };
   const stop = onChange(offer);
   offer();
+  if (desktop()) tellShellOfLosses();
   initUpdates();
 }

@@ -1,3 +1,4 @@
+import { unsavedReason } from '../core/store/database';
 import { page } from '../core/store/device';
 import { ask } from '../core/ui/messages';
 
@@ -14,6 +15,11 @@ function wouldLoseText(): boolean {
     // A half-typed date has no value.
     [...boxes].some(({ value, validity }) => value || validity.badInput)
   );
+}
+
+/** Lets the desktop shell ask before it restarts. */
+export function tellShellOfLosses(): void {
+  window.huvoWouldLose = () => wouldLoseText() || !!unsavedReason();
 }
 
 /** Reloads the page. Asks first if that would lose typed text. */

@@ -3,7 +3,7 @@ import { h } from '../core/base/element';
 import { button } from '../core/ui/blocks';
 import type { LivePanel, SettingsPanel } from '../core/ui/settings-section';
 import { reloadNow } from './reload';
-import { checkForUpdates, onChange, updateState } from './updates';
+import { checkForUpdates, desktop, onChange, updateState } from './updates';
 
 /** What the panel shows. */
 interface UpdateStatus {
@@ -41,6 +41,47 @@ function webStatus(): UpdateStatus {
   };
 }
 
+function desktopStatus(): UpdateStatus {
+  const shell = desktop();
+  const { status, available, progress = 0, error } = updateState().desktop ?? { status: 'idle' };
+  const download = (label: string): HTMLButtonElement => button(label, () => shell?.openDownload?.());
+  switch (status) {
+    case 'dev':
+      return {
+        line: 'Development run: updates are only checked in the installed app.',
+        canCheck: false,
+      };
+    case 'store':
+      return { line: 'Updates come from the store this copy was installed from.', canCheck: false };
+    case 'checking':
+      return { line: 'Checking for updates…', canCheck: true };
+    case 'downloading':
+      return { line: `Downloading Zarn ${available}… ${progress}%`, canCheck: true };
+    case 'ready':
+      return {
+        line: `Zarn ${available} is ready to install.`,
+        action: button('↻ Restart to update', () => shell?.installUpdate?.(), 'primary'),
+        canCheck: true,
+      };
+    case 'available':
+      return {
+        line: `Zarn ${available} is available to download.`,
+        action: download('⤓ Download the new version'),
+        canCheck: true,
+      };
+    case 'current':
+      return { line: 'Up to date.', canCheck: true };
+    case 'error':
+      return {
+        line: `Could not check for updates (${error || 'no connection'}).`,
+        action: download('Open the download page'),
+        canCheck: true,
+      };
+    default:
+      return { line: 'Zarn checks for new versions when it starts and every few hours.', canCheck: true };
+  }
+}
+
 function updatePanel(): LivePanel {
   const line = h('p', { class: 'muted small', role: 'status' });
   const buttons = h('div', { class: 'actions' });
@@ -56,7 +97,7 @@ function updatePanel(): LivePanel {
 
   function draw(): void {
     const hadFocus = buttons.contains(document.activeElement);
-    const status = webStatus();
+    const status = desktop() ? desktopStatus() : webStatus();
     if (line.textContent !== status.line) line.textContent = status.line;
     check.textContent = checking ? 'Checking…' : 'Check for updates';
     check.disabled = checking;
@@ -70,7 +111,4 @@ function updatePanel(): LivePanel {
   return { el: h('div', { class: 'stack' }, line, buttons), destroy: stop };
 }
 
-export const panels: SettingsPanel[] = [
-  // The desktop shell has its own updater.
-  { title: 'About Zarn', draw: () => (globalThis.zarnDesktop ? null : updatePanel()) },
-];
+export const panels: SettingsPanel[] = [{ title: 'About Zarn', draw: updatePanel }];

@@ -1,7 +1,8 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page as view } from 'vitest/browser';
-import { find, pressNow, texts } from '../../test/dom';
+import { find, press, pressNow, texts, until } from '../../test/dom';
 import { h } from '../core/base/element';
+import type { DesktopShell, DesktopUpdate } from '../core/desktop-shell';
 import { page as device } from '../core/store/device';
 import { openForm } from '../core/ui/form/form';
 import { holdDraft } from '../core/ui/held-drafts';
@@ -147,4 +148,53 @@ test('with the largest text, a toast stays clear of the update bar', async () =>
   for (const note of document.querySelectorAll('.toast'))
     expect(note.getBoundingClientRect().bottom).toBeLessThan(bar.top);
   delete document.documentElement.dataset.text;
+});
+
+test('in the desktop app, the panel follows the shell’s updater', async () => {
+  const state = { version: '1.5.2', available: '1.6.0', progress: 0, url: '', error: '' };
+  let report: NonNullable<Parameters<NonNullable<DesktopShell['onStatus']>>[0]> = () => {};
+  const shell = {
+    onStatus(listener: typeof report) {
+      report = listener;
+      return () => {};
+    },
+    updateState: () => new Promise<never>(() => {}),
+    checkForUpdates: vi.fn(() => Promise.reject(new Error('the shell is closing'))),
+    installUpdate: vi.fn(async () => true),
+    openDownload: vi.fn(async () => {}),
+  } satisfies DesktopShell;
+  vi.stubGlobal('zarnDesktop', shell);
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const panel = panels[0]?.draw() as LivePanel;
+  onTestFinished(panel.destroy);
+  document.body.append(panel.el);
+  const shown = (): string[] => [...texts('p', panel.el), ...texts('button', panel.el)];
+  const check = 'Check for updates';
+
+  expect(shown()).toEqual(['Zarn checks for new versions when it starts and every few hours.', check]);
+  start();
+  const rows: [Partial<DesktopUpdate> & Pick<DesktopUpdate, 'status'>, string[]][] = [
+    [{ status: 'dev' }, ['Development run: updates are only checked in the installed app.']],
+    [{ status: 'store' }, ['Updates come from the store this copy was installed from.']],
+    [{ status: 'checking' }, ['Checking for updates…', check]],
+    [{ status: 'downloading' }, ['Downloading Zarn 1.6.0… 0%', check]],
+    [{ status: 'current' }, ['Up to date.', check]],
+    [{ status: 'error' }, ['Could not check for updates (no connection).', 'Open the download page', check]],
+    [{ status: 'available' }, ['Zarn 1.6.0 is available to download.', '⤓ Download the new version', check]],
+    [{ status: 'ready' }, ['Zarn 1.6.0 is ready to install.', '↻ Restart to update', check]],
+  ];
+  for (const [change, expected] of rows) {
+    report({ ...state, ...change });
+    expect(shown()).toEqual(expected);
+  }
+  pressNow('↻ Restart to update');
+  expect(shell.installUpdate).toHaveBeenCalledTimes(1);
+  await press(check);
+  await until(() => shown()[0] === 'Could not check for updates (the shell is closing).');
+  pressNow('Open the download page');
+  expect(shell.openDownload).toHaveBeenCalledTimes(1);
+
+  expect(window.huvoWouldLose?.()).toBe(false);
+  sheet('Sheet', textBox());
+  expect(window.huvoWouldLose?.()).toBe(true);
 });

@@ -3,7 +3,7 @@
  * taken over. All of this is part of the first download, because this page's other chunks may be gone by then.
  */
 import { signal } from '../core/base/signal';
-import '../core/desktop-shell';
+import type { DesktopShell, DesktopUpdate } from '../core/desktop-shell';
 import { BUILD, BUILT, VERSION } from '../core/version';
 
 export interface UpdateState {
@@ -20,7 +20,12 @@ export interface UpdateState {
   failed: boolean;
   /** A newer build is being fetched. */
   coming: boolean;
+  /** What the desktop shell last reported about its own updater. */
+  desktop: ShellUpdate | undefined;
 }
+
+/** A call that fails gives only the status and the error. */
+type ShellUpdate = Pick<DesktopUpdate, 'status'> & Partial<DesktopUpdate>;
 
 const MINUTE = 60_000;
 const CHECK_EVERY = 60 * MINUTE;
@@ -39,6 +44,10 @@ let ready = false;
 let last = 0;
 let asked = 0;
 let failed = false;
+let shellUpdate: ShellUpdate | undefined;
+
+/** The desktop shell, which has an updater of its own. */
+export const desktop = (): DesktopShell | undefined => globalThis.zarnDesktop;
 
 const changed = signal();
 /** Listens for changes of the update state. Returns a function that stops listening. */
@@ -54,11 +63,12 @@ export const updateState = (): UpdateState => ({
   failed,
   // Without an active worker, the first offline copy is being fetched, which is no update.
   coming: !ready && !!reg?.active && !!(reg.installing ?? reg.waiting),
+  desktop: shellUpdate,
 });
 
 /** The desktop shell's installer brings the app's files, so a worker would only keep old ones. */
 const worker = (): ServiceWorkerContainer | undefined =>
-  !globalThis.zarnDesktop && location.protocol.startsWith('http') ? navigator.serviceWorker : undefined;
+  !desktop() && location.protocol.startsWith('http') ? navigator.serviceWorker : undefined;
 
 function arrived(): void {
   if (ready) return;
@@ -94,7 +104,14 @@ export function watchForUpdates(): void {
 
 /** Registers the worker and starts the checks. Call it once the gates are passed. */
 export function initUpdates(): void {
-  if (globalThis.zarnDesktop) return void removeWorkers();
+  const shell = desktop();
+  if (shell) {
+    void removeWorkers();
+    shell.onStatus?.(setShellUpdate);
+    // A shell without an answer leaves the panel in its first state.
+    shell.updateState?.().then(setShellUpdate, () => {});
+    return;
+  }
   const container = worker();
   if (!container) return;
   // A first visit's own downloads come first.
@@ -104,6 +121,11 @@ export function initUpdates(): void {
   setInterval(checkAgain, CHECK_EVERY);
   document.addEventListener('visibilitychange', () => document.hidden || checkAgain());
   addEventListener('online', checkAgain);
+}
+
+function setShellUpdate(state: ShellUpdate): void {
+  shellUpdate = state;
+  changed.emit();
 }
 
 async function removeWorkers(): Promise<void> {
@@ -169,8 +191,21 @@ interface CheckResult {
   build?: string;
 }
 
+async function checkInShell(shell: DesktopShell): Promise<ShellUpdate> {
+  let state: ShellUpdate = { status: 'idle' };
+  try {
+    state = (await shell.checkForUpdates?.()) ?? state;
+  } catch (failure) {
+    state = { status: 'error', error: failure instanceof Error ? failure.message : '' };
+  }
+  setShellUpdate(state);
+  return state;
+}
+
 /** Asks the server now, and waits a while for a newer build to take over. */
-export async function checkForUpdates(): Promise<CheckResult> {
+export async function checkForUpdates(): Promise<CheckResult | ShellUpdate> {
+  const shell = desktop();
+  if (shell) return checkInShell(shell);
   if (!reg) return { status: 'unsupported' };
   if (!(await check(reg))) return { status: 'offline' };
   const next = reg.installing ?? reg.waiting;

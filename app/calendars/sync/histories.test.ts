@@ -108,6 +108,15 @@ class Expectations {
     this.record(id, fields, part => valueOf(booking, part) === valueOf(this.bookings.get(id), part));
   }
 
+  /**
+   * Whether the device has not received the last edit, or only by way of the calendar. The devices' clocks then decide
+   * later which change wins, and they can be an hour apart.
+   */
+  isOutdatedOn(device: Device, id: string, part: Part): boolean {
+    const last = this.lastEdits.get(`${id}/${part}`);
+    return !!last && last.device !== device && last.updatedAt > (device.booking(id)?.updatedAt ?? 0);
+  }
+
   isOpen(id: string, part: Part): boolean {
     return this.conflicts.has(id) || this.conflicts.has(`${id}/${part}`);
   }
@@ -131,12 +140,8 @@ function editInApp(world: World, { id, onB, pick }: Step, expected: Expectations
     pick,
   );
   const parts = PART_NAMES.filter(part => PARTS[part].some(name => name in fields));
-  // If only the calendar has passed on the last edit, the devices' clocks decide later, and they can be an hour apart.
-  const heldAt = device.booking(id)?.updatedAt ?? 0;
-  for (const name of parts.map(part => `${id}/${part}`)) {
-    const last = expected.lastEdits.get(name);
-    if (last && last.device !== device && last.updatedAt > heldAt) expected.conflicts.add(name);
-  }
+  for (const part of parts)
+    if (expected.isOutdatedOn(device, id, part)) expected.conflicts.add(`${id}/${part}`);
   expected.recordOn(device, id, fields);
   device.edit(id, fields);
   const { updatedAt = 0 } = device.booking(id) ?? {};
@@ -160,25 +165,14 @@ function editInCalendar({ a, b, calendar }: World, { id, pick }: Step, expected:
           JSON.stringify(timesFor(latest, zone)) === JSON.stringify({ start: event.start, end: event.end }),
       }
     : {};
-  const [listed, after] = [
-    { ...event, allDay: typeof event.start === 'string' },
-    { ...latest, ...fields },
-  ];
-  const edited: string[] = partsUnlike(listed, event.sent ?? '');
-  const isHeld = (value: Fields | undefined, part: Part): boolean =>
-    [a, b].some(device => valueOf(device.booking(id), part) === valueOf(value, part));
-  // If a device has pulled the last edit but failed to send it back, another device can't tell it from one in the app.
-  const isHalfPulled = (part: Part): boolean => edited.includes(part) && isHeld(latest, part);
-  // An edit that is undone in the calendar can come back from a device that has pulled it but not uploaded it.
+  const after = { ...latest, ...fields };
+  // An edit that is undone in the calendar can come back from a device that has not shared it.
   const isUndo = (part: Part): boolean =>
-    isHeld(after, part) && valueOf(latest, part) !== valueOf(after, part);
+    valueOf(latest, part) !== valueOf(after, part) &&
+    [a, b].some(device => valueOf(device.booking(id), part) === valueOf(after, part));
   // An edit in the calendar never brings a deleted booking back. If a backup does, before a run has deleted the event, the
   // restored booking may take the edit.
-  expected.record(
-    id,
-    latest ? fields : null,
-    part => !!latest && !!shows[part] && !isHalfPulled(part) && !isUndo(part),
-  );
+  expected.record(id, latest ? fields : null, part => !!shows[part] && !isUndo(part));
   const { title = event.title, address: location = event.location, date } = fields;
   calendar.edit(event, { title, location, ...(date && timesFor(fields, zone)) });
 }
@@ -204,6 +198,7 @@ async function play(world: World, action: Step, expected: Expectations): Promise
   } else if (kind === 'delete booking') {
     // Deleting ends a booking's history, so it is kept rare.
     if (!device.booking(id) || pick % 2) return;
+    if (PART_NAMES.some(part => expected.isOutdatedOn(device, id, part))) expected.conflicts.add(id);
     expected.recordOn(device, id, null);
     device.remove('bookings', id);
   } else if (kind === 'back up') {
@@ -220,6 +215,13 @@ async function play(world: World, action: Step, expected: Expectations): Promise
       const booking = backup.bookings.find(({ id: other }) => other === each);
       const fields = Object.values(PARTS).flatMap(names => names.map(name => [name, booking?.[name]]));
       expected.recordOn(device, each, booking ? (Object.fromEntries(fields) as Fields) : null);
+      // If an edit was pulled, but the event could not be sent back, the restored booking takes the edit again.
+      for (const event of calendar.events.filter(({ key }) => key === each))
+        for (const part of partsUnlike(
+          { ...event, allDay: typeof event.start === 'string' },
+          event.sent ?? '',
+        ))
+          expected.conflicts.add(`${each}/${part}`);
     }
     device.replaceAll(backup);
     await syncStorage();

@@ -4,6 +4,7 @@
  * response was lost or another device sent the event.
  */
 import { shortHash } from '../../core/base/text';
+import { time } from '../../core/store/shape';
 import type { CalendarEvent } from '../events';
 import type { ListedEvent } from '../services/service';
 
@@ -22,9 +23,18 @@ const marksOf = ({ title, allDay, start, end, location }: Content): string[] => 
 export const versionOf = (event: Content, updatedAt = 0): string =>
   [...marksOf(event), updatedAt.toString(36)].join('.');
 
+/** The latest time that a `Date` can hold. */
+const LAST_TIME = 8.64e15;
+
+/** Returns the timestamp of the booking from which an event was sent, or 0 if it makes no sense. */
+export function timeOf(version: string): number {
+  const at = time(parseInt(version.split('.')[PARTS.length] ?? '', 36));
+  return at <= LAST_TIME ? at : 0;
+}
+
 /** Whether the event was sent from a newer version of the booking than this device has. */
 export const isNewer = (version: string, { updatedAt = 0 }: CalendarEvent): boolean =>
-  parseInt(version.split('.')[PARTS.length] ?? '', 36) > updatedAt;
+  timeOf(version) > updatedAt;
 
 /** Whether the event has not been edited in the calendar since the app sent it. */
 export const isAsSent = (listed: ListedEvent): boolean =>

@@ -9,13 +9,21 @@ import { dueKey, editKey, eventOf, hasEvent, recordIndex, type CalendarEvent } f
 import type { ListedEvent } from '../services/service';
 import type { EventMap } from './event-map';
 import type { Match } from './listing';
-import { isNewer, PARTS, partsUnlike, versionOf, type EventPart } from './parts';
+import { isNewer, PARTS, partsUnlike, timeOf, versionOf, type EventPart } from './parts';
 import { patchFromEvent, type BookingPatch } from './pull-rules';
 import type { Zones } from './zone';
 
+interface Edit {
+  fields: BookingPatch & Pick<Booking, 'pulledAt'>;
+  /** The booking's new timestamp has to be later than this. */
+  after: number;
+}
+
 export interface Pull {
-  /** The edits to apply, by booking id. */
-  edits: Map<string, BookingPatch & Pick<Booking, 'pulledAt'>>;
+  /** Changes that another device has sent to the calendar, but not shared through the linked storage yet. By booking id. */
+  pushed: Map<string, Edit>;
+  /** What the user has edited in the calendar, by booking id. */
+  edits: Map<string, Edit>;
   /** The event map entries to store with the edits. Their `seen` is the event's current modification time. */
   looks: Map<string, CalendarEntry>;
 }
@@ -38,7 +46,7 @@ export function takeOver(matches: Map<string, Match>, map: EventMap): void {
 }
 
 export function planPull(matches: Map<string, Match>, map: EventMap, zones: Zones): Pull {
-  const pull: Pull = { edits: new Map(), looks: new Map() };
+  const pull: Pull = { pushed: new Map(), edits: new Map(), looks: new Map() };
   const records = recordIndex();
   for (const booking of db.bookings) {
     const [entry, listed] = [map.get(booking.id), matches.get(booking.id)?.event];
@@ -53,10 +61,21 @@ export function planPull(matches: Map<string, Match>, map: EventMap, zones: Zone
       : map.isSent(event)
         ? []
         : PARTS;
-    const patch = patchFromEvent(booking, fromZone(listed, event), event, changedHere);
-    if (patch) pull.edits.set(booking.id, cloud.adapter ? { ...patch, pulledAt: listed.updated } : patch);
+    const edited = sent ? partsUnlike(listed, sent) : [];
+    const pulledFields = (parts: readonly EventPart[]): Edit['fields'] | null => {
+      const others = PARTS.filter(part => !parts.includes(part));
+      const patch = patchFromEvent(booking, fromZone(listed, event), event, [...changedHere, ...others]);
+      return patch && cloud.adapter ? { ...patch, pulledAt: listed.updated } : patch;
+    };
+    const pushedFields = pulledFields(PARTS.filter(part => !edited.includes(part)));
+    const editedFields = pulledFields(edited);
+    // The other device's booking may also have new notes or crew and must win the later merge. An edit in the calendar was
+    // made after that version, so it must win.
+    if (pushedFields) pull.pushed.set(booking.id, { fields: pushedFields, after: 0 });
+    if (editedFields) pull.edits.set(booking.id, { fields: editedFields, after: timeOf(sent ?? '') });
     const seen = listed.updated || null;
-    if (patch && sent) pull.looks.set(booking.id, { ...entry, seen, pulled: [sent, versionOf(listed)] });
+    if (sent && (pushedFields ?? editedFields))
+      pull.looks.set(booking.id, { ...entry, seen, pulled: [sent, versionOf(listed)] });
     else if (seen !== (entry.seen || null)) pull.looks.set(booking.id, { ...entry, seen });
   }
   return pull;
@@ -84,19 +103,24 @@ function partsChangedHere(
   return changed.filter(part => !edited.includes(part) || (changedSinceKnown ?? PARTS).includes(part));
 }
 
-export function applyPull({ edits, looks }: Pull, map: EventMap): void {
+export function applyPull({ pushed, edits, looks }: Pull, map: EventMap): void {
   for (const [key, entry] of looks) map.set(key, entry);
+  applyEdits(pushed);
+  applyEdits(edits);
+}
+
+function applyEdits(edits: Map<string, Edit>): void {
   if (!edits.size) return;
   update(({ bookings }, track) => {
     for (const booking of bookings) {
-      const patch = edits.get(booking.id);
-      if (!patch) continue;
+      const edit = edits.get(booking.id);
+      if (!edit) continue;
       track('bookings', booking);
-      Object.assign(booking, patch);
+      Object.assign(booking, edit.fields);
       for (const field of ['endDate', 'start', 'end'] as const) if (!booking[field]) delete booking[field];
-      // The "edit" may have been sent by a device that couldn't reach the linked storage. That device's booking may
-      // also have new notes or crew and must win the later merge, so add only 1 to the timestamp.
-      booking.updatedAt = cloud.adapter ? time(booking.updatedAt) + 1 : editTime(booking.updatedAt);
+      const held = Math.max(time(booking.updatedAt), edit.after);
+      // Another device may have changed the same version, and not shared it yet. Adding only 1 lets that change win.
+      booking.updatedAt = cloud.adapter ? held + 1 : editTime(held);
     }
   });
 }

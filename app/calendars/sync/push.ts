@@ -15,7 +15,7 @@ import { RequestRefused, type CalendarService } from '../services/service';
 import { rememberCreated } from './created-here';
 import type { EventMap } from './event-map';
 import type { Match } from './listing';
-import { isNewer, partsUnlike, versionOf } from './parts';
+import { isAsSent, isNewer, partsUnlike, versionOf } from './parts';
 import { isUntouched } from './pull';
 import type { Zones } from './zone';
 
@@ -122,17 +122,24 @@ async function sendEvent(event: CalendarEvent, push: Push): Promise<void> {
   map.set(event.id, { id, hash: hashOf(sent), ...tag, day: startDayOf(event) }, Date.now());
 }
 
-/** @param keepUnlisted keep the map entries of events that are no longer in the calendar */
+interface RemoveOptions {
+  /** Whether to keep the map entries of events that are no longer in the calendar. */
+  keepUnlisted: boolean;
+  /** Whether to keep events that were edited in the calendar, because the edits have not been pulled yet. */
+  keepEdited: boolean;
+}
+
 export async function removeUnwanted(
   wanted: CalendarEvent[],
   push: Push,
-  keepUnlisted: boolean,
+  { keepUnlisted, keepEdited }: RemoveOptions,
 ): Promise<void> {
   const { service, calendarId, matches, map } = push;
   const wantedKeys = new Set(wanted.map(event => event.id));
   for (const key of map.keys()) {
     const match = matches.get(key);
     if (wantedKeys.has(key) || (!match && keepUnlisted)) continue;
+    if (keepEdited && match && !isAsSent(match.event)) continue;
     for (const { id } of match?.all ?? []) await service.remove(calendarId, id);
     map.delete(key);
   }

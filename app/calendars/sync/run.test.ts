@@ -264,6 +264,31 @@ describe('two devices', () => {
     expect(calendar.only('b1')).toMatchObject({ title: 'Launch', ...onDay(2) });
   });
 
+  test('an edit in the calendar outlasts the version that it changed, which reaches the storage later', async () => {
+    const { a, b, calendar } = await inStep('google');
+    b.edit('b1', { title: 'Launch', notes: 'Bring the drone' });
+    b.storageDown = true;
+    await b.run();
+    calendar.edit(calendar.only('b1'), { title: 'Premiere' });
+    await a.run();
+    b.storageDown = false;
+    for (const device of [b, a]) await device.run();
+    expect(a.booking()).toMatchObject({ title: 'Premiere', notes: 'Bring the drone' });
+    expect(calendar.only('b1').title).toBe('Premiere');
+  });
+
+  test('an event that was edited is not deleted before the edit is pulled', async () => {
+    const { a, calendar } = await inStep('google');
+    a.edit('b1', { status: 'Cancelled' });
+    calendar.edit(calendar.only('b1'), onDay(3));
+    a.storageDown = true;
+    await a.run();
+    expect(a.state).toMatchObject({ status: 'error', error: expect.stringContaining('linked storage') });
+    a.storageDown = false;
+    await a.run();
+    expect([a.booking()?.date, calendar.events, a.state.status]).toEqual([onDay(3).start, [], 'ok']);
+  });
+
   test('an event that was deleted and created again does not undo an edit that was pulled from it', async () => {
     const { a, b, calendar, network } = newWorld('apple', true);
     a.add({ date: DAY });

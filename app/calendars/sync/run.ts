@@ -112,9 +112,9 @@ async function exchange(run: Run, interactive: boolean): Promise<void> {
   const refused = await sendEvents(toSend, push);
   if (hasTravelled && isBound(run)) lsSet(link.zoneKey, zones.own);
   // The storage's merge brings deleted entries back. Deleting them again would upload the database after every run.
-  await removeUnwanted(wanted, push, isShared(link));
+  await removeUnwanted(wanted, push, { keepUnlisted: isShared(link), keepEdited: !upToDate });
   if (refused.length) throw new Error(refusalOf(refused));
-  if (!upToDate && (pull.edits.size || heldBack.size)) throw new Error(CHANGES_WAITING);
+  if (!upToDate && (pull.edits.size || pull.pushed.size || heldBack.size)) throw new Error(CHANGES_WAITING);
 }
 
 function refusalOf([first, ...more]: Refusal[]): string {

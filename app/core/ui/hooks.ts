@@ -1,13 +1,13 @@
 /** Hooks that the shell puts on `window`. They exist only after the lock and the terms are passed. */
 import type { SectionId } from './section';
 
-export interface MenuHook {
+interface MenuHook {
   open(options?: { show?: boolean }): Promise<void>;
   close(): void;
   isOpen(): boolean;
 }
 
-export interface SearchHook {
+interface SearchHook {
   open(options?: { show?: boolean; query?: string }): Promise<void>;
   close(forget?: boolean): void;
   isOpen(): boolean;
@@ -27,6 +27,8 @@ declare global {
     huvoSearch?: SearchHook;
     /** Opens the tutorial for what is on screen. */
     huvoHelp?: () => void;
+    /** Whether a restart would lose typed text or changes that could not be saved. Only in the desktop shell. */
+    huvoWouldLose?: () => boolean;
     /** The last errors, for a problem report. In memory only. */
     __zarnErrors?: string[];
     /** A pending shared link, kept here if sessionStorage refused it. */

@@ -5,7 +5,7 @@
 import { h, type Child } from '../base/element';
 
 /** Keep in step with `marks.css`. */
-const MARKS = '‹›✎✕＋+−→←↑↓↕↻⬆⬇▾▲▼☰⠿⧉⌕⛶';
+const MARKS = '‹›✎✕＋+−→←↑↓↕↻⬆⬇⤓▾▲▼☰⠿⧉⌕⛶';
 const AT_EITHER_END = new RegExp(`(^[${MARKS}](?= |$)|(?<= )[${MARKS}]$)`);
 
 /** Turns a mark at the start or end of a label into an icon. `button` and `iconButton` already do this. */
