@@ -7,7 +7,7 @@ export interface Addresses {
   /** Whether a page at this address belongs to the app. */
   isOurs: (address: string | undefined) => boolean;
   /** Opens an address with the system's program for its scheme. Ignores any scheme but those of web, mail and phone. */
-  openOutside: (address: string) => void;
+  external: (address: string) => void;
 }
 
 const SCHEMES = ['http:', 'https:', 'mailto:', 'tel:', 'sms:'];
@@ -15,8 +15,8 @@ const SCHEMES = ['http:', 'https:', 'mailto:', 'tel:', 'sms:'];
 export function addresses({ shell }: Pick<Runtime, 'shell'>): Addresses {
   const known: Addresses = {
     origin: '',
-    isOurs: address => !!known.origin && `${address}/`.startsWith(`${known.origin}/`),
-    openOutside(address) {
+    isOurs: address => !!known.origin && `${address}`.startsWith(known.origin),
+    external(address) {
       const url = URL.canParse(address) ? new URL(address) : null;
       if (!url || !SCHEMES.includes(url.protocol)) return;
       // The system may have no program for it, and reports that by itself.

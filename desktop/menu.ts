@@ -39,7 +39,7 @@ export function setMenu({ runtime: { Menu }, addresses, platform, goToStart }: O
       ],
     },
     { role: 'windowMenu' },
-    { role: 'help', submenu: [{ label: 'Zarn website', click: () => addresses.openOutside(SITE) }] },
+    { role: 'help', submenu: [{ label: 'Zarn website', click: () => addresses.external(SITE) }] },
   ];
   if (mac) template.unshift({ role: 'appMenu' });
   Menu.setApplicationMenu(Menu.buildFromTemplate(template));

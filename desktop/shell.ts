@@ -38,7 +38,7 @@ export async function startShell(runtime: Runtime, installation: Installation): 
   // The app's pages and the local server recognise the shell by it.
   app.userAgentFallback += ` ${DESKTOP_TOKEN}${app.getVersion()}`;
   // Another program may hold the same port on the IPv6 address, which Chromium would try first.
-  app.commandLine.appendSwitch('host-resolver-rules', 'MAP localhost 127.0.0.1');
+  app.commandLine.appendSwitch('host-resolver-rules', 'EXCLUDE localhost');
 
   let server: LocalServer | undefined;
   let loopbackShared = false;
@@ -54,7 +54,7 @@ export async function startShell(runtime: Runtime, installation: Installation): 
   });
   const signIn = {
     signinSafe: () => !!server && server.busy === null && !loopbackShared,
-    openInBrowser: addresses.openOutside,
+    openInBrowser: addresses.external,
   };
   const returns = signInReturns({ ...signIn, mainWindow });
   const origin = (): string => addresses.origin;
@@ -96,7 +96,7 @@ export async function startShell(runtime: Runtime, installation: Installation): 
     runtime,
     handle,
     mainWindow: mainWindow.current,
-    openOutside: addresses.openOutside,
+    external: addresses.external,
     platform,
     fromStore,
     loadUpdater,

@@ -4,7 +4,6 @@ import { resolve } from 'node:path';
 import { installPackages, root, run } from './setup.mjs';
 
 const folder = resolve(root, 'desktop');
-const configFile = resolve(root, '.cache/installers.json');
 const packaging = process.argv[2] === 'package';
 
 installPackages();
@@ -20,17 +19,24 @@ if (packaging) {
     publisher: process.env.WINDOWS_PUBLISHER,
   });
   mkdirSync(resolve(root, '.cache'), { recursive: true });
-  writeFileSync(configFile, JSON.stringify(config));
+  writeFileSync(resolve(root, '.cache/installers.json'), JSON.stringify(config));
   installPackages('desktop/installers');
 }
 
-run('npx', ['vite', 'build', '--logLevel', 'warn', '--outDir', resolve(folder, 'dist/app')]);
+// Relative paths hold no spaces, which Windows would need quoted.
+run('npx', ['vite', 'build', '--logLevel', 'warn', '--outDir', '../desktop/dist/app']);
 await buildShell(resolve(folder, 'dist'));
 
 if (packaging)
   run(
     'node',
-    ['installers/node_modules/electron-builder/cli.js', '--config', configFile, '--publish', 'never'],
+    [
+      'installers/node_modules/electron-builder/cli.js',
+      '--config',
+      '../.cache/installers.json',
+      '--publish',
+      'never',
+    ],
     folder,
   );
 // The first start downloads Electron's program.

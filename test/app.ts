@@ -147,6 +147,12 @@ export async function choosePin(page: Page, pin = PIN): Promise<void> {
   await page.getByRole('button', { name: 'Save the PIN and continue' }).click();
 }
 
+/** Ends the set-up walkthrough, which starts by itself on a new device. */
+export async function skipSetUp(page: Page): Promise<void> {
+  await page.getByRole('dialog', { name: 'Welcome to Zarn' }).waitFor();
+  await page.keyboard.press('Escape');
+}
+
 /**
  * Opens the app in a new window. Page errors and security policy violations fail the test. Chromium throttles the
  * device's other windows, so call `bringToFront` before using one of them again.

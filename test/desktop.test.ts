@@ -309,9 +309,24 @@ test('only one copy runs, and a start that goes wrong says why', async () => {
   ).toEqual([false, { error: 'address_taken' }]);
 });
 
-test('a page of another site can use neither the shell nor the camera', async () => {
+test('a page of another site can use neither the shell nor the camera, and one display is enough', async () => {
   const desktop = newComputer();
   await launch(desktop);
+  const opening = (url: string) => desktop.windows[0]?.webContents.openHandler({ url });
+  const small = { width: 560, height: 720, autoHideMenuBar: true, backgroundColor: '#ffffff' };
+  desktop.displays = desktop.displays.slice(0, 1);
+  for (const [url, overrideBrowserWindowOptions] of [
+    ['', small],
+    ['about:blank', small],
+    [`http://localhost:${DESKTOP_PORT}/terms.html#liability`, small],
+    [
+      `http://localhost:${DESKTOP_PORT}/prompter.html`,
+      { x: 0, y: 0, width: 1024, height: 640, fullscreen: false, backgroundColor: '#000000' },
+    ],
+  ] as const)
+    expect(opening(url)).toMatchObject({ action: 'allow', overrideBrowserWindowOptions });
+  expect(opening(`http://localhost:${DESKTOP_PORT}1/prompter.html`)).toEqual({ action: 'deny' });
+
   const foreign = { senderFrame: { url: `http://localhost:${DESKTOP_PORT}@elsewhere.example/` } };
   const answers: Record<string, unknown> = {};
   for (const [channel, handler] of desktop.handlers)

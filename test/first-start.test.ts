@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { choosePin, DESK, device, openApp, PHONE, tabTo } from './app';
+import { choosePin, DESK, device, openApp, PHONE, skipSetUp, tabTo } from './app';
 
 test.each([
   ['a phone', PHONE],
@@ -24,6 +24,7 @@ test.each([
     await page.keyboard.press('Space');
     await page.keyboard.press('Enter');
     await choosePin(page);
+    await skipSetUp(page);
     const drum = page.getByRole('tablist', { name: 'Sections' });
     await tabTo(page, drum.getByRole('tab', { selected: true }));
     const [first = '', ...others] = await drum.locator('.tab-name').allTextContents();

@@ -28,7 +28,10 @@ test('the guides lead to a practice job and a practice log, and never cost a hal
   await page.locator('#bk-work > summary').click();
   await page.locator('#bk-money').getByRole('button', { name: 'Create' }).first().click();
   await press('🎓 New to quoting? Start here');
-  await sheet('Quotes & invoices guide').waitFor();
+  const text = sheet('Quotes & invoices guide').locator('.sheet-body');
+  await text.waitFor();
+  await page.keyboard.press('PageDown');
+  await expect.poll(() => text.evaluate(({ scrollTop }) => scrollTop)).toBeGreaterThan(0);
   await page.keyboard.press('Escape');
 
   for (let time = 0; time < 2; time++) {

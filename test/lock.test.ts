@@ -2,7 +2,7 @@ import axe from 'axe-core';
 import { type Page } from 'playwright';
 import { expect, inject, test } from 'vitest';
 import type { LockConfig } from '../app/lock/config';
-import { choosePin, device, goTo, openApp, PHONE, PIN, tabTo } from './app';
+import { choosePin, device, goTo, openApp, PHONE, PIN, skipSetUp, tabTo } from './app';
 import { ordinaryBrowser } from './ordinary-browser';
 import { toasted } from './toasts';
 import { makeLock, makeVault, openVault, type VaultContent } from './vault';
@@ -49,6 +49,7 @@ test('behind another site’s tab nothing is readable, and a return needs no PIN
   await agreeToTerms(page);
   await expectAccessible(page);
   await choosePin(page);
+  await skipSetUp(page);
   await goTo(page, 'insurance');
   await page.evaluate(place => localStorage.setItem('huvo-loc', place), PLACE);
   await press(page, '+ Add');

@@ -1,4 +1,7 @@
-/** The release number that users see. package.json carries the same. */
+/**
+ * The release number that users see. package.json carries the same. After a large update, rewrite `help/whats-new/notes.ts`
+ * too.
+ */
 export const VERSION = '1.5.2';
 /** The first 7 characters of the source revision, written by vite.config.ts. "dev" if there is none. */
 export const BUILD: string = import.meta.env?.ZARN_BUILD || 'dev';

@@ -14,6 +14,8 @@ const BULLET = new RegExp(
   'u',
 );
 const INDENT = new RegExp(`^[ \\t]*(?:(?:${MARKS}|${NUMBER}) *)?(?:${CHECKBOX})?[ \\t]*`, 'gm');
+const TICK = /\s+(?:[☑✓✔✗✘✅❌❎]|\ufe0f)+\s*$/u;
+const LONGEST_TICK = 8;
 const FRAME = '-–—=*_~#>]';
 const LONGEST_MARK = 20;
 
@@ -22,7 +24,7 @@ export const withoutIndents = (text: string): string => text.replace(INDENT, '')
 
 /** Collapses white space, so that later patterns only have to match single spaces, and removes bullet and frame. */
 export function cleanLine(text = ''): string {
-  const line = text
+  const line = withoutTick(text)
     .replace(/\s{2,}|[^\S ]/g, ' ')
     .replace(/\*\*|`/g, '')
     .trim();
@@ -32,6 +34,10 @@ export function cleanLine(text = ''): string {
   const framed = /[-–—=*_~#]/.test(bullet) && bullet.trim().startsWith(bare.slice(-1) || ' ');
   return framed ? withoutEnd(bare, FRAME).trim() : bare;
 }
+
+/** Removes the ✅ or ❌ behind a line. */
+const withoutTick = (text: string): string =>
+  text.slice(0, -LONGEST_TICK) + text.slice(-LONGEST_TICK).replace(TICK, '');
 
 /** Returns how a line is set apart, in a form that is equal for lines of one kind: "1." and "12." are. */
 export function markOf(text = ''): string {

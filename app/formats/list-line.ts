@@ -41,8 +41,9 @@ const TIMES_AFTER = / (\d)[x×]$/i;
 const MAGNIFIER = /convert|extend|zoom|doubl|multipl/i;
 // "HD 25, 2 Stück", "Stand (3 pcs)", "Battery - qty 6".
 const UNIT_AFTER = new RegExp(`[ ,(](\\d{1,3}) ?(?:${UNIT})\\.?\\)?$`, 'iu');
-const QUANTITY_AFTER =
-  /[ ,(](?:qty|quantity|anzahl|menge|qté|quantité|cant|cantidad|q\.?tà|quantità|aantal|qtd|antal|数量)[.:]? ?(\d{1,3})\)?$/i;
+const QUANTITY_WORDS =
+  'qty|quantity|anzahl|menge|qté|quantité|cant|cantidad|q\\.?tà|quantità|aantal|qtd|antal|数量';
+const QUANTITY_AFTER = new RegExp(`[ ,(](?:${QUANTITY_WORDS})[.:]? ?(\\d{1,3})\\)?$`, 'i');
 // "12 x 12 silk", "4 x 5.65 filter" and "8 x 8ft frame" are sizes. "2 x 50 mm" and "4 x 64 GB" are counts.
 const SIZE_BEFORE =
   /^(\d{1,3}) ?[x×] ?(?:\1 ?(?:ft|cm|in|['’"”])|\d\d?(?:\.\d+)?(?: |$)(?!(?:x|[cm]?m|[gt]b|k?wh?|k|v|ft|in|inch|kg|lbs?|pin)\b))/i;
@@ -62,9 +63,23 @@ const PRICE = new RegExp(
   'i',
 );
 const LONGEST_PRICE = 30;
+const LONGEST_DETAIL = 60;
 // "Sony FX6, value £5,100".
 const PRICE_LABEL =
   /[ ,](?:value|worth|price|cost|paid|(?:neu)?wert|preis|valeur|prix|valor|precio|valore|prezzo|(?:nieuw)?waarde|prijs)$/i;
+
+const ONLY_QUANTITY = new RegExp(`^(?:${QUANTITY_WORDS})[.:]* ?(\\d{1,3})$`, 'i');
+
+/** Reads a line that holds nothing but a detail of the item above it, such as "£4,999.00", "Qty: 2" or "S/N 123". */
+export function readDetail(line: string): ListLine | null {
+  if (line.length > LONGEST_DETAIL) return null;
+  const none = { name: '', quantity: '', serial: '', price: '' };
+  const quantity = ONLY_QUANTITY.exec(line)?.[1];
+  if (quantity) return { ...none, quantity };
+  const { name, serial, price } = readListLine(` ${line}`);
+  const isOnlyLabel = !name || PRICE_LABEL.test(` ${name}`);
+  return (serial && !name) || (price && isOnlyLabel) ? { ...none, serial, price } : null;
+}
 
 export function readListLine(text: string): ListLine {
   const line = withoutLeader(text);

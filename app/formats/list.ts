@@ -2,12 +2,16 @@ import { cleanLine, markOf, withoutEnd } from './bullets';
 import {
   haveCountsAfter,
   haveRunningNumbers,
+  readDetail,
   readListLine,
   withMarkedCount,
   withoutNumber,
 } from './list-line';
 import type { ReadOptions, Row } from './table';
 import { pauser } from './turns';
+
+/** "Name: Sony FX6", above "Serial: 4011222". */
+const NAME_LABEL = /^(?:item|name|product|artikel|article|nom|nombre|nome|naam): /i;
 
 /**
  * Parses an equipment list typed in a notes app or a message. Each line is one item, with an optional bullet, count,
@@ -16,9 +20,7 @@ import { pauser } from './turns';
 export async function listLines(rows: Row[], { abandoned }: ReadOptions = {}): Promise<Row[]> {
   const pause = pauser(abandoned);
   const lines: Row[] = [];
-  let counted = false;
-  let numbered = false;
-  let priced = false;
+  const shown = [true, false, false, false];
   const texts = rows.map(({ cells }) => cleanLine(cells[0]));
   const prepare = haveRunningNumbers(texts)
     ? withoutNumber
@@ -35,22 +37,14 @@ export async function listLines(rows: Row[], { abandoned }: ReadOptions = {}): P
       if (heading) lines.push({ n, cells: [heading, '', '', ''], heading: true, ...style });
       continue;
     }
-    const { name, quantity, serial, price } = readListLine(line);
-    // A serial number on a line of its own belongs to the item above it.
     const above = lines.at(-1);
-    if (!name && serial && above && !above.heading) above.cells[2] ||= serial;
-    if (serial) numbered = true;
-    if (!name) continue;
-    if (quantity) counted = true;
-    if (price) priced = true;
-    lines.push({
-      n,
-      cells: [name, quantity, serial, price],
-      ...(cut && { cut }),
-      ...style,
-    });
+    const detail = above && !above.heading ? readDetail(line) : null;
+    const { name, quantity, serial, price } = detail ?? readListLine(line.replace(NAME_LABEL, ''));
+    const found = [name, quantity, serial, price];
+    for (const [place, cell] of found.entries()) if (cell) shown[place] = true;
+    if (detail && above) above.cells = above.cells.map((cell, place) => cell || (found[place] ?? ''));
+    else if (name) lines.push({ n, cells: found, ...(cut && { cut }), ...style });
   }
-  const shown = [true, counted, numbered, priced];
   const made: Row = { n: 0, cells: ['Item', 'Quantity', 'Serial number', 'Value'], made: true };
   return [made, ...lines].map(row => ({ ...row, cells: row.cells.filter((_, place) => shown[place]) }));
 }

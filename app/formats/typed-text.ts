@@ -66,7 +66,8 @@ export function hasInlineGroups(text: string): boolean {
   if (sample.length === 1) return partsOf(sample[0] ?? '').length > 2;
   const groups = sample.filter(line => GROUP.test(line));
   const long = sample.filter(line => partsOf(line).length > 1);
-  if (groups.length >= 0.6 * sample.length) return long.length * 2 >= groups.length;
+  if (groups.length >= 0.6 * sample.length)
+    return groups.filter(line => labelledParts(line).length > 1).length * 2 >= groups.length;
   if (sample.length > 2 && long.length === sample.length && sample.every(line => DASHED_GROUP.test(line)))
     return true;
   const others = long.flatMap(line => partsOf(line).slice(1));
@@ -84,10 +85,17 @@ export function splitInlineGroups(rows: Row[], most: number): Row[] {
     if (split.length >= most) break;
     const line = row.cells[0] ?? '';
     const [, label = '', rest = line] = GROUP.exec(line) ?? (DASHED_GROUP.exec(line) || []);
-    for (const text of label ? [`${label}:`, ...partsOf(rest)] : partsOf(rest))
+    for (const text of label ? [`${label}:`, ...labelledParts(rest)] : partsOf(rest))
       split.push({ ...row, cells: [text] });
   }
   return split.slice(0, most);
+}
+
+/** Behind a label, "FX6 + 24-105 + charger" are several items too. */
+function labelledParts(text: string): string[] {
+  const parts = partsOf(text);
+  const added = text.split(' + ');
+  return parts.length === 1 && added.length > 2 ? added : parts;
 }
 
 /** Splits at commas and semicolons outside brackets. */

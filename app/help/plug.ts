@@ -8,7 +8,7 @@ import { startSearch } from './search/ways-in';
 import { tourActive } from './tour/run';
 import { startTour, tourSeen } from './tour/start';
 
-/** Lets the first screen settle before the set-up walkthrough covers it. */
+/** Lets the first screen settle before the set-up walkthrough covers it, in ms. */
 const FIRST_TOUR_MS = 700;
 
 const GUIDE_FAILED = 'Could not open the guide';
@@ -29,10 +29,19 @@ export function start(): void {
   startSearch();
   startHelp();
   const first = !tourSeen();
-  if (first) setTimeout(() => void startTour(), FIRST_TOUR_MS);
+  if (first) void startFirstTour();
   whenIdle(
     () => void import('./whats-new/after-start').then(news => news.afterStart({ first }), console.warn),
   );
+}
+
+/** Starts the set-up walkthrough once nothing covers the page, so that it never interrupts a form. */
+async function startFirstTour(): Promise<void> {
+  // `startTour` reports a failure. Loaded now, the walkthrough then starts at once.
+  await import('./setup/open').catch(() => {});
+  do await new Promise(resolve => setTimeout(resolve, FIRST_TOUR_MS));
+  while (document.getElementById('app')?.inert);
+  await startTour();
 }
 
 function startHelp(): void {

@@ -56,6 +56,14 @@ test('a camera clock that another device runs is read through the measured offse
   expect(stored().sync).toMatchObject({ frames: at24('01:00:15:00'), ms: START, dev: me.id });
 });
 
+test('a take that another device started is timed by that device’s clock', () => {
+  rememberOffset('phone', { off: 90_000, rtt: 4 });
+  const note = { id: 'n', kind: 'roll', take: 1 };
+  store({ notes: [note], take: 1, open: 'n', openAt: START + 90_000, openDev: 'phone' });
+  wait(5);
+  expect(endTake('l')?.dur).toBe('0:05');
+});
+
 test.each([
   ['in free run', { mode: 'free', sync: { frames: at24('02:00:00:00'), ms: START } }, '02:00:00:00'],
   ['in record run before the first sync', { mode: 'record' }, null],

@@ -123,6 +123,7 @@ export function startTake(logId: string, pickup?: Pickup): OpenTake | null {
     changeLog(logId, draft => {
       draft.open = countTake(draft, nowFrames(log), pickup, now) ?? 'take';
       draft.openAt = now;
+      draft.openDev = me.id;
     });
     tellRolling(logId);
   }
@@ -139,12 +140,14 @@ export function endTake(logId: string, shown?: number): LogNote | null {
   let noteId: string | null | undefined = log.open;
   if (cameraClock(log)) noteId = cut(logId, shown);
   else {
-    const now = Date.now();
+    // A linked device may have started the take.
+    const now = nowOn(log.openDev);
     const length = minutesText((now - (log.openAt ?? now)) / 1000);
     changeLog(logId, draft => {
       setLength(draft, draft.open, length);
       delete draft.open;
       delete draft.openAt;
+      delete draft.openDev;
     });
     tellCut(logId, length);
   }

@@ -102,7 +102,7 @@ test.each([
     runtime: { app: { getVersion: () => '1.5.2', isPackaged: true } } as never,
     handle: (channel, work) => void channels.set(channel, work as () => unknown),
     mainWindow: () => null,
-    openOutside: () => {},
+    external: () => {},
     platform: 'win32',
     fromStore: false,
     loadUpdater: async () => component,

@@ -16,7 +16,7 @@ export interface Restart {
   /** Returns false if the user stays. */
   restart: (install: () => void) => Promise<boolean>;
   /** Offers a restart over the main window, once in a run of the app. */
-  offer: (version: string, install: () => void) => Promise<void>;
+  offerRestart: (version: string, install: () => void) => Promise<void>;
 }
 
 export function restarts({ dialog, mainWindow, setRestarting }: Options): Restart {
@@ -48,7 +48,7 @@ export function restarts({ dialog, mainWindow, setRestarting }: Options): Restar
 
   return {
     restart,
-    async offer(version, install) {
+    async offerRestart(version, install) {
       const window = mainWindow();
       if (offered || !window) return;
       offered = true;

@@ -60,7 +60,7 @@ async function start(options: Partial<UpdaterOptions> = {}, isPackaged = true) {
     } as never,
     handle: (channel, work) => void channels.set(channel, work as () => unknown),
     mainWindow: () => (windowOpen ? (window as never) : null),
-    openOutside: address => void opened.push(address),
+    external: address => void opened.push(address),
     platform: 'win32',
     fromStore: false,
     loadUpdater: async () => component as unknown as AppUpdater,

@@ -18,7 +18,7 @@ export interface UpdaterOptions {
   runtime: Pick<Runtime, 'app' | 'dialog' | 'net'>;
   handle: Handle;
   mainWindow: () => BrowserWindow | null;
-  openOutside: (address: string) => void;
+  external: (address: string) => void;
   platform: NodeJS.Platform;
   /** Whether this copy came from the Microsoft Store or the Mac App Store. */
   fromStore: boolean;
@@ -46,7 +46,7 @@ export async function initUpdater({
   runtime: { app, dialog, net },
   handle,
   mainWindow,
-  openOutside,
+  external,
   platform,
   fromStore,
   loadUpdater,
@@ -67,7 +67,7 @@ export async function initUpdater({
   /** Checks in the way that is in force. Undefined if this copy is never updated. */
   let check: (() => Promise<unknown>) | undefined;
   let timers: NodeJS.Timeout[] = [];
-  const { restart, offer } = restarts({ dialog, mainWindow, setRestarting });
+  const { restart, offerRestart } = restarts({ dialog, mainWindow, setRestarting });
 
   function set(changes: Partial<DesktopUpdate>): void {
     state = { ...state, ...changes };
@@ -87,7 +87,7 @@ export async function initUpdater({
     const updater = component;
     return updater && state.status === 'ready' ? restart(() => updater.quitAndInstall()) : false;
   });
-  handle('updates:open', () => openOutside(DOWNLOAD_PAGE));
+  handle('updates:open', () => external(DOWNLOAD_PAGE));
 
   if (!app.isPackaged) return set({ status: 'dev' });
   if (fromStore) return set({ status: 'store' });
@@ -147,7 +147,7 @@ export async function initUpdater({
       'update-downloaded',
       whileUsed(found => {
         set({ status: 'ready', available: found.version, progress: 100 });
-        void offer(found.version, () => updater.quitAndInstall());
+        void offerRestart(found.version, () => updater.quitAndInstall());
       }),
     );
     updater.on('error', failed);

@@ -5,7 +5,7 @@ import type { Addresses } from '../addresses';
 import type { Runtime } from '../runtime';
 import { DEFAULT_PORT } from '../server/listen';
 import type { MainWindow } from '../server/returns';
-import { applyRules, SANDBOXED } from './rules';
+import { policeWindowOpen, SANDBOXED } from './rules';
 import { readState, saveState, usableBounds } from './state';
 
 export interface AppWindow extends MainWindow {
@@ -33,7 +33,8 @@ export function appWindow({ runtime, addresses, folder, bridge, busy, isRestarti
   /** Electron rejects the promise if another navigation takes over or the user stays on the page. */
   const show = (shown: BrowserWindow, address: string): void => void shown.loadURL(address).catch(() => {});
 
-  function createWindow(address: string): void {
+  /** @param pendingReturn The address of a sign-in's answer, if one has arrived without a window. */
+  function createWindow(pendingReturn?: string): void {
     const stateFile = join(app.getPath('userData'), 'desktop-state.json');
     const state = readState(stateFile);
     const made = new BrowserWindow({
@@ -62,8 +63,8 @@ export function appWindow({ runtime, addresses, folder, bridge, busy, isRestarti
     made.on('closed', () => {
       if (window === made) window = null;
     });
-    applyRules(made, { runtime, addresses, isRestarting });
-    show(made, address);
+    policeWindowOpen(made, { runtime, addresses, isRestarting });
+    show(made, pendingReturn ?? `${addresses.origin}/`);
   }
 
   const warnOfPort = (over: BrowserWindow, port: number): Promise<unknown> =>
@@ -78,7 +79,7 @@ export function appWindow({ runtime, addresses, folder, bridge, busy, isRestarti
     current: () => window,
     exists: () => window !== null,
     open() {
-      if (!window) createWindow(`${addresses.origin}/`);
+      if (!window) createWindow();
     },
     bringBack() {
       if (window?.isMinimized()) window.restore();

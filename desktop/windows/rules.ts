@@ -33,14 +33,14 @@ interface Options {
   isRestarting: () => boolean;
 }
 
-export function applyRules(window: BrowserWindow, options: Options): void {
+export function policeWindowOpen(window: BrowserWindow, options: Options): void {
   const { runtime, addresses, isRestarting } = options;
   const page = window.webContents;
 
   page.setWindowOpenHandler(({ url }) => {
     const ours = addresses.isOurs(url);
     if (!ours && url && url !== 'about:blank') {
-      addresses.openOutside(url);
+      addresses.external(url);
       return { action: 'deny' };
     }
     const shape =
@@ -57,13 +57,13 @@ export function applyRules(window: BrowserWindow, options: Options): void {
       },
     };
   });
-  page.on('did-create-window', child => applyRules(child, options));
+  page.on('did-create-window', child => policeWindowOpen(child, options));
 
   // The windows have no address bar and no Back button, so a foreign page could not be left again.
   page.on('will-navigate', event => {
     if (addresses.isOurs(event.url)) return;
     event.preventDefault();
-    addresses.openOutside(event.url);
+    addresses.external(event.url);
   });
 
   // Electron shows no question of its own, and would just keep the page.

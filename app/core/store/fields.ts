@@ -164,7 +164,7 @@ const script = objectOf<Model.Script>({
 });
 
 export const timecodeLog = objectOf<Model.TimecodeLog>({
-  code: ['rate', 'mode', 'bookingId', 'open'],
+  code: ['rate', 'mode', 'bookingId', 'open', 'openDev'],
   text: ['title', 'camera'],
   amount: ['created'],
   object: ['dead'],

@@ -557,6 +557,8 @@ export interface TimecodeLog extends Stored {
    */
   readonly open?: string;
   readonly openAt?: number;
+  /** The device on whose clock `openAt` is. */
+  readonly openDev?: string;
   /** Deletion marks of notes: note id to timestamp. */
   readonly dead?: Readonly<Record<string, number>>;
   readonly practice?: boolean;

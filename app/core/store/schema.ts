@@ -86,7 +86,7 @@ export const LISTS: { readonly [Name in ListName]: ListSchema<RecordOf<Name>> } 
     references: { bookingId: 'bookings' },
     together: [
       ['rate', 'sync'],
-      ['open', 'openAt'],
+      ['open', 'openAt', 'openDev'],
     ],
     apart: ['notes', 'script', 'scriptAt', 'dead'],
   },

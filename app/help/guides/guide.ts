@@ -14,19 +14,25 @@ interface Guide {
   waysOn: HTMLElement[];
 }
 
-export const openGuide = ({ title, intro, sections, waysOn }: Guide): Sheet =>
-  sheet(title, [
+export function openGuide({ title, intro, sections, waysOn }: Guide): Sheet {
+  const text = h(
+    'div',
+    { class: 'guide', tabIndex: -1 },
     h('p', { class: 'muted small' }, intro),
     sections.map(([heading, ...paragraphs]) =>
       h(
         'section',
-        { class: 'guide-section' },
+        null,
         h('h3', null, heading),
         paragraphs.map(text => h('p', null, withIcons(text))),
       ),
     ),
-    buttonRow(...waysOn),
-  ]);
+  );
+  const guide = sheet(title, [text, buttonRow(...waysOn)]);
+  // The keys that scroll act on what has the focus, and the first control is at the end.
+  text.focus({ preventScroll: true });
+  return guide;
+}
 
 /** Keeps a control's icon on the same line as its name. */
 const withIcons = (text: string): string => text.replace(/([\p{So}+＋]\uFE0F?) /gu, '$1\u00A0');

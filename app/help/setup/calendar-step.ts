@@ -3,6 +3,7 @@ import { signIn } from '../../cloudsync/registrations';
 import { h, type Child } from '../../core/base/element';
 import { reason } from '../../core/base/text';
 import { calendar } from '../../core/native';
+import { subscribe } from '../../core/store/database';
 import { button } from '../../core/ui/blocks';
 import { toast } from '../../core/ui/messages';
 import { accountService, LINKS, type ServiceId } from '../../calendars/sync/links';
@@ -58,6 +59,7 @@ function connectRows(sync: Connect | null, context: StepContext): Child {
       { class: 'muted small' },
       'The sign-in could not be loaded. Connect here later, when you are online.',
     );
+  refreshOnceLinked(context);
   const services: ServiceId[] = [
     ...(calendar.available() ? (['apple'] as const) : []),
     'google',
@@ -70,6 +72,17 @@ function connectRows(sync: Connect | null, context: StepContext): Child {
       isLinked(service) ? linkedLine(`${NAMES[service]} is connected.`) : connectRow(service, sync, context),
     ),
   );
+}
+
+let connecting = false;
+
+/** After the return from Microsoft's sign-in page, the app finishes connecting while the card is shown. */
+function refreshOnceLinked({ refresh }: StepContext): void {
+  const stop = subscribe(() => {
+    if (connecting || !accountService()) return;
+    stop();
+    refresh();
+  });
 }
 
 function connectRow(service: ServiceId, sync: Connect, context: StepContext): HTMLElement {
@@ -107,12 +120,14 @@ async function connectTo(
   control.textContent = 'Connecting…';
   // Its sign-in leaves the page, and comes back into a fresh start.
   if (service === 'microsoft') resumeTourAt(index);
+  connecting = true;
   try {
     await connectCalendar(service);
     if (isLinked(service)) toast(`${NAMES[service]} connected`);
   } catch (failure) {
     toast(reason(failure) || 'Could not connect');
   }
+  connecting = false;
   resumeTourAt();
   refresh();
 }

@@ -5,7 +5,7 @@
 import { here, openBooking, showMonth, type Go } from '../../bookings/navigation';
 import { addDays, todayISO } from '../../core/base/dates';
 import { h, type Child } from '../../core/base/element';
-import { byId, db, upsert } from '../../core/store/database';
+import { addExample, byId, db } from '../../core/store/database';
 import { remove } from '../../core/store/delete';
 import type { Booking } from '../../core/store/model';
 import { button } from '../../core/ui/blocks';
@@ -36,7 +36,7 @@ export function patchPractice(change: (job: Booking) => void): void {
 }
 
 export function makePracticeJob(): Booking {
-  if (!practiceJob()) upsert('bookings', newJob());
+  if (!practiceJob()) addExample('bookings', newJob());
   return practiceJob() ?? newJob();
 }
 

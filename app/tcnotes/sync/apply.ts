@@ -50,6 +50,7 @@ export function applySync(logId: string, seen: SeenTimecode): boolean {
       // From now on, the log's own clock times its takes.
       delete draft.open;
       delete draft.openAt;
+      delete draft.openDev;
     }
     const rolling = !recordRun || recording;
     draft.sync = { frames: synced, ms, how, rolling, dev: me.id, at: new Date().toISOString() };

@@ -94,7 +94,9 @@ export function guessColumns({ head, body, width }: Pick<Layout, 'head' | 'body'
     if (column.headed && column.stats.codes && (guess === 'serial' || guess === 'qty')) continue;
     give(column, guess);
   }
-  for (const column of unknown()) if (isProse(column.stats)) give(column, 'notes');
+  // Without a heading, nothing tells whether remarks such as "scratched" are worth keeping.
+  for (const column of unknown())
+    if (isProse(column.stats) || (!head && column.stats.words >= 0.6)) give(column, 'notes');
   return all.map(({ target }) => target);
 }
 

@@ -22,6 +22,8 @@ export interface Profile {
   cats: number;
   /** Cells that name a place, such as "Van" or "Regal 3". */
   places: number;
+  /** Cells such as "2x". */
+  times: number;
   /** Cells that name a product, such as "Sony FX6". */
   models: number;
   words: number;
@@ -72,6 +74,7 @@ export function profile(rows: Row[], column: number): Profile {
     serials: share(texts, text => SERIAL_LIKE.test(text) && !isDateLike(text) && !/^\d{1,5}$/.test(text)),
     cats: share(texts, text => !!standardCategory(text)),
     places: share(texts, placeIn),
+    times: share(texts, text => /^(?:\d{1,3} ?[x×]|[x×] ?\d{1,3})$/i.test(text)),
     models: share(
       texts,
       text => text.length <= LONGEST_PRODUCT && /\p{L}{2}/u.test(text) && namesProduct(text),
@@ -94,6 +97,7 @@ export function profile(rows: Row[], column: number): Profile {
 export function fromData(stats: Profile): Target {
   // Only a heading can tell a purchase from a calibration or a return.
   if (stats.dates >= 0.7) return 'notes';
+  if (stats.times >= 0.8) return 'qty';
   if (stats.numeric >= 0.8) return fromNumbers(stats);
   if (stats.cats >= 0.6) return 'category';
   if (stats.places >= 0.6 && stats.unique < 0.8) return 'location';
