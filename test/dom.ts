@@ -48,7 +48,7 @@ export function keepToasts({ document, setTimeout: realTimeout }: Window): void 
 
 /** Waits for a truthy value. `vi.waitUntil` alone gives up after one second. */
 export const until = <T>(condition: () => T): Promise<T> =>
-  vi.waitUntil(condition, { timeout: 120_000, interval: 5 }) as Promise<T>;
+  vi.waitUntil(condition, { timeout: 100_000, interval: 5 }) as Promise<T>;
 
 /** Double-clicks with timers stopped, so that both clicks count as close together however busy the machine is. */
 export async function doubleClick(target: Locator): Promise<void> {
