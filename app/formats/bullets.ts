@@ -14,7 +14,7 @@ const BULLET = new RegExp(
   'u',
 );
 const INDENT = new RegExp(`^[ \\t]*(?:(?:${MARKS}|${NUMBER}) *)?(?:${CHECKBOX})?[ \\t]*`, 'gm');
-const TICK = /\s+[☑✓✔✗✘✅❌❎\ufe0f]+\s*$/u;
+const TICK = /\s+(?:[☑✓✔✗✘✅❌❎]\ufe0f?)+\s*$/u;
 const LONGEST_TICK = 8;
 const FRAME = '-–—=*_~#>]';
 const LONGEST_MARK = 20;
