@@ -34,7 +34,7 @@ export const texts = (selector: string, root: ParentNode = document): string[] =
 export const toasts = (): string[] => texts('.toast');
 
 /**
- * A toast removes itself after 2.7 s, which on a busy machine can be before the test looks at it. This leaves a hidden
+ * A short toast removes itself after 2.7 s, which on a busy machine can be before the test looks at it. This leaves a hidden
  * copy in its place, unless the test has faked `setTimeout` and so decides itself when toasts expire.
  */
 export function keepToasts({ document, setTimeout: realTimeout }: Window): void {

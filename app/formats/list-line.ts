@@ -138,6 +138,24 @@ export function haveCountsAfter(lines: string[]): boolean {
 export const withMarkedCount = (line: string): string =>
   line.slice(0, -LONGEST_COUNT) + line.slice(-LONGEST_COUNT).replace(NUMBER_AFTER, ' x$2');
 
+// "Sony FX6 body 150.00 2 300.00": a rate, the days and the total, copied from a PDF.
+const FIGURES = /(?: \d[\d.,]*){2,}$/;
+const LONGEST_FIGURES = 40;
+
+/** Returns how many figures stand in columns behind the names, if most lines end in several with cents. Otherwise 0. */
+export function countFigures(lines: string[]): number {
+  const ends = lines.map(line => FIGURES.exec(line.slice(-LONGEST_FIGURES))?.[0] ?? '');
+  const priced = ends.filter(end => /\d[.,]\d\d(?: |$)/.test(end));
+  if (priced.length < 4 || priced.length < 0.7 * lines.length) return 0;
+  // A name can end in a figure too: "Sennheiser 416".
+  return Math.min(...priced.map(end => end.trim().split(' ').length));
+}
+
+export function withoutFigures(line: string, count: number): string {
+  const end = line.slice(-LONGEST_FIGURES);
+  return line.slice(0, -LONGEST_FIGURES) + end.replace(new RegExp(`(?: \\d[\\d.,]*){${count}}$`), '');
+}
+
 type Item = Omit<ListLine, 'price'>;
 
 function readItem(line: string): Item {

@@ -1,10 +1,12 @@
 import { cleanLine, markOf, withoutEnd } from './bullets';
 import {
   haveCountsAfter,
+  countFigures,
   haveRunningNumbers,
   readDetail,
   readListLine,
   withMarkedCount,
+  withoutFigures,
   withoutNumber,
 } from './list-line';
 import type { ReadOptions, Row } from './table';
@@ -21,7 +23,9 @@ export async function listLines(rows: Row[], { abandoned }: ReadOptions = {}): P
   const pause = pauser(abandoned);
   const lines: Row[] = [];
   const shown = [true, false, false, false];
-  const texts = rows.map(({ cells }) => cleanLine(cells[0]));
+  const written = rows.map(({ cells }) => cleanLine(cells[0]));
+  const figures = countFigures(written);
+  const texts = figures ? written.map(text => withoutFigures(text, figures)) : written;
   const prepare = haveRunningNumbers(texts)
     ? withoutNumber
     : haveCountsAfter(texts)

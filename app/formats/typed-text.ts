@@ -25,6 +25,8 @@ export function withoutChatNames(text: string): string {
 export function withTabbedColumns(text: string): string {
   if (text.includes('\t')) return text;
   const sample = filledLines(text);
+  // "Camera - Canon C70 - S/N 331000221" says itself what its parts are.
+  if (sample.filter(line => /\b(?:s\/n|sn|serial)\b/i.test(line)).length * 2 > sample.length) return text;
   const gap = [/ [-–—] /g, / {2,}/g].find(separator => {
     const counts = sample.map(line => line.trim().split(separator).length);
     const usual = Math.max(...counts.slice(0, 3));

@@ -1,4 +1,5 @@
 /** Finds the lines around a typed list that are neither items nor headings, such as those of a letter. */
+import { listedHeading } from './headings';
 import { share, type Line } from './list-line-facts';
 
 const GREETING =
@@ -27,9 +28,11 @@ export function findAsides(lines: Line[]): Set<Line> {
   const top = lines.slice(0, formEnd + 1);
   const isForm = share(top, ({ text }) => FORM_FIELD.test(text)) >= 0.5 && top.every(({ text }) => text);
   const form = isForm ? formEnd : -1;
+  const thanks = lines.length - 1;
   return new Set(
     lines.filter((line, index) => {
-      if (index <= form) return true;
+      if (index <= form || (index === 0 && namesColumns(line.text))) return true;
+      if (index === thanks && index > 3 && FAREWELL.test(line.text) && !line.product) return true;
       if (line.marked || !line.text) return false;
       const outside =
         index <= opening ||
@@ -44,3 +47,7 @@ export function findAsides(lines: Line[]): Set<Line> {
 }
 
 const isSentence = ({ text }: Line): boolean => /\p{L}{2}[.!?]$/u.test(text) && text.split(' ').length > 3;
+
+/** "Qty Description Rate Days Total": the headings of columns that were lost in copying. */
+const namesColumns = (text: string): boolean =>
+  text.split(' ').length > 2 && text.split(' ').every(word => listedHeading(word));

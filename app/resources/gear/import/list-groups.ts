@@ -4,7 +4,7 @@
  * So every such way of writing is tried on the whole list, and those are kept that make sense of it.
  */
 import type { Row } from '../../../formats/table';
-import type { Meaning } from './group-meaning';
+import { NO_MEANING, type Meaning } from './group-meaning';
 import { standardCategory } from './category-words';
 import { findAsides } from './list-asides';
 import { isGroupWord, lineFacts, LIST_TITLE, share, type Line } from './list-line-facts';
@@ -146,7 +146,9 @@ function resolve(lines: Line[], headings: Set<Line>): Map<Row, ListGroup> {
     if (!headings.has(line)) continue;
     const next = lines[index + 1];
     const outer = !!next && headings.has(next);
-    const { category, place } = line.meaning;
+    // "Pink Room video" above all groups is the title, unless the list has other such headings.
+    const title = index === 0 && outer && !hasOtherOuter(lines, headings);
+    const { category, place } = title ? NO_MEANING : line.meaning;
     const isPlace = byPlace && !category && !(outer && index === 0);
     open = open.filter(above => encloses(above, line, outer));
     const meaning = {
@@ -159,6 +161,12 @@ function resolve(lines: Line[], headings: Set<Line>): Map<Row, ListGroup> {
   }
   return groups;
 }
+
+const hasOtherOuter = (lines: Line[], headings: Set<Line>): boolean =>
+  lines.some((line, index) => {
+    const next = lines[index + 1];
+    return index > 0 && headings.has(line) && !!next && headings.has(next);
+  });
 
 interface Group {
   line: Line;

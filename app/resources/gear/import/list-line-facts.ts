@@ -37,7 +37,7 @@ const GROUP_WORDS = new Set(
 
 /** "Kit for Wales", "Packliste": the title of a typed list. */
 export const LIST_TITLE =
-  /\b(?:shoot|packing|audit|inventory|inventar|inventur|inventario|inventaire|dreh|[a-zäöü]*(?:list|liste|lista|lijst)|(?:kit|gear|bag|equipment) for)\b/i;
+  /\b(?:shoot|packing|audit|inventory|inventar|inventur|inventario|inventaire|dreh|[a-zäöü]*(?:list|liste|lista|lijst)|(?:kit|gear|bag|equipment) for)\b|リスト|一覧|清单|список/i;
 
 /** These are written in capitals anyway, so their capitals don't mark a heading. */
 const ACRONYMS = /^(?:leds?|hmi|evf|uavs?|uas|ssds?|dslrs?)$/i;

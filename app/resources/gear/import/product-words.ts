@@ -8,7 +8,7 @@ const MODEL = /\p{sc=Latin}\d|\d\p{sc=Latin}/u;
 const NUMBER = /\d[.,/]?\d/;
 /** "2024", "22/06" and "5.06.24", and the weight of a case. */
 const DATE_OR_WEIGHT =
-  /(?<![\p{L}\d])(?:20[0-4]\d|\d{1,2} ?(?:kg|lbs?)|\d{1,2}[./]\d\d(?:[./]\d{2,4})?)(?![\p{L}\d])/gu;
+  /(?<![\p{L}\d])(?:20[0-4]\d|\d{1,2} ?(?:kg|lbs?)|\d{1,2}[./]\d\d(?:[./]\d{2,4})?|\d{1,2}\/\d{1,2})(?![\p{sc=Latin}\d])/gu;
 const DAY =
   /(?<!\p{L})(?:(?:mon|tues?|wed(?:nes)?|thu(?:rs)?|fri|sat(?:ur)?|sun)(?:day)?|(?:mon|diens|donners|frei|sams|sonn)tag|mittwoch|lundi|mardi|mercredi|jeudi|vendredi|samedi|dimanche|lunes|martes|mi[eé]rcoles|jueves|viernes|s[aá]bado|domingo|lunedì|martedì|mercoledì|giovedì|venerdì|sabato|domenica|day|tag|jour|d[ií]a|giorno|dag) ?\d{0,2}(?:st|nd|rd|th|\.)?(?!\p{L})/iu;
 

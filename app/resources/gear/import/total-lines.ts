@@ -8,7 +8,9 @@ const TAX_WORD = /(?:vat|gst|tax|mwst\.?|ust\.?|btw|iva|tva|moms|mva|alv|dph)/.s
 const SUM_WORD =
   /(?:(?:grand|sub|zwischen|end|gesamt)[\s-]*)?(?:totals?|totalt|summe|summa|gesamt(?:summe|betrag|wert)?|totaal|totale|somme|suma|razem|celkem|yhteens[aä]|合計|小計|总计|합계)/
     .source;
-const SUM_OF = /(?:\s+(?:value|cost|price|due|amount|replacement value|sum insured))?/.source;
+const SUM_OF =
+  /(?:\s+(?:value|cost|price|due|amount|replacement value|sum insured|asegurado|assicurato|assur[eé]|verzekerd))?/
+    .source;
 const QUALIFIER =
   /(?:incl?|including|inclusive|ex|excl?|excluding|exclusive|net|gross|netto|brutto|before|after|plus|with|without|zzgl|inkl|exkl|ht|ttc|con|sin|senza)\.?/
     .source;
