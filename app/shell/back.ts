@@ -29,7 +29,8 @@ const entry = (): number => (history.state as { level?: number } | null)?.level 
 
 /** Closes the top level. A sheet in which something was typed asks first. */
 async function goUp(): Promise<void> {
-  const top = overlays().at(-1);
+  // A walkthrough stays above the sheets that its cards open.
+  const top = document.querySelector('body > .tour') ?? overlays().at(-1);
   if (top?.matches('.sheet-back')) await leaveSheet();
   else if (top)
     top.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, cancelable: true }));
