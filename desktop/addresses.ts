@@ -15,7 +15,7 @@ const SCHEMES = ['http:', 'https:', 'mailto:', 'tel:', 'sms:'];
 export function addresses({ shell }: Pick<Runtime, 'shell'>): Addresses {
   const known: Addresses = {
     origin: '',
-    isOurs: address => !!known.origin && `${address}`.startsWith(known.origin),
+    isOurs: address => !!known.origin && `${address}/`.startsWith(`${known.origin}/`),
     external(address) {
       const url = URL.canParse(address) ? new URL(address) : null;
       if (!url || !SCHEMES.includes(url.protocol)) return;

@@ -38,7 +38,7 @@ export async function startShell(runtime: Runtime, installation: Installation): 
   // The app's pages and the local server recognise the shell by it.
   app.userAgentFallback += ` ${DESKTOP_TOKEN}${app.getVersion()}`;
   // Another program may hold the same port on the IPv6 address, which Chromium would try first.
-  app.commandLine.appendSwitch('host-resolver-rules', 'EXCLUDE localhost');
+  app.commandLine.appendSwitch('host-resolver-rules', 'MAP localhost 127.0.0.1');
 
   let server: LocalServer | undefined;
   let loopbackShared = false;

@@ -42,6 +42,8 @@ function newComputer(network = new Network()): DesktopRuntime {
   desktop.prepare = async session => {
     await recordToasts(session);
     await session.addInitScript(typePinWhenAsked, PIN);
+    // The set-up walkthrough would cover the page.
+    await session.addInitScript(() => localStorage.setItem('huvo-tour', 'done'));
     await routeThrough(session, network);
   };
   return desktop;

@@ -34,7 +34,7 @@ export const texts = (selector: string, root: ParentNode = document): string[] =
 export const toasts = (): string[] => texts('.toast');
 
 /**
- * A toast removes itself after 2.7 s, which on a busy machine can be before the test looks at it. This leaves a hidden
+ * A short toast removes itself after 2.7 s, which on a busy machine can be before the test looks at it. This leaves a hidden
  * copy in its place, unless the test has faked `setTimeout` and so decides itself when toasts expire.
  */
 export function keepToasts({ document, setTimeout: realTimeout }: Window): void {
@@ -48,7 +48,7 @@ export function keepToasts({ document, setTimeout: realTimeout }: Window): void 
 
 /** Waits for a truthy value. `vi.waitUntil` alone gives up after one second. */
 export const until = <T>(condition: () => T): Promise<T> =>
-  vi.waitUntil(condition, { timeout: 120_000, interval: 5 }) as Promise<T>;
+  vi.waitUntil(condition, { timeout: 100_000, interval: 5 }) as Promise<T>;
 
 /** Double-clicks with timers stopped, so that both clicks count as close together however busy the machine is. */
 export async function doubleClick(target: Locator): Promise<void> {

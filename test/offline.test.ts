@@ -62,6 +62,10 @@ test('after one visit, everything but the readers of PDFs and pictures works wit
     buffer: Buffer.from('INT. KITCHEN - DAY\n\nAna waits.\n'),
   });
   await page.getByText('KITCHEN').first().waitFor();
+  // Close the import, and start the board's tutorial.
+  await page.keyboard.press('Escape');
+  await page.evaluate(() => window.huvoHelp?.());
+  await page.locator('.tour-card h2').waitFor();
 
   for (const [path, doc] of [
     ['crew.html', SENT_CREW],

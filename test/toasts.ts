@@ -1,4 +1,4 @@
-/** A toast is gone after 2.7 s, which on a busy machine can be before a journey looks. So each one is recorded. */
+/** A short toast is gone after 2.7 s, which on a busy machine can be before a journey looks. So each one is recorded. */
 import type { BrowserContext, Page } from 'playwright';
 import { expect } from 'vitest';
 

@@ -90,7 +90,7 @@ test('every card of every tutorial finds what it points at', async () => {
   };
 
   const tab = (name: string): Promise<void> => page.getByRole('tab', { name }).click();
-  /** Leads to what a tutorial explains besides the page on which it starts. */
+  /** Opens what a tutorial explains besides the page on which it starts. */
   const furtherPages: Partial<Record<TutorialKey, () => Promise<void>>> = {
     money: () => tab('Invoice'),
     venues: () => press(page, /^Oakum Street/),
@@ -110,7 +110,7 @@ test('every card of every tutorial finds what it points at', async () => {
     await help(key);
   }
 
-  // A log is open there.
+  // By now TC Notes shows a log, not the list of logs.
   await goTo(page, 'tcnotes');
   const overSheet = async (key: TutorialKey, opener: string): Promise<void> => {
     await press(page, opener);

@@ -40,7 +40,7 @@ test('from the last digit to the first screen', async () => {
     if (which === 1) return;
     await seal();
     expect(localStorage.getItem(DATABASE)).toBeNull();
-    // As after a reload: no key, and no data in memory.
+    // Restore the state after a reload: no key, and no data in memory.
     dropKey();
     forgetVault();
     replace(blank());

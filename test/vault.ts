@@ -1,6 +1,6 @@
 /** The lock's stored formats, written and read with Node's crypto. It shares no code with the app. */
 import { createCipheriv, createDecipheriv, pbkdf2Sync, randomBytes } from 'node:crypto';
-import type { Box } from '../app/core/base/crypto';
+import type { Encrypted } from '../app/core/base/crypto';
 import type { LockConfig } from '../app/lock/config';
 
 export interface VaultContent {
@@ -10,14 +10,14 @@ export interface VaultContent {
 
 const TAG_BYTES = 16;
 
-function encrypt(key: Buffer, data: Buffer): Box {
+function encrypt(key: Buffer, data: Buffer): Encrypted {
   const iv = randomBytes(12);
   const cipher = createCipheriv('aes-256-gcm', key, iv);
   const ct = Buffer.concat([cipher.update(data), cipher.final(), cipher.getAuthTag()]);
   return { iv: iv.toString('base64'), ct: ct.toString('base64') };
 }
 
-function decrypt(key: Buffer, box: Box): Buffer {
+function decrypt(key: Buffer, box: Encrypted): Buffer {
   const ct = Buffer.from(box.ct, 'base64');
   const decipher = createDecipheriv('aes-256-gcm', key, Buffer.from(box.iv, 'base64'));
   decipher.setAuthTag(ct.subarray(-TAG_BYTES));
@@ -41,4 +41,4 @@ export const makeVault = (pin: string, lock: LockConfig, content: VaultContent):
   JSON.stringify({ v: 1, ...encrypt(dataKey(pin, lock), Buffer.from(JSON.stringify(content))) });
 
 export const openVault = (pin: string, lock: LockConfig, vault: string): VaultContent =>
-  JSON.parse(decrypt(dataKey(pin, lock), JSON.parse(vault) as Box).toString()) as VaultContent;
+  JSON.parse(decrypt(dataKey(pin, lock), JSON.parse(vault) as Encrypted).toString()) as VaultContent;

@@ -7,7 +7,7 @@ import { join } from 'node:path';
 import type { Call, Reply } from './stand-ins/network.ts';
 import { WEBDAV_LOGIN } from './webdav.ts';
 
-export interface WebdavServer {
+interface WebdavServer {
   /** The served folder. */
   root: string;
   /** Sends a request to the server, whatever origin it names. */
@@ -55,7 +55,7 @@ export async function startWebdavServer(): Promise<WebdavServer> {
         headers,
         body: body || undefined,
       });
-      // The others describe how this connection carries the body.
+      // Leave out the headers that describe how this connection carried the body.
       const versions = [...response.headers].filter(([name]) => /^(etag|last-modified)$/.test(name));
       return {
         status: response.status,

@@ -1,6 +1,13 @@
 /** The backup file format: names, encryption and recognition. */
 import { fromB64, toB64 } from '../core/base/base64';
-import { bytes, decryptText, encrypt, PBKDF2_ITERATIONS, pbkdf2Key, type Box } from '../core/base/crypto';
+import {
+  bytes,
+  decryptText,
+  encrypt,
+  PBKDF2_ITERATIONS,
+  pbkdf2Key,
+  type Encrypted,
+} from '../core/base/crypto';
 import { ymd } from '../core/base/dates';
 import { carries } from '../core/store/restore';
 import { isObject } from '../core/base/value';
@@ -8,7 +15,7 @@ import { isObject } from '../core/base/value';
 const MARK = 'encrypted-backup';
 
 /** The JSON of an encrypted backup file. */
-interface Envelope extends Box {
+interface Envelope extends Encrypted {
   zarn: typeof MARK;
   v: 1;
   exported: string;

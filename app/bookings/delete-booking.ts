@@ -1,9 +1,9 @@
 /** Deletes a booking by long press. Keyboard users have the Delete button in the booking form. */
 import { fmtShort } from '../core/base/dates';
 import { h } from '../core/base/element';
-import { byId } from '../core/store/database';
 import { remove } from '../core/store/delete';
 import type { Booking } from '../core/store/model';
+import { current } from '../core/store/queries';
 import { button } from '../core/ui/blocks';
 import { facts } from '../core/ui/facts';
 import { hold } from '../core/ui/hold';
@@ -17,7 +17,7 @@ const HOLD_MS = 3000;
 export function holdToDelete<T extends HTMLElement>(element: T, booking: Booking): T {
   hold(element, HOLD_MS, () => {
     haptic(20);
-    deleteSheet(byId('bookings', booking.id) ?? booking);
+    deleteSheet(current(booking));
   });
   return element;
 }

@@ -1,7 +1,7 @@
 /** A full-page view of one booking whose code is fetched on first use. */
 import { h } from '../core/base/element';
 import { reason } from '../core/base/text';
-import { byId } from '../core/store/database';
+import { current } from '../core/store/queries';
 import { backBtn, button } from '../core/ui/blocks';
 import { couldNotLoad, once } from '../core/ui/load';
 import { redrawKeeping } from '../core/ui/redraw';
@@ -18,7 +18,7 @@ interface LazyViewOptions {
   load: () => Promise<RenderView>;
 }
 
-export interface LazyView {
+interface LazyView {
   /** Renders a placeholder until the view has loaded, and the view itself synchronously from then on. */
   render: RenderView;
   preload: () => Promise<unknown>;
@@ -49,7 +49,7 @@ export function lazyView({
     const show = (renderView: RenderView): void => {
       const parent = placeholder.parentElement;
       if (!parent) return;
-      const view = renderView(byId('bookings', booking.id) ?? booking, go);
+      const view = renderView(current(booking), go);
       for (const link of view.querySelectorAll('.back-btn')) link.classList.add('shine');
       const hadFocus = placeholder.contains(document.activeElement);
       redrawKeeping(parent, () => placeholder.replaceWith(view));

@@ -27,7 +27,7 @@ let holder: HTMLElement | null = null;
 let draw: (holder: HTMLElement) => void;
 
 /** Registers the section's container and render function for `go`, and renders once. */
-export function drawnIn(card: HTMLElement, drawing: (holder: HTMLElement) => void): void {
+export function mountIn(card: HTMLElement, drawing: (holder: HTMLElement) => void): void {
   holder = card;
   draw = drawing;
   draw(card);

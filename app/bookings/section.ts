@@ -5,7 +5,7 @@ import type { Section } from '../core/ui/section';
 import { monthOf } from './calendar/calendar';
 import { dayView } from './calendar/day';
 import { monthView } from './calendar/month';
-import { announceLeaving, drawnIn, go, here } from './navigation';
+import { announceLeaving, mountIn, go, here } from './navigation';
 import { views } from './slots';
 
 function page(): HTMLElement {
@@ -49,7 +49,7 @@ export const bookings: Section = {
   icon: '📅',
   replaces: true,
   render(card) {
-    drawnIn(card, draw);
+    mountIn(card, draw);
     return () => {
       // The cleanup also runs before each re-render. Only a move to another section removes the card.
       queueMicrotask(() => {

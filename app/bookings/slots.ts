@@ -7,7 +7,7 @@ import type { Action } from './workflow/default-lines';
 
 export type RenderView = (booking: Booking, go: Go) => HTMLElement;
 
-export interface Tile {
+interface Tile {
   icon: string;
   label: string;
   open: (go: Go) => unknown;

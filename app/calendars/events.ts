@@ -52,7 +52,7 @@ export function bookingEvents(bookings: readonly Booking[]): CalendarEvent[] {
   return bookings.filter(hasEvent).map(booking => eventOf(booking, records));
 }
 
-/** The practice job of the tutorials is no real shoot. */
+/** The bookings that belong in a calendar. The practice booking of the tutorials does not. */
 export const calendarBookings = (): Booking[] => activeBookings().filter(({ practice }) => !practice);
 
 export const dueEvents = (): CalendarEvent[] =>

@@ -56,7 +56,10 @@ describe.each(ADAPTERS.filter(({ id }) => hasServer || id !== 'webdav'))(
         await until(() => who() === 'Dana Reel · dana@example.com');
     }
 
-    /** Makes the requests fail from the nth on, counted from now. Returns a function that tells whether it came to that. */
+    /**
+     * Lets the next `nth` requests pass, and makes all later ones fail. Returns a function that tells whether any
+     * failed.
+     */
     function failFrom(nth: number, fault: Fault): () => boolean {
       let count = 0;
       storage.network.fault = () => (count++ >= nth ? fault : undefined);

@@ -37,12 +37,12 @@ const PUSH_DELAY = 800;
 const MAX_READS = 3;
 /** How long after a write another device's upload may still replace it, in ms. The copy is then looked at again. */
 const AFTER_WRITE = 10_000;
-/** How long a failure that ends by itself is given, in ms. */
+/** How long to wait, in ms, before retrying after a failure that ends by itself. */
 const AFTER_FAILURE = 60_000;
 
-/** The sync that others wait for. */
+/** The current sync. The next one starts when this resolves. */
 let running: Promise<void> | null = null;
-/** Ends that wait. */
+/** Resolves `running` early, once its storage is no longer linked. */
 let stopWaiting: (() => void) | undefined;
 /** Every sync that has not ended, also those whose storage was unlinked meanwhile. */
 const unfinished = new Set<Promise<void>>();

@@ -7,7 +7,7 @@ export interface PickedFile extends FileSystemFileHandle {
   requestPermission(options: { mode: 'readwrite' }): Promise<PermissionState>;
 }
 
-export interface FileAdapter extends StorageAdapter {
+interface FileAdapter extends StorageAdapter {
   id: 'file';
   handle: PickedFile;
   /** The calendar feed file. It is replaced when the user picks one later. */

@@ -20,7 +20,7 @@ export interface StorageProvider {
 }
 
 export interface SignIn {
-  /** Tells on the service's card what to expect. */
+  /** The text on the service's card, which tells the user what to expect. */
   line: string;
   /** Whether this build, or the developer's own keys, have an app registered with the service. */
   isAvailable: () => boolean;
@@ -38,7 +38,7 @@ export interface SignIn {
   ownApp?: { label: string; id: () => string; setId: (id: string) => void };
 }
 
-export interface SettingsForms {
+interface SettingsForms {
   /** @param redraw re-renders the panel, after a choice that changes the form */
   connect: (redraw: () => void) => HTMLElement;
   /** Offered when the server has refused the stored password. */

@@ -53,7 +53,8 @@ function followOtherWindows({ key, newValue }: StorageEvent): void {
   // Windows share their sign-in, so another window's successful sync means that it has been renewed.
   if (key !== SYNCED_AT || !newValue) return;
   if (status === 'needs-permission') void sync();
-  // An adapter reads its settings only once.
+  // Another window has stored a new password. An adapter reads its settings only when it is created, so create it
+  // again.
   const provider = storedProvider();
   if (remedy === 'new-password' && provider) void relink(provider.createAdapter());
 }

@@ -3,7 +3,7 @@ import { cloud } from '../core/store/cloud';
 import { deferSync, isSealed } from '../core/store/database';
 import { sync } from './engine';
 
-/** For a window that stays in view, and so never fires an event. */
+/** How often to sync in a window that stays in view, in ms. None of the events below fires there. */
 const POLL_INTERVAL = 300_000;
 /** Returning to the app fires both focus and visibilitychange. */
 const MIN_GAP = 1000;

@@ -26,9 +26,9 @@ export const LOCK = 'huvo-lock';
 export const VAULT = 'huvo-vault';
 /** A vault that could not be decrypted. It is kept until a new vault needs the room. */
 export const BROKEN_VAULT = 'huvo-vault-broken';
-/** The damaged lock settings that belong to such a vault. With both, someone may still be able to repair them. */
+/** The lock settings that belong to that vault. With both, someone may still be able to repair the data. */
 export const BROKEN_LOCK = 'huvo-lock-broken';
-/** Changes whenever the user locks the app, which locks every window. */
+/** A new random value whenever the user locks the app. The other windows see it change, and lock too. */
 export const LOCKED_ALL = 'huvo-locked';
 /** Set once this device has been asked to keep the data when it runs out of space. */
 export const KEEP_ASKED = 'huvo-keep-asked';

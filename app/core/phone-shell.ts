@@ -19,7 +19,7 @@ export interface PhoneFile {
 
 export type PhonePermission = 'granted' | 'denied' | 'prompt';
 
-export interface PhoneNotification {
+interface PhoneNotification {
   /** An integer. Reusing an id replaces the earlier notification. */
   id: number;
   title: string;

@@ -83,7 +83,7 @@ export const MICROSOFT_SIGN_IN = 'https://login.microsoftonline.com';
 export const MICROSOFT_GRAPH = 'https://graph.microsoft.com';
 
 /** The app's registrations with each service. They are public identifiers. An empty one turns its service off. */
-export interface CloudApps {
+interface CloudApps {
   icloud: {
     /** The CloudKit container identifier. */
     container: string;

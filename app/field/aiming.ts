@@ -1,5 +1,5 @@
 /** The turn and tilt needed to point the phone's camera at a target in the sky. */
-import { fullCircle, shortWay, type SkyPosition } from './sky';
+import { positiveAngle, signedAngle, type SkyPosition } from './sky';
 
 export interface Aim {
   /** Degrees clockwise from true north. */
@@ -16,8 +16,8 @@ const GOOD = 3;
 
 /** `heading` is magnetic, and `declination` (east positive) corrects it to true north. A null pitch counts as level. */
 export function aimAt(target: SkyPosition, heading: number, pitch: number | null, declination: number): Aim {
-  const trueHeading = fullCircle(heading + declination);
-  const turn = shortWay(target.azimuth - trueHeading);
+  const trueHeading = positiveAngle(heading + declination);
+  const turn = signedAngle(target.azimuth - trueHeading);
   const tilt = target.altitude - (pitch ?? 0);
   return { trueHeading, turn, tilt, onTarget: isGood(turn) && isGood(tilt) };
 }

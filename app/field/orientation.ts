@@ -2,7 +2,7 @@
  * Derives the back camera's heading and pitch from the orientation sensor. All three angles are needed: when the phone
  * is upright, a slight roll changes alpha and gamma a lot, although the camera points the same way.
  */
-import { fullCircle, RAD } from './sky';
+import { positiveAngle, RAD } from './sky';
 
 /** The fields that we use from a `DeviceOrientationEvent`. Only iOS provides `webkitCompassHeading`. */
 export interface OrientationReading {
@@ -27,8 +27,8 @@ export function headingOf(reading: OrientationReading): number | null {
   const east = -cos(alpha) * sin(gamma) - sin(alpha) * sin(beta) * cos(gamma);
   const north = -sin(alpha) * sin(gamma) + cos(alpha) * sin(beta) * cos(gamma);
   // When the phone lies flat, the camera has no heading. Use the direction of the phone's top edge.
-  if (hypot(east, north) < 1e-9) return fullCircle(-reading.alpha);
-  return fullCircle(atan2(east, north) / RAD);
+  if (hypot(east, north) < 1e-9) return positiveAngle(-reading.alpha);
+  return positiveAngle(atan2(east, north) / RAD);
 }
 
 /** Returns the camera's angle above the horizontal in degrees (negative below), or null if the reading has no tilt. */

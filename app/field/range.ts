@@ -16,7 +16,7 @@ export const FOOT = 12 * INCH;
 export const metresIn = (units: LengthUnits): number => (units === 'ft' ? FOOT : 1);
 
 /** Converts metres to the given units for an input field, rounded to two decimals. */
-export const asTyped = (metres: number, units: LengthUnits): number =>
+export const inputLength = (metres: number, units: LengthUnits): number =>
   Math.round((metres / metresIn(units)) * 100) / 100;
 
 export function fmtLen(metres: number, units: LengthUnits): string {

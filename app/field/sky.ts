@@ -19,10 +19,10 @@ export const toDays = (when: Date): number => when.getTime() / DAY - 0.5 + J1970
 export const fromDays = (days: number): Date => new Date((days + J2000 + 0.5 - J1970) * DAY);
 
 /** Normalises an angle in degrees to the range from 0 to 360. */
-export const fullCircle = (degrees: number): number => ((degrees % 360) + 360) % 360;
+export const positiveAngle = (degrees: number): number => ((degrees % 360) + 360) % 360;
 
 /** Normalises an angle in degrees to the range from -180 to 180. */
-export const shortWay = (degrees: number): number => fullCircle(degrees + 180) - 180;
+export const signedAngle = (degrees: number): number => positiveAngle(degrees + 180) - 180;
 
 /** Returns the local sidereal time in radians, which is the right ascension currently on the meridian. */
 export const siderealTime = (lon: number, days: number): number =>
@@ -38,7 +38,7 @@ export function toHorizontal(hourAngle: number, declination: number, latitude: n
     Math.sin(latitude) * Math.sin(declination) +
       Math.cos(latitude) * Math.cos(declination) * Math.cos(hourAngle),
   );
-  return { azimuth: fullCircle((fromSouth + Math.PI) / RAD), altitude: altitude / RAD };
+  return { azimuth: positiveAngle((fromSouth + Math.PI) / RAD), altitude: altitude / RAD };
 }
 
 const POINTS = 'N NNE NE ENE E ESE SE SSE S SSW SW WSW W WNW NW NNW'.split(' ');

@@ -1,7 +1,7 @@
 /**
  * Calculates the sun's position (accurate to 0.02° from 1900 to 2100) and the times of sunrise, sunset and twilight.
  */
-import { fromDays, toHorizontal, RAD, shortWay, siderealTime, toDays, type SkyPosition } from './sky';
+import { fromDays, toHorizontal, RAD, signedAngle, siderealTime, toDays, type SkyPosition } from './sky';
 
 /** Each row has an altitude of the sun's centre, and the names of the morning and evening times when it is crossed. */
 export const ANGLES = [
@@ -62,7 +62,7 @@ function crossing(angle: number, midnight: number, noon: number, lat: number, lo
 /** Refines an estimate of solar noon, in days. */
 function noonNear(days: number, lon: number): number {
   let noon = days;
-  for (let step = 0; step < 3; step++) noon -= shortWay(sunOver(lon, noon).hourAngle / RAD) / 360;
+  for (let step = 0; step < 3; step++) noon -= signedAngle(sunOver(lon, noon).hourAngle / RAD) / 360;
   return noon;
 }
 

@@ -34,7 +34,10 @@ export interface Row {
   remark?: true;
   /** How far a line of a list is indented, in characters. A tab counts as four. Absent for 0. */
   indent?: number;
-  /** The bullet or frame of a line of a list, such as "-" or "## ". Numbers and ticks are levelled. Absent if none. */
+  /**
+   * The bullet or frame of a line of a list, such as "-" or "## ". All numbers give the same mark, as do all ticks.
+   * Absent if there is none.
+   */
   mark?: string;
   /** True for the header row that `listLines` generates. */
   made?: true;

@@ -37,10 +37,11 @@ export function start(): void {
 
 /** Starts the set-up walkthrough once nothing covers the page, so that it never interrupts a form. */
 async function startFirstTour(): Promise<void> {
-  // `startTour` reports a failure. Loaded now, the walkthrough then starts at once.
+  const pause = (): Promise<void> => new Promise(resolve => setTimeout(resolve, FIRST_TOUR_MS));
+  await pause();
+  // Loaded before the page is checked, so that it then starts at once. `startTour` deals with a failure.
   await import('./setup/open').catch(() => {});
-  do await new Promise(resolve => setTimeout(resolve, FIRST_TOUR_MS));
-  while (document.getElementById('app')?.inert);
+  while (document.getElementById('app')?.inert) await pause();
   await startTour();
 }
 

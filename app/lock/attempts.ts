@@ -16,10 +16,13 @@ const waitAfter = (attempts: number): number => WAITS.find(row => attempts >= ro
 
 export const wrongTries = (): number => Number(config()?.attempts) || 0;
 
-/** How often the passed part of a wait is stored, in ms. */
+/** How often the remaining wait is stored, in ms. */
 const STORE_EVERY = 5000;
 
-/** When the wait after this many wrong PINs ends, by a clock that nobody can set. */
+/**
+ * The current wait: the number of wrong PINs that caused it, and its end by `performance.now()`, a clock that the user
+ * can't set.
+ */
 let wait = { attempts: 0, ends: 0 };
 
 /** Returns true if this try erased the device. The page then reloads. */

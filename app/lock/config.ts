@@ -1,5 +1,5 @@
 /** The lock settings: reading and saving them, and reconciling them with what other windows wrote. */
-import type { Box } from '../core/base/crypto';
+import type { Encrypted } from '../core/base/crypto';
 import { signal } from '../core/base/signal';
 import { isObject } from '../core/base/value';
 import { LOCK } from '../core/keys';
@@ -17,7 +17,7 @@ export interface BioRecord {
   /** "prf": the authenticator produces the wrapping key. "device": it only gates a key kept in IndexedDB. */
   mode: 'prf' | 'device';
   prfSalt: string;
-  wrap: Box;
+  wrap: Encrypted;
 }
 
 /** The lock settings. They hold no secret in the clear, so they are stored as plain JSON. */
@@ -26,7 +26,7 @@ export interface LockConfig {
   salt: string;
   iter: number;
   /** The data key, encrypted with the key derived from the PIN. */
-  pin: Box;
+  pin: Encrypted;
   /** The number of digits in the PIN. */
   len?: number;
   /** The longest PIN allowed when this one was chosen. Absent while the limit was 8. */

@@ -27,9 +27,9 @@ import { offerLongerPin, offerUnderWay } from './offer';
 import { deleteSavedCopy, eraseObjects, findSavedCopy, inTime, saveSettings, wereErased } from './saved-copy';
 import { clearReturnedCopies, scheduleVault, unseal } from './sealing';
 import { getSecret, setSecret } from './secrets';
-import { giveWay, orphanVault } from './vault';
+import { freeRoom, orphanVault } from './vault';
 
-/** The last restart followed an erase, so a saved copy is only a rest that could not be deleted. */
+/** True if the last start ended in an erase. A saved copy is then a leftover that could not be deleted. */
 let erasedBefore = false;
 
 /** Resolves at once if no PIN is set, and otherwise when the first unlock has opened the vault. */
@@ -49,7 +49,7 @@ export async function gate(): Promise<void> {
       return stored;
     },
   });
-  plugRoom(giveWay);
+  plugRoom(freeRoom);
   plugObjectErase(eraseObjects);
   addEventListener('storage', ({ key, newValue }) => {
     if (key === LOCK && newValue === PIN_REMOVED && enabled()) return void dropAndRestart();
@@ -73,7 +73,7 @@ export async function gate(): Promise<void> {
 
 /** Takes the settings from the saved copy if localStorage has lost them, or sets aside the vault that needs them. */
 async function recoverSettings(copy: ReturnType<typeof findSavedCopy>): Promise<void> {
-  // An erase has just left its message. If it couldn't delete the copy, that is done now.
+  // After an erase, delete the copy that the erase left behind.
   const saved = erasedBefore ? void deleteSavedCopy() : (await inTime(copy))?.lock;
   // Another window may have set a PIN meanwhile.
   if (readCfg()) return holdCfg(readCfg());
@@ -81,11 +81,15 @@ async function recoverSettings(copy: ReturnType<typeof findSavedCopy>): Promise<
   orphanVault();
 }
 
-/** Continues with what a crash took from localStorage, while the lock screen waits for the PIN. */
+/**
+ * Runs when the saved copy has been read, usually while the lock screen waits for the PIN. Restores the settings that
+ * localStorage lost in a crash, and repeats an erase that a crash undid.
+ */
 function followSavedCopy(copy: Awaited<ReturnType<typeof findSavedCopy>>): void {
   const held = config();
   if (held && copy && wereErased(held, copy.erased)) return void eraseAgain(copy);
-  // It came too late for `recoverSettings`. A new PIN would delete the data that it belongs to.
+  // The copy was read too late for `recoverSettings`. Restart with its settings: if the user set a new PIN now, the
+  // data that belongs to the old one would be deleted.
   if (copy?.lock && !readCfg() && !erasedBefore && saveCfg(copy.lock)) return void restart();
   if (held && copy?.lock)
     if (shareKey(copy.lock, held)) {
@@ -97,7 +101,7 @@ function followSavedCopy(copy: Awaited<ReturnType<typeof findSavedCopy>>): void 
 
 /** Sets a PIN on a device without one. Never resolves while the app is locked or the offer of a longer PIN is up. */
 export async function ensurePin(): Promise<void> {
-  // Not earlier, so that the offer never covers the terms.
+  // Register this only now, so that the offer never covers the terms.
   unlocking.on(() => void offerLongerPin());
   await pinReady();
   while (isLocked() || offerUnderWay())

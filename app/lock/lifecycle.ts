@@ -10,7 +10,10 @@ import { showLock } from './lock-screen';
 import { isLocked, setLocked, unlocking } from './locked';
 import { chain, isLeaving, keepUnsavedInPlain, scheduleVault, sealSoon, setLeaving, unseal } from './sealing';
 
-/** An erase also starts by removing the plain copy. This is long enough for the rest of it to arrive. */
+/**
+ * How long to wait, in ms, after another window has removed the plain copy. If it is erasing the device, the other
+ * signs of that arrive within this time.
+ */
 const ERASE_GRACE = 250;
 
 /** When the page was hidden, in epoch ms, or 0 while it is visible. */

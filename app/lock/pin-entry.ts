@@ -110,10 +110,13 @@ export function pinEntry({
     dots.classList.add('shake');
   }
 
-  /** Keys whose next click was taken when the finger went down. */
+  /** The keys that have acted on `pointerdown`, and must ignore the click that follows. */
   const pressed = new Set<EventTarget | null>();
 
-  /** A key that acts when it goes down: with two thumbs, the second goes down before the first is up, and neither clicks. */
+  /**
+   * A key that acts on `pointerdown`. When a user types with two thumbs, the second touch begins before the first one
+   * ends, and the browser then fires no click for either.
+   */
   const entryKey = (name: string, text: string, act: () => void, attributes: Attributes = {}): HTMLElement =>
     h(
       'button',

@@ -20,7 +20,8 @@ const SAVE = 'Save the new PIN';
 
 /** @param options.knowsPin false after a biometric unlock: the form then asks for the current PIN too */
 export function show({ knowsPin }: { knowsPin: boolean }): Offer {
-  // Their key handlers would take Escape. One that a walkthrough displays has none, and must stay for its step.
+  // Close the menu and the search, whose key handlers would take Escape. Leave one open that a walkthrough displays: it
+  // handles no keys, and the walkthrough still points at it.
   if (!document.querySelector('#menuBack.shown')) window.huvoMenu?.close();
   if (!document.querySelector('#searchBack.shown')) window.huvoSearch?.close();
 

@@ -42,7 +42,7 @@ describe('the set-up', () => {
     const app = await openWindow();
     expect(app.find('h1')?.textContent).toBe('Set a PIN to keep using Zarn');
     expect(app.find('.lock-warning')?.textContent).toMatch(/^The lock settings on this device are damaged/);
-    // Kept, so that they can be repaired.
+    // Both are kept, so that they can be repaired.
     expect([localStorage.getItem(BROKEN_LOCK), localStorage.getItem(BROKEN_VAULT)]).toEqual([
       '{"not settings',
       'nothing can open this',

@@ -60,7 +60,7 @@ export async function setPin(pin: string): Promise<void> {
     holdCfg(before);
     throw new PinError(lostRace ? 'elsewhere' : 'full');
   }
-  // What an earlier data key left behind would block the new copy.
+  // A saved copy from an earlier data key would keep the new one from being saved.
   if (minting) void deleteSavedCopy();
 
   try {

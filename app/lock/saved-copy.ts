@@ -99,7 +99,7 @@ export async function saveVault(vault: string, mark: VaultMark): Promise<boolean
   latest = mark;
   let behind = false;
   await inTurn(async () => {
-    // A newer one is waiting.
+    // A newer vault is waiting to be saved.
     if (latest !== mark) return;
     await put(store => {
       const stored: IDBRequest<VaultMark | undefined> = store.get(MARK);

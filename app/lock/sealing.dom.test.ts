@@ -450,7 +450,7 @@ describe('two windows', () => {
         const edits: string[] = [];
         for (const { side, step, pause } of steps) {
           const app = (windows[side] ??= await openUnlocked());
-          // A user needs longer to reach another window than a storage event does.
+          // Storage events arrive before a user could have switched to another window.
           if (step === 'edit') await app.caughtUp();
           // Before the first unlock there is no page to edit on.
           if (step === 'edit' && app.hasStarted()) app.edit((edits[edits.length] = `edit-${edits.length}`));

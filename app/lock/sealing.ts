@@ -114,7 +114,7 @@ let clearedEarly = false;
 
 /** After a crash, localStorage holds plain copies again that had been sealed. Removes them without waiting for the PIN. */
 export async function clearReturnedCopies(mark: VaultMark): Promise<void> {
-  // With the key, the unlock has begun to read them.
+  // Once there is a data key, the unlock has begun to read the plain copies.
   if (!(await holdsPlainCopies(mark)) || dataKey()) return;
   clearPlainCopies();
   clearedEarly = true;

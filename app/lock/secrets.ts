@@ -78,7 +78,7 @@ export function restoreSecrets(): void {
 /** Takes the values of a vault that is newer than everything in localStorage. */
 export function replaceSecrets(extras: Extras): void {
   for (const key of sealedKeys())
-    // Damaged data may have been put aside only at this start.
+    // Keep a damaged database: it may have been put aside during this start, and be missing in the vault.
     if (key !== DAMAGED) plainStorage.set(key, null);
   known = extras;
   unsaved.clear();

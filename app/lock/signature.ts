@@ -7,7 +7,7 @@ import type { BioRecord } from './config';
 export const ES256 = -7;
 export const RS256 = -257;
 
-export interface Assertion {
+interface Assertion {
   response: Pick<AuthenticatorAssertionResponse, 'authenticatorData' | 'clientDataJSON' | 'signature'>;
 }
 

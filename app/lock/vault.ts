@@ -3,7 +3,7 @@
  * closed window's work. So a window never overwrites a vault that it hasn't merged.
  */
 import { toB64 } from '../core/base/base64';
-import { decryptText, encrypt, sha256, type Box } from '../core/base/crypto';
+import { decryptText, encrypt, sha256, type Encrypted } from '../core/base/crypto';
 import { isObject } from '../core/base/value';
 import { BROKEN_LOCK, BROKEN_VAULT, DATABASE, LOCK, VAULT } from '../core/keys';
 import { dropIfSaved } from '../core/store/damaged';
@@ -227,7 +227,7 @@ function startFrom(copy: Database): boolean {
 
 async function decryptVault(key: CryptoKey, vault: string): Promise<VaultContent | null> {
   try {
-    const { db, extras } = JSON.parse(await decryptText(key, JSON.parse(vault) as Box)) as VaultContent;
+    const { db, extras } = JSON.parse(await decryptText(key, JSON.parse(vault) as Encrypted)) as VaultContent;
     return typeof db === 'string' ? { db, extras: isObject(extras) ? extras : {} } : null;
   } catch {
     // Damage and a wrong key look the same, and are handled the same.
@@ -272,7 +272,7 @@ export function orphanVault(): void {
   reportLoss();
 }
 
-/** Gives the first screen time to render. */
+/** Shows a toast after the first screen has had time to render. */
 export const sayLater = (sentence: string): void => void setTimeout(() => say(sentence), 600);
 
 function setNoRoom(value: boolean): void {
@@ -285,9 +285,9 @@ function setNoRoom(value: boolean): void {
  * Gives up the stored vault when the database needs its room: an outdated vault must not keep newer work from being
  * saved. Returns a function that puts it back, or null if the vault has to stay.
  */
-export function giveWay(): (() => void) | null {
+export function freeRoom(): (() => void) | null {
   const vault = lsGet(VAULT);
-  // While sealed, the vault is the only place of the secrets.
+  // While sealed, the vault holds the only copy of the secrets.
   if (isSealed() || !isOurs(vault)) return null;
   lsSet(VAULT, null);
   return () => void lsSet(VAULT, vault);

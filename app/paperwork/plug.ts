@@ -8,7 +8,7 @@ import { commitDraft, saveDraftOnLeaving } from './callsheet/open-draft';
 import { isPaid } from './document/calc';
 
 export function plug(): void {
-  // With the status "Sent", only the payments count.
+  // An invoice marked "Paid" counts as paid whatever was received. With the status "Sent", only the payments count.
   plugPaidCheck(invoice => isPaid({ ...invoice, kind: 'invoice', status: 'Sent' }));
   plugCallSheets();
   plugMoney();

@@ -10,7 +10,7 @@ import type qrcode from 'qrcode-generator';
 // The package's "exports" offer no path to its classic script.
 import writerUrl from '../../node_modules/qrcode-generator/dist/qrcode.js?url';
 
-export type QrWriter = typeof qrcode;
+type QrWriter = typeof qrcode;
 export type QrReader = typeof jsQR;
 
 const loading = new Map<string, Promise<void>>();

@@ -26,7 +26,7 @@ export interface LinkPanelOptions {
   foot?: HTMLElement;
 }
 
-export interface LinkPanel {
+interface LinkPanel {
   /** The text box that holds the link. */
   box: HTMLTextAreaElement;
   elements: Node[];

@@ -4,7 +4,7 @@ import { openMedia, rearCamera } from '../core/ui/media';
 import { loadQrReader, type QrReader } from './libraries';
 import './scanner.css';
 
-export interface ScannerOptions {
+interface ScannerOptions {
   /** Shown under the picture while scanning. */
   hint?: string;
   /** Tells the user what to do without a camera. */

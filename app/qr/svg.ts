@@ -1,7 +1,7 @@
 /** Draws QR codes. Public pages load this module, so it must not import the store or the UI kit. */
 import { loadQR } from './libraries';
 
-export interface QrOptions {
+interface QrOptions {
   /** The side of one module, in the SVG's units. */
   cellSize?: number;
   /** Error correction. "L" gives the fewest modules, which keeps long links scannable. */

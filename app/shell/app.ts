@@ -21,6 +21,7 @@ import { initLockButton } from '../lock/lock-button';
 import { watchBack } from './back';
 import { watchErrors } from './errors';
 import { startHost } from './host';
+import { ignoreImeEnter } from './ime-enter';
 import { initInstall } from './install';
 import { guardUnsaved } from './leave-guard';
 import { plugFolders, startFolders } from './plugs';
@@ -85,6 +86,7 @@ async function start(): Promise<void> {
   plugFolders();
   watchOtherWindows();
   ignoreWheelOnNumberInputs();
+  ignoreImeEnter();
   watchKeyboard();
   await gate();
   initLock();

@@ -29,7 +29,8 @@ const entry = (): number => (history.state as { level?: number } | null)?.level 
 
 /** Closes the top level. A sheet in which something was typed asks first. */
 async function goUp(): Promise<void> {
-  const top = overlays().at(-1);
+  // A walkthrough stays above the sheets that its cards open.
+  const top = document.querySelector('body > .tour') ?? overlays().at(-1);
   if (top?.matches('.sheet-back')) await leaveSheet();
   else if (top)
     top.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, cancelable: true }));
@@ -37,16 +38,17 @@ async function goUp(): Promise<void> {
   else document.querySelector<HTMLElement>(BACK)?.click();
 }
 
-/** The level of the entry that the last press of Back or Forward led to, or that was added since. */
+/** The level of the history entry that was current last. An entry with a lower level was reached by going back. */
 let last = 0;
 
-/** Leaves the app, past the entries that no level uses any more. */
+/** Goes back to the page before the app, past the history entries that no level uses any more. */
 function leave(): void {
   const unused = entry();
   last = 0;
   history.go(-unused - 1);
   if (!unused) return;
-  // An installed app has nothing to go back to. The next press closes it if it is at its first entry by then.
+  // An installed app has no page before it, so it stays open. Go to its first entry then: there, the next press closes
+  // the app.
   const stayed = setTimeout(() => history.go(-unused), 200);
   addEventListener('pagehide', () => clearTimeout(stayed), { once: true });
 }

@@ -11,7 +11,7 @@ import { redrawKeeping } from '../core/ui/redraw';
 import type { Section } from '../core/ui/section';
 import { calmRedraws } from '../core/ui/calm-redraws';
 import { createRolodex } from './drum';
-import { tuckOnScroll } from './section-bar';
+import { hideOnScroll } from './section-bar';
 import type { SectionEntry } from './sections';
 
 interface HostOptions {
@@ -137,7 +137,7 @@ export function startHost({ page, bar, sections, onNotice }: HostOptions): void 
 
   // ---- Turning to another one ----
 
-  const showNav = tuckOnScroll(bar);
+  const showNav = hideOnScroll(bar);
   const last = sections.length - 1;
   const stored = Number.parseInt(lsGet(TAB) ?? '', 10) || 0;
   const start = Math.min(last, Math.max(0, stored));

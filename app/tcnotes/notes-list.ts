@@ -11,7 +11,7 @@ const byTime = by<LogNote>(({ at }) => String(at ?? ''));
 
 /** Unsynced notes come first. */
 const inOrder = (notes: readonly LogNote[]): LogNote[] =>
-  // Two unsynced notes differ by NaN.
+  // The difference between two unsynced notes is NaN (-Infinity minus -Infinity).
   [...notes].sort((a, b) => framesOf(a) - framesOf(b) || byTime(a, b));
 
 const GROUP_SECONDS = 300;

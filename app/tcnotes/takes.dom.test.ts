@@ -33,7 +33,7 @@ test('in record run, the timecode runs from Roll to Cut', () => {
   const first = roll('l');
   expect(openTake('l')).toMatchObject({ number: 1, note: { id: first } });
   wait(90);
-  // A linked device pressed Roll too.
+  // The second Roll stands for one that was pressed on a linked device.
   expect(roll('l')).toBeNull();
   expect(nowTc(stored())).toBe('01:01:40:00');
   expect(cut('l')).toBe(first);

@@ -34,7 +34,7 @@ export class CloudKit implements Service {
     this.#returnTo = returnTo;
   }
 
-  /** As after the two weeks that a sign-in lasts. */
+  /** Ends every sign-in, as Apple does after two weeks. */
   revoke(): void {
     this.#sessions.clear();
   }

@@ -40,7 +40,7 @@ export class Dropbox implements Service {
   readonly #accessTokens = new Set<string>();
   readonly #refreshTokens = new Set<string>();
 
-  /** As if the user had disconnected the app in their account. */
+  /** Ends every sign-in, as when the user disconnects the app in their Dropbox account. */
   revoke(): void {
     this.#accessTokens.clear();
     this.#refreshTokens.clear();

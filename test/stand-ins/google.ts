@@ -48,7 +48,7 @@ export class Google implements Service {
   /** The scopes of each access token. */
   readonly #tokens = new Map<string, string[]>();
 
-  /** As after the hour that a token lasts. */
+  /** Ends every token, as Google does after an hour. */
   revoke(): void {
     this.#tokens.clear();
   }

@@ -38,7 +38,7 @@ export class Microsoft implements Service {
   /** The file name behind each download address. */
   readonly #downloads = new Map<string, string>();
 
-  /** As after the 24 hours that a browser's sign-in lasts. */
+  /** Ends every sign-in, as Microsoft does for a browser after 24 hours. */
   revoke(): void {
     this.#accessTokens.clear();
     this.#refreshTokens.clear();

@@ -42,6 +42,37 @@ test('a new user agrees, sets a PIN, saves a booking and finds it after a reload
   await shoot('pin-setup');
   await browser.click(button('Save the PIN and continue'));
 
+  const cards = [
+    'Welcome to Zarn',
+    'Your PIN',
+    'The Rolodex',
+    'What is in the deck',
+    'You',
+    'How clients reach you',
+    'Your website',
+    'Where they live',
+    'Your calendar',
+    'Two sample people',
+    'Removing someone',
+  ];
+  const inSetUp = (words: string): string => `//*[@class="tour"]//button[contains(., "${words}")]`;
+  const isOn = (title: string): Promise<unknown> => browser.waitFor(`//*[@id="tourTitle"][. = "${title}"]`);
+  for (const [place, title] of cards.entries()) {
+    await isOn(title);
+    if (title === 'You') await browser.type('//*[@class="tour"]//input', 'Mara Voss');
+    await shoot(`set-up-${place + 1}`);
+    await browser.click(inSetUp('Next'));
+  }
+  await isOn('Keep the samples?');
+  await browser.click(inSetUp('Back'));
+  await isOn('Removing someone');
+  await browser.click(inSetUp('Next'));
+  await browser.click(inSetUp('Remove the samples'));
+  await browser.waitFor('//p[. = "The samples have been removed."]');
+  await shoot('set-up-12');
+  await browser.click(inSetUp('Done'));
+  await browser.run(() => window.huvoGo?.('bookings'));
+
   await browser.click(button('+ New'));
   await browser.type('//*[@role="dialog"]//input[@data-key="title"]', 'Mara’s film');
   await shoot('booking-form');

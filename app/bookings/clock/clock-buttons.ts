@@ -13,12 +13,12 @@ import { openHoursSheet } from '../hours/open';
 import { fmtHm, MINUTE, workedMs } from '../hours/shifts';
 import { timeIsUp, type ClockState } from './clock-state';
 import { chooseBreak } from './take-break';
-import { underPress } from './ticks';
+import { isPressed } from './ticks';
 
 function stop(booking: Booking): void {
   const stopped = stopShift();
   if (!stopped) return;
-  // Started by mistake. It would count as a day of 0h 00m.
+  // The user started the clock by mistake. If it were stored, this shift would count as a day of work.
   if (workedMs(stopped) < MINUTE && !stopped.breaks.length) {
     remove('shifts', stopped.id);
     toast('Nothing logged: the clock ran for less than a minute');
@@ -75,7 +75,7 @@ export function clockButtons(place: string, hoursOf?: string): ClockButtons {
   });
 
   const paint = (booking: Booking, state: ClockState): void => {
-    if (underPress(el)) return;
+    if (isPressed(el)) return;
     const { live, mine, breaking, over, now } = state;
     const kind = covers(booking, ymd(now)) ? 'shoot' : 'edit';
     press = {

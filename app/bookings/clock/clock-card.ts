@@ -6,7 +6,7 @@ import type { Booking } from '../../core/store/model';
 import { covers, isEditDay } from '../../core/store/queries';
 import { kindOf } from '../hours/shifts';
 import { clockButtons, setText } from './clock-buttons';
-import { breakLine, forgotten, stateFor, subLine, type ClockState } from './clock-state';
+import { breakLine, seemsForgotten, stateFor, subLine, type ClockState } from './clock-state';
 import './clock.css';
 import { onTick } from './ticks';
 
@@ -23,7 +23,7 @@ const elsewhere = ({ live, mine }: ClockState): string =>
     : '';
 
 const stillRunning = (state: ClockState): string =>
-  state.mine && forgotten(state)
+  state.mine && seemsForgotten(state)
     ? `Still running since ${fmtShort(state.mine.date)} ${fmtTime(state.mine.start)}. Forgot to stop? Stop now, then fix the time under 📊.`
     : '';
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Booking, Break, Shift } from '../../core/store/model';
 import { HOUR, MINUTE } from '../hours/shifts';
-import { breakLine, forgotten, stateFor, subLine, timeIsUp } from './clock-state';
+import { breakLine, seemsForgotten, stateFor, subLine, timeIsUp } from './clock-state';
 
 const booking: Booking = { id: 'b', date: '2026-03-02', breakMinutes: 30 };
 const start = new Date(2026, 2, 2, 8).getTime();
@@ -74,6 +74,6 @@ test('an approved break of zero minutes is used up from the start', () => {
 });
 
 test('a clock counts as forgotten after sixteen hours', () => {
-  const after = (ms: number): boolean => forgotten(stateFor(booking, [shift()], start + ms));
+  const after = (ms: number): boolean => seemsForgotten(stateFor(booking, [shift()], start + ms));
   expect([after(16 * HOUR), after(16 * HOUR + 1)]).toEqual([false, true]);
 });

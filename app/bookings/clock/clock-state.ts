@@ -85,4 +85,4 @@ export function breakLine({ mine, breaking, breaksToday, allowance, over }: Cloc
 }
 
 /** After 16 hours we assume that the user forgot to stop the clock. */
-export const forgotten = ({ mine, now }: ClockState): boolean => !!mine && now - mine.start > 16 * HOUR;
+export const seemsForgotten = ({ mine, now }: ClockState): boolean => !!mine && now - mine.start > 16 * HOUR;

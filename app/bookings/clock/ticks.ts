@@ -16,7 +16,7 @@ let pressed: Node | null = null;
  * Returns true while a pointer is down on these buttons. Callers must not update them then, or the click could run a
  * different action from the one that the user pressed.
  */
-export const underPress = (buttons: HTMLElement): boolean => buttons.contains(pressed);
+export const isPressed = (buttons: HTMLElement): boolean => buttons.contains(pressed);
 
 const visible = (): boolean => document.visibilityState === 'visible';
 

@@ -34,7 +34,7 @@ const fromTemplate = async (day: string, go: Go): Promise<void> =>
   (await templates())?.bookFromTemplate(day, go);
 
 /**
- * The button of an empty list of bookings in a sheet.
+ * The "New booking" button that a sheet shows while its list of bookings is empty.
  * @param close closes the sheet
  */
 export const firstBooking = (close: () => void): HTMLElement =>

@@ -156,7 +156,7 @@ export function hoursPanel({ bookingId }: { bookingId?: string | null } = {}): P
   const draw = (): void => redrawKeeping(el, () => el.replaceChildren(...nodes(parts())));
 
   draw();
-  // The periods move on at midnight.
+  // "This week" and the other periods begin anew at midnight.
   const stops = [subscribe(draw), onNewDay(draw)];
   return { el, destroy: () => stops.forEach(stop => stop()) };
 }

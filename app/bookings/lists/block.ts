@@ -11,7 +11,7 @@ export const lineRow = (id: string, open: () => void, ...children: Child[]): HTM
   rowButton(`line:${id}`, open, children);
 
 /** A row's second line. Returns null if all its facts are empty. */
-export const about = (...parts: (string | false | undefined)[]): HTMLElement | null =>
+export const detailLine = (...parts: (string | false | undefined)[]): HTMLElement | null =>
   parts.some(Boolean) ? h('span', { class: 'muted' }, facts(...parts)) : null;
 
 /** Formats a cost as it was typed. Zero is shown, and only a blank cost is omitted. */

@@ -37,7 +37,7 @@ export function callOf(booking: Pick<Booking, 'crewCall'>, id: string): string {
   return typeof call === 'string' ? call : '';
 }
 
-export const setState = ({ id }: Booking, person: string, state: CrewState): boolean =>
+export const setCrewState = ({ id }: Booking, person: string, state: CrewState): boolean =>
   changeRecord('bookings', id, stored => {
     stored.crewStatus = { ...stored.crewStatus, [person]: state };
   });

@@ -4,14 +4,14 @@ import { telUrl } from '../../core/base/links';
 import type { Booking, CrewState } from '../../core/store/model';
 import { button, pill } from '../../core/ui/blocks';
 import { saveWhenLeft } from '../../core/ui/save-when-left';
-import { about } from './block';
+import { detailLine } from './block';
 import {
   askByMail,
   askByText,
   callOf,
   CREW_STATES,
   setCall,
-  setState,
+  setCrewState,
   stateOf,
   type Person,
 } from './confirmation';
@@ -31,7 +31,7 @@ export function crewRow(booking: Booking, person: Person, { sub, onEdit }: CrewR
     {
       'aria-label': `${name} status`,
       'data-fk': `crew-state:${id}`,
-      onchange: () => void setState(booking, id, status.value as CrewState),
+      onchange: () => void setCrewState(booking, id, status.value as CrewState),
     },
     CREW_STATES.map(([value, label]) => h('option', { value, selected: value === state }, label)),
   );
@@ -42,7 +42,7 @@ export function crewRow(booking: Booking, person: Person, { sub, onEdit }: CrewR
     'data-fk': `crew-call:${id}`,
   });
   const asked = (): void => {
-    if (!state) setState(booking, id, 'asked');
+    if (!state) setCrewState(booking, id, 'asked');
   };
   const contactLink = (key: string, words: string, href: string, onclick?: () => void): HTMLElement =>
     h(
@@ -56,7 +56,7 @@ export function crewRow(booking: Booking, person: Person, { sub, onEdit }: CrewR
     h('b', null, name),
     // The invisible select lies over the pill that shows its value.
     h('span', { class: 'state' }, status, pill(words, tone)),
-    about(role, sub),
+    detailLine(role, sub),
     h(
       'label',
       { class: 'call' },

@@ -5,7 +5,7 @@ import type { Booking, Deliverable } from '../../core/store/model';
 import { addFoot, block, rowList, rowNote } from '../../core/ui/block';
 import { pill, type Tone } from '../../core/ui/blocks';
 import type { Field } from '../../core/ui/form/field';
-import { about, lineRow } from './block';
+import { detailLine, lineRow } from './block';
 import { DELIV_STATUS } from './deliverable-states';
 import { openLineForm } from './open';
 
@@ -57,7 +57,7 @@ export function deliverablesBlock(booking: Booking): HTMLElement {
           () => void editDeliverable(booking, deliverable),
           h('b', null, name),
           pill(words, tone),
-          about(
+          detailLine(
             duration,
             due && `due ${fmtShort(due)}`,
             !!delivered && `delivered ${fmtShort(String(delivered))}`,

@@ -3,7 +3,7 @@ import { h } from '../../core/base/element';
 import type { Booking, Licence } from '../../core/store/model';
 import { addFoot, block, rowList } from '../../core/ui/block';
 import type { Field } from '../../core/ui/form/field';
-import { about, costText, lineRow } from './block';
+import { detailLine, costText, lineRow } from './block';
 import { openLineForm } from './open';
 
 const FIELDS: Field<keyof Licence>[] = [
@@ -36,7 +36,7 @@ export function licencesBlock(booking: Booking): HTMLElement {
           () => void editLicence(booking, its),
           h('b', null, its.title),
           its.source && h('span', { class: 'pills', title: 'Has a link to its source' }, '🔗'),
-          about(its.kind, its.licence && `№ ${its.licence}`, costText(its.cost)),
+          detailLine(its.kind, its.licence && `№ ${its.licence}`, costText(its.cost)),
         ),
       ),
     ),

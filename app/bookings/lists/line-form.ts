@@ -4,7 +4,7 @@ import { changeRecord } from '../../core/store/database';
 import { splitHires } from '../../core/store/shape';
 import type { Field } from '../../core/ui/form/field';
 import { openForm } from '../../core/ui/form/form';
-import { linesIn, removeLine, type LineOf, type ListName, type Which } from './lines';
+import { linesIn, removeLine, type LineOf, type LineList, type BookingRef } from './lines';
 
 export interface LineFormOptions<Line> {
   title: string;
@@ -14,8 +14,8 @@ export interface LineFormOptions<Line> {
 }
 
 /** Opens the form for a stored or new line. Saving re-adds a line that was deleted while the form was open. */
-export function lineForm<Name extends ListName>(
-  booking: Which,
+export function lineForm<Name extends LineList>(
+  booking: BookingRef,
   list: Name,
   line: Partial<LineOf<Name>>,
   { title, fields, tidy }: LineFormOptions<LineOf<Name>>,

@@ -4,22 +4,22 @@ import { changeRecord } from '../../core/store/database';
 import type { Booking, Draft, Hire, Rental } from '../../core/store/model';
 import { migrateBooking, splitHires } from '../../core/store/shape';
 
-export type ListName = 'hires' | 'rentals' | 'shots' | 'media' | 'deliverables' | 'licences';
-export type LineOf<Name extends ListName> = NonNullable<Booking[Name]>[number];
+export type LineList = 'hires' | 'rentals' | 'shots' | 'media' | 'deliverables' | 'licences';
+export type LineOf<Name extends LineList> = NonNullable<Booking[Name]>[number];
 
 /** Identifies a booking. A stale copy will do, because only the stored record is changed. */
-export type Which = Pick<Booking, 'id'>;
+export type BookingRef = Pick<Booking, 'id'>;
 
-export const linesIn = <Name extends ListName>(booking: Draft<Booking>, list: Name): LineOf<Name>[] =>
-  ((booking as Record<ListName, unknown[] | undefined>)[list] ??= []) as LineOf<Name>[];
+export const linesIn = <Name extends LineList>(booking: Draft<Booking>, list: Name): LineOf<Name>[] =>
+  ((booking as Record<LineList, unknown[] | undefined>)[list] ??= []) as LineOf<Name>[];
 
 // Older versions stored rentals in `hires`, and bookings shared from them still do.
 export const hiredPeople = (booking: Booking): readonly Hire[] => migrateBooking(booking).hires ?? [];
 export const rentalsOf = (booking: Booking): readonly Rental[] => migrateBooking(booking).rentals ?? [];
 
 /** Returns false if the booking was deleted. The store has then already reported that to the user. */
-export const addLines = <Name extends ListName>(
-  booking: Which,
+export const addLines = <Name extends LineList>(
+  booking: BookingRef,
   list: Name,
   lines: Omit<LineOf<Name>, 'id'>[],
 ): boolean =>
@@ -27,8 +27,8 @@ export const addLines = <Name extends ListName>(
     linesIn(stored, list).push(...lines.map(line => ({ ...line, id: uid() }) as LineOf<Name>));
   });
 
-export const changeLine = <Name extends ListName>(
-  booking: Which,
+export const changeLine = <Name extends LineList>(
+  booking: BookingRef,
   list: Name,
   id: string,
   change: Partial<LineOf<Name>>,
@@ -38,7 +38,7 @@ export const changeLine = <Name extends ListName>(
     return !!line && !!Object.assign(line, change);
   });
 
-export const removeLine = (booking: Which, list: ListName, id: string): boolean =>
+export const removeLine = (booking: BookingRef, list: LineList, id: string): boolean =>
   changeRecord('bookings', booking.id, stored => {
     splitHires(stored);
     const lines = linesIn(stored, list);

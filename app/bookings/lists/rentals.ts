@@ -5,7 +5,7 @@ import type { Booking, Rental } from '../../core/store/model';
 import { addFoot, rowGroup, rowList } from '../../core/ui/block';
 import { pill, type Tone } from '../../core/ui/blocks';
 import type { Field } from '../../core/ui/form/field';
-import { about, costText, lineRow } from './block';
+import { detailLine, costText, lineRow } from './block';
 import { rentalsOf } from './lines';
 import { openLineForm } from './open';
 
@@ -49,7 +49,7 @@ export function rentalsBlock(booking: Booking): HTMLElement {
           () => void editRental(booking, rental),
           h('b', null, item),
           pill(words, tone),
-          about(
+          detailLine(
             from,
             pickup && `pick up ${fmtShort(pickup)}`,
             back && `back ${fmtShort(back)}`,

@@ -1,9 +1,10 @@
 /** Tools that rearrange a whole board: spread the scenes over the days, or group the unscheduled ones by location. */
 import { count } from '../../core/base/text';
 import type { Booking, SceneStrip, Strip } from '../../core/store/model';
+import { current } from '../../core/store/queries';
 import { ask, toast } from '../../core/ui/messages';
 import { boardPlan, dnOf, ieOf, inPages, isBreak, isScene } from '../board';
-import { current, saveBoard } from './board-changes';
+import { saveBoard } from './board-changes';
 
 /**
  * Gives each day about the same number of pages without reordering the scenes. A day ends before a scene if that comes

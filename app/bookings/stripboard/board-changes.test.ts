@@ -1,8 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { byId, replace, setSealed } from '../../core/store/database';
 import { blank, type Booking, type Strip } from '../../core/store/model';
+import { current } from '../../core/store/queries';
 import { boardPlan } from '../board';
-import { current, dayOfItem, inOrder, moveToDay, saveBoard } from './board-changes';
+import { dayOfItem, inOrder, moveToDay, saveBoard } from './board-changes';
 
 const banner = (id: string): Strip => ({ id, type: 'banner', text: '' });
 const end = (id: string): Strip => ({ id, type: 'break' });

@@ -1,10 +1,7 @@
 /** Helpers that change a stripboard. Changes always apply to the stored board, never to a copy rendered earlier. */
-import { byId, changePart } from '../../core/store/database';
+import { changePart } from '../../core/store/database';
 import type { Booking, Strip } from '../../core/store/model';
 import { boardOf, isBreak, type BoardPlan, type ReadBoard } from '../board';
-
-/** Returns the booking as it is stored now, or the given copy if it was deleted. */
-export const current = (booking: Booking): Booking => byId('bookings', booking.id) ?? booking;
 
 /**
  * Edits the stored board. `change` may replace `list` and `cast`, or return false if its strip no longer exists.

@@ -2,13 +2,14 @@
 import { h } from '../../core/base/element';
 import { count } from '../../core/base/text';
 import type { Booking } from '../../core/store/model';
+import { current } from '../../core/store/queries';
 import { button, iconButton } from '../../core/ui/blocks';
 import { removeIcon } from '../../core/ui/tap-guard';
 import { openForm } from '../../core/ui/form/form';
 import { sheet } from '../../core/ui/sheet';
 import { ask } from '../../core/ui/messages';
 import { boardOf, isScene, type ReadBoard } from '../board';
-import { current, saveBoard, swapped } from './board-changes';
+import { saveBoard, swapped } from './board-changes';
 
 /** Renames a cast member in every scene, or removes them if `now` is omitted. */
 function inScenes({ list }: ReadBoard, name: string, now?: string): void {

@@ -1,9 +1,10 @@
 /** Adds and removes a board's shooting days. Each day ends with a break strip. */
 import { count, uid } from '../../core/base/text';
 import type { Booking, Strip } from '../../core/store/model';
+import { current } from '../../core/store/queries';
 import { ask, toast } from '../../core/ui/messages';
 import { boardPlan, isBreak } from '../board';
-import { current, saveBoard } from './board-changes';
+import { saveBoard } from './board-changes';
 import { focusNeighbour } from './focus';
 
 /** Inserts empty days after the last one, so that unscheduled strips stay unscheduled. */

@@ -3,8 +3,8 @@
  * focus key is remembered here and the focus is restored afterwards.
  */
 import type { Booking } from '../../core/store/model';
+import { current } from '../../core/store/queries';
 import { boardOf } from '../board';
-import { current } from './board-changes';
 
 /**
  * The focus key to restore: "h" + id for a strip's handle, "b" + id for its body, "x" + id for a day's ✕, or a tool's

@@ -112,7 +112,7 @@ const dayEnd = ({ n, of, date, eighths, scenes, breakId }: PlanDay, { unschedule
       count(scenes, 'scene'),
     ),
   ),
-  // The next day's line moves under the finger.
+  // When a day is removed, the next day's ✕ moves under the finger.
   guardDoubleTap(
     h(
       'button',

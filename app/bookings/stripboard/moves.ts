@@ -2,12 +2,13 @@
 import { fmtShort } from '../../core/base/dates';
 import { h, type Child } from '../../core/base/element';
 import type { Booking, Strip } from '../../core/store/model';
+import { current } from '../../core/store/queries';
 import { button } from '../../core/ui/blocks';
 import { facts } from '../../core/ui/facts';
 import { announce } from '../../core/ui/messages';
 import { sheet } from '../../core/ui/sheet';
 import { boardOf, boardPlan, inPages, isBreak, isScene } from '../board';
-import { current, dayOfItem, inOrder, moveToDay, saveBoard, swapped } from './board-changes';
+import { dayOfItem, inOrder, moveToDay, saveBoard, swapped } from './board-changes';
 import { focusNext } from './focus';
 
 /** Names a strip for screen readers: "scene 4, TAPROOM", "banner Lunch" or "end of day 2". */

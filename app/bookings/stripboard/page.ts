@@ -2,6 +2,7 @@
 import { h, nodes, type Child } from '../../core/base/element';
 import { count } from '../../core/base/text';
 import type { Booking } from '../../core/store/model';
+import { current } from '../../core/store/queries';
 import { blockCard } from '../../core/ui/block';
 import { backBtn, button } from '../../core/ui/blocks';
 import { sidewaysRow } from '../../core/ui/control-rows';
@@ -14,7 +15,6 @@ import { shotRows } from '../lists/shots';
 import type { Go } from '../navigation';
 import { sortPool, spread } from './arrange';
 import { editBanner } from './banner-form';
-import { current } from './board-changes';
 import { editCast } from './cast-list';
 import { addDay, addMissingDays } from './days';
 import { forgetFocus, restoreFocus, watchFocus } from './focus';

@@ -3,11 +3,12 @@ import { fmtShort } from '../../core/base/dates';
 import { dotted, uid } from '../../core/base/text';
 import type { Booking, SceneStrip } from '../../core/store/model';
 import { applyEdits } from '../../core/store/overlay';
+import { current } from '../../core/store/queries';
 import type { Field } from '../../core/ui/form/field';
 import { openForm } from '../../core/ui/form/form';
 import { toast } from '../../core/ui/messages';
 import { boardPlan, fmtEighths, ieOf, parseEighths, type BoardPlan } from '../board';
-import { current, dayOfItem, moveToDay, saveBoard } from './board-changes';
+import { dayOfItem, moveToDay, saveBoard } from './board-changes';
 import { focusNeighbour, focusNext } from './focus';
 
 /** The form values of a strip. */

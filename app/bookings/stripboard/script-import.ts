@@ -2,12 +2,13 @@
 import { h } from '../../core/base/element';
 import { count } from '../../core/base/text';
 import type { Booking } from '../../core/store/model';
+import { current } from '../../core/store/queries';
 import { button } from '../../core/ui/blocks';
 import { buttonRow } from '../../core/ui/control-rows';
 import { ask, toast } from '../../core/ui/messages';
 import { SAMPLE_SCRIPT } from '../../formats/scripts/script';
 import { boardPlan } from '../board';
-import { current, saveBoard } from './board-changes';
+import { saveBoard } from './board-changes';
 import { openImportSheet } from './import-sheet';
 import { addScenes, parseScenes } from './script-scenes';
 

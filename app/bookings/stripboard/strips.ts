@@ -1,9 +1,9 @@
 /** The list of strips, with the handlers that open them and move them by drag, keyboard or menu. */
 import { h } from '../../core/base/element';
 import type { Booking, Strip } from '../../core/store/model';
+import { current } from '../../core/store/queries';
 import { boardOf, isBreak, isScene } from '../board';
 import { editBanner } from './banner-form';
-import { current } from './board-changes';
 import { removeBreak } from './days';
 import { drag } from './drag';
 import { focusNext } from './focus';

@@ -3,12 +3,12 @@ import { byId, changeRecord } from '../../core/store/database';
 import { oneAtATime } from '../../core/ui/load';
 import { afterPaint } from '../../core/ui/redraw';
 import { ask, toast } from '../../core/ui/messages';
-import type { Which } from '../lists/lines';
+import type { BookingRef } from '../lists/lines';
 import { allComplete } from './checklists';
 import { setStage } from './ticks';
 
 /** The question blocks the page, so wait until the tick that completed the project has been painted. */
-export const offerArchive = ({ id }: Which): void => void afterPaint().then(() => offer(id));
+export const offerArchive = ({ id }: BookingRef): void => void afterPaint().then(() => offer(id));
 
 const offer = oneAtATime(async (id: string): Promise<void> => {
   const booking = byId('bookings', id);

@@ -2,7 +2,7 @@
 import { uid } from '../../core/base/text';
 import { changeRecord } from '../../core/store/database';
 import type { Booking, Draft } from '../../core/store/model';
-import type { Which } from '../lists/lines';
+import type { BookingRef } from '../lists/lines';
 import { hasCarriedTick, linesOf } from './checklists';
 import type { Stage } from './stages';
 
@@ -18,7 +18,7 @@ function ownTicks(booking: Draft<Booking>): Record<string, number> {
   return checks;
 }
 
-export const setChecks = (booking: Which, ids: string[], done: boolean): boolean =>
+export const setChecks = (booking: BookingRef, ids: string[], done: boolean): boolean =>
   changeRecord('bookings', booking.id, stored => {
     const checks = ownTicks(stored);
     for (const id of ids)
@@ -27,21 +27,21 @@ export const setChecks = (booking: Which, ids: string[], done: boolean): boolean
   });
 
 /** Returns false if the booking was deleted. The store has then already reported that to the user. */
-export const setCheck = (booking: Which, id: string, done: boolean): boolean =>
+export const setCheck = (booking: BookingRef, id: string, done: boolean): boolean =>
   setChecks(booking, [id], done);
 
-export const setStage = (booking: Which, stage: Stage): boolean =>
+export const setStage = (booking: BookingRef, stage: Stage): boolean =>
   changeRecord('bookings', booking.id, stored => {
     stored.status = stage;
     delete stored.archiveAsked;
   });
 
-export const addCustomItem = (booking: Which, stage: Stage, text: string): boolean =>
+export const addCustomItem = (booking: BookingRef, stage: Stage, text: string): boolean =>
   changeRecord('bookings', booking.id, stored => {
     stored.extraChecks = [...(stored.extraChecks ?? []), { id: `x:${uid()}`, stage, text }];
   });
 
-export const removeCustomItem = (booking: Which, id: string): boolean =>
+export const removeCustomItem = (booking: BookingRef, id: string): boolean =>
   changeRecord('bookings', booking.id, stored => {
     stored.extraChecks = (stored.extraChecks ?? []).filter(extra => extra.id !== id);
     delete stored.checks?.[id];

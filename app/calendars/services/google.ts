@@ -11,7 +11,7 @@ import { webApi } from './web-api';
 
 const LIST_QUERY = 'maxResults=2500&singleEvents=true&privateExtendedProperty=huvo%3D1';
 
-/** Google refuses an event with more characters. */
+/** Google refuses an event whose description has more characters than this. */
 const LONGEST_DESCRIPTION = 8192;
 
 /** PATCH merges nested objects, and Google refuses a time that ends up with both a `date` and a `dateTime`. */

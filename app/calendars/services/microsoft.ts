@@ -117,7 +117,7 @@ function bodyOf(event: CalendarEvent, tag: EventTag): Json {
 
 function listedEvent(item: Json): ListedEvent {
   const allDay = item.isAllDay === true;
-  // Microsoft may write the property's GUID in other letters than it was given.
+  // Microsoft may return the property's GUID in another case, so compare only the name.
   const property = (name: string): string | undefined =>
     asText(
       asObjects(item.singleValueExtendedProperties).find(({ id }) => asText(id).endsWith(` ${name}`))?.value,

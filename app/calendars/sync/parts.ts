@@ -41,7 +41,7 @@ export const isAsSent = (listed: ListedEvent): boolean =>
   !!listed.sent && !partsUnlike(listed, listed.sent).length;
 
 /**
- * Returns the parts of an event that are as in none of the versions.
+ * Returns the parts of an event that differ from all of the versions.
  * @param event in the time zone of the versions
  */
 export function partsUnlike(event: Content, ...versions: string[]): EventPart[] {

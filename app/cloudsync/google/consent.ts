@@ -6,7 +6,7 @@ import { AWAY, replaced } from '../signin/errors';
 import { cameBack, desktopAway } from '../signin/open';
 import { hasGIS, loadGIS, openGooglePopup } from './library';
 
-export type GoogleGrant = GoogleSignInResponse & { access_token: string };
+type GoogleGrant = GoogleSignInResponse & { access_token: string };
 
 const FAILED = 'Google sign-in did not work. Tap again to retry.';
 

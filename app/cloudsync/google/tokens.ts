@@ -10,11 +10,11 @@ import { expiryOf, isLive, readTokens, type AccessToken } from '../signin/tokens
 import { askGoogle } from './consent';
 
 const SCOPE_BASE = 'https://www.googleapis.com/auth/';
-/** Drive's hidden app-data folder. */
+/** The scope for Drive's hidden app-data folder. */
 export const DRIVE_APP = `${SCOPE_BASE}drive.appdata`;
-/** Only the files that the app created or the user picked. */
+/** The scope for those of the user's Drive files that the app created or the user picked in Google's file picker. */
 export const DRIVE_FILE = `${SCOPE_BASE}drive.file`;
-/** Only the calendars that the app created. */
+/** The scope for those of the user's calendars that the app created. */
 export const CALENDAR_APP = `${SCOPE_BASE}calendar.app.created`;
 
 export const SIGN_IN_AGAIN = 'Google wants you to sign in again';

@@ -30,7 +30,7 @@ const CK_WORDS = new Map([
 /** CloudKit reports errors for a whole request, and also for single entries of a successful response. */
 export const errorCode = (result: Json): string => asText(result.serverErrorCode);
 
-/** Errors that end by themselves. */
+/** The codes of errors that end by themselves, so that the sync can simply be tried again. */
 const PASSING = new Set([
   'THROTTLED',
   'TRY_AGAIN_LATER',

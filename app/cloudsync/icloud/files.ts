@@ -9,7 +9,7 @@ import { ckLookup, deleteRecords, replaceRecord, type Fields } from './records';
 /** The most UTF-8 bytes of text in one record. */
 export const CK_PART = 700_000;
 
-export interface CloudKitFile {
+interface CloudKitFile {
   text: string;
   /** The `recordChangeTag` of the main record, which every write of the file changes. */
   version: string;

@@ -9,7 +9,7 @@ import { PROVIDER } from '../../core/keys';
 import { lsGet, lsSet } from '../../core/store/device';
 
 /** The session that one request was sent with. */
-export interface SessionUse {
+interface SessionUse {
   sent: string | null;
   epoch: number;
 }

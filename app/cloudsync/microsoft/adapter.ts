@@ -27,7 +27,7 @@ export function onedriveAdapter(): StorageAdapter {
 
   async function read(): Promise<object | null> {
     const item = await odLookup(COPY_NAME);
-    // The content can only be newer than this ETag, which is then found to have changed.
+    // The download below can be newer than this ETag, but never older. If it is newer, the next check reports a change.
     etag = item && asText(item.eTag);
     return parse(item && (await odDownload(item)));
   }

@@ -20,7 +20,7 @@ export function linkedView(adapter: StorageAdapter): Child {
   const { status, error, remedy } = cloud;
   const { label } = adapter;
   const provider = providerOf(adapter.id);
-  // Under a storage that names no account, a stored line is left over from a link that was taken back.
+  // Some storages don't report an account. A stored name then belongs to an earlier link.
   const account = provider?.signIn?.namesAccount && who();
   const expired = status === 'needs-permission';
   const damaged = status === 'error' && cloud.damaged !== null;

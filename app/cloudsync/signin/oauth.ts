@@ -5,7 +5,7 @@ import { auth } from '../../core/native';
 import { signIn, type OwnService } from '../registrations';
 
 /** Tells the finishers apart. `public/signin-return.js` and the desktop shell also recognise these. */
-export type StatePrefix = 'zarn-' | 'zarnms-';
+type StatePrefix = 'zarn-' | 'zarnms-';
 
 export async function pkce(): Promise<{ verifier: string; challenge: string }> {
   const verifier = toB64url(bytes(48));

@@ -3,7 +3,7 @@ import { toB64 } from '../../core/base/base64';
 import { settings, type WebdavSettings } from '../registrations';
 import { fetchText, type TextResponse } from '../signin/http';
 
-export interface DavRequest {
+interface DavRequest {
   method: 'GET' | 'HEAD' | 'PUT' | 'MKCOL';
   headers?: Record<string, string>;
   body?: string;

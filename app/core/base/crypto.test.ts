@@ -11,16 +11,16 @@ import {
   importAesKey,
   pbkdf2Key,
   sha256,
-  type Box,
+  type Encrypted,
 } from './crypto';
 
-function nodeEncrypt(key: Uint8Array, text: string): Box {
+function nodeEncrypt(key: Uint8Array, text: string): Encrypted {
   const iv = bytes(12);
   const cipher = createCipheriv('aes-256-gcm', key, iv);
   const ct = Buffer.concat([cipher.update(text, 'utf8'), cipher.final(), cipher.getAuthTag()]);
   return { iv: toB64(iv), ct: ct.toString('base64') };
 }
-function nodeDecrypt(key: Uint8Array, { iv, ct }: Box): string {
+function nodeDecrypt(key: Uint8Array, { iv, ct }: Encrypted): string {
   const sealed = Buffer.from(ct, 'base64');
   const cipher = createDecipheriv('aes-256-gcm', key, Buffer.from(iv, 'base64'));
   cipher.setAuthTag(sealed.subarray(-16));

@@ -7,7 +7,7 @@ import { fromB64, toB64 } from './base64';
 type Bytes = Uint8Array<ArrayBuffer>;
 
 /** An encrypted value as stored: the random IV, and the ciphertext with its tag, both in base64. */
-export interface Box {
+export interface Encrypted {
   iv: string;
   ct: string;
 }
@@ -58,16 +58,17 @@ export const generateDeviceKey = (): Promise<CryptoKey> => crypto.subtle.generat
 
 // ---- Boxes ----
 
-export async function encrypt(key: CryptoKey, data: string | Bytes): Promise<Box> {
+export async function encrypt(key: CryptoKey, data: string | Bytes): Promise<Encrypted> {
   const iv = bytes(12);
   const sealed = await crypto.subtle.encrypt({ name: AES.name, iv }, key, encoded(data));
   return { iv: toB64(iv), ct: toB64(new Uint8Array(sealed)) };
 }
 
 /** Rejects if the key is wrong or the data was tampered with. */
-export async function decrypt(key: CryptoKey, { iv, ct }: Box): Promise<Bytes> {
+export async function decrypt(key: CryptoKey, { iv, ct }: Encrypted): Promise<Bytes> {
   const how = { name: AES.name, iv: fromB64(iv) };
   return new Uint8Array(await crypto.subtle.decrypt(how, key, fromB64(ct)));
 }
 
-export const decryptText = async (key: CryptoKey, box: Box): Promise<string> => utf8(await decrypt(key, box));
+export const decryptText = async (key: CryptoKey, box: Encrypted): Promise<string> =>
+  utf8(await decrypt(key, box));

@@ -18,7 +18,7 @@ export function facts(...parts: Child[]): Child[] {
 function oneFact(fact: Child, end: Child): Child {
   const long = typeof fact === 'string' && fact.length > LONGEST_FACT;
   const [from, to] = long ? fact.split(' → ') : [];
-  // Two long dates wrap between them.
+  // Let two long dates wrap at the arrow between them.
   if (from && to) return [oneFact(`${from} →`, null), ' ', oneFact(to, end)];
   return h('span', { class: long ? null : 'fact' }, fact, end);
 }

@@ -24,7 +24,7 @@ export function canInflate(): boolean {
   }
 }
 
-/** Fails if this browser can't compress. */
+/** Rejects if this browser can't compress. */
 export async function deflate(bytes: Uint8Array<ArrayBuffer>): Promise<Uint8Array> {
   const stream = new Blob([bytes]).stream().pipeThrough(new CompressionStream('deflate-raw'));
   return new Uint8Array(await new Response(stream).arrayBuffer());

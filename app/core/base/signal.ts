@@ -1,5 +1,5 @@
 /** An event without a payload. */
-export interface Signal {
+interface Signal {
   /** Adds a listener, and returns a function that removes it. */
   on: (listener: () => void) => () => void;
   emit: () => void;

@@ -3,7 +3,7 @@
  * their `plug.ts`. The host never imports the folders that extend it.
  */
 
-export interface Slot<Entry> {
+interface Slot<Entry> {
   /**
    * Adds an entry and returns a function that removes it.
    * @param order the entry's position, lowest first. Leave gaps (10, 20, 30), so that others can go in between.
@@ -13,7 +13,7 @@ export interface Slot<Entry> {
 }
 
 /** A slot whose entries are fetched on first use. The host awaits `load` before it reads `entries`. */
-export interface LazySlot<Entry> {
+interface LazySlot<Entry> {
   add(order: number, load: () => Promise<Entry>): void;
   /** Fetches the entries that are still missing. Rejects if one fails; the next call tries that one again. */
   load(): Promise<void>;

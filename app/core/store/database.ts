@@ -25,7 +25,7 @@ import {
 import { catchUp, wasPaused } from './pause';
 import { ALL_LISTS, PARTS, type Described } from './schema';
 import { time, withoutExpired } from './shape';
-import { editTime, newestIn, newestOf, outrank, stamps, valueOf } from './stamps';
+import { editTime, newestIn, newestOf, outrank, stamps, stampValue } from './stamps';
 import { unsealed } from './unsealed';
 
 /**
@@ -219,7 +219,7 @@ export function update(
   { keepTimes = false }: UpdateOptions = {},
 ): true {
   const ahead = !keepTimes && time(db.updatedAt) > Date.now();
-  const before = ahead ? new Map([...stamps(db)].map(held => [held.name, valueOf(held)])) : null;
+  const before = ahead ? new Map([...stamps(db)].map(held => [held.name, stampValue(held)])) : null;
   const held = ahead ? newestOf(db) : null;
   const draft = db as Draft<Database>;
   const lists = { ...db, ...Object.fromEntries(ALL_LISTS.map(list => [list, [...db[list]]])) };
@@ -376,13 +376,14 @@ export const changeSetting = <Name extends SettingName>(
   });
 
 /**
- * Stores what the user types into the first set-up. On a second device, that must not replace the full profile: any other
- * profile wins, and of two from a set-up, the older. What is changed with `changeSetting` afterwards counts in full.
+ * Stores what the user types during the first set-up. On a second device, that must not replace the full profile, so
+ * any other profile wins. Of two profiles from a set-up, the older wins. Later edits go through `changeSetting`, and
+ * count like any others.
  */
 export function startProfile(change: (profile: Draft<Profile>) => void): true {
   const held = time(db.profile.updatedAt);
   if (held >= FIRST_CLOCK_TIME) return changeSetting('profile', change);
-  // Older than any clock's time, and the older the later it is made.
+  // No clock gives such an early time, so any other profile wins. A later set-up gets an even earlier one.
   const first = Math.round((Date.UTC(2100, 0) - Date.now()) / 10);
   return update(db => {
     change(db.profile);
@@ -410,7 +411,7 @@ export const deferSync = (): void => void (pendingSync = true);
  * @returns whether the result holds something that the other copy lacks
  */
 export function mergeIn(copy: Database): boolean {
-  // `normalise` has done the same to the other copy.
+  // Drop what has expired here too, as `normalise` did in the other copy. Otherwise the two would always differ.
   const merged = mergeDb(withoutExpired(db), copy);
   if (!same(merged, db)) replace(merged);
   return holdsMore(merged, copy);

@@ -22,7 +22,7 @@ export const remove = (list: ListName, id: string): true =>
 function detached(list: ListName, record: Stored, isGone: IsGone): Stored {
   const { references = {}, looseReferences = {} } = LISTS[list];
   const left = withoutReferences(record, references, isGone);
-  // One more than before: the record then beats the unchanged copies on other devices, but no real edit made there
+  // Adding 1 makes the record win against unchanged copies on other devices, but lose to a real edit made there
   // meanwhile. No field counts as changed, because a merge removes the reference by itself.
   if (left !== record) return withLaterTime(left, time(record.updatedAt) + 1);
   const loose = withoutReferences(record, looseReferences, isGone);

@@ -4,7 +4,7 @@ import { isSealedKey, type Key } from '../keys';
 const DATABASE_NAME = 'huvo';
 const OBJECTS = 'kv';
 
-export interface KeyAccess {
+interface KeyAccess {
   get(key: string): string | null;
   /** Null removes the key. Returns false if the write was refused. */
   set(key: string, value: string | null): boolean;
@@ -98,8 +98,8 @@ function openObjects(): Promise<IDBDatabase> {
 }
 
 /**
- * Runs one IndexedDB transaction. A write is on the disk when this resolves, which Chromium promises for localStorage only
- * after minutes or hours.
+ * Runs one IndexedDB transaction. When this resolves, the data is on the disk. Chromium can take minutes or hours to
+ * write localStorage there.
  */
 export async function kv<T = unknown>(
   mode: 'readonly' | 'readwrite',

@@ -196,7 +196,10 @@ const ACTS: Record<string, Act> = {
     }),
 };
 
-/** What versions of the app without notes on each field do: they timestamp the record, and the booking with its part. */
+/**
+ * Edits as older versions of the app do. They keep no times of single fields, and timestamp the booking together with
+ * its part.
+ */
 const OLD_ACTS: Record<string, Act> = {
   oldChange: ({ store }, pick, text) =>
     void store.update(db => {

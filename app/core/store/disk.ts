@@ -53,11 +53,14 @@ export function toLatin1Json(json: string): string {
   return new TextDecoder().decode(new TextEncoder().encode(escaped));
 }
 
-type GiveWay = () => (() => void) | null;
-let giveWay: GiveWay = () => null;
+type FreeRoom = () => (() => void) | null;
+let freeRoom: FreeRoom = () => null;
 
-/** Lets the lock free the room of its vault. The function returns one that undoes it, or null if it freed nothing. */
-export const plugRoom = (plugged: GiveWay): void => void (giveWay = plugged);
+/**
+ * Registers the lock's function that deletes its vault when the database needs the space. That function returns another
+ * one that puts the vault back, or null if it deleted nothing.
+ */
+export const plugRoom = (plugged: FreeRoom): void => void (freeRoom = plugged);
 
 /** Returns null if the text was stored. */
 export function writeDisk(json: string): Refusal | null {
@@ -65,7 +68,7 @@ export function writeDisk(json: string): Refusal | null {
   let failure = tryWrite(json);
   if (isFull(failure)) failure = tryWrite(toLatin1Json(json));
   if (isFull(failure)) {
-    const undo = giveWay();
+    const undo = freeRoom();
     if (undo) failure = tryWrite(json);
     if (failure !== null) undo?.();
   }

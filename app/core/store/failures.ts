@@ -1,7 +1,7 @@
 /** The store has no UI. It reports failures here, and the shell shows them. */
 import type { Refusal } from './disk';
 
-export interface StoreFailure {
+interface StoreFailure {
   /** "gone": the record was deleted meanwhile. "unsaved": localStorage refused the write. */
   code: 'gone' | 'unsaved';
   /** The finished sentence for the user. */

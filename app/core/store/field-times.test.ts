@@ -1,6 +1,7 @@
 /** Two devices that edit one record or setting while they are apart. devices.test.ts covers random histories. */
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import {
+  addExample,
   changePart,
   changeRecord,
   changeSetting,
@@ -213,6 +214,17 @@ test('a second device that is linked much later still brings only what was chang
 test('what was typed into the set-up counts while there is no other profile', () => {
   const typed = on(blank(), introduce({ name: 'Ann' }), introduce({ phone: '1' }));
   expect(sync(typed, blank()).profile).toMatchObject({ name: 'Ann', phone: '1' });
+});
+
+test('an example yields to the real person that another device made of it, and can be added again', () => {
+  const add = (): void => addExample('crew', { id: 'sample', name: 'Sample' });
+  const renamed = on(blank(), add, () =>
+    changeRecord('crew', 'sample', person => void (person.name = 'Mara')),
+  );
+  expect(sync(renamed, on(blank(), add)).crew).toMatchObject([{ name: 'Mara' }]);
+  const removed = on(blank(), add, () => remove('crew', 'sample'));
+  expect(sync(removed, on(blank(), add)).crew).toEqual([]);
+  expect(sync(removed, on(removed, add)).crew).toMatchObject([{ name: 'Sample' }]);
 });
 
 test('edits and deletions within one millisecond count in their order', () => {

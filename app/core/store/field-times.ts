@@ -5,17 +5,17 @@
 import { isObject } from '../base/value';
 import { canon, same } from './compare';
 import type { Lists, Stored, Timed } from './model';
-import { ALL_LISTS, groupFields, ORDER, SETTINGS, type Described, type Field } from './schema';
+import { ALL_LISTS, groupFields, ORDER, SETTINGS, type Described, type FieldPath } from './schema';
 import { FIELD_TIMES_KEPT, time } from './shape';
 
-/** What a record or setting keeps under `fieldTimes`. Only this file reads it. */
+/** The value of a record's or setting's `fieldTimes` property. Only this file reads it. */
 interface FieldTimes {
   /**
    * The record's `updatedAt` when these notes were written. Older versions of the app and restores change only `updatedAt`.
    * The notes then don't tell what changed, and are ignored.
    */
   at: number;
-  /** When the fields without a time of their own last changed, at the latest. */
+  /** Fields that are missing in `fields` last changed at this time or earlier. */
   since: number;
   fields: Record<string, number>;
 }
@@ -42,7 +42,7 @@ const wholeAt = (record: Timed): FieldTimes => ({ at: ts(record), since: ts(reco
 const timeOf = ({ since, fields }: FieldTimes, field: string): number =>
   Math.max(since, (Object.hasOwn(fields, field) && fields[field]) || 0);
 
-/** Keeps only the times that say more than `since`. */
+/** Returns the record with these field times. Those that aren't later than `since` are left out. */
 const withTimes = <T extends Timed>(record: T, at: number, since: number, times: [string, number][]): T => {
   const fields = Object.fromEntries(times.filter(([, changed]) => changed > since));
   return { ...record, updatedAt: at, fieldTimes: { at, since, fields } };
@@ -58,7 +58,7 @@ function entryOf(holder: unknown, key: string): unknown {
 /** Returns a map or list of a record, such as "shots" or "callSheet/schedule". */
 const mapIn = (record: object, path: string): unknown => path.split('/').reduce<unknown>(entryOf, record);
 
-const valuesOf = (record: object, fields: readonly Field[]): unknown[] =>
+const valuesOf = (record: object, fields: readonly FieldPath[]): unknown[] =>
   fields.map(([field, entry]) =>
     entry === undefined ? entryOf(record, field) : entryOf(mapIn(record, field), entry),
   );
@@ -101,7 +101,7 @@ const isEmpty = (value: unknown): boolean =>
  * what was typed on another device.
  */
 export function changedFields(of: Described, before: object, after: object): string[] {
-  const filled = (record: object, fields: readonly Field[]): unknown[] =>
+  const filled = (record: object, fields: readonly FieldPath[]): unknown[] =>
     valuesOf(record, fields).map(value => (isEmpty(value) ? null : value));
   return [...groupFields(of, before, after)]
     .filter(([, fields]) => !same(filled(before, fields), filled(after, fields)))
@@ -173,7 +173,7 @@ export function mergeFields<T extends Timed>(of: Described, winner: T, other: T)
  * Decides between values with equal timestamps the same way on all devices. Two devices that each apply a calendar edit
  * to the same version produce such values. In that case, the later calendar edit wins.
  */
-function winsTie(x: Timed, y: Timed, fields: readonly Field[]): boolean {
+function winsTie(x: Timed, y: Timed, fields: readonly FieldPath[]): boolean {
   const pulledAt = (record: object): number => time((record as { pulledAt?: unknown }).pulledAt);
   const [ours, theirs] = [valuesOf(x, fields), valuesOf(y, fields)];
   return pulledAt(x) === pulledAt(y) ? canon(ours) > canon(theirs) : pulledAt(x) > pulledAt(y);

@@ -187,7 +187,7 @@ export const timecodeLog = objectOf<Model.TimecodeLog>({
         para: nullOr(value => (typeof value === 'string' ? value : undefined)),
       },
     }),
-    // Without a count and a moment, a sync point says nothing.
+    // A sync point needs both the frame count and the moment at which the camera showed it.
     sync: value =>
       isObject(value) && typeof value.frames === 'number' && typeof value.ms === 'number'
         ? objectOf<NonNullable<Model.TimecodeLog['sync']>>({ code: ['how', 'dev', 'at'] })(value)

@@ -16,7 +16,7 @@ async function ask(): Promise<void> {
   await navigator.storage.persist();
 }
 
-/** Waits until there is something to keep. */
+/** Asks as soon as the database holds any records. */
 export function keepData(): void {
   if (hasData()) return void ask().catch(console.warn);
   const stop = subscribe(() => {

@@ -8,7 +8,10 @@ import { time } from './shape';
 type PaidCheck = (invoice: MoneyDocument) => boolean;
 let isPaidInFull: PaidCheck = () => false;
 
-/** The paperwork folder does the sums of an invoice, so it says whether the payments cover the total. */
+/**
+ * Registers the check whether an invoice's payments cover its total. It is in the paperwork folder, with the other
+ * sums.
+ */
 export const plugPaidCheck = (check: PaidCheck): void => void (isPaidInFull = check);
 
 /** Returns `winner` with the payments that only `loser` has seen, or `winner` itself if there are none. */

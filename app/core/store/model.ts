@@ -636,7 +636,7 @@ export interface ProjectTemplate extends Stored {
 }
 
 /** The user's own checklist lines, by job type and then by stage. */
-export interface ChecklistTemplates {
+interface ChecklistTemplates {
   readonly updatedAt?: number;
   readonly [type: string]: Readonly<Record<string, readonly string[]>> | number | undefined;
 }

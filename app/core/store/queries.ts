@@ -6,6 +6,9 @@ import { by } from '../base/text';
 import { byId, db } from './database';
 import type { Booking, EditDay, GearItem, Kit, Typed } from './model';
 
+/** Returns the booking as it is stored now, or the given copy if it was deleted. */
+export const current = (booking: Booking): Booking => byId('bookings', booking.id) ?? booking;
+
 /** Returns the last shoot day. */
 export const endOf = (booking: Booking): string =>
   booking.endDate && booking.endDate > booking.date ? booking.endDate : booking.date;

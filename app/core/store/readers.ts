@@ -40,7 +40,7 @@ const KINDS = {
 } satisfies Record<string, Reader>;
 
 /** The fields of an object by kind. `nested` holds the readers of fields that have a shape of their own. */
-export type Shape<T> = { [Kind in keyof typeof KINDS]?: (keyof T)[] } & {
+type Shape<T> = { [Kind in keyof typeof KINDS]?: (keyof T)[] } & {
   nested?: { [Key in keyof T]?: Reader };
 };
 

@@ -10,7 +10,10 @@ import type { Reader } from './readers';
 interface PartSchema<Name extends PartName> {
   /** The booking's field that keeps the time of a deletion. */
   goneAt?: keyof Booking & `${Name}GoneAt`;
-  /** Without a deletion mark, only a newer, empty part can remove the old one from other devices. */
+  /**
+   * What a restore stores if the backup lacks this part. The part has no deletion mark, so only a newer, empty one can
+   * remove it from other devices.
+   */
   empty?: Booking[Name];
 }
 
@@ -122,7 +125,7 @@ interface Grouping {
 const GROUPINGS: { readonly [Name in Described]: Grouping } = { ...LISTS, ...SETTINGS };
 
 /** A field of a record, or an entry of one of its maps or lists. */
-export type Field = readonly [field: string, entry?: string];
+export type FieldPath = readonly [field: string, entry?: string];
 
 /** The entry of a list that stands for the order of its lines. */
 export const ORDER = '';
@@ -137,16 +140,16 @@ const entriesOf = (value: unknown): string[] =>
  * group is named after its first field, or "checks/scout" after the entry of a map. Fields that merge by their own
  * timestamps are left out.
  */
-export function groupFields(of: Described, ...versions: object[]): Map<string, readonly Field[]> {
+export function groupFields(of: Described, ...versions: object[]): Map<string, readonly FieldPath[]> {
   const { together = [], maps = [], apart = [] } = GROUPINGS[of];
-  const groups = new Map<string, readonly Field[]>();
+  const groups = new Map<string, readonly FieldPath[]>();
   const addEntry = (map: string, entry: string, value: unknown): void => {
     const path = `${map}/${entry}`;
     if (!maps.includes(path)) groups.set(path, [[map, entry]]);
     else for (const inner of entriesOf(value)) groups.set(`${path}/${inner}`, [[path, inner]]);
   };
   for (const [name, value] of versions.flatMap(version => Object.entries(version) as [string, unknown][])) {
-    // Notes name an entry by its path.
+    // In `fieldTimes`, an entry of a map is named by its path.
     const map = maps.findLast(map => name === map || name.startsWith(`${map}/`));
     if (map) {
       if (name !== map) addEntry(map, name.slice(map.length + 1), value);
@@ -160,7 +163,7 @@ export function groupFields(of: Described, ...versions: object[]): Map<string, r
       );
     }
   }
-  // Lines are put in order once all of them are there.
+  // Put each list's order last: a merge can only apply it once all lines are there.
   for (const field of maps) {
     const order = groups.get(`${field}/${ORDER}`);
     if (groups.delete(`${field}/${ORDER}`) && order) groups.set(`${field}/${ORDER}`, order);

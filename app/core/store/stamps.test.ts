@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { blank, type Database } from './model';
 import { normalise } from './shape';
-import { newestIn, newestOf, onePast, outrank, SEAT, SEATS, stamps, valueOf } from './stamps';
+import { newestIn, newestOf, onePast, outrank, SEAT, SEATS, stamps, stampValue } from './stamps';
 
 const copy = (): Database =>
   normalise({
@@ -34,7 +34,7 @@ const copy = (): Database =>
   });
 
 test('stamps lists every timestamp with its name and thing', () => {
-  const listed = [...stamps(copy())].map(stamp => [stamp.name, stamp.thing, valueOf(stamp)]);
+  const listed = [...stamps(copy())].map(stamp => [stamp.name, stamp.thing, stampValue(stamp)]);
   expect(listed).toEqual([
     ['bookings/b', 'b', 10],
     ['b/board', 'b/board', 11],

@@ -68,12 +68,12 @@ function* logStamps(log: Record<string, unknown>, id: string): Generator<Stamp> 
       yield { name: `${id}/dead/${note}`, holder: log.dead, field: note, thing: note };
 }
 
-export const valueOf = ({ holder, field, since }: Stamp): number => time(holder[field]) || (since ?? 0);
+export const stampValue = ({ holder, field, since }: Stamp): number => time(holder[field]) || (since ?? 0);
 
 /** Returns the newest timestamp in a copy. */
 export function newestIn(copy: Database): number {
   let newest = time(copy.updatedAt);
-  for (const stamp of stamps(copy)) newest = Math.max(newest, valueOf(stamp));
+  for (const stamp of stamps(copy)) newest = Math.max(newest, stampValue(stamp));
   return newest;
 }
 
@@ -81,7 +81,7 @@ export function newestIn(copy: Database): number {
 export function newestOf(copy: Database): Map<string, number> {
   const newest = new Map<string, number>();
   for (const stamp of stamps(copy)) {
-    const value = valueOf(stamp);
+    const value = stampValue(stamp);
     if (value > (newest.get(stamp.thing) ?? 0)) newest.set(stamp.thing, value);
   }
   return newest;
@@ -121,7 +121,7 @@ export function outrank(
 ): number {
   let newest = 0;
   for (const stamp of stamps(copy)) {
-    const value = valueOf(stamp);
+    const value = stampValue(stamp);
     if (!value || !picked(stamp.name, value)) continue;
     const held = before.get(stamp.thing) ?? 0;
     const moved = value > held ? value : past(held, now);

@@ -43,7 +43,7 @@ export function clearKeys(keeps: Keeps = () => false): void {
 
 let eraseObjects = async (_lock: string | null): Promise<void> => deleteObjects();
 
-/** Lets the lock note in the object database which lock settings an erase removed. */
+/** Registers the lock's way to empty IndexedDB, which leaves a note there of the erased lock settings. */
 export const plugObjectErase = (plugged: typeof eraseObjects): void => void (eraseObjects = plugged);
 
 /** Removes everything that the app has stored on this device, except the keys to keep. */

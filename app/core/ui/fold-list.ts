@@ -17,7 +17,7 @@ export function foldList<T>(
   redraw: () => void,
   limit = 5,
 ): Child {
-  // A button that reveals a single item would take the item's place.
+  // If only one item would be hidden, show it: the button needs as much room.
   if (items.length <= limit + 1) return draw(items);
   const all = SHOW.has(key);
   const turn = (): void => {

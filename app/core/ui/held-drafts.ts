@@ -6,6 +6,6 @@ const held = new Set<string>();
 export function holdDraft(owner: string, isHeld: boolean): void {
   if (isHeld) held.add(owner);
   else held.delete(owner);
-  // Read before the page reloads for an update.
+  // `offline/reload.ts` reads this attribute before it reloads the page.
   document.body.toggleAttribute('data-draft-held', held.size > 0);
 }

@@ -65,7 +65,7 @@ function swallowClick(): void {
     },
     options,
   );
-  // Stop at the next press: its click is a real one.
+  // Stop swallowing clicks at the next press, whose click must count.
   addEventListener('pointerdown', () => over.abort(), options);
 }
 

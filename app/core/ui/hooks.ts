@@ -1,13 +1,13 @@
 /** Hooks that the shell puts on `window`. They exist only after the lock and the terms are passed. */
 import type { SectionId } from './section';
 
-export interface MenuHook {
+interface MenuHook {
   open(options?: { show?: boolean }): Promise<void>;
   close(): void;
   isOpen(): boolean;
 }
 
-export interface SearchHook {
+interface SearchHook {
   open(options?: { show?: boolean; query?: string }): Promise<void>;
   close(forget?: boolean): void;
   isOpen(): boolean;

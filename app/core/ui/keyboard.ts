@@ -6,7 +6,7 @@ export function watchKeyboard(): void {
   const view = window.visualViewport;
   if (!view) return;
   const measure = (): void => {
-    // Zooming shrinks it too.
+    // Zooming in also shrinks the visual viewport.
     const covered = view.scale > 1.01 ? 0 : innerHeight - view.offsetTop - view.height;
     document.documentElement.style.setProperty('--keyboard', `${Math.max(0, Math.round(covered))}px`);
   };

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { cdp, userEvent } from 'vitest/browser';
 import { h } from '../base/element';
 import { settleApp } from './cover';
-import { sheet, type SheetOptions } from './sheet';
+import { leaveSheet, sheet, type SheetOptions } from './sheet';
 
 const makeButton = (words: string, attributes = {}): HTMLButtonElement =>
   h('button', { type: 'button', ...attributes }, words);
@@ -140,6 +140,18 @@ test.each([
   await drag(place[from as keyof typeof place], place[to as keyof typeof place]);
   expect(onClose).toHaveBeenCalledTimes(closed);
   expect('keeps' in back.dataset).toBe(!dismissOnBackdrop);
+});
+
+test.each([
+  ['asks first if typed text would be lost', false, 1],
+  ['does not ask where each change is stored at once', true, 0],
+])('going back %s', async (_, dismissOnBackdrop, questions) => {
+  const confirmed = vi.spyOn(window, 'confirm').mockReturnValue(true);
+  const { onClose } = open('Sheet', h('input', { type: 'text' }), { dismissOnBackdrop });
+  await userEvent.type(document.querySelector('.sheet input') as Element, 'words');
+  expect(await leaveSheet()).toBe(true);
+  expect([confirmed.mock.calls.length, onClose.mock.calls.length]).toEqual([questions, 1]);
+  confirmed.mockRestore();
 });
 
 test('under the lock it waits out of reach, and answers no key', async () => {

@@ -148,9 +148,11 @@ export function sheet(
   }
 
   const open: OpenSheet = { back, close, typed: false };
-  el.addEventListener('input', ({ target }) => {
-    open.typed ||= target instanceof Element && !target.matches('[type=search]');
-  });
+  // The other sheets store each change at once, so closing one loses nothing.
+  if (!dismissOnBackdrop)
+    el.addEventListener('input', ({ target }) => {
+      open.typed ||= target instanceof Element && !target.matches('[type=search]');
+    });
   const resized = new ResizeObserver(keepToastsClear);
   resized.observe(el);
   document.addEventListener('keydown', onKey);

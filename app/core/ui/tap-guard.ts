@@ -48,7 +48,7 @@ export function normaliseTaps(buttons: HTMLElement): void {
     // Sliding off the button cancels the press.
     if (!button?.contains(document.elementFromPoint(event.clientX, event.clientY))) return;
     button.click();
-    // If the phone fires its own click after all, the shield takes it.
+    // If the phone fires its own click as well, the shield receives it.
     addShield(event);
   });
   buttons.addEventListener('contextmenu', event => event.preventDefault());
@@ -62,7 +62,7 @@ function addShield({ clientX, clientY }: MouseEvent): void {
   const shield = h('div', {
     class: 'tap-shield',
     style: `left: ${clientX}px; top: ${clientY}px`,
-    // Stay until a tap that began on the shield has ended, however slow it is.
+    // Keep the shield until a tap that began on it has ended, however slow that tap is.
     onpointerdown: ({ pointerId }) => {
       clearTimeout(timer);
       shield.setPointerCapture(pointerId);

@@ -4,7 +4,7 @@
  * Requests or releases the wake lock, and returns whether one is held. Call it again when the page is shown, because the
  * system releases the lock whenever the page is hidden.
  */
-export type HoldScreen = (on: boolean) => Promise<boolean>;
+type HoldScreen = (on: boolean) => Promise<boolean>;
 
 /** Creates a lock of its own for each user, so that one doesn't release another's. */
 export function wakeLock(): HoldScreen {

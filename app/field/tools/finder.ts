@@ -7,7 +7,7 @@ import { aimAt, aimText } from '../aiming';
 import { declination, saveDeclination } from '../defaults';
 import { watchOrientation } from '../motion';
 import { headingOf, pitchOf, type OrientationReading } from '../orientation';
-import { shortWay, type SkyPosition } from '../sky';
+import { signedAngle, type SkyPosition } from '../sky';
 import { numberBox } from './number-box';
 import { degrees } from './readouts';
 
@@ -46,7 +46,7 @@ export function finder(target: () => SkyPosition, label: string): Finder {
     if (heading === null) return;
     const aim = aimAt(target(), heading, pitch, east);
     // Accumulate the rotation, so that the arrow doesn't spin a full turn when going from 179° to -179°.
-    turned += shortWay(aim.turn - turned);
+    turned += signedAngle(aim.turn - turned);
     if (arrow.hidden) {
       arrow.hidden = false;
       el.scrollIntoView({ block: 'nearest' });

@@ -8,7 +8,15 @@ import { haptic } from '../../core/ui/prefs';
 import { cameraHeight, saveCameraHeight } from '../defaults';
 import { watchOrientation } from '../motion';
 import { pitchOf } from '../orientation';
-import { asTyped, fmtLen, type LengthUnits, lineOfSight, metresIn, tiltDistance, tiltHeight } from '../range';
+import {
+  inputLength,
+  fmtLen,
+  type LengthUnits,
+  lineOfSight,
+  metresIn,
+  tiltDistance,
+  tiltHeight,
+} from '../range';
 import { numberBox } from './number-box';
 
 export function tiltCard(units: LengthUnits): { el: HTMLElement; stop: () => void } {
@@ -118,7 +126,7 @@ export function tiltCard(units: LengthUnits): { el: HTMLElement; stop: () => voi
       `Camera height (${units})`,
       numberBox(
         'Camera height above the ground',
-        asTyped(height, units),
+        inputLength(height, units),
         typed => {
           if (!(typed > 0)) return;
           height = typed * metresIn(units);

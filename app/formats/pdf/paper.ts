@@ -6,9 +6,9 @@ export const PAGE = { width: 595.28, height: 841.89 };
 const MARGIN = 42;
 const FOOTER = 24;
 export const LEFT = MARGIN;
-export const TEXT_WIDTH = PAGE.width - 2 * MARGIN;
+const TEXT_WIDTH = PAGE.width - 2 * MARGIN;
 export const TOP = PAGE.height - MARGIN;
-export const BOTTOM = MARGIN + FOOTER;
+const BOTTOM = MARGIN + FOOTER;
 
 export interface Type {
   size: number;

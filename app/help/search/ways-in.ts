@@ -14,7 +14,7 @@ export function startSearch(): void {
   const get = onUse('the search', () => import('./panel'));
   window.huvoSearch = {
     async open(options) {
-      const typed = panel ? null : collectTyping();
+      const typed = panel || options ? null : collectTyping();
       panel = (await get()) ?? panel;
       const query = typed?.() || undefined;
       panel?.openSearch(options ?? { query });

@@ -2,6 +2,8 @@ import { h, type Child } from '../../core/base/element';
 import { mailUrl, telUrl } from '../../core/base/links';
 
 const CONTACT = /(\+?\(?\d[\d ().-]{7,}\d|[^\s@(<]+@[^\s@]+\.\w+)/;
+/** The most digits that a phone number can have, with its country code. */
+const LONGEST_NUMBER = 15;
 const DATE = /\d{4}-\d\d-\d\d|\d\d?\.\d\d?\.\d{4}/;
 
 /** Makes the phone numbers and e-mail addresses in a text tappable. A text without any is returned as it is. */
@@ -11,11 +13,16 @@ export function withContactLinks(text: string): Child {
   return parts.length > 1 ? parts.map((part, index) => (index % 2 ? contactLink(part) : part)) : text;
 }
 
+const digitsIn = (text: string): number => text.replace(/\D/g, '').length;
+
+/** Whether a text from a phone field can be dialled as a whole. It may be a short number, or two numbers. */
+export const holdsOneNumber = (text: string): boolean =>
+  digitsIn(text) >= 3 && digitsIn(text) <= LONGEST_NUMBER;
+
 /** Within a text in Arabic or Hebrew, a number without a direction of its own reads backwards: "4567 123 50 971+". */
 function contactLink(text: string): Child {
   if (text.includes('@')) return h('a', { href: mailUrl(text), dir: 'ltr' }, text);
-  const digits = text.replace(/\D/g, '').length;
-  return digits >= 9 && digits <= 15 && !DATE.test(text)
+  return digitsIn(text) >= 9 && digitsIn(text) <= LONGEST_NUMBER && !DATE.test(text)
     ? h('a', { href: telUrl(text), dir: 'ltr' }, text)
     : text;
 }

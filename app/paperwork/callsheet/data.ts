@@ -10,9 +10,9 @@ import { locationFor, type Place } from '../../field/location';
 import { getTimes } from '../../field/sun';
 import { sunClock } from '../../field/sun-clock';
 import { multiDay } from './labels';
-import { isFilled, sheetOf, type Sheet } from './stored-sheet';
+import { isFilled, sheetOf, type FullCallSheet } from './stored-sheet';
 
-export interface CalledPerson extends Person {
+interface CalledPerson extends Person {
   /** The person's own call time, else the general call. */
   call: string;
   hired?: true;
@@ -22,7 +22,7 @@ export interface CallSheetData {
   b: Booking;
   p: Profile;
   v: Venue | undefined;
-  cs: Sheet;
+  cs: FullCallSheet;
   /** The booking's crew, then its hired people. Anyone who declined is left out. */
   crew: CalledPerson[];
   /** Units booked per equipment category, in the order the categories first occur. */
@@ -53,7 +53,11 @@ export interface CallSheetData {
 }
 
 /** The editor passes its unsaved sheet and call times. Other callers pass only the booking. */
-export function callSheetData(b: Booking, cs: Sheet = sheetOf(b), crewCall = b.crewCall): CallSheetData {
+export function callSheetData(
+  b: Booking,
+  cs: FullCallSheet = sheetOf(b),
+  crewCall = b.crewCall,
+): CallSheetData {
   const p = db.profile;
   const v = byId('venues', b.venueId);
   const generalCall = cs.generalCall || b.start || '';
@@ -123,7 +127,7 @@ function sunOf(
 const NIGHT_GAP = 8;
 
 /** A line keeps a date outside the shoot days, such as a set-up on the evening before. */
-function sortedSchedule(booking: Booking, sheet: Sheet, call: string): CallSheetData['schedule'] {
+function sortedSchedule(booking: Booking, sheet: FullCallSheet, call: string): CallSheetData['schedule'] {
   const dayOf = ({ date = '' }: ScheduleLine): string => {
     if (!multiDay(booking)) return '';
     return DAY_FORM.test(date) ? date : booking.date;

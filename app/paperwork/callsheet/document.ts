@@ -5,7 +5,7 @@ import { OUTSIDE, telUrl } from '../../core/base/links';
 import { facts } from '../../core/ui/facts';
 import type { Booking } from '../../core/store/model';
 import { CHECK_NOTICE } from './check-notice';
-import { withContactLinks } from './contact-links';
+import { holdsOneNumber, withContactLinks } from './contact-links';
 import { callSheetData, type CallSheetData } from './data';
 import {
   callTimeInput,
@@ -25,13 +25,13 @@ import {
   timeBoxes,
   type Block,
   type Row,
-  type Section,
+  type SheetSection,
   type Table,
 } from './outline';
-import { INCLUDE, sheetOf, type Sheet } from './stored-sheet';
+import { INCLUDE, sheetOf, type FullCallSheet } from './stored-sheet';
 
 interface DocOptions {
-  cs?: Sheet;
+  cs?: FullCallSheet;
   crewCall?: Record<string, string>;
   /** Adds advice for the user, which the sheet's readers must not see. */
   inApp?: boolean;
@@ -85,7 +85,7 @@ function timeBox({ label, text, field }: Row, editing?: Editing): Child {
   return value && h('div', { class: 'cs-time' }, h('span', null, label), value);
 }
 
-function sectionContent({ id, blocks }: Section, { crew }: CallSheetData, inApp: boolean): Child[] {
+function sectionContent({ id, blocks }: SheetSection, { crew }: CallSheetData, inApp: boolean): Child[] {
   if (id === 'crew' && !crew.length)
     return [
       h(
@@ -98,7 +98,7 @@ function sectionContent({ id, blocks }: Section, { crew }: CallSheetData, inApp:
   return blocks.filter(isShown).map(renderBlock);
 }
 
-function editableContent(section: Section, data: CallSheetData, editing: Editing): Child[] {
+function editableContent(section: SheetSection, data: CallSheetData, editing: Editing): Child[] {
   const { id, blocks } = section;
   if (id === 'schedule') return [scheduleEditor(editing)];
   if (id === 'contacts' || id === 'notes')
@@ -156,7 +156,7 @@ function renderTable({ name, rows }: Table, callInputs: HTMLElement[] = []): HTM
       'td',
       { class: (title === 'Phone' || title === 'Email') && 'free' },
       (title === 'Call' && callInputs[row]) ||
-        (title === 'Phone' && /\d{3}/.test(text)
+        (title === 'Phone' && holdsOneNumber(text)
           ? h('a', { href: telUrl(text) }, text)
           : withContactLinks(text)),
     );

@@ -3,14 +3,15 @@ import { editedNow } from '../../bookings/edited-now';
 import { same } from '../../core/store/compare';
 import { byId, changeRecord } from '../../core/store/database';
 import { draftOf, type Booking, type Draft } from '../../core/store/model';
+import { current } from '../../core/store/queries';
 import { toast } from '../../core/ui/messages';
 import { replayEdits, type Edited } from './edits';
 import { commitDraft, openEditor, setOpenEditor } from './open-draft';
-import { isFilled, sheetOf, type Sheet } from './stored-sheet';
+import { isFilled, sheetOf, type FullCallSheet } from './stored-sheet';
 
 export function startEdit(booking: Booking): void {
   commitDraft();
-  setOpenEditor(new Editor(byId('bookings', booking.id) ?? booking));
+  setOpenEditor(new Editor(current(booking)));
 }
 
 export const cancelEdit = (): void => openEditor()?.cancel();
@@ -18,7 +19,7 @@ export const cancelEdit = (): void => openEditor()?.cancel();
 export class Editor {
   readonly bookingId: string;
   /** The draft, which the inputs write into. */
-  readonly cs: Sheet;
+  readonly cs: FullCallSheet;
   readonly crewCall: Record<string, string>;
   private touched = false;
   /** The draft as it was when editing began, or at the last save. */

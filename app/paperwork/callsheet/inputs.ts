@@ -7,7 +7,7 @@ import type { Booking } from '../../core/store/model';
 import { button } from '../../core/ui/blocks';
 import { removeIcon } from '../../core/ui/tap-guard';
 import { multiDay } from './labels';
-import type { Include, Sheet, TextField } from './stored-sheet';
+import type { Include, FullCallSheet, TextField } from './stored-sheet';
 
 export interface EditHooks {
   /** Tells the editor that the draft changed. */
@@ -18,7 +18,7 @@ export interface EditHooks {
 
 export interface Editing extends EditHooks {
   booking: Booking;
-  cs: Sheet;
+  cs: FullCallSheet;
   crewCall: Record<string, string>;
 }
 
@@ -96,7 +96,7 @@ export function scheduleEditor(editing: Editing): HTMLElement {
   const { booking, cs, touch, redraw } = editing;
   const addLine = (): void => {
     const id = uid();
-    // The button is below the last line, so that is the day in view.
+    // The button is below the last line, so a new line gets that line's date.
     const day = cs.schedule.at(-1)?.date || booking.date;
     cs.schedule.push({ id, date: multiDay(booking) ? day : '', time: '', item: '' });
     touch();
@@ -113,7 +113,10 @@ export function scheduleEditor(editing: Editing): HTMLElement {
   );
 }
 
-function lineRow({ booking, cs, touch, redraw }: Editing, line: Sheet['schedule'][number]): HTMLElement {
+function lineRow(
+  { booking, cs, touch, redraw }: Editing,
+  line: FullCallSheet['schedule'][number],
+): HTMLElement {
   const key = (part: string): Attributes => ({ 'data-fk': `cs-line:${line.id}${part && `:${part}`}` });
   const cell = (
     field: 'date' | 'time' | 'item',

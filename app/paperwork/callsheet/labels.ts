@@ -4,7 +4,7 @@ import { fmtLong } from '../../core/base/dates';
 import { typedLines } from '../../core/base/text';
 import type { Booking, Rental } from '../../core/store/model';
 import { endOf } from '../../core/store/queries';
-import type { Sheet } from './stored-sheet';
+import type { FullCallSheet } from './stored-sheet';
 
 export const multiDay = (booking: Booking): boolean => endOf(booking) > booking.date;
 
@@ -13,7 +13,7 @@ export const dateLabel = (booking: Booking, format: (day: string) => string = fm
 
 export const sheetTitle = ({ title = '' }: Booking): string => `Call sheet — ${title}`;
 
-export const versionLabel = ({ version, sentAt }: Sheet): string =>
+export const versionLabel = ({ version, sentAt }: FullCallSheet): string =>
   version ? `Version ${version}` : sentAt ? '' : 'Draft';
 
 /** Joins a venue's rules, typed one per line, into one line. */

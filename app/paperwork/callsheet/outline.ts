@@ -24,7 +24,7 @@ export interface Table {
 /** "day" labels a table, "typed" keeps its line breaks, and "list" is items joined by " · ". */
 export type Block = Row | Table | { type: 'day' | 'typed' | 'list'; text: string; field?: TextField };
 
-export interface Section {
+export interface SheetSection {
   id: 'location' | 'schedule' | 'scenes' | 'crew' | 'contacts' | 'kit' | 'notes';
   title: string;
   /** Includes empty blocks, which the editor needs. Filter with `isShown`. */
@@ -54,7 +54,7 @@ export function timeBoxes({ cs, generalCall, wrap, sun, sunTime }: CallSheetData
 }
 
 /** All seven sections. One that is switched off has no blocks. */
-export function outline(data: CallSheetData): Section[] {
+export function outline(data: CallSheetData): SheetSection[] {
   const { include } = data.cs;
   return [
     { id: 'location', title: 'Location', blocks: [...venueRows(data), mapRow(data.address)] },

@@ -110,6 +110,12 @@ test('phone numbers and addresses on the sheet can be tapped', async () => {
   ]);
 });
 
+test('two numbers in one phone field are two links', async () => {
+  await open({ crew: [], hires: [{ id: 'kim', name: 'Kim', phone: '07700 900400 / 020 7946 0018' }] });
+  const links = [...document.querySelectorAll<HTMLAnchorElement>('.cs-crew a')].map(({ href }) => href);
+  expect(links).toEqual(['tel:07700900400', 'tel:02079460018']);
+});
+
 test.each<[string, () => unknown]>([
   ['another view', () => go({ view: 'strips' })],
   ['another booking’s sheet', () => go({ id: 'other' })],

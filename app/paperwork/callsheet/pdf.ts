@@ -4,7 +4,7 @@ import type { PdfBlock, PdfDocument } from '../../formats/pdf/make';
 import { CHECK_NOTICE } from './check-notice';
 import { callSheetData } from './data';
 import { dateLabel, footerLine, sheetTitle, versionLabel } from './labels';
-import { COLUMNS, isShown, outline, timeBoxes, type Block, type Section } from './outline';
+import { COLUMNS, isShown, outline, timeBoxes, type Block, type SheetSection } from './outline';
 
 export function callSheetPdf(booking: Booking): PdfDocument {
   const data = callSheetData(booking);
@@ -26,7 +26,7 @@ export function callSheetPdf(booking: Booking): PdfDocument {
   };
 }
 
-function sectionBlocks({ id, title, blocks }: Section): PdfBlock[] {
+function sectionBlocks({ id, title, blocks }: SheetSection): PdfBlock[] {
   const content = blocks.filter(isShown).map(pdfBlock);
   if (!content.length && id === 'crew') content.push({ type: 'text', text: 'No crew assigned yet.' });
   return content.length || id === 'location' ? [{ type: 'heading', text: title }, ...content] : [];

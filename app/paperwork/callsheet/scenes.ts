@@ -13,11 +13,11 @@ import { fmtLong } from '../../core/base/dates';
 import { dotted } from '../../core/base/text';
 import type { Booking, SceneStrip } from '../../core/store/model';
 
-export interface SceneDay extends Omit<PlanDay, 'scenes'> {
+interface SceneDay extends Omit<PlanDay, 'scenes'> {
   scenes: SceneStrip[];
 }
 
-export interface SceneDays {
+interface SceneDays {
   /** Only the shooting days that have scenes. */
   days: SceneDay[];
   /** The board's whole cast, in billing order. */

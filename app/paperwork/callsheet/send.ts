@@ -6,6 +6,7 @@ import { h } from '../../core/base/element';
 import { count } from '../../core/base/text';
 import { byId, changeRecord } from '../../core/store/database';
 import type { Booking } from '../../core/store/model';
+import { current } from '../../core/store/queries';
 import { copyText } from '../../core/ui/copy-text';
 import { toast } from '../../core/ui/messages';
 import { printElement } from '../../core/ui/print';
@@ -46,7 +47,7 @@ export const callSheetHtml = (booking: Booking): string =>
 /** @param ready whether sending is what the user most likely came to do */
 export const sendActions = (booking: Booking, ready: boolean): HTMLElement =>
   sendButtons(
-    () => sendable(byId('bookings', booking.id) ?? booking),
+    () => sendable(current(booking)),
     mailLink(booking, ready),
     () => markSent(booking.id),
   );

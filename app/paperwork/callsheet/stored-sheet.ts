@@ -6,7 +6,7 @@ export type Include = typeof INCLUDE;
 export type TextField = keyof typeof BLANK_TEXTS;
 
 /** A writable copy of a booking's `callSheet`. */
-export type Sheet = Draft<
+export type FullCallSheet = Draft<
   Required<Omit<CallSheet, SentMark | 'include'>> & Pick<CallSheet, SentMark> & { include: Include }
 >;
 
@@ -26,7 +26,7 @@ const BLANK = { ...BLANK_TEXTS, version: 0, editedAt: 0, sentAt: 0 };
 export const INCLUDE = { scenes: true, sun: true, rules: true, contacts: true, kit: true, notes: true };
 
 /** Returns a fresh copy: changing it never changes the booking. */
-export function sheetOf({ callSheet }: Pick<Booking, 'callSheet'>): Sheet {
+export function sheetOf({ callSheet }: Pick<Booking, 'callSheet'>): FullCallSheet {
   const include = { ...INCLUDE };
   for (const flag of Object.keys(INCLUDE) as (keyof Include)[])
     include[flag] = callSheet?.include?.[flag] !== false;
@@ -38,7 +38,7 @@ export function sheetOf({ callSheet }: Pick<Booking, 'callSheet'>): Sheet {
   };
 }
 
-export const hasContent = (sheet: Sheet): boolean =>
+export const hasContent = (sheet: FullCallSheet): boolean =>
   sheet.schedule.length > 0 || (Object.keys(BLANK_TEXTS) as TextField[]).some(field => sheet[field]);
 
 export const isFilled = (line: ScheduleLine): boolean => !!(line.time || line.item);

@@ -7,7 +7,7 @@ import { payLinks, type PayButton, type PayContext } from './pay-links';
 import { payTexts } from './pay-methods';
 import { KINDS, type Snapshot } from './snapshot';
 
-export interface TotalRow {
+interface TotalRow {
   caption: string;
   value: string;
   /** "Total" and "Balance due" stand out. */

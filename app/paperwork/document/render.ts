@@ -22,7 +22,7 @@ import {
 import { payTexts } from './pay-methods';
 import { KINDS, type Snapshot } from './snapshot';
 
-export interface RenderOptions {
+interface RenderOptions {
   /** Turns text into the SVG markup of a QR code: `qrSvg`. Without it no codes are drawn. */
   qr?: (text: string, options: { cellSize: number }) => Promise<string>;
   /** Receives one promise per code. None rejects. Await them all before printing or saving the element. */

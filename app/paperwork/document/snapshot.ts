@@ -23,7 +23,7 @@ export const KINDS = {
 export type MoneyKind = keyof typeof KINDS;
 
 export type SnapshotLine = Pick<MoneyLine, 'desc' | 'qty' | 'unit' | 'price'>;
-export type SnapshotPayment = Pick<Payment, 'date' | 'amount' | 'method'>;
+type SnapshotPayment = Pick<Payment, 'date' | 'amount' | 'method'>;
 
 type StoredFields = Pick<
   MoneyDocument,

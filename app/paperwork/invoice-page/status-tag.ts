@@ -3,7 +3,7 @@ import { calc, isPaid, owing } from '../document/calc';
 import { deadline, moneyOf } from '../document/content';
 import type { Snapshot } from '../document/snapshot';
 
-export interface StatusTag {
+interface StatusTag {
   text: string;
   /** The tag's class, where it isn't neutral. */
   style?: 'paid' | 'over';

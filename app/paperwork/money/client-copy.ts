@@ -9,7 +9,7 @@ import { billing, paymentCurrency, payMethods } from './billing';
 import { methodLabel } from './payment-methods';
 import { isStandardTerms } from './terms';
 
-export interface Recipient {
+interface Recipient {
   /** The name that the document is headed to. "—" if there is none. */
   head: string;
   contacts: readonly Stakeholder[];

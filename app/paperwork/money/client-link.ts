@@ -2,8 +2,8 @@
 import { h } from '../../core/base/element';
 import { siteBase } from '../../core/base/site-base';
 import { reason } from '../../core/base/text';
-import { byId } from '../../core/store/database';
 import type { Booking } from '../../core/store/model';
+import { current } from '../../core/store/queries';
 import { oneAtATime } from '../../core/ui/load';
 import { toast } from '../../core/ui/messages';
 import { sheet } from '../../core/ui/sheet';
@@ -14,12 +14,9 @@ import { snapshot } from './client-copy';
 import { copyIfLong, mailtoFor } from './mail';
 import { noteSending } from './sent-drafts';
 
-/** The booking as stored now, or the rendered copy if it is gone. */
-export const latest = (booking: Booking): Booking => byId('bookings', booking.id) ?? booking;
-
 export async function shareLink(booking: Booking, kind: MoneyKind): Promise<string> {
   const { pack } = await import('../../formats/packed-link');
-  return `${siteBase()}invoice.html#${await pack(snapshot(latest(booking), kind))}`;
+  return `${siteBase()}invoice.html#${await pack(snapshot(current(booking), kind))}`;
 }
 
 /** Resolves to null if the link can't be made; the user has then been told. */
@@ -32,8 +29,8 @@ export const tryShareLink = (booking: Booking, kind: MoneyKind): Promise<string 
 export const openShareSheet = oneAtATime(async (booking: Booking, kind: MoneyKind): Promise<void> => {
   const link = await tryShareLink(booking, kind);
   if (!link) return;
-  const doc = snapshot(latest(booking), kind);
-  const mail = mailtoFor(latest(booking), kind, link);
+  const doc = snapshot(current(booking), kind);
+  const mail = mailtoFor(current(booking), kind, link);
   const onSent = (): void => noteSending(booking.id, kind);
   const onclick = (): void => {
     copyIfLong(mail);

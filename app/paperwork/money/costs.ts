@@ -7,7 +7,7 @@ import { byId } from '../../core/store/database';
 import type { Amount, Booking, CrewPerson, Deliverable, Hire, Typed } from '../../core/store/model';
 import { shootDaysOf } from '../../core/store/queries';
 
-export interface PersonCost {
+interface PersonCost {
   /** "crew:" or "person:", then the id. */
   src: string;
   /** "Ana Lopez (Gaffer)". */

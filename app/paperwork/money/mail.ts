@@ -10,7 +10,7 @@ import { fittedMailUrl } from '../mail-link';
 import { billTo, snapshot } from './client-copy';
 import { fmtMoney } from './figures';
 
-export interface Mail {
+interface Mail {
   href: string;
   /** The whole body, if it is too long for `href`. Pass the mail to `copyIfLong` when it is opened. */
   longBody?: string;

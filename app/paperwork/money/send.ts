@@ -1,6 +1,7 @@
 /** The ways a quote or invoice leaves the app. All of them start from its snapshot, so they show the same figures. */
 import { h } from '../../core/base/element';
 import type { Booking } from '../../core/store/model';
+import { current } from '../../core/store/queries';
 import { button } from '../../core/ui/blocks';
 import { oneAtATime } from '../../core/ui/load';
 import { printElement } from '../../core/ui/print';
@@ -16,7 +17,7 @@ import { htmlDocument } from '../html-document';
 import { sendButtons, type Sendable } from '../send-buttons';
 import { slug } from '../slug';
 import { billTo, shootDates, snapshot } from './client-copy';
-import { latest, shareLink, tryShareLink } from './client-link';
+import { shareLink, tryShareLink } from './client-link';
 import { noteSending } from './sent-drafts';
 import { addressesOf, copyIfLong, mailtoFor, plainMail } from './mail';
 
@@ -39,7 +40,7 @@ export function moneyPdf(booking: Booking, kind: MoneyKind): PdfDocument {
 
 export const sendRow = (booking: Booking, kind: MoneyKind): HTMLElement =>
   sendButtons(
-    () => sendable(latest(booking), kind),
+    () => sendable(current(booking), kind),
     mailButton(booking, kind),
     () => noteSending(booking.id, kind),
   );
@@ -51,7 +52,7 @@ export function reminderButton(booking: Booking): HTMLElement {
   const remind = async (): Promise<void> => {
     const link = prepared ?? (await tryShareLink(booking, 'invoice'));
     if (!link) return;
-    const mail = mailtoFor(latest(booking), 'invoice', link, 'remind');
+    const mail = mailtoFor(current(booking), 'invoice', link, 'remind');
     copyIfLong(mail);
     location.href = mail.href;
   };

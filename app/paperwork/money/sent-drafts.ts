@@ -16,20 +16,20 @@ function stored(): unknown[] {
   return Array.isArray(list) ? list : [];
 }
 
-export const wentOut = (bookingId: string, kind: MoneyKind): boolean =>
+export const hasLeftDevice = (bookingId: string, kind: MoneyKind): boolean =>
   stored().includes(idOf(bookingId, kind));
 
 /** Does nothing for a document that isn't a draft. */
 export function noteSending(bookingId: string, kind: MoneyKind): void {
   const doc = docOf(byId('bookings', bookingId), kind);
-  if (!doc || statusOf(doc) !== 'Draft' || wentOut(bookingId, kind)) return;
+  if (!doc || statusOf(doc) !== 'Draft' || hasLeftDevice(bookingId, kind)) return;
   lsSet(SENT_DRAFTS, JSON.stringify([...stored(), idOf(bookingId, kind)]));
   touch();
 }
 
 /** Called when the document is marked as sent or deleted. */
 export function forgetSending(bookingId: string, kind: MoneyKind): void {
-  if (!wentOut(bookingId, kind)) return;
+  if (!hasLeftDevice(bookingId, kind)) return;
   const rest = stored().filter(id => id !== idOf(bookingId, kind));
   lsSet(SENT_DRAFTS, rest.length ? JSON.stringify(rest) : null);
 }

@@ -8,7 +8,7 @@ import { noNameWarning, warningBox } from '../warnings';
 import { snapshot } from './client-copy';
 import { fmtMoney, isGiven, statusOf } from './figures';
 import { otherWithNumber } from './numbers';
-import { wentOut } from './sent-drafts';
+import { hasLeftDevice } from './sent-drafts';
 
 /** Returns null if the quote or invoice is ready to go out. */
 export function moneyWarnings(booking: Booking, kind: MoneyKind): HTMLElement | null {
@@ -21,7 +21,7 @@ export function moneyWarnings(booking: Booking, kind: MoneyKind): HTMLElement | 
 
   const unpriced = (doc.lines ?? []).filter(({ price }) => !isGiven(price)).length;
   return warningBox(
-    wentOut(booking.id, kind) &&
+    hasLeftDevice(booking.id, kind) &&
       `Have you sent this ${kind}? It still counts as a draft until you tap “Mark as sent”${kind === 'invoice' ? ', so it is never overdue' : ''}.`,
     duplicate,
     !doc.payee && noNameWarning(kind),

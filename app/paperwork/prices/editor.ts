@@ -9,7 +9,14 @@ import { facts } from '../../core/ui/facts';
 import { openForm } from '../../core/ui/form/form';
 import { toast } from '../../core/ui/messages';
 import { sheet, sheetFoot } from '../../core/ui/sheet';
-import { addLine, categoryOf, changeLine, chooseRegion, priceLines, removeLine } from './price-list';
+import {
+  addPriceLine,
+  categoryOf,
+  changePriceLine,
+  chooseRegion,
+  priceLines,
+  removePriceLine,
+} from './price-list';
 import { RATES_AS_OF } from './rates';
 import { CATEGORIES, guideFor, isRegion, REGION_NAMES } from './seed-lines';
 import {
@@ -127,8 +134,8 @@ function openLineForm(line: Partial<PriceLine>, open: Set<string>): void {
     ],
     onSave(values, lay) {
       open.add(categoryOf(values));
-      if (!id) addLine(values);
-      else if (!changeLine(id, lay)) {
+      if (!id) addPriceLine(values);
+      else if (!changePriceLine(id, lay)) {
         // Keep what was typed: the user can save it as a new line.
         toast(GONE);
         return openLineForm({ ...values, id: undefined }, open);
@@ -137,7 +144,7 @@ function openLineForm(line: Partial<PriceLine>, open: Set<string>): void {
     },
     onDelete: id
       ? () => {
-          removeLine(id);
+          removePriceLine(id);
           toast('Line removed');
         }
       : undefined,

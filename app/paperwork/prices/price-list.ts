@@ -25,16 +25,16 @@ export function chooseRegion(region: Region): void {
   });
 }
 
-export function addLine(line: Omit<PriceLine, 'id'>): void {
+export function addPriceLine(line: Omit<PriceLine, 'id'>): void {
   changeSetting('priceList', prices => void (prices.list ??= []).push({ ...line, id: uid() }));
 }
 
 /** Edits a line as it is stored now. Returns false if it was deleted meanwhile. */
-export const changeLine = (id: string, change: (line: PriceLine) => void): boolean =>
+export const changePriceLine = (id: string, change: (line: PriceLine) => void): boolean =>
   priceLines().some(line => line.id === id) &&
   changeSetting('priceList', ({ list }) => list?.filter(line => line.id === id).forEach(change));
 
-export function removeLine(id: string): void {
+export function removePriceLine(id: string): void {
   changeSetting('priceList', prices => void (prices.list &&= prices.list.filter(line => line.id !== id)));
 }
 

@@ -6,13 +6,13 @@ import { blank, type MoneyLine, type PriceLine } from '../../core/store/model';
 import '../../styles.css';
 import { openPriceList } from './editor';
 import { pickFromPriceList } from './picker';
-import { changeLine, chooseRegion, priceLines, removeLine } from './price-list';
+import { changePriceLine, chooseRegion, priceLines, removePriceLine } from './price-list';
 
 const BOOKING = { id: 'b', date: '2026-03-03', endDate: '2026-03-05' };
 
 const seeded = (key: string): PriceLine => priceLines().find(({ seed }) => seed === key) ?? { id: '' };
 const change = (key: string, fields: Partial<PriceLine>): boolean =>
-  changeLine(seeded(key).id, line => Object.assign(line, fields));
+  changePriceLine(seeded(key).id, line => Object.assign(line, fields));
 const unfold = (category: string): Promise<void> => topSheet().getByText(category, { exact: true }).click();
 
 beforeEach(() => replace({ ...blank(), profile: { ...blank().profile, currency: '£' } }));
@@ -62,7 +62,7 @@ test('another region changes only the prices that the user has not touched', () 
   change('shoot_day', { price: 700 });
   change('sound', { unit: 'week' });
   change('edit_hour', { desc: 'Cutting' });
-  removeLine(seeded('wedding').id);
+  removePriceLine(seeded('wedding').id);
   chooseRegion('eu');
   expect(['shoot_day', 'sound', 'edit_hour', 'mileage'].map(seeded)).toMatchObject([
     { price: 700 },
@@ -83,7 +83,7 @@ test('a form saves only what was changed, and keeps what was typed if its line i
   expect(seeded('shoot_day')).toMatchObject({ desc: 'Renamed elsewhere', price: 650 });
 
   await press(/^Renamed elsewhere/);
-  removeLine(seeded('shoot_day').id);
+  removePriceLine(seeded('shoot_day').id);
   await page.getByLabelText('Price (£)').fill('675');
   await press('Save');
   expect(toasts()).toContain(GONE);
@@ -118,7 +118,7 @@ test('picked lines become document lines, and ticks survive a price change', asy
   expect(picks).toEqual([]);
   await page.getByLabelText('Quantity of Colour grading').fill('2.5');
   change('shoot_day', { price: 700 });
-  removeLine(seeded('mix').id);
+  removePriceLine(seeded('mix').id);
   await press('Add 3 lines');
 
   const id = expect.any(String);

@@ -9,7 +9,7 @@ export type Region = 'us' | 'ca' | 'uk' | 'eu' | 'au';
 export type RateRange = readonly [low: number, typical: number, high: number];
 export type RateKey = keyof typeof FIGURES;
 
-export interface RegionRates {
+interface RegionRates {
   /** The currency of the figures. */
   code: string;
   items: Record<RateKey, RateRange>;

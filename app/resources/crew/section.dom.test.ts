@@ -88,6 +88,7 @@ test('saving an older record parses its free-text rate and moves the original to
   start([{ name: 'Tom', rate: '$500/day, OT $60/hr', notes: 'Own van' }]);
   await press('Edit Tom');
   await expect.element(page.getByLabelText('Rate')).toHaveValue(500);
+  await expect.element(page.getByRole('link', { name: 'Hours & breaks' })).toBeVisible();
   await press('Save');
   expect(db.crew).toMatchObject([
     { rate: 500, rateUnit: 'day', notes: 'Own van\nRate as typed: $500/day, OT $60/hr' },

@@ -17,7 +17,7 @@ export function openPage(): Venue | undefined {
 }
 
 /** Renders the section, and remembers its container and render function for `show`. */
-export function drawnIn(card: HTMLElement, drawing: (card: HTMLElement) => void): void {
+export function mountIn(card: HTMLElement, drawing: (card: HTMLElement) => void): void {
   holder = card;
   draw = drawing;
   draw(card);

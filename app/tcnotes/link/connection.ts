@@ -188,13 +188,17 @@ function useChannel(own: Session, channel: RTCDataChannel): void {
     } else messages.dispatchEvent(new CustomEvent('message', { detail: message }));
   }
 
-  const measure = (): void => void measureClock(samples, signal);
+  /** Repeats a measurement that failed, for example because the other device's name is late. */
+  const measure = async (): Promise<void> => {
+    while (!signal.aborted && !(await measureClock(samples, signal)));
+  };
   const open = (): void => {
     // Sent before anything else, because the other device shows this name in its messages to the user.
     send({ t: 'hello', id: me.id, name: me.name });
     change({ status: 'connected' });
-    measure();
-    const timer = setInterval(measure, MEASURE_EVERY_MS);
+    void measure();
+    // Until there is an offset, the first measurement is still being repeated.
+    const timer = setInterval(() => link.offset !== null && void measure(), MEASURE_EVERY_MS);
     signal.addEventListener('abort', () => clearInterval(timer));
   };
   channel.addEventListener('open', open, { signal });
@@ -240,8 +244,11 @@ function sample(sentAt: number, theirs: number): Sample {
 
 const pause = (ms: number): Promise<void> => new Promise(resolve => setTimeout(resolve, ms));
 
-/** Measures how far the other clock is from this one. The quickest of a few pings has the smallest error. */
-async function measureClock(samples: Sample[], ended: AbortSignal): Promise<void> {
+/**
+ * Measures how far the other clock is from this one. The quickest of a few pings has the smallest error.
+ * @returns false if there was no answer, or if the other device hasn't said who it is
+ */
+async function measureClock(samples: Sample[], ended: AbortSignal): Promise<boolean> {
   samples.length = 0;
   for (let count = 0; count < PINGS.COUNT; count++) {
     send({ t: 'ping', a: Date.now() });
@@ -249,7 +256,8 @@ async function measureClock(samples: Sample[], ended: AbortSignal): Promise<void
   }
   await pause(PINGS.LAST_MS);
   const [best] = samples.filter(({ rtt }) => rtt >= 0).sort((x, y) => x.rtt - y.rtt);
-  if (ended.aborted || !best || !link.peer) return;
+  if (ended.aborted || !best || !link.peer) return false;
   rememberOffset(link.peer.id, best);
   change({ offset: best.off, rtt: best.rtt });
+  return true;
 }

@@ -172,6 +172,19 @@ test('devices that can’t reach each other say so on the first one', async () =
   expect(b.connection.link).toMatchObject({ status: 'answering', error: '' });
 });
 
+test('the clocks are measured even if the other device is slow to say who it is', async () => {
+  const { prototype } = (b.page as Window & typeof globalThis).RTCDataChannel;
+  const { send } = prototype;
+  prototype.send = function (this: RTCDataChannel, text: never) {
+    if (String(text).includes('"hello"')) setTimeout(() => send.call(this, text), 4000);
+    else send.call(this, text);
+  };
+  await connect();
+  prototype.send = send;
+  await until(() => a.connection.link.offset !== null);
+  expect(Math.round((a.connection.link.offset ?? 0) / 1000)).toBe(AHEAD_MS / 1000);
+});
+
 test('an erase on one device ends the link on both', async () => {
   await connect();
   const told: string[] = [];

@@ -7,7 +7,7 @@ import { quoteOf } from '../quote';
 export const paraOf = (log: TimecodeLog | undefined, lineId: string): ScriptPara | undefined =>
   log?.script?.paras.find(({ id }) => id === lineId);
 
-/** Pins a note to no line any more. It keeps its quote. */
+/** Unpins a note from its line. It keeps its quote. */
 function unpin(note: Draft<LogNote>): void {
   note.para = null;
   delete note.start;

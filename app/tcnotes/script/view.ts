@@ -71,7 +71,7 @@ function withScript(log: TimecodeLog, script: Script): ScriptView {
     const letGo = state.target?.para === lineId && state.target.start === undefined;
     state.target = letGo ? null : { para: lineId, quote: quoteOf(line) };
     showTarget();
-    // Only a key's click has no count.
+    // A click has a `detail` of 0 only if it came from a key.
     if (!letGo && detail === 0) bar.focus();
   }
 

@@ -57,7 +57,7 @@ export function readSegments(canvas: HTMLCanvasElement): Reading | null {
     const lit: Point[] = [];
     for (let at = 0; at < width * height; at++)
       if ((pixels[at * 4] ?? 0) > 127 === light) lit.push([at % width, Math.floor(at / width)]);
-    // Figures cover less than their ground.
+    // Pixels that cover more than this are the background.
     if (lit.length > (width * height) / 3) continue;
     const level = levelled(lit, width);
     for (const slant of SLANTS) {
@@ -70,7 +70,7 @@ export function readSegments(canvas: HTMLCanvasElement): Reading | null {
   return reading && !another ? { text: reading[0], confidence: reading[1] } : null;
 }
 
-/** Turns the line of figures level. It is then lowest. */
+/** Turns the line of figures level. Its height is then smallest. */
 function levelled(points: readonly Point[], width: number): Point[] {
   let best: Point[] = [];
   let fewest = Infinity;
@@ -92,7 +92,7 @@ function bitmapOf(points: readonly Point[], { width, height }: Size, slant: numb
   return { width, height, lit };
 }
 
-/** Finds what is separated by empty columns. */
+/** Finds the figures, which are separated by empty columns. */
 function glyphsIn({ width, height, lit }: Bitmap): Glyph[] {
   const glyphs: Glyph[] = [];
   let glyph: Glyph | null = null;

@@ -126,7 +126,7 @@ export function openForm<T extends object>(options: FormOptions<T>): void {
   if (summaryLine) {
     const sumUp = (): void => void (summaryLine.textContent = summary({ ...values, ...read() } as T));
     sumUp();
-    // Removing a row fires only a click.
+    // Removing a row of a list fires no input event, only a click.
     for (const type of ['input', 'click']) form.addEventListener(type, sumUp);
   }
 

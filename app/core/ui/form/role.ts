@@ -6,7 +6,7 @@ import { toast } from '../messages';
 import { textOf, type MakeControl } from './field';
 
 /** The role picker lives in `resources/`, which plugs in a loader for it. */
-export interface RolePicker {
+interface RolePicker {
   pickRole(options: { current: string; onPick: (role: string) => void }): void;
   rememberRole(role: string): unknown;
 }
