@@ -83,6 +83,7 @@ const config = {
     'typescript/no-misused-promises': 'off',
     'typescript/no-explicit-any': 'error',
     'typescript/unbound-method': 'off',
+    'typescript/restrict-plus-operands': 'error',
     'typescript/restrict-template-expressions': 'off',
     'typescript/no-base-to-string': 'off',
     eqeqeq: ['error', 'smart'],

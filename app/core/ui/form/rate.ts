@@ -25,7 +25,7 @@ export const rateFields = (record: Rated | undefined, hint: Child): Field<'rate'
       ['day', 'Day'],
       ['hour', 'Hour'],
     ],
-    hint: typedRateHint(record) + hint,
+    hint: [typedRateHint(record), hint],
   },
 ];
 
