@@ -5,7 +5,7 @@ import { reason } from '../../core/base/text';
 import { byId } from '../../core/store/database';
 import type { Booking } from '../../core/store/model';
 import { oneAtATime } from '../../core/ui/load';
-import { toast } from '../../core/ui/messages';
+import { busy, toast } from '../../core/ui/messages';
 import { sheet } from '../../core/ui/sheet';
 import { linkControls, qrFigure } from '../../qr/link-panel';
 import { docName, docTitle, payButtons } from '../document/content';
@@ -30,7 +30,7 @@ export const tryShareLink = (booking: Booking, kind: MoneyKind): Promise<string 
   });
 
 export const openShareSheet = oneAtATime(async (booking: Booking, kind: MoneyKind): Promise<void> => {
-  const link = await tryShareLink(booking, kind);
+  const link = await busy('Making the link…', tryShareLink(booking, kind));
   if (!link) return;
   const doc = snapshot(latest(booking), kind);
   const mail = mailtoFor(latest(booking), kind, link);
