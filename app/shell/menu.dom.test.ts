@@ -30,7 +30,7 @@ function pressKey(key: string, shiftKey = false): { heard: boolean; taken: boole
 test('it opens on its first listed row, over a page out of reach, and gives the focus back', () => {
   openMenu();
   expect(isOpen()).toBe(true);
-  expect(focused()).toBe('displayBtn');
+  expect(focused()).toBe('helpBtn');
   expect(find('#app').inert).toBe(true);
   expect(find('#menuBtn').getAttribute('aria-expanded')).toBe('true');
   expect(pressKey('Escape')).toEqual({ heard: false, taken: true });
@@ -43,6 +43,7 @@ test('it opens on its first listed row, over a page out of reach, and gives the 
 test('keys move round the close button and the listed rows, and no arrow reaches the page', () => {
   openMenu();
   const moves: [key: string, shift: boolean, lands: string][] = [
+    ['ArrowDown', false, 'displayBtn'],
     ['ArrowDown', false, 'cloudBtn'],
     ['Tab', false, 'menuClose'],
     ['Tab', true, 'cloudBtn'],

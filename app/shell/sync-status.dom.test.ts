@@ -63,5 +63,5 @@ test('a status that is no button any more hands its focus to the first row', () 
   find('#menuStatus').focus();
   setStatus('synced');
   paintCloud();
-  expect(document.activeElement).toBe(find('#displayBtn'));
+  expect(document.activeElement).toBe(find('#helpBtn'));
 });
