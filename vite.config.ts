@@ -50,6 +50,34 @@ const baseStylesFirst = (): Plugin => ({
   },
 });
 
+const PRELOAD = /\s*<link rel="modulepreload"[^>]*>/g;
+const NEEDED =
+  /<script( type="module" crossorigin)? src="([^"]+)"|<link rel="stylesheet" crossorigin href="([^"]+)"/g;
+const POLICY = /<meta http-equiv="Content-Security-Policy"[^>]*>/;
+
+/**
+ * Preloads every script and stylesheet at the top of the page. Chromium doesn't look ahead for them if the security policy
+ * is a meta tag: on a slow connection, each would wait for the one before it.
+ */
+const filesTogether = (): Plugin => ({
+  name: 'files-together',
+  transformIndexHtml: {
+    order: 'post',
+    handler(html) {
+      const needed = [...html.matchAll(NEEDED)].map(([, module, script, styles]) => {
+        if (styles) return `<link rel="preload" as="style" crossorigin href="${styles}">`;
+        return module
+          ? `<link rel="modulepreload" crossorigin href="${script}">`
+          : `<link rel="preload" as="script" href="${script}">`;
+      });
+      const preloads = [...needed, ...(html.match(PRELOAD) ?? [])]
+        .map(link => `\n    ${link.trim()}`)
+        .join('');
+      return html.replace(PRELOAD, '').replace(POLICY, policy => policy + preloads);
+    },
+  },
+});
+
 /** Stamps a production build with its revision and that revision's date. Outside a git checkout both stay empty. */
 const buildStamp = (): Plugin => ({
   name: 'build-stamp',
@@ -72,6 +100,7 @@ export default defineConfig({
     charsetAndPolicy(),
     settings(),
     baseStylesFirst(),
+    filesTogether(),
     restrictedPagesLoadNoStore(),
     recognitionFiles(),
     offlineWorker(),

@@ -46,7 +46,9 @@ test('Back closes a sheet and then climbs from the tool to the month, before it 
   await page.goForward();
   await goTo(page, 'crew');
   await page.getByRole('button', { name: 'Menu' }).tap();
-  await expect.poll(level).toBe(1);
+  await expect.poll(level).toBe(2);
   await page.goBack();
   await page.locator('#menuBack').waitFor({ state: 'hidden' });
+  await page.goBack();
+  await page.getByRole('heading', { name: 'Next up' }).waitFor();
 });

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { choosePin, DESK, device, openApp, PHONE, skipSetUp, tabTo } from './app';
+import { serveSite } from './site';
 
 test.each([
   ['a phone', PHONE],
@@ -34,3 +35,18 @@ test.each([
     }
   },
 );
+
+test('on a slow connection, the files are fetched together, and the page says that the app is opening', async () => {
+  const site = await serveSite();
+  const context = await device({ app: site.app, viewport: PHONE, agreed: false });
+  const page = await context.newPage();
+  site.fault = path => path.endsWith('.js') && !path.startsWith('assets/');
+  await page.goto(site.app, { waitUntil: 'commit' });
+  await expect.poll(() => site.requests.some(path => /^assets\/.*\.js$/.test(path))).toBe(true);
+
+  site.fault = path => path.includes('pin-setup');
+  await page.reload();
+  await page.getByRole('checkbox').check();
+  await page.getByRole('button', { name: 'Agree and continue' }).click();
+  await page.getByText('Opening Zarn…').waitFor();
+});

@@ -1,6 +1,7 @@
 /**
  * The browser's Back button, and Android's, goes up one level inside the app: it closes the top sheet or overlay, or else
- * presses the page's own back button. Only from a section's first page does it leave the app.
+ * presses the page's own back button. Another section's first page leads to Bookings, and only from the month does it leave
+ * the app.
  *
  * For this, the browser's history holds an entry for each level, added as the user goes down. An entry stays when a level is
  * closed in the app, since going back from a script could cancel a sign-in that is leaving the page. The next level uses it.
@@ -17,8 +18,9 @@ const overlays = (): HTMLElement[] => [...document.querySelectorAll<HTMLElement>
 const panel = () => [window.huvoSearch, window.huvoMenu].find(hook => hook?.isOpen());
 
 function pageLevel(): number {
-  if (!document.querySelector(BACK)) return 0;
-  if (window.huvoPage?.() !== 'bookings') return 1;
+  const below = !!document.querySelector(BACK);
+  if (window.huvoPage?.() !== 'bookings') return below ? 2 : 1;
+  if (!below) return 0;
   return here.view === 'day' ? 1 : here.view === 'booking' ? 2 : 3;
 }
 
@@ -35,7 +37,11 @@ async function goUp(): Promise<void> {
   else if (top)
     top.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, cancelable: true }));
   else if (panel()) panel()?.close();
-  else document.querySelector<HTMLElement>(BACK)?.click();
+  else {
+    const back = document.querySelector<HTMLElement>(BACK);
+    if (back) back.click();
+    else await window.huvoGo?.('bookings');
+  }
 }
 
 /** The level of the history entry that was current last. An entry with a lower level was reached by going back. */

@@ -74,6 +74,8 @@ export function startHost({ page, bar, sections, onNotice }: HostOptions): void 
       console.error(failure);
       if (mine !== token) return;
       failed = true;
+      // The first section has only the start-up's message to replace.
+      if (!onScreen) page.replaceChildren();
       notLoaded('that section');
       // The current section stays, and must catch up with changes made during the load.
       if (loading) queueRedraw();

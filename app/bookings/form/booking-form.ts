@@ -21,7 +21,7 @@ const kitChecks = (): CheckOption[] =>
   db.kits.map(({ id, name = '', gear = [], gearQty }) => ({
     value: id,
     label: name,
-    hint: `${gear.length} items`,
+    hint: count(gear.length, 'item'),
     adds: { gear },
     addsQty: gearQty,
   }));

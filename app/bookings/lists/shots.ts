@@ -6,7 +6,7 @@ import { addRow } from '../../core/ui/add-row';
 import { rowNote, titleRow } from '../../core/ui/block';
 import { button } from '../../core/ui/blocks';
 import { oneAtATime } from '../../core/ui/load';
-import { toast } from '../../core/ui/messages';
+import { busy, toast } from '../../core/ui/messages';
 import { tickBox } from '../../core/ui/tick-box';
 import { boardPlan } from '../board';
 import { loadStripboard } from '../stripboard/open';
@@ -54,7 +54,7 @@ export function shotRows(booking: Booking): Child {
 
 const importShots = oneAtATime(async (booking: Booking): Promise<void> => {
   try {
-    const { openShotImport } = await loadStripboard();
+    const { openShotImport } = await busy('Opening the import…', loadStripboard());
     openShotImport(booking);
   } catch (failure) {
     toast(`Could not open the import: ${reason(failure)}`);

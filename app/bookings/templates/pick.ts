@@ -22,7 +22,7 @@ function summary(template: ProjectTemplate): string {
   const facts = dotted(
     timesText(template),
     kits.length && count(kits.length, 'kit'),
-    gear.length && `${gear.length} items`,
+    gear.length && count(gear.length, 'item'),
     crew.length && `${crew.length} crew`,
     deliverables.length && `${deliverables.length} deliverables`,
   );

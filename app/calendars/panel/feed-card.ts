@@ -12,6 +12,7 @@ import { button, keptOpen } from '../../core/ui/blocks';
 import { copyText } from '../../core/ui/copy-text';
 import { oneAtATime } from '../../core/ui/load';
 import { busy, toast } from '../../core/ui/messages';
+import { settingsLink } from '../../core/ui/place-link';
 import { attempt, card } from './card';
 
 const SETUP = [
@@ -39,7 +40,11 @@ export const feedCard = (): HTMLElement =>
 
 function feedControls(adapter: StorageAdapter | null): Child {
   if (!adapter)
-    return hint('Link a cloud storage first (the menu ☰ at the top, then Storage, sync & backups).');
+    return hint(
+      'Link a cloud storage first (the menu ☰ at the top, then ',
+      settingsLink('Storage, sync & backups', 'Storage, sync & backups'),
+      ').',
+    );
   if (!adapter.writeAux)
     return hint(
       `${adapter.label} keeps Zarn’s copy private, so it can’t give your calendar a link to follow. Use Two-way sync below, or Export once.`,
@@ -130,4 +135,4 @@ function feedAddress({ id, label, shareLink }: StorageAdapter): Child {
 
 const getLink = oneAtATime(() => attempt(() => busy('Getting the link…', feedLink())));
 
-const hint = (text: string): HTMLElement => h('p', { class: 'small' }, text);
+const hint = (...text: Child[]): HTMLElement => h('p', { class: 'small' }, text);

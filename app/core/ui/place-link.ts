@@ -28,8 +28,8 @@ const link = (words: string, go: () => unknown): HTMLElement =>
     words,
   );
 
-export const settingsLink = (title: keyof typeof SETTINGS): HTMLElement =>
-  link(SETTINGS[title], () => openSettingsSection(title));
+export const settingsLink = (title: keyof typeof SETTINGS, words: string = SETTINGS[title]): HTMLElement =>
+  link(words, () => openSettingsSection(title));
 
 export const sectionLink = (id: SectionId, words: string): HTMLElement =>
   link(words, () => window.huvoGo?.(id));

@@ -76,8 +76,8 @@ function editButtons(booking: Booking, editing: boolean, redraw: () => void): Ch
     : action('✎ Edit sheet', () => startEdit(booking), isReady(booking) ? '' : 'primary', 'cs-edit');
 }
 
-/** Sending is the next step once something has been filled in, and editing until then. */
-const isReady = (booking: Booking): boolean => hasContent(sheetOf(booking));
+/** Sending is the next step once something has been filled in or the sheet went out as it was, and editing until then. */
+const isReady = (booking: Booking): boolean => hasContent(sheetOf(booking)) || sheetState(booking) === 'sent';
 
 function stateLine(booking: Booking, editing: boolean): HTMLElement {
   const sheet = sheetOf(booking);

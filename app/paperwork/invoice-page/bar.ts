@@ -17,12 +17,14 @@ export function barContent(doc: Snapshot, paper: HTMLElement): Node[] {
   const sender = doc.from?.[0];
   const paySection = owing(doc) ? paper.querySelector<HTMLElement>('.pay-sec') : null;
   let saving = false;
-  const onSavePdf = async (): Promise<void> => {
+  const pdfButton = button('Save PDF', async () => {
     if (saving) return;
     saving = true;
+    pdfButton.textContent = 'Making the PDF…';
     await savePdf(doc);
+    pdfButton.textContent = 'Save PDF';
     saving = false;
-  };
+  });
   return nodes(
     h(
       'div',
@@ -37,7 +39,7 @@ export function barContent(doc: Snapshot, paper: HTMLElement): Node[] {
       // On a phone the pay section can be several screens down. A "#" link would replace the document in the address.
       paySection && button('How to pay', () => jumpTo(paySection), 'btn primary'),
       button('Print', () => print()),
-      button('Save PDF', onSavePdf),
+      pdfButton,
       doc.email && h('a', { class: 'btn', href: mailUrl(doc.email, { subject: docName(doc) }) }, 'Reply'),
     ),
   );

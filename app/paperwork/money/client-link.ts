@@ -5,7 +5,7 @@ import { reason } from '../../core/base/text';
 import type { Booking } from '../../core/store/model';
 import { current } from '../../core/store/queries';
 import { oneAtATime } from '../../core/ui/load';
-import { toast } from '../../core/ui/messages';
+import { busy, toast } from '../../core/ui/messages';
 import { sheet } from '../../core/ui/sheet';
 import { linkControls, qrFigure } from '../../qr/link-panel';
 import { docName, docTitle, payButtons } from '../document/content';
@@ -27,7 +27,7 @@ export const tryShareLink = (booking: Booking, kind: MoneyKind): Promise<string 
   });
 
 export const openShareSheet = oneAtATime(async (booking: Booking, kind: MoneyKind): Promise<void> => {
-  const link = await tryShareLink(booking, kind);
+  const link = await busy('Making the link…', tryShareLink(booking, kind));
   if (!link) return;
   const doc = snapshot(current(booking), kind);
   const mail = mailtoFor(current(booking), kind, link);

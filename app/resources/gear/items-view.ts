@@ -39,7 +39,7 @@ export function itemsView(): Child {
   return [
     dueBanner(),
     figures(
-      [unitsOwned(), 'items'],
+      [unitsOwned(), unitsOwned() === 1 ? 'item' : 'items'],
       [inMoney(gear.reduce((sum, item) => sum + totalValue(item), 0)), 'total value'],
       [gear.filter(({ id }) => bookings.get(id)?.some(its => endOf(its) >= today)).length, 'booked ahead'],
     ),

@@ -7,7 +7,7 @@ import { reason } from '../../core/base/text';
 import { SITE } from '../../core/settings';
 import { button } from '../../core/ui/blocks';
 import { oneAtATime } from '../../core/ui/load';
-import { toast } from '../../core/ui/messages';
+import { busy, toast } from '../../core/ui/messages';
 import { sheet } from '../../core/ui/sheet';
 import type { Scanner } from '../../qr/scanner';
 import { readShared } from '../documents/read';
@@ -43,7 +43,7 @@ export function openAddFromLink(): void {
     message.hidden = true;
     if (!box.value.trim()) return refuse('Paste the link first, or scan its QR code.');
     const snap = await readShared(box.value, { scanned }).catch((error: unknown) => refuse(reason(error)));
-    return snap && loadPreview(snap).catch(() => refuse(NOT_OPENED));
+    return snap && busy('Opening the link…', loadPreview(snap)).catch(() => refuse(NOT_OPENED));
   });
 
   async function show(scanned = false): Promise<void> {
@@ -121,7 +121,7 @@ function cameraBox(onCode: (text: string) => void): Scanner & { start: () => Pro
   async function start(): Promise<void> {
     stop();
     const mine = turn;
-    const qr = await import('../../qr/scanner').catch(() => null);
+    const qr = await busy('Opening the camera…', import('../../qr/scanner')).catch(() => null);
     if (mine !== turn) return;
     if (!qr) return toast('The camera could not be opened here');
     running = qr.scanner(

@@ -2,7 +2,7 @@
 import { h } from '../../base/element';
 import { reason } from '../../base/text';
 import { withMarks } from '../marks';
-import { toast } from '../messages';
+import { busy, toast } from '../messages';
 import { textOf, type MakeControl } from './field';
 
 /** The role picker lives in `resources/`, which plugs in a loader for it. */
@@ -36,7 +36,7 @@ export const role: MakeControl<'role'> = ({ key, label, placeholder = 'Choose a 
     button.focus();
     try {
       if (!loadPicker) throw new Error('they are not part of this build.');
-      picker = await loadPicker();
+      picker = await busy('Opening the roles…', loadPicker());
     } catch (failure) {
       return toast(`Could not open the roles: ${reason(failure)}`);
     }
