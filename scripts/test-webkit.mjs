@@ -1,4 +1,4 @@
-// `npm run test:webkit`: one journey in WebKit. It leaves screenshots to look at in .cache/webkit/.
+// `npm run test:webkit`: journeys in WebKit. They leave screenshots to look at in .cache/webkit/.
 import { installPackages, installPrograms, run } from './setup.mjs';
 
 installPackages();
@@ -8,4 +8,6 @@ installPrograms({
   xauth: 'xauth',
   'dbus-launch': 'dbus-x11',
 });
-run('xvfb-run', ['-a', '-s', '-screen 0 1400x1000x24', 'npx', 'vitest', 'run', '--project', 'webkit']);
+// One file at a time: WebKit stops laying out a window that another one covers.
+const vitest = ['npx', 'vitest', 'run', '--project', 'webkit', '--no-file-parallelism'];
+run('xvfb-run', ['-a', '-s', '-screen 0 1400x1000x24', ...vitest]);

@@ -9,6 +9,7 @@ import type { TutorialKey } from '../app/help/tutorials/tutorial';
 import { device, goTo, openApp, PHONE } from './app';
 import { linkDevices } from './link-devices';
 import { sampleData } from './sample';
+import { turnCards } from './turn-cards';
 
 const WEATHER = {
   weather_code: 2,
@@ -42,21 +43,6 @@ function fullData(): ReturnType<typeof sampleData> {
   };
 }
 
-/** Turns the running tutorial's cards to the end, and returns their titles. */
-const turnCards = (page: Page): Promise<string[]> =>
-  page.evaluate(async () => {
-    const titles: string[] = [];
-    const pause = (): Promise<void> => new Promise(resolve => setTimeout(resolve, 10));
-    while (!document.querySelector('.tour')) await pause();
-    for (let card; (card = document.querySelector('.tour-card')); await pause()) {
-      const title = card.querySelector('h2')?.textContent;
-      if (!title || card.ariaBusy) continue;
-      titles.push(title);
-      card.querySelector<HTMLElement>('[type=submit]')?.click();
-    }
-    return titles;
-  });
-
 const settingsTitles = (page: Page): Promise<(string | null)[]> =>
   page.locator('#page details[data-s]').evaluateAll(folds => folds.map(fold => fold.getAttribute('data-s')));
 
@@ -80,7 +66,7 @@ test('every card of every tutorial finds what it points at', async () => {
     }),
   );
   const turn = async (key: TutorialKey): Promise<void> => {
-    const titles = await turnCards(page);
+    const titles = await page.evaluate(turnCards);
     for (const title of titles) unseen.delete(`${key}: ${title}`);
     if (key === 'settings') expect(titles).toEqual(await settingsTitles(page));
   };

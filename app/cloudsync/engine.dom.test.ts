@@ -3,7 +3,7 @@ import { CLOUD_BACKUP, DATABASE, SYNCED_AT } from '../core/keys';
 import { cloud, setAuxWriter, setStatus, type SyncStatus } from '../core/store/cloud';
 import { changeSetting, db, exportJSON, setSealed, subscribe, touch } from '../core/store/database';
 import { lsJson } from '../core/store/device';
-import { DAMAGED_NAME, FEED_NAME, signInAgain, StorageError } from './adapter';
+import { DAMAGED_NAME, FEED_NAME, NoAnswer, signInAgain, StorageError } from './adapter';
 import { reconnect, replaceDamagedCopy, sync, whenNotSyncing } from './engine';
 import {
   addCrew,
@@ -83,6 +83,18 @@ describe('one sync', () => {
     storage.files.set('copy', JSON.stringify({ ...db, version: 99, fromTheFuture: [1] }));
     await sync();
     expect([storage.log, cloud.status]).toEqual([['read'], 'synced']);
+  });
+
+  test('says that the device is offline, if that is why there was no answer', async () => {
+    const storage = await inStep();
+    storage.read = () => Promise.reject(new NoAnswer('The server does not allow this site'));
+    const onLine = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false);
+    onTestFinished(() => onLine.mockRestore());
+    await sync();
+    expect([cloud.status, cloud.error]).toEqual(['error', expect.stringMatching(/^This device is offline/)]);
+    onLine.mockReturnValue(true);
+    await sync();
+    expect(cloud.error).toBe('The server does not allow this site');
   });
 
   test('that is quiet shows "saving" only if it writes', async () => {

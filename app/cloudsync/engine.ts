@@ -22,6 +22,7 @@ import {
   DamagedCopy,
   messageOf,
   needsSignIn,
+  NoAnswer,
   parse,
   remedyOf,
   UnreadCopy,
@@ -31,6 +32,7 @@ import { linkedAdapter, stillLinked } from './linked';
 import { autoBackup, writeFeed } from './side-files';
 import { whenUnsealed } from './when-unsealed';
 
+const OFFLINE = 'This device is offline. It syncs by itself once it is back online';
 /** A burst of changes is synced once, this many ms after the last. */
 const PUSH_DELAY = 800;
 /** How many times one sync reads a stored copy that keeps changing, before it fails and the next sync retries. */
@@ -156,7 +158,10 @@ async function runSync(adapter: StorageAdapter, { quiet = false, replaceDamaged 
     cloud.damaged = error instanceof DamagedCopy ? error.text : null;
     const remedy = remedyOf(error);
     if (remedy === 'wait') lookAgainIn(AFTER_FAILURE);
-    setStatus(needsSignIn(error) ? 'needs-permission' : 'error', messageOf(error), remedy);
+    // On location this is the normal case, and nothing is wrong with the storage.
+    const offline = error instanceof NoAnswer && !navigator.onLine;
+    const message = offline ? OFFLINE : messageOf(error);
+    setStatus(needsSignIn(error) ? 'needs-permission' : 'error', message, remedy);
   }
 }
 

@@ -31,8 +31,11 @@ export function hideOnScroll(bar: HTMLElement): (hold?: boolean) => void {
   );
   bar.addEventListener('focusin', () => show());
   // Keep elements that are scrolled into view from ending up under the bar.
-  new ResizeObserver(() => {
+  const keepClear = (): void => {
     document.documentElement.style.scrollPaddingTop = `${bar.offsetHeight + 12}px`;
-  }).observe(bar);
+  };
+  // Measure in the next frame: while a stylesheet loads, measuring changes the layout in WebKit, which then reports
+  // "ResizeObserver loop completed with undelivered notifications" as an error.
+  new ResizeObserver(() => requestAnimationFrame(keepClear)).observe(bar);
   return show;
 }

@@ -6,13 +6,15 @@ import { readIcs } from '../../app/calendars/fixtures/read-ics';
 import '../../app/core/ui/hooks';
 import { pack } from '../../app/formats/packed-link';
 import { SENT_CREW } from '../../app/sharing/documents/fixtures/sent';
+import { turnCards } from '../turn-cards';
 import { launchWebKit } from './driver';
+import { PIN } from './new-user';
 
 const SHOTS = resolve(import.meta.dirname, '../../.cache/webkit');
-const PIN = '2468';
 
 const button = (words: string): string =>
   `//*[self::button or self::summary][contains(., "${words}")][not(ancestor::*[@inert])]`;
+const NEXT_CARD = '//*[contains(@class, "tour-card")]//button[@type="submit"]';
 const heading = (words: string): string => `//h1[contains(., "${words}")]`;
 
 test('a new user agrees, sets a PIN, saves a booking and finds it after a reload', async () => {
@@ -154,6 +156,20 @@ test('a new user agrees, sets a PIN, saves a booking and finds it after a reload
   await browser.click(button('Add note'));
   await browser.waitFor('//*[@role="listitem"]//textarea');
   await shoot('timecode-log');
+
+  await browser.click('//*[@id="menuBtn"]');
+  await browser.click(button('Tutorial for this page'));
+  await browser.click(NEXT_CARD);
+  await shoot('tutorial');
+  expect(await browser.run(turnCards)).toContain('Take a note');
+
+  await browser.run(() => window.huvoGo?.('bookings'));
+  await browser.click('//*[@id="searchBtn"]');
+  await browser.type('//*[@id="searchInput"]', 'window');
+  await browser.waitFor('//*[contains(@class, "search-row")]//mark');
+  await shoot('search');
+  await browser.click('//*[contains(@class, "search-row")]');
+  await browser.waitFor('//*[@role="listitem"]//textarea');
 
   await browser.run(async () => {
     window.confirm = () => true;

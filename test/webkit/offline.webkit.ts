@@ -1,19 +1,15 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import '../../app/core/ui/hooks';
-import { serveSite } from '../site';
+import { buildRevision, serveSite } from '../site';
 import { launchWebKit } from './driver';
+import { PIN, startAsNewUser } from './new-user';
 
-const PIN = '2468';
-
-test('after one visit, the app opens without its server', async () => {
+test('after one visit, the app opens without its server, and offers the next version later', async () => {
+  const newer = await buildRevision('newer99');
   const site = await serveSite();
   const browser = await launchWebKit();
   onTestFinished(() => browser.close());
-  await browser.open(site.app);
-  await browser.click('//input[@type="checkbox"]');
-  await browser.click('//*[contains(@class, "terms-gate")]//button[contains(@class, "primary")]');
-  for (const place of [1, 2]) await browser.type(`(//*[contains(@class, "lock")]//input)[${place}]`, PIN);
-  await browser.click('//button[contains(., "Save the PIN and continue")]');
+  await startAsNewUser(browser, site.app);
   await vi.waitFor(
     async () => expect(await browser.run(() => navigator.serviceWorker?.controller?.state)).toBe('activated'),
     { timeout: 120_000, interval: 500 },
@@ -31,5 +27,15 @@ test('after one visit, the app opens without its server', async () => {
     await browser.run(section => void window.huvoGo?.(section), id);
     await browser.waitFor(`//h1[. = "${heading}"]`);
   }
+
+  site.down = false;
+  site.folder = newer;
+  await browser.run(async () => {
+    await (await navigator.serviceWorker.ready).update();
+  });
+  await browser.click('//button[. = "Reload for the new version"]');
+  for (const digit of PIN) await browser.click(`//*[@data-entry="${digit}"]`);
+  await browser.click('//*[@id="menuBtn"]');
+  await browser.waitFor('//*[@id="menuVersion"][contains(., "newer99")]');
   expect(await browser.run(() => window.__zarnErrors)).toEqual([]);
 });

@@ -4,9 +4,9 @@ import { resolve } from 'node:path';
 import { expect, inject, onTestFinished, test } from 'vitest';
 import '../../app/core/ui/hooks';
 import { launchWebKit } from './driver';
+import { startAsNewUser } from './new-user';
 
 const SHOTS = resolve(import.meta.dirname, '../../.cache/webkit');
-const PIN = '2468';
 
 const button = (words: string): string =>
   `//button[contains(., "${words}") or @aria-label="${words}"][not(ancestor-or-self::*[@inert])]`;
@@ -29,11 +29,7 @@ test('the sample script is prompted', async () => {
   };
 
   await browser.resize({ width: 430, height: 844 });
-  await browser.open(inject('app'));
-  await browser.click('//input[@type="checkbox"]');
-  await browser.click('//*[contains(@class, "terms-gate")]//button[contains(@class, "primary")]');
-  for (const place of [1, 2]) await browser.type(`(//*[contains(@class, "lock")]//input)[${place}]`, PIN);
-  await browser.click(button('Save the PIN and continue'));
+  await startAsNewUser(browser, inject('app'));
   await browser.waitFor('//*[@id="page"]//h1');
 
   await browser.run(() => window.huvoGo?.('tcnotes'));

@@ -29,6 +29,7 @@ test('a large database with a wide character in it is sealed and opened again', 
       }));
       localStorage.setItem('huvo-lock', lock);
       localStorage.setItem('huvo-tab', 'insurance');
+      localStorage.setItem('huvo-tour', 'done');
       localStorage.setItem(
         'huvo-db-v1',
         JSON.stringify({ crew, insurance: [{ id: 'a', type: 'Kit', provider: 'Lloyd’s' }] }),
