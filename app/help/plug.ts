@@ -42,7 +42,8 @@ async function startFirstTour(): Promise<void> {
   // Loaded before the page is checked, so that it then starts at once. `startTour` deals with a failure.
   await import('./setup/open').catch(() => {});
   while (document.getElementById('app')?.inert) await pause();
-  await startTour();
+  // It may have been seen in another window while this one was locked.
+  if (!tourSeen()) await startTour();
 }
 
 function startHelp(): void {

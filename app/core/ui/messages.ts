@@ -20,27 +20,42 @@ export function toast(message: Child, over: HTMLElement = document.body): void {
 /** The space between stacked toasts, in px. */
 const TOAST_GAP = 8;
 
+/** The distance between the lowest toast and the foot of the window, and a little more, in px. */
+const TOAST_FOOT = 40;
+
 /**
- * Stacks the toasts above the frontmost sheet's foot or the page's bar, newest lowest, so they don't hide its buttons or
- * each other.
+ * Stacks the toasts above the frontmost sheet's foot, the page's bar or the card of a walkthrough, newest lowest, so they
+ * don't hide its buttons or each other.
  */
 export function keepToastsClear(): void {
-  const toasts = document.querySelectorAll<HTMLElement>('.toast');
+  const toasts = [...document.querySelectorAll<HTMLElement>('.toast')];
   if (!toasts.length) return;
-  const foot = document.querySelector<HTMLElement>('.sheet:not([inert]) .sheet-foot');
-  const sheet = foot?.closest<HTMLElement>('.sheet');
-  // Offsets ignore the transform of a sheet that is still sliding in.
-  const footTop = foot && sheet ? sheet.offsetTop + sheet.offsetHeight - foot.offsetHeight : null;
-  const bar = [...document.querySelectorAll('.page-bar')].find(({ clientHeight }) => clientHeight);
-  const top = footTop ?? bar?.getBoundingClientRect().top;
+  const card = document.querySelector<HTMLElement>('.tour-card');
+  const top = card ? topOfCard(card, toasts) : topOfFoot();
   let lift = 0;
   let below: HTMLElement | undefined;
-  for (const note of [...toasts].reverse()) {
+  for (const note of toasts.reverse()) {
     if (below) lift += below.offsetHeight + TOAST_GAP;
     note.style.bottom = top === undefined ? '' : `calc(100% - ${top}px + var(--s3))`;
     note.style.translate = `0 ${-lift}px`;
     below = note;
   }
+}
+
+function topOfFoot(): number | undefined {
+  const foot = document.querySelector<HTMLElement>('.sheet:not([inert]) .sheet-foot');
+  const sheet = foot?.closest<HTMLElement>('.sheet');
+  // Offsets ignore the transform of a sheet that is still sliding in.
+  if (foot && sheet) return sheet.offsetTop + sheet.offsetHeight - foot.offsetHeight;
+  const bar = [...document.querySelectorAll('.page-bar')].find(({ clientHeight }) => clientHeight);
+  return bar?.getBoundingClientRect().top;
+}
+
+/** The card's buttons are at its end. Where there is no room above the card, toasts cover its title instead. */
+function topOfCard({ offsetTop, offsetHeight }: HTMLElement, toasts: HTMLElement[]): number | undefined {
+  const needed = toasts.reduce((sum, note) => sum + note.offsetHeight + TOAST_GAP, TOAST_FOOT);
+  const isClear = offsetTop + offsetHeight <= innerHeight - needed;
+  return isClear ? undefined : Math.max(offsetTop, needed);
 }
 
 /** Shows a reminder after a delay in ms. It waits while the app is locked, because toasts render above the lock screen. */

@@ -57,7 +57,7 @@ function timeZone(): string {
   }
 }
 
-const KINDS = new Map([
+const STORAGE = new Map([
   ['file', 'a file on this device'],
   ['dropbox', 'Dropbox'],
   ['gdrive', 'Google Drive'],
@@ -68,7 +68,7 @@ const KINDS = new Map([
 /** A storage's own label can't be used: it holds the file's name or the server's address. */
 function kindOf({ id, label }: LinkedStorage): string {
   if (id === 'webdav') return label.startsWith('Nextcloud') ? 'Nextcloud' : 'WebDAV';
-  return KINDS.get(id) ?? 'linked';
+  return STORAGE.get(id) ?? 'linked';
 }
 
 function storage(): string {

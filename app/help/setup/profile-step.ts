@@ -10,16 +10,17 @@ type ProfileField = readonly [label: string, key: Key, more?: Attributes<'input'
 
 /** Saves on Next. Going back leaves the profile as it was. */
 export function profileStep(title: string, text: string, fields: readonly ProfileField[]): TourStep {
-  let boxes: (readonly [Key, HTMLInputElement])[] = [];
+  let boxes: { key: Key; box: HTMLInputElement; shown: string }[] = [];
   return {
     title,
     text,
     body() {
       const rows = fields.map(([label, key, more]) => {
-        const box = h('input', { type: 'text', autocomplete: 'off', value: db.profile[key], ...more });
-        return { key, box, row: labelled(label, box) };
+        const shown = db.profile[key] ?? '';
+        const box = h('input', { type: 'text', autocomplete: 'off', value: shown, ...more });
+        return { key, box, shown, row: labelled(label, box) };
       });
-      boxes = rows.map(({ key, box }) => [key, box]);
+      boxes = rows;
       return h(
         'div',
         { class: 'stack' },
@@ -27,9 +28,11 @@ export function profileStep(title: string, text: string, fields: readonly Profil
       );
     },
     onNext() {
+      // The profile of another device may have arrived since. A box left as it was must not undo it.
       const typed = boxes
-        .map(([key, box]) => [key, box.value.trim()] as const)
-        .filter(([key, value]) => value !== (db.profile[key] ?? ''));
+        .map(({ key, box, shown }) => ({ key, shown, value: box.value.trim() }))
+        .filter(({ key, shown, value }) => value !== shown && value !== (db.profile[key] ?? ''))
+        .map(({ key, value }) => [key, value]);
       if (typed.length) startProfile(profile => void Object.assign(profile, Object.fromEntries(typed)));
     },
   };

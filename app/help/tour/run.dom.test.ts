@@ -4,6 +4,7 @@ import { button, doubleClick, find, press, texts, until } from '../../../test/do
 import { h } from '../../core/base/element';
 import { lsGet, lsSet } from '../../core/store/device';
 import { uncovered } from '../../core/ui/cover';
+import { toast } from '../../core/ui/messages';
 import '../../styles.css';
 import { runTour, tourActive } from './run';
 import { tourSeen } from './seen';
@@ -193,4 +194,28 @@ test.each(SIZES)('at %i×%i, a card leaves its target in view', async (width, he
     else expect(at.top >= target.bottom || at.bottom <= target.top, id).toBe(true);
     await press(id === 'd' ? 'Done' : 'Next');
   }
+});
+
+test.each([
+  [390, 844],
+  [844, 390],
+])('toasts leave the buttons of a card free at %i × %i', async (width, height) => {
+  await page.viewport(width, height);
+  put('top', 'end');
+  find('#end').style.cssText = 'position: fixed; inset: 0 0 100px';
+  const overlap = (): boolean => {
+    const foot = find('.tour-foot').getBoundingClientRect();
+    return [...document.querySelectorAll('.toast')].some(note => {
+      const { top, bottom } = note.getBoundingClientRect();
+      return top < 0 || (top < foot.bottom && bottom > foot.top);
+    });
+  };
+  start([card('Middle'), card('Low', { target: ['#end'] })]);
+  await shows('Middle');
+  toast('Quote marked sent');
+  toast('Payment recorded');
+  expect(overlap()).toBe(false);
+  await press('Next');
+  await shows('Low');
+  expect(overlap()).toBe(false);
 });

@@ -7,6 +7,7 @@ import { button } from '../../core/ui/blocks';
 import { covered, settleApp, uncovered, underCover, whenUncovered } from '../../core/ui/cover';
 import '../../core/ui/hooks';
 import { oneAtATime } from '../../core/ui/load';
+import { keepToastsClear } from '../../core/ui/messages';
 import { keepTabInside, rememberFocus } from '../../core/ui/sheet';
 import { guardDoubleTap } from '../../core/ui/tap-guard';
 import { findTarget, place, removeRoom, scrollTo } from './place';
@@ -208,6 +209,7 @@ export function runTour(
     removeRoom();
     if (target) scrollTo(target, card);
     follow();
+    keepToastsClear();
     focusCard();
   }
 
@@ -285,6 +287,7 @@ export function runTour(
     active = null;
     cancelAnimationFrame(frame);
     layer.remove();
+    keepToastsClear();
     removeRoom();
     closePanels();
     settleApp();
