@@ -130,7 +130,7 @@ test('from deep in a list, the section bar opens it, and a section that can’t 
 
   await context.route('**/assets/**', route => route.abort());
   await page.keyboard.type('harbourside');
-  await page.locator('.search-row').click();
+  await page.locator('.search-row', { hasText: /harbourside/i }).click();
   await toasted(page, 'That section could not be loaded. Check the connection and try again.');
   await context.unroute('**/assets/**');
   await openFirst(page, 'harbourside');
