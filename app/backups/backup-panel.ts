@@ -10,7 +10,7 @@ import { otherDevicesNote } from './restore-question';
 import { eraseAll } from '../core/store/windows';
 import { exportFile, importFile, importFromPicker } from './backup';
 import './backup-panel.css';
-import { button } from '../core/ui/blocks';
+import { button } from '../core/ui/components';
 import { onUse } from '../core/ui/load';
 import { ask, toast } from '../core/ui/messages';
 import type { LivePanel } from '../core/ui/settings-section';

@@ -7,7 +7,7 @@ import { cloud, reconnectNeeded } from '../core/store/cloud';
 import { replaceAll } from '../core/store/restore';
 import { cloudRestoreQuestion } from './restore-question';
 import { time } from '../core/store/shape';
-import { button } from '../core/ui/blocks';
+import { button } from '../core/ui/components';
 import { facts } from '../core/ui/facts';
 import { ask, toast } from '../core/ui/messages';
 import { sheet } from '../core/ui/sheet';

@@ -2,7 +2,7 @@
 import { h } from '../core/base/element';
 import { damagedCopy, dropDamaged, markDamagedSaved } from '../core/store/damaged';
 import { retryUnsaved, touch } from '../core/store/database';
-import { button } from '../core/ui/blocks';
+import { button } from '../core/ui/components';
 import { buttonRow } from '../core/ui/control-rows';
 import { ask, toast } from '../core/ui/messages';
 import { saveOrShare } from '../core/ui/save-or-share';

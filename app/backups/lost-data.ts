@@ -2,7 +2,7 @@
 import { h } from '../core/base/element';
 import { BROKEN_VAULT } from '../core/keys';
 import { lsGet } from '../core/store/device';
-import { button } from '../core/ui/blocks';
+import { button } from '../core/ui/components';
 import { openSettingsSection } from '../core/ui/settings-section';
 import { sheet, sheetFoot } from '../core/ui/sheet';
 

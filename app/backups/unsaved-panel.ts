@@ -1,6 +1,6 @@
 import { h } from '../core/base/element';
 import { subscribe, unsavedReason } from '../core/store/database';
-import { button } from '../core/ui/blocks';
+import { button } from '../core/ui/components';
 import type { LivePanel } from '../core/ui/settings-section';
 import { exportFile } from './backup';
 

@@ -4,7 +4,7 @@ import { h } from '../core/base/element';
 import { remove } from '../core/store/delete';
 import type { Booking } from '../core/store/model';
 import { current } from '../core/store/queries';
-import { button } from '../core/ui/blocks';
+import { button } from '../core/ui/components';
 import { facts } from '../core/ui/facts';
 import { hold } from '../core/ui/hold';
 import { toast } from '../core/ui/messages';

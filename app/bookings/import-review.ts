@@ -3,7 +3,7 @@ import { h } from '../core/base/element';
 import { count } from '../core/base/text';
 import { changeRecord } from '../core/store/database';
 import type { Booking } from '../core/store/model';
-import { button } from '../core/ui/blocks';
+import { button } from '../core/ui/components';
 
 /** @param words builds the warning from the scene count ("2 scenes") and the import's timestamp */
 export function importReview(

@@ -2,7 +2,7 @@
 import { h } from '../core/base/element';
 import { reason } from '../core/base/text';
 import { current } from '../core/store/queries';
-import { backBtn, button } from '../core/ui/blocks';
+import { backBtn, button } from '../core/ui/components';
 import { couldNotLoad, once } from '../core/ui/load';
 import { redrawKeeping } from '../core/ui/redraw';
 import type { View } from './navigation';

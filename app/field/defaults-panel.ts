@@ -1,6 +1,6 @@
 /** The Settings panel for this device's field tool and forecast defaults. */
 import { h } from '../core/base/element';
-import { choice } from '../core/ui/blocks';
+import { choice } from '../core/ui/components';
 import { numberSetting } from '../core/ui/number-setting';
 import { selfDrawn } from '../core/ui/redraw';
 import {

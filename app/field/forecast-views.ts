@@ -1,7 +1,7 @@
 /** Two forecast components that load their own data: a card that also shows sun times, and a single line. */
 import { todayISO } from '../core/base/dates';
 import { h, nodes, type Child } from '../core/base/element';
-import { button } from '../core/ui/blocks';
+import { button } from '../core/ui/components';
 import { facts } from '../core/ui/facts';
 import {
   cachedForecast,

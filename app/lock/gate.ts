@@ -5,7 +5,7 @@ import { setSealed } from '../core/store/database';
 import { plugSealedKeys } from '../core/store/device';
 import { plugRoom } from '../core/store/disk';
 import { plugObjectErase } from '../core/store/windows';
-import { button } from '../core/ui/blocks';
+import { button } from '../core/ui/components';
 import {
   config,
   enabled,

@@ -3,7 +3,7 @@ import { h } from '../core/base/element';
 import { wasErased } from '../core/store/database';
 import { whileBlocked } from '../core/store/windows';
 import { haptic } from '../core/ui/prefs';
-import { button } from '../core/ui/blocks';
+import { button } from '../core/ui/components';
 import { buttonRow } from '../core/ui/control-rows';
 import '../core/ui/hooks';
 import { once } from '../core/ui/load';

@@ -1,6 +1,6 @@
 /** The one-time screen for users whose PIN dates from the 8-digit limit: set a longer one, or keep it. */
 import { h, nodes, type Child } from '../core/base/element';
-import { button } from '../core/ui/blocks';
+import { button } from '../core/ui/components';
 import '../core/ui/hooks';
 import { announce, toast } from '../core/ui/messages';
 import { PIN_MAX, PIN_MIN, PIN_RULE, pinField } from '../core/ui/pin';

@@ -2,7 +2,7 @@
 import { h, nodes, type Child } from '../core/base/element';
 import { LOCK } from '../core/keys';
 import { lsGet } from '../core/store/device';
-import { button } from '../core/ui/blocks';
+import { button } from '../core/ui/components';
 import { buttonRow } from '../core/ui/control-rows';
 import { announce, toast } from '../core/ui/messages';
 import { PIN_RULE } from '../core/ui/pin';

@@ -1,7 +1,7 @@
 /** The lock's panel in Settings. */
 import { h, nodes, type Child } from '../core/base/element';
 import { askSecret } from '../core/ui/ask-secret';
-import { button, labelled } from '../core/ui/blocks';
+import { button, labelled } from '../core/ui/components';
 import { buttonRow } from '../core/ui/control-rows';
 import { facts } from '../core/ui/facts';
 import { busy, toast } from '../core/ui/messages';

@@ -1,5 +1,5 @@
 import { h } from '../core/base/element';
-import { button, iconButton } from '../core/ui/blocks';
+import { button, iconButton } from '../core/ui/components';
 import { underCover } from '../core/ui/cover';
 import { announce, keepToastsClear } from '../core/ui/messages';
 import { reloadNow } from './reload';

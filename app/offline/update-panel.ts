@@ -1,6 +1,6 @@
 /** The update panel of Settings: one line about the state, and the buttons that go with it. */
 import { h } from '../core/base/element';
-import { button } from '../core/ui/blocks';
+import { button } from '../core/ui/components';
 import type { LivePanel, SettingsPanel } from '../core/ui/settings-section';
 import { reloadNow } from './reload';
 import { checkForUpdates, desktop, onChange, updateState } from './updates';

@@ -1,7 +1,7 @@
 /** The row of buttons that sends a call sheet, a quote or an invoice: print, PDF, e-mail, share, web page, copy. */
 import { h } from '../core/base/element';
 import { reason } from '../core/base/text';
-import { button } from '../core/ui/blocks';
+import { button } from '../core/ui/components';
 import { toolsRow } from '../core/ui/control-rows';
 import { copyText, shareOrCopy } from '../core/ui/copy-text';
 import { oneAtATime } from '../core/ui/load';

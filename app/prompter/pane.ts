@@ -4,7 +4,7 @@ import { by, count, dotted } from '../core/base/text';
 import { byId } from '../core/store/database';
 import type { LogNote, TimecodeLog } from '../core/store/model';
 import { block } from '../core/ui/block';
-import { button, empty } from '../core/ui/blocks';
+import { button, empty } from '../core/ui/components';
 import { facts } from '../core/ui/facts';
 import { link } from '../tcnotes/link/connection';
 import { importScript } from '../tcnotes/script/open';

@@ -3,7 +3,7 @@ import { h } from '../core/base/element';
 import { dotted } from '../core/base/text';
 import { byId } from '../core/store/database';
 import type { LogNote } from '../core/store/model';
-import { button } from '../core/ui/blocks';
+import { button } from '../core/ui/components';
 import { announce } from '../core/ui/messages';
 import { haptic } from '../core/ui/prefs';
 import { rateTake } from '../tcnotes/logs';

@@ -1,7 +1,7 @@
 /** The ways to hand a finished link to someone: copy, share sheet, e-mail, preview and QR code. */
 import { h, nodes } from '../core/base/element';
 import { mailUrl, OUTSIDE } from '../core/base/links';
-import { button } from '../core/ui/blocks';
+import { button } from '../core/ui/components';
 import { copyText, shareOrCopy } from '../core/ui/copy-text';
 import { QR_LARGE, QR_MAX, qrCaution } from './limits';
 import './link-panel.css';

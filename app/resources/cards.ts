@@ -3,7 +3,7 @@ import { todayISO } from '../core/base/dates';
 import { h } from '../core/base/element';
 import type { Stored } from '../core/store/model';
 import { currency } from '../core/store/queries';
-import { empty } from '../core/ui/blocks';
+import { empty } from '../core/ui/components';
 import { guarded } from '../core/ui/guarded';
 import { fill } from '../core/ui/redraw';
 import './cards.css';

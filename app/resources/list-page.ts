@@ -1,6 +1,6 @@
 /** Components shared by the crew, equipment, venue and insurance lists. */
 import { h, type Child } from '../core/base/element';
-import { button, chipRow, empty } from '../core/ui/blocks';
+import { button, chipRow, empty } from '../core/ui/components';
 
 const addButton = (words: string, add: () => void, look = ''): HTMLElement =>
   button(words, add, look, { 'data-fk': 'add' });

@@ -1,6 +1,6 @@
 /** The section drum, which shows the sections as cards on a cylinder. It turns by tap, swipe, wheel and keyboard. */
 import { h } from '../core/base/element';
-import { iconButton } from '../core/ui/blocks';
+import { iconButton } from '../core/ui/components';
 import { announce } from '../core/ui/messages';
 import { haptic } from '../core/ui/prefs';
 import { arrowsTurn } from './arrow-keys';

@@ -1,6 +1,6 @@
 import { h } from '../core/base/element';
 import { fmtLong } from '../core/base/dates';
-import { button } from '../core/ui/blocks';
+import { button } from '../core/ui/components';
 import { buttonRow } from '../core/ui/control-rows';
 import { facts } from '../core/ui/facts';
 import { onUse } from '../core/ui/load';

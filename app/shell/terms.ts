@@ -4,7 +4,7 @@ import { TERMS, WIPED } from '../core/keys';
 import { damagedCopy } from '../core/store/damaged';
 import { db } from '../core/store/database';
 import { lsJson, lsSet, tabTake } from '../core/store/device';
-import { button } from '../core/ui/blocks';
+import { button } from '../core/ui/components';
 import { settleApp } from '../core/ui/cover';
 
 /**

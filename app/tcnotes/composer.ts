@@ -1,7 +1,7 @@
 /** The box for a new note. Its timecode is taken at the first letter, not when the note is added. */
 import { h } from '../core/base/element';
 import type { TimecodeLog } from '../core/store/model';
-import { button } from '../core/ui/blocks';
+import { button } from '../core/ui/components';
 import { toast } from '../core/ui/messages';
 import { haptic } from '../core/ui/prefs';
 import { normaliseTaps } from '../core/ui/tap-guard';

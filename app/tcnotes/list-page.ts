@@ -4,7 +4,7 @@ import { h, type Child } from '../core/base/element';
 import { count } from '../core/base/text';
 import { byId, db } from '../core/store/database';
 import type { TimecodeLog } from '../core/store/model';
-import { button, empty, pill } from '../core/ui/blocks';
+import { button, empty, pill } from '../core/ui/components';
 import { facts } from '../core/ui/facts';
 import { linkButton } from './link/controls';
 import { newLog } from './log-forms';

@@ -3,7 +3,7 @@ import { fmtTime } from '../core/base/dates';
 import { h, nodes, type Child } from '../core/base/element';
 import { byId } from '../core/store/database';
 import type { TimecodeLog } from '../core/store/model';
-import { button, pill } from '../core/ui/blocks';
+import { button, pill } from '../core/ui/components';
 import { facts } from '../core/ui/facts';
 import { onUse } from '../core/ui/load';
 import { fill, redrawKeeping } from '../core/ui/redraw';

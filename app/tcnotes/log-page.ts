@@ -3,7 +3,7 @@ import { h, nodes, type Child } from '../core/base/element';
 import { count } from '../core/base/text';
 import { byId } from '../core/store/database';
 import type { TimecodeLog } from '../core/store/model';
-import { backBtn, button, tabs } from '../core/ui/blocks';
+import { backBtn, button, tabs } from '../core/ui/components';
 import { equalSegments } from '../core/ui/control-rows';
 import { onUse } from '../core/ui/load';
 import { redrawKeeping } from '../core/ui/redraw';

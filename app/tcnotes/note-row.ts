@@ -2,7 +2,7 @@
 import { h, nodes, type Child } from '../core/base/element';
 import { byId } from '../core/store/database';
 import type { LogNote, TimecodeLog } from '../core/store/model';
-import { button } from '../core/ui/blocks';
+import { button } from '../core/ui/components';
 import { redrawKeeping } from '../core/ui/redraw';
 import { saveWhenLeft } from '../core/ui/save-when-left';
 import { guardDoubleTap, removeIcon } from '../core/ui/tap-guard';

@@ -4,7 +4,7 @@ import { h } from '../core/base/element';
 import { count } from '../core/base/text';
 import { db } from '../core/store/database';
 import { rowButton, rowList } from '../core/ui/block';
-import { button } from '../core/ui/blocks';
+import { button } from '../core/ui/components';
 import { facts } from '../core/ui/facts';
 import { sheet, sheetFoot } from '../core/ui/sheet';
 import { importScript } from './script/open';

@@ -2,7 +2,7 @@
 import { h } from '../core/base/element';
 import { byId } from '../core/store/database';
 import type { LogNote, TimecodeLog } from '../core/store/model';
-import { button } from '../core/ui/blocks';
+import { button } from '../core/ui/components';
 import { toast } from '../core/ui/messages';
 import { sheet, sheetFoot } from '../core/ui/sheet';
 import { changeNote, nowFrames } from './logs';

@@ -1,6 +1,6 @@
 /** The heading row of the month and day views, with its previous and next buttons. */
 import { h, type Child } from '../../core/base/element';
-import { iconButton } from '../../core/ui/blocks';
+import { iconButton } from '../../core/ui/components';
 
 export function calendarNav(
   title: Child,

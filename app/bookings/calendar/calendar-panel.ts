@@ -4,7 +4,7 @@ import { h } from '../../core/base/element';
 import { count } from '../../core/base/text';
 import { db } from '../../core/store/database';
 import type { Booking } from '../../core/store/model';
-import { button } from '../../core/ui/blocks';
+import { button } from '../../core/ui/components';
 import { announce } from '../../core/ui/messages';
 import { asEditDay, monthGrid, monthOf, type CalendarDay } from './calendar';
 import { calendarNav } from './calendar-nav';

@@ -2,7 +2,7 @@
 import { addDays, fmtLong } from '../../core/base/dates';
 import { h } from '../../core/base/element';
 import { bookingsOn } from '../../core/store/queries';
-import { backBtn, button, empty } from '../../core/ui/blocks';
+import { backBtn, button, empty } from '../../core/ui/components';
 import { commaList } from '../../core/ui/facts';
 import { announce } from '../../core/ui/messages';
 import { bookingCard } from '../booking-card';

@@ -3,7 +3,7 @@ import { todayISO } from '../../core/base/dates';
 import { h } from '../../core/base/element';
 import { db } from '../../core/store/database';
 import { endOf } from '../../core/store/queries';
-import { empty } from '../../core/ui/blocks';
+import { empty } from '../../core/ui/components';
 import { actionButtons } from '../../core/ui/secondary-action';
 import { bookingCard } from '../booking-card';
 import { nextUp } from './calendar';

@@ -4,7 +4,7 @@ import { h } from '../../core/base/element';
 import { remove } from '../../core/store/delete';
 import type { Booking } from '../../core/store/model';
 import { covers } from '../../core/store/queries';
-import { button, iconButton } from '../../core/ui/blocks';
+import { button, iconButton } from '../../core/ui/components';
 import { announce, toast } from '../../core/ui/messages';
 import { haptic } from '../../core/ui/prefs';
 import { normaliseTaps } from '../../core/ui/tap-guard';

@@ -1,7 +1,7 @@
 /** The sheet that asks how long a break will be. */
 import { h } from '../../core/base/element';
 import type { Booking } from '../../core/store/model';
-import { button } from '../../core/ui/blocks';
+import { button } from '../../core/ui/components';
 import { announce } from '../../core/ui/messages';
 import { haptic } from '../../core/ui/prefs';
 import { sheet } from '../../core/ui/sheet';

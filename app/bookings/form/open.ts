@@ -2,7 +2,7 @@
 import { todayISO } from '../../core/base/dates';
 import { h } from '../../core/base/element';
 import type { Booking } from '../../core/store/model';
-import { button } from '../../core/ui/blocks';
+import { button } from '../../core/ui/components';
 import { onUse } from '../../core/ui/load';
 import { go, type Go } from '../navigation';
 

@@ -4,7 +4,7 @@ import { count } from '../../core/base/text';
 import { db } from '../../core/store/database';
 import type { Booking, Shift } from '../../core/store/model';
 import { block, rowActions, rowNote } from '../../core/ui/block';
-import { button } from '../../core/ui/blocks';
+import { button } from '../../core/ui/components';
 import { facts } from '../../core/ui/facts';
 import { clockCard } from '../clock/clock-card';
 import './hours-block.css';

@@ -5,7 +5,7 @@ import { byId, db, subscribe } from '../../core/store/database';
 import { lsGet, lsSet } from '../../core/store/device';
 import type { Shift } from '../../core/store/model';
 import { block, rowButton, rowNote } from '../../core/ui/block';
-import { button, chipRow, stats } from '../../core/ui/blocks';
+import { button, chipRow, stats } from '../../core/ui/components';
 import { toolsRow } from '../../core/ui/control-rows';
 import { facts } from '../../core/ui/facts';
 import { onNewDay } from '../../core/ui/new-day';

@@ -3,7 +3,7 @@ import { fmtDay } from '../../core/base/dates';
 import { h, nodes, svg, type Child } from '../../core/base/element';
 import { count } from '../../core/base/text';
 import type { Shift } from '../../core/store/model';
-import { keptOpen } from '../../core/ui/blocks';
+import { keptOpen } from '../../core/ui/components';
 import { fmtHm, hrs } from './shifts';
 import { lastWeeks, scaleOf, type Week } from './summaries';
 

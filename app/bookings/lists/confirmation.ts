@@ -3,7 +3,7 @@ import { fmtShort } from '../../core/base/dates';
 import { mailUrl, smsUrl } from '../../core/base/links';
 import { changeRecord } from '../../core/store/database';
 import type { Booking, CrewState } from '../../core/store/model';
-import type { Tone } from '../../core/ui/blocks';
+import type { Tone } from '../../core/ui/components';
 
 /** A crew member, or a person hired for the job. */
 export interface Person {

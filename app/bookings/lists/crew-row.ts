@@ -2,7 +2,7 @@
 import { h } from '../../core/base/element';
 import { telUrl } from '../../core/base/links';
 import type { Booking, CrewState } from '../../core/store/model';
-import { button, pill } from '../../core/ui/blocks';
+import { button, pill } from '../../core/ui/components';
 import { saveWhenLeft } from '../../core/ui/save-when-left';
 import { detailLine } from './block';
 import {

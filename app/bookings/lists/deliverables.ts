@@ -3,7 +3,7 @@ import { daysUntil, fmtShort } from '../../core/base/dates';
 import { h } from '../../core/base/element';
 import type { Booking, Deliverable } from '../../core/store/model';
 import { addFoot, block, rowList, rowNote } from '../../core/ui/block';
-import { pill, type Tone } from '../../core/ui/blocks';
+import { pill, type Tone } from '../../core/ui/components';
 import type { Field } from '../../core/ui/form/field';
 import { detailLine, lineRow } from './block';
 import { DELIV_STATUS } from './deliverable-states';

@@ -3,7 +3,7 @@ import { fmtShort } from '../../core/base/dates';
 import { h } from '../../core/base/element';
 import type { Booking, Rental } from '../../core/store/model';
 import { addFoot, rowGroup, rowList } from '../../core/ui/block';
-import { pill, type Tone } from '../../core/ui/blocks';
+import { pill, type Tone } from '../../core/ui/components';
 import type { Field } from '../../core/ui/form/field';
 import { detailLine, costText, lineRow } from './block';
 import { rentalsOf } from './lines';

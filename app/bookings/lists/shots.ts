@@ -4,7 +4,7 @@ import { reason, typedLines } from '../../core/base/text';
 import type { Booking, Shot } from '../../core/store/model';
 import { addRow } from '../../core/ui/add-row';
 import { rowNote, titleRow } from '../../core/ui/block';
-import { button } from '../../core/ui/blocks';
+import { button } from '../../core/ui/components';
 import { oneAtATime } from '../../core/ui/load';
 import { busy, toast } from '../../core/ui/messages';
 import { tickBox } from '../../core/ui/tick-box';

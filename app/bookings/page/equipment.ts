@@ -5,7 +5,7 @@ import { byId } from '../../core/store/database';
 import type { Booking } from '../../core/store/model';
 import { currency } from '../../core/store/queries';
 import { block, rowActions, rowNote } from '../../core/ui/block';
-import { button } from '../../core/ui/blocks';
+import { button } from '../../core/ui/components';
 import '../../core/ui/hooks';
 import { facts } from '../../core/ui/facts';
 import { foldList } from '../../core/ui/fold-list';

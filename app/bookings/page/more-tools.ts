@@ -2,7 +2,7 @@
 import { h } from '../../core/base/element';
 import { count } from '../../core/base/text';
 import type { Booking } from '../../core/store/model';
-import { button } from '../../core/ui/blocks';
+import { button } from '../../core/ui/components';
 import { onUse } from '../../core/ui/load';
 import { toast } from '../../core/ui/messages';
 import { applyTemplateExtras } from '../templates/apply';

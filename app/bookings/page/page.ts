@@ -4,7 +4,7 @@ import { h } from '../../core/base/element';
 import type { Booking } from '../../core/store/model';
 import { onDay } from '../../core/store/queries';
 import { block } from '../../core/ui/block';
-import { backBtn, button } from '../../core/ui/blocks';
+import { backBtn, button } from '../../core/ui/components';
 import { guarded } from '../../core/ui/guarded';
 import { openVenue } from '../../resources/venues/navigation';
 import { editBooking } from '../form/open';

@@ -3,7 +3,7 @@ import { h } from '../../core/base/element';
 import { count } from '../../core/base/text';
 import type { Booking } from '../../core/store/model';
 import { block, titleRow } from '../../core/ui/block';
-import { button } from '../../core/ui/blocks';
+import { button } from '../../core/ui/components';
 import { facts } from '../../core/ui/facts';
 import { boardPlan, boardTotals, inPages, type BoardPlan } from '../board';
 import { importReview } from '../import-review';

@@ -3,7 +3,7 @@ import { h } from '../../core/base/element';
 import { byId } from '../../core/store/database';
 import type { Booking } from '../../core/store/model';
 import { block, titleRow } from '../../core/ui/block';
-import { button } from '../../core/ui/blocks';
+import { button } from '../../core/ui/components';
 import { mapButtons } from '../../core/ui/map';
 import { openVenue } from '../../resources/venues/navigation';
 import { chips } from '../../resources/venues/rule-chips';

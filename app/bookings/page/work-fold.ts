@@ -1,7 +1,7 @@
 /** The fold that holds a booking's workflow and the blocks that other folders add, with a one-line summary. */
 import { h } from '../../core/base/element';
 import type { Booking } from '../../core/store/model';
-import { fold, keptOpen } from '../../core/ui/blocks';
+import { fold, keptOpen } from '../../core/ui/components';
 import { facts } from '../../core/ui/facts';
 import { guarded } from '../../core/ui/guarded';
 import type { Go } from '../navigation';

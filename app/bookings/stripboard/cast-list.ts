@@ -3,7 +3,7 @@ import { h } from '../../core/base/element';
 import { count } from '../../core/base/text';
 import type { Booking } from '../../core/store/model';
 import { current } from '../../core/store/queries';
-import { button, iconButton } from '../../core/ui/blocks';
+import { button, iconButton } from '../../core/ui/components';
 import { removeIcon } from '../../core/ui/tap-guard';
 import { openForm } from '../../core/ui/form/form';
 import { sheet } from '../../core/ui/sheet';

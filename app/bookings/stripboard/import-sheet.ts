@@ -1,7 +1,7 @@
 /** The sheet that imports a script or shot list from a file or pasted text, and shows the result below. */
 import { h, nodes, type Child } from '../../core/base/element';
 import { reason } from '../../core/base/text';
-import { button } from '../../core/ui/blocks';
+import { button } from '../../core/ui/components';
 import { sheet, sheetFoot } from '../../core/ui/sheet';
 import { docxToLines } from '../../formats/scripts/docx';
 import type { ScriptLine } from '../../formats/scripts/script';

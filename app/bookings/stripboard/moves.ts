@@ -3,7 +3,7 @@ import { fmtShort } from '../../core/base/dates';
 import { h, type Child } from '../../core/base/element';
 import type { Booking, Strip } from '../../core/store/model';
 import { current } from '../../core/store/queries';
-import { button } from '../../core/ui/blocks';
+import { button } from '../../core/ui/components';
 import { facts } from '../../core/ui/facts';
 import { announce } from '../../core/ui/messages';
 import { sheet } from '../../core/ui/sheet';

@@ -4,7 +4,7 @@ import { count } from '../../core/base/text';
 import type { Booking } from '../../core/store/model';
 import { current } from '../../core/store/queries';
 import { blockCard } from '../../core/ui/block';
-import { backBtn, button } from '../../core/ui/blocks';
+import { backBtn, button } from '../../core/ui/components';
 import { sidewaysRow } from '../../core/ui/control-rows';
 import { facts } from '../../core/ui/facts';
 import { printElement } from '../../core/ui/print';

@@ -3,7 +3,7 @@ import { h } from '../../core/base/element';
 import { count } from '../../core/base/text';
 import type { Booking } from '../../core/store/model';
 import { current } from '../../core/store/queries';
-import { button } from '../../core/ui/blocks';
+import { button } from '../../core/ui/components';
 import { buttonRow } from '../../core/ui/control-rows';
 import { ask, toast } from '../../core/ui/messages';
 import { SAMPLE_SCRIPT } from '../../formats/scripts/script';

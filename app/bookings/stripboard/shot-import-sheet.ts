@@ -3,7 +3,7 @@ import { h } from '../../core/base/element';
 import { count } from '../../core/base/text';
 import { byId } from '../../core/store/database';
 import type { Booking } from '../../core/store/model';
-import { button } from '../../core/ui/blocks';
+import { button } from '../../core/ui/components';
 import { toast } from '../../core/ui/messages';
 import { openImportSheet } from './import-sheet';
 import { applyShotImport } from './shot-import';

@@ -2,7 +2,7 @@
 import { h } from '../../core/base/element';
 import { typedLines } from '../../core/base/text';
 import { changeSetting } from '../../core/store/database';
-import { button, fold, keptOpen } from '../../core/ui/blocks';
+import { button, fold, keptOpen } from '../../core/ui/components';
 import { toast } from '../../core/ui/messages';
 import { selfDrawn } from '../../core/ui/redraw';
 import { saveWhenLeft } from '../../core/ui/save-when-left';

@@ -3,7 +3,7 @@ import { h } from '../../core/base/element';
 import { count, dotted } from '../../core/base/text';
 import type { ProjectTemplate } from '../../core/store/model';
 import { blockCard, rowButton } from '../../core/ui/block';
-import { button } from '../../core/ui/blocks';
+import { button } from '../../core/ui/components';
 import { facts } from '../../core/ui/facts';
 import { sheet, sheetFoot } from '../../core/ui/sheet';
 import { timesText } from '../display';

@@ -1,7 +1,7 @@
 /** The Settings panel that lists the user's project templates. */
 import { h } from '../../core/base/element';
 import type { ProjectTemplate } from '../../core/store/model';
-import { button } from '../../core/ui/blocks';
+import { button } from '../../core/ui/components';
 import { facts } from '../../core/ui/facts';
 import { selfDrawn } from '../../core/ui/redraw';
 import { timesText } from '../display';

@@ -2,7 +2,7 @@
 import { h } from '../../core/base/element';
 import type { Booking } from '../../core/store/model';
 import { addRow } from '../../core/ui/add-row';
-import { iconButton } from '../../core/ui/blocks';
+import { iconButton } from '../../core/ui/components';
 import { tickBox } from '../../core/ui/tick-box';
 import { removeButton } from '../lists/block';
 import { offerArchive } from './archive-offer';

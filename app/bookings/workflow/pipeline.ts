@@ -5,7 +5,7 @@ import { by, groupBy } from '../../core/base/text';
 import { db, subscribe } from '../../core/store/database';
 import type { Booking, Deliverable } from '../../core/store/model';
 import { byDate } from '../../core/store/queries';
-import { empty } from '../../core/ui/blocks';
+import { empty } from '../../core/ui/components';
 import { facts } from '../../core/ui/facts';
 import { guarded } from '../../core/ui/guarded';
 import { redrawKeeping } from '../../core/ui/redraw';

@@ -1,7 +1,7 @@
 /** The workflow block: the booking's current stage, its checklist and the tabs that change the stage. */
 import { h } from '../../core/base/element';
 import type { Booking } from '../../core/store/model';
-import { button, keptOpen } from '../../core/ui/blocks';
+import { button, keptOpen } from '../../core/ui/components';
 import { offerArchive } from './archive-offer';
 import { checklist, type Actions } from './checklist-view';
 import { progress, wholeProgress, type Progress } from './checklists';

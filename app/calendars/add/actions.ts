@@ -1,6 +1,6 @@
 import { h } from '../../core/base/element';
 import type { Booking } from '../../core/store/model';
-import { button } from '../../core/ui/blocks';
+import { button } from '../../core/ui/components';
 import { guardDoubleTap } from '../../core/ui/tap-guard';
 import { hasEvent } from '../events';
 import { shareBooking } from './share';

@@ -6,7 +6,7 @@ import { reason } from '../../core/base/text';
 import { calendar } from '../../core/native';
 import { byId, subscribe } from '../../core/store/database';
 import type { Booking } from '../../core/store/model';
-import { button } from '../../core/ui/blocks';
+import { button } from '../../core/ui/components';
 import { facts } from '../../core/ui/facts';
 import { oneAtATime } from '../../core/ui/load';
 import { toast } from '../../core/ui/messages';

@@ -8,7 +8,7 @@ import { withoutFullStop } from '../../core/base/text';
 import { GOOGLE_DRIVE_WEB } from '../../core/settings';
 import { cloud } from '../../core/store/cloud';
 import { db } from '../../core/store/database';
-import { button, keptOpen } from '../../core/ui/blocks';
+import { button, keptOpen } from '../../core/ui/components';
 import { copyText } from '../../core/ui/copy-text';
 import { oneAtATime } from '../../core/ui/load';
 import { busy, toast } from '../../core/ui/messages';

@@ -5,7 +5,7 @@ import { signIn } from '../../cloudsync/registrations';
 import { fmtTime } from '../../core/base/dates';
 import { h, type Child } from '../../core/base/element';
 import { OUTSIDE } from '../../core/base/links';
-import { button } from '../../core/ui/blocks';
+import { button } from '../../core/ui/components';
 import { buttonRow } from '../../core/ui/control-rows';
 import { facts } from '../../core/ui/facts';
 import { announce } from '../../core/ui/messages';

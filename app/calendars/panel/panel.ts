@@ -6,7 +6,7 @@ import { count } from '../../core/base/text';
 import { calendar } from '../../core/native';
 import { subscribe } from '../../core/store/database';
 import { calendarBookings } from '../events';
-import { button } from '../../core/ui/blocks';
+import { button } from '../../core/ui/components';
 import { redrawKeeping } from '../../core/ui/redraw';
 import type { LivePanel } from '../../core/ui/settings-section';
 import { sheet } from '../../core/ui/sheet';

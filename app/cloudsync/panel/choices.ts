@@ -3,7 +3,7 @@ import { h, type Child } from '../../core/base/element';
 import { OUTSIDE } from '../../core/base/links';
 import { onIos } from '../../core/platform';
 import { cloud } from '../../core/store/cloud';
-import { button, fold, keptOpen } from '../../core/ui/blocks';
+import { button, fold, keptOpen } from '../../core/ui/components';
 import { buttonRow } from '../../core/ui/control-rows';
 import { toast } from '../../core/ui/messages';
 import { createCloudFile, openCloudFile } from '../linking';

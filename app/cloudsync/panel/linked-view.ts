@@ -1,7 +1,7 @@
 /** The panel while a storage is linked: how the copy stands, and what the user can do about it. */
 import { h, type Child } from '../../core/base/element';
 import { cloud } from '../../core/store/cloud';
-import { button } from '../../core/ui/blocks';
+import { button } from '../../core/ui/components';
 import { buttonRow } from '../../core/ui/control-rows';
 import { facts } from '../../core/ui/facts';
 import { ask, busy, toast } from '../../core/ui/messages';

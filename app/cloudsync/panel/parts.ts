@@ -1,6 +1,6 @@
 /** Small pieces that the panel's views share. */
 import { h, type Attributes, type Child } from '../../core/base/element';
-import { labelled } from '../../core/ui/blocks';
+import { labelled } from '../../core/ui/components';
 
 export const note = (...text: Child[]): HTMLElement => h('p', { class: 'muted small' }, text);
 

@@ -1,6 +1,6 @@
 /** The panel's forms for connecting a WebDAV server, and for entering a changed password. */
 import { h } from '../../core/base/element';
-import { tabs } from '../../core/ui/blocks';
+import { tabs } from '../../core/ui/components';
 import { equalSegments } from '../../core/ui/control-rows';
 import { busy } from '../../core/ui/messages';
 import { oneAtATime } from '../../core/ui/load';

@@ -1,6 +1,6 @@
 /** An input with a button that adds the typed text to a list. */
 import { h } from '../base/element';
-import { button } from './blocks';
+import { button } from './components';
 import './add-row.css';
 import { holdDraft } from './held-drafts';
 

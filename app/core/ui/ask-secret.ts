@@ -1,6 +1,6 @@
 /** The sheet that asks for a PIN or a passphrase, once, or twice for a new one. */
 import { h } from '../base/element';
-import { button } from './blocks';
+import { button } from './components';
 import { PIN_RULE, pinField, pinProblem } from './pin';
 import { sheet, sheetFoot } from './sheet';
 

@@ -3,7 +3,7 @@
  * the way to add a row is the card's foot.
  */
 import { h, type Attributes, type Child } from '../base/element';
-import { button } from './blocks';
+import { button } from './components';
 
 interface BlockHead {
   title: Child;

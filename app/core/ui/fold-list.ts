@@ -1,6 +1,6 @@
 /** A long list shows its first items, and the rest when asked. */
 import type { Child } from '../base/element';
-import { button } from './blocks';
+import { button } from './components';
 
 /** The keys of the lists that are shown in full, so that a re-render keeps them open. */
 const SHOW = new Set<string>();

@@ -1,6 +1,6 @@
 /** Keeps one record that can't be rendered from taking the rest of its page along. */
 import { h } from '../base/element';
-import { button } from './blocks';
+import { button } from './components';
 
 interface NoticeOptions {
   /** The notice's element, where its parent needs another one than a `div`. */

@@ -1,7 +1,7 @@
 /** Tests the layout of shared components in tight spaces, using the real stylesheet. */
 import { afterEach, expect, test } from 'vitest';
 import { h } from '../base/element';
-import { choice } from './blocks';
+import { choice } from './components';
 import { sheet } from './sheet';
 import '../../styles.css';
 

@@ -1,6 +1,6 @@
 /** A number input in Settings for a device preference. */
 import { h } from '../base/element';
-import { labelled } from './blocks';
+import { labelled } from './components';
 import { toast } from './messages';
 import { saveIfInterrupted } from './save-when-left';
 

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import '../../styles.css';
 import { h, type Child } from '../base/element';
-import { button, choice } from './blocks';
+import { button, choice } from './components';
 import { toolsRow } from './control-rows';
 import { facts } from './facts';
 import { toast } from './messages';

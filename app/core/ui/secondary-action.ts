@@ -1,6 +1,6 @@
 /** A button in a page's row of secondary actions that opens a lazily loaded sheet. */
 import { reason } from '../base/text';
-import { button } from './blocks';
+import { button } from './components';
 import { oneAtATime } from './load';
 import { busy, toast } from './messages';
 

@@ -1,6 +1,6 @@
 /** The modal dialog that every form, panel and question of the app opens in. */
 import { h, type Child } from '../base/element';
-import { iconButton } from './blocks';
+import { iconButton } from './components';
 import { covered, onTapBeside, settleApp, underCover } from './cover';
 import { ask, keepToastsClear } from './messages';
 import './hooks';

@@ -1,6 +1,6 @@
 /** Guards against the slow taps and double taps of cold or hurried fingers. */
 import { h, type Attributes } from '../base/element';
-import { iconButton } from './blocks';
+import { iconButton } from './components';
 import './tap-guard.css';
 
 /** Some phones treat a touch held this long as a long press, and fire no click when it ends. */

@@ -1,6 +1,6 @@
 /** The readout and buttons shown on top of the camera image during AR measuring. */
 import { h, nodes } from '../../core/base/element';
-import { button } from '../../core/ui/blocks';
+import { button } from '../../core/ui/components';
 import { settleApp } from '../../core/ui/cover';
 import { facts } from '../../core/ui/facts';
 import './ar.css';

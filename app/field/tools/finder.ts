@@ -1,6 +1,6 @@
 /** The "Aim with phone" card, which tells the user how to turn and tilt the phone to point its camera at a target. */
 import { h, nodes } from '../../core/base/element';
-import { button } from '../../core/ui/blocks';
+import { button } from '../../core/ui/components';
 import { facts } from '../../core/ui/facts';
 import { announce } from '../../core/ui/messages';
 import { aimAt, aimText } from '../aiming';

@@ -1,7 +1,7 @@
 /** Shows the saved location that the sun and Polaris tools use, with controls to change it. */
 import { h } from '../../core/base/element';
 import type { Geo } from '../../core/store/model';
-import { button, empty } from '../../core/ui/blocks';
+import { button, empty } from '../../core/ui/components';
 import { coordinateBoxes } from '../../core/ui/map';
 import { busy, toast } from '../../core/ui/messages';
 import { savedPlace, savePlace } from '../defaults';

@@ -2,7 +2,7 @@
 import { h } from '../../core/base/element';
 import { reason } from '../../core/base/text';
 import { isApp } from '../../core/native';
-import { button, choice } from '../../core/ui/blocks';
+import { button, choice } from '../../core/ui/components';
 import { toast } from '../../core/ui/messages';
 import { arSupported, startAR } from '../ar/measure';
 import { lengthUnits, saveLengthUnits } from '../defaults';

@@ -1,6 +1,6 @@
 /** The sound meter tool, for checking a location's background noise before recording. */
 import { h, svg } from '../../core/base/element';
-import { button } from '../../core/ui/blocks';
+import { button } from '../../core/ui/components';
 import { openMedia } from '../../core/ui/media';
 import { calibration, saveCalibration } from '../defaults';
 import { dialogueNote, HISTORY, LevelFigures } from '../sound-level';

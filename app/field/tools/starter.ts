@@ -1,6 +1,6 @@
 /** The button that starts a tool's camera or microphone. */
 import { reason } from '../../core/base/text';
-import { button } from '../../core/ui/blocks';
+import { button } from '../../core/ui/components';
 import { announce } from '../../core/ui/messages';
 
 interface Starter {

@@ -2,7 +2,7 @@
 import { DAY_LIMITS, fmtTime, noonOf, parseISO, todayISO } from '../../core/base/dates';
 import { h, nodes } from '../../core/base/element';
 import type { Geo } from '../../core/store/model';
-import { button, kv } from '../../core/ui/blocks';
+import { button, kv } from '../../core/ui/components';
 import { dayLength, lightAt } from '../daylight';
 import { getPosition, getTimes, type SunTimes } from '../sun';
 import { arc } from './elevation-chart';

@@ -1,6 +1,6 @@
 /** The tilt method of the range finder: it estimates distances and heights on level ground from the phone's pitch. */
 import { h, nodes } from '../../core/base/element';
-import { button } from '../../core/ui/blocks';
+import { button } from '../../core/ui/components';
 import { facts } from '../../core/ui/facts';
 import { openMedia, rearCamera } from '../../core/ui/media';
 import { announce } from '../../core/ui/messages';

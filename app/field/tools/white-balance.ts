@@ -1,6 +1,6 @@
 /** The white balance tool, which measures the colour temperature of the light on a grey card. */
 import { h } from '../../core/base/element';
-import { button } from '../../core/ui/blocks';
+import { button } from '../../core/ui/components';
 import { facts } from '../../core/ui/facts';
 import { openMedia, rearCamera } from '../../core/ui/media';
 import {

@@ -1,5 +1,5 @@
 /** The timecode guide, and the quotes and invoices guide. */
-import { button } from '../../core/ui/blocks';
+import { button } from '../../core/ui/components';
 import { onUse } from '../../core/ui/load';
 import type { Sheet } from '../../core/ui/sheet';
 import { openTutorial } from '../tutorials/open';

@@ -1,7 +1,7 @@
 /** The problem report: an e-mail that the user writes and sends, with the details that help to answer it. */
 import { h } from '../../core/base/element';
 import { SUPPORT } from '../../core/settings';
-import { button } from '../../core/ui/blocks';
+import { button } from '../../core/ui/components';
 import { buttonRow } from '../../core/ui/control-rows';
 import { copyText } from '../../core/ui/copy-text';
 import { sheet } from '../../core/ui/sheet';

@@ -1,6 +1,6 @@
 /** What the search panel shows in place of results. */
 import { h, type Child } from '../../core/base/element';
-import { button } from '../../core/ui/blocks';
+import { button } from '../../core/ui/components';
 
 type Explanation = [heading: string, ...Child[]];
 

@@ -2,7 +2,7 @@
 import { h, nodes } from '../../core/base/element';
 import { count, groupBy } from '../../core/base/text';
 import { revision, subscribe } from '../../core/store/database';
-import { iconButton } from '../../core/ui/blocks';
+import { iconButton } from '../../core/ui/components';
 import { sidewaysRow } from '../../core/ui/control-rows';
 import { holdPageStill, onTapBeside, settleApp } from '../../core/ui/cover';
 import { announce, toast } from '../../core/ui/messages';

@@ -1,6 +1,6 @@
 /** Opens the search from the top bar, the section bar and the keyboard. The search itself loads on first use. */
 import { onApple } from '../../core/platform';
-import { iconButton } from '../../core/ui/blocks';
+import { iconButton } from '../../core/ui/components';
 import '../../core/ui/hooks';
 import { onUse } from '../../core/ui/load';
 import { isSearchShortcut } from './shortcut';

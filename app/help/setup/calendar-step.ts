@@ -4,7 +4,7 @@ import { h, type Child } from '../../core/base/element';
 import { reason } from '../../core/base/text';
 import { calendar } from '../../core/native';
 import { subscribe } from '../../core/store/database';
-import { button } from '../../core/ui/blocks';
+import { button } from '../../core/ui/components';
 import { toast } from '../../core/ui/messages';
 import { accountService, LINKS, type ServiceId } from '../../calendars/sync/links';
 import { resumeTourAt } from '../tour/start';

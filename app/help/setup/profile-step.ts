@@ -2,7 +2,7 @@
 import { h, type Attributes } from '../../core/base/element';
 import { db, startProfile } from '../../core/store/database';
 import type { Profile } from '../../core/store/model';
-import { labelled } from '../../core/ui/blocks';
+import { labelled } from '../../core/ui/components';
 import type { TourStep } from '../tour/step';
 
 type Key = Exclude<keyof Profile, 'updatedAt'>;

@@ -1,5 +1,5 @@
 /** The cards of the set-up walkthrough. All of them together are read in three minutes. */
-import { button } from '../../core/ui/blocks';
+import { button } from '../../core/ui/components';
 import { h, type Child } from '../../core/base/element';
 import '../../core/ui/hooks';
 import { toast } from '../../core/ui/messages';

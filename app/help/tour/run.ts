@@ -3,7 +3,7 @@
  * a time, and the page behind it is inert.
  */
 import { h, type Child } from '../../core/base/element';
-import { button } from '../../core/ui/blocks';
+import { button } from '../../core/ui/components';
 import { covered, settleApp, uncovered, underCover, whenUncovered } from '../../core/ui/cover';
 import '../../core/ui/hooks';
 import { oneAtATime } from '../../core/ui/load';

@@ -1,6 +1,6 @@
 /** The list of tutorials. */
 import { h } from '../../core/base/element';
-import { button } from '../../core/ui/blocks';
+import { button } from '../../core/ui/components';
 import { blockCard } from '../../core/ui/block';
 import { sheet } from '../../core/ui/sheet';
 import { moneyGuide } from '../../paperwork/slots';

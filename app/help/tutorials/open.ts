@@ -1,6 +1,6 @@
 /** Runs the tutorials. */
 import type { Child } from '../../core/base/element';
-import { button } from '../../core/ui/blocks';
+import { button } from '../../core/ui/components';
 import { onUse } from '../../core/ui/load';
 import { toast } from '../../core/ui/messages';
 import { moneyGuide } from '../../paperwork/slots';

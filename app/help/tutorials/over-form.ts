@@ -1,6 +1,6 @@
 /** Closes the open sheets before a walkthrough that needs the page, and asks first if one of them holds work. */
 import { h } from '../../core/base/element';
-import { button } from '../../core/ui/blocks';
+import { button } from '../../core/ui/components';
 import { sheet as openSheet, sheetFoot, type Sheet } from '../../core/ui/sheet';
 import { closeSheets } from './hooks';
 

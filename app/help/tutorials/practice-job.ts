@@ -8,7 +8,7 @@ import { h, type Child } from '../../core/base/element';
 import { addExample, byId, db } from '../../core/store/database';
 import { remove } from '../../core/store/delete';
 import type { Booking } from '../../core/store/model';
-import { button } from '../../core/ui/blocks';
+import { button } from '../../core/ui/components';
 import '../../core/ui/hooks';
 import { ask, toast } from '../../core/ui/messages';
 import type { MoneyKind } from '../../paperwork/document/snapshot';

@@ -4,7 +4,7 @@ import { DAY_LIMITS } from '../../core/base/dates';
 import { h, type Attributes } from '../../core/base/element';
 import { uid } from '../../core/base/text';
 import type { Booking } from '../../core/store/model';
-import { button } from '../../core/ui/blocks';
+import { button } from '../../core/ui/components';
 import { removeIcon } from '../../core/ui/tap-guard';
 import { multiDay } from './labels';
 import type { Include, FullCallSheet, TextField } from './stored-sheet';

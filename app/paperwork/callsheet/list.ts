@@ -5,7 +5,7 @@ import { h, type Child } from '../../core/base/element';
 import { subscribe } from '../../core/store/database';
 import type { Booking } from '../../core/store/model';
 import { activeBookings, byDate, endOf } from '../../core/store/queries';
-import { empty, keptOpen, pill, type Tone } from '../../core/ui/blocks';
+import { empty, keptOpen, pill, type Tone } from '../../core/ui/components';
 import { facts } from '../../core/ui/facts';
 import { guarded } from '../../core/ui/guarded';
 import { firstBooking } from '../../bookings/form/open';

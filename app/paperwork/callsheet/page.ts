@@ -5,7 +5,7 @@ import { fmtShort } from '../../core/base/dates';
 import { h, type Child } from '../../core/base/element';
 import { changeRecord, db } from '../../core/store/database';
 import type { Booking } from '../../core/store/model';
-import { backBtn, button } from '../../core/ui/blocks';
+import { backBtn, button } from '../../core/ui/components';
 import { facts } from '../../core/ui/facts';
 import { toast } from '../../core/ui/messages';
 import { guardDoubleTap } from '../../core/ui/tap-guard';

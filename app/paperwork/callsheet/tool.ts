@@ -1,6 +1,6 @@
 import type { Go } from '../../bookings/navigation';
 import type { Booking } from '../../core/store/model';
-import { button } from '../../core/ui/blocks';
+import { button } from '../../core/ui/components';
 import { sheetState } from './state';
 
 const SUFFIX = { none: '', draft: ' · draft', sent: ' · sent ✅', changed: ' · changed ⚠' };

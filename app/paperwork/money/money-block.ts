@@ -3,7 +3,7 @@ import type { Go } from '../../bookings/navigation';
 import type { WorkBlock } from '../../bookings/slots';
 import { h, type Child } from '../../core/base/element';
 import type { Booking } from '../../core/store/model';
-import { button } from '../../core/ui/blocks';
+import { button } from '../../core/ui/components';
 import { facts } from '../../core/ui/facts';
 import { KINDS, type MoneyKind } from '../document/snapshot';
 import { fmtMoney, isOverdue, MONEY_KINDS, statusOf, totals } from './figures';

@@ -6,7 +6,7 @@ import { db, subscribe } from '../../core/store/database';
 import type { Booking } from '../../core/store/model';
 import { activeBookings, byDate, endOf } from '../../core/store/queries';
 import { blockCard, rowButton, rowList } from '../../core/ui/block';
-import { button, empty, pill, stats } from '../../core/ui/blocks';
+import { button, empty, pill, stats } from '../../core/ui/components';
 import { facts } from '../../core/ui/facts';
 import { guarded } from '../../core/ui/guarded';
 import { oneAtATime } from '../../core/ui/load';

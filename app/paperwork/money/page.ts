@@ -3,7 +3,7 @@ import type { Go } from '../../bookings/navigation';
 import { fmtShort, ymd } from '../../core/base/dates';
 import { h, type Child } from '../../core/base/element';
 import type { Booking } from '../../core/store/model';
-import { backBtn, button, tabs } from '../../core/ui/blocks';
+import { backBtn, button, tabs } from '../../core/ui/components';
 import { settingsLink } from '../../core/ui/place-link';
 import { toolsRow } from '../../core/ui/control-rows';
 import { facts } from '../../core/ui/facts';

@@ -2,7 +2,7 @@
 import { h } from '../../core/base/element';
 import type { Booking } from '../../core/store/model';
 import { current } from '../../core/store/queries';
-import { button } from '../../core/ui/blocks';
+import { button } from '../../core/ui/components';
 import { oneAtATime } from '../../core/ui/load';
 import { printElement } from '../../core/ui/print';
 import type { PdfDocument } from '../../formats/pdf/make';

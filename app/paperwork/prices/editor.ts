@@ -4,7 +4,7 @@ import { dotted } from '../../core/base/text';
 import { db, GONE } from '../../core/store/database';
 import type { PriceLine } from '../../core/store/model';
 import { rowButton } from '../../core/ui/block';
-import { button, empty } from '../../core/ui/blocks';
+import { button, empty } from '../../core/ui/components';
 import { facts } from '../../core/ui/facts';
 import { openForm } from '../../core/ui/form/form';
 import { toast } from '../../core/ui/messages';

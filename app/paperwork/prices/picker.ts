@@ -3,7 +3,7 @@ import { h } from '../../core/base/element';
 import { count } from '../../core/base/text';
 import { db } from '../../core/store/database';
 import type { Booking, MoneyLine, PriceLine } from '../../core/store/model';
-import { button, empty } from '../../core/ui/blocks';
+import { button, empty } from '../../core/ui/components';
 import { sheetFoot } from '../../core/ui/sheet';
 import { openPriceList } from './editor';
 import { byCategory, priceLines, startingQty, toDocumentLine } from './price-list';

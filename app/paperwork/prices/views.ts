@@ -5,7 +5,7 @@ import { count } from '../../core/base/text';
 import { changeSetting, db, subscribe } from '../../core/store/database';
 import type { PriceLine } from '../../core/store/model';
 import { blockCard, rowButton } from '../../core/ui/block';
-import { button, fold, keptOpen, pill } from '../../core/ui/blocks';
+import { button, fold, keptOpen, pill } from '../../core/ui/components';
 import { toast } from '../../core/ui/messages';
 import { redrawKeeping } from '../../core/ui/redraw';
 import { sheet, type Sheet, type SheetOptions } from '../../core/ui/sheet';

@@ -1,6 +1,6 @@
 /** The buttons of the prompter and of its remote. They are built once; painting changes only their texts and marks. */
 import { h } from '../../core/base/element';
-import { button, iconButton } from '../../core/ui/blocks';
+import { button, iconButton } from '../../core/ui/components';
 import { normaliseTaps } from '../../core/ui/tap-guard';
 import type { OpenTake } from '../../tcnotes/takes';
 import type { Act } from '../keys';

@@ -1,6 +1,6 @@
 /** The drawer with this screen's settings. On an upright screen, the stage moves up so that the reading line stays in view. */
 import { h } from '../../core/base/element';
-import { iconButton } from '../../core/ui/blocks';
+import { iconButton } from '../../core/ui/components';
 import type { SettingsPanel } from '../panel/settings-panel';
 
 export interface Drawer {

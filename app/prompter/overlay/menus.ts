@@ -1,6 +1,6 @@
 /** The menus of the reading line and of a script line. */
 import { h } from '../../core/base/element';
-import { button } from '../../core/ui/blocks';
+import { button } from '../../core/ui/components';
 import { haptic } from '../../core/ui/prefs';
 import { selfDrawn } from '../../core/ui/redraw';
 import { sheet } from '../../core/ui/sheet';

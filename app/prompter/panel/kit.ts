@@ -1,7 +1,7 @@
 /** The controls that change the prompter's settings, on this screen or on a remote one. */
 import { h, type Child } from '../../core/base/element';
 import { dotted } from '../../core/base/text';
-import { button, choice } from '../../core/ui/blocks';
+import { button, choice } from '../../core/ui/components';
 import {
   LINE_COLOURS,
   LINE_DEF,

@@ -1,7 +1,7 @@
 /** The contents of the settings panel's three tabs. */
 import { h, type Child } from '../../core/base/element';
 import { count, dotted } from '../../core/base/text';
-import { button, choice } from '../../core/ui/blocks';
+import { button, choice } from '../../core/ui/components';
 import type { Script } from '../../core/store/model';
 import { analyse, quote, speakersOf } from '../script-lines';
 import {

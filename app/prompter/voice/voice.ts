@@ -2,7 +2,7 @@
 import { h } from '../../core/base/element';
 import { isApp } from '../../core/native';
 import { lsGet, lsSet } from '../../core/store/device';
-import { button } from '../../core/ui/blocks';
+import { button } from '../../core/ui/components';
 import { sheet, sheetFoot } from '../../core/ui/sheet';
 import type { PrompterLine } from '../script-lines';
 import { P } from '../settings';

@@ -4,7 +4,7 @@
  */
 import { h } from '../../core/base/element';
 import { ERASING, LOCK } from '../../core/keys';
-import { button } from '../../core/ui/blocks';
+import { button } from '../../core/ui/components';
 import { wakeLock } from '../../core/ui/wake-lock';
 import { P } from '../settings';
 import { makeStage, runState, type StageState } from '../stage/stage';

@@ -1,7 +1,7 @@
 /** The role picker. The user can browse by department, search by any name of a role, or type a custom role. */
 import { h } from '../../core/base/element';
 import { dotted } from '../../core/base/text';
-import { button } from '../../core/ui/blocks';
+import { button } from '../../core/ui/components';
 import { announce, toast } from '../../core/ui/messages';
 import { focusable, sheet } from '../../core/ui/sheet';
 import { myRoles } from './my-roles';

@@ -6,7 +6,7 @@ import { rateText } from '../../core/base/rates';
 import { db } from '../../core/store/database';
 import type { CrewPerson } from '../../core/store/model';
 import { crewUse, currency, endOf } from '../../core/store/queries';
-import { iconButton } from '../../core/ui/blocks';
+import { iconButton } from '../../core/ui/components';
 import { sidewaysRow } from '../../core/ui/control-rows';
 import { commaList } from '../../core/ui/facts';
 import { actionButtons } from '../../core/ui/secondary-action';

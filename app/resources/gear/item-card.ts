@@ -4,7 +4,7 @@ import { h } from '../../core/base/element';
 import { count } from '../../core/base/text';
 import type { Booking, GearItem } from '../../core/store/model';
 import { endOf, inMoney, qtyOf, usedQty } from '../../core/store/queries';
-import { iconButton, pill } from '../../core/ui/blocks';
+import { iconButton, pill } from '../../core/ui/components';
 import { cardHead } from './card-head';
 import { placeOf } from './inventory';
 import { editGear, moveItem } from './item-form';

@@ -5,7 +5,7 @@ import { groupBy } from '../../core/base/text';
 import { db } from '../../core/store/database';
 import type { GearItem } from '../../core/store/model';
 import { endOf, gearUse, inMoney, qtyOf, totalValue } from '../../core/store/queries';
-import { button, empty } from '../../core/ui/blocks';
+import { button, empty } from '../../core/ui/components';
 import { figures } from '../../core/ui/facts';
 import { fill } from '../../core/ui/redraw';
 import { opener } from '../../core/ui/secondary-action';

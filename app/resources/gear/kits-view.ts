@@ -4,7 +4,7 @@ import { count, groupBy, uid } from '../../core/base/text';
 import { db, upsert } from '../../core/store/database';
 import type { GearItem, Kit } from '../../core/store/model';
 import { inMoney } from '../../core/store/queries';
-import { iconButton } from '../../core/ui/blocks';
+import { iconButton } from '../../core/ui/components';
 import { guarded } from '../../core/ui/guarded';
 import { nothingYet } from '../list-page';
 import { cardHead } from './card-head';

@@ -1,7 +1,7 @@
 /** The Equipment section: the items owned, and the kits made of them. */
 import { h, type Child } from '../../core/base/element';
 import { db } from '../../core/store/database';
-import { button, tabs } from '../../core/ui/blocks';
+import { button, tabs } from '../../core/ui/components';
 import { sidewaysRow } from '../../core/ui/control-rows';
 import { selfDrawn } from '../../core/ui/redraw';
 import { actionButtons } from '../../core/ui/secondary-action';

@@ -7,7 +7,7 @@ import { byId, changeRecord } from '../../core/store/database';
 import type { Amount, GearItem, ServiceEntry } from '../../core/store/model';
 import { inMoney } from '../../core/store/queries';
 import { blockCard, rowList, titleRow } from '../../core/ui/block';
-import { button } from '../../core/ui/blocks';
+import { button } from '../../core/ui/components';
 import { buttonRow } from '../../core/ui/control-rows';
 import { facts } from '../../core/ui/facts';
 import { removeIcon } from '../../core/ui/tap-guard';

@@ -3,7 +3,7 @@ import { DAY_FORM, daysBetween } from '../../core/base/dates';
 import { amountOf } from '../../core/base/amount';
 import { by, count } from '../../core/base/text';
 import type { Policy } from '../../core/store/model';
-import type { Tone } from '../../core/ui/blocks';
+import type { Tone } from '../../core/ui/components';
 
 /** Suggestions for a policy's type, which is free text. */
 export const COVER_TYPES = [

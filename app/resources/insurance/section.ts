@@ -5,7 +5,7 @@ import { OUTSIDE, safeUrl, telUrl } from '../../core/base/links';
 import { db } from '../../core/store/database';
 import type { Policy } from '../../core/store/model';
 import { inMoney, totalValue } from '../../core/store/queries';
-import { iconButton, kv, pill } from '../../core/ui/blocks';
+import { iconButton, kv, pill } from '../../core/ui/components';
 import { facts, figures } from '../../core/ui/facts';
 import type { Field } from '../../core/ui/form/field';
 import { openRecordForm } from '../../core/ui/form/record-form';

@@ -6,7 +6,7 @@ import { dotted } from '../../core/base/text';
 import { db } from '../../core/store/database';
 import { lsGet, lsSet } from '../../core/store/device';
 import type { Profile } from '../../core/store/model';
-import { button, kv, tabs } from '../../core/ui/blocks';
+import { button, kv, tabs } from '../../core/ui/components';
 import { equalSegments } from '../../core/ui/control-rows';
 import { facts } from '../../core/ui/facts';
 import { oneAtATime } from '../../core/ui/load';

@@ -5,7 +5,7 @@ import { mailUrl, telUrl } from '../../core/base/links';
 import type { Venue } from '../../core/store/model';
 import { activeBookings, byDate, endOf } from '../../core/store/queries';
 import { block, blockCard, row, rowActions, rowList, rowNote } from '../../core/ui/block';
-import { backBtn, button, kv } from '../../core/ui/blocks';
+import { backBtn, button, kv } from '../../core/ui/components';
 import { iconLine } from '../../core/ui/icon-line';
 import { guarded } from '../../core/ui/guarded';
 import { hasGeo, mapButtons, miniMap } from '../../core/ui/map';

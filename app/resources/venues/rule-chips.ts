@@ -2,7 +2,7 @@
 import { fmtDate } from '../../core/base/dates';
 import { h } from '../../core/base/element';
 import type { Permission, Venue } from '../../core/store/model';
-import { pill, type Tone } from '../../core/ui/blocks';
+import { pill, type Tone } from '../../core/ui/components';
 import { isStale, PERM_LABEL, rulesOf } from './rules';
 import './rule-chips.css';
 

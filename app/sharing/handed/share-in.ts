@@ -6,7 +6,7 @@ import { db } from '../../core/store/database';
 import type { Booking } from '../../core/store/model';
 import { byDate, endOf } from '../../core/store/queries';
 import { block, row, rowButton, rowNote } from '../../core/ui/block';
-import { button } from '../../core/ui/blocks';
+import { button } from '../../core/ui/components';
 import { oneAtATime } from '../../core/ui/load';
 import { toast } from '../../core/ui/messages';
 import { opener } from '../../core/ui/secondary-action';

@@ -5,7 +5,7 @@
 import { h } from '../../core/base/element';
 import { reason } from '../../core/base/text';
 import { SITE } from '../../core/settings';
-import { button } from '../../core/ui/blocks';
+import { button } from '../../core/ui/components';
 import { oneAtATime } from '../../core/ui/load';
 import { busy, toast } from '../../core/ui/messages';
 import { sheet } from '../../core/ui/sheet';

@@ -2,7 +2,7 @@
 import { openBooking } from '../../bookings/navigation';
 import { h, type Child } from '../../core/base/element';
 import type { Booking } from '../../core/store/model';
-import { button, fold } from '../../core/ui/blocks';
+import { button, fold } from '../../core/ui/components';
 import { toast } from '../../core/ui/messages';
 import { sheetFoot } from '../../core/ui/sheet';
 import { applyBooking, planBooking, roomForBooking, type BookingPlan } from '../apply/booking';

@@ -1,7 +1,7 @@
 /** Shows who a contact card would add or update, and asks when it may be for someone on the Crew list. */
 import { h } from '../../core/base/element';
 import { row, rowNote } from '../../core/ui/block';
-import { button } from '../../core/ui/blocks';
+import { button } from '../../core/ui/components';
 import { facts } from '../../core/ui/facts';
 import { toast } from '../../core/ui/messages';
 import { sheetFoot } from '../../core/ui/sheet';

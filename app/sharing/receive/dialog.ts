@@ -1,7 +1,7 @@
 /** The sheet that every preview opens in, and its foot. */
 import { h, type Child } from '../../core/base/element';
 import { reason } from '../../core/base/text';
-import { button } from '../../core/ui/blocks';
+import { button } from '../../core/ui/components';
 import { toast } from '../../core/ui/messages';
 import { sheet, sheetFoot, type Sheet } from '../../core/ui/sheet';
 import './receive.css';

@@ -2,7 +2,7 @@
 import { h, type Child } from '../../core/base/element';
 import { db } from '../../core/store/database';
 import { row, rowList, rowNote } from '../../core/ui/block';
-import { labelled } from '../../core/ui/blocks';
+import { labelled } from '../../core/ui/components';
 import { facts } from '../../core/ui/facts';
 import { toast } from '../../core/ui/messages';
 import { applyGearImport } from '../../resources/gear/import/apply';

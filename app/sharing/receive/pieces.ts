@@ -2,7 +2,7 @@
 import { h, type Child } from '../../core/base/element';
 import { cloud } from '../../core/store/cloud';
 import { block } from '../../core/ui/block';
-import { kv } from '../../core/ui/blocks';
+import { kv } from '../../core/ui/components';
 import { facts } from '../../core/ui/facts';
 
 export const localDate = (ms: number): string => new Date(ms).toLocaleDateString();

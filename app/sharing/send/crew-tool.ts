@@ -1,5 +1,5 @@
 import type { Booking } from '../../core/store/model';
-import { button } from '../../core/ui/blocks';
+import { button } from '../../core/ui/components';
 import { opener } from '../../core/ui/secondary-action';
 
 /** The crew share's button in the booking's row of tools. */

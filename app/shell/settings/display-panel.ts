@@ -1,6 +1,6 @@
 /** The "Display & accessibility" panel. */
 import { h, type Child } from '../../core/base/element';
-import { button, choice, fold, keptOpen } from '../../core/ui/blocks';
+import { button, choice, fold, keptOpen } from '../../core/ui/components';
 import './display-panel.css';
 import { PALETTES, type Palette } from '../../core/ui/palettes';
 import { currentPrefs, resolvedScheme, setPref, themeSummary, type Prefs } from '../../core/ui/prefs';

@@ -3,7 +3,7 @@ import { h } from '../../core/base/element';
 import { dotted } from '../../core/base/text';
 import { changeSetting, db } from '../../core/store/database';
 import type { Profile } from '../../core/store/model';
-import { labelled } from '../../core/ui/blocks';
+import { labelled } from '../../core/ui/components';
 import { saveWhenLeft } from '../../core/ui/save-when-left';
 
 type Key = Exclude<keyof Profile, 'updatedAt'>;

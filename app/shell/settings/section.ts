@@ -1,6 +1,6 @@
 /** The Settings section: one page of folds, which hosts the panels of every part of the app. */
 import { h, nodes, type Child } from '../../core/base/element';
-import { button, keptOpen } from '../../core/ui/blocks';
+import { button, keptOpen } from '../../core/ui/components';
 import { facts } from '../../core/ui/facts';
 import { onUse } from '../../core/ui/load';
 import type { Section } from '../../core/ui/section';

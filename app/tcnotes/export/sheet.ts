@@ -3,7 +3,7 @@ import { h } from '../../core/base/element';
 import { count } from '../../core/base/text';
 import type { TimecodeLog } from '../../core/store/model';
 import { block, rowNote } from '../../core/ui/block';
-import { button } from '../../core/ui/blocks';
+import { button } from '../../core/ui/components';
 import { copyText } from '../../core/ui/copy-text';
 import { shareOrDownload } from '../../core/ui/save-or-share';
 import { sheet } from '../../core/ui/sheet';

@@ -1,6 +1,6 @@
 /** What TC Notes shows about the linked device. */
 import { h, type Child } from '../../core/base/element';
-import { button } from '../../core/ui/blocks';
+import { button } from '../../core/ui/components';
 import { onUse } from '../../core/ui/load';
 import { switchLog } from '../state';
 import { link } from './connection';

@@ -1,6 +1,6 @@
 /** The sheet that links another device: each of the two shows a code, which the other one scans. */
 import { h, nodes, type Child } from '../../core/base/element';
-import { button } from '../../core/ui/blocks';
+import { button } from '../../core/ui/components';
 import { copyText } from '../../core/ui/copy-text';
 import { toast } from '../../core/ui/messages';
 import { fill, redrawKeeping } from '../../core/ui/redraw';

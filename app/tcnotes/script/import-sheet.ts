@@ -4,7 +4,7 @@ import { count, reason } from '../../core/base/text';
 import { db } from '../../core/store/database';
 import type { Script, TimecodeLog } from '../../core/store/model';
 import { block, rowButton, rowNote } from '../../core/ui/block';
-import { button } from '../../core/ui/blocks';
+import { button } from '../../core/ui/components';
 import { once } from '../../core/ui/load';
 import { toast } from '../../core/ui/messages';
 import { sheet, sheetFoot } from '../../core/ui/sheet';

@@ -2,7 +2,7 @@
 import { h } from '../../core/base/element';
 import { count } from '../../core/base/text';
 import { byId } from '../../core/store/database';
-import { button } from '../../core/ui/blocks';
+import { button } from '../../core/ui/components';
 import { ask, toast } from '../../core/ui/messages';
 import { sheet, sheetFoot } from '../../core/ui/sheet';
 import { dropLine, paraOf, setLine } from './changes';

@@ -2,7 +2,7 @@
 import { h } from '../../core/base/element';
 import { byId, reportGone } from '../../core/store/database';
 import type { TimecodeLog } from '../../core/store/model';
-import { button } from '../../core/ui/blocks';
+import { button } from '../../core/ui/components';
 import { onUse } from '../../core/ui/load';
 import { nowFrames, nowTc, pushNote, stampText } from '../logs';
 import { loadPrompter } from '../prompter-pane';

@@ -1,7 +1,7 @@
 /** The sheets for a note on a script line. */
 import { h, type Child } from '../../core/base/element';
 import type { LogNote, TimecodeLog } from '../../core/store/model';
-import { button } from '../../core/ui/blocks';
+import { button } from '../../core/ui/components';
 import { sheet, sheetFoot } from '../../core/ui/sheet';
 import { changeNote, deleteNote, stampText } from '../logs';
 import { quoted } from '../quote';

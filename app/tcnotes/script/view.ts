@@ -2,7 +2,7 @@
 import { h } from '../../core/base/element';
 import { count, groupBy } from '../../core/base/text';
 import type { LogNote, Script, TimecodeLog } from '../../core/store/model';
-import { button, empty } from '../../core/ui/blocks';
+import { button, empty } from '../../core/ui/components';
 import { facts } from '../../core/ui/facts';
 import { toast } from '../../core/ui/messages';
 import { importScript } from './open';

@@ -2,7 +2,7 @@
 import { h, nodes, type Child } from '../../core/base/element';
 import { reason, withoutFullStop } from '../../core/base/text';
 import { block } from '../../core/ui/block';
-import { button } from '../../core/ui/blocks';
+import { button } from '../../core/ui/components';
 import { once } from '../../core/ui/load';
 import { openMedia, rearCamera } from '../../core/ui/media';
 import { framesToTc, type FrameRate } from '../timecode';

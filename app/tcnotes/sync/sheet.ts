@@ -3,7 +3,7 @@ import { h } from '../../core/base/element';
 import { byId } from '../../core/store/database';
 import type { TimecodeLog } from '../../core/store/model';
 import { block } from '../../core/ui/block';
-import { button } from '../../core/ui/blocks';
+import { button } from '../../core/ui/components';
 import { announce, toast } from '../../core/ui/messages';
 import { haptic } from '../../core/ui/prefs';
 import { sheet } from '../../core/ui/sheet';

@@ -2,7 +2,7 @@
 import { h } from '../../base/element';
 import { groupBy } from '../../base/text';
 import { isObject } from '../../base/value';
-import { iconButton } from '../blocks';
+import { iconButton } from '../components';
 import type { CheckOption, MakeControl } from './field';
 import { longChecks, type CheckRow } from './long-checks';
 

@@ -4,7 +4,7 @@
  */
 import { h } from '../../base/element';
 import { applyEdits } from '../../store/overlay';
-import { button } from '../blocks';
+import { button } from '../components';
 import { ask, toast } from '../messages';
 import { sheet, sheetFoot } from '../sheet';
 import { dropDown, lineBox, textArea } from './boxes';

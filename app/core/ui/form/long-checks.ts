@@ -1,6 +1,6 @@
 /** Shortens a very long checkbox list to the ticked rows, with a search box and a button for the rest. */
 import { h } from '../../base/element';
-import { button } from '../blocks';
+import { button } from '../components';
 import { searchBox } from '../search-box';
 
 export interface CheckRow {

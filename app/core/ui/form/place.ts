@@ -2,7 +2,7 @@
 import { h } from '../../base/element';
 import type { Geo } from '../../store/model';
 import { isObject } from '../../base/value';
-import { button } from '../blocks';
+import { button } from '../components';
 import { buttonRow } from '../control-rows';
 import { coordinateBoxes, geocode, parseMapLink, round } from '../map';
 import { toast } from '../messages';

@@ -2,7 +2,7 @@
 import { DAY_LIMITS } from '../../base/dates';
 import { h } from '../../base/element';
 import { isObject } from '../../base/value';
-import { button } from '../blocks';
+import { button } from '../components';
 import { removeIcon } from '../tap-guard';
 import { textOf, type MakeControl, type Values } from './field';
 

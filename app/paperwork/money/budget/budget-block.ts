@@ -4,7 +4,7 @@ import { h, type Child } from '../../../core/base/element';
 import { count } from '../../../core/base/text';
 import type { Booking, BudgetLine } from '../../../core/store/model';
 import { rowButton } from '../../../core/ui/block';
-import { button, keptOpen, kv } from '../../../core/ui/blocks';
+import { button, keptOpen, kv } from '../../../core/ui/components';
 import { facts } from '../../../core/ui/facts';
 import { toast } from '../../../core/ui/messages';
 import { saveOrShare } from '../../../core/ui/save-or-share';

@@ -2,7 +2,7 @@
 import { h, type Attributes } from '../../../core/base/element';
 import { count, dotted } from '../../../core/base/text';
 import { currency, inMoney } from '../../../core/store/queries';
-import { button, labelled } from '../../../core/ui/blocks';
+import { button, labelled } from '../../../core/ui/components';
 import { toast } from '../../../core/ui/messages';
 import { settingsLink } from '../../../core/ui/place-link';
 import { storedText } from '../../../core/ui/redraw';

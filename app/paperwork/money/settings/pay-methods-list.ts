@@ -3,7 +3,7 @@ import { h } from '../../../core/base/element';
 import { same } from '../../../core/store/compare';
 import type { PayMethod } from '../../../core/store/model';
 import { blockCard, rowButton, rowList } from '../../../core/ui/block';
-import { button } from '../../../core/ui/blocks';
+import { button } from '../../../core/ui/components';
 import { facts } from '../../../core/ui/facts';
 import type { Field } from '../../../core/ui/form/field';
 import { openForm } from '../../../core/ui/form/form';

@@ -2,7 +2,7 @@
 import { h, nodes } from '../../../core/base/element';
 import { reason } from '../../../core/base/text';
 import { files, isApp } from '../../../core/native';
-import { button, labelled } from '../../../core/ui/blocks';
+import { button, labelled } from '../../../core/ui/components';
 import { guardDoubleTap } from '../../../core/ui/tap-guard';
 import { ReadFailure, type ReadOptions, type Table } from '../../../formats/table';
 import { readTableFile, readTableText } from '../../../formats/table-file';

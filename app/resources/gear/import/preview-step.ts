@@ -1,6 +1,6 @@
 /** The import sheet's second step: checking the columns, with the results below them. */
 import { h, nodes, type Child } from '../../../core/base/element';
-import { button, labelled } from '../../../core/ui/blocks';
+import { button, labelled } from '../../../core/ui/components';
 import { facts } from '../../../core/ui/facts';
 import { announce } from '../../../core/ui/messages';
 import { sheetFoot } from '../../../core/ui/sheet';

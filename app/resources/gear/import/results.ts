@@ -3,7 +3,7 @@ import { h, type Child } from '../../../core/base/element';
 import { capital } from '../../../core/base/text';
 import { currency } from '../../../core/store/queries';
 import { block, row, rowList, rowNote } from '../../../core/ui/block';
-import { labelled, pill } from '../../../core/ui/blocks';
+import { labelled, pill } from '../../../core/ui/components';
 import { facts } from '../../../core/ui/facts';
 import type { Build } from './build-items';
 import type { IncomingItem } from './incoming';

@@ -1,6 +1,6 @@
 /** Keeps the last import so that it can be undone until the app is closed, and shows the bar that offers it. */
 import { h } from '../../../core/base/element';
-import { button, iconButton } from '../../../core/ui/blocks';
+import { button, iconButton } from '../../../core/ui/components';
 import { announce, keepToastsClear, toast } from '../../../core/ui/messages';
 import { undoGearImport } from './apply';
 import type { Outcome } from './carry';
