@@ -16,10 +16,11 @@ test('the sample script is prompted', async () => {
   const browser = await launchWebKit();
   onTestFinished(() => browser.close());
   const shoot = async (name: string): Promise<void> => {
+    // After a window has shrunk, WebKitGTK can miss the next click.
     for (const [width, height] of [
-      [1280, 800],
-      [844, 390],
       [430, 844],
+      [844, 390],
+      [1280, 800],
     ] as const) {
       await browser.resize({ width, height });
       await new Promise(resolve => setTimeout(resolve, 500));
