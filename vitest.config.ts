@@ -27,7 +27,7 @@ const css = { postcss: { plugins: [palettes] } };
 const server = process.argv.includes('run') ? { headers: { 'Cache-Control': 'max-age=3600' } } : {};
 
 /** Timeouts are generous: on a busy machine, a `storage` event alone has taken over 20 s to arrive. */
-const patient = { testTimeout: 120_000, hookTimeout: 120_000, expect: { poll: { timeout: 100_000 } } };
+const patient = { testTimeout: 180_000, hookTimeout: 120_000, expect: { poll: { timeout: 100_000 } } };
 /** A journey takes minutes there. One that hangs fails by the limit of its steps (see `test/app.ts`). */
 const journey = { ...patient, testTimeout: 300_000 };
 

@@ -232,7 +232,7 @@ const step = fc.record({
 });
 const edits = fc.array(step, { maxLength: 8 });
 
-test('a log is identical again after any edits, apart and linked', async () => {
+test('a log is identical again after any edits, apart and linked', { timeout: 300_000 }, async () => {
   let made = 0;
   const run = async (steps: (typeof step extends fc.Arbitrary<infer Step> ? Step : never)[]) => {
     for (const { first, action, pick, wait } of steps) {
