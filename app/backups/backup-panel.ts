@@ -37,7 +37,7 @@ function live(el: HTMLElement, render: () => void): LivePanel {
   return { el, destroy: subscribe(render) };
 }
 
-export function healthLine(): LivePanel {
+function healthLine(): LivePanel {
   const el = h('div', { class: 'stack' });
   return live(el, () => el.replaceChildren(...nodes(healthParagraphs())));
 }

@@ -100,7 +100,7 @@ export async function assert({ id, mode, prfSalt }: Omit<BioRecord, 'wrap'>): Pr
 }
 
 /** Returns null if the response's client data can't be read. */
-export function clientChallenge({ clientDataJSON }: AuthenticatorResponse): string | null {
+function clientChallenge({ clientDataJSON }: AuthenticatorResponse): string | null {
   try {
     return (JSON.parse(utf8(new Uint8Array(clientDataJSON))) as { challenge?: string }).challenge ?? null;
   } catch {

@@ -13,7 +13,7 @@ import { deleteSavedCopy } from './saved-copy';
 import { chain, unseal } from './sealing';
 import { vaultHasNoRoom, writeVault } from './vault';
 
-export const ELSEWHERE = 'A PIN was just set in another tab: restart Zarn and enter it.';
+const ELSEWHERE = 'A PIN was just set in another tab: restart Zarn and enter it.';
 
 export class PinError extends Error {
   readonly code: 'elsewhere' | 'full';

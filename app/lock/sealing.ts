@@ -74,7 +74,7 @@ async function rewrite(): Promise<void> {
 }
 
 /** Returns false if the vault must be written before the plain copies can go. */
-export function sealSync(): boolean {
+function sealSync(): boolean {
   return !dataKey() || isSealed() || removePlainCopies();
 }
 

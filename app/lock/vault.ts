@@ -83,7 +83,7 @@ function say(sentence: string): void {
   announce(sentence);
 }
 
-export function storageFull(): void {
+function storageFull(): void {
   if (Math.abs(Date.now() - fullToldAt) < MINUTE) return;
   fullToldAt = Date.now();
   say(FULL);

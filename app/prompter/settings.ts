@@ -21,7 +21,7 @@ export const MARKS = [
   [0.33, 'A third down'],
   [0.5, 'The middle'],
 ] as const;
-export const MARK_RANGE = [0.1, 0.75] as const;
+const MARK_RANGE = [0.1, 0.75] as const;
 export const LOOKS = [
   ['arrow', 'Arrow'],
   ['thin', 'Arrow and thin line'],
@@ -49,8 +49,8 @@ export const DIRS = [
   ['hide', 'Hidden'],
   ['read', 'Like the rest'],
 ] as const;
-export const WPM_MIN = 60;
-export const WPM_MAX = 300;
+const WPM_MIN = 60;
+const WPM_MAX = 300;
 
 export type Directions = (typeof DIRS)[number][0];
 

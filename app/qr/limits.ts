@@ -3,7 +3,7 @@
 /** A longer link gets no QR code. */
 export const QR_MAX = 2800;
 /** The longest link that the app's own scanner reads reliably from a hand-held screen. */
-export const QR_OWN = 1600;
+const QR_OWN = 1600;
 /** The code of a longer link is shown larger, so that a screen can still draw its modules sharply. */
 export const QR_LARGE = 800;
 

@@ -8,7 +8,7 @@ const ESCAPES: Record<string, string> = {
   '"': '&quot;',
   "'": '&#39;',
 };
-export const escapeHtml = (text: string): string => text.replace(/[&<>"']/g, letter => ESCAPES[letter] ?? '');
+const escapeHtml = (text: string): string => text.replace(/[&<>"']/g, letter => ESCAPES[letter] ?? '');
 
 /** Answers with a status and an empty body. Closes the connection, because the request's body may never end. */
 export const refuse = (response: ServerResponse, status: number): void =>

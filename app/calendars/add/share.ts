@@ -20,7 +20,7 @@ export function shareBooking(booking: Booking): Promise<void> {
 export const shareAll = (): Promise<void> =>
   shareIcs(FEED_NAME, feedIcs(), CAL_NAME, `${calendarBookings().length} bookings from Zarn`);
 
-export async function shareIcs(name: string, ics: string, title: string, text: string): Promise<void> {
+async function shareIcs(name: string, ics: string, title: string, text: string): Promise<void> {
   const file = new File([ics], name, { type: ICS_TYPE });
   await shareOrDownload(file, { title, text, saved: 'Calendar file saved' });
 }

@@ -111,7 +111,7 @@ export function expireDropboxToken(access: string): void {
 }
 
 /** Fetches, stores and returns the account line. Returns an empty string if Dropbox refuses. */
-export async function dropboxWho(): Promise<string> {
+async function dropboxWho(): Promise<string> {
   const request = withToken(await dropboxToken(), { method: 'POST' });
   const { ok, body: account } = await fetchJson(`${DROPBOX_API}/2/users/get_current_account`, request);
   if (!ok) return '';

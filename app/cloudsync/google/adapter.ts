@@ -100,7 +100,7 @@ export function gdriveAdapter(): StorageAdapter {
 }
 
 /** Stores the account line, and the address that lets the next renewal skip Google's account chooser. Never fails. */
-export async function googleWho(token: string): Promise<void> {
+async function googleWho(token: string): Promise<void> {
   try {
     const url = `${GOOGLE_REST}/drive/v3/about?fields=user(displayName,emailAddress)`;
     const { ok, body } = await fetchJson(url, withToken(token));

@@ -3,7 +3,7 @@ import type { StorageProvider } from '../provider';
 import { settings, signIn } from '../registrations';
 import { gdriveAdapter } from './adapter';
 
-export const connectGdrive = (): Promise<void> => linkOrUndo(gdriveAdapter());
+const connectGdrive = (): Promise<void> => linkOrUndo(gdriveAdapter());
 
 export const gdrive: StorageProvider = {
   id: 'gdrive',

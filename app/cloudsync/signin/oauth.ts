@@ -13,7 +13,7 @@ export async function pkce(): Promise<{ verifier: string; challenge: string }> {
 }
 
 /** Tells `public/signin-return.js` that a response in the phone's sign-in window belongs to the app. */
-export const APP_MARK = (): string => (auth.available() ? '~app' : '');
+const APP_MARK = (): string => (auth.available() ? '~app' : '');
 
 export const newState = (prefix: StatePrefix): string => prefix + toB64url(bytes(16)) + APP_MARK();
 

@@ -29,7 +29,7 @@ export function carries(copy: unknown, key: string): boolean {
 }
 
 /** Adds to `after` a deletion mark for each record and timecode note that only `before` has. */
-export function markGone(before: Database, after: Draft<Database>, at: number): void {
+function markGone(before: Database, after: Draft<Database>, at: number): void {
   for (const list of ALL_LISTS) {
     const there = new Set(after[list].map(record => record.id));
     for (const record of before[list])

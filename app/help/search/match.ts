@@ -48,7 +48,7 @@ const before = (text: string, at: number): string => {
 const WORTH = { wholeField: 160, startOfField: 135, startOfWord: 115, insideWord: 100 };
 
 /** Returns how well a term matches a field, in hundredths, or 0 if the field doesn't hold it. */
-export function fieldScore({ folded, digits, weight }: IndexField, { t, d }: Term): number {
+function fieldScore({ folded, digits, weight }: IndexField, { t, d }: Term): number {
   let at = folded.indexOf(t);
   if (at < 0) return d && digits.includes(d) ? WORTH.insideWord * weight : 0;
   if (at === 0) return weight * (folded.length === t.length ? WORTH.wholeField : WORTH.startOfField);

@@ -40,7 +40,7 @@ export const tourActive = (): boolean => active !== null;
  * Puts a running walkthrough right after a lock screen, which closes the menu and the search and can take the focus out of
  * the card.
  */
-export const refreshTour = (): void => active?.again();
+const refreshTour = (): void => active?.again();
 
 function closePanels(): void {
   window.huvoMenu?.close();

@@ -16,7 +16,7 @@ import type { TutorialKey } from './tutorial';
 const chooser = onUse('the tutorials', () => import('./chooser'));
 const openChooser = async (): Promise<void> => (await chooser())?.openChooser();
 
-export function stepsFor(key: TutorialKey): readonly TourStep[] {
+function stepsFor(key: TutorialKey): readonly TourStep[] {
   const tutorial = TUTORIALS[key];
   return 'dynamic' in tutorial ? tutorial.dynamic() : tutorial.steps;
 }

@@ -30,7 +30,7 @@ const practiceJob = (): Booking | undefined =>
   byId('bookings', PRACTICE) ?? db.bookings.find(({ practice }) => practice);
 
 /** Runs a change with the practice job as stored now, if there is one. */
-export function patchPractice(change: (job: Booking) => void): void {
+function patchPractice(change: (job: Booking) => void): void {
   const job = practiceJob();
   if (job) change(job);
 }

@@ -39,7 +39,7 @@ export function markSent(id: string): void {
   toast('Marked: call sheet sent');
 }
 
-export const printCallSheet = (booking: Booking): Promise<boolean> => printElement(renderDoc(booking));
+const printCallSheet = (booking: Booking): Promise<boolean> => printElement(renderDoc(booking));
 
 export const callSheetHtml = (booking: Booking): string =>
   htmlDocument(sheetTitle(booking), renderDoc(booking));

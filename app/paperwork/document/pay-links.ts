@@ -47,7 +47,7 @@ const DEFAULT_LABEL = new Map(
 /** Whether methods of this type put a Pay button on the invoice. */
 export const hasButton = (type: string): boolean => DEFAULT_LABEL.has(type);
 
-export const labelFor = ({ label, type = '' }: PayMethod): string =>
+const labelFor = ({ label, type = '' }: PayMethod): string =>
   trimmed(label) || (DEFAULT_LABEL.get(type) ?? 'Pay online');
 
 /** An amount as payment services read it: "1250.00". */
@@ -154,7 +154,7 @@ export function linkFor({ type = '', value: typed }: PayMethod, context: PayCont
 }
 
 /** UPI pays in rupees only. If the currency isn't known, the link has no amount, and the client types it. */
-export function upiLink(id: string, { amount, code = 'INR', payee, reference = '' }: PayContext): string {
+function upiLink(id: string, { amount, code = 'INR', payee, reference = '' }: PayContext): string {
   const asked = code === 'INR' ? `&am=${amountStr(amount)}` : '';
   return `upi://pay?pa=${encode(id)}&pn=${encode(trimmed(payee) || 'Payee')}${asked}&cu=INR&tn=${encode(reference)}`;
 }

@@ -19,7 +19,7 @@ interface PersonCost {
 }
 
 /** Reads an amount out of typed text, such as "1.200,50 €". */
-export const rateOf = (text: Typed | undefined): Amount => parseRate(String(text ?? '')).amount;
+const rateOf = (text: Typed | undefined): Amount => parseRate(String(text ?? '')).amount;
 
 export const costOf = (cost: Typed | undefined): Amount => (typeof cost === 'number' ? cost : rateOf(cost));
 

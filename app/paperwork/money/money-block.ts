@@ -9,7 +9,7 @@ import { KINDS, type MoneyKind } from '../document/snapshot';
 import { fmtMoney, isOverdue, MONEY_KINDS, statusOf, totals } from './figures';
 import './money.css';
 
-export const moneyBlock = (booking: Booking, go: Go): HTMLElement =>
+const moneyBlock = (booking: Booking, go: Go): HTMLElement =>
   h(
     'section',
     { id: 'bk-money', class: 'bk-money work-part' },

@@ -28,9 +28,9 @@ export const renderMoneyDoc = (
   pending?: Promise<unknown>[],
 ): HTMLElement => renderDoc(snapshot(booking, kind), { qr: qrSvg, pending });
 
-export const moneyText = (booking: Booking, kind: MoneyKind): string => docText(snapshot(booking, kind));
+const moneyText = (booking: Booking, kind: MoneyKind): string => docText(snapshot(booking, kind));
 
-export function moneyPdf(booking: Booking, kind: MoneyKind): PdfDocument {
+function moneyPdf(booking: Booking, kind: MoneyKind): PdfDocument {
   const doc = snapshot(booking, kind);
   // The PDF fonts are Latin only, so shoot dates in another script would print as "?". Format them again.
   return pdfDocument(

@@ -62,7 +62,7 @@ export function mergeSuggested(
 }
 
 /** Lines from older versions have no `src`, so theirs is read from the wording. Returns "" for a line typed by hand. */
-export function srcOf({ src, desc = '', unit }: MoneyLine): string {
+function srcOf({ src, desc = '', unit }: MoneyLine): string {
   if (src) return src;
   if (SHOOT_PREFIX.test(desc)) return 'shoot';
   if (desc === EDITING && unit === 'hour') return 'hours:edit';

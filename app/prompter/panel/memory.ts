@@ -2,7 +2,7 @@
 import { isObject } from '../../core/base/value';
 import { lsJson, lsSet } from '../../core/store/device';
 
-export const TAB_IDS = ['script', 'format', 'other'] as const;
+const TAB_IDS = ['script', 'format', 'other'] as const;
 export type TabId = (typeof TAB_IDS)[number];
 
 export interface Memory {

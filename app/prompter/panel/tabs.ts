@@ -43,7 +43,7 @@ export interface TabContext {
 }
 export type Tab = (context: TabContext) => Twirl[];
 
-export const KEYS_HELP =
+const KEYS_HELP =
   'Clickers, foot pedals and keyboards: Space plays and pauses, Page Down and Page Up move a line, ← → and ↑ ↓ change the speed, R rolls and cuts, F marks the line, V turns voice-follow on and off, Esc closes.';
 
 const note = (text: string): HTMLElement => h('p', { class: 'muted small' }, text);

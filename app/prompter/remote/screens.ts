@@ -152,7 +152,7 @@ interface WithScreens {
 }
 
 /** Moves a window to another screen, if there is one. Otherwise the user can drag it there. */
-export async function placeOnOtherScreen(page: Window): Promise<void> {
+async function placeOnOtherScreen(page: Window): Promise<void> {
   try {
     const details = await (window as WithScreens).getScreenDetails?.();
     const other = details?.screens.find(screen => screen !== details.currentScreen);

@@ -17,7 +17,7 @@ export const voiceSupported = (): boolean => !isApp && !globalThis.zarnDesktop &
 export const voiceAgreed = (): boolean => lsGet(CONSENT) === '1';
 export const agreeVoice = (): void => void lsSet(CONSENT, '1');
 
-export const VOICE_NOTE =
+const VOICE_NOTE =
   'Voice-follow listens through this device’s microphone while the prompter runs, and moves the script along as the talent reads it. To turn speech into words it uses the browser’s own speech recognition: Chrome, Edge and the Android app send the sound to Google’s speech service for that, and Safari to Apple’s. Zarn records nothing and keeps nothing; it only matches the words to the script. It stops when the prompter pauses or closes, and you can turn it off at any time with 🎙.';
 
 /** Asks for consent, and calls `then` if the user agrees. */
@@ -61,7 +61,7 @@ const TROUBLES = new Map([
 ]);
 
 /** Returns the sentence to show for a recogniser's error code. */
-export const voiceTrouble = (code: string): string =>
+const voiceTrouble = (code: string): string =>
   TROUBLES.get(code) ?? 'Voice-follow could not start. The prompter carries on at its speed.';
 
 export interface Ear {

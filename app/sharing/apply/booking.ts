@@ -11,7 +11,7 @@ export interface BookingPlan extends BookingResult {
 }
 
 /** A received booking gets a new id, so a `ref` that is one of our ids was made from that very booking. */
-export const ownBooking = ({ ref }: CrewDocument): Booking | undefined =>
+const ownBooking = ({ ref }: CrewDocument): Booking | undefined =>
   ref ? byId('bookings', ref) : undefined;
 
 export const planBooking = (snap: CrewDocument): BookingPlan => ({

@@ -7,7 +7,7 @@ import { count, day, entriesOf, fieldsOf, head, line, list, mail, text, time } f
 import type { Fields, Head } from './rules';
 
 /** The strip colours. They are used as class names, so no other value may pass. */
-export const STRIPS = ['sb-int-day', 'sb-ext-day', 'sb-int-night', 'sb-ext-night'] as const;
+const STRIPS = ['sb-int-day', 'sb-ext-day', 'sb-int-night', 'sb-ext-night'] as const;
 
 export interface SharedPerson {
   name: string;

@@ -6,7 +6,7 @@ import { isLocked } from '../../lock/locked';
 import { linkHolds } from '../slots';
 
 /** The longest wait for the cloud copy, in ms. */
-export const READ_FOR = 4000;
+const READ_FOR = 4000;
 const NOTE_AFTER = 800;
 const POLL_EVERY = 400;
 

@@ -67,7 +67,7 @@ const AVID_COLOURS: Record<MarkerKind, string> = {
 };
 
 /** Fields: user, timecode, track, colour, comment, length in frames. */
-export function avidMarkers(log: TimecodeLog): string {
+function avidMarkers(log: TimecodeLog): string {
   return markersOf(log)
     .map(({ frames, kind, name, comment }) => {
       const text = comment ? `${name} — ${comment}` : name;
@@ -84,7 +84,7 @@ const RESOLVE_COLOURS: Record<MarkerKind, string> = {
   note: 'ResolveColorCyan',
 };
 
-export function resolveEdl(log: TimecodeLog): string {
+function resolveEdl(log: TimecodeLog): string {
   // A "|" separates the fields of a marker.
   const field = (text: string): string => text.replaceAll('|', '/');
   const title = oneLine(oneLine(log.title ?? '').slice(0, 70)) || 'Zarn markers';
@@ -133,7 +133,7 @@ const ENTITIES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;
 const xmlText = (text: string): string => text.replace(/[&<>"]/g, mark => ENTITIES[mark] ?? '');
 
 /** Final Cut Pro 7 XML, which Premiere Pro imports. */
-export function premiereXml(log: TimecodeLog): string {
+function premiereXml(log: TimecodeLog): string {
   const fps = rate(log.rate);
   const timeline = spanOf(log, fps);
   if (!timeline) return '';

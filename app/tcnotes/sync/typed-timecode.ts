@@ -3,7 +3,7 @@ import { h } from '../../core/base/element';
 import { frameSeparator, type FrameRate } from '../timecode';
 
 /** Keeps up to eight digits, in pairs: "010203" becomes "01:02:03". */
-export const inPairs = (typed: string): string =>
+const inPairs = (typed: string): string =>
   typed
     .replace(/\D/g, '')
     .slice(0, 8)
