@@ -11,8 +11,7 @@ export interface BookingPlan extends BookingResult {
 }
 
 /** A received booking gets a new id, so a `ref` that is one of our ids was made from that very booking. */
-const ownBooking = ({ ref }: CrewDocument): Booking | undefined =>
-  ref ? byId('bookings', ref) : undefined;
+const ownBooking = ({ ref }: CrewDocument): Booking | undefined => (ref ? byId('bookings', ref) : undefined);
 
 export const planBooking = (snap: CrewDocument): BookingPlan => ({
   own: ownBooking(snap),
