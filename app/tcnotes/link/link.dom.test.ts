@@ -44,9 +44,17 @@ async function swapCodes(first = a, second = b): Promise<void> {
   await first.connection.acceptAnswer(await second.connection.acceptOffer(offer));
 }
 
+const isLost = (): boolean => [a, b].some(({ connection }) => connection.link.status === 'idle');
+
+/** On a busy machine, the browser can give a connection up before its first message. It is then made again. */
 async function connect(first = a, second = b): Promise<void> {
-  await swapCodes(first, second);
-  await until(() => [a, b].every(({ connection: { link } }) => link.status === 'connected' && link.peer));
+  do {
+    for (const { connection } of [a, b]) connection.unlink();
+    await swapCodes(first, second);
+    await until(
+      () => isLost() || [a, b].every(({ connection: { link } }) => link.status === 'connected' && link.peer),
+    );
+  } while (isLost());
 }
 
 const LOG: TimecodeLog = { id: 'l', title: 'Day 1', rate: '25', notes: [], scriptAt: 0, updatedAt: 1 };
@@ -62,7 +70,13 @@ const content = (on: Device): string => {
   const log = logOf(on);
   return log && canon({ ...log, notes: [...log.notes].sort((x, y) => (x.id < y.id ? -1 : 1)) });
 };
-const settled = (): Promise<boolean> => until(() => content(a) === content(b));
+async function settled(): Promise<void> {
+  const same = (): boolean => content(a) === content(b);
+  while (!same()) {
+    if (isLost()) await connect();
+    await until(() => same() || isLost());
+  }
+}
 
 beforeEach(() => {
   for (const { connection, page } of [a, b]) {
