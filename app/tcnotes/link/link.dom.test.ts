@@ -45,16 +45,17 @@ async function swapCodes(first = a, second = b): Promise<void> {
 }
 
 const isLost = (): boolean => [a, b].some(({ connection }) => connection.link.status === 'idle');
+const isLinked = (): boolean =>
+  [a, b].every(({ connection: { link } }) => link.status === 'connected' && link.peer);
 
-/** On a busy machine, the browser can give a connection up before its first message. It is then made again. */
+/** On a very busy machine, the browser can give a connection up before its first message. It is then made again. */
 async function connect(first = a, second = b): Promise<void> {
-  do {
+  while (!isLinked()) {
     for (const { connection } of [a, b]) connection.unlink();
     await swapCodes(first, second);
-    await until(
-      () => isLost() || [a, b].every(({ connection: { link } }) => link.status === 'connected' && link.peer),
-    );
-  } while (isLost());
+    const giveUpAt = Date.now() + 20_000;
+    await until(() => isLinked() || isLost() || Date.now() > giveUpAt);
+  }
 }
 
 const LOG: TimecodeLog = { id: 'l', title: 'Day 1', rate: '25', notes: [], scriptAt: 0, updatedAt: 1 };

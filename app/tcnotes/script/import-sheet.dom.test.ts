@@ -1,19 +1,13 @@
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { button, find, press, texts, toasts, topSheet } from '../../../test/dom';
-import { pickGoogleDoc } from '../../cloudsync/google/doc-picker';
-import { preloadSignIn } from '../../cloudsync/google/preload';
 import { CLOUD_APPS } from '../../core/settings';
 import { db, replace } from '../../core/store/database';
 import { blank, type TimecodeLog } from '../../core/store/model';
 import { storedLog, storeLog } from '../fixtures/stored-log';
 import { state } from '../state';
-import { openImport } from './import-sheet';
+import { google, openImport } from './import-sheet';
 import { recentScripts } from './recent';
-
-// Both would reach for Google.
-vi.mock(import('../../cloudsync/google/doc-picker'), () => ({ pickGoogleDoc: vi.fn() }));
-vi.mock(import('../../cloudsync/google/preload'), () => ({ preloadSignIn: vi.fn() }));
 
 afterEach(() => document.querySelector<HTMLElement>('[aria-label="Close"]')?.click());
 
@@ -86,9 +80,10 @@ test('without a log, the script gets one at the frame rate of the newest', async
 test('a Google Doc, once the build has a key for Google’s picker', async () => {
   Object.assign(CLOUD_APPS, { google: '1234-abc', googlePickerKey: 'key' });
   onTestFinished(() => void Object.assign(CLOUD_APPS, { google: '', googlePickerKey: '' }));
+  const prepare = vi.spyOn(google, 'prepare').mockReturnValue();
+  const pick = vi.spyOn(google, 'pickDoc');
   openImport(storeLog());
-  expect(preloadSignIn).toHaveBeenCalled();
-  const pick = vi.mocked(pickGoogleDoc);
+  expect(prepare).toHaveBeenCalled();
   pick.mockResolvedValueOnce(new File(['One'], 'Scene 4.txt'));
   await press('📄 Choose from Google Docs');
   await expect.poll(preview).toBe('Scene 4 — 1 lineOne');

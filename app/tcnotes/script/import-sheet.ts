@@ -34,6 +34,16 @@ const loadPicker = once(() =>
   }),
 );
 
+/** The calls that reach Google, for tests to replace. */
+export const google = {
+  /** Browsers block Google's window if it opens long after the tap, so this loads what it needs. */
+  prepare(): void {
+    preloadSignIn();
+    loadPicker().catch(() => {});
+  },
+  pickDoc: async () => (await loadPicker()).pickGoogleDoc(),
+};
+
 /**
  * @param log without one, the script gets a log of its own
  * @param file is read at once
@@ -90,7 +100,7 @@ export function openImport(
   const chooseGoogleDoc = (): Promise<void> =>
     read(
       'Opening Google Drive…',
-      async () => (await loadPicker()).pickGoogleDoc(),
+      () => google.pickDoc(),
       doc => (doc ? void readFile(doc) : show(null)),
     );
   const pasteClipboard = (): Promise<void> =>
@@ -136,11 +146,7 @@ export function openImport(
 
   const recent = recentScripts(db.logs, log?.id);
   const fromGoogle = googleDocsReady();
-  if (fromGoogle) {
-    // Browsers block Google's window if it opens long after the tap, so load what it needs now.
-    preloadSignIn();
-    loadPicker().catch(() => {});
-  }
+  if (fromGoogle) google.prepare();
 
   const sources = h(
     'div',
