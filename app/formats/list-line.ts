@@ -24,6 +24,9 @@ const PLAIN_COUNT = new RegExp(
 // "16 mm camera", "3 point lighting kit" and "2 in 1 reflector" start with a measure.
 const MEASURE =
   /^(?:[cmk]?m|k?w|watts?|m?[av]|volts?|m?ah|wh|k?hz|[kmgt]b|in|inch(?:es)?|ft|f(?:oo|ee)t|zoll|pouces|pollici|k?g|lbs?|oz|[diklps]|min|hours?|ch|channels?|kan[aä]le?|canaux|canal[ei]s?|way|wege|point|stops?|steps?|pins?|ports?|bay|axis|light (?:kit|set)|person|piece|part|section|stage|degrees?|series|gen|er|fach|fold|pack|x)(?![\p{L}\d-])/iu;
+// "14 June" is a day.
+const MONTH =
+  /^(?:jan(?:uary|uar|uari|vier)?|feb(?:ruary|ruar|ruari|braio|rero)?|f[ée]vr(?:ier)?|mar(?:ch|s|zo)?|m[aä]rz|maart|apr(?:il|ile)?|a[vb]ril|ma[iy]|mei|mayo|maggio|june?|juni|juin|junio|giugno|july?|juli|juillet|julio|luglio|aug(?:ust|ustus)?|ao[uû]t|agosto|sept?(?:ember|embre|iembre)?|settembre|o[ck]t(?:ober|obre)?|octubre|ottobre|nov(?:ember|embre)?|noviembre|de[cz](?:ember)?|d[ée]cembre|dic(?:iembre|embre)?)(?!\p{L})/iu;
 // "56 f1.2" and "35 GM" are lenses.
 const FOCAL_LENGTH = /^\d{2} (?:[ft]\/?\d|(?:gm|art|macro|prime|dg|dn|is|usm)\b)/i;
 // "Batteries: 8x NP-F970".
@@ -71,6 +74,10 @@ const LONGEST_DETAIL = 60;
 const PRICE_LABEL =
   /[ ,](?:value|worth|price|cost|paid|(?:neu)?wert|preis|valeur|prix|valor|precio|valore|prezzo|(?:nieuw)?waarde|prijs)$/i;
 
+// "Article no. 55123", "Bestellnr.: 10-4423" and "SKU 88123", but not "Tripod no. 4".
+const ARTICLE_NUMBER =
+  /^(?:\p{L}[\p{L}.-]* ){0,2}(?:[\p{L}.-]*(?:nr|nummer|number)|no|num|n[°º]|ref|r[ée]f|code|sku|ean|upc|asin)[.:]* ?#?(?=\S*\d{3})[\w./-]+$/iu;
+
 const ONLY_QUANTITY = new RegExp(`^(?:${QUANTITY_WORDS})[.:]* ?(\\d{1,3})$`, 'i');
 
 // "£2,950 - bought in January".
@@ -88,6 +95,7 @@ export function readDetail(line: string): ListLine | null {
   const [, amount, remark = ''] = PRICE_BEFORE.exec(line) ?? [];
   if (amount) return { name: remark, quantity: '', serial: '', price: amount };
   const none = { name: '', quantity: '', serial: '', price: '' };
+  if (ARTICLE_NUMBER.test(line) && !SERIAL.test(line)) return { ...none, name: line };
   const quantity = ONLY_QUANTITY.exec(line)?.[1];
   if (quantity) return { ...none, quantity };
   const { name, serial, price } = readListLine(` ${line}`);
@@ -147,6 +155,22 @@ export function haveOutlineNumbers(lines: string[]): boolean {
 export const withoutOutlineNumber = (line: string): string =>
   line.replace(OUTLINE_NUMBER, '').replace(/^\d{1,2} (?=\p{L})/u, '');
 
+// "12 - 40in C-stands" and "2 24-70", where most other lines begin with a clear count.
+const COUNT_OR_SIZE = /^(\d{1,2})(?: [-–—])? (?=\d)/;
+
+export function haveCountsBefore(lines: string[]): boolean {
+  const certain = lines.filter(line => countBefore(line)).length;
+  const others = lines.filter(line => /^\d/.test(line) && !countBefore(line));
+  return (
+    certain > others.length &&
+    certain + others.length >= 0.8 * lines.length &&
+    others.every(line => COUNT_OR_SIZE.test(line))
+  );
+}
+
+/** Writes "12 - 40in C-stands" as "(12) 40in C-stands". */
+export const withCountInBrackets = (line: string): string => line.replace(COUNT_OR_SIZE, '($1) ');
+
 // "C-stand 8" and "C-stand - 8".
 const NUMBER_AFTER = / ([-–—=] ?)?(\d{1,2})$/;
 const LONGEST_COUNT = 6;
@@ -199,7 +223,7 @@ function readItem(line: string): Item {
   if (!found || !/\d/.test(serial)) return readCount(line);
 
   const before = withoutEnd(line.slice(0, found.index), ' ,;([-–');
-  const rest = `${before} ${line.slice(found.index + match.length)}`.trim();
+  const rest = `${before} ${line.slice(found.index + match.length)}`.replace(/ +(?=[,;]|$)/g, '');
   // "SN850X 2TB" and "SnapBag-40 grey" are names. An "sn" that is joined to its value is a label only after a name.
   const glued = label.toLowerCase() === 'sn' && !between;
   if (glued && (ONLY_COUNT.test(before) || MODEL_NUMBER.test(serial) || /^Sn[a-z]/.test(match)))
@@ -225,7 +249,7 @@ function countBefore(line: string): { count: string; rest: string } | null {
   const times = COUNT_BEFORE.exec(line) ?? WRITTEN_COUNT.exec(line);
   const [match = '', count = ''] = times ?? PLAIN_COUNT.exec(line) ?? [];
   const rest = line.slice(match.length);
-  return count && (times || !MEASURE.test(rest)) ? { count, rest } : null;
+  return count && (times || !(MEASURE.test(rest) || MONTH.test(rest))) ? { count, rest } : null;
 }
 
 function countAfter(line: string): RegExpExecArray | null {

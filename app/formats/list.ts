@@ -3,10 +3,12 @@ import { cleanLine, markOf, withoutEnd } from './bullets';
 import {
   countFigures,
   haveCountsAfter,
+  haveCountsBefore,
   haveOutlineNumbers,
   haveRunningNumbers,
   readDetail,
   readListLine,
+  withCountInBrackets,
   withMarkedCount,
   withoutFigures,
   withoutNumber,
@@ -60,7 +62,9 @@ export async function listLines(rows: Row[], { abandoned }: ReadOptions = {}): P
     ? withoutNumber
     : haveCountsAfter(texts)
       ? withMarkedCount
-      : (text: string) => text;
+      : haveCountsBefore(texts)
+        ? withCountInBrackets
+        : (text: string) => text;
   const asides = recurringLabels(texts);
   for (const [i, { n, cells, cut, indent }] of rows.entries()) {
     if ((i + 1) % 64 === 0) await pause();

@@ -146,15 +146,16 @@ const HEADINGS: Record<HeadingKind, string[]> = {
       annotazioni, commenti, notitie, notities, toelichting, bijzonderheden, observacoes, anteckning,
       anmarkning, uwagi, poznamka,
       備考, メモ, 备注, 비고, примечание, примечания`,
+    `condition, status, zustand, etat, stato, estado, conservazione, staat, skick, stan, 状態, 状态`,
   ],
   skip: [
     `id, #, no, pos, line, item no, item number, item #, asset #, asset no, asset number, asset id,
       asset tag, tag, tags, sku, code, barcode, codes, qr code, upc, sortly id, entry type, unit,
       min level, max level, photo, photos, photo urls, image, picture, display picture url,
       document attachments, kind, kit name, vendor, supplier, purchased from, where purchased, store,
-      retailer, subgroup, sub group, subcategory, sub category, status, condition, owner, assigned to,
+      retailer, subgroup, sub group, subcategory, sub category, owner, assigned to,
       custodian, weight, retire, retired on, days, tage, jours, giorni, dias, gewicht, poids, peso,
-      volume, country, country of origin, herkunft, zustand, etat, stato, estado, conservazione, staat,
+      volume, country, country of origin, herkunft,
       s no, sr no, sl no, nr, cod, codigo, codice, ref, reference, referenz, n, day rate, daily rate,
       rental price, rental rate, rate, price per day, week rate, hire rate, hire price, tagespreis,
       tagesmiete, mietpreis, discount, vat, tax, currency, year, age, link, url, website, flag,
@@ -162,7 +163,7 @@ const HEADINGS: Record<HeadingKind, string[]> = {
       location #, location identification number, retire comments, reason for retiring, transaction note,
       location of purchase, signed out to, container type, kostenstelle, lieferant, fournisseur,
       fornitore, proveedor, leverancier, eigentumer, baujahr, nutzungsdauer,
-      番号, 状態, 管理番号, 编号, 状态`,
+      番号, 管理番号, 编号`,
   ],
 };
 
@@ -178,10 +179,11 @@ const ENTRY =
   'art(?:ikel|icle|iculo|icolo|igo)?|item|inv(?:ent(?:ar(?:is|io|y)?|ory|aire)?)?|asset|stock|order|bestell|product|control|ctrl|invoice|accession|catalog(?:ue)?|po|tag';
 const NUMBER = 'no|nos|nr|num|numm?er|number|numero|code|id|ref|#';
 
-const RENTAL = new RegExp(
-  `\\b(?:day|daily|weekly|week) (?:rate|price|charge|cost)\\b|\\b(?:${RENTED})\\b|\\b(?:prix|tarif) (?:de )?location\\b` +
+const RATE = new RegExp(
+  '\\b(?:day|daily|weekly|week) (?:rate|price|charge|cost)s?\\b' +
     '|(?:/ ?| (?:per|pro|par|por|al) |\\b(?:vk|price|preis|prix|precio|prezzo|prijs|tarif|tarifa|tariffa|tarief|\\d) )(?:day|week|tag|woche|jour|semaine|dia|semana|dag|giorno|dzien|doba|den|dygn)\\b',
 );
+const RENTAL = new RegExp(`${RATE.source}|\\b(?:${RENTED})\\b|\\b(?:prix|tarif) (?:de )?location\\b`);
 
 const DURATION =
   /^(?:(?:no|number|nb|nbre|anzahl|n) (?:of |de |di )?)?(?:days?|weeks?|tage|wochen|jours?|semaines|giorni|gg|dias?|semanas|dagen|dage|dagar)$/;
@@ -303,6 +305,9 @@ export function headingFromWords(heading: Cell): Heading | undefined {
   const kind = kinds.includes('skip') ? undefined : (kinds.find(known => known !== 'name') ?? kinds[0]);
   return kind && { kind, rank: HEADINGS[kind].length, loose: true };
 }
+
+/** "Prices per day", above a list. */
+export const isRate = (title: string): boolean => RATE.test(headKey(title));
 
 /** A rental price or its duration: "Day rate", "Mietpreis", "Huurprijs per dag", "Days". */
 export const isRentalHeading = (heading: string): boolean =>

@@ -93,7 +93,8 @@ function stylesIn(lines: Line[], countsAll: boolean): Style[] {
     // The list's title, above the only empty line.
     {
       weight: 5,
-      fits: line => line === lines[0] && line.beforeGap && !lines.slice(1).some(({ beforeGap }) => beforeGap),
+      fits: line =>
+        line === lines[0] && line.beforeGap && !lines.slice(1, -1).some(({ beforeGap }) => beforeGap),
     },
     { weight: 1.5, fits: (line, next) => line === lines[0] && isTitle(line, next) },
     { weight: 0, opens: true, only: true, fits: (line, next) => !!line.meaning.place && !isVague(next) },

@@ -20,5 +20,11 @@ const UNSEPARATED =
 const PLACE = new RegExp(`(?<!\\p{L})(?!sand)(?:\\p{L}*(?:${ENDINGS})|${WORDS})(?!\\p{L})`, 'iu');
 const LONGEST_PLACE = 40;
 
-export const placeIn = (text: string): boolean =>
-  text.length <= LONGEST_PLACE && (PLACE.test(text) || UNSEPARATED.test(text));
+/** "Studio extras" and "Van tools" are things. */
+const THINGS = /(?<!\p{L})(?:studio|office|van|truck|car|house|home) (?:\p{L}+ )?(\p{L}{3,})s$/iu;
+
+export function placeIn(text: string): boolean {
+  if (text.length > LONGEST_PLACE) return false;
+  const [, thing] = THINGS.exec(text) ?? [];
+  return (PLACE.test(text) && (!thing || PLACE.test(thing))) || UNSEPARATED.test(text);
+}
