@@ -7,6 +7,7 @@ import {
   headKey,
   isRate,
   isRentalHeading,
+  misspeltHeading,
   type Heading,
   type HeadingKind,
 } from './headings';
@@ -122,7 +123,7 @@ function sampleOf(body: Row[]): Row[] {
 
 /** Corrects what a heading says where the cells below contradict it. */
 function kindOf(heading: string | undefined, stats: Profile): Heading | undefined {
-  const known = headingKind(heading) ?? headingFromWords(heading);
+  const known = headingKind(heading) ?? headingFromWords(heading) ?? misspeltHeading(heading);
   const { n, dates, dated, numeric, years, counting, words, times } = stats;
   // "Unit £" holds prices, and "Unit" words such as "pcs".
   if ((!known || headKey(heading) === 'unit') && numeric >= 0.7 && /[£$€]/.test(heading ?? ''))

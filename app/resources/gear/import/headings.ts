@@ -29,7 +29,7 @@ const HEADINGS: Record<HeadingKind, string[]> = {
       thing, teil, device, tool, objekt, ausrustung, benennung, artikelbezeichnung, produktname, appareil,
       intitule, produit, element, attrezzatura, apparecchiatura, strumento, prodotto, cosa,
       denominazione, aparato, objeto, elemento, producto, denominacion, apparatuur, toestel, benaming,
-      artigo, designacao, descricao, foremal, namn, navn, betegnelse, genstand, gjenstand, nazwa, sprzet,
+      nimi, tuote, laite, artigo, designacao, descricao, foremal, namn, navn, betegnelse, genstand, gjenstand, nazwa, sprzet,
       przedmiot, nazev, was, quoi, wat`,
   ],
   make: [
@@ -70,7 +70,7 @@ const HEADINGS: Record<HeadingKind, string[]> = {
       menge, stuck, stk, quantite, qte, cantidad, aantal, quantita, q ta, qta, pezzi, unidades, uds,
       stuckzahl, bestand, stck, nombre d unites, unites, exemplaires, numero pezzi, n pezzi, pz, unita,
       num unidades, stuks, hoeveelheid, quantidade, qtd, antal, ilosc, szt, pocet, ks,
-      数量, 個数, 台数, 수량, количество, кол во`,
+      antall, maara, kpl, lkm, 数量, 個数, 台数, 수량, количество, кол во`,
   ],
   value: [
     `replacement value, replacement cost, replacement value each, replacement price, replacement,
@@ -84,7 +84,7 @@ const HEADINGS: Record<HeadingKind, string[]> = {
       worth, amount, wert, valeur, valor, waarde, valore, prix, preis, precio, prijs, prezzo,
       einzelpreis, stuckpreis, prix unitaire, prix unitaire ht, p u, pvp, precio unitario, stuksprijs,
       prezzo unitario, zeitwert, montant, cout, costo, coste, importo, custo, valor unitario, preco,
-      pris, varde, kostnad, cena, wartosc, koszt`,
+      pris, varde, verdi, kostnad, hinta, arvo, cena, wartosc, koszt`,
     `purchase price, purchase cost, cost price, price paid, paid, purchase value, original cost,
       original price, original value, bought for, ek, ek netto, einkaufspreis, kaufpreis, prix d achat, precio de compra,
       aankoopprijs, prezzo di acquisto, anschaffungspreis, aanschafprijs, ahk, anschaffungskosten,
@@ -105,11 +105,11 @@ const HEADINGS: Record<HeadingKind, string[]> = {
       aufbewahrung, aufbewahrungsort, lagerung, lager, ablage, stellplatz, platz, rangement, endroit,
       luogo, collocazione, deposito, sede, lugar, almacen, sitio, plaats, plek, opslag, opslagplaats,
       bergplaats, magazijn, local de armazenamento, localizacao, armazem, placering, plassering,
-      forvaring, forrad, sted, miejsce, lokalizacja, umisteni, wo, ou, dove, donde, waar,
+      forvaring, forrad, sted, miejsce, lokalizacja, umisteni, sijainti, paikka, wo, ou, dove, donde, waar,
       場所, 保管場所, 置き場所, 設置場所, 位置, 存放位置, 地点, 위치, место`,
     `site, building, gebaude, haus, batiment, edificio, gebouw, floor, etage, room, raum, zimmer, salle,
       local, sala, stanza, aula, ruimte, lokaal, rack, cabinet, schrank, armoire, armadio, armario, kast,
-      skap, regal, etagere, rayon, scaffale, scaffalatura, estanteria, estante, stelling, shelf, fach,
+      skap, regal, hylle, hylde, hylly, etagere, rayon, scaffale, scaffalatura, estanteria, estante, stelling, shelf, fach,
       ripiano, tablette, balda, plank, hylla, case, bin, kiste, caisse, cassa, caja, halle, geschoss,
       stockwerk, koffer, tasche, rayonnage, casier, tiroir, malle, bureau, piano, ufficio, cassetto,
       baule, planta, piso, cajon, maleta, verdieping, zaal, lokale, rek, schap, lade, kist, flightcase, drawer,
@@ -121,7 +121,7 @@ const HEADINGS: Record<HeadingKind, string[]> = {
       date d achat, fecha de compra, aankoopdatum, data di acquisto, anschaffungsdatum, aanschafdatum,
       data acquisto, acquis le, achete le, date d acquisition, acquistato, acquistato il, comprato il,
       comprado, adquirido, fecha de adquisicion, gekocht, gekocht op, aangeschaft, data de compra,
-      data zakupu, inkopsdatum, k bt, indk bt, kobsdato,
+      data zakupu, inkopsdatum, ostopaiva, k bt, indk bt, kobsdato,
       購入日, 取得日, 购买日期, 구입일, дата покупки`,
   ],
   warranty: [
@@ -144,9 +144,9 @@ const HEADINGS: Record<HeadingKind, string[]> = {
       observaciones, comentarios, faults, defects, damage, hinweis, hinweise, anmerkung, anmerkungen,
       kommentar, kommentare, mangel, besonderheiten, remarque, observation, observations, osservazioni,
       annotazioni, commenti, notitie, notities, toelichting, bijzonderheden, observacoes, anteckning,
-      anmarkning, uwagi, poznamka,
+      anmarkning, merknad, merknader, huomautukset, huom, uwagi, poznamka,
       備考, メモ, 备注, 비고, примечание, примечания`,
-    `condition, status, zustand, etat, stato, estado, conservazione, staat, skick, stan, 状態, 状态`,
+    `condition, label, status, zustand, etat, stato, estado, conservazione, staat, skick, stan, 状態, 状态`,
   ],
   skip: [
     `id, #, no, pos, line, item no, item number, item #, asset #, asset no, asset number, asset id,
@@ -158,7 +158,7 @@ const HEADINGS: Record<HeadingKind, string[]> = {
       volume, country, country of origin, herkunft,
       s no, sr no, sl no, nr, cod, codigo, codice, ref, reference, referenz, n, day rate, daily rate,
       rental price, rental rate, rate, price per day, week rate, hire rate, hire price, tagespreis,
-      tagesmiete, mietpreis, discount, vat, tax, currency, year, age, link, url, website, flag,
+      tagesmiete, mietpreis, deposit, kaution, discount, vat, tax, currency, year, age, link, url, website, flag,
       rental/sales, rental /sales price, residual value, book value, depreciated value, salvage value,
       location #, location identification number, retire comments, reason for retiring, transaction note,
       location of purchase, signed out to, container type, kostenstelle, lieferant, fournisseur,
@@ -176,7 +176,7 @@ const DATE = 'date|datum|dat|fecha|data|dato|when| am';
 const RENTED = 'hire|rental|rent|diaria|tagessatz|miet[a-z]*|leih[a-z]*|huur[a-z]*|noleggio|alquiler|aluguer';
 /** A number after one of these identifies an article or an inventory entry, not one device. */
 const ENTRY =
-  'art(?:ikel|icle|iculo|icolo|igo)?|item|inv(?:ent(?:ar(?:is|io|y)?|ory|aire)?)?|asset|stock|order|bestell|product|control|ctrl|invoice|accession|catalog(?:ue)?|po|tag';
+  'art(?:ikel|icle|iculo|icolo|igo)?|item|inv(?:ent(?:ar(?:is|io|y)?|ory|aire)?)?|asset|stock|order|bestell|product|control|ctrl|invoice|accession|mfr|mfg|manufacturer|supplier|vendor|part|lot|catalog(?:ue)?|po|tag';
 const NUMBER = 'no|nos|nr|num|numm?er|number|numero|code|id|ref|#';
 
 const RATE = new RegExp(
@@ -236,6 +236,8 @@ const WORD_RULES = (
       0,
     ],
     [`out, needed, required, ordered`, 'qty', 2],
+    // "Number held".
+    [/^(?:number|no) [a-z]+/, 'qty', 1],
     [
       `location, where, wo, ou, dove, donde, waar, stored, storage, stockage, standort, lager*, lieu, emplacement, localis*, localiz*, ubica*,
         locatie, magaz*, aufbew*, gelagert, verstaut, range, rangee, stocke, conserve, guardad*, custodit*, trova, bewaard, opgeslagen, einbauort, einsatzort, ablageort, aufstell*,
@@ -294,6 +296,28 @@ export function headingKind(heading: Cell): Heading | undefined {
   if (listed) return listed;
   const rule = WORD_RULES.find(({ pattern }) => pattern.test(key));
   return rule && { kind: rule.kind, rank: rule.rank, loose: true };
+}
+
+/** "Quanity" and "Anzahll" are one letter away from a heading that we know. */
+export function misspeltHeading(heading: Cell): Heading | undefined {
+  const key = headKey(heading);
+  if (key.length < 5) return undefined;
+  for (const [known, found] of LISTED) if (isOneLetterApart(key, known)) return found;
+  return undefined;
+}
+
+function isOneLetterApart(a: string, b: string): boolean {
+  if (Math.abs(a.length - b.length) > 1) return false;
+  let at = 0;
+  while (at < a.length && a[at] === b[at]) at++;
+  const [restA, restB] = [a.slice(at), b.slice(at)];
+  return (
+    restA.slice(1) === restB.slice(1) ||
+    restA.slice(1) === restB ||
+    restA === restB.slice(1) ||
+    // "Seiral"
+    (restA.slice(2) === restB.slice(2) && restA[0] === restB[1] && restA[1] === restB[0])
+  );
 }
 
 /** Judges a heading such as "Hersteller / Marke" by its single words, when `headingKind` doesn't know it. */

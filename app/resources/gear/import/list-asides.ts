@@ -9,7 +9,7 @@ const FAREWELL =
   /^(?:(?:many |kind |best |warm )?(?:thanks|thank you|regards|wishes)|cheers|ta|best|yours|(?:viele |liebe |beste |mit freundlichen )?gr(?:ü|u)(?:ß|ss)en?|danke|merci|cordialement|bien à|saludos|gracias|un saludo|grazie|(?:cordiali )?saluti|(?:met vriendelijke )?groet(?:en|jes)?|bedankt|obrigad[oa]|abra[cç]os?|mvh)(?!\p{L})/iu;
 /** "Tom", "Rachel Moore" and "LG Anna", or an address, a number or a link. */
 const SIGNATURE =
-  /^(?:\p{Lu}[\p{L}'’.-]*(?: \p{Lu}[\p{L}'’.-]*){0,3} ?x*|.*(?:\S@\S|www\.|https?:|\d{5}|\d{3} ?\d{3}).*)$/u;
+  /^(?:[/~–—-]? ?\p{Lu}[\p{L}'’.-]*(?: \p{Lu}[\p{L}'’.-]*){0,3} ?x*|.*(?:\S@\S|www\.|https?:|\d{5}|\d{3} ?\d{3}).*)$/u;
 /** "Client: Blue Door Films", above the list. */
 const FORM_FIELD = /^[^:]{2,30}: \S/;
 const LONGEST_ENDING = 8;
@@ -68,16 +68,15 @@ function startOfEnding(lines: Line[], inLetter: boolean): number {
     if (listed && line.afterGap) return true;
     const rest = lines.slice(index);
     const end = rest.at(-1) ?? line;
-    const isSigned = end.talk || FAREWELL.test(end.text) || SIGNATURE.test(end.text);
-    if (!isSigned || rest.length > LONGEST_ENDING) return false;
-    return (
-      line.talk ||
-      FAREWELL.test(line.text) ||
-      (inLetter && line.afterGap && !rest.some(({ product }) => product))
-    );
+    const isClosed = saysBye(end) || end.text.endsWith('!') || SIGNATURE.test(end.text);
+    if (!isClosed || rest.length > LONGEST_ENDING) return false;
+    const isApart = line.afterGap || line.text.endsWith('!');
+    return saysBye(line) || (inLetter && isApart && !rest.some(({ product }) => product));
   });
   return start < 0 ? lines.length : start;
 }
+
+const saysBye = ({ talk, text }: Line): boolean => talk || FAREWELL.test(text);
 
 /** Where all items have a quantity, a price or a bullet, other lines above or below them are none. */
 function listedLines(lines: Line[]): { first: number; last: number } | null {

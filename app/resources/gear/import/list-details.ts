@@ -75,8 +75,12 @@ function labelledCategory(items: Row[]): Reader {
   };
 }
 
-/** "FX6 (van)", "FX3 (office)" or "FX6 - 4011223", "FX3 - 5120381". */
-const ENDINGS = [/^(.*\S) ?\(([^()]+)\)$/, /^(.*\S) [-–—] (\S.*)$/];
+/** "FX6 (van)", "FX6 - 4011223" and "FX6 in the van". */
+const ENDINGS = [
+  /^(.*\S) ?\(([^()]+)\)$/,
+  /^(.*\S) [-–—] (\S.*)$/,
+  /^(.*\S) (?:in|at|im|bei|dans|en|nel|nella|no|na) (?:the |my |der |den |de |la |le |el |het )?(\S.*)$/,
+];
 
 /** Reads the ends of the names as a column, if nearly all names have one and its cells are clearly of one kind. */
 function endingReader(items: Row[]): Reader {

@@ -132,7 +132,10 @@ function countsItsGroup(body: Row[], index: number, quantityColumn: number): boo
   if (!size || filledCells(cells).length !== 2 || !isGroupWord(oneLine(cells[0]))) return false;
   if ((body[index + 1]?.indent ?? 0) > (body[index]?.indent ?? 0)) return true;
   const [last, next] = [body[index + size], body[index + size + 1]];
-  return last?.n === n + size && next?.n !== last.n + 1;
+  return (
+    last?.n === n + size &&
+    (next?.n !== last.n + 1 || next.mark !== last.mark || isGroupWord(next.cells[0] ?? ''))
+  );
 }
 
 function wordingScore(text: string, { category, place }: Meaning): number {

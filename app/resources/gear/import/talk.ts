@@ -14,7 +14,7 @@ const TALK = new Set(
       yo, te, os, tengo, tenemos, necesito, necesitamos, hay, llevo, llevamos, puedes, favor, dime, avisame, aqui, esto,
       ho, abbiamo, ecco, serve, servono, sono, porto, portiamo, fammi, fatemi, puoi,
       ik, jij, jullie, wij, heb, hebben, dit, kun, kunnen, laat, graag, nodig, neem, zijn,
-      eu, voce, tenho, temos, preciso, precisamos, segue, levo, jag, jeg, dette, mam, mamy, jest`,
+      eu, voce, tenho, temos, preciso, precisamos, segue, levo, jag, jeg, har, dig, deg, mig, meg, dette, mam, mamy, jest`,
   ),
 );
 
