@@ -6,6 +6,8 @@ export interface ListLine {
   quantity: string;
   serial: string;
   price: string;
+  /** What doesn't belong to the name: "450 €/day". */
+  remark?: string;
 }
 
 /** "3 pcs", "2 Stück", "4 st" and "5枚". */
@@ -24,9 +26,9 @@ const PLAIN_COUNT = new RegExp(
 // "16 mm camera", "3 point lighting kit" and "2 in 1 reflector" start with a measure.
 const MEASURE =
   /^(?:[cmk]?m|k?w|watts?|m?[av]|volts?|m?ah|wh|k?hz|[kmgt]b|in|inch(?:es)?|ft|f(?:oo|ee)t|zoll|pouces|pollici|k?g|lbs?|oz|[diklps]|min|hours?|ch|channels?|kan[aä]le?|canaux|canal[ei]s?|way|wege|point|stops?|steps?|pins?|ports?|bay|axis|light (?:kit|set)|person|piece|part|section|stage|degrees?|series|gen|er|fach|fold|pack|x)(?![\p{L}\d-])/iu;
-// "14 June" is a day.
+// "14 June" is a day, and "12 y 13 de marzo" are two.
 const MONTH =
-  /^(?:jan(?:uary|uar|uari|vier)?|feb(?:ruary|ruar|ruari|braio|rero)?|f[ée]vr(?:ier)?|mar(?:ch|s|zo)?|m[aä]rz|maart|apr(?:il|ile)?|a[vb]ril|ma[iy]|mei|mayo|maggio|june?|juni|juin|junio|giugno|july?|juli|juillet|julio|luglio|aug(?:ust|ustus)?|ao[uû]t|agosto|sept?(?:ember|embre|iembre)?|settembre|o[ck]t(?:ober|obre)?|octubre|ottobre|nov(?:ember|embre)?|noviembre|de[cz](?:ember)?|d[ée]cembre|dic(?:iembre|embre)?)(?!\p{L})/iu;
+  /^(?:(?:to|and|und|bis|et|au|y|al|e|a|en|tot|o?c?h|og) \d|jan(?:uary|uar|uari|vier)?|feb(?:ruary|ruar|ruari|braio|rero)?|f[ée]vr(?:ier)?|mar(?:ch|s|zo)?|m[aä]rz|maart|apr(?:il|ile)?|a[vb]ril|ma[iy]|mei|mayo|maggio|june?|juni|juin|junio|giugno|july?|juli|juillet|julio|luglio|aug(?:ust|ustus)?|ao[uû]t|agosto|sept?(?:ember|embre|iembre)?|settembre|o[ck]t(?:ober|obre)?|octubre|ottobre|nov(?:ember|embre)?|noviembre|de[cz](?:ember)?|d[ée]cembre|dic(?:iembre|embre)?)(?!\p{L})/iu;
 // "56 f1.2" and "35 GM" are lenses.
 const FOCAL_LENGTH = /^\d{2} (?:[ft]\/?\d|(?:gm|art|macro|prime|dg|dn|is|usm)\b)/i;
 // "Batteries: 8x NP-F970".
@@ -81,6 +83,11 @@ const LABELLED_PRICE = new RegExp(`(?<=[ ,(](?:${PRICE_WORDS}):?) (${AMOUNT})\\)
 const ARTICLE_NUMBER =
   /^(?:\p{L}[\p{L}.-]* ){0,2}(?:[\p{L}.-]*(?:nr|nummer|number)|no|num|n[°º]|ref|r[ée]f|code|sku|ean|upc|asin)[.:]* ?#?(?=\S*\d{3})[\w./-]+$/iu;
 
+// "£15.00/day" and "12 € pro Tag".
+const RATE_TEXT = `(?:[£$€¥] ?(?:${AMOUNT})|(?:${AMOUNT}) ?[£$€¥]) ?(?:/|(?:per|pro|par|por|al|a) )(?:day|week|tag|woche|jour|semaine|d[ií]a|semana|dag|giorno|dzie[nń]|d)`;
+const RATE = new RegExp(`^${RATE_TEXT}$`, 'iu');
+const RATE_AFTER = new RegExp(`[ (](${RATE_TEXT})\\)?$`, 'iu');
+
 const ONLY_QUANTITY = new RegExp(`^(?:${QUANTITY_WORDS})[.:]* ?(\\d{1,3})$`, 'i');
 
 // "£2,950 - bought in January".
@@ -95,10 +102,24 @@ const PRICE_BEFORE = new RegExp(
  */
 export function readDetail(line: string): ListLine | null {
   if (line.length > LONGEST_DETAIL) return null;
+  return readOneDetail(line) ?? joinDetails(line.split(/ [-–—|·•] |[,;] /).map(readOneDetail));
+}
+
+/** "Qty 2 — £15.00/day". */
+function joinDetails(details: (ListLine | null)[]): ListLine | null {
+  const joined = (field: keyof ListLine): string =>
+    details.flatMap(detail => detail?.[field] || []).join(', ');
+  return details.length > 1 && details.every(Boolean)
+    ? { name: joined('name'), quantity: joined('quantity'), serial: joined('serial'), price: joined('price') }
+    : null;
+}
+
+function readOneDetail(line: string): ListLine | null {
   const [, amount, remark = ''] = PRICE_BEFORE.exec(line) ?? [];
   if (amount) return { name: remark, quantity: '', serial: '', price: amount };
   const none = { name: '', quantity: '', serial: '', price: '' };
-  if (ARTICLE_NUMBER.test(line) && !SERIAL.test(line)) return { ...none, name: line };
+  const isCode = ARTICLE_NUMBER.test(line) && !SERIAL.test(line);
+  if (isCode || RATE.test(line) || /^(?:https?:|www\.)\S+$/i.test(line)) return { ...none, name: line };
   const quantity = ONLY_QUANTITY.exec(line)?.[1];
   if (quantity) return { ...none, quantity };
   const { name, serial, price } = readListLine(` ${line}`);
@@ -110,12 +131,32 @@ export function readDetail(line: string): ListLine | null {
 }
 
 export function readListLine(text: string): ListLine {
+  const [rate = '', remark] = RATE_AFTER.exec(text.slice(-LONGEST_PRICE)) ?? [];
+  if (remark)
+    return { ...readListLine(withoutEnd(text.slice(0, text.length - rate.length), ' ,;:–—-@')), remark };
   const { rest: line, serial } = takeSerial(withoutLeader(text));
   const end = line.slice(-LONGEST_PRICE);
   const [found = '', price = ''] = PRICE.exec(end) ?? LABELLED_PRICE.exec(end) ?? [];
   const rest = withoutEnd(line.slice(0, line.length - found.length), ' ,;:–—-@');
-  const item = readCount(price ? withoutEnd(rest.replace(PRICE_LABEL, ''), ' ,;:–—-') : rest);
-  return { ...item, serial, price };
+  // "Two lights, £1,900" leaves open whether that is the price of one.
+  const isCounted = !price || found.length > price.length + 3;
+  const named = price ? withoutEnd(rest.replace(PRICE_LABEL, ''), ' ,;:–—-') : rest;
+  return { ...readCount(isCounted ? withFigure(named) : named), serial, price };
+}
+
+const NUMBER_WORDS = [
+  'one',
+  'two|zwei|deux|dos|due|twee|dois|duas',
+  'three|drei|trois|tres|tre|drie|três',
+  'four|vier|quatre|cuatro|quattro|quatro',
+  'five|fünf|cinq|cinco|cinque|vijf',
+  'six|sechs|seis|zes',
+].map(words => new RegExp(`^(?:${words}) (?=\\p{L}{2})(?!(?:back|by|on|date|in|of)(?!\\p{L}))`, 'iu'));
+
+/** Writes "three lavs" as "3x lavs". */
+function withFigure(name: string): string {
+  const count = NUMBER_WORDS.findIndex(word => word.test(name)) + 1;
+  return count ? name.replace(/^\S+/, `${count}x`) : name;
 }
 
 /** Reads "C-stand ....... 8" as "C-stand x8", and "FX6 ..... 5.800 €" as "FX6 - 5.800 €". */
@@ -264,7 +305,7 @@ function takeSerial(line: string): { rest: string; serial: string } {
 }
 
 function readCount(line: string): Pick<ListLine, 'name' | 'quantity'> {
-  const [label = ''] = LABEL.exec(line) ?? [];
+  const [label = ''] = (!countBefore(line) && LABEL.exec(line)) || [];
   const before = countBefore(line.slice(label.length));
   const after = before ? null : countAfter(line);
   const between = before || after ? null : COUNT_BETWEEN.exec(line);

@@ -40,6 +40,15 @@ function recurringLabels(lines: string[]): Set<string> {
   );
 }
 
+const BRACKETED_NUMBER = /^\s*\((\d{1,3})\) (?=\S)/;
+
+/** "(1) Camera", "(4) Cards", "(1) Tripod" are counts, unless they number the lines. */
+function withoutBracketedCounts(lines: string[]): string[] {
+  const numbers = lines.flatMap(line => BRACKETED_NUMBER.exec(line)?.[1] ?? []).map(Number);
+  const areRunning = numbers.every((number, index) => number === 1 || number - 1 === numbers[index - 1]);
+  return numbers.length < 2 || areRunning ? lines : lines.map(line => line.replace(BRACKETED_NUMBER, '$1x '));
+}
+
 /**
  * Parses an equipment list typed in a notes app or a message. Each line is one item, with an optional bullet, count,
  * serial number and price. A line that ends in a colon is a heading. Only the first cell of each row is read.
@@ -49,17 +58,18 @@ export async function listLines(rows: Row[], { abandoned }: ReadOptions = {}): P
   const lines: Row[] = [];
   /** The last line that isn't a remark. */
   let above: Row | undefined;
-  const cleaned = rows.map(({ cells }) => cleanLine(cells[0]));
+  const given = withoutBracketedCounts(rows.map(({ cells }) => cells[0] ?? ''));
+  const cleaned = given.map(cleanLine);
   const written = haveOutlineNumbers(cleaned) ? cleaned.map(withoutOutlineNumber) : cleaned;
   const figures = countFigures(written);
   const texts = withoutHabit(figures ? written.map(text => withoutFigures(text, figures)) : written);
   const asides = recurringLabels(texts);
-  for (const [i, { n, cells, cut, indent }] of rows.entries()) {
+  for (const [i, { n, cut, indent }] of rows.entries()) {
     if ((i + 1) % 64 === 0) await pause();
-    const mark = markOf(cells[0]);
+    const mark = markOf(given[i]);
     const style = { ...(indent && { indent }), ...(mark && { mark }) };
     const line = texts[i] ?? '';
-    if (UNDERLINE.test(cells[0] ?? '') && lines.at(-1) === above && above?.n === n - 1 && opensBlock(lines)) {
+    if (UNDERLINE.test(given[i] ?? '') && lines.at(-1) === above && above?.n === n - 1 && opensBlock(lines)) {
       above.heading = true;
       continue;
     }
@@ -74,7 +84,13 @@ export async function listLines(rows: Row[], { abandoned }: ReadOptions = {}): P
     const isBelowItem = above && !above.heading;
     const isAside = BRACKETED.test(line) ? lines.at(-1)?.n === n - 1 : asides.has(labelOf(line));
     const detail = isBelowItem ? readDetail(line) : null;
-    const { name, quantity, serial, price } = detail ?? readListLine(line.replace(NAME_LABEL, ''));
+    const {
+      name,
+      quantity,
+      serial,
+      price,
+      remark: aside,
+    } = detail ?? readListLine(line.replace(NAME_LABEL, ''));
     const found = [name, quantity, serial, price];
     // A second price or serial number has no cell left.
     const fits = detail && found.every((cell, place) => place === 0 || !cell || !above?.cells[place]);
@@ -85,6 +101,7 @@ export async function listLines(rows: Row[], { abandoned }: ReadOptions = {}): P
     } else if (name) {
       above = { n, cells: found, ...(cut && { cut }), ...style };
       lines.push(above);
+      if (aside) lines.push({ n, cells: [aside, '', '', ''], remark: true, ...style });
     }
   }
   const shown = [0, 1, 2, 3].filter(place => place === 0 || lines.some(({ cells }) => cells[place]));

@@ -3,9 +3,13 @@ import type { Row } from './table';
 
 const SAMPLE_LINES = 200;
 
-/** "[14/03/2024, 09:15:30] Lou: Canon C70" and "14/03/24, 9:15 am - Lou: Canon C70". */
-const CHAT_NAME =
-  /^[\u200e\u200f]?\[?\d{1,4}[./-]\d{1,2}[./-]\d{2,4},? \d{1,2}[:.]\d\d(?:[:.]\d\d)?(?:\s?[ap]\.?m\.?)?(?:\] | - )[^:]{1,40}: /i;
+/** "[14/03/2024, 09:15:30] Lou: Canon C70", "14/03/24, 9:15 am - Lou: Canon C70" and "[09:15, 14/03/2024] Lou: Canon C70". */
+const DAY = /\d{1,4}[./-]\d{1,2}[./-]\d{2,4}/.source;
+const TIME = /\d{1,2}[:.]\d\d(?:[:.]\d\d)?(?:\s?[ap]\.?m\.?)?/.source;
+const CHAT_NAME = new RegExp(
+  `^[\\u200e\\u200f]?\\[?(?:${DAY},? ${TIME}|${TIME},? ${DAY})(?:\\] | - )[^:]{1,40}: `,
+  'i',
+);
 const REPLY =
   /^(?:ye[sp]|yeah|no|ok(?:ay)?|sure|thanks?(?: you)?|cheers|great|perfect|hi|hey|hello|will do|ja|nein|danke|super|oui|non|merci|d'accord|s[ií]|gracias|vale|grazie|va bene|nee|bedankt)[\s.,!]*$/i;
 

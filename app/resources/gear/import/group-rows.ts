@@ -21,7 +21,7 @@ interface GroupRows {
   meaning(row: Row): Meaning | null | undefined;
   /** Whether a line only tells something about the item above it. */
   isRemark(row: Row): boolean;
-  /** Whether the first line of a typed list is its title. */
+  /** Whether a line is the title above a typed list, or stands below a table. */
   isTitle(row: Row): boolean;
 }
 
@@ -64,6 +64,7 @@ function inTable({ head, body, width, above }: Layout, columns: Columns): GroupR
   // A list that opens with a plain "Cameras" writes its other group headings plainly too.
   const lastTitle = (dense && !head && above.at(-1)?.text) || '';
   const opener = (body[0] && nameOf(body[0])) || (standardCategory(lastTitle) && lastTitle);
+  const footer = dense ? findFooter(body) : new Set();
   const plain = plainNames || allCapitals || (!!opener && !isWrittenAsHeading(opener));
   return {
     onlyCell,
@@ -72,8 +73,15 @@ function inTable({ head, body, width, above }: Layout, columns: Columns): GroupR
       plain || !!labelOf(nameOf(row)) || isWrittenAsHeading(nameOf(row)) || isJointCategory(nameOf(row)),
     meaning: () => undefined,
     isRemark: () => false,
-    isTitle: () => false,
+    isTitle: row => footer.has(row),
   };
+}
+
+/** Finds the lines that follow a table after a gap, such as "Yours faithfully". */
+function findFooter(body: Row[]): Set<Row> {
+  const last = body.findLastIndex(({ cells }) => filledCells(cells).length > 1);
+  const begin = body.findIndex(({ n }, index) => index > last && n > (body[index - 1]?.n ?? n) + 1);
+  return new Set(last > 0 && begin > 0 ? body.slice(begin) : []);
 }
 
 /** A table whose first row and some others hold only a name, while all the rest are filled in, is written in groups. */

@@ -7,7 +7,7 @@ import {
   headKey,
   isRate,
   isRentalHeading,
-  misspeltHeading,
+  resemblingHeading,
   type Heading,
   type HeadingKind,
 } from './headings';
@@ -123,7 +123,7 @@ function sampleOf(body: Row[]): Row[] {
 
 /** Corrects what a heading says where the cells below contradict it. */
 function kindOf(heading: string | undefined, stats: Profile): Heading | undefined {
-  const known = headingKind(heading) ?? headingFromWords(heading) ?? misspeltHeading(heading);
+  const known = headingKind(heading) ?? headingFromWords(heading) ?? resemblingHeading(heading);
   const { n, dates, dated, numeric, years, counting, words, times } = stats;
   // "Unit £" holds prices, and "Unit" words such as "pcs".
   if ((!known || headKey(heading) === 'unit') && numeric >= 0.7 && /[£$€]/.test(heading ?? ''))
@@ -141,7 +141,7 @@ function kindOf(heading: string | undefined, stats: Profile): Heading | undefine
       return counting ? { kind: 'skip', rank: 0 } : known;
     case 'skip':
       // "#" can head running numbers or quantities.
-      return /^(?:#|no|nr)$/.test(headKey(heading)) && stats.small >= 0.9 && !counting && !stats.codes
+      return /^(?:#|no|nr|n)$/.test(headKey(heading)) && stats.small >= 0.9 && !counting && !stats.codes
         ? { kind: 'qty', rank: 1 }
         : known;
     case 'value':
@@ -189,12 +189,23 @@ function likeliestName(columns: Column[], rows: number, strict: boolean): Column
   const score = ({ stats }: Column): number =>
     Math.round(stats.unique * stats.n) * Math.min(stats.length, 40);
   const fits = ({ kind = 'name', target, stats }: Column): boolean =>
-    !target && kind === 'name' && stats.words >= 0.6;
+    !target && kind === 'name' && stats.words >= 0.6 && stats.numeric < 0.5;
   const isClear = ({ stats }: Column): boolean =>
     stats.n >= 0.9 * rows && stats.unique >= 0.4 && stats.length < 40 && stats.serials < 0.5;
-  return columns
-    .filter(column => fits(column) && (!strict || isClear(column)))
-    .sort((a, b) => score(b) - score(a))[0];
+  const [first, ...others] = columns.filter(column => fits(column) && (!strict || isClear(column)));
+  // People write the name first, unless the list begins with codes, kinds or places.
+  const { cats = 1, places = 1, unique = 0 } = first?.stats ?? {};
+  if (
+    first &&
+    first === columns[0] &&
+    isClear(first) &&
+    !first.headed &&
+    cats < 0.6 &&
+    places < 0.6 &&
+    unique >= 0.8
+  )
+    return first;
+  return [first, ...others].flatMap(column => column ?? []).sort((a, b) => score(b) - score(a))[0];
 }
 
 /** Codes and short words such as "yes" or "VIDEO" only sort the items. Other texts describe each of them. */

@@ -298,12 +298,15 @@ export function headingKind(heading: Cell): Heading | undefined {
   return rule && { kind: rule.kind, rank: rule.rank, loose: true };
 }
 
-/** "Quanity" and "Anzahll" are one letter away from a heading that we know. */
-export function misspeltHeading(heading: Cell): Heading | undefined {
+/** Finds the heading that "Quanity" misspells or "Val" abbreviates. */
+export function resemblingHeading(heading: Cell): Heading | undefined {
   const key = headKey(heading);
-  if (key.length < 5) return undefined;
-  for (const [known, found] of LISTED) if (isOneLetterApart(key, known)) return found;
-  return undefined;
+  const similar = [...LISTED].find(([known]) => key.length > 4 && isOneLetterApart(key, known))?.[1];
+  const longer = [...LISTED].filter(
+    ([known]) => key.length > 2 && known.startsWith(key) && !known.includes(' '),
+  );
+  const kinds = new Set(longer.map(([, { kind }]) => kind));
+  return similar ?? (kinds.size === 1 ? longer[0]?.[1] : undefined);
 }
 
 function isOneLetterApart(a: string, b: string): boolean {

@@ -54,7 +54,7 @@ export function findHeader(rows: Row[]): number {
 export function layout(given: Row[], header: HeaderChoice = 'auto'): Layout {
   const sheet = header === 'auto' && hasHeadingColumn(given) ? transposed(given) : given;
   const columns = header === 'auto' && !sheet[0]?.made ? columnsAsList(sheet) : null;
-  const source = withDetailColumns(columns?.rows ?? sheet);
+  const source = withLabelsAsHeadings(withDetailColumns(columns?.rows ?? sheet));
   const at = header === 'auto' ? findHeader(source) : header ? 0 : -1;
   const rows = stackTables(source, at);
   const widest = rows.reduce((most, { cells }) => Math.max(most, cells.length), 0);
@@ -76,6 +76,31 @@ export function layout(given: Row[], header: HeaderChoice = 'auto'): Layout {
     titles: titles.length,
     above: titles.map(({ n, cells }) => ({ n, text: oneLine(cells.find(Boolean)).slice(0, 80) })),
   };
+}
+
+/** Moves the label of "bought 12/03/2022" and "SN 4011223" above its column, if all of its cells begin with it. */
+function withLabelsAsHeadings(rows: Row[]): Row[] {
+  const width = rows.reduce((most, { cells }) => Math.max(most, cells.length), 0);
+  const labels = Array.from({ length: width }, (_, column) =>
+    commonLabel(rows.flatMap(({ cells }) => cells[column] || [])),
+  );
+  if (width < 2 || !labels.some(Boolean)) return rows;
+  const head: Row = { n: 0, cells: labels };
+  return [
+    head,
+    ...rows.map(row => ({
+      ...row,
+      cells: row.cells.map((cell, column) => cell.slice(labels[column]?.length).replace(/^[: ]+/, '')),
+    })),
+  ];
+}
+
+function commonLabel(cells: string[]): string {
+  const [label = ''] = /^\p{L}[\p{L}/.]*(?=[: ]+\S*\d)/u.exec(cells[0] ?? '') ?? [];
+  const kind = listedHeading(label)?.kind;
+  const isLabel =
+    cells.length > 1 && !!kind && kind !== 'name' && cells.every(cell => cell.startsWith(label));
+  return isLabel ? label : '';
 }
 
 const MAX_HEADING_COLUMN = 20;

@@ -46,7 +46,19 @@ function endOfOpening(lines: Line[]): number {
   const talk = top.findLastIndex((line, index) => line.talk && !headsGroup(line, lines, index));
   const gap = listed ? top.findLastIndex(({ beforeGap }) => beforeGap) : -1;
   const columns = namesColumns(lines[0]?.text ?? '') ? 0 : -1;
-  return Math.max(isForm ? formEnd : -1, talk, gap, columns);
+  return Math.max(isForm ? formEnd : -1, talk, gap, columns, endOfLoneLines(lines));
+}
+
+/** Several lines above the list, each between gaps, are no list: "hi all", "kit for tomorrow as promised". */
+function endOfLoneLines(lines: Line[]): number {
+  const end = lines.findIndex(({ beforeGap }) => !beforeGap);
+  const isList = lines.slice(end).filter(({ beforeGap, afterGap }) => beforeGap && afterGap).length < 2;
+  return end > 1 &&
+    end < lines.length - 2 &&
+    isList &&
+    !lines.slice(0, end).some(line => line.product || isItem(line))
+    ? end - 1
+    : -1;
 }
 
 /** "What I have" is a heading if "What I need" follows. */
@@ -68,7 +80,11 @@ function startOfEnding(lines: Line[], inLetter: boolean): number {
     if (listed && line.afterGap) return true;
     const rest = lines.slice(index);
     const end = rest.at(-1) ?? line;
-    const isClosed = saysBye(end) || end.text.endsWith('!') || SIGNATURE.test(end.text);
+    const isClosed =
+      saysBye(end) ||
+      end.text.endsWith('!') ||
+      SIGNATURE.test(end.text) ||
+      (line.talk && line.afterGap && line.beforeGap);
     if (!isClosed || rest.length > LONGEST_ENDING) return false;
     const isApart = line.afterGap || line.text.endsWith('!');
     return saysBye(line) || (inLetter && isApart && !rest.some(({ product }) => product));

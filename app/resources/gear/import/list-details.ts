@@ -26,7 +26,13 @@ export function withDetailColumns(rows: Row[]): Row[] {
   const [made, ...lines] = rows;
   if (!made?.made) return rows;
   const items = lines.filter(isItem);
-  const readers = [labelledCategory(items), endingReader(items), placeBehindArrow, labelledDetails];
+  const readers = [
+    priceLabelReader(made, items),
+    labelledCategory(items),
+    endingReader(items),
+    placeBehindArrow,
+    labelledDetails,
+  ];
   const found = new Map<Row, Details>();
   const named = lines.map(row => {
     if (!isItem(row)) return row;
@@ -73,6 +79,15 @@ function labelledCategory(items: Row[]): Reader {
     details.category = label;
     return rest;
   };
+}
+
+/** Removes the "Neupreis" of "Stativ, Neupreis 189 €", whose price was taken, if most lines have it. */
+function priceLabelReader({ cells: head }: Row, items: Row[]): Reader {
+  const endOf = (name = ''): string => /, ([^,\d]{2,30})$/.exec(name)?.[1] ?? '';
+  const ends = items.flatMap(({ cells }) => (cells[head.indexOf('Value')] && endOf(cells[0])) || []);
+  const [label = ''] = ends;
+  const isLabel = ends.length > 2 && ends.length >= 0.6 * items.length && ends.every(end => end === label);
+  return name => (isLabel && endOf(name) === label ? name.slice(0, -label.length - 2) : name);
 }
 
 /** "FX6 (van)", "FX6 - 4011223" and "FX6 in the van". */

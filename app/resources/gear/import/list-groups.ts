@@ -112,6 +112,12 @@ const isTitle = (line: Line, next: Line | undefined, others: Line[]): boolean =>
   namesDay(line.text) ||
   (line.beforeGap && !next?.beforeGap && !line.meaning.category);
 
+/** "Lighting inventory" tells what everything is. "Camera gear" and "Timelapse rig inventory" don't. */
+function namesWholeKit(text: string): boolean {
+  const [first = ''] = text.split(/[^\p{L}]+/u);
+  return text !== first && ['', 'Camera'].includes(standardCategory(first));
+}
+
 /** Headings can lack the bullets of the items below them, or have others. */
 function markStyles(lines: Line[]): Style[] {
   const stands = (line: Line, next: Line | undefined): boolean => !!next && next.mark !== line.mark;
@@ -165,13 +171,9 @@ function resolve(lines: Line[], headings: Set<Line>): Map<Row, ListGroup> {
     const next = lines[index + 1];
     const outer = !!next && headings.has(next);
     // "Pink Room video" above all groups is the title, unless the list has other such headings.
-    // "Camera gear" alone above everything is one too, though not all of it is cameras.
-    const title =
-      index === 0 &&
-      (outer
-        ? !hasOtherOuter(lines, headings)
-        : headings.size === 1 && line.meaning.category === 'Camera' && isTitle(line, next, lines.slice(1)));
-    const { category, place } = title ? NO_MEANING : line.meaning;
+    const title = index === 0 && outer && !hasOtherOuter(lines, headings);
+    const { category, place } =
+      title || (index === 0 && headings.size === 1 && namesWholeKit(line.text)) ? NO_MEANING : line.meaning;
     const isPlace = byPlace && !category && !line.meaning.make && !(outer && index === 0);
     open = open.filter(above => encloses(above, line, outer));
     const meaning: Meaning = {

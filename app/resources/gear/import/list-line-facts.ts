@@ -45,7 +45,9 @@ export const LIST_TITLE =
 /** These are written in capitals anyway, so their capitals don't mark a heading. */
 const ACRONYMS = /^(?:leds?|hmi|evf|uavs?|uas|ssds?|dslrs?)$/i;
 
-export const isGroupWord = (text: string): boolean => GROUP_WORDS.has(plainLetters(text));
+/** "Lights" and "Kamera / Camera". */
+export const isGroupWord = (text: string): boolean =>
+  text.split(/ ?[/&+|] ?/).every(part => GROUP_WORDS.has(plainLetters(part)));
 
 /** @param quantityColumn The index of the lines' quantities, or -1. */
 export function lineFacts(body: Row[], quantityColumn: number): Line[] {
@@ -61,7 +63,7 @@ export function lineFacts(body: Row[], quantityColumn: number): Line[] {
     const named = make ? { ...NO_MEANING, make: text } : text ? groupMeaning(text) : NO_MEANING;
     // "Kit for the studio day" doesn't say that everything is in a studio.
     const meaning = LIST_TITLE.test(text) ? { ...named, place: '' } : named;
-    const product = !text || (!make && namesProduct(text, !!meaning.place));
+    const product = !text || (!make && namesProduct(text, !!meaning.place || isTalk(text)));
     return {
       text,
       row,
