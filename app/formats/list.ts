@@ -1,14 +1,7 @@
 import { groupBy } from '../core/base/text';
 import { cleanLine, markOf, withoutEnd } from './bullets';
-import {
-  countFigures,
-  haveOutlineNumbers,
-  readDetail,
-  readListLine,
-  withoutFigures,
-  withoutHabit,
-  withoutOutlineNumber,
-} from './list-line';
+import { withoutBracketedCounts, withoutHabits } from './list-habits';
+import { readDetail, readListLine } from './list-line';
 import type { ReadOptions, Row } from './table';
 import { pauser } from './turns';
 
@@ -40,15 +33,6 @@ function recurringLabels(lines: string[]): Set<string> {
   );
 }
 
-const BRACKETED_NUMBER = /^\s*\((\d{1,3})\) (?=\S)/;
-
-/** "(1) Camera", "(4) Cards", "(1) Tripod" are counts, unless they number the lines. */
-function withoutBracketedCounts(lines: string[]): string[] {
-  const numbers = lines.flatMap(line => BRACKETED_NUMBER.exec(line)?.[1] ?? []).map(Number);
-  const areRunning = numbers.every((number, index) => number === 1 || number - 1 === numbers[index - 1]);
-  return numbers.length < 2 || areRunning ? lines : lines.map(line => line.replace(BRACKETED_NUMBER, '$1x '));
-}
-
 /**
  * Parses an equipment list typed in a notes app or a message. Each line is one item, with an optional bullet, count,
  * serial number and price. A line that ends in a colon is a heading. Only the first cell of each row is read.
@@ -59,10 +43,7 @@ export async function listLines(rows: Row[], { abandoned }: ReadOptions = {}): P
   /** The last line that isn't a remark. */
   let above: Row | undefined;
   const given = withoutBracketedCounts(rows.map(({ cells }) => cells[0] ?? ''));
-  const cleaned = given.map(cleanLine);
-  const written = haveOutlineNumbers(cleaned) ? cleaned.map(withoutOutlineNumber) : cleaned;
-  const figures = countFigures(written);
-  const texts = withoutHabit(figures ? written.map(text => withoutFigures(text, figures)) : written);
+  const texts = withoutHabits(given.map(cleanLine));
   const asides = recurringLabels(texts);
   for (const [i, { n, cut, indent }] of rows.entries()) {
     if ((i + 1) % 64 === 0) await pause();

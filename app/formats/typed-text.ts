@@ -134,7 +134,7 @@ const DASHED_GROUP = /^\s*(\p{L}+) [-–—] (\S.*)$/u;
  * look like items, because "Sony FX6, body only, scratched" is one.
  */
 export function hasInlineGroups(text: string): boolean {
-  const sample = filledLines(text);
+  const sample = filledLines(text).filter(line => !/[:：]\s*$/.test(line));
   if (sample.some(line => /\t|,\S/.test(line.replace(/\d,\d/g, '')))) return false;
   if (sample.length === 1) return partsOf(sample[0] ?? '').length > 2;
   const groups = sample.filter(line => GROUP.test(line));
@@ -144,8 +144,12 @@ export function hasInlineGroups(text: string): boolean {
   if (sample.length > 2 && long.length === sample.length && sample.every(line => DASHED_GROUP.test(line)))
     return true;
   const others = long.flatMap(line => partsOf(line).slice(1));
+  // "Sachtler aktiv8 flowtech 75 MS, 0-12 kg" describes one item.
+  const words = long.reduce((sum, line) => sum + (partsOf(line)[0] ?? '').trim().split(' ').length, 0);
+  if (words >= 4 * long.length) return false;
   return (
-    others.length > sample.length &&
+    others.length >= 1.5 * long.length &&
+    long.length * 2 >= sample.length &&
     others.filter(part => /\d/.test(part)).length >= 0.4 * others.length &&
     !others.some(part => /[£$€¥円]|^(?:serial|serien|s\/?n\b|matricola|n[°º]|[\d.,]+$)/i.test(part))
   );

@@ -18,12 +18,12 @@ const CAT_WORDS = {
   Lens: `lens, lenses, glass, optics, prime, primes, zoom, zooms, prime lens, prime lenses, zoom lens,
     zoom lenses, cine lens, cine lenses, objektiv, objektive, objectif, objectifs, objetivo, objetivos,
     lente, lentes,
-    lenzen, objectieven, optik, optiken, optique, optiques, optica, opticas, obiettivo, obiettivi, ottiche, obiektywy, レンズ, 镜头, 렌즈, объективы`,
+    lenzen, objectieven, optik, optiken, optique, optiques, optica, opticas, obiettivo, obiettivi, ottiche, obiektywy, レンズ, 镜头, 렌즈, объективы, об єктиви`,
   Lighting: `light, lights, lighting, led, leds, strobe, strobes, flash, flashes, lamp, lamps, fixture, fixtures,
     modifier, modifiers, softbox, softboxes, tungsten, hmi, led light, led lights, led panel,
     led panels, light fixture, lighting fixture, light modifier, light modifiers, licht, beleuchtung,
     lumiere, eclairage, iluminacion, luces, luci, luce, verlichting,
-    lampen, leuchten, luz, iluminacao, illuminazione, ljus, lys, swiatlo, oswietlenie, 照明, ライト, 灯光, 조명, свет`,
+    lampen, leuchten, luz, iluminacao, illuminazione, ljus, lys, swiatlo, oswietlenie, 照明, ライト, 灯光, 조명, свет, світло`,
   Audio: `audio, sound, mic, mics, microphone, microphones, recorder, recorders, lav, lavs, lavalier,
     lavaliers, boom, headphones, mixer, mixers, audio recorder, audio recorders, wireless audio,
     radio mic, radio mics, audio gear, sound gear, sound equipment, audio equipment, ton, son, sonido, suono, geluid,
@@ -54,7 +54,7 @@ const CAT_WORDS = {
     kabel, kabels, cavi, acessorios, tillbehor, tilbehor, akcesoria, ケーブル, アクセサリー, 配件`,
   Other: `other, others, misc, miscellaneous, general, uncategorised, uncategorized, various, sonstiges,
     divers, otros,
-    varie, overig, overige, diversen, diverses, verschiedenes, outros, ovrigt, その他, 其他, 기타`,
+    varie, varios, overig, overige, diversen, diverses, verschiedenes, outros, ovrigt, その他, 其他, 기타`,
 };
 
 const CATEGORY_BY_WORD = new Map(

@@ -6,7 +6,7 @@ import { headingKind, isRegister } from './headings';
 import type { Layout } from './layout';
 import { isNumberCell } from './profile';
 import { dateOrder, parseDate, type DateOrder } from './read-dates';
-import { numberStyle, readNumber, type NumberStyle } from './read-numbers';
+import { commonCurrency, numberStyle, readNumber, type NumberStyle } from './read-numbers';
 import type { Target } from './targets';
 
 export const DATE_TARGETS = ['purchased', 'warranty', 'lastService'] as const;
@@ -42,7 +42,8 @@ export function columnsOf({ head, body, width }: Layout, targets: Target[]): Col
     // The register writes plain numbers, so its "1.125" never means 1125.
     if (register) return { dotThousands: false };
     const typed = body.filter(row => !isNumberCell(row, column));
-    return numberStyle(cellsIn(typed, column), { heading: head?.[column] ?? '' });
+    const cells = cellsIn(typed, column);
+    return { ...numberStyle(cells, { heading: head?.[column] ?? '' }), currency: commonCurrency(cells) };
   });
   const orders = perColumn<DateOrder>(DATE_TARGETS, column => dateOrder(cellsIn(body, column)));
   const notePrefixes = perColumn(['notes'], column => notePrefix(oneLine(head?.[column])));

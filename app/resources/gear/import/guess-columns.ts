@@ -1,5 +1,6 @@
 /** Proposes a target for every column: from its heading where that is known, otherwise from its cells. */
 import type { Row } from '../../../formats/table';
+import { standardCategory } from './category-words';
 import { filledCells } from './cell-text';
 import {
   headingFromWords,
@@ -86,7 +87,10 @@ export function guessColumns({ head, body, width, above }: Layout): Target[] {
   // Of two equally good money columns, the larger one is probably the price times the quantity.
   // A hire quote's other amounts are the price of the hire.
   const titles = [...above, ...body.slice(0, 2).map(({ cells }) => ({ text: cells.join(' ') }))];
-  const hired = !!head?.some(isRentalHeading) || titles.some(({ text }) => isRate(text));
+  const hired =
+    !!head?.some(isRentalHeading) ||
+    titles.some(({ text }) => isRate(text)) ||
+    !!body[0]?.cells.some(cell => /^(?:hour|day|week)$/i.test(cell));
   const [unitValue] = headed('value')
     .filter(({ rank }) => !hired || rank !== 1)
     .sort((a, b) => a.rank - b.rank || a.stats.sum - b.stats.sum);
@@ -128,6 +132,8 @@ function kindOf(heading: string | undefined, stats: Profile): Heading | undefine
   // "Unit £" holds prices, and "Unit" words such as "pcs".
   if ((!known || headKey(heading) === 'unit') && numeric >= 0.7 && /[£$€]/.test(heading ?? ''))
     return { kind: 'value', rank: 1 };
+  // "Lens" beside "Camera" holds lenses, not their serial numbers.
+  if (!known && standardCategory(heading ?? '') && stats.serials >= 0.6) return { kind: 'notes', rank: 1 };
   switch (known?.kind) {
     case 'purchased':
       // "Purchased ($)" holds prices.
@@ -146,6 +152,8 @@ function kindOf(heading: string | undefined, stats: Profile): Heading | undefine
         : known;
     case 'value':
     case 'total':
+      // "Price period" holds "day".
+      if (n > 1 && stats.digits === 0) return { kind: 'skip', rank: 0 };
       // "Amount" is a price or a quantity, and "Total" can sum up the quantities of several places.
       return /^(?:total|amount)$/.test(headKey(heading)) &&
         stats.small === 1 &&

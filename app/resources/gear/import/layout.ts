@@ -251,6 +251,16 @@ function findUnknownHeadings(rows: Row[]): number {
   const cells = rows[at]?.cells;
   if (!cells || !filledCells(cells).every(isLabel)) return -1;
   const below = rows.slice(at + 1, at + 60);
+  // Models, codes and sizes have digits, and the words above them don't.
+  const numbered = cells.filter(
+    (cell, column) => cell && below.every(row => /\d/.test(row.cells[column] ?? '1')),
+  );
+  if (
+    below.length > 2 &&
+    numbered.length * 2 >= filledCells(cells).length &&
+    !cells.some(cell => /\d/.test(cell))
+  )
+    return at;
   const standsOut = cells.some((cell, column) => {
     if (!cell) return false;
     const { n, numeric, dates, length } = profile(below, column);

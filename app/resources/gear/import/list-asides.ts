@@ -10,26 +10,33 @@ const FAREWELL =
 /** "Tom", "Rachel Moore" and "LG Anna", or an address, a number or a link. */
 const SIGNATURE =
   /^(?:[/~–—-]? ?\p{Lu}[\p{L}'’.-]*(?: \p{Lu}[\p{L}'’.-]*){0,3} ?x*|.*(?:\S@\S|www\.|https?:|\d{5}|\d{3} ?\d{3}).*)$/u;
-/** "Client: Blue Door Films", above the list. */
 const FORM_FIELD = /^[^:]{2,30}: \S/;
 const LONGEST_ENDING = 8;
 const LONGEST_OPENING = 6;
 
-export function findAsides(lines: Line[]): Set<Line> {
+export function findAsides(all: Line[]): Set<Line> {
+  const asides = new Set([...findPageNumbers(all), ...findTimestamps(all)]);
+  const lines = all.filter(line => !asides.has(line));
   const opening = endOfOpening(lines);
   const ending = startOfEnding(lines, opening >= 0);
-  const pages = findPageNumbers(lines);
   // Some people end every line in a full stop.
   const fewSentences = share(lines, isSentence) <= 0.2;
-  return new Set(
-    lines.filter(
-      (line, index) =>
-        index <= opening ||
-        index >= ending ||
-        pages.has(line) ||
-        (fewSentences && !line.marked && !line.product && isSentence(line)),
-    ),
-  );
+  for (const [index, line] of lines.entries())
+    if (
+      index <= opening ||
+      index >= ending ||
+      (fewSentences && !line.marked && !line.product && isSentence(line))
+    )
+      asides.add(line);
+  return asides;
+}
+
+/** "Sam Okoro 9:41 AM", above the messages of a chat. */
+const TIMESTAMP = /^\p{Lu}[^:]{1,60}\b\d{1,2}:\d\d(?::\d\d)?(?: ?[ap]m)?\]?$/iu;
+
+function findTimestamps(lines: Line[]): Line[] {
+  const found = lines.filter(({ text }) => TIMESTAMP.test(text));
+  return found.length > 1 || found[0] === lines[0] ? found : [];
 }
 
 /** Whether a line belongs to the list for certain: it has a quantity or a price, or names a product or a kind of kit. */
@@ -39,14 +46,19 @@ const isItem = ({ text, meaning }: Line): boolean =>
 /** Returns the index of the last line before the list: a greeting, a sentence or a form. */
 function endOfOpening(lines: Line[]): number {
   const listed = listedLines(lines);
-  const first = listed?.first ?? lines.findIndex(isItem);
-  const top = lines.slice(0, Math.min(first < 0 ? lines.length - 1 : first, LONGEST_OPENING));
-  const formEnd = top.findIndex(({ beforeGap }) => beforeGap);
-  const isForm = share(top.slice(0, formEnd + 1), ({ text }) => FORM_FIELD.test(text)) >= 0.5;
+  const topUntil = (end: number): Line[] =>
+    lines.slice(0, Math.min(end < 0 ? lines.length - 1 : end, LONGEST_OPENING));
+  const top = topUntil(listed?.first ?? lines.findIndex(line => isItem(line) || line.product));
   const talk = top.findLastIndex((line, index) => line.talk && !headsGroup(line, lines, index));
   const gap = listed ? top.findLastIndex(({ beforeGap }) => beforeGap) : -1;
   const columns = namesColumns(lines[0]?.text ?? '') ? 0 : -1;
-  return Math.max(isForm ? formEnd : -1, talk, gap, columns, endOfLoneLines(lines));
+  return Math.max(endOfForm(topUntil(lines.findIndex(isItem))), talk, gap, columns, endOfLoneLines(lines));
+}
+
+/** "Client: Blue Door Films" above "Date: 12 June". */
+function endOfForm(top: Line[]): number {
+  const end = top.findIndex(({ beforeGap }) => beforeGap);
+  return share(top.slice(0, end + 1), ({ text }) => FORM_FIELD.test(text)) >= 0.5 ? end : -1;
 }
 
 /** Several lines above the list, each between gaps, are no list: "hi all", "kit for tomorrow as promised". */
@@ -77,7 +89,7 @@ function startOfEnding(lines: Line[], inLetter: boolean): number {
   const last = listed?.last ?? lines.findLastIndex(isItem);
   const start = lines.findIndex((line, index) => {
     if (index <= Math.max(last, 0) || line.marked) return false;
-    if (listed && line.afterGap) return true;
+    if (listed && (line.afterGap || (listed.bullets && !namesMaker(line.text)))) return true;
     const rest = lines.slice(index);
     const end = rest.at(-1) ?? line;
     const isClosed =
@@ -95,11 +107,15 @@ function startOfEnding(lines: Line[], inLetter: boolean): number {
 const saysBye = ({ talk, text }: Line): boolean => talk || FAREWELL.test(text);
 
 /** Where all items have a quantity, a price or a bullet, other lines above or below them are none. */
-function listedLines(lines: Line[]): { first: number; last: number } | null {
-  const isListed = ({ text, mark }: Line): boolean => !text || !!mark;
-  const [first, last] = [lines.findIndex(isListed), lines.findLastIndex(isListed)];
-  const items = lines.slice(first, last + 1).filter(({ marked }) => !marked);
-  return items.length > 3 && share(items, isListed) >= 0.9 ? { first, last } : null;
+function listedLines(lines: Line[]): { first: number; last: number; bullets: boolean } | null {
+  const between = (test: (line: Line) => boolean): { first: number; last: number } | null => {
+    const [first, last] = [lines.findIndex(test), lines.findLastIndex(test)];
+    const items = lines.slice(first, last + 1).filter(({ marked }) => !marked);
+    return items.length > 3 && share(items, test) >= 0.9 ? { first, last } : null;
+  };
+  const bulleted = between(({ mark }) => !!mark);
+  const listed = bulleted ?? between(({ text, mark }) => !text || !!mark);
+  return listed && { ...listed, bullets: !!bulleted };
 }
 
 /** Finds "Page 1 of 3" and "Page 2 of 3" between the items of a copied document. */

@@ -51,7 +51,11 @@ export function withDetailColumns(rows: Row[]): Row[] {
 /** Takes details out of a name and returns the rest of it. */
 type Reader = (name: string, details: Details) => string;
 
-const isItem = ({ heading, remark }: Row): boolean => !heading && !remark;
+/** Patterns with several wildcards would take too long on longer names. */
+const LONGEST_NAME = 200;
+
+const isItem = ({ heading, remark, cells: [name = ''] }: Row): boolean =>
+  !heading && !remark && name.length <= LONGEST_NAME;
 
 function addColumns(rows: Row[], found: (Details | undefined)[]): Row[] {
   const kinds = (Object.keys(HEADS) as Detail[]).filter(kind => found.some(details => details?.[kind]));
@@ -93,6 +97,7 @@ function priceLabelReader({ cells: head }: Row, items: Row[]): Reader {
 /** "FX6 (van)", "FX6 - 4011223" and "FX6 in the van". */
 const ENDINGS = [
   /^(.*\S) ?\(([^()]+)\)$/,
+  /^(.*\S) ?\[([^[\]]+)\]$/,
   /^(.*\S) [-–—] (\S.*)$/,
   /^(.*\S) (?:in|at|im|bei|dans|en|nel|nella|no|na) (?:the |my |der |den |de |la |le |el |het )?(\S.*)$/,
 ];

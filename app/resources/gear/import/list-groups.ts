@@ -4,6 +4,7 @@
  * So every such way of writing is tried on the whole list, and those are kept that make sense of it.
  */
 import type { Row } from '../../../formats/table';
+import { oneLine } from './cell-text';
 import { NO_MEANING, type Meaning } from './group-meaning';
 import { standardCategory } from './category-words';
 import { findAsides } from './list-asides';
@@ -48,7 +49,8 @@ export function findListGroups(body: Row[], quantityColumn: number): Map<Row, Li
   const headings = findHeadings(lines, countsAll);
   const groups = resolve(lines, headings);
   for (const { row, text } of remarks) groups.set(row, { text, heading: false, meaning: null, remark: true });
-  for (const { row, text } of asides) groups.set(row, { text, heading: true, meaning: null });
+  for (const { row } of asides)
+    groups.set(row, { text: oneLine(row.cells[0]), heading: true, meaning: null });
   for (const [index, line] of lines.entries()) {
     const { row, text, meaning } = line;
     const next = lines[index + 1];
@@ -96,9 +98,16 @@ function stylesIn(lines: Line[], countsAll: boolean): Style[] {
       fits: line =>
         line === lines[0] && line.beforeGap && !lines.slice(1, -1).some(({ beforeGap }) => beforeGap),
     },
-    { weight: 1.5, fits: (line, next) => line === lines[0] && isTitle(line, next, lines.slice(1)) },
+    { weight: 2.5, fits: (line, next) => line === lines[0] && isTitle(line, next, lines.slice(1)) },
     { weight: 0, opens: true, only: true, fits: (line, next) => !!line.meaning.place && !isVague(next) },
-    { weight: 0, fits: (line, next) => isGroupWord(line.text) && !!next && !standardCategory(next.text) },
+    {
+      weight: 0,
+      fits: (line, next) =>
+        isGroupWord(line.text) &&
+        !!next &&
+        !standardCategory(next.text) &&
+        (!line.mark || line.mark !== next.mark),
+    },
   ];
 }
 
@@ -141,7 +150,9 @@ function tryStyle(
   const found = fitting.filter(({ product }) => !product);
   const all = new Set([...headings, ...found]);
   const items = lines.filter(line => !all.has(line));
-  const unfounded = (only && headings.size > 1) || (opens && !lines.slice(0, 2).some(line => all.has(line)));
+  const unfounded =
+    (only && headings.size > 1) ||
+    (opens && !lines.slice(0, 3).some(line => found.includes(line) || line.marked));
   if (!found.length || found.length > items.length || unfounded) return { found, score: 0 };
 
   // If most lines of this style are headings for certain, the others are too. But "Tripod" above "Slider" is an item.

@@ -1,5 +1,5 @@
 /** Statistics of a column's cells, from which its meaning is guessed when its heading doesn't tell. */
-import { UNIT_BEHIND } from '../../../formats/list-line';
+import { UNIT_BEHIND } from '../../../formats/line-count';
 import type { Row } from '../../../formats/table';
 import { standardCategory } from './category-words';
 import { isNothing } from './cell-text';
@@ -29,6 +29,8 @@ export interface Profile {
   /** Cells that name a product, such as "Sony FX6". */
   models: number;
   words: number;
+  /** Cells with any digit. */
+  digits: number;
   unique: number;
   /** Mean length in characters. */
   length: number;
@@ -88,6 +90,7 @@ export function profile(rows: Row[], column: number): Profile {
       text => text.length <= LONGEST_PRODUCT && /\p{L}{2}/u.test(text) && namesProduct(text),
     ),
     words: share(texts, text => /[a-z]{2}/i.test(text)),
+    digits: share(texts, text => /\d/.test(text)),
     unique: n && new Set(texts.map(text => text.toLowerCase())).size / n,
     length: n && sum(texts.map(text => text.length)) / n,
     cents: share(texts, text => /\d[.,]\d\d\D{0,4}$/.test(text)),

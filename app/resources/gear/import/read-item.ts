@@ -1,7 +1,7 @@
 /** Turns one row into an incoming item. A value that can't be used is reported and left out; the row is kept. */
 import { todayISO } from '../../../core/base/dates';
 import type { Draft } from '../../../core/store/model';
-import { readTimes } from '../../../formats/list-line';
+import { readTimes } from '../../../formats/line-count';
 import type { Row } from '../../../formats/table';
 import { DATE_TARGETS, type Columns, type MONEY_TARGETS } from './columns';
 import { CAPS, withoutSerialLabel, type IncomingItem } from './incoming';
