@@ -46,31 +46,36 @@ function haveCountsBefore(lines: string[]): boolean {
 /** Writes "12 - 40in C-stands" as "(12) 40in C-stands". */
 const withCountInBrackets = (line: string): string => line.replace(COUNT_OR_SIZE, '($1) ');
 
-// "C-stand 8" and "C-stand - 8".
-const NUMBER_AFTER = / ([-–—=] ?)?(\d{1,2})$/;
+// "C-stand - 8".
+const DASHED_COUNT = / [-–—=] ?(\d{1,2})$/;
+const haveDashedCounts = (lines: string[]): boolean => {
+  const counts = lines.filter(line => DASHED_COUNT.test(line.slice(-LONGEST_COUNT))).length;
+  return counts > 2 && counts >= 0.5 * lines.length;
+};
+const withoutDash = (line: string): string =>
+  line.slice(0, -LONGEST_COUNT) + line.slice(-LONGEST_COUNT).replace(DASHED_COUNT, ' x$1');
+
+// "C-stand 8".
+const NUMBER_AFTER = / (\d{1,2})$/;
 const LONGEST_COUNT = 6;
 
 /** True if nearly all lines end in a bare number that is their count, as in "C-stand 8", but not in "Zeiss 35". */
 function haveCountsAfter(lines: string[]): boolean {
-  const ends = lines.flatMap(line => {
-    const [, dash, count] = NUMBER_AFTER.exec(line.slice(-LONGEST_COUNT)) ?? [];
-    return count ? { dash, count: Number(count) } : [];
-  });
+  const ends = lines.flatMap(line => Number(NUMBER_AFTER.exec(line.slice(-LONGEST_COUNT))?.[1]) || []);
   if (ends.length < 4) return false;
-  if (ends.every(({ dash }) => dash)) return ends.length >= 0.7 * lines.length;
   // "Mavic 3" and "Ronin 2" end in their model, and "Case 1" and "Case 2" in their number.
   const names = new Set(lines.map(line => withoutEnd(line, '0123456789')));
   return (
     ends.length >= 0.9 * lines.length &&
     names.size === lines.length &&
-    ends.some(({ count }) => count === 1) &&
-    ends.filter(({ count }) => count <= 8).length * 2 >= ends.length
+    ends.includes(1) &&
+    ends.filter(count => count <= 8).length * 2 >= ends.length
   );
 }
 
 /** Writes "C-stand 8" as "C-stand x8". */
 const withMarkedCount = (line: string): string =>
-  line.slice(0, -LONGEST_COUNT) + line.slice(-LONGEST_COUNT).replace(NUMBER_AFTER, ' x$2');
+  line.slice(0, -LONGEST_COUNT) + line.slice(-LONGEST_COUNT).replace(NUMBER_AFTER, ' x$1');
 
 // "£5,000 Sony FX6".
 const havePricesBefore = (lines: string[]): boolean =>
@@ -112,6 +117,7 @@ function withoutFigures(lines: string[]): string[] {
 /** Each habit, with how to rewrite a line. Only the first that the list has counts. */
 const HABITS: [has: (lines: string[]) => boolean, rewrite: (line: string) => string][] = [
   [haveRunningNumbers, line => line.replace(PLAIN_COUNT, '')],
+  [haveDashedCounts, withoutDash],
   [haveCountsAfter, withMarkedCount],
   [haveCountsBefore, withCountInBrackets],
   [havePricesBefore, withPriceBehind],
@@ -126,9 +132,15 @@ export function withoutHabits(given: string[]): string[] {
 }
 
 const BRACKETED_NUMBER = /^\s*\((\d{1,3})\) (?=\S)/;
+/** Letters that stand for Word's bullets once their font is lost. */
+const LETTER_BULLET = /^(\s*)[o§qvØü] (?=\S)/;
 
-/** "(1) Camera", "(4) Cards", "(1) Tripod" are counts, unless they number the lines. */
-export function withoutBracketedCounts(lines: string[]): string[] {
+/** Rewrites the starts of lines that would be taken for list numbers, or for a part of the name. */
+export function withPlainBullets(lines: string[]): string[] {
+  const lettered = lines.filter(line => LETTER_BULLET.test(line));
+  if (lettered.length > 2 && lettered.length >= 0.5 * lines.length)
+    return lines.map(line => line.replace(LETTER_BULLET, '$1- '));
+  // "(1) Camera", "(4) Cards", "(1) Tripod" are counts, unless they number the lines.
   const numbers = lines.flatMap(line => BRACKETED_NUMBER.exec(line)?.[1] ?? []).map(Number);
   const areRunning = numbers.every((number, index) => number === 1 || number - 1 === numbers[index - 1]);
   return numbers.length < 2 || areRunning ? lines : lines.map(line => line.replace(BRACKETED_NUMBER, '$1x '));

@@ -13,7 +13,7 @@ export interface ListLine {
 
 const ONLY_COUNT = /^(?:\d{1,3} ?[xX×]|[xX×] ?\d{1,3}|\(\d{1,3}\))?$/;
 const SERIAL =
-  /(?<![\p{L}\d])(s\/n|sn|serial(?: number| no\.?)?|serien-?(?:nr\.?|nummer)|serienummer|n[°ºo]\.? (?:de )?s[eé]rie|matricola|シリアル(?:番号)?)( ?[:#]? ?)([a-z0-9][a-z0-9\-/_.]{2,39}) ?[)\]]?/iu;
+  /(?<![\p{L}\d])(s\/no?|sn|seri(?:al|e|en|ale)?(?:[ -]?(?:n(?:o|r|um\p{L}*)|#))\.?|serial|n[°ºo]?\.? (?:de |di )?s[eé]rie|matricola|シリアル(?:番号)?)( ?[:#]? ?)([a-z0-9][a-z0-9\-/_.]{2,39}) ?[)\]]?/iu;
 /** A product number such as the "850X" of "SN850X". Serial numbers are longer. */
 const MODEL_NUMBER = /^\d{3,4}[a-z]{0,2}$/i;
 
@@ -48,7 +48,7 @@ const ONLY_QUANTITY = new RegExp(`^(?:${QUANTITY_WORDS})[.:]* ?(\\d{1,3})$`, 'i'
 
 // "£2,950 - bought in January".
 export const PRICE_BEFORE = new RegExp(
-  `^([£$€¥] ?(?:${AMOUNT})|(?:${AMOUNT}) ?(?:[£$€¥円]|(?:${CODE})(?!\\p{L})))(?:[ ,;:–—-]+(.+))?$`,
+  `^([£$€¥] ?(?:${AMOUNT})|(?:${AMOUNT}) ?(?:[£$€¥円]|(?:${CODE})(?![\\p{L}-])))(?:[ ,;:–—-]+(.+))?$`,
   'iu',
 );
 
@@ -124,6 +124,9 @@ function takeSerial(line: string): { rest: string; serial: string } {
   const [others = '', next] =
     / *(?:[,+&/]|and|und|et|y|e|en) *([a-z\d][\w\-/.]{3,39}) ?(?:[)\]]|$)/iy.exec(line.slice(end)) ?? [];
   const more = isAlike(next) ? others : '';
-  const rest = `${before} ${line.slice(end + more.length)}`.replace(/ +(?=[,;]|$)/g, '');
+  const after = line.slice(end + more.length);
+  // "(SN 4011223, from 2022)" leaves its last bracket behind.
+  const isOpen = /[([][^)\]]*$/.test(line.slice(0, found.index)) && !/[)\]]$/.test(match + more);
+  const rest = `${before} ${isOpen ? after.replace(/[)\]]/, '') : after}`.replace(/ +(?=[,;]|$)/g, '');
   return { rest, serial: more ? `${serial}, ${next}` : serial };
 }

@@ -1,6 +1,6 @@
 import { groupBy } from '../core/base/text';
 import { cleanLine, markOf, withoutEnd } from './bullets';
-import { withoutBracketedCounts, withoutHabits } from './list-habits';
+import { withoutHabits, withPlainBullets } from './list-habits';
 import { readDetail, readListLine } from './list-line';
 import type { ReadOptions, Row } from './table';
 import { pauser } from './turns';
@@ -42,7 +42,7 @@ export async function listLines(rows: Row[], { abandoned }: ReadOptions = {}): P
   const lines: Row[] = [];
   /** The last line that isn't a remark. */
   let above: Row | undefined;
-  const given = withoutBracketedCounts(rows.map(({ cells }) => cells[0] ?? ''));
+  const given = withPlainBullets(rows.map(({ cells }) => cells[0] ?? ''));
   const texts = withoutHabits(given.map(cleanLine));
   const asides = recurringLabels(texts);
   for (const [i, { n, cut, indent }] of rows.entries()) {

@@ -13,7 +13,7 @@ import {
   type HeadingKind,
 } from './headings';
 import type { Layout } from './layout';
-import { fromData, profile, type Profile } from './profile';
+import { fromData, numbersIn, profile, type Profile } from './profile';
 import { hasCurrency } from './read-numbers';
 import { NAME_TARGETS, SHARED_TARGETS, type Target } from './targets';
 
@@ -84,6 +84,17 @@ export function guessColumns({ head, body, width, above }: Layout): Target[] {
   // A building, a room and a shelf make one place.
   for (const column of headed('location')) if (column.rank > 0) give(column, 'location');
 
+  const [unit, whole] =
+    findUnitPrice(
+      filled,
+      sample,
+      all.findIndex(({ target }) => target === 'qty'),
+      all,
+    ) ?? [];
+  if (unit && whole && [unit, whole].some(({ kind }) => kind === 'value' || kind === 'total')) {
+    unit.kind = 'value';
+    whole.kind = 'total';
+  }
   // Of two equally good money columns, the larger one is probably the price times the quantity.
   // A hire quote's other amounts are the price of the hire.
   const titles = [...above, ...body.slice(0, 2).map(({ cells }) => ({ text: cells.join(' ') }))];
@@ -119,6 +130,31 @@ export function guessColumns({ head, body, width, above }: Layout): Target[] {
   return all.map(({ target }) => target);
 }
 
+/** Finds the column whose numbers times the quantities give those of another: the price of one, beside its total. */
+function findUnitPrice(
+  filled: Column[],
+  rows: Row[],
+  quantity: number,
+  all: Column[],
+): [Column, Column] | undefined {
+  const counts = quantity < 0 ? [] : numbersIn(rows, quantity);
+  if (!counts.some(count => count > 1)) return undefined;
+  const priced = filled
+    .filter(({ stats, target }) => !target && stats.amounts >= 0.8)
+    .map(column => ({ column, numbers: numbersIn(rows, all.indexOf(column)) }));
+  for (const one of priced)
+    for (const other of priced) {
+      const known = counts.flatMap((count, row) =>
+        one.numbers[row] && other.numbers[row]
+          ? [count * Number(one.numbers[row]) - Number(other.numbers[row])]
+          : [],
+      );
+      if (one !== other && known.length > 1 && known.every(difference => Math.abs(difference) < 0.05))
+        return [one.column, other.column];
+    }
+  return undefined;
+}
+
 /** Leaves out group lines, whose single cell says nothing about its column. */
 function sampleOf(body: Row[]): Row[] {
   const rows = body.filter(({ cells }) => filledCells(cells).length > 1);
@@ -152,8 +188,8 @@ function kindOf(heading: string | undefined, stats: Profile): Heading | undefine
         : known;
     case 'value':
     case 'total':
-      // "Price period" holds "day".
-      if (n > 1 && stats.digits === 0) return { kind: 'skip', rank: 0 };
+      // "Bene assicurato" heads the names, and "Price period" words such as "day".
+      if (n > 1 && stats.amounts < 0.3) return undefined;
       // "Amount" is a price or a quantity, and "Total" can sum up the quantities of several places.
       return /^(?:total|amount)$/.test(headKey(heading)) &&
         stats.small === 1 &&

@@ -29,7 +29,7 @@ const HEADINGS: Record<HeadingKind, string[]> = {
       thing, teil, device, tool, objekt, ausrustung, benennung, artikelbezeichnung, produktname, appareil,
       intitule, produit, element, attrezzatura, apparecchiatura, strumento, prodotto, cosa,
       denominazione, aparato, objeto, elemento, producto, denominacion, apparatuur, toestel, benaming,
-      nimi, tuote, laite, megnevezes, artigo, designacao, descricao, foremal, namn, navn, betegnelse, genstand, gjenstand, nazwa, sprzet,
+      nimi, tuote, laite, megnevezes, urun, artigo, designacao, descricao, foremal, namn, navn, betegnelse, genstand, gjenstand, nazwa, sprzet,
       przedmiot, nazev, was, quoi, wat`,
   ],
   make: [
@@ -70,7 +70,7 @@ const HEADINGS: Record<HeadingKind, string[]> = {
       menge, stuck, stk, quantite, qte, cantidad, aantal, quantita, q ta, qta, pezzi, unidades, uds,
       stuckzahl, bestand, stck, nombre d unites, unites, exemplaires, numero pezzi, n pezzi, pz, unita,
       num unidades, stuks, hoeveelheid, quantidade, qtd, antal, ilosc, szt, pocet, ks,
-      antall, maara, kpl, lkm, 数量, 個数, 台数, 수량, количество, кол во`,
+      antall, adet, maara, kpl, lkm, 数量, 個数, 台数, 수량, количество, кол во`,
   ],
   value: [
     `replacement value, replacement cost, replacement value each, replacement price, replacement,
@@ -84,7 +84,7 @@ const HEADINGS: Record<HeadingKind, string[]> = {
       worth, amount, wert, valeur, valor, waarde, valore, prix, preis, precio, prijs, prezzo,
       einzelpreis, stuckpreis, prix unitaire, prix unitaire ht, p u, pvp, precio unitario, stuksprijs,
       prezzo unitario, zeitwert, montant, cout, costo, coste, importo, custo, valor unitario, preco,
-      pris, varde, verdi, kostnad, hinta, arvo, ar, beszerzesi ar, ertek, cena, wartosc, koszt`,
+      pris, varde, verdi, kostnad, hinta, fiyat, arvo, ar, beszerzesi ar, ertek, cena, wartosc, koszt`,
     `purchase price, purchase cost, cost price, price paid, paid, purchase value, original cost,
       original price, original value, bought for, ek, ek netto, einkaufspreis, kaufpreis, prix d achat, precio de compra,
       aankoopprijs, prezzo di acquisto, anschaffungspreis, aanschafprijs, ahk, anschaffungskosten,
@@ -101,7 +101,7 @@ const HEADINGS: Record<HeadingKind, string[]> = {
     `location, where, where it is, where kept, kept in, kept at, stored, stored at, stored in, storage,
       storage location, place, situation, situacion, location name, default location name, home location, standort, lagerort,
       ort, emplacement, lieu, localisation, ubicacion, locatie, posizione, lagerplatz, ubicazione, plats,
-      magazzino, kept, held, held at, located, container, lives in, lives, liegt in, ligt in, position in store, depot,
+      magazzino, kept, held, held at, located, container, lives in, lives, liegt in, liegt bei, liegt, bei, ligt in, position in store, depot,
       aufbewahrung, aufbewahrungsort, lagerung, lager, ablage, stellplatz, platz, rangement, endroit,
       luogo, collocazione, deposito, sede, lugar, almacen, sitio, plaats, plek, opslag, opslagplaats,
       bergplaats, magazijn, local de armazenamento, localizacao, armazem, placering, plassering,
@@ -121,7 +121,7 @@ const HEADINGS: Record<HeadingKind, string[]> = {
       date d achat, fecha de compra, aankoopdatum, data di acquisto, anschaffungsdatum, aanschafdatum,
       data acquisto, acquis le, achete le, date d acquisition, acquistato, acquistato il, comprato il,
       comprado, adquirido, fecha de adquisicion, gekocht, gekocht op, aangeschaft, data de compra,
-      data zakupu, inkopsdatum, ostopaiva, k bt, indk bt, kobsdato,
+      data zakupu, inkopsdatum, ostopaiva, alis tarihi, k bt, indk bt, kobsdato,
       購入日, 取得日, 购买日期, 구입일, дата покупки`,
   ],
   warranty: [
@@ -205,6 +205,7 @@ const WORD_RULES = (
     [new RegExp(`\\b(?:${ENTRY}) ?(?:${NUMBER})(?![a-z])`), 'skip', 0],
     [new RegExp(`\\b(?:${NUMBER}|n)(?: d| de| di)? (?:${ENTRY})\\b`), 'skip', 0],
     [RENTAL, 'skip', 0],
+    [`kg, lbs, cm, mm, wh, watt, watts, volt, volts`, 'skip', 0],
     [`purchased from, purchased at, bought from, bought at, where bought, purchase order`, 'skip', 0],
     [
       /\b(?:last|letzt|dern|ultim|laatste|senaste)[a-z]* (?:service|maint|mant|manu|wart|onderhoud|entretien|[ck]alibr|check|[ck]ontr|pruf|revis|keur)/,

@@ -2,11 +2,11 @@
 import { groupBy } from '../../../core/base/text';
 import { standardCategory } from './category-words';
 import { listedHeading } from './headings';
-import { share, type Line } from './list-line-facts';
-import { namesMaker } from './product-words';
+import { LIST_TITLE, share, type Line } from './list-line-facts';
+import { namesDay, namesMaker } from './product-words';
 
 const FAREWELL =
-  /^(?:(?:many |kind |best |warm )?(?:thanks|thank you|regards|wishes)|cheers|ta|best|yours|(?:viele |liebe |beste |mit freundlichen )?gr(?:ü|u)(?:ß|ss)en?|danke|merci|cordialement|bien à|saludos|gracias|un saludo|grazie|(?:cordiali )?saluti|(?:met vriendelijke )?groet(?:en|jes)?|bedankt|obrigad[oa]|abra[cç]os?|mvh)(?!\p{L})/iu;
+  /^(?:(?:many |kind |best |warm )?(?:thanks|thank you|regards|wishes)|cheers|ta|best|yours|(?:viele |liebe |beste |mit freundlichen )?gr(?:ü|u)(?:ß|ss)en?|danke|merci|cordialement|bien à|saludos|gracias|un saludo|grazie|(?:cordiali )?saluti|(?:met vriendelijke )?groet(?:en|jes)?|bedankt|obrigad[oa]|abra[cç]os?|mvh|x+)(?!\p{L})/iu;
 /** "Tom", "Rachel Moore" and "LG Anna", or an address, a number or a link. */
 const SIGNATURE =
   /^(?:[/~–—-]? ?\p{Lu}[\p{L}'’.-]*(?: \p{Lu}[\p{L}'’.-]*){0,3} ?x*|.*(?:\S@\S|www\.|https?:|\d{5}|\d{3} ?\d{3}).*)$/u;
@@ -17,19 +17,20 @@ const LONGEST_OPENING = 6;
 export function findAsides(all: Line[]): Set<Line> {
   const asides = new Set([...findPageNumbers(all), ...findTimestamps(all)]);
   const lines = all.filter(line => !asides.has(line));
-  const opening = endOfOpening(lines);
-  const ending = startOfEnding(lines, opening >= 0);
+  const talk = endOfOpening(lines);
+  const opening = talk + (isTitle(lines[talk + 1], lines.slice(talk + 2)) ? 1 : 0);
+  const ending = startOfEnding(lines, talk >= 0);
   // Some people end every line in a full stop.
   const fewSentences = share(lines, isSentence) <= 0.2;
   for (const [index, line] of lines.entries())
-    if (
-      index <= opening ||
-      index >= ending ||
-      (fewSentences && !line.marked && !line.product && isSentence(line))
-    )
+    if (index <= opening || index >= ending || (fewSentences && stands(line) && isSentence(line)))
       asides.add(line);
   return asides;
 }
+
+/** "Old softbox that still works." amid other lines is an item. */
+const stands = ({ marked, product, mark, talk, afterGap, beforeGap }: Line): boolean =>
+  !marked && !product && !mark && (talk || afterGap || beforeGap);
 
 /** "Sam Okoro 9:41 AM", above the messages of a chat. */
 const TIMESTAMP = /^\p{Lu}[^:]{1,60}\b\d{1,2}:\d\d(?::\d\d)?(?: ?[ap]m)?\]?$/iu;
@@ -50,7 +51,13 @@ function endOfOpening(lines: Line[]): number {
     lines.slice(0, Math.min(end < 0 ? lines.length - 1 : end, LONGEST_OPENING));
   const top = topUntil(listed?.first ?? lines.findIndex(line => isItem(line) || line.product));
   const talk = top.findLastIndex((line, index) => line.talk && !headsGroup(line, lines, index));
-  const gap = listed ? top.findLastIndex(({ beforeGap }) => beforeGap) : -1;
+  const isAlone =
+    listed?.first === 1 &&
+    !listed.bullets &&
+    !lines[0]?.product &&
+    !lines[0]?.meaning.category &&
+    !lines[0]?.meaning.place;
+  const gap = isAlone ? 0 : listed ? top.findLastIndex(({ beforeGap }) => beforeGap) : -1;
   const columns = namesColumns(lines[0]?.text ?? '') ? 0 : -1;
   return Math.max(endOfForm(topUntil(lines.findIndex(isItem))), talk, gap, columns, endOfLoneLines(lines));
 }
@@ -71,6 +78,26 @@ function endOfLoneLines(lines: Line[]): number {
     !lines.slice(0, end).some(line => line.product || isItem(line))
     ? end - 1
     : -1;
+}
+
+/** "Wedding kit" and "Kit list" above all other lines, but not "Lighting kit", nor "Studio kit" if "Sound kit" follows. */
+const EQUIPMENT =
+  /(?<!\p{L})(?:kit|gear|equipment|stuff|technik|ausr[uü]stung|mat[eé]riel|matos|material|equipo|equipamento|attrezzatura|spullen|apparatuur|materiaal|utrustning|udstyr|utstyr|sprz[eę]t)(?!\p{L})/iu;
+
+function isTitle(line: Line | undefined, others: Line[]): boolean {
+  if (!line || line.product || line.marked || line.meaning.place || !namesWholeKit(line.text)) return false;
+  const { text } = line;
+  return (
+    LIST_TITLE.test(text) ||
+    (namesDay(text) && !others.some(other => namesDay(other.text))) ||
+    (EQUIPMENT.test(text) && !others.some(({ row }) => EQUIPMENT.test(row.cells[0] ?? '')))
+  );
+}
+
+/** "Lighting inventory" tells what everything is. "Camera gear" and "Timelapse rig inventory" don't. */
+export function namesWholeKit(text: string): boolean {
+  const [first = ''] = text.split(/[^\p{L}]+/u);
+  return text !== first && ['', 'Camera'].includes(standardCategory(first));
 }
 
 /** "What I have" is a heading if "What I need" follows. */

@@ -2,6 +2,8 @@
  * Finds the details that people write behind the names in a typed list, and gives them columns of their own. A detail
  * has a label ("bought May 2021", "kept in loft"), an arrow or "@" before a place, or stands at the end of most lines.
  */
+import { groupBy } from '../../../core/base/text';
+import { readCount } from '../../../formats/line-count';
 import type { Row } from '../../../formats/table';
 import { standardCategory } from './category-words';
 import { headingKind, type HeadingKind } from './headings';
@@ -11,6 +13,7 @@ import { parseDate } from './read-dates';
 
 /** The headings of the columns that are added. */
 const HEADS = {
+  quantity: 'Quantity',
   category: 'Category',
   serial: 'Serial number',
   location: 'Where',
@@ -26,6 +29,7 @@ export function withDetailColumns(rows: Row[]): Row[] {
   const [made, ...lines] = rows;
   if (!made?.made) return rows;
   const items = lines.filter(isItem);
+  const quantityColumn = made.cells.indexOf(HEADS.quantity);
   const readers = [
     priceLabelReader(made, items),
     labelledCategory(items),
@@ -40,7 +44,10 @@ export function withDetailColumns(rows: Row[]): Row[] {
     let [name = ''] = row.cells;
     for (const read of readers) name = read(name, details);
     found.set(row, details);
-    return { ...row, cells: [name, ...row.cells.slice(1)] };
+    // "Cubo (6) @ office" has its quantity at the end only now.
+    const counted = name === row.cells[0] || row.cells[quantityColumn] ? null : readCount(name);
+    if (counted?.quantity) details.quantity = counted.quantity;
+    return { ...row, cells: [counted?.name || name, ...row.cells.slice(1)] };
   });
   return addColumns(
     [made, ...named],
@@ -110,13 +117,18 @@ function endingReader(items: Row[]): Reader {
       return end ? [{ n, cells: [end] }] : [];
     });
     const kind = fromData(profile(ends, 0));
-    if (ends.length < 3 || ends.length < 0.8 * items.length) continue;
-    if (kind === 'serial' || kind === 'location' || kind === 'category')
-      return (name, details) => {
-        const [, rest = name, end] = ending.exec(name) ?? [];
-        if (end) details[kind] = end;
-        return rest;
-      };
+    // Headings have no such end.
+    if (ends.length < 3 || ends.length < 0.5 * items.length) continue;
+    if (kind !== 'serial' && kind !== 'location' && kind !== 'category') continue;
+    const alike = groupBy(ends, ({ cells: [end = ''] }) => end);
+    const fits = (end: string): boolean =>
+      kind === 'serial' || placeIn(end) || Number(alike.get(end)?.length) > 1 || !!standardCategory(end);
+    return (name, details) => {
+      const [, rest = name, end = ''] = ending.exec(name) ?? [];
+      if (!end || !fits(end)) return name;
+      details[kind] = end;
+      return rest;
+    };
   }
   return name => name;
 }

@@ -7,10 +7,10 @@ import type { Row } from '../../../formats/table';
 import { oneLine } from './cell-text';
 import { NO_MEANING, type Meaning } from './group-meaning';
 import { standardCategory } from './category-words';
-import { findAsides } from './list-asides';
+import { findAsides, namesWholeKit } from './list-asides';
 import { findRemarks } from './list-remarks';
 import { isGroupWord, lineFacts, LIST_TITLE, share, type Line } from './list-line-facts';
-import { namesDay, namesProduct } from './product-words';
+import { namesProduct } from './product-words';
 
 export interface ListGroup {
   text: string;
@@ -42,7 +42,7 @@ export function findListGroups(body: Row[], quantityColumn: number): Map<Row, Li
   const remarks = findRemarks(facts);
   const all = facts.filter(line => !remarks.has(line));
   const asides = findAsides(all);
-  const lines = all.filter(line => !asides.has(line));
+  const lines = withoutAsides(all, asides);
   const countsAll =
     all.some(({ row }) => row.cells[quantityColumn] === '1') &&
     share(all, ({ row }) => !!row.cells[quantityColumn]) >= 0.5;
@@ -55,12 +55,28 @@ export function findListGroups(body: Row[], quantityColumn: number): Map<Row, Li
     const { row, text, meaning } = line;
     const next = lines[index + 1];
     if (groups.has(row)) continue;
-    if (index === 0 && line.beforeGap && next && headings.has(next) && !namesProduct(text, true))
+    const isTitle = index === 0 && (line.beforeGap || headings.size > 1);
+    if (isTitle && text && next && headings.has(next) && !namesProduct(text, true))
       groups.set(row, { text, heading: true, meaning: null });
     else if (couldHead(line, next)) groups.set(row, { text, heading: false, meaning });
   }
   return groups;
 }
+
+/** Where an aside stood, there is a gap. */
+const withoutAsides = (all: Line[], asides: Set<Line>): Line[] =>
+  all.flatMap((line, index) => {
+    const [before, after] = [all[index - 1], all[index + 1]];
+    if (asides.has(line)) return [];
+    return {
+      ...line,
+      afterGap: line.afterGap || !before || asides.has(before),
+      beforeGap:
+        !!after &&
+        (line.beforeGap || asides.has(after)) &&
+        all.slice(index + 1).some(other => !asides.has(other)),
+    };
+  });
 
 const couldHead = (line: Line, next: Line | undefined): boolean =>
   !line.product &&
@@ -81,7 +97,8 @@ function findHeadings(lines: Line[], countsAll: boolean): Set<Line> {
 }
 
 function stylesIn(lines: Line[], countsAll: boolean): Style[] {
-  const hasGaps = lines.some(({ beforeGap }) => beforeGap);
+  const blocks = lines.filter((line, index) => line.afterGap && (index > 0 || !line.beforeGap));
+  const hasGaps = blocks.length > 1;
   const isVague = (line: Line | undefined): boolean =>
     !line || !!line.meaning.category || !!line.meaning.place;
   return [
@@ -98,33 +115,15 @@ function stylesIn(lines: Line[], countsAll: boolean): Style[] {
       fits: line =>
         line === lines[0] && line.beforeGap && !lines.slice(1, -1).some(({ beforeGap }) => beforeGap),
     },
-    { weight: 2.5, fits: (line, next) => line === lines[0] && isTitle(line, next, lines.slice(1)) },
-    { weight: 0, opens: true, only: true, fits: (line, next) => !!line.meaning.place && !isVague(next) },
     {
-      weight: 0,
+      weight: 2.5,
       fits: (line, next) =>
-        isGroupWord(line.text) &&
-        !!next &&
-        !standardCategory(next.text) &&
-        (!line.mark || line.mark !== next.mark),
+        line === lines[0] &&
+        (LIST_TITLE.test(line.text) || (line.beforeGap && !next?.beforeGap && !line.meaning.category)),
     },
+    { weight: 0, opens: true, only: true, fits: (line, next) => !!line.meaning.place && !isVague(next) },
+    { weight: 0, fits: (line, next) => isGroupWord(line.text) && !!next && !standardCategory(next.text) },
   ];
-}
-
-/** "Wedding kit" above all other lines, but not if "Sound kit" is one of them. */
-const EQUIPMENT =
-  /(?<!\p{L})(?:kit|gear|equipment|stuff|technik|ausr[uü]stung|mat[eé]riel|matos|material|equipo|equipamento|attrezzatura|spullen|apparatuur|materiaal|utrustning|udstyr|utstyr|sprz[eę]t)(?!\p{L})/iu;
-
-const isTitle = (line: Line, next: Line | undefined, others: Line[]): boolean =>
-  LIST_TITLE.test(line.text) ||
-  (EQUIPMENT.test(line.text) && !others.some(({ row }) => EQUIPMENT.test(row.cells[0] ?? ''))) ||
-  namesDay(line.text) ||
-  (line.beforeGap && !next?.beforeGap && !line.meaning.category);
-
-/** "Lighting inventory" tells what everything is. "Camera gear" and "Timelapse rig inventory" don't. */
-function namesWholeKit(text: string): boolean {
-  const [first = ''] = text.split(/[^\p{L}]+/u);
-  return text !== first && ['', 'Camera'].includes(standardCategory(first));
 }
 
 /** Headings can lack the bullets of the items below them, or have others. */
@@ -139,20 +138,26 @@ function markStyles(lines: Line[]): Style[] {
   });
 }
 
+/** A line with the same bullet as the next one doesn't head it. */
+const isSibling = (line: Line, next: Line | undefined): boolean =>
+  !!line.mark && line.mark === next?.mark && line.indent === next.indent;
+
 /** Scores what the list would look like if all lines of this style were headings too. */
 function tryStyle(
   lines: Line[],
   headings: Set<Line>,
   { weight, opens, only, fits }: Style,
 ): { found: Line[]; score: number } {
-  const alike = lines.filter((line, index) => fits(line, lines[index + 1]));
+  const alike = lines.filter(
+    (line, index) => fits(line, lines[index + 1]) && !isSibling(line, lines[index + 1]),
+  );
   const fitting = alike.filter(line => !headings.has(line));
   const found = fitting.filter(({ product }) => !product);
   const all = new Set([...headings, ...found]);
   const items = lines.filter(line => !all.has(line));
   const unfounded =
-    (only && headings.size > 1) ||
-    (opens && !lines.slice(0, 3).some(line => found.includes(line) || line.marked));
+    (only && (headings.size > 1 || (found.length === 1 && found[0] !== lines[0]))) ||
+    (opens && !lines.slice(0, found.length > 1 ? 2 : 1).some(line => all.has(line)));
   if (!found.length || found.length > items.length || unfounded) return { found, score: 0 };
 
   // If most lines of this style are headings for certain, the others are too. But "Tripod" above "Slider" is an item.
@@ -166,6 +171,9 @@ function tryStyle(
     const next = lines[index + 1];
     return index > 0 && ofNothing.has(line) && (!next || all.has(next));
   });
+  // One item in capitals is no heading where the others are written differently.
+  const isOdd = found.length === 1 && headings.size > 1 && !found[0]?.afterGap;
+  if (empty.length === found.length || isOdd) return { found, score: 0 };
   const penalty = 2 * (fitting.length - found.length + empty.length);
   return { found, score: each.reduce((sum, one) => sum + one, 0) - penalty };
 }

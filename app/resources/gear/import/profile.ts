@@ -7,7 +7,7 @@ import { withoutSerialLabel } from './incoming';
 import { placeIn } from './place-words';
 import { namesProduct } from './product-words';
 import { parseDate } from './read-dates';
-import { hasCurrency, numberStyle, readNumber } from './read-numbers';
+import { commonCurrency, hasCurrency, numberStyle, readNumber, type NumberStyle } from './read-numbers';
 import type { Target } from './targets';
 
 /** Unless stated otherwise, each figure is a share (0 to 1) of the `n` cells that hold a value. */
@@ -29,8 +29,8 @@ export interface Profile {
   /** Cells that name a product, such as "Sony FX6". */
   models: number;
   words: number;
-  /** Cells with any digit. */
-  digits: number;
+  /** Like `numeric`, but a currency that we don't know may stand beside the numbers. */
+  amounts: number;
   unique: number;
   /** Mean length in characters. */
   length: number;
@@ -65,7 +65,7 @@ export function profile(rows: Row[], column: number): Profile {
     .filter(({ text }) => !isNothing(text));
   const texts = cells.map(({ text }) => text);
   const style = numberStyle(cells.filter(({ plain }) => !plain).map(({ text }) => text));
-  const read = cells.map(({ text, plain }) => Number(readNumber(text, plain, style)));
+  const read = numbersOf(cells, style);
   const numbers = read.filter(Number.isFinite).sort((a, b) => a - b);
   const n = texts.length;
   const median = numbers[numbers.length >> 1] ?? 0;
@@ -90,7 +90,7 @@ export function profile(rows: Row[], column: number): Profile {
       text => text.length <= LONGEST_PRODUCT && /\p{L}{2}/u.test(text) && namesProduct(text),
     ),
     words: share(texts, text => /[a-z]{2}/i.test(text)),
-    digits: share(texts, text => /\d/.test(text)),
+    amounts: share(numbersOf(cells, { ...style, currency: commonCurrency(texts) }), Number.isFinite),
     unique: n && new Set(texts.map(text => text.toLowerCase())).size / n,
     length: n && sum(texts.map(text => text.length)) / n,
     cents: share(texts, text => /\d[.,]\d\d\D{0,4}$/.test(text)),
@@ -102,6 +102,21 @@ export function profile(rows: Row[], column: number): Profile {
     codes: numbers.length === n && median < 1000 ? areShelfNumbers(read) : haveEqualLength(texts),
     years: share(numbers, number => isWholeIn(number, 1970, 2040)) === 1,
   };
+}
+
+const numbersOf = (cells: { text: string; plain: boolean }[], style: NumberStyle): number[] =>
+  cells.map(({ text, plain }) => Number(readNumber(text, plain, style)));
+
+/** Returns the number in each row's cell, or NaN. */
+export function numbersIn(rows: Row[], column: number): number[] {
+  const cells = rows.map(row => ({
+    text: (row.cells[column] ?? '').trim(),
+    plain: isNumberCell(row, column),
+  }));
+  const texts = cells.map(({ text }) => text);
+  return numbersOf(cells, { ...numberStyle(texts), currency: commonCurrency(texts) }).map((number, index) =>
+    texts[index] ? number : NaN,
+  );
 }
 
 /** Guesses a column's target from its cells alone. */
