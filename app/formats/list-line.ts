@@ -40,7 +40,7 @@ const ARTICLE_NUMBER =
   /^(?:\p{L}[\p{L}.-]* ){0,2}(?:[\p{L}.-]*(?:nr|nummer|number)|no|num|n[°º]|ref|r[ée]f|code|sku|ean|upc|asin)[.:]* ?#?(?=\S*\d{3})[\w./-]+$/iu;
 
 // "£15.00/day" and "12 € pro Tag".
-const RATE_TEXT = `(?:[£$€¥] ?(?:${AMOUNT})|(?:${AMOUNT}) ?[£$€¥]) ?(?:/|(?:per|pro|par|por|al|a) )(?:day|week|tag|woche|jour|semaine|d[ií]a|semana|dag|giorno|dzie[nń]|d)`;
+const RATE_TEXT = `(?:[£$€¥] ?(?:${AMOUNT})|(?:${AMOUNT}) ?[£$€¥]) ?(?:/ ?|(?:per|pro|par|por|al|a) )(?:day|week|tag|woche|jour|semaine|d[ií]a|semana|dag|giorno|dzie[nń]|d)`;
 const RATE = new RegExp(`^${RATE_TEXT}$`, 'iu');
 const RATE_AFTER = new RegExp(`[ (](${RATE_TEXT})\\)?$`, 'iu');
 
@@ -71,11 +71,11 @@ function joinDetails(details: (ListLine | null)[]): ListLine | null {
 }
 
 function readOneDetail(line: string): ListLine | null {
-  const [, amount, remark = ''] = PRICE_BEFORE.exec(line) ?? [];
-  if (amount) return { name: remark, quantity: '', serial: '', price: amount };
   const none = { name: '', quantity: '', serial: '', price: '' };
   const isCode = ARTICLE_NUMBER.test(line) && !SERIAL.test(line);
   if (isCode || RATE.test(line) || /^(?:https?:|www\.)\S+$/i.test(line)) return { ...none, name: line };
+  const [, amount, remark = ''] = PRICE_BEFORE.exec(line) ?? [];
+  if (amount) return { ...none, name: remark, price: amount };
   const quantity = ONLY_QUANTITY.exec(line)?.[1];
   if (quantity) return { ...none, quantity };
   const { name, serial, price } = readListLine(` ${line}`);
@@ -97,7 +97,10 @@ export function readListLine(text: string): ListLine {
   // "Two lights, £1,900" leaves open whether that is the price of one.
   const isCounted = !price || found.length > price.length + 3;
   const named = price ? withoutEnd(rest.replace(PRICE_LABEL, ''), ' ,;:–—-') : rest;
-  return { ...readCount(isCounted ? withFigure(named) : named), serial, price };
+  // "Mavic 3 | OP ID GBR-118K | London"
+  const [first = '', ...others] = named.split(/ ?\| ?/).filter(Boolean);
+  const item = { ...readCount(isCounted ? withFigure(first) : first), serial, price };
+  return others.length ? { ...item, remark: others.join(', ') } : item;
 }
 
 /** Reads "C-stand ....... 8" as "C-stand x8", and "FX6 ..... 5.800 €" as "FX6 - 5.800 €". */

@@ -168,6 +168,7 @@ function kindOf(heading: string | undefined, stats: Profile): Heading | undefine
   // "Unit £" holds prices, and "Unit" words such as "pcs".
   if ((!known || headKey(heading) === 'unit') && numeric >= 0.7 && /[£$€]/.test(heading ?? ''))
     return { kind: 'value', rank: 1 };
+  if ((!known || headKey(heading) === 'kind') && stats.cats >= 0.6) return { kind: 'category', rank: 2 };
   // "Lens" beside "Camera" holds lenses, not their serial numbers.
   if (!known && standardCategory(heading ?? '') && stats.serials >= 0.6) return { kind: 'notes', rank: 1 };
   switch (known?.kind) {
@@ -209,6 +210,7 @@ function kindOf(heading: string | undefined, stats: Profile): Heading | undefine
       if (words >= 0.8 && numeric < 0.2 && times < 0.2) return undefined;
       return dates >= 0.7 ? { kind: 'notes', rank: 0 } : known;
     case 'location':
+      if (counting) return { kind: 'skip', rank: 0 };
       return dates >= 0.7 ? { kind: 'notes', rank: 0 } : known;
     default:
       return known;

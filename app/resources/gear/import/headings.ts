@@ -24,7 +24,7 @@ const HEADINGS: Record<HeadingKind, string[]> = {
       gerat, gerate, gegenstand, materiel, equipement, objet, equipo, apparaat, apparecchio, oggetto,
       object, bien, bene, equipamento, utrustning, udstyr, utstyr,
       品名, 機材名, 機材, 名称, 商品名, アイテム, 设备, 设备名称, 器材, 품명, 장비, наименование, название`,
-    `description, item description, asset description, equipment description, product, title, asset,
+    `description, item description, asset description, equipment description, product, title, asset, materiale, materiaal,
       beschreibung, descripcion, descrizione, omschrijving, material, benamning, benaevnelse, libelle,
       thing, teil, device, tool, objekt, ausrustung, benennung, artikelbezeichnung, produktname, appareil,
       intitule, produit, element, attrezzatura, apparecchiatura, strumento, prodotto, cosa,
@@ -48,7 +48,7 @@ const HEADINGS: Record<HeadingKind, string[]> = {
       categoria,
       カテゴリ, カテゴリー, 分類, 種類, 类别, 分类, 종류, категория`,
     `type, item type, equipment type, type of equipment, asset type, product type, product group, group,
-      department, class, section, typ, gruppe`,
+      department, class, section, typ, gruppe, art, bereich`,
   ],
   folder: [
     `primary folder, folder, folder name, parent folder`,
@@ -81,7 +81,7 @@ const HEADINGS: Record<HeadingKind, string[]> = {
       verzekerde waarde, nieuwwaarde,
       価格, 金額, 単価, 購入金額, 購入価格, 取得価額, 价格, 单价, 가격, цена`,
     `value, current value, estimated value, estimated current value, price, unit price, cost, unit cost,
-      worth, amount, wert, valeur, valor, waarde, valore, prix, preis, precio, prijs, prezzo,
+      worth, amount, rrp, msrp, uvp, wert, valeur, valor, waarde, valore, prix, preis, precio, prijs, prezzo,
       einzelpreis, stuckpreis, prix unitaire, prix unitaire ht, p u, pvp, precio unitario, stuksprijs,
       prezzo unitario, zeitwert, montant, cout, costo, coste, importo, custo, valor unitario, preco,
       pris, varde, verdi, kostnad, hinta, fiyat, arvo, ar, beszerzesi ar, ertek, cena, wartosc, koszt`,
@@ -169,7 +169,7 @@ const HEADINGS: Record<HeadingKind, string[]> = {
 
 /** Parts of words, in the languages of the lists above. German and Dutch join them: "Kaufpreis", "aankoopdatum". */
 const BOUGHT =
-  'purchas|bought|got\\b|acq|gekauft|kauf|angeschafft|anschaff|beschaff|achat|achete|compra|adqui|aankoop|aanschaf|gekocht|inkop|kopt|anskaf|zakup|nakup';
+  'purchas|bought|got\\b|acq|gekauft|kauf|angeschafft|anschaff|beschaff|achat|achete|compra|adqui|aankoop|aanschaf|gekocht|inkop|kopt|anskaf|zakup|kupion|nakup';
 const PRICE =
   'value|price|cost|worth|amount|wert|preis|kosten|betrag|valeur|prix|cout|montant|valor|precio|coste|importe|valore|prezzo|costo|importo|waarde|prijs|bedrag|preco|pris|cena';
 const DATE = 'date|datum|dat|fecha|data|dato|when| am';
@@ -180,7 +180,8 @@ const ENTRY =
 const NUMBER = 'no|nos|nr|num|numm?er|number|numero|code|id|ref|#';
 
 const RATE = new RegExp(
-  '\\b(?:day|daily|weekly|week) (?:rate|price|charge|cost)s?\\b' +
+  '\\b(?:dag|tages)(?:prijs|tarief|huur|preis|satz|miete)|\\b(?:giornalier|journalier|diari)[a-z]*\\b|' +
+    '\\b(?:day|daily|weekly|week) (?:rate|price|charge|cost)s?\\b' +
     '|(?:/ ?| (?:per|pro|par|por|al) |\\b(?:vk|price|preis|prix|precio|prezzo|prijs|tarif|tarifa|tariffa|tarief|\\d) )(?:day|week|tag|woche|jour|semaine|dia|semana|dag|giorno|dzien|doba|den|dygn)\\b',
 );
 const RENTAL = new RegExp(`${RATE.source}|\\b(?:${RENTED})\\b|\\b(?:prix|tarif) (?:de )?location\\b`);

@@ -99,7 +99,11 @@ function commonLabel(cells: string[]): string {
   const [label = ''] = /^\p{L}[\p{L}/.]*(?=[: ]+\S*\d)/u.exec(cells[0] ?? '') ?? [];
   const kind = listedHeading(label)?.kind;
   const isLabel =
-    cells.length > 1 && !!kind && kind !== 'name' && cells.every(cell => cell.startsWith(label));
+    cells.length > 1 &&
+    !!kind &&
+    kind !== 'name' &&
+    kind !== 'location' &&
+    cells.every(cell => cell.startsWith(label));
   return isLabel ? label : '';
 }
 

@@ -152,7 +152,7 @@ function tryStyle(
     (line, index) => fits(line, lines[index + 1]) && !isSibling(line, lines[index + 1]),
   );
   const fitting = alike.filter(line => !headings.has(line));
-  const found = fitting.filter(({ product }) => !product);
+  const found = fitting.filter(line => !line.product && line !== lines.at(-1));
   const all = new Set([...headings, ...found]);
   const items = lines.filter(line => !all.has(line));
   const unfounded =
