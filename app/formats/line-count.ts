@@ -27,8 +27,8 @@ const MONTH = new RegExp(
 );
 // "56 f1.2" and "35 GM" are lenses.
 const FOCAL_LENGTH = /^\d{2} (?:[ft]\/?\d|(?:gm|art|macro|prime|dg|dn|is|usm)\b)/i;
-// "Batteries: 8x NP-F970".
-const LABEL = /^[^:]{2,40}: (?=\d|n[°º.r])(?!.*, ?\d)/i;
+// "Batteries: 8x NP-F970", but not "Gaffer tape: 9 rolls".
+const LABEL = /^[^:]{2,40}: (?=\d|n[°º.r])(?!.*, ?\d|\d+ \p{L}+$)/iu;
 // "Lens x2" is a count. A capital X joined to its number is a model: "Fuji X100", "Insta360 X4".
 const COUNT_AFTER =
   / (?:(?:[x×] ?|X )(\d{1,3})|\((?:[x×] ?)?(\d{1,3}) ?[x×]?\)) ?$|(?<=[^\d ])×(\d{1,3})$|: ?(?<= )(\d{1,3})$/;

@@ -23,7 +23,7 @@ const CODE = 'eur|gbp|usd|aud|cad|chf|sek|nok|dkk|kr|pln|zł|czk|kč|huf|inr|zar
 const SIGN = '[£$€¥₹₩₽₺円]';
 const PRICE = new RegExp(
   `[ ,;:=–—(-](?:~|approx\\.?|circa|about|ca?\\.|rund|env\\.)? ?((?:${SIGN}|(?:${CODE}) ) ?(?:${AMOUNT})(?:,[-–])?|(?:${AMOUNT})(?:,[-–])? ?(?:${SIGN}|(?:${CODE})(?!\\p{L})))` +
-    '(?: ?(?:each|ea|apiece|pièce|ciascun[oa]|cad\\.?|cadauno|c/u|cada|cada un[oa]|(?:a|à|je|la|par|per|pro) ?(?:st|pi|pe|unit)\\p{L}*))?\\.?\\)?$',
+    '(?: ?(?:/ ?(?:szt|st|pc|pi|pz|ea|u)\\p{L}*|each|ea|apiece|pièce|ciascun[oa]|cad\\.?|cadauno|c/u|cada|cada un[oa]|(?:a|à|je|la|par|per|pro) ?(?:st|pi|pe|unit)\\p{L}*))?\\.?\\)?$',
   'iu',
 );
 const LONGEST_PRICE = 30;

@@ -9,6 +9,7 @@ import {
   hasInlineGroups,
   hasTypedCommas,
   splitInlineGroups,
+  withCommasForBars,
   withoutChatNames,
   withoutQuoteMarks,
   withStackedCells,
@@ -104,7 +105,7 @@ async function textSheets(given: string, name: string, options: ReadOptions): Pr
   const records = readRecords(source.replaceAll('\r', ''));
   if (records)
     return [{ name, rows: records.slice(0, LIMITS.rows), truncated: records.length > LIMITS.rows }];
-  const text = withTabbedColumns(withWholeAmounts(withoutChatNames(source)));
+  const text = withTabbedColumns(withWholeAmounts(withCommasForBars(withoutChatNames(source))));
   const grouped = hasInlineGroups(text);
   const guessed = grouped ? '' : separatorOf(text);
   const separator = guessed === ',' && hasTypedCommas(text) ? '' : guessed;

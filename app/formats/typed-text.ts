@@ -115,7 +115,9 @@ function cutAt(line: string, starts: number[]): string {
 export function hasTypedCommas(text: string): boolean {
   const sample = filledLines(text).map(line => withoutDecimals(line.replace(/\([^()]*\)/g, '')));
   if (sample.some(line => /,\S/.test(line))) return false;
+  // A title above the columns has none.
   const counts = sample.map(line => line.split(',').length);
+  if (counts[0] === 1 && Number(counts[1]) > 2) counts.shift();
   const even = counts.filter(count => count === counts[counts.length >> 1]).length >= 0.9 * counts.length;
   const labelled = sample.filter(line => /, (?:serial|s\/n|sn)\b/i.test(line)).length;
   return !even || labelled * 2 > sample.length || !sample.some(line => line.includes(','));
@@ -148,11 +150,20 @@ export function hasInlineGroups(text: string): boolean {
   const words = long.reduce((sum, line) => sum + (partsOf(line)[0] ?? '').trim().split(' ').length, 0);
   if (words >= 4 * long.length) return false;
   return (
-    others.length >= 1.5 * long.length &&
+    others.length > long.length &&
     long.length * 2 >= sample.length &&
     others.filter(part => /\d/.test(part)).length >= 0.4 * others.length &&
     !others.some(part => /[£$€¥円]|^(?:serial|serien|s\/?n\b|matricola|n[°º]|[\d.,]+$)/i.test(part))
   );
+}
+
+/** "Canon C400 | RF 24-105 | RF 15-35" above "Canon C70 | RF 70-200" are items, and no columns. */
+export function withCommasForBars(text: string): string {
+  const sample = filledLines(text).filter(line => line.includes(' | '));
+  const widths = new Set(sample.map(line => line.split(' | ').length));
+  const listed = text.replaceAll(' | ', ', ');
+  const isTable = widths.size < 2 || sample.some(line => /\|\s*$/.test(line));
+  return !isTable && hasInlineGroups(listed) ? listed : text;
 }
 
 /** Gives each part of a line such as "Lenses: Sony 24-105, Laowa 24 probe" a row of its own, up to a number of rows. */

@@ -5,6 +5,7 @@ import type { Row } from '../../../formats/table';
 import { filledCells, LONGEST, oneLine } from './cell-text';
 import { groupMeaning } from './group-meaning';
 import { headingKind, listedHeading } from './headings';
+import { placeIn } from './place-words';
 import { namesProduct } from './product-words';
 import { profile, type Profile } from './profile';
 
@@ -16,7 +17,9 @@ const MADE: Row = { n: 0, cells: ['Item', 'Quantity', 'Serial number', 'Value'],
 export function columnsAsList(rows: Row[]): { at: number; rows: Row[] } | null {
   const at = rows.slice(0, SEARCHED_ROWS).findIndex(({ cells }) => filledCells(cells).length > 1);
   const head = rows[at];
-  if (!head || !namesGroups(head)) return countedColumnsAsList(rows);
+  if (!head) return null;
+  const byPlace = countsInPlaces(rows, at);
+  if (byPlace || !namesGroups(head)) return byPlace ?? countedColumnsAsList(rows);
   const below = rows.slice(at + 1);
   // "Item; Qty; Item; Qty" below "Camera; ; Audio" are two tables.
   if (below[0]?.cells.some(cell => listedHeading(cell)?.kind === 'name')) return null;
@@ -51,6 +54,26 @@ export function columnsAsList(rows: Row[]): { at: number; rows: Row[] } | null {
       return label ? [item, { n, cells: [label], remark: true }] : [item];
     }),
   );
+  return { at, rows: [MADE, ...list] };
+}
+
+/** Reads "Tripods; 3; 2" below "Item; Studio; Van" as three tripods in the studio and two in the van. */
+function countsInPlaces(rows: Row[], at: number): { at: number; rows: Row[] } | null {
+  const [name = '', ...places] = rows[at]?.cells ?? [];
+  const below = rows.slice(at + 1);
+  const arePlaces =
+    places.length > 1 &&
+    (!name || listedHeading(name)?.kind === 'name') &&
+    places.every((place, index) => placeIn(place) && profile(below, index + 1).small === 1);
+  if (!arePlaces) return null;
+  const itemsIn = (column: number): Row[] =>
+    below.flatMap(({ n, cells }): Row[] =>
+      cells[0] && Number(cells[column]) ? [{ n, cells: [cells[0], cells[column] ?? '', '', ''] }] : [],
+    );
+  const list = places.flatMap((place, index): Row[] => [
+    { n: rows[at]?.n ?? 0, cells: [place], heading: true },
+    ...itemsIn(index + 1),
+  ]);
   return { at, rows: [MADE, ...list] };
 }
 

@@ -6,6 +6,7 @@ import {
   headingFromWords,
   headingKind,
   headKey,
+  isPurchase,
   isRate,
   isRentalHeading,
   resemblingHeading,
@@ -13,6 +14,7 @@ import {
   type HeadingKind,
 } from './headings';
 import type { Layout } from './layout';
+import { placeIn } from './place-words';
 import { fromData, numbersIn, profile, type Profile } from './profile';
 import { hasCurrency } from './read-numbers';
 import { NAME_TARGETS, SHARED_TARGETS, type Target } from './targets';
@@ -114,7 +116,10 @@ export function guessColumns({ head, body, width, above }: Layout): Target[] {
   }
   if (!taken('name')) give(likeliestName(filled, sample.length, NAME_TARGETS.some(taken)), 'name');
   for (const column of unknown()) {
-    const guess = fromData(column.stats);
+    // Only words can tell a purchase from a calibration or a return.
+    const isBought =
+      !column.headed && column.stats.dates >= 0.7 && titles.some(({ text }) => isPurchase(text));
+    const guess = isBought ? 'purchased' : fromData(column.stats);
     if ((guess === 'value' && (hired || taken('total'))) || (guess === 'location' && taken(guess))) continue;
     // Under a heading that we don't know, codes and shelf numbers look like serial numbers and quantities.
     if (column.headed && column.stats.codes && (guess === 'serial' || guess === 'qty')) continue;
@@ -161,14 +166,26 @@ function sampleOf(body: Row[]): Row[] {
   return (rows.length >= 0.3 * body.length ? rows : body).slice(0, SAMPLE_ROWS);
 }
 
+/** "Item required" can't hold quantities if it holds words. */
+function otherKind(heading: string | undefined, wrong: HeadingKind): Heading | undefined {
+  const found = headingFromWords(heading);
+  return found?.kind === wrong ? undefined : found;
+}
+
+/** "Crate" and "Armoire". */
+const placeHeading = (heading = ''): Heading | undefined =>
+  placeIn(heading) ? { kind: 'location', rank: 2, loose: true } : undefined;
+
 /** Corrects what a heading says where the cells below contradict it. */
 function kindOf(heading: string | undefined, stats: Profile): Heading | undefined {
-  const known = headingKind(heading) ?? headingFromWords(heading) ?? resemblingHeading(heading);
+  const known =
+    headingKind(heading) ?? headingFromWords(heading) ?? placeHeading(heading) ?? resemblingHeading(heading);
   const { n, dates, dated, numeric, years, counting, words, times } = stats;
   // "Unit £" holds prices, and "Unit" words such as "pcs".
   if ((!known || headKey(heading) === 'unit') && numeric >= 0.7 && /[£$€]/.test(heading ?? ''))
     return { kind: 'value', rank: 1 };
-  if ((!known || headKey(heading) === 'kind') && stats.cats >= 0.6) return { kind: 'category', rank: 2 };
+  if (heading && (!known || headKey(heading) === 'kind') && stats.cats >= 0.6)
+    return { kind: 'category', rank: 2 };
   // "Lens" beside "Camera" holds lenses, not their serial numbers.
   if (!known && standardCategory(heading ?? '') && stats.serials >= 0.6) return { kind: 'notes', rank: 1 };
   switch (known?.kind) {
@@ -207,7 +224,7 @@ function kindOf(heading: string | undefined, stats: Profile): Heading | undefine
       return known.rank > 0 && n > 1 && n * stats.unique === 1 ? { kind: 'skip', rank: 0 } : known;
     case 'qty':
       // "Stock" and "Units" can head the names.
-      if (words >= 0.8 && numeric < 0.2 && times < 0.2) return undefined;
+      if (words >= 0.8 && numeric < 0.2 && times < 0.2) return otherKind(heading, 'qty');
       return dates >= 0.7 ? { kind: 'notes', rank: 0 } : known;
     case 'location':
       if (counting) return { kind: 'skip', rank: 0 };

@@ -29,7 +29,7 @@ const HEADINGS: Record<HeadingKind, string[]> = {
       thing, teil, device, tool, objekt, ausrustung, benennung, artikelbezeichnung, produktname, appareil,
       intitule, produit, element, attrezzatura, apparecchiatura, strumento, prodotto, cosa,
       denominazione, aparato, objeto, elemento, producto, denominacion, apparatuur, toestel, benaming,
-      nimi, tuote, laite, megnevezes, urun, artigo, designacao, descricao, foremal, namn, navn, betegnelse, genstand, gjenstand, nazwa, sprzet,
+      nimi, tuote, laite, megnevezes, urun, nimetus, artigo, designacao, descricao, foremal, namn, navn, betegnelse, genstand, gjenstand, nazwa, sprzet,
       przedmiot, nazev, was, quoi, wat`,
   ],
   make: [
@@ -70,7 +70,7 @@ const HEADINGS: Record<HeadingKind, string[]> = {
       menge, stuck, stk, quantite, qte, cantidad, aantal, quantita, q ta, qta, pezzi, unidades, uds,
       stuckzahl, bestand, stck, nombre d unites, unites, exemplaires, numero pezzi, n pezzi, pz, unita,
       num unidades, stuks, hoeveelheid, quantidade, qtd, antal, ilosc, szt, pocet, ks,
-      antall, adet, maara, kpl, lkm, 数量, 個数, 台数, 수량, количество, кол во`,
+      antall, ist, soll, kogus, adet, maara, kpl, lkm, 数量, 個数, 台数, 수량, количество, кол во`,
   ],
   value: [
     `replacement value, replacement cost, replacement value each, replacement price, replacement,
@@ -84,7 +84,7 @@ const HEADINGS: Record<HeadingKind, string[]> = {
       worth, amount, rrp, msrp, uvp, wert, valeur, valor, waarde, valore, prix, preis, precio, prijs, prezzo,
       einzelpreis, stuckpreis, prix unitaire, prix unitaire ht, p u, pvp, precio unitario, stuksprijs,
       prezzo unitario, zeitwert, montant, cout, costo, coste, importo, custo, valor unitario, preco,
-      pris, varde, verdi, kostnad, hinta, fiyat, arvo, ar, beszerzesi ar, ertek, cena, wartosc, koszt`,
+      pris, varde, verdi, kostnad, hinta, hind, fiyat, arvo, ar, beszerzesi ar, ertek, cena, wartosc, koszt`,
     `purchase price, purchase cost, cost price, price paid, paid, purchase value, original cost,
       original price, original value, bought for, ek, ek netto, einkaufspreis, kaufpreis, prix d achat, precio de compra,
       aankoopprijs, prezzo di acquisto, anschaffungspreis, aanschafprijs, ahk, anschaffungskosten,
@@ -105,7 +105,7 @@ const HEADINGS: Record<HeadingKind, string[]> = {
       aufbewahrung, aufbewahrungsort, lagerung, lager, ablage, stellplatz, platz, rangement, endroit,
       luogo, collocazione, deposito, sede, lugar, almacen, sitio, plaats, plek, opslag, opslagplaats,
       bergplaats, magazijn, local de armazenamento, localizacao, armazem, placering, plassering,
-      forvaring, forrad, sted, miejsce, lokalizacja, umisteni, sijainti, paikka, hely, helye, wo, ou, dove, donde, waar,
+      forvaring, forrad, sted, miejsce, lokalizacja, umisteni, sijainti, paikka, asukoht, standplaats, hely, helye, wo, ou, dove, donde, waar,
       場所, 保管場所, 置き場所, 設置場所, 位置, 存放位置, 地点, 위치, место`,
     `site, building, gebaude, haus, batiment, edificio, gebouw, floor, etage, room, raum, zimmer, salle,
       local, sala, stanza, aula, ruimte, lokaal, rack, cabinet, schrank, armoire, armadio, armario, kast,
@@ -169,7 +169,7 @@ const HEADINGS: Record<HeadingKind, string[]> = {
 
 /** Parts of words, in the languages of the lists above. German and Dutch join them: "Kaufpreis", "aankoopdatum". */
 const BOUGHT =
-  'purchas|bought|got\\b|acq|gekauft|kauf|angeschafft|anschaff|beschaff|achat|achete|compra|adqui|aankoop|aanschaf|gekocht|inkop|kopt|anskaf|zakup|kupion|nakup';
+  'purchas|bought|got\\b|acq|aquisi|gekauft|kauf|angeschafft|anschaff|beschaff|achat|achete|compra|adqui|aankoop|aanschaf|gekocht|inkop|kopt|anskaf|zakup|kupion|nakup';
 const PRICE =
   'value|price|cost|worth|amount|wert|preis|kosten|betrag|valeur|prix|cout|montant|valor|precio|coste|importe|valore|prezzo|costo|importo|waarde|prijs|bedrag|preco|pris|cena';
 const DATE = 'date|datum|dat|fecha|data|dato|when| am';
@@ -334,6 +334,9 @@ export function headingFromWords(heading: Cell): Heading | undefined {
   const kind = kinds.includes('skip') ? undefined : (kinds.find(known => known !== 'name') ?? kinds[0]);
   return kind && { kind, rank: HEADINGS[kind].length, loose: true };
 }
+
+/** "Things I bought this year", above a list. */
+export const isPurchase = (title: string): boolean => new RegExp(`\\b(?:${BOUGHT})`).test(headKey(title));
 
 /** "Prices per day", above a list. */
 export const isRate = (title: string): boolean => RATE.test(headKey(title));

@@ -122,7 +122,10 @@ function hasHeadingColumn(rows: Row[]): boolean {
     others.every(({ cells }) => filledCells(cells).length > 1) &&
     !areKnownHeadings(filledCells(first.cells)) &&
     ((headings.some(heading => listedHeading(heading)?.kind === 'name') && areKnownHeadings(headings)) ||
-      (!first.cells[0] && headings.length === rows.length - 1 && headings.every(standardCategory)))
+      (!first.cells[0] &&
+        headings.length === rows.length - 1 &&
+        headings.every(standardCategory) &&
+        !others.some(({ cells }) => isNumber(cells[1] ?? ''))))
   );
 }
 
@@ -188,7 +191,8 @@ function joinHeadings(upper: string[], lower: string[]): string[] {
 
 /**
  * Text copied from a spreadsheet has the value of a merged cell in its first row only. Such a column of categories starts
- * with a value and never repeats one. Places are merged only along with the categories: alone, most may be unknown.
+ * with a value and never repeats one. Places are merged along with the categories, or to the left of the names. Elsewhere,
+ * most may just be unknown.
  */
 function withMergedCells(body: Row[], head: string[] | null, width: number): Row[] {
   if (isRegister(head)) return body;
@@ -206,8 +210,11 @@ function withMergedCells(body: Row[], head: string[] | null, width: number): Row
     );
   };
   const category = columnsOf('category').find(isMerged);
+  const [name = 0] = columnsOf('name');
   const places = columnsOf('location').filter(
-    column => category !== undefined && body.every(({ cells }) => !cells[column] === !cells[category]),
+    column =>
+      (category !== undefined && body.every(({ cells }) => !cells[column] === !cells[category])) ||
+      (column < name && isMerged(column)),
   );
   // "Kit" and "Brand" are merged only beside a column that names each item. Otherwise a brand may just be unknown.
   const naming = [...columnsOf('name'), ...columnsOf('model')];

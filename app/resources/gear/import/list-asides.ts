@@ -6,7 +6,7 @@ import { LIST_TITLE, share, type Line } from './list-line-facts';
 import { namesDay, namesMaker } from './product-words';
 
 const FAREWELL =
-  /^(?:(?:many |kind |best |warm )?(?:thanks|thank you|regards|wishes)|cheers|ta|best|yours|(?:viele |liebe |beste |mit freundlichen )?gr(?:ü|u)(?:ß|ss)en?|danke|merci|cordialement|bien à|saludos|gracias|un saludo|grazie|(?:cordiali )?saluti|(?:met vriendelijke )?groet(?:en|jes)?|bedankt|obrigad[oa]|abra[cç]os?|mvh|x+)(?!\p{L})/iu;
+  /^(?:(?:many |kind |best |warm )?(?:thanks|thank you|regards|wishes)|cheers|thx|ta|best|yours|(?:viele |liebe |beste |mit freundlichen )?gr(?:ü|u)(?:ß|ss)en?|danke|merci|cordialement|bien à|saludos|gracias|un saludo|grazie|(?:cordiali )?saluti|(?:met vriendelijke )?groet(?:en|jes)?|bedankt|obrigad[oa]|abra[cç]os?|mvh|x+)(?!\p{L})/iu;
 /** "Tom", "Rachel Moore" and "LG Anna", or an address, a number or a link. */
 const SIGNATURE =
   /^(?:[/~–—-]? ?\p{Lu}[\p{L}'’.-]*(?: \p{Lu}[\p{L}'’.-]*){0,3} ?x*|.*(?:\S@\S|www\.|https?:|\d{5}|\d{3} ?\d{3}).*)$/u;
@@ -116,33 +116,43 @@ function startOfEnding(lines: Line[], inLetter: boolean): number {
   const last = listed?.last ?? lines.findLastIndex(isItem);
   const start = lines.findIndex((line, index) => {
     if (index <= Math.max(last, 0) || line.marked) return false;
-    if (listed && (line.afterGap || (listed.bullets && !namesMaker(line.text)))) return true;
+    if (listed && (line.afterGap || line.talk || (listed.bullets && !namesMaker(line.text)))) return true;
     const rest = lines.slice(index);
     const end = rest.at(-1) ?? line;
-    const isClosed =
-      saysBye(end) ||
-      end.text.endsWith('!') ||
-      SIGNATURE.test(end.text) ||
-      (line.talk && line.afterGap && line.beforeGap);
+    const isClosed = closesLetter(end) || (line.talk && line.afterGap && line.beforeGap);
     if (!isClosed || rest.length > LONGEST_ENDING) return false;
     const isApart = line.afterGap || line.text.endsWith('!');
-    return saysBye(line) || (inLetter && isApart && !rest.some(({ product }) => product));
+    return saysBye(line) || (inLetter && isApart && (rest.length < 3 || rest.every(closesLetter)));
   });
   return start < 0 ? lines.length : start;
 }
 
+const closesLetter = (line: Line): boolean =>
+  saysBye(line) || line.text.endsWith('!') || SIGNATURE.test(line.text);
+
 const saysBye = ({ talk, text }: Line): boolean => talk || FAREWELL.test(text);
 
+interface Listed {
+  first: number;
+  last: number;
+  /** All items have a bullet. */
+  bullets: boolean;
+}
+
 /** Where all items have a quantity, a price or a bullet, other lines above or below them are none. */
-function listedLines(lines: Line[]): { first: number; last: number; bullets: boolean } | null {
-  const between = (test: (line: Line) => boolean): { first: number; last: number } | null => {
+function listedLines(lines: Line[]): Listed | null {
+  const between = (test: (line: Line) => boolean): Listed | null => {
     const [first, last] = [lines.findIndex(test), lines.findLastIndex(test)];
     const items = lines.slice(first, last + 1).filter(({ marked }) => !marked);
-    return items.length > 3 && share(items, test) >= 0.9 ? { first, last } : null;
+    return items.length > 3 && share(items, test) >= 0.9 ? { first, last, bullets: false } : null;
   };
   const bulleted = between(({ mark }) => !!mark);
-  const listed = bulleted ?? between(({ text, mark }) => !text || !!mark);
-  return listed && { ...listed, bullets: !!bulleted };
+  if (bulleted) return { ...bulleted, bullets: true };
+  const columns = [...(lines[0]?.row.cells.keys() ?? [])].slice(1);
+  return (
+    columns.map(column => between(({ row }) => !!row.cells[column])).find(Boolean) ??
+    between(({ text, mark }) => !text || !!mark)
+  );
 }
 
 /** Finds "Page 1 of 3" and "Page 2 of 3" between the items of a copied document. */

@@ -48,9 +48,14 @@ export function findListGroups(body: Row[], quantityColumn: number): Map<Row, Li
     share(all, ({ row }) => !!row.cells[quantityColumn]) >= 0.5;
   const headings = findHeadings(lines, countsAll);
   const groups = resolve(lines, headings);
-  for (const { row, text } of remarks) groups.set(row, { text, heading: false, meaning: null, remark: true });
-  for (const { row } of asides)
-    groups.set(row, { text: oneLine(row.cells[0]), heading: true, meaning: null });
+  let isAside = false;
+  for (const line of facts) {
+    // What belongs to a line of a letter is no remark about an item.
+    if (!remarks.has(line)) isAside = asides.has(line);
+    const text = oneLine(line.row.cells[0]);
+    if (isAside) groups.set(line.row, { text, heading: true, meaning: null });
+    else if (remarks.has(line)) groups.set(line.row, { text, heading: false, meaning: null, remark: true });
+  }
   for (const [index, line] of lines.entries()) {
     const { row, text, meaning } = line;
     const next = lines[index + 1];
@@ -156,7 +161,9 @@ function tryStyle(
   const all = new Set([...headings, ...found]);
   const items = lines.filter(line => !all.has(line));
   const unfounded =
-    (only && (headings.size > 1 || (found.length === 1 && found[0] !== lines[0]))) ||
+    (only &&
+      (headings.size > 1 ||
+        (found.length === 1 && (found[0] !== lines[0] || /\d\d/.test(found[0]?.text ?? ''))))) ||
     (opens && !lines.slice(0, found.length > 1 ? 2 : 1).some(line => all.has(line)));
   if (!found.length || found.length > items.length || unfounded) return { found, score: 0 };
 

@@ -4,11 +4,11 @@
 const ENDINGS =
   'raum|fach|lager|keller|regal|schrank|koffer|tasche|wagen|kiste|rucksack|case|ruimte|kast|kist|tas|kelder|zolder|rugzak|koffer|bag|koffert|sekk|väska|låda|skåp|hylla|förråd|taske|skab|reol|veske|skap';
 const WORDS =
-  `office|studio|gallery|foyer|lobby|auditorium|classroom|lab|balcony|depot|van|truck|car|trunk|boot|garage|store|storage|storeroom|stores|warehouse|lock-?up|home|house|attic|basement|cellar|loft|shed|barn|workshop|shelf|shelves|rack|room|suite|hall|kitchen|cupboard|closet|wardrobe|cabinet|locker|drawer|desk|bench|container|bag|backpack|rucksack|holdall|suitcase|trolley|pouch|box|crate|bin|bay|tote|case|pelican|peli|nanuk|flight ?case|` +
+  `office|studio|gallery|cabin|deck|stage|control|workroom|bedroom|playroom|clubhouse|foyer|lobby|auditorium|classroom|lab|balcony|depot|van|truck|car|trunk|boot|garage|store|storage|storeroom|stores|warehouse|lock-?up|home|house|attic|basement|cellar|loft|shed|barn|workshop|shelf|shelves|rack|room|suite|hall|kitchen|cupboard|closet|wardrobe|cabinet|locker|drawer|desk|bench|container|bag|backpack|rucksack|holdall|suitcase|trolley|pouch|box|crate|bin|bay|tote|case|pelican|peli|nanuk|flight ?case|` +
   `büro|karton|auto|regie|bus|kofferraum|werkstatt|halle|garage|` +
-  `bureau|armoire|réserve|dépôt|magasin|étagère|salle|placard|tiroir|sac|sacoche|valise|malle|caisse|coffre|camion|camionnette|voiture|atelier|cave|grenier|flycase|` +
-  `oficina|almacén|estudio|furgoneta|furgo|armario|estante|estantería|cajón|sala|maleta|maletín|mochila|bolsa|bolso|caja|baúl|maletero|cabina|coche|taller|sótano|trastero|` +
-  `ufficio|magazzino|furgone|armadio|scaffale|ripiano|cassetto|borsa|zaino|valigia|valigetta|baule|cassa|macchina|cantina|soffitta|` +
+  `bureau|cabine|plateau|loge|local|chambre|salon|cuisine|palier|entrepôt|armoire|réserve|dépôt|magasin|étagère|salle|placard|tiroir|sac|sacoche|valise|malle|caisse|coffre|camion|camionnette|voiture|atelier|cave|grenier|flycase|` +
+  `oficina|almacén|estudio|furgoneta|furgo|armario|estante|estantería|cajón|sala|maleta|maletín|mochila|bolsa|bolso|caja|baúl|maletero|cabina|coche|cabina|plató|aula|despacho|taller|sótano|trastero|` +
+  `ufficio|cabina|regia|aula|capannone|stanza|magazzino|furgone|armadio|scaffale|ripiano|cassetto|borsa|zaino|valigia|valigetta|baule|cassa|macchina|cantina|soffitta|` +
   `kantoor|magazijn|schuur|lade|plank|rek|doos|krat|auto|werkplaats|` +
   `escritório|armazém|carrinha|armário|prateleira|gaveta|mala|saco|carro|bagageira|` +
   `plecak|walizka|torba|skrzynia|szafa|półka|samochód|magazyn|biuro|piwnica|garaż|skrzynka|` +
@@ -23,8 +23,10 @@ const LONGEST_PLACE = 40;
 /** "Studio extras" and "Van tools" are things. */
 const THINGS = /(?<!\p{L})(?:studio|office|van|truck|car|house|home) (?:\p{L}+ )?(\p{L}{3,})s$/iu;
 
-export function placeIn(text: string): boolean {
-  if (text.length > LONGEST_PLACE) return false;
+export function placeIn(given: string): boolean {
+  // "Boot of the car" is a place, and "Contents of the case" isn't.
+  const [text = ''] = given.split(/ of (?:the )?/i);
+  if (given.length > LONGEST_PLACE) return false;
   const [, thing] = THINGS.exec(text) ?? [];
   return (PLACE.test(text) && (!thing || PLACE.test(thing))) || UNSEPARATED.test(text);
 }

@@ -3,7 +3,7 @@ import { UNIT_BEHIND } from '../../../formats/line-count';
 import type { Row } from '../../../formats/table';
 import { standardCategory } from './category-words';
 import { isNothing } from './cell-text';
-import { withoutSerialLabel } from './incoming';
+import { isNoSerial, withoutSerialLabel } from './incoming';
 import { placeIn } from './place-words';
 import { namesProduct } from './product-words';
 import { parseDate } from './read-dates';
@@ -76,7 +76,7 @@ export function profile(rows: Row[], column: number): Profile {
     dates: share(texts, text => isDateLike(text) && isDate(text)),
     dated: share(texts, isDate),
     serials: share(
-      texts,
+      texts.filter(text => !isNoSerial(text)),
       text => SERIAL_LIKE.test(withoutSerialLabel(text)) && !isDateLike(text) && !/^\d{1,5}$/.test(text),
     ),
     cats: share(texts, text => !!standardCategory(text)),
