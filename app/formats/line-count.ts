@@ -1,4 +1,5 @@
 /** Finds the quantity in one line of a typed equipment list. */
+import { groupBy } from '../core/base/text';
 import { withoutEnd } from './bullets';
 
 /** "3 pcs", "2 Stück", "4 st" and "5枚". */
@@ -53,13 +54,26 @@ const SIZE_AFTER = / (?:([4-9]|\d{2,3}) [x×] \1|\d{1,2} [x×] (?:[3-9]\d|\d{3})
 /** Matches the "x" or the unit behind a quantity that stands alone, as in "3 pcs". */
 export const UNIT_BEHIND = new RegExp(`(?<=\\d) ?(?:x|×|each|${UNIT})\\.?$`, 'iu');
 
-/** Reads "Flight case (x3)" and "4x Sandbag" in a table without quantities, where "Camera (2)" is the second camera. */
-export function readTimes(name: string): { name: string; quantity: string } {
-  const item = /^\d{1,3} ?[x×]|[ (][x×] ?\d{1,3}\)?$/i.test(name) ? readCount(name) : { name, quantity: '' };
-  return item.name ? item : { name, quantity: '' };
+interface Counted {
+  name: string;
+  quantity: string;
 }
 
-export function readCount(line: string): { name: string; quantity: string } {
+/** Returns what reads the quantities within the names of a table that has no column for them. */
+export function countReader(names: string[]): (name: string) => Counted {
+  const withoutBracket = (name: string): string => name.replace(/ ?\(\d+\)$/, '');
+  const alike = groupBy(names, withoutBracket);
+  const areCounted = names.filter(name => countBefore(name)).length >= 0.8 * names.length;
+  return name => {
+    // "Camera (2)" is the second camera if there are others.
+    const isTimes = /^\d{1,3} ?[x×]|[ (][x×] ?\d{1,3}\)?$/i.test(name);
+    const isCount = name !== withoutBracket(name) && alike.get(withoutBracket(name))?.length === 1;
+    const item = isTimes || isCount || areCounted ? readCount(name) : { name, quantity: '' };
+    return item.name ? item : { name, quantity: '' };
+  };
+}
+
+export function readCount(line: string): Counted {
   const [label = ''] = (!countBefore(line) && LABEL.exec(line)) || [];
   const before = countBefore(line.slice(label.length));
   const after = before ? null : countAfter(line);

@@ -81,7 +81,9 @@ const withMarkedCount = (line: string): string =>
 const havePricesBefore = (lines: string[]): boolean =>
   lines.filter(line => PRICE_BEFORE.exec(line)?.[2]).length >= 0.6 * lines.length;
 
-const withPriceBehind = (line: string): string => line.replace(PRICE_BEFORE, '$2 - $1');
+const withPriceBehind = (line: string): string =>
+  // "£99 on a tripod"
+  line.replace(PRICE_BEFORE, '$2 - $1').replace(/^(?:on|for|für|pour|por|per) (?:(?:the|an?) )?/i, '');
 
 const BARE_NUMBER = /^[x×]? ?(\d{1,3}) ?(?:x|×|pcs)?$/i;
 
@@ -114,6 +116,23 @@ function withoutFigures(lines: string[]): string[] {
   );
 }
 
+/** "C-stand ....... 8" */
+const LEADER = /^(.*?) *(?:\.{4,}|…{2,}|_{4,}) *(.*)$/;
+
+/** Writes "C-stand ..... 8" as "C-stand x8", and "FX6 ..... 5.800 €" as "FX6 - 5.800 €". */
+function withoutLeaders(lines: string[]): string[] {
+  const ends = lines.flatMap(line => LEADER.exec(line)?.[2] || []);
+  // If one of the numbers is no quantity, all are prices.
+  const arePrices = ends.some(end => /^\d{4,}$|^\d+[.,]\d\d$/.test(end));
+  return lines.map(line =>
+    line.replace(LEADER, (_, name: string, end: string) => {
+      if (/^(?:\[[ x]?\]|[☐☑✓✔✗✘])?$/i.test(end)) return name;
+      if (!/^[\d.,]+$/.test(end)) return `${name} - ${end}`;
+      return arePrices ? `${name}, value ${end}` : `${name} x${end}`;
+    }),
+  );
+}
+
 /** Each habit, with how to rewrite a line. Only the first that the list has counts. */
 const HABITS: [has: (lines: string[]) => boolean, rewrite: (line: string) => string][] = [
   [haveRunningNumbers, line => line.replace(PLAIN_COUNT, '')],
@@ -126,7 +145,8 @@ const HABITS: [has: (lines: string[]) => boolean, rewrite: (line: string) => str
 
 /** @param given Lines without bullets. */
 export function withoutHabits(given: string[]): string[] {
-  const lines = withoutFigures(haveOutlineNumbers(given) ? given.map(withoutOutlineNumber) : given);
+  const numbered = haveOutlineNumbers(given) ? given.map(withoutOutlineNumber) : given;
+  const lines = withoutFigures(withoutLeaders(numbered));
   const [, rewrite] = HABITS.find(([has]) => has(lines)) ?? [];
   return rewrite ? lines.map(rewrite) : lines;
 }

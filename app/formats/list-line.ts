@@ -22,7 +22,7 @@ const AMOUNT = /\d{1,3}(?:[.,' ]\d{3})+(?:[.,]\d\d?)?|\d+(?:[.,]\d\d?)?/.source;
 const CODE = 'eur|gbp|usd|aud|cad|chf|sek|nok|dkk|kr|pln|zł|czk|kč|huf|inr|zar';
 const SIGN = '[£$€¥₹₩₽₺円]';
 const PRICE = new RegExp(
-  `[ ,;:=–—(-](?:~|approx\\.?|circa|about|ca?\\.|rund|env\\.)? ?((?:${SIGN}|(?:${CODE}) ) ?(?:${AMOUNT})(?:,[-–])?|(?:${AMOUNT})(?:,[-–])? ?(?:${SIGN}|(?:${CODE})(?!\\p{L})))` +
+  `[ ,;:=–—(-](?:~|approx\\.?|circa|about|ca?\\.|rund|env\\.|je|à|at|for|für|ab)? ?((?:${SIGN}|(?:${CODE}) ) ?(?:${AMOUNT})(?:,[-–])?|(?:${AMOUNT})(?:,[-–])? ?(?:${SIGN}|(?:${CODE})(?!\\p{L})))` +
     '(?: ?(?:/ ?(?:szt|st|pc|pi|pz|ea|u)\\p{L}*|each|ea|apiece|pièce|ciascun[oa]|cad\\.?|cadauno|c/u|cada|cada un[oa]|(?:a|à|je|la|par|per|pro) ?(?:st|pi|pe|unit)\\p{L}*))?\\.?\\)?$',
   'iu',
 );
@@ -90,7 +90,7 @@ export function readListLine(text: string): ListLine {
   const [rate = '', remark] = RATE_AFTER.exec(text.slice(-LONGEST_PRICE)) ?? [];
   if (remark)
     return { ...readListLine(withoutEnd(text.slice(0, text.length - rate.length), ' ,;:–—-@')), remark };
-  const { rest: line, serial } = takeSerial(withoutLeader(text));
+  const { rest: line, serial } = takeSerial(text);
   const end = line.slice(-LONGEST_PRICE);
   const [found = '', price = ''] = PRICE.exec(end) ?? LABELLED_PRICE.exec(end) ?? [];
   const rest = withoutEnd(line.slice(0, line.length - found.length), ' ,;:–—-@');
@@ -101,14 +101,6 @@ export function readListLine(text: string): ListLine {
   const [first = '', ...others] = named.split(/ ?\| ?/).filter(Boolean);
   const item = { ...readCount(isCounted ? withFigure(first) : first), serial, price };
   return others.length ? { ...item, remark: others.join(', ') } : item;
-}
-
-/** Reads "C-stand ....... 8" as "C-stand x8", and "FX6 ..... 5.800 €" as "FX6 - 5.800 €". */
-function withoutLeader(text: string): string {
-  const leader = /(?:\.{4,}|…{2,}|_{4,}) */.exec(text);
-  if (!leader) return text;
-  const end = text.slice(leader.index + leader[0].length);
-  return `${withoutEnd(text.slice(0, leader.index), ' ')} ${/^\d{1,3}$/.test(end) ? 'x' : '- '}${end}`;
 }
 
 function takeSerial(line: string): { rest: string; serial: string } {

@@ -63,7 +63,9 @@ const LINE_NUMBER = /^[ \t]*\(?\d{1,3}[.)] /gm;
 export function withTabbedColumns(text: string): string {
   if (text.includes('\t')) return text;
   const sample = filledLines(text);
-  const starts = alignedColumns(sample);
+  // A letter or a form can stand around the columns.
+  const [block = ''] = text.split(/\n[ \t\r]*\n/).sort((a, b) => b.length - a.length);
+  const starts = [sample, filledLines(block)].map(alignedColumns).find(({ length }) => length > 1) ?? [];
   if (starts.length > 1) return text.replace(/^.*/gm, line => cutAt(line, starts));
   // "Camera - Canon C70 - S/N 331000221" says itself what its parts are.
   if (sample.filter(line => /\b(?:s\/n|sn|serial)\b/i.test(line)).length * 2 > sample.length) return text;
@@ -136,7 +138,7 @@ const DASHED_GROUP = /^\s*(\p{L}+) [-–—] (\S.*)$/u;
  * look like items, because "Sony FX6, body only, scratched" is one.
  */
 export function hasInlineGroups(text: string): boolean {
-  const sample = filledLines(text).filter(line => !/[:：]\s*$/.test(line));
+  const sample = filledLines(withoutTitle(text)).filter(line => !/[:：]\s*$/.test(line));
   if (sample.some(line => /\t|,\S/.test(line.replace(/\d,\d/g, '')))) return false;
   if (sample.length === 1) return partsOf(sample[0] ?? '').length > 2;
   const groups = sample.filter(line => GROUP.test(line));
@@ -186,11 +188,13 @@ export function splitInlineGroups(rows: Row[], most: number): Row[] {
   return split.slice(0, most);
 }
 
-/** Behind a label, "FX6 + 24-105 + charger" are several items too. */
+/** Behind a label, "FX6 + 24-105 + charger" and "FX6 / 24-105 / charger" are several items too. */
 function labelledParts(text: string): string[] {
   const parts = partsOf(text);
-  const added = text.split(' + ');
-  return parts.length === 1 && added.length > 2 ? added : parts;
+  if (parts.length > 1) return parts;
+  const added = [' + ', ' / '].map(sign => text.split(sign)).find(({ length }) => length > 2);
+  // "Leica Hugo 21 / 28 / 35" are the lenses of a set.
+  return added && !added.slice(1).every(part => /^\d+$/.test(part.trim())) ? added : parts;
 }
 
 /** "60x90", "2.7 x 11 m" and "7 kg" describe the item before them. A "50 mm" or "128 GB" can be one. */
@@ -224,6 +228,9 @@ function splitOutsideBrackets(text: string): string[] {
   }
   return [...parts, text.slice(start)].filter(part => part.trim());
 }
+
+/** Removes the first line if a gap follows. */
+const withoutTitle = (text: string): string => text.replace(/^\s*[^\n]+\n[ \t\r]*\n(?=\s*\S)/, '');
 
 const filledLines = (text: string): string[] =>
   text

@@ -1,5 +1,6 @@
 /** Finds a row's cells by target, and knows each column's number style and date order. */
 import { groupBy } from '../../../core/base/text';
+import { countReader } from '../../../formats/line-count';
 import type { Row } from '../../../formats/table';
 import { isNothing, manyLines, oneLine, type Reading } from './cell-text';
 import { headingKind, isRegister } from './headings';
@@ -21,6 +22,8 @@ export interface Columns {
   text(row: Row, target: Target): string;
   /** The make, the model and the name joined, without repeating what the name already says. */
   name(row: Row): string;
+  /** Takes the quantity out of a name, if the list has no column for it. */
+  counted(name: string): { name: string; quantity: string };
   amount(row: Row, target: (typeof MONEY_TARGETS)[number]): number | '';
   /** Whether the cell that `text` returns belongs to a merged cell that starts in a row above. */
   isMerged(row: Row, target: Target): boolean;
@@ -52,11 +55,16 @@ export function columnsOf({ head, body, width }: Layout, targets: Target[]): Col
     of(target).find(column => !isNothing(cells[column])) ?? -1;
   const text = (row: Row, target: Target): string => oneLine(row.cells[firstFilled(row, target)]);
 
+  const name = (row: Row): string =>
+    prefixed(text(row, 'make'), prefixed(text(row, 'model'), text(row, 'name')));
+  const hasCounts = register || of('qty').length > 0;
+
   return {
     register,
     of,
     text,
-    name: row => prefixed(text(row, 'make'), prefixed(text(row, 'model'), text(row, 'name'))),
+    name,
+    counted: hasCounts ? (whole: string) => ({ name: whole, quantity: '' }) : countReader(body.map(name)),
     amount(row, target) {
       const column = firstFilled(row, target);
       const style = styles.get(column);

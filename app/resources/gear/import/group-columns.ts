@@ -18,8 +18,8 @@ export function columnsAsList(rows: Row[]): { at: number; rows: Row[] } | null {
   const at = rows.slice(0, SEARCHED_ROWS).findIndex(({ cells }) => filledCells(cells).length > 1);
   const head = rows[at];
   if (!head) return null;
-  const byPlace = countsInPlaces(rows, at);
-  if (byPlace || !namesGroups(head)) return byPlace ?? countedColumnsAsList(rows);
+  const added = addUpCounts(rows, at);
+  if (added || !namesGroups(head)) return added ?? countedColumnsAsList(rows);
   const below = rows.slice(at + 1);
   // "Item; Qty; Item; Qty" below "Camera; ; Audio" are two tables.
   if (below[0]?.cells.some(cell => listedHeading(cell)?.kind === 'name')) return null;
@@ -57,23 +57,33 @@ export function columnsAsList(rows: Row[]): { at: number; rows: Row[] } | null {
   return { at, rows: [MADE, ...list] };
 }
 
-/** Reads "Tripods; 3; 2" below "Item; Studio; Van" as three tripods in the studio and two in the van. */
-function countsInPlaces(rows: Row[], at: number): { at: number; rows: Row[] } | null {
-  const [name = '', ...places] = rows[at]?.cells ?? [];
+/**
+ * Reads "Tripods; 3; 2" below "Item; Studio; Van" as three tripods in the studio and two in the van. Below "Item; Kit 1;
+ * Kit 2", they are five.
+ */
+function addUpCounts(rows: Row[], at: number): { at: number; rows: Row[] } | null {
+  const [name = '', ...groups] = rows[at]?.cells ?? [];
   const below = rows.slice(at + 1);
-  const arePlaces =
-    places.length > 1 &&
+  const areCounts =
+    groups.length > 1 &&
     (!name || listedHeading(name)?.kind === 'name') &&
-    places.every((place, index) => placeIn(place) && profile(below, index + 1).small === 1);
-  if (!arePlaces) return null;
-  const itemsIn = (column: number): Row[] =>
-    below.flatMap(({ n, cells }): Row[] =>
-      cells[0] && Number(cells[column]) ? [{ n, cells: [cells[0], cells[column] ?? '', '', ''] }] : [],
-    );
-  const list = places.flatMap((place, index): Row[] => [
-    { n: rows[at]?.n ?? 0, cells: [place], heading: true },
-    ...itemsIn(index + 1),
-  ]);
+    groups.every((group, index) => group && profile(below, index + 1).small === 1);
+  const arePlaces = groups.every(placeIn);
+  if (!areCounts || (!arePlaces && groups.some(group => headingKind(group)))) return null;
+
+  const itemsWith = (count: (cells: string[]) => number): Row[] =>
+    below.flatMap(({ n, cells }): Row[] => {
+      const [item = ''] = cells;
+      return item && count(cells) ? [{ n, cells: [item, String(count(cells)), '', ''] }] : [];
+    });
+  const sum = (cells: string[]): number => cells.slice(1).reduce((total, cell) => total + Number(cell), 0);
+  const { n = 0 } = rows[at] ?? {};
+  const list = arePlaces
+    ? groups.flatMap((place, index): Row[] => [
+        { n, cells: [place], heading: true },
+        ...itemsWith(cells => Number(cells[index + 1])),
+      ])
+    : itemsWith(sum);
   return { at, rows: [MADE, ...list] };
 }
 

@@ -8,6 +8,7 @@ import { listedHeading } from './headings';
 import type { Layout } from './layout';
 import { findListGroups } from './list-groups';
 import type { Meaning } from './group-meaning';
+import { isTalk } from './talk';
 import { NAME_TARGETS } from './targets';
 
 interface GroupRows {
@@ -64,7 +65,10 @@ function inTable({ head, body, width, above }: Layout, columns: Columns): GroupR
   // A list that opens with a plain "Cameras" writes its other group headings plainly too.
   const lastTitle = (dense && !head && above.at(-1)?.text) || '';
   const opener = (body[0] && nameOf(body[0])) || (standardCategory(lastTitle) && lastTitle);
-  const footer = dense ? findFooter(body) : new Set();
+  const around = new Set([
+    ...findCaptions(body, !!head),
+    ...(full.length * 2 > body.length ? findFooter(body) : []),
+  ]);
   const plain = plainNames || allCapitals || (!!opener && !isWrittenAsHeading(opener));
   return {
     onlyCell,
@@ -73,8 +77,17 @@ function inTable({ head, body, width, above }: Layout, columns: Columns): GroupR
       plain || !!labelOf(nameOf(row)) || isWrittenAsHeading(nameOf(row)) || isJointCategory(nameOf(row)),
     meaning: () => undefined,
     isRemark: () => false,
-    isTitle: row => footer.has(row),
+    isTitle: row => around.has(row),
   };
+}
+
+/** Finds the lines above a table: sentences such as "Please find below what was lost:", and all that a gap sets apart. */
+function findCaptions(body: Row[], belowHeadings: boolean): Row[] {
+  const first = body.findIndex(({ cells }) => filledCells(cells).length > 1);
+  const isApart = !belowHeadings && Number(body[first]?.n) > Number(body[first - 1]?.n) + 1;
+  return body
+    .slice(0, Math.max(first, 0))
+    .filter(({ cells }) => isApart || isTalk(oneLine(cells.find(Boolean))));
 }
 
 /** Finds the lines that follow a table after a gap, such as "Yours faithfully". */

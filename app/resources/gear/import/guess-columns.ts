@@ -99,7 +99,8 @@ export function guessColumns({ head, body, width, above }: Layout): Target[] {
   }
   // Of two equally good money columns, the larger one is probably the price times the quantity.
   // A hire quote's other amounts are the price of the hire.
-  const titles = [...above, ...body.slice(0, 2).map(({ cells }) => ({ text: cells.join(' ') }))];
+  const opening = body.slice(0, 2).filter(({ cells }) => filledCells(cells).length === 1);
+  const titles = [...above, ...opening.map(({ cells }) => ({ text: cells.join('') }))];
   const hired =
     !!head?.some(isRentalHeading) ||
     titles.some(({ text }) => isRate(text)) ||

@@ -127,7 +127,7 @@ export const HEADINGS: Record<HeadingKind, string[]> = {
       polka, raft, polc, szekreny, raf, dolap, laatikko, crate`,
   ],
   purchased: [
-    `purchased, purchase date, date purchased, purchased on, date of purchase, purchase, bought,
+    `purchased, owned since, since, seit, depuis, desde, sinds, dal, order date, ordered on, invoice date, receipt date, bestelldatum, rechnungsdatum, date de commande, date de facture, fecha de pedido, fecha de factura, data ordine, data fattura, besteldatum, factuurdatum, purchase date, date purchased, purchased on, date of purchase, purchase, bought,
       bought on, date bought, buy date, acquired, date acquired, acquisition date, kaufdatum, gekauft am,
       date d achat, fecha de compra, aankoopdatum, data di acquisto, anschaffungsdatum, aanschafdatum,
       data acquisto, acquis le, achete le, date d acquisition, acquistato, acquistato il, comprato il,

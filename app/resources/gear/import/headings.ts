@@ -57,6 +57,7 @@ const WORD_RULES = (
     [new RegExp(`\\b(?:${NUMBER}|n)(?: d| de| di)? (?:${ENTRY})\\b`), 'skip', 0],
     [RENTAL, 'skip', 0],
     [`kg, lbs, cm, mm, wh, watt, watts, volt, volts`, 'skip', 0],
+    [/\b(?:from|woher)$/, 'skip', 0],
     [`purchased from, purchased at, bought from, bought at, where bought, purchase order`, 'skip', 0],
     [
       /\b(?:last|letzt|dern|ultim|laatste|senaste)[a-z]* (?:service|maint|mant|manu|wart|onderhoud|entretien|[ck]alibr|check|[ck]ontr|pruf|revis|keur)/,
@@ -103,6 +104,8 @@ const WORD_RULES = (
       1,
     ],
     [/\bcase$/, 'location', 1],
+    // "Steht in", "guardado en" and "currently with".
+    [/^(?!check|date|sign|log|book|made|trade|fabri)[a-z ]+ (?:in|im|bei|dans|en|with)$/, 'location', 0],
     [`categor*`, 'category', 0],
     [`folder`, 'folder', 0],
     [`model, mdl`, 'model', 0],

@@ -29,6 +29,8 @@ interface Style {
   opens?: true;
   /** Nothing but words sets these headings apart, so the list must have no others. */
   only?: true;
+  /** Items can look like this too, so one line alone has to be worded like a heading. */
+  odd?: true;
   fits(line: Line, next: Line | undefined): boolean;
 }
 
@@ -110,7 +112,7 @@ function stylesIn(lines: Line[], countsAll: boolean): Style[] {
     { weight: 4, fits: (line, next) => !!next && next.indent > line.indent },
     ...markStyles(lines),
     // Who writes "1x" counts every item.
-    { weight: 2, fits: line => countsAll && !!line.text },
+    { weight: 2, odd: true, fits: line => countsAll && !!line.text },
     { weight: 2, opens: true, fits: line => line.capitals },
     { weight: 1.3, fits: line => hasGaps && line.afterGap && (line !== lines[0] || !line.beforeGap) },
     { weight: 1, fits: (line, next) => hasGaps && line.afterGap && line.wording >= 2 && !isVague(next) },
@@ -151,7 +153,7 @@ const isSibling = (line: Line, next: Line | undefined): boolean =>
 function tryStyle(
   lines: Line[],
   headings: Set<Line>,
-  { weight, opens, only, fits }: Style,
+  { weight, opens, only, odd, fits }: Style,
 ): { found: Line[]; score: number } {
   const alike = lines.filter(
     (line, index) => fits(line, lines[index + 1]) && !isSibling(line, lines[index + 1]),
@@ -179,7 +181,8 @@ function tryStyle(
     return index > 0 && ofNothing.has(line) && (!next || all.has(next));
   });
   // One item in capitals is no heading where the others are written differently.
-  const isOdd = found.length === 1 && headings.size > 1 && !found[0]?.afterGap;
+  const [one] = found.length === 1 ? found : [];
+  const isOdd = !!one && !one.afterGap && (headings.size > 1 || (!!odd && one.wording < 1));
   if (empty.length === found.length || isOdd) return { found, score: 0 };
   const penalty = 2 * (fitting.length - found.length + empty.length);
   return { found, score: each.reduce((sum, one) => sum + one, 0) - penalty };

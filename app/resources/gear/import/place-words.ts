@@ -15,26 +15,27 @@ const WORDS =
   `plecak|walizka|torba|skrzynia|szafa|półka|samochód|magazyn|biuro|piwnica|garaż|skrzynka|` +
   `kontor|kontoret|lager|ryggsäck|bil|bilen|garage|batoh|kufr|taška|skříň|sklad|police|kancelář|garáž|dílna|` +
   `raktár|iroda|táska|hátizsák|polc|szekrény|depozit|birou|rucsac|geantă|raft|dulap|mașină|skladište|ured|ruksak|torba|polica|ormar|kombi|` +
-  `varasto|toimisto|reppu|laukku|hylly|kaappi|autotalli|stuudio|ladu|kapp|depo|ofis|stüdyo|çanta|raf|dolap|araba|` +
+  `varasto|toimisto|reppu|laukku|hylly|kaappi|autotalli|stuudio|ladu|kapp|ofis|stüdyo|çanta|raf|dolap|araba|` +
   `офис|склад|студия|рюкзак|сумка|кейс|шкаф|полка|машина|гараж|офіс|студія|полиця|шафа|авто`;
 /** Scripts that don't separate words. */
 const UNSEPARATED =
   /[棚庫室]|バッグ|ケース|ボックス|リュック|スタジオ|事務所|オフィス|車|自宅|ロッカー|仓|柜|箱|包|상자|가방|창고/;
 
 const PLACE = new RegExp(
-  `(?<!\\p{L})(?!sand)(?:\\p{L}*(?:${plainLetters(ENDINGS)})|${plainLetters(WORDS)})(?!\\p{L})`,
+  `(?<!\\p{L})(?!sand|show)(?:\\p{L}*(?:${plainLetters(ENDINGS)})|${plainLetters(WORDS)})(?!\\p{L})`,
   'u',
 );
 const LONGEST_PLACE = 40;
 
-/** "Studio extras" and "Van tools" are things. */
-const THINGS = /(?<!\p{L})(?:studio|office|van|truck|car|house|home) (?:\p{L}+ )?(\p{L}{3,})s$/iu;
+/** "Studio hire" and "Office equipment" are in no certain place. "Van shelf 2" and "Studio left" are. */
+const THING =
+  /(?<!\p{L})(?:studio|office|house|home) (?!(?:left|right|top|bottom|front|back|upstairs|downstairs)(?!\p{L}))(\p{L}{4,})/iu;
 
 export function placeIn(given: string): boolean {
   // "Boot of the car" is a place, and "Contents of the case" isn't.
   const [text = ''] = given.split(/ of (?:the )?/i);
   if (given.length > LONGEST_PLACE) return false;
-  const [, thing] = THINGS.exec(text) ?? [];
+  const [, thing] = THING.exec(text) ?? [];
   return (
     (PLACE.test(plainLetters(text)) && (!thing || PLACE.test(plainLetters(thing)))) || UNSEPARATED.test(text)
   );

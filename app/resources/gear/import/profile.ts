@@ -52,6 +52,8 @@ export interface Profile {
 
 const LONGEST_PRODUCT = 60;
 const SERIAL_LIKE = /^(?=.{0,29}\d)[a-z\d][\w\-/.#]{3,29}$/i;
+/** "1.4kg" and "128GB". */
+const MEASURE = /^\d[\d.,]* ?(?:[km]?g|lbs?|oz|[cmk]?m|ft|in|k?wh?|m?ah|[vk]|[mgt]b|min|h)$/i;
 const DATE_LIKE = [
   /^\d{4}[-/.年]\d{1,2}[-/.月]\d{1,2}/,
   /^\d{1,2}[-/.]\d{1,2}[-/.]\d{2,4}$/,
@@ -77,7 +79,11 @@ export function profile(rows: Row[], column: number): Profile {
     dated: share(texts, isDate),
     serials: share(
       texts.filter(text => !isNoSerial(text)),
-      text => SERIAL_LIKE.test(withoutSerialLabel(text)) && !isDateLike(text) && !/^\d{1,5}$/.test(text),
+      text =>
+        SERIAL_LIKE.test(withoutSerialLabel(text)) &&
+        !isDateLike(text) &&
+        !MEASURE.test(text) &&
+        !/^\d{1,5}$/.test(text),
     ),
     cats: share(texts, text => !!standardCategory(text)),
     places: share(texts, placeIn),
