@@ -116,8 +116,40 @@ function withoutFigures(lines: string[]): string[] {
   );
 }
 
+const MONEY = /[£$€]? ?\d[\d.,]*(?: ?[£$€])?/.source;
+// "128GB card 4 £32.50 £130.00" and "Panasonic GH6 x2 @ £1,500 = £3,000".
+const MULTIPLIED = new RegExp(`[ ,](?:x ?)?(\\d{1,3}) ?x?(?: ?[@àa×x])? (${MONEY}) (?:= ?)?(${MONEY})$`);
+const LONGEST_SUM = 50;
+
+/** Reads the end of a line from an invoice, if its quantity times the price of one makes the total. */
+function withUnitPrice(line: string): string {
+  const end = line.slice(-LONGEST_SUM);
+  const [match = '', count = '', unit = '', total = ''] = MULTIPLIED.exec(end) ?? [];
+  const digits = (amount: string): number => Number(amount.replace(/\D/g, ''));
+  const isSum = /[£$€]/.test(total) && digits(unit) > 0 && digits(unit) * Number(count) === digits(total);
+  return isSum ? `${line.slice(0, line.length - match.length)} x${count} - ${unit}` : line;
+}
+
+// "Sigma 18-35 - 450" and "Tripod - about 100".
+const BARE_PRICE = / [-–—=] (?:\p{L}+\.? ){0,2}~?(\d[\d.,]{1,6})$/u;
+const LONGEST_BARE_PRICE = 30;
+
+/** Whether the lines end in round figures, of which most are too large for a quantity. */
+function haveBarePrices(lines: string[]): boolean {
+  const ends = lines.flatMap(line => BARE_PRICE.exec(line.slice(-LONGEST_BARE_PRICE))?.[1] ?? []);
+  return (
+    ends.length > 2 &&
+    ends.length >= 0.7 * lines.length &&
+    ends.filter(end => end.length > 2).length * 2 > ends.length &&
+    ends.filter(end => /[05]$/.test(end)).length >= 0.7 * ends.length
+  );
+}
+
+const withPriceLabel = (line: string): string =>
+  line.slice(0, -LONGEST_BARE_PRICE) + line.slice(-LONGEST_BARE_PRICE).replace(BARE_PRICE, ', value $1');
+
 /** "C-stand ....... 8" */
-const LEADER = /^(.*?) *(?:\.{4,}|…{2,}|_{4,}) *(.*)$/;
+const LEADER = /^(.*?)(?: *(?:\.{4,}|…{2,}|_{4,}) *| (?:\.{3}|…) (?=\S))(.*)$/;
 
 /** Writes "C-stand ..... 8" as "C-stand x8", and "FX6 ..... 5.800 €" as "FX6 - 5.800 €". */
 function withoutLeaders(lines: string[]): string[] {
@@ -137,6 +169,7 @@ function withoutLeaders(lines: string[]): string[] {
 const HABITS: [has: (lines: string[]) => boolean, rewrite: (line: string) => string][] = [
   [haveRunningNumbers, line => line.replace(PLAIN_COUNT, '')],
   [haveDashedCounts, withoutDash],
+  [haveBarePrices, withPriceLabel],
   [haveCountsAfter, withMarkedCount],
   [haveCountsBefore, withCountInBrackets],
   [havePricesBefore, withPriceBehind],
@@ -146,7 +179,7 @@ const HABITS: [has: (lines: string[]) => boolean, rewrite: (line: string) => str
 /** @param given Lines without bullets. */
 export function withoutHabits(given: string[]): string[] {
   const numbered = haveOutlineNumbers(given) ? given.map(withoutOutlineNumber) : given;
-  const lines = withoutFigures(withoutLeaders(numbered));
+  const lines = withoutFigures(withoutLeaders(numbered)).map(withUnitPrice);
   const [, rewrite] = HABITS.find(([has]) => has(lines)) ?? [];
   return rewrite ? lines.map(rewrite) : lines;
 }

@@ -1,6 +1,7 @@
 /** Reads one line of a typed equipment list: its name, and any quantity, serial number and price beside it. */
 import { withoutEnd } from './bullets';
-import { QUANTITY_WORDS, readCount, withFigure } from './line-count';
+import { QUANTITY_WORDS, readCount, UNIT_BEHIND, withFigure } from './line-count';
+import { takeParts } from './line-parts';
 
 export interface ListLine {
   name: string;
@@ -13,7 +14,7 @@ export interface ListLine {
 
 const ONLY_COUNT = /^(?:\d{1,3} ?[xX×]|[xX×] ?\d{1,3}|\(\d{1,3}\))?$/;
 const SERIAL =
-  /(?<![\p{L}\d])(s\/no?|sn|seri(?:al|e|en|ale)?(?:[ -]?(?:n(?:o|r|um\p{L}*)|#))\.?|serial|n[°ºo]?\.? (?:de |di )?s[eé]rie|matricola|シリアル(?:番号)?)( ?[:#]? ?)([a-z0-9][a-z0-9\-/_.]{2,39}) ?[)\]]?/iu;
+  /(?<![\p{L}\d])(s\/no?|sn|seri(?:al|e|en|ale)?(?:[ -]?(?:n(?:o|r|um\p{L}*)|#))\.?|serial|n[°ºo]?\.? (?:de |di )?s[eé]rie|matricola|シリアル(?:番号)?)( ?[:#.]? ?)([a-z0-9][a-z0-9\-/_.]{2,39}) ?[)\]]?/iu;
 /** A product number such as the "850X" of "SN850X". Serial numbers are longer. */
 const MODEL_NUMBER = /^\d{3,4}[a-z]{0,2}$/i;
 
@@ -23,7 +24,7 @@ const CODE = 'eur|gbp|usd|aud|cad|chf|sek|nok|dkk|kr|pln|zł|czk|kč|huf|inr|zar
 const SIGN = '[£$€¥₹₩₽₺円]';
 const PRICE = new RegExp(
   `[ ,;:=–—(-](?:~|approx\\.?|circa|about|ca?\\.|rund|env\\.|je|à|at|for|für|ab)? ?((?:${SIGN}|(?:${CODE}) ) ?(?:${AMOUNT})(?:,[-–])?|(?:${AMOUNT})(?:,[-–])? ?(?:${SIGN}|(?:${CODE})(?!\\p{L})))` +
-    '(?: ?(?:/ ?(?:szt|st|pc|pi|pz|ea|u)\\p{L}*|each|ea|apiece|pièce|ciascun[oa]|cad\\.?|cadauno|c/u|cada|cada un[oa]|(?:a|à|je|la|par|per|pro) ?(?:st|pi|pe|unit)\\p{L}*))?\\.?\\)?$',
+    '(?: ?(?:/ ?(?:szt|st|pc|pi|pz|ea|u)\\p{L}*|each|ea|apiece|pièce|ciascun[oa]|cad\\.?|cadauno|c/u|cada(?: un[oa])?|(?:a|à|je|la|par|per|pro) ?(?:st|pi|pe|unit)\\p{L}*))?\\.?\\)?$',
   'iu',
 );
 const LONGEST_PRICE = 30;
@@ -58,7 +59,7 @@ export const PRICE_BEFORE = new RegExp(
  */
 export function readDetail(line: string): ListLine | null {
   if (line.length > LONGEST_DETAIL) return null;
-  return readOneDetail(line) ?? joinDetails(line.split(/ [-–—|·•] |[,;] /).map(readOneDetail));
+  return joinDetails(line.split(/ [-–—|·•] |[,;] /).map(readOneDetail)) ?? readOneDetail(line);
 }
 
 /** "Qty 2 — £15.00/day". */
@@ -86,21 +87,56 @@ function readOneDetail(line: string): ListLine | null {
   return (serial && !name) || (price && isOnlyLabel) ? { ...none, serial, price } : null;
 }
 
+// "insured for £500" and "Neuwert: 299 €".
+const PRICE_PART = new RegExp(
+  `^(?:(?:${PRICE_WORDS}|replacement|insured|new|used|purchase|for|at|of)[: ]+){0,4}(?<price>.*)$`,
+  'iu',
+);
+const SERIAL_PART =
+  /^(?:ser(?:ial)?\.? ?(?:no\.?|number|#)?|#)[:. ]*(?=\S{5,}$)(?=.*\d{3})([a-z\d][\w\-/.]+)$/i;
+
+/** Reads a part that holds nothing but a price, a serial number or a quantity. */
+function readPart(part: string, found: Omit<ListLine, 'name'>): boolean {
+  if (part.length > LONGEST_DETAIL) return false;
+  const take = (field: 'price' | 'serial' | 'quantity', value: string | undefined): boolean => {
+    if (!value || found[field]) return false;
+    found[field] = value;
+    return true;
+  };
+  const { price: amount = '' } = PRICE_PART.exec(part)?.groups ?? {};
+  const [whole, price] = PRICE.exec(` ${amount}`) ?? [];
+  if (whole === ` ${amount}` || LABELLED_PRICE.test(` ${part}`))
+    return take('price', price ?? LABELLED_PRICE.exec(` ${part}`)?.[1]);
+  const { rest, serial } = takeSerial(part);
+  if (!rest && serial) return take('serial', serial);
+  const count =
+    ONLY_QUANTITY.exec(part)?.[1] ?? /^[x×]? ?(\d{1,3})$/i.exec(part.replace(UNIT_BEHIND, ''))?.[1] ?? '';
+  return take('serial', SERIAL_PART.exec(part)?.[1]) || (count !== part && take('quantity', count));
+}
+
 export function readListLine(text: string): ListLine {
   const [rate = '', remark] = RATE_AFTER.exec(text.slice(-LONGEST_PRICE)) ?? [];
   if (remark)
     return { ...readListLine(withoutEnd(text.slice(0, text.length - rate.length), ' ,;:–—-@')), remark };
-  const { rest: line, serial } = takeSerial(text);
+  const found = { quantity: '', serial: '', price: '' };
+  // Only the first label counts. "Snoot" reads like one, and has no number.
+  const hasSerial = /\d/.test(SERIAL.exec(text)?.[3] ?? '0');
+  const { rest: line, serial } = takeSerial(
+    takeParts(text, part => (hasSerial || !SERIAL.test(part)) && readPart(part, found)),
+  );
   const end = line.slice(-LONGEST_PRICE);
-  const [found = '', price = ''] = PRICE.exec(end) ?? LABELLED_PRICE.exec(end) ?? [];
-  const rest = withoutEnd(line.slice(0, line.length - found.length), ' ,;:–—-@');
+  const [match = '', price = ''] = (!found.price && (PRICE.exec(end) ?? LABELLED_PRICE.exec(end))) || [];
+  const rest = withoutEnd(line.slice(0, line.length - match.length), ' ,;:–—-@');
   // "Two lights, £1,900" leaves open whether that is the price of one.
-  const isCounted = !price || found.length > price.length + 3;
+  const isCounted = !(price || found.price) || /(?:each|apiece|per \p{L}+)\)?$/iu.test(text);
   const named = price ? withoutEnd(rest.replace(PRICE_LABEL, ''), ' ,;:–—-') : rest;
-  // "Mavic 3 | OP ID GBR-118K | London"
-  const [first = '', ...others] = named.split(/ ?\| ?/).filter(Boolean);
-  const item = { ...readCount(isCounted ? withFigure(first) : first), serial, price };
-  return others.length ? { ...item, remark: others.join(', ') } : item;
+  const { name, quantity } = readCount(isCounted ? withFigure(named) : named);
+  return {
+    name,
+    quantity: found.quantity || quantity,
+    serial: found.serial || serial,
+    price: found.price || price,
+  };
 }
 
 function takeSerial(line: string): { rest: string; serial: string } {
@@ -111,7 +147,10 @@ function takeSerial(line: string): { rest: string; serial: string } {
   const before = withoutEnd(line.slice(0, found.index), ' ,;([-–');
   // "SN850X 2TB" and "SnapBag-40 grey" are names. An "sn" that is joined to its value is a label only after a name.
   const glued = label.toLowerCase() === 'sn' && !between;
-  if (glued && (ONLY_COUNT.test(before) || MODEL_NUMBER.test(serial) || /^Sn[a-z]/.test(match)))
+  if (
+    glued &&
+    (/^\D/.test(serial) || ONLY_COUNT.test(before) || MODEL_NUMBER.test(serial) || /^Sn[a-z]/.test(match))
+  )
     return { rest: line, serial: '' };
   // "SN 5512001, 5512002" and "S/N 3D001 + 3D002".
   const end = found.index + match.length;

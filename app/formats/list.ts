@@ -63,7 +63,9 @@ export async function listLines(rows: Row[], { abandoned }: ReadOptions = {}): P
       continue;
     }
     const isBelowItem = above && !above.heading;
-    const isAside = BRACKETED.test(line) ? lines.at(-1)?.n === n - 1 : asides.has(labelOf(line));
+    const isAside = BRACKETED.test(line)
+      ? lines.at(-1)?.n === n - 1
+      : !!labelOf(line) && (asides.has(labelOf(line)) || (indent ?? 0) > (above?.indent ?? 0));
     const detail = isBelowItem ? readDetail(line) : null;
     const {
       name,

@@ -57,6 +57,15 @@ export function withStackedCells(text: string): string {
   return text;
 }
 
+const LABELLED =
+  /[-–—|/·•,;(] ?(?:s\/?n|sn|serial|serien?-?(?:nr|num)\p{L}*|matricola|n[°ºo]\.? (?:de |di )?s[eé]rie|bought|purchased|gekauft|achet[eé]|comprad[oa]|acquistat[oa]|gekocht|value|worth|paid|replacement|insured|neuwert|valeur|kept|stored|location|@|[-=]>|→)(?![\p{L}])/iu;
+
+/** Whether most lines say themselves what their parts are, as in "Canon C70 - S/N 331000221 - bought May 2021". */
+export function hasLabelledParts(text: string): boolean {
+  const sample = filledLines(text);
+  return sample.filter(line => LABELLED.test(line)).length * 2 > sample.length;
+}
+
 const LINE_NUMBER = /^[ \t]*\(?\d{1,3}[.)] /gm;
 
 /** Columns can be set apart by dashes, slashes or several spaces, as in text copied from a PDF. Tabs take their place. */
@@ -67,8 +76,7 @@ export function withTabbedColumns(text: string): string {
   const [block = ''] = text.split(/\n[ \t\r]*\n/).sort((a, b) => b.length - a.length);
   const starts = [sample, filledLines(block)].map(alignedColumns).find(({ length }) => length > 1) ?? [];
   if (starts.length > 1) return text.replace(/^.*/gm, line => cutAt(line, starts));
-  // "Camera - Canon C70 - S/N 331000221" says itself what its parts are.
-  if (sample.filter(line => /\b(?:s\/n|sn|serial)\b/i.test(line)).length * 2 > sample.length) return text;
+  if (hasLabelledParts(text)) return text;
   // "Item - Price" above lines such as "Sony ZV-E1 - 2200".
   if (
     sample.length > 3 &&
@@ -111,18 +119,25 @@ function cutAt(line: string, starts: number[]): string {
 }
 
 /**
- * Whether commas only punctuate typed lines, as in "Sony FX6, serial 4019922". Where they separate columns, most lines
- * have equally many.
+ * Whether commas or semicolons only punctuate typed lines, as in "Sony FX6, serial 4019922". Where they separate columns,
+ * most lines have equally many.
  */
-export function hasTypedCommas(text: string): boolean {
+export function onlyPunctuates(sign: string, text: string): boolean {
   const sample = filledLines(text).map(line => withoutDecimals(line.replace(/\([^()]*\)/g, '')));
-  if (sample.some(line => /,\S/.test(line))) return false;
+  if (
+    sample.some(line =>
+      line
+        .split(sign)
+        .slice(1)
+        .some(part => /^\S/.test(part)),
+    )
+  )
+    return false;
   // A title above the columns has none.
-  const counts = sample.map(line => line.split(',').length);
+  const counts = sample.map(line => line.split(sign).length);
   if (counts[0] === 1 && Number(counts[1]) > 2) counts.shift();
   const even = counts.filter(count => count === counts[counts.length >> 1]).length >= 0.9 * counts.length;
-  const labelled = sample.filter(line => /, (?:serial|s\/n|sn)\b/i.test(line)).length;
-  return !even || labelled * 2 > sample.length || !sample.some(line => line.includes(','));
+  return !even || hasLabelledParts(text) || !sample.some(line => line.includes(sign));
 }
 
 /** "4.199,00 €" and "999,- €" hold no comma that could separate. */
@@ -139,7 +154,7 @@ const DASHED_GROUP = /^\s*(\p{L}+) [-–—] (\S.*)$/u;
  */
 export function hasInlineGroups(text: string): boolean {
   const sample = filledLines(withoutTitle(text)).filter(line => !/[:：]\s*$/.test(line));
-  if (sample.some(line => /\t|,\S/.test(line.replace(/\d,\d/g, '')))) return false;
+  if (sample.some(line => /\t|,\S/.test(line.replace(/\d,\d/g, ''))) || hasLabelledParts(text)) return false;
   if (sample.length === 1) return partsOf(sample[0] ?? '').length > 2;
   const groups = sample.filter(line => GROUP.test(line));
   const long = sample.filter(line => partsOf(line).length > 1);
@@ -168,13 +183,20 @@ export function withCommasForBars(text: string): string {
   return !isTable && hasInlineGroups(listed) ? listed : text;
 }
 
+/** "Thanks Abi, here they are: 1x FX9, 4x Titan tube. See you!" */
+const withoutSentences = (message: string): string =>
+  message
+    .replace(/^(?:[^:]{31,150}|[^:,]{1,30},[^:,]{1,100}): (?=\S)/, '')
+    .replace(/(?<=[\p{L}\d)]{2})\.(?: \p{Lu}[^,;]{0,100})?$/u, '');
+
 /** Gives each part of a line such as "Lenses: Sony 24-105, Laowa 24 probe" a row of its own, up to a number of rows. */
 export function splitInlineGroups(rows: Row[], most: number): Row[] {
   const split: Row[] = [];
+  const isMessage = rows.length === 1;
   const areLabelled = rows.filter(({ cells }) => GROUP.test(cells[0] ?? '')).length >= 0.6 * rows.length;
   for (const [index, row] of rows.entries()) {
     if (split.length >= most) break;
-    const line = row.cells[0] ?? '';
+    const line = isMessage ? withoutSentences(row.cells[0] ?? '') : (row.cells[0] ?? '');
     const [, label = '', rest = line] = GROUP.exec(line) ?? (DASHED_GROUP.exec(line) || []);
     const next = rows[index + 1]?.cells[0] ?? '';
     // "LISA" above "Cam: FX3, FX30".

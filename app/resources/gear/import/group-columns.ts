@@ -2,11 +2,12 @@
 import { cleanLine } from '../../../formats/bullets';
 import { readListLine } from '../../../formats/list-line';
 import type { Row } from '../../../formats/table';
+import { standardCategory } from './category-words';
 import { filledCells, LONGEST, oneLine } from './cell-text';
 import { groupMeaning } from './group-meaning';
 import { headingKind, listedHeading } from './headings';
 import { placeIn } from './place-words';
-import { namesProduct } from './product-words';
+import { isMaker, namesProduct } from './product-words';
 import { profile, type Profile } from './profile';
 
 const SEARCHED_ROWS = 8;
@@ -27,12 +28,15 @@ export function columnsAsList(rows: Row[]): { at: number; rows: Row[] } | null {
   const width = rows.reduce((most, { cells }) => Math.max(most, cells.length), 0);
   const all = Array.from({ length: width }, (_, column) => ({ column, stats: profile(below, column) }));
   const filled = all.filter(({ stats }) => stats.n > 0);
-  const [groups, others] = split(filled, ({ column }) => !!head.cells[column] && !isQuantity(head, column));
+  const [groups, others] = split(
+    filled,
+    ({ column }) => !!head.cells[column] && !isQuantity(head, column) && !(column === 0 && namesOwners(head)),
+  );
   if (groups.filter(({ stats }) => stats.n > 1).length < 2 || !groups.every(holdsItems)) return null;
 
   // Beside the items can only be their quantities, and at the start of each row its owner or purpose.
   const [counts, labels] = split(others, ({ stats }) => stats.numeric >= 0.8);
-  if (labels.some(({ column }) => column > 0 || head.cells[column])) return null;
+  if (labels.some(({ column }) => column > 0)) return null;
   const side = counts.some(({ column }) => column < (groups[0]?.column ?? 0)) ? -1 : 1;
   const counted = new Set(counts.map(({ column }) => column - side));
   if ([...counted].some(column => !groups.some(group => group.column === column))) return null;
@@ -128,6 +132,10 @@ function namesGroups(row: Row): boolean {
     cells.every(cell => cell.length <= LONGEST && [undefined, 'location'].includes(listedHeading(cell)?.kind))
   );
 }
+
+/** "Reporter; Camera; Audio" has people or purposes in its first column. */
+const namesOwners = ({ cells: [first = '', ...kinds] }: Row): boolean =>
+  !groupMeaning(first).category && !isMaker(first) && kinds.filter(Boolean).every(standardCategory);
 
 const isQuantity = ({ cells }: Row, column: number): boolean =>
   !!cells[column] && headingKind(cells[column])?.kind === 'qty';

@@ -99,7 +99,7 @@ export function guessColumns({ head, body, width, above }: Layout): Target[] {
   }
   // Of two equally good money columns, the larger one is probably the price times the quantity.
   // A hire quote's other amounts are the price of the hire.
-  const opening = body.slice(0, 2).filter(({ cells }) => filledCells(cells).length === 1);
+  const opening = body.slice(0, 2).filter(({ cells, remark }) => !remark && filledCells(cells).length === 1);
   const titles = [...above, ...opening.map(({ cells }) => ({ text: cells.join('') }))];
   const hired =
     !!head?.some(isRentalHeading) ||
@@ -116,6 +116,13 @@ export function guessColumns({ head, body, width, above }: Layout): Target[] {
     if (!taken(target)) give(column, target);
   }
   if (!taken('name')) give(likeliestName(filled, sample.length, NAME_TARGETS.some(taken)), 'name');
+  // "Item purchased" and "Lens" can head the names too, and without a name a row is nothing.
+  if (!NAME_TARGETS.some(taken)) {
+    const worded = filled.find(
+      ({ stats, target }) => (!target || target === 'notes') && stats.words >= 0.6 && stats.unique >= 0.5,
+    );
+    if (worded) worded.target = 'name';
+  }
   for (const column of unknown()) {
     // Only words can tell a purchase from a calibration or a return.
     const isBought =
@@ -221,6 +228,8 @@ function kindOf(heading: string | undefined, stats: Profile): Heading | undefine
       // "Nombre" is a name in Spanish and a number in French.
       return headKey(heading) === 'nombre' && numeric >= 0.8 ? { kind: 'qty', rank: 0 } : known;
     case 'notes':
+      // "Stan" is a condition or a stock in Polish.
+      if (headKey(heading) === 'stan' && stats.small === 1) return { kind: 'qty', rank: 1 };
       // "Status" tells nothing if it is the same for all.
       return known.rank > 0 && n > 1 && n * stats.unique === 1 ? { kind: 'skip', rank: 0 } : known;
     case 'qty':
@@ -228,7 +237,7 @@ function kindOf(heading: string | undefined, stats: Profile): Heading | undefine
       if (words >= 0.8 && numeric < 0.2 && times < 0.2) return otherKind(heading, 'qty');
       return dates >= 0.7 ? { kind: 'notes', rank: 0 } : known;
     case 'location':
-      if (counting) return { kind: 'skip', rank: 0 };
+      if (counting || stats.yesNo >= 0.8) return { kind: 'skip', rank: 0 };
       return dates >= 0.7 ? { kind: 'notes', rank: 0 } : known;
     default:
       return known;

@@ -106,7 +106,7 @@ export const HEADINGS: Record<HeadingKind, string[]> = {
   ],
   location: [
     `location, where, where it is, where kept, kept in, kept at, stored, stored at, stored in, storage,
-      storage location, place, situation, situacion, location name, default location name, home location, standort, lagerort,
+      storage location, place, situation, situacion, dependencia, station, location name, default location name, home location, standort, lagerort,
       ort, emplacement, lieu, localisation, ubicacion, locatie, posizione, lagerplatz, ubicazione, plats,
       magazzino, kept, held, held at, located, container, lives in, lives, liegt in, liegt bei, liegt, bei, ligt in, position in store, depot,
       aufbewahrung, aufbewahrungsort, lagerung, lager, ablage, stellplatz, platz, rangement, endroit,

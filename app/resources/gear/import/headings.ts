@@ -26,13 +26,13 @@ const DATE = 'date|datum|dat|fecha|data|dato|when| am';
 const RENTED = 'hire|rental|rent|diaria|tagessatz|miet[a-z]*|leih[a-z]*|huur[a-z]*|noleggio|alquiler|aluguer';
 /** A number after one of these identifies an article or an inventory entry, not one device. */
 const ENTRY =
-  'art(?:ikel|icle|iculo|icolo|igo)?|item|inv(?:ent(?:ar(?:is|io|y)?|ory|aire)?)?|asset|stock|order|bestell|product|control|ctrl|invoice|accession|mfr|mfg|manufacturer|supplier|vendor|part|lot|catalog(?:ue)?|po|tag';
+  'art(?:ikel|icle|iculo|icolo|igo)?|item|inv(?:ent(?:ar(?:is|io|y)?|ory|aire)?)?|asset|stock|order|bestell|product|control|ctrl|invoice|accession|mfr|mfg|manufacturer|supplier|vendor|fabri[ck]ant[a-z]*|hersteller|fournisseur|lieferant(?:en)?|leverancier|proveedor|fornitore|part|lot|catalog(?:ue)?|po|tag';
 const NUMBER = 'no|nos|nr|num|numm?er|number|numero|code|id|ref|#';
 
 const RATE = new RegExp(
-  '\\b(?:dag|tages)(?:prijs|tarief|huur|preis|satz|miete)|\\b(?:giornalier|journalier|diari)[a-z]*\\b|' +
+  '\\b(?:dag|tages)(?:prijs|tarief|huur|preis|s[ae]tze?|miete)|\\b(?:giornalier|journalier|diari)[a-z]*\\b|' +
     '\\b(?:day|daily|weekly|week) (?:rate|price|charge|cost)s?\\b' +
-    '|(?:/ ?| (?:per|pro|par|por|al) |\\b(?:vk|price|preis|prix|precio|prezzo|prijs|tarif|tarifa|tariffa|tarief|\\d) )(?:day|week|tag|woche|jour|semaine|dia|semana|dag|giorno|dzien|doba|den|dygn)\\b',
+    '|(?:/ ?|(?:^| )(?:per|pro|par|por|al) |\\b(?:vk|price|preis|prix|precio|prezzo|prijs|tarif|tarifa|tariffa|tarief|\\d) )(?:day|week|tag|woche|jour|semaine|dia|semana|dag|giorno|dzien|doba|den|dygn)\\b',
 );
 const RENTAL = new RegExp(`${RATE.source}|\\b(?:${RENTED})\\b|\\b(?:prix|tarif) (?:de )?location\\b`);
 
@@ -56,6 +56,7 @@ const WORD_RULES = (
     [new RegExp(`\\b(?:${ENTRY}) ?(?:${NUMBER})(?![a-z])`), 'skip', 0],
     [new RegExp(`\\b(?:${NUMBER}|n)(?: d| de| di)? (?:${ENTRY})\\b`), 'skip', 0],
     [RENTAL, 'skip', 0],
+    [`deposit*, bond, kaution, caution, cauzione, fianza, caucao, borg, waarborg, kaucja`, 'skip', 0],
     [`kg, lbs, cm, mm, wh, watt, watts, volt, volts`, 'skip', 0],
     [/\b(?:from|woher)$/, 'skip', 0],
     [`purchased from, purchased at, bought from, bought at, where bought, purchase order`, 'skip', 0],
@@ -192,7 +193,7 @@ export function headingFromWords(heading: Cell): Heading | undefined {
 export const isPurchase = (title: string): boolean => new RegExp(`\\b(?:${BOUGHT})`).test(headKey(title));
 
 /** "Prices per day", above a list. */
-export const isRate = (title: string): boolean => RATE.test(headKey(title));
+export const isRate = (title: string): boolean => RATE.test(headKey(title.replace(/[()]/g, ' ')));
 
 /** A rental price or its duration: "Day rate", "Mietpreis", "Huurprijs per dag", "Days". */
 export const isRentalHeading = (heading: string): boolean =>

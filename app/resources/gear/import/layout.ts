@@ -240,7 +240,8 @@ function opensWithGroups(body: Row[]): boolean {
 function areKnownHeadings(cells: string[]): boolean {
   if (!cells.some(listedHeading) || cells.some(cell => cell.length > LONGEST || isNumber(cell))) return false;
   const known = cells.filter(cell => {
-    const heading = headingKind(cell);
+    // "114 mm" is a size, and no heading.
+    const heading = /^\d/.test(cell) ? undefined : headingKind(cell);
     // A whole sentence can contain "name" or "price" without being a heading.
     return heading && !(heading.loose && cell.trim().split(/\s+/).length > 4);
   }).length;

@@ -1,6 +1,7 @@
 /** Finds the lines around a typed list that are neither items nor headings, such as those of a letter. */
 import { groupBy } from '../../../core/base/text';
 import { standardCategory } from './category-words';
+import { filledCells } from './cell-text';
 import { listedHeading } from './headings';
 import { LIST_TITLE, share, type Line } from './list-line-facts';
 import { namesDay, namesMaker } from './product-words';
@@ -55,6 +56,7 @@ function endOfOpening(lines: Line[]): number {
     listed?.first === 1 &&
     !listed.bullets &&
     !lines[0]?.product &&
+    !(lines[0]?.marked && lines.slice(1).some(({ marked }) => marked)) &&
     !lines[0]?.meaning.category &&
     !lines[0]?.meaning.place;
   const gap = isAlone ? 0 : listed ? top.findLastIndex(({ beforeGap }) => beforeGap) : -1;
@@ -115,7 +117,7 @@ function startOfEnding(lines: Line[], inLetter: boolean): number {
   const listed = listedLines(lines);
   const last = listed?.last ?? lines.findLastIndex(isItem);
   const start = lines.findIndex((line, index) => {
-    if (index <= Math.max(last, 0) || line.marked) return false;
+    if (index <= Math.max(last, 0) || line.marked || filledCells(line.row.cells).length > 1) return false;
     if (listed && (line.afterGap || line.talk || (listed.bullets && !namesMaker(line.text)))) return true;
     const rest = lines.slice(index);
     const end = rest.at(-1) ?? line;

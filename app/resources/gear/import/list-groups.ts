@@ -106,6 +106,7 @@ function findHeadings(lines: Line[], countsAll: boolean): Set<Line> {
 function stylesIn(lines: Line[], countsAll: boolean): Style[] {
   const blocks = lines.filter((line, index) => line.afterGap && (index > 0 || !line.beforeGap));
   const hasGaps = blocks.length > 1;
+  const groupWords = lines.filter(({ text }) => isGroupWord(text));
   const isVague = (line: Line | undefined): boolean =>
     !line || !!line.meaning.category || !!line.meaning.place;
   return [
@@ -129,7 +130,15 @@ function stylesIn(lines: Line[], countsAll: boolean): Style[] {
         (LIST_TITLE.test(line.text) || (line.beforeGap && !next?.beforeGap && !line.meaning.category)),
     },
     { weight: 0, opens: true, only: true, fits: (line, next) => !!line.meaning.place && !isVague(next) },
-    { weight: 0, fits: (line, next) => isGroupWord(line.text) && !!next && !standardCategory(next.text) },
+    // "Camera" alone amid other lines is an item.
+    {
+      weight: 0,
+      fits: (line, next) =>
+        isGroupWord(line.text) &&
+        !!next &&
+        !standardCategory(next.text) &&
+        (line.afterGap || groupWords.length > 1),
+    },
   ];
 }
 

@@ -31,10 +31,14 @@ const LONGEST_PLACE = 40;
 const THING =
   /(?<!\p{L})(?:studio|office|house|home) (?!(?:left|right|top|bottom|front|back|upstairs|downstairs)(?!\p{L}))(\p{L}{4,})/iu;
 
+/** "Caster desk equipment" and "Included in the studio rental" tell what things are for. */
+const PURPOSE =
+  /(?<!\p{L})(?:(?:equipment|inventory)$|(?:hire|rental|miete|vermietung|verhuur|noleggio|alquiler|aluguer|aluguel)(?!\p{L}))/iu;
+
 export function placeIn(given: string): boolean {
   // "Boot of the car" is a place, and "Contents of the case" isn't.
   const [text = ''] = given.split(/ of (?:the )?/i);
-  if (given.length > LONGEST_PLACE) return false;
+  if (given.length > LONGEST_PLACE || PURPOSE.test(given)) return false;
   const [, thing] = THING.exec(text) ?? [];
   return (
     (PLACE.test(plainLetters(text)) && (!thing || PLACE.test(plainLetters(thing)))) || UNSEPARATED.test(text)

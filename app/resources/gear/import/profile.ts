@@ -47,6 +47,7 @@ export interface Profile {
   /** The cells could be codes or shelf numbers: equally long, only rising, or never 1. */
   codes: boolean;
   /** Every number could be a year. */
+  yesNo: number;
   years: boolean;
 }
 
@@ -60,6 +61,9 @@ const DATE_LIKE = [
   /^\d{1,2}[\s-][a-z]{3,9}[\s-]\d{2,4}$/i,
   /^[a-z]{3,9}\.?\s+\d{1,2},?\s+\d{4}$/i,
 ];
+
+/** In the languages of the headings. */
+const YES_NO = /^(?:y|yes|n|no|ja|nein|nee|nej|nei|oui|non|s[ií]|sim|n[aã]o|tak|nie|x|✓|✔|true|false)$/i;
 
 export function profile(rows: Row[], column: number): Profile {
   const cells = rows
@@ -106,6 +110,7 @@ export function profile(rows: Row[], column: number): Profile {
     sum: sum(numbers),
     counting: n >= 3 && share(read.slice(1), (number, i) => number - 1 === read[i]) >= 0.8,
     codes: numbers.length === n && median < 1000 ? areShelfNumbers(read) : haveEqualLength(texts),
+    yesNo: share(texts, text => YES_NO.test(text)),
     years: share(numbers, number => isWholeIn(number, 1970, 2040)) === 1,
   };
 }
@@ -132,7 +137,7 @@ export function fromData(stats: Profile): Target {
   if (stats.times >= 0.8) return 'qty';
   if (stats.numeric >= 0.8) return fromNumbers(stats);
   if (stats.cats >= 0.6) return 'category';
-  if (stats.places >= 0.6 && stats.unique < 0.8) return 'location';
+  if (stats.places >= (stats.unique < 0.8 ? 0.6 : 0.9)) return 'location';
   return stats.serials >= 0.6 && stats.unique >= 0.8 ? 'serial' : '';
 }
 

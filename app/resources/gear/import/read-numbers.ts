@@ -54,6 +54,7 @@ export function parseAmount(cell: Cell, { dotThousands = false }: Partial<Number
   if (isNothing(text)) return '';
   if (text.length > LONGEST) return NaN;
   const bare = text
+    .replace(/^(?:~|approx\.?|circa|ca?\.|about) ?/i, '')
     .replace(TAX_AFTER, '')
     .replace(DOLLAR_PREFIX, '')
     .replace(SIGNS, '')
