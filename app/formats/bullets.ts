@@ -10,7 +10,7 @@ const CHECKBOX = /\[[ xX]?\]/.source;
 const PICTURES = /(?:\p{Extended_Pictographic}|\p{Regional_Indicator}|\p{Emoji_Modifier}|\u200d|\ufe0f)+/u
   .source;
 const BULLET = new RegExp(
-  `^ ?(?:${MARKS}|${SPACED_MARKS}|(?:${NUMBER}|${LETTER}) |${PICTURES})?(?: ?${CHECKBOX}){0,4} ?(?:${PICTURES})? ?`,
+  `^ ?(?:${MARKS}|${SPACED_MARKS}|(?:${NUMBER}|${LETTER}|\\d{1,3}:) |${PICTURES})?(?: ?${CHECKBOX}){0,4} ?(?:${PICTURES})? ?`,
   'u',
 );
 const INDENT = new RegExp(`^[ \\t]*(?:(?:${MARKS}|${NUMBER}) *)?(?:${CHECKBOX} ?){0,4}[ \\t]*`, 'gm');

@@ -66,7 +66,7 @@ export function countReader(names: string[]): (name: string) => Counted {
   const areCounted = names.filter(name => countBefore(name)).length >= 0.8 * names.length;
   return name => {
     // "Camera (2)" is the second camera if there are others.
-    const isTimes = /^\d{1,3} ?[x×]|[ (][x×] ?\d{1,3}\)?$/i.test(name);
+    const isTimes = /^\d{1,3} ?[x×]|[ (][x×] ?\d{1,3}\)?$/i.test(name) || UNIT_AFTER.test(name);
     const isCount = name !== withoutBracket(name) && alike.get(withoutBracket(name))?.length === 1;
     const item = isTimes || isCount || areCounted ? readCount(name) : { name, quantity: '' };
     return item.name ? item : { name, quantity: '' };
@@ -102,15 +102,17 @@ function countAfter(line: string): RegExpExecArray | null {
 
 const NUMBER_WORDS = [
   'one',
-  'two|zwei|deux|dos|due|twee|dois|duas',
+  'two|(?:a )?(?:pair|couple) of|zwei|deux|dos|due|twee|dois|duas',
   'three|drei|trois|tres|tre|drie|três',
   'four|vier|quatre|cuatro|quattro|quatro',
   'five|fünf|cinq|cinco|cinque|vijf',
   'six|sechs|seis|zes',
-].map(words => new RegExp(`^(?:${words}) (?=\\p{L}{2})(?!(?:back|by|on|date|in|of)(?!\\p{L}))`, 'iu'));
+].map(
+  words => new RegExp(`^(?:${words}) (?=\\p{L}(?:\\p{L}|-))(?!(?:back|by|on|date|in|of)(?!\\p{L}))`, 'iu'),
+);
 
 /** Writes "three lavs" as "3x lavs". */
 export function withFigure(name: string): string {
   const count = NUMBER_WORDS.findIndex(word => word.test(name)) + 1;
-  return count ? name.replace(/^\S+/, `${count}x`) : name;
+  return count ? name.replace(NUMBER_WORDS[count - 1] ?? '', `${count}x `) : name;
 }

@@ -14,7 +14,7 @@ export interface ListLine {
 
 const ONLY_COUNT = /^(?:\d{1,3} ?[xX×]|[xX×] ?\d{1,3}|\(\d{1,3}\))?$/;
 const SERIAL =
-  /(?<![\p{L}\d])(s\/no?|sn|seri(?:al|e|en|ale)?(?:[ -]?(?:n(?:o|r|um\p{L}*)|#))\.?|serial|n[°ºo]?\.? (?:de |di )?s[eé]rie|matricola|シリアル(?:番号)?)( ?[:#.]? ?)([a-z0-9][a-z0-9\-/_.]{2,39}) ?[)\]]?/iu;
+  /(?<![\p{L}\d])(s\/no?|sn|ser\. ?n(?:o|r)\.?|seri(?:al|e|en|ale)?(?:[ -]?(?:n(?:o|r|um\p{L}*)|#))\.?|serial|n[°ºo]?\.? (?:de |di )?s[eé]rie|matricola|シリアル(?:番号)?)( ?[:#.]? ?)([a-z0-9][a-z0-9\-/_.]{2,39}) ?[)\]]?/iu;
 /** A product number such as the "850X" of "SN850X". Serial numbers are longer. */
 const MODEL_NUMBER = /^\d{3,4}[a-z]{0,2}$/i;
 
@@ -44,6 +44,8 @@ const ARTICLE_NUMBER =
 const RATE_TEXT = `(?:[£$€¥] ?(?:${AMOUNT})|(?:${AMOUNT}) ?[£$€¥]) ?(?:/ ?|(?:per|pro|par|por|al|a) )(?:day|week|tag|woche|jour|semaine|d[ií]a|semana|dag|giorno|dzie[nń]|d)`;
 const RATE = new RegExp(`^${RATE_TEXT}$`, 'iu');
 const RATE_AFTER = new RegExp(`[ (](${RATE_TEXT})\\)?$`, 'iu');
+
+const LINK_AFTER = /[ (]((?:https?:\/\/|www\.)[^\s)]+)\)?$/;
 
 const ONLY_QUANTITY = new RegExp(`^(?:${QUANTITY_WORDS})[.:]* ?(\\d{1,3})$`, 'i');
 
@@ -115,7 +117,7 @@ function readPart(part: string, found: Omit<ListLine, 'name'>): boolean {
 }
 
 export function readListLine(text: string): ListLine {
-  const [rate = '', remark] = RATE_AFTER.exec(text.slice(-LONGEST_PRICE)) ?? [];
+  const [rate = '', remark] = RATE_AFTER.exec(text.slice(-LONGEST_PRICE)) ?? LINK_AFTER.exec(text) ?? [];
   if (remark)
     return { ...readListLine(withoutEnd(text.slice(0, text.length - rate.length), ' ,;:–—-@')), remark };
   const found = { quantity: '', serial: '', price: '' };

@@ -6,7 +6,7 @@ import type { ReadOptions, Row } from './table';
 import { pauser } from './turns';
 
 /** "Name: Sony FX6", above "Serial: 4011222". */
-const NAME_LABEL = /^(?:item|name|product|artikel|article|nom|nombre|nome|naam): /i;
+const NAME_LABEL = /^(?:item|name|product|artikel|article|nom|nombre|nome|naam)(?: \d{1,3})?: /i;
 
 /** "(needs a new foot)" tells something about the item above it. */
 const BRACKETED = /^\([^()]{3,}\)$/;

@@ -170,7 +170,8 @@ export function hasInlineGroups(text: string): boolean {
     others.length > long.length &&
     long.length * 2 >= sample.length &&
     others.filter(part => /\d/.test(part)).length >= 0.4 * others.length &&
-    !others.some(part => /[£$€¥円]|^(?:serial|serien|s\/?n\b|matricola|n[°º]|[\d.,]+$)/i.test(part))
+    !others.some(part => /[£$€¥円]|^(?:matricola|n[°º]|qty)/i.test(part) || LABELLED.test(`, ${part}`)) &&
+    others.filter(part => /^[\d.,]+$/.test(part)).length <= 0.2 * others.length
   );
 }
 
@@ -209,6 +210,17 @@ export function splitInlineGroups(rows: Row[], most: number): Row[] {
   }
   return split.slice(0, most);
 }
+
+const COUNTED = /^\W*\d{1,3} ?[x×] ?\p{L}/u;
+
+/** Gives both items of "2 x softboxes, 1 x octabox" a row of their own. */
+export const splitCounted = (rows: Row[]): Row[] =>
+  rows.flatMap(row => {
+    const parts = partsOf(row.cells[0] ?? '');
+    return parts.length > 1 && parts.every(part => COUNTED.test(part))
+      ? parts.map(text => ({ ...row, cells: [text] }))
+      : row;
+  });
 
 /** Behind a label, "FX6 + 24-105 + charger" and "FX6 / 24-105 / charger" are several items too. */
 function labelledParts(text: string): string[] {

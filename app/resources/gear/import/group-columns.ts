@@ -73,7 +73,9 @@ function addUpCounts(rows: Row[], at: number): { at: number; rows: Row[] } | nul
     (!name || listedHeading(name)?.kind === 'name') &&
     groups.every((group, index) => group && profile(below, index + 1).small === 1);
   const arePlaces = groups.every(placeIn);
-  if (!areCounts || (!arePlaces && groups.some(group => headingKind(group)))) return null;
+  // "Expected; Counted" hold the same items twice.
+  const areKits = groups.some(group => /\d$/.test(group)) && !groups.some(group => headingKind(group));
+  if (!areCounts || (!arePlaces && !areKits)) return null;
 
   const itemsWith = (count: (cells: string[]) => number): Row[] =>
     below.flatMap(({ n, cells }): Row[] => {

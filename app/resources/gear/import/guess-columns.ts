@@ -86,6 +86,13 @@ export function guessColumns({ head, body, width, above }: Layout): Target[] {
   // A building, a room and a shelf make one place.
   for (const column of headed('location')) if (column.rank > 0) give(column, 'location');
 
+  // A hire quote's amounts are the price of the hire.
+  const opening = body.slice(0, 2).filter(({ cells, remark }) => !remark && filledCells(cells).length === 1);
+  const titles = [...above, ...opening.map(({ cells }) => ({ text: cells.join('') }))];
+  const hired =
+    !!head?.some(isRentalHeading) ||
+    titles.some(({ text }) => isRate(text)) ||
+    !!body[0]?.cells.some(cell => /^(?:hour|day|week)$/i.test(cell));
   const [unit, whole] =
     findUnitPrice(
       filled,
@@ -93,18 +100,11 @@ export function guessColumns({ head, body, width, above }: Layout): Target[] {
       all.findIndex(({ target }) => target === 'qty'),
       all,
     ) ?? [];
-  if (unit && whole && [unit, whole].some(({ kind }) => kind === 'value' || kind === 'total')) {
+  if (!hired && unit && whole && [unit, whole].some(({ kind }) => kind === 'value' || kind === 'total')) {
     unit.kind = 'value';
     whole.kind = 'total';
   }
   // Of two equally good money columns, the larger one is probably the price times the quantity.
-  // A hire quote's other amounts are the price of the hire.
-  const opening = body.slice(0, 2).filter(({ cells, remark }) => !remark && filledCells(cells).length === 1);
-  const titles = [...above, ...opening.map(({ cells }) => ({ text: cells.join('') }))];
-  const hired =
-    !!head?.some(isRentalHeading) ||
-    titles.some(({ text }) => isRate(text)) ||
-    !!body[0]?.cells.some(cell => /^(?:hour|day|week)$/i.test(cell));
   const [unitValue] = headed('value')
     .filter(({ rank }) => !hired || rank !== 1)
     .sort((a, b) => a.rank - b.rank || a.stats.sum - b.stats.sum);
@@ -125,9 +125,16 @@ export function guessColumns({ head, body, width, above }: Layout): Target[] {
   }
   for (const column of unknown()) {
     // Only words can tell a purchase from a calibration or a return.
+    const heading = head?.[all.indexOf(column)] ?? '';
     const isBought =
-      !column.headed && column.stats.dates >= 0.7 && titles.some(({ text }) => isPurchase(text));
-    const guess = isBought ? 'purchased' : fromData(column.stats);
+      column.stats.dates >= 0.7 &&
+      (heading
+        ? /^(?:date|datum|fecha|data|dato)$/.test(headKey(heading)) && !!head?.some(isPurchase)
+        : titles.some(({ text }) => isPurchase(text)));
+    // Without a heading, round numbers such as "1450", "300" and "60" are prices.
+    const guess = isBought
+      ? 'purchased'
+      : fromData(column.stats) || (!heading && column.stats.round === 1 ? 'value' : '');
     if ((guess === 'value' && (hired || taken('total'))) || (guess === 'location' && taken(guess))) continue;
     // Under a heading that we don't know, codes and shelf numbers look like serial numbers and quantities.
     if (column.headed && column.stats.codes && (guess === 'serial' || guess === 'qty')) continue;

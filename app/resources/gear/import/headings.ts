@@ -89,7 +89,7 @@ const WORD_RULES = (
       'qty',
       0,
     ],
-    [`out, needed, required, ordered`, 'qty', 2],
+    [`out, needed, required, ordered, expected, counted`, 'qty', 2],
     // "Number held".
     [/^(?:number|no) [a-z]+/, 'qty', 1],
     [

@@ -114,7 +114,7 @@ const headsGroup = (line: Line, lines: Line[], index: number): boolean =>
 
 /** Returns the index of the first line below the list. */
 function startOfEnding(lines: Line[], inLetter: boolean): number {
-  const listed = listedLines(lines);
+  const listed = listedLines(lines, inLetter ? 3 : 4);
   const last = listed?.last ?? lines.findLastIndex(isItem);
   const start = lines.findIndex((line, index) => {
     if (index <= Math.max(last, 0) || line.marked || filledCells(line.row.cells).length > 1) return false;
@@ -142,11 +142,11 @@ interface Listed {
 }
 
 /** Where all items have a quantity, a price or a bullet, other lines above or below them are none. */
-function listedLines(lines: Line[]): Listed | null {
+function listedLines(lines: Line[], least = 4): Listed | null {
   const between = (test: (line: Line) => boolean): Listed | null => {
     const [first, last] = [lines.findIndex(test), lines.findLastIndex(test)];
     const items = lines.slice(first, last + 1).filter(({ marked }) => !marked);
-    return items.length > 3 && share(items, test) >= 0.9 ? { first, last, bullets: false } : null;
+    return items.length >= least && share(items, test) >= 0.9 ? { first, last, bullets: false } : null;
   };
   const bulleted = between(({ mark }) => !!mark);
   if (bulleted) return { ...bulleted, bullets: true };

@@ -23,11 +23,10 @@ const HEADS = {
   purchased: 'Purchased',
   warranty: 'Warranty until',
   lastService: 'Last service',
-  notes: 'Notes',
 } as const;
 
 type Detail = keyof typeof HEADS;
-type Details = Partial<Record<Detail, string>>;
+type Details = Partial<Record<Detail, string>> & { notes?: string[] };
 
 export function withDetailColumns(rows: Row[]): Row[] {
   const [made, ...lines] = rows;
@@ -45,17 +44,17 @@ export function withDetailColumns(rows: Row[]): Row[] {
   const labelled = withoutDetailLines(read(lines, [labelledDetails, placeBehindArrow, datedEnd]), found);
   const items = labelled.filter(isItem);
   const readers = [priceLabelReader(made, items), labelledCategory(items), endingReader(items)];
-  const named = read(labelled, readers).map(row => {
+  const named = read(labelled, readers).flatMap(row => {
     const details = found.get(row);
     if (!details) return row;
     // "Mavic 3 | OP ID GBR-118K"
     const [name = '', ...others] = (row.cells[0] ?? '').split(/ ?\| ?/).filter(Boolean);
-    const notes = [...others, details.notes].filter(Boolean).join(', ');
+    const notes = [...others, ...(details.notes ?? [])].join(', ');
     const isShorter = !!notes || Object.keys(details).length > 0;
     const last = isShorter ? readRest(name, row, made) : { name };
     const finished = { ...row, cells: [last.name, ...row.cells.slice(1)] };
-    found.set(finished, { ...last, ...details, ...(notes && { notes }) });
-    return finished;
+    found.set(finished, { ...last, ...details });
+    return notes ? [finished, { n: row.n, cells: [notes], remark: true as const }] : finished;
   });
   return addColumns([made, ...named], [undefined, ...named.map(row => found.get(row))]);
 }
@@ -191,8 +190,8 @@ function readLabelled(part: string, details: Details): boolean {
     return true;
   }
   // "bought 2021" is no date.
-  const isYear = /^\D* \d{4}$/.test(part) && isPurchase(part) && !details.notes;
-  if (isYear) details.notes = part;
+  const isYear = /^\D* \d{4}$/.test(part) && isPurchase(part);
+  if (isYear) details.notes = [...(details.notes ?? []), part];
   return isYear;
 }
 

@@ -136,7 +136,7 @@ function stylesIn(lines: Line[], countsAll: boolean): Style[] {
       fits: (line, next) =>
         isGroupWord(line.text) &&
         !!next &&
-        !standardCategory(next.text) &&
+        (!standardCategory(next.text) || standardCategory(line.text) === 'Other') &&
         (line.afterGap || groupWords.length > 1),
     },
   ];
@@ -191,7 +191,7 @@ function tryStyle(
   });
   // One item in capitals is no heading where the others are written differently.
   const [one] = found.length === 1 ? found : [];
-  const isOdd = !!one && !one.afterGap && (headings.size > 1 || (!!odd && one.wording < 1));
+  const isOdd = !!one && !one.afterGap && (headings.size > 1 || (!!odd && one.wording < 2));
   if (empty.length === found.length || isOdd) return { found, score: 0 };
   const penalty = 2 * (fitting.length - found.length + empty.length);
   return { found, score: each.reduce((sum, one) => sum + one, 0) - penalty };

@@ -49,11 +49,19 @@ const ANY_SUM = new RegExp(`(?<!\\p{L})${SUM_WORD}(?!\\p{L})`, 'iu');
 const sumsUpGroup = (name: string): boolean =>
   ANY_SUM.test(name) && !!standardCategory(name.replace(ANY_SUM, ''));
 
+/** "£400 the lot" and "450 € for everything". */
+const FOR_ALL =
+  /(?:[£$€] ?\d[\d.,]*|\d ?[£$€]).* (?:the lot|everything|altogether|all together|zusammen|le tout|todo|tutto|alles)(?!\p{L})/iu;
+
 export function isTotalLine(row: Row, name: string, columns: Columns): boolean {
   if (!name) return row.cells.some(cell => TOTAL_CELL.test(cell.slice(0, 40)));
   const lacks = (...targets: Target[]): boolean => !targets.some(target => columns.text(row, target));
   // The register exports whatever the user owns, even an item called "Total".
   if (columns.register) return TOTAL_NAME.test(name) && lacks('category', 'serial', 'qty', 'location');
   if (TOTAL_NAME.test(name)) return true;
-  return name.length <= LONGEST && (TOTAL_WIDE.test(name) || sumsUpGroup(name)) && lacks('serial', 'qty');
+  return (
+    name.length <= LONGEST &&
+    (TOTAL_WIDE.test(name) || FOR_ALL.test(name) || sumsUpGroup(name)) &&
+    lacks('serial', 'qty')
+  );
 }
