@@ -10,9 +10,9 @@ const COUNT_BEFORE = /^(?:\((?=\d+\) ))?(\d{1,3})(?:\) | ?[x×] | ?×(?=\D)|x(?!
 // "Four (4) BP-U70 batteries", as contracts write it.
 const WRITTEN_COUNT =
   /^(?:one|two|three|four|five|six|seven|eight|nine|ten|eleven|twelve|fifteen|twenty) \((\d{1,3})\) (?=\S)/i;
-// "2 light stands", "2 - Stands", "N° 08 diffusori" and "3 Stk. Kabel" are counts; "360 camera" is not.
+// "2 light stands", "2 - Stands", "N° 08 diffusori", "2 24-70" and "3 Stk. Kabel" are counts; "360 camera" is not.
 export const PLAIN_COUNT = new RegExp(
-  `^(?:(?:n[°º.]|nr\\.?) ?)?0*(\\d{1,2})(?: ?(?:nos?|${UNIT})(?!\\p{L})\\.? ?(?=\\S)| [-–] (?=\\d?\\p{L})| (?=\\p{L}))`,
+  `^(?:(?:n[°º.]|nr\\.?) ?)?0*(\\d{1,2})(?: ?(?:nos?|${UNIT})(?!\\p{L})\\.? ?(?=\\S)| [-–] (?=\\d?\\p{L})| (?=\\p{L}|\\d{2,3}(?:-\\d{2,3}| ?mm)(?!\\d)))`,
   'iu',
 );
 // "16 mm camera", "3 point lighting kit" and "2 in 1 reflector" start with a measure.

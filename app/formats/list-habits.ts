@@ -135,7 +135,7 @@ function withUnitPrice(line: string): string {
 }
 
 // "Sigma 18-35 - 450" and "Tripod - about 100".
-const BARE_PRICE = / [-–—=] (?:\p{L}+\.? ){0,2}~?(\d[\d.,]{1,6})$/u;
+const BARE_PRICE = / [-–—=@] (?:\p{L}+\.? ){0,2}~?(\d[\d.,]{1,6})$/u;
 const LONGEST_BARE_PRICE = 30;
 
 /** Whether the lines end in round figures, of which most are too large for a quantity. */
@@ -145,7 +145,7 @@ function haveBarePrices(lines: string[]): boolean {
     ends.length > 2 &&
     ends.length >= 0.7 * lines.length &&
     ends.filter(end => end.length > 2).length * 2 > ends.length &&
-    ends.filter(end => /[05]$/.test(end)).length >= 0.7 * ends.length
+    ends.filter(end => /[059]$/.test(end)).length >= 0.7 * ends.length
   );
 }
 

@@ -23,7 +23,7 @@ const AMOUNT = /\d{1,3}(?:[.,' ]\d{3})+(?:[.,]\d\d?)?|\d+(?:[.,]\d\d?)?/.source;
 const CODE = 'eur|gbp|usd|aud|cad|chf|sek|nok|dkk|kr|pln|zł|czk|kč|huf|inr|zar';
 const SIGN = '[£$€¥₹₩₽₺円]';
 const PRICE = new RegExp(
-  `[ ,;:=–—(-](?:~|approx\\.?|circa|about|ca?\\.|rund|env\\.|je|à|at|for|für|ab)? ?((?:${SIGN}|(?:${CODE}) ) ?(?:${AMOUNT})(?:,[-–])?|(?:${AMOUNT})(?:,[-–])? ?(?:${SIGN}|(?:${CODE})(?!\\p{L})))` +
+  `[ ,;:=–—(-](?:~|approx\\.?|circa|about|ca?\\.|rund|env\\.|je|à|at|for|für|ab)? ?((?:${SIGN}|(?:${CODE}) ) ?(?:${AMOUNT})(?:[.,][-–])?|(?:${AMOUNT})(?:,[-–])? ?(?:${SIGN}|(?:${CODE})(?!\\p{L})))` +
     '(?: ?(?:/ ?(?:szt|st|pc|pi|pz|ea|u)\\p{L}*|each|ea|apiece|pièce|ciascun[oa]|cad\\.?|cadauno|c/u|cada(?: un[oa])?|(?:a|à|je|la|par|per|pro) ?(?:st|pi|pe|unit)\\p{L}*))?\\.?\\)?$',
   'iu',
 );

@@ -54,8 +54,7 @@ function endOfOpening(lines: Line[]): number {
   const talk = top.findLastIndex((line, index) => line.talk && !headsGroup(line, lines, index));
   const isAlone =
     listed?.first === 1 &&
-    !listed.bullets &&
-    !lines[0]?.product &&
+    (listed.bullets ? !!lines[0]?.text && !namesMaker(lines[0].text) : !lines[0]?.product) &&
     !(lines[0]?.marked && lines.slice(1).some(({ marked }) => marked)) &&
     !lines[0]?.meaning.category &&
     !lines[0]?.meaning.place;
@@ -66,7 +65,8 @@ function endOfOpening(lines: Line[]): number {
 
 /** "Client: Blue Door Films" above "Date: 12 June". */
 function endOfForm(top: Line[]): number {
-  const end = top.findIndex(({ beforeGap }) => beforeGap);
+  const heading = top.findIndex(({ marked }) => marked);
+  const end = heading > 0 ? heading - 1 : top.findIndex(({ beforeGap }) => beforeGap);
   return share(top.slice(0, end + 1), ({ text }) => FORM_FIELD.test(text)) >= 0.5 ? end : -1;
 }
 
@@ -118,7 +118,11 @@ function startOfEnding(lines: Line[], inLetter: boolean): number {
   const last = listed?.last ?? lines.findLastIndex(isItem);
   const start = lines.findIndex((line, index) => {
     if (index <= Math.max(last, 0) || line.marked || filledCells(line.row.cells).length > 1) return false;
-    if (listed && (line.afterGap || line.talk || (listed.bullets && !namesMaker(line.text)))) return true;
+    if (
+      listed &&
+      (line.afterGap || line.talk || FORM_FIELD.test(line.text) || (listed.bullets && !namesMaker(line.text)))
+    )
+      return true;
     const rest = lines.slice(index);
     const end = rest.at(-1) ?? line;
     const isClosed = closesLetter(end) || (line.talk && line.afterGap && line.beforeGap);

@@ -10,6 +10,7 @@ import type { Row } from '../../../formats/table';
 import { standardCategory } from './category-words';
 import { headingKind, isPurchase, type HeadingKind } from './headings';
 import { placeIn } from './place-words';
+import { namesProduct } from './product-words';
 import { fromData, profile } from './profile';
 import { parseDate } from './read-dates';
 
@@ -43,7 +44,7 @@ export function withDetailColumns(rows: Row[]): Row[] {
     });
   const labelled = withoutDetailLines(read(lines, [labelledDetails, placeBehindArrow, datedEnd]), found);
   const items = labelled.filter(isItem);
-  const readers = [priceLabelReader(made, items), labelledCategory(items), endingReader(items)];
+  const readers = [priceLabelReader(made, items), labelledGroup(items), endingReader(items)];
   const named = read(labelled, readers).flatMap(row => {
     const details = found.get(row);
     if (!details) return row;
@@ -102,15 +103,30 @@ function addColumns(rows: Row[], found: (Details | undefined)[]): Row[] {
   });
 }
 
-/** "Camera: FX6", "Lens: 24-70", "Mic: NTG5". */
-function labelledCategory(items: Row[]): Reader {
-  const split = (name: string): string[] => /^([^:]{2,30}): (\S.*)$/.exec(name)?.slice(1) ?? [];
-  const known = items.filter(({ cells }) => standardCategory(split(cells[0] ?? '')[0] ?? ''));
-  if (known.length < 3 || known.length < 0.8 * items.length) return name => name;
+/** "Camera 2" */
+const withoutNumber = (label: string): string => label.replace(/ \d{1,2}$/, '');
+
+/** "Camera: FX6", "Lens: 24-70" and "Van - C-stands", "Van - sandbags". */
+function labelledGroup(items: Row[]): Reader {
+  const split = (name = ''): string[] => /^([^:]{2,30}?)(?:: | [-–—] )(\S.*)$/.exec(name)?.slice(1) ?? [];
+  const labels = items.flatMap(({ cells }) => split(cells[0])[0] ?? []);
+  // "Camera - scratched" and "Lens - fine" have no names behind their labels.
+  const areNamed =
+    items.filter(({ cells }) => namesProduct(split(cells[0])[1] ?? '')).length * 2 > items.length;
+  const areShared = new Set(labels).size < labels.length;
+  const kinds = (['category', 'location'] as const).filter(kind => {
+    const known = labels.filter(label =>
+      kind === 'category' ? standardCategory(withoutNumber(label)) : placeIn(label),
+    );
+    return known.length >= 3 && known.length >= 0.8 * items.length;
+  });
+  const [kind] = kinds;
   return (name, details) => {
     const [label = '', rest = name] = split(name);
-    if (!standardCategory(label)) return name;
-    details.category = label;
+    const isKnown = kind === 'category' ? standardCategory(withoutNumber(label)) : placeIn(label);
+    const isJoined = name.startsWith(`${label}: `) || (areShared && (areNamed || kind === 'location'));
+    if (!kind || !isKnown || !isJoined) return name;
+    details[kind] = kind === 'category' ? withoutNumber(label) : label;
     return rest;
   };
 }
@@ -157,7 +173,7 @@ function endingReader(items: Row[]): Reader {
 }
 
 /** "@ studio" and "-> van", but not "@ 50 fps". */
-const PLACED = /^(?:@|[-=]>|→) ?([^\d£$€].*)$/;
+const PLACED = /^(?:@|[-=]>|→) ?(?=[^\s\d£$€])(.*)$/;
 
 /** "in the van" */
 const PREPOSED =
@@ -165,7 +181,7 @@ const PREPOSED =
 
 /** "Tripod @ studio" and "Boom -> van". */
 const placeBehindArrow: Reader = (name, details) => {
-  const [, rest = name, place] = /^(.*\S) ((?:@|[-=]>|→) ?[^\d£$€].*)$/.exec(name) ?? [];
+  const [, rest = name, place] = /^(.*\S) ((?:@|[-=]>|→) ?[^\s\d£$€].*)$/.exec(name) ?? [];
   return place && readLabelled(place, details) ? withoutEnd(rest, ' ,;|·/–—-') : name;
 };
 
@@ -177,6 +193,12 @@ function readLabelled(part: string, details: Details): boolean {
   const place = PLACED.exec(part)?.[1] ?? (placeIn(part) ? PREPOSED.exec(part)?.[1] : undefined);
   if (place && !details.location) {
     details.location = place;
+    return true;
+  }
+  const [, price, date = ''] = /^(?:\p{L}+ )?([£$€] ?\d[\d.,]*) (?:in |on )?(\S.*)$/u.exec(part) ?? [];
+  if (price && parseDate(date) && !details.value) {
+    details.value = price;
+    details.purchased = date;
     return true;
   }
   const words = part.split(/:? /);

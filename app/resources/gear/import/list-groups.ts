@@ -10,7 +10,7 @@ import { standardCategory } from './category-words';
 import { findAsides, namesWholeKit } from './list-asides';
 import { findRemarks } from './list-remarks';
 import { isGroupWord, lineFacts, LIST_TITLE, share, type Line } from './list-line-facts';
-import { namesProduct } from './product-words';
+import { namesDay, namesProduct } from './product-words';
 
 export interface ListGroup {
   text: string;
@@ -117,6 +117,7 @@ function stylesIn(lines: Line[], countsAll: boolean): Style[] {
     { weight: 2, opens: true, fits: line => line.capitals },
     { weight: 1.3, fits: line => hasGaps && line.afterGap && (line !== lines[0] || !line.beforeGap) },
     { weight: 1, fits: (line, next) => hasGaps && line.afterGap && line.wording >= 2 && !isVague(next) },
+    { weight: 2, opens: true, fits: line => namesDay(line.text) },
     // The list's title, above the only empty line.
     {
       weight: 5,

@@ -21,7 +21,7 @@ const NET_SUM =
     .source;
 const DISCOUNT = /(?:discount|rabatt|remise|sconto|descuento|desconto|korting|less)/.source;
 const DELIVERY =
-  /(?:delivery|shipping|postage|delivery (?:and|&) collection|versand(?:kosten)?|lieferung|anlieferung|livraison|env[ií]o|consegna|spedizione|bezorging|transportkosten)/
+  /(?:delivery|shipping(?: (?:and|&) handling)?|postage|delivery (?:and|&) collection|versand(?:kosten)?|lieferung|anlieferung|livraison|env[ií]o|consegna|spedizione|bezorging|transportkosten)/
     .source;
 const FEE = /(?:\S+ )?(?:premium|commission|fee|surcharge|aufgeld|provision|commissione|comisi[oó]n)/.source;
 const PERCENT = /\d+(?:[.,]\d+)?\s*%/.source;
