@@ -45,7 +45,7 @@ const RATE_TEXT = `(?:[£$€¥] ?(?:${AMOUNT})|(?:${AMOUNT}) ?[£$€¥]) ?(?:/
 const RATE = new RegExp(`^${RATE_TEXT}$`, 'iu');
 const RATE_AFTER = new RegExp(`[ (](${RATE_TEXT})\\)?$`, 'iu');
 
-const LINK_AFTER = /[ (]((?:https?:\/\/|www\.)[^\s)]+)\)?$/;
+const LINK = /(?: [-–—|:,])? \(?((?:https?:\/\/|www\.)[^\s)]+)\)?/;
 
 const ONLY_QUANTITY = new RegExp(`^(?:${QUANTITY_WORDS})[.:]* ?(\\d{1,3})$`, 'i');
 
@@ -117,7 +117,9 @@ function readPart(part: string, found: Omit<ListLine, 'name'>): boolean {
 }
 
 export function readListLine(text: string): ListLine {
-  const [rate = '', remark] = RATE_AFTER.exec(text.slice(-LONGEST_PRICE)) ?? LINK_AFTER.exec(text) ?? [];
+  const [rate = '', remark] = RATE_AFTER.exec(text.slice(-LONGEST_PRICE)) ?? [];
+  const [linked = '', link] = LINK.exec(text) ?? [];
+  if (link) return { ...readListLine(text.replace(linked, '')), remark: link };
   if (remark)
     return { ...readListLine(withoutEnd(text.slice(0, text.length - rate.length), ' ,;:–—-@')), remark };
   const found = { quantity: '', serial: '', price: '' };

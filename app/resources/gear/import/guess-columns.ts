@@ -160,7 +160,7 @@ function findUnitPrice(
   const counts = quantity < 0 ? [] : numbersIn(rows, quantity);
   if (!counts.some(count => count > 1)) return undefined;
   const priced = filled
-    .filter(({ stats, target }) => !target && stats.amounts >= 0.8)
+    .filter(({ stats, target }) => !target && stats.amounts >= 0.7)
     .map(column => ({ column, numbers: numbersIn(rows, all.indexOf(column)) }));
   for (const one of priced)
     for (const other of priced) {
@@ -243,6 +243,11 @@ function kindOf(heading: string | undefined, stats: Profile): Heading | undefine
       // "Stock" and "Units" can head the names.
       if (words >= 0.8 && numeric < 0.2 && times < 0.2) return otherKind(heading, 'qty');
       return dates >= 0.7 ? { kind: 'notes', rank: 0 } : known;
+    case 'category':
+      // "Loan type"
+      return known.loose && stats.numeric === 0 && stats.cats === 0 && /^\S+ /.test(headKey(heading)) && n > 1
+        ? { kind: 'notes', rank: 1 }
+        : known;
     case 'location':
       if (counting || stats.yesNo >= 0.8) return { kind: 'skip', rank: 0 };
       return dates >= 0.7 ? { kind: 'notes', rank: 0 } : known;

@@ -112,7 +112,7 @@ const WORD_RULES = (
     [`model, mdl`, 'model', 0],
     [`brand, manufacturer, make, hersteller, marke, marque, marca, merk`, 'make', 0],
     [`note, notes, comment*, remark*, bemerk*, anmerk*, remarq*, observ*, opmerk*, anmark*`, 'notes', 0],
-    [/\b(?:item|equipment|product|asset) (?:name|description)\b/, 'name', 0],
+    [/\b(?:item|equipment|product|asset|kit|set|device) (?:name|description)\b/, 'name', 0],
     [`desc*, *bezeichnung, designation, omschrijving, name`, 'name', 1],
     [`type`, 'category', 1],
   ] satisfies [words: string | RegExp, kind: HeadingKind, rank: number][]
@@ -189,8 +189,11 @@ export function headingFromWords(heading: Cell): Heading | undefined {
   return kind && { kind, rank: HEADINGS[kind].length, loose: true };
 }
 
-/** "Things I bought this year", above a list. */
-export const isPurchase = (title: string): boolean => new RegExp(`\\b(?:${BOUGHT})`).test(headKey(title));
+/** "Things I bought this year", above a list, or "Supplier", above a column. */
+export const isPurchase = (title: string): boolean =>
+  new RegExp(
+    `\\b(?:${BOUGHT}|supplier|vendor|lieferant|haendler|fournisseur|proveedor|fornitore|leverancier)`,
+  ).test(headKey(title));
 
 /** "Prices per day", above a list. */
 export const isRate = (title: string): boolean => RATE.test(headKey(title.replace(/[()]/g, ' ')));

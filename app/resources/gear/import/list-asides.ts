@@ -16,7 +16,7 @@ const LONGEST_ENDING = 8;
 const LONGEST_OPENING = 6;
 
 export function findAsides(all: Line[]): Set<Line> {
-  const asides = new Set([...findPageNumbers(all), ...findTimestamps(all)]);
+  const asides = new Set([...findPageNumbers(all), ...findTimestamps(all), ...all.filter(isAddress)]);
   const lines = all.filter(line => !asides.has(line));
   const talk = endOfOpening(lines);
   const opening = talk + (isTitle(lines[talk + 1], lines.slice(talk + 2)) ? 1 : 0);
@@ -33,6 +33,9 @@ export function findAsides(all: Line[]): Set<Line> {
 const stands = ({ marked, product, mark, talk, afterGap, beforeGap }: Line): boolean =>
   !marked && !product && !mark && (talk || afterGap || beforeGap);
 
+/** "07700 900331 | tom@example.com" */
+const isAddress = ({ row }: Line): boolean => /[\w.]@\w[\w-]*\.\w/.test(row.cells[0] ?? '');
+
 /** "Sam Okoro 9:41 AM", above the messages of a chat. */
 const TIMESTAMP = /^\p{Lu}[^:]{1,60}\b\d{1,2}:\d\d(?::\d\d)?(?: ?[ap]m)?\]?$/iu;
 
@@ -42,8 +45,8 @@ function findTimestamps(lines: Line[]): Line[] {
 }
 
 /** Whether a line belongs to the list for certain: it has a quantity or a price, or names a product or a kind of kit. */
-const isItem = ({ text, meaning }: Line): boolean =>
-  !text || namesMaker(text) || (!!meaning.category && !!standardCategory(text));
+const isItem = ({ text, meaning, talk }: Line): boolean =>
+  !text || (namesMaker(text) && !talk) || (!!meaning.category && !!standardCategory(text));
 
 /** Returns the index of the last line before the list: a greeting, a sentence or a form. */
 function endOfOpening(lines: Line[]): number {
@@ -59,9 +62,19 @@ function endOfOpening(lines: Line[]): number {
     !lines[0]?.meaning.category &&
     !lines[0]?.meaning.place;
   const gap = isAlone ? 0 : listed ? top.findLastIndex(({ beforeGap }) => beforeGap) : -1;
-  const columns = namesColumns(lines[0]?.text ?? '') ? 0 : -1;
-  return Math.max(endOfForm(topUntil(lines.findIndex(isItem))), talk, gap, columns, endOfLoneLines(lines));
+  const isAbout = namesColumns(lines[0]?.text ?? '') || isOnlyQuestion(lines);
+  return Math.max(
+    endOfForm(topUntil(lines.findIndex(isItem))),
+    talk,
+    gap,
+    isAbout ? 0 : -1,
+    endOfLoneLines(lines),
+  );
 }
+
+/** "Anything missing?" above a list whose lines don't ask. */
+const isOnlyQuestion = ([first, ...others]: Line[]): boolean =>
+  /\p{L} \p{L}+\?$/u.test(first?.text ?? '') && !others.some(({ text }) => text.endsWith('?'));
 
 /** "Client: Blue Door Films" above "Date: 12 June". */
 function endOfForm(top: Line[]): number {
@@ -84,7 +97,7 @@ function endOfLoneLines(lines: Line[]): number {
 
 /** "Wedding kit" and "Kit list" above all other lines, but not "Lighting kit", nor "Studio kit" if "Sound kit" follows. */
 const EQUIPMENT =
-  /(?<!\p{L})(?:kit|gear|equipment|stuff|technik|ausr[uü]stung|mat[eé]riel|matos|material|equipo|equipamento|attrezzatura|spullen|apparatuur|materiaal|utrustning|udstyr|utstyr|sprz[eę]t)(?!\p{L})/iu;
+  /(?<!\p{L})(?:kit|gear|equipment|stuff|parts|technik|ausr[uü]stung|mat[eé]riel|matos|material|equipo|equipamento|attrezzatura|spullen|apparatuur|materiaal|utrustning|udstyr|utstyr|sprz[eę]t)(?!\p{L})/iu;
 
 function isTitle(line: Line | undefined, others: Line[]): boolean {
   if (!line || line.product || line.marked || line.meaning.place || !namesWholeKit(line.text)) return false;

@@ -86,7 +86,7 @@ type Reader = (name: string, details: Details) => string;
 const LONGEST_NAME = 200;
 
 const isItem = ({ heading, remark, cells: [name = ''] }: Row): boolean =>
-  !heading && !remark && name.length <= LONGEST_NAME;
+  !heading && !remark && name.length <= LONGEST_NAME && !/\w@\w/.test(name);
 
 function addColumns(rows: Row[], found: (Details | undefined)[]): Row[] {
   const kinds = (Object.keys(HEADS) as Detail[]).filter(kind => found.some(details => details?.[kind]));

@@ -10,6 +10,7 @@ import { standardCategory } from './category-words';
 import { findAsides, namesWholeKit } from './list-asides';
 import { findRemarks } from './list-remarks';
 import { isGroupWord, lineFacts, LIST_TITLE, share, type Line } from './list-line-facts';
+import { endsInPlace } from './place-words';
 import { namesDay, namesProduct } from './product-words';
 
 export interface ListGroup {
@@ -117,7 +118,7 @@ function stylesIn(lines: Line[], countsAll: boolean): Style[] {
     { weight: 2, opens: true, fits: line => line.capitals },
     { weight: 1.3, fits: line => hasGaps && line.afterGap && (line !== lines[0] || !line.beforeGap) },
     { weight: 1, fits: (line, next) => hasGaps && line.afterGap && line.wording >= 2 && !isVague(next) },
-    { weight: 2, opens: true, fits: line => namesDay(line.text) },
+    { weight: 2, opens: true, fits: line => namesDay(line.text) || line.series },
     // The list's title, above the only empty line.
     {
       weight: 5,
@@ -211,12 +212,15 @@ function resolve(lines: Line[], headings: Set<Line>): Map<Row, ListGroup> {
     const outer = !!next && headings.has(next);
     // "Pink Room video" above all groups is the title, unless the list has other such headings.
     const title = index === 0 && outer && !hasOtherOuter(lines, headings);
-    const { category, place } =
-      title || (index === 0 && headings.size === 1 && namesWholeKit(line.text)) ? NO_MEANING : line.meaning;
-    const isPlace = byPlace && !category && !line.meaning.make && !(outer && index === 0);
+    const isOnly = index === 0 && headings.size === 1;
+    const isPurpose = isOnly && !!line.meaning.place && !endsInPlace(line.text);
+    const { category, place } = title || isPurpose ? NO_MEANING : line.meaning;
+    const isPlace = byPlace && !isPurpose && !category && !line.meaning.make && !(outer && index === 0);
     open = open.filter(above => encloses(above, line, outer));
     const meaning: Meaning = {
-      category: category || (open.findLast(above => above.meaning.category)?.meaning.category ?? ''),
+      category:
+        (isOnly && namesWholeKit(line.text) ? '' : category) ||
+        (open.findLast(above => above.meaning.category)?.meaning.category ?? ''),
       place:
         place || (isPlace && line.text) || (open.findLast(above => above.meaning.place)?.meaning.place ?? ''),
     };
