@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { todayISO } from '../app/core/base/dates';
-import { device, goTo, openApp, PHONE, stored } from './app';
+import { device, goTo, openApp, PHONE, stored, tabTo } from './app';
 
 test('Back closes a sheet and then climbs from the tool to the month, before it leaves the app', async () => {
   const booking = { id: 'b', title: 'Film', type: 'other', status: 'Confirmed', date: todayISO() };
@@ -10,6 +10,9 @@ test('Back closes a sheet and then climbs from the tool to the month, before it 
     page.evaluate(() => (history.state as { level: number } | null)?.level);
   const sheet = page.getByRole('dialog');
 
+  await tabTo(page, page.getByRole('link', { name: 'Skip to content' }));
+  await page.keyboard.press('Enter');
+  await page.locator('#page:focus').waitFor();
   await page.getByRole('button', { name: 'Film' }).tap();
   await page.getByRole('button', { name: 'Stripboard' }).tap();
   await page.locator('.back-btn', { hasText: 'Booking' }).waitFor();

@@ -10,6 +10,7 @@ import { here } from '../bookings/navigation';
 import { covered } from '../core/ui/cover';
 import '../core/ui/hooks';
 import { leaveSheet } from '../core/ui/sheet';
+import { linkInAddress } from '../sharing/receive/parked';
 
 const OVERLAYS = '.sheet-back, .prompter, .ar-view, .tour';
 const BACK = '#page .page-head .back-btn';
@@ -81,11 +82,18 @@ export function watchBack(): void {
   observer.observe(document.body, { childList: true, attributeFilter: ['class'] });
   observer.observe(document.getElementById('page') ?? document.body, { childList: true, subtree: true });
 
+  // Following the skip link would add an entry, and Back would then only return to the same page.
+  document.querySelector('a.skip')?.addEventListener('click', event => {
+    event.preventDefault();
+    const page = document.getElementById('page');
+    page?.scrollIntoView();
+    page?.focus();
+  });
   addEventListener('popstate', () => {
     const back = entry() < last;
     last = entry();
     // A shared link that arrives in this tab is a new entry too.
-    if (!back || location.hash) return;
+    if (!back || linkInAddress()) return;
     if (covered() || !level()) leave();
     else void goUp().then(levelsMayHaveChanged);
   });
