@@ -55,3 +55,26 @@ test('Back closes a sheet and then climbs from the tool to the month, before it 
   await page.goBack();
   await page.getByRole('heading', { name: 'Next up' }).waitFor();
 });
+
+test('Back gives up what is still loading, and stays in the app', async () => {
+  const page = await openApp(await device({ viewport: PHONE }));
+  let load = (): void => {};
+  await page.route(/\/overview-sheet-/, async route => {
+    await new Promise<void>(resolve => (load = resolve));
+    await route.continue();
+  });
+  await page.getByRole('button', { name: 'Money' }).tap();
+  const loading = page.getByText('Opening the money overview…');
+  await loading.waitFor();
+  await expect.poll(() => page.evaluate(() => (history.state as object | null) !== null)).toBe(true);
+  await page.goBack();
+  await loading.waitFor({ state: 'detached' });
+  const loaded = page.waitForResponse(/\/overview-sheet-/);
+  load();
+  await (await loaded).finished();
+
+  // It opens at the next tap.
+  expect(await page.getByRole('dialog').count()).toBe(0);
+  await page.getByRole('button', { name: 'Money' }).tap();
+  await page.getByRole('dialog', { name: 'Money' }).waitFor();
+});
