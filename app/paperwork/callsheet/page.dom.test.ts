@@ -96,8 +96,8 @@ test('only the user is told to add people and a name', async () => {
   await expect.poll(() => find('.warn').textContent).toContain('Your name isn’t on this call sheet yet');
 });
 
-test('phone numbers and addresses on the sheet can be tapped', async () => {
-  await open();
+test('phone numbers and addresses on the sheet can be tapped, and other figures can’t', async () => {
+  await open({ notes: 'Meet on 10.06.2031 10:00 at 51.5074456, -0.1277653' });
   const links = [...document.querySelectorAll<HTMLAnchorElement>('.cs-paper a')].map(({ href }) => href);
   expect(links).toEqual([
     expect.stringContaining('maps'),
