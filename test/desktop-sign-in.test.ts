@@ -52,6 +52,16 @@ test('Google’s token reaches the app', async () => {
   expect(await page.getByRole('button').count()).toBe(0);
 });
 
+test('the page says so if Google’s library can’t be loaded', async () => {
+  const context = await device();
+  await context.route(`${GOOGLE_SIGN_IN}/gsi/client`, route => route.abort());
+  void pages.googleSignIn({ client: 'c', scope: 'drive' });
+  const page = await context.newPage();
+  await page.goto(address);
+  await page.getByText('Google’s sign-in could not be loaded.').waitFor();
+  expect(await page.getByRole('button').isDisabled()).toBe(true);
+});
+
 test('only Apple’s own window can give an iCloud session', async () => {
   const context = await device();
   const apple = 'https://idmsa.apple.com/';
@@ -80,8 +90,13 @@ test('only Apple’s own window can give an iCloud session', async () => {
   await closed.close();
   await page.getByText('The Apple window was closed before signing in').waitFor();
 
+  const posts: string[] = [];
+  page.on('request', request => request.method() === 'POST' && posts.push(request.url()));
   const [popup] = await Promise.all([context.waitForEvent('page'), button.click()]);
+  await popup.getByRole('button', { name: 'Sign in' }).waitFor();
+  await button.click();
   await popup.getByRole('button', { name: 'Sign in' }).click();
   expect(await answer).toEqual({ ckSession: 'session' });
   await page.getByText('Done. Go back to Zarn').waitFor();
+  expect(posts).toEqual([address]);
 });

@@ -28,7 +28,8 @@ export const withoutIndents = (text: string): string => text.replace(INDENT, '')
 export function cleanLine(text = ''): string {
   const line = withoutTick(text)
     .replace(/\s{2,}|[^\S ]/g, ' ')
-    .replace(/\*\*|`/g, '')
+    .replace(/\*\*|~~|`/g, '')
+    .replace(/(?<!\S)\*(?=\S)([^*]+)\*(?!\S)/g, '$1')
     .trim()
     .replace(IN_BRACKETS, '$1');
   const bullet = bulletOf(line);

@@ -24,6 +24,9 @@ const PLAIN_COUNT = new RegExp(
 // "16 mm camera", "3 point lighting kit" and "2 in 1 reflector" start with a measure.
 const MEASURE =
   /^(?:[cmk]?m|k?w|watts?|m?[av]|volts?|m?ah|wh|k?hz|[kmgt]b|in|inch(?:es)?|ft|f(?:oo|ee)t|zoll|pouces|pollici|k?g|lbs?|oz|[diklps]|min|hours?|ch|channels?|kan[aä]le?|canaux|canal[ei]s?|way|wege|point|stops?|steps?|pins?|ports?|bay|axis|light (?:kit|set)|person|piece|part|section|stage|degrees?|series|gen|er|fach|fold|pack|x)(?![\p{L}\d-])/iu;
+// "14 June" is a day.
+const MONTH =
+  /^(?:jan(?:uary|uar|uari|vier)?|feb(?:ruary|ruar|ruari|braio|rero)?|f[ée]vr(?:ier)?|mar(?:ch|s|zo)?|m[aä]rz|maart|apr(?:il|ile)?|a[vb]ril|ma[iy]|mei|mayo|maggio|june?|juni|juin|junio|giugno|july?|juli|juillet|julio|luglio|aug(?:ust|ustus)?|ao[uû]t|agosto|sept?(?:ember|embre|iembre)?|settembre|o[ck]t(?:ober|obre)?|octubre|ottobre|nov(?:ember|embre)?|noviembre|de[cz](?:ember)?|d[ée]cembre|dic(?:iembre|embre)?)(?!\p{L})/iu;
 // "56 f1.2" and "35 GM" are lenses.
 const FOCAL_LENGTH = /^\d{2} (?:[ft]\/?\d|(?:gm|art|macro|prime|dg|dn|is|usm)\b)/i;
 // "Batteries: 8x NP-F970".
@@ -61,15 +64,22 @@ const MODEL_NUMBER = /^\d{3,4}[a-z]{0,2}$/i;
 const AMOUNT = /\d{1,3}(?:[.,' ]\d{3})+(?:[.,]\d\d?)?|\d+(?:[.,]\d\d?)?/.source;
 const CODE = 'eur|gbp|usd|chf|sek|nok|dkk|pln|czk';
 const PRICE = new RegExp(
-  `[ ,;:=–—(-](?:(?:[£$€¥]|(?:${CODE}) ) ?(?:${AMOUNT})(?:,[-–])?|(?:${AMOUNT})(?:,[-–])? ?(?:[£$€¥円]|${CODE}))` +
-    '(?: ?(?:each|ea|apiece|pro st[uü]ck|pièce|cad\\.?|c/u))?\\.?\\)?$',
-  'i',
+  `[ ,;:=–—(-]((?:[£$€¥]|(?:${CODE}) ) ?(?:${AMOUNT})(?:,[-–])?|(?:${AMOUNT})(?:,[-–])? ?(?:[£$€¥円]|${CODE}))` +
+    '(?: ?(?:each|ea|apiece|pièce|ciascun[oa]|cad\\.?|cadauno|c/u|cada un[oa]|(?:a|à|je|la|par|per|pro) ?(?:st|pi|pe|unit)\\p{L}*))?\\.?\\)?$',
+  'iu',
 );
 const LONGEST_PRICE = 30;
 const LONGEST_DETAIL = 60;
+const PRICE_WORDS =
+  'value|worth|price|cost|paid|(?:neu)?wert|preis|valeur|prix|valor|precio|valore|prezzo|(?:nieuw)?waarde|prijs';
 // "Sony FX6, value £5,100".
-const PRICE_LABEL =
-  /[ ,](?:value|worth|price|cost|paid|(?:neu)?wert|preis|valeur|prix|valor|precio|valore|prezzo|(?:nieuw)?waarde|prijs)$/i;
+const PRICE_LABEL = new RegExp(`[ ,](?:${PRICE_WORDS})$`, 'i');
+// "Sony FX6 worth 5000".
+const LABELLED_PRICE = new RegExp(`(?<=[ ,(](?:${PRICE_WORDS}):?) (${AMOUNT})\\)?$`, 'i');
+
+// "Article no. 55123", "Bestellnr.: 10-4423" and "SKU 88123", but not "Tripod no. 4".
+const ARTICLE_NUMBER =
+  /^(?:\p{L}[\p{L}.-]* ){0,2}(?:[\p{L}.-]*(?:nr|nummer|number)|no|num|n[°º]|ref|r[ée]f|code|sku|ean|upc|asin)[.:]* ?#?(?=\S*\d{3})[\w./-]+$/iu;
 
 const ONLY_QUANTITY = new RegExp(`^(?:${QUANTITY_WORDS})[.:]* ?(\\d{1,3})$`, 'i');
 
@@ -88,6 +98,7 @@ export function readDetail(line: string): ListLine | null {
   const [, amount, remark = ''] = PRICE_BEFORE.exec(line) ?? [];
   if (amount) return { name: remark, quantity: '', serial: '', price: amount };
   const none = { name: '', quantity: '', serial: '', price: '' };
+  if (ARTICLE_NUMBER.test(line) && !SERIAL.test(line)) return { ...none, name: line };
   const quantity = ONLY_QUANTITY.exec(line)?.[1];
   if (quantity) return { ...none, quantity };
   const { name, serial, price } = readListLine(` ${line}`);
@@ -99,11 +110,12 @@ export function readDetail(line: string): ListLine | null {
 }
 
 export function readListLine(text: string): ListLine {
-  const line = withoutLeader(text);
-  const [price = ''] = PRICE.exec(line.slice(-LONGEST_PRICE)) ?? [];
-  const rest = withoutEnd(line.slice(0, line.length - price.length), ' ,;:–—-');
-  const item = readItem(price ? withoutEnd(rest.replace(PRICE_LABEL, ''), ' ,;:–—-') : rest);
-  return { ...item, price: price.replace(/^.|\)$/g, '').trim() };
+  const { rest: line, serial } = takeSerial(withoutLeader(text));
+  const end = line.slice(-LONGEST_PRICE);
+  const [found = '', price = ''] = PRICE.exec(end) ?? LABELLED_PRICE.exec(end) ?? [];
+  const rest = withoutEnd(line.slice(0, line.length - found.length), ' ,;:–—-@');
+  const item = readCount(price ? withoutEnd(rest.replace(PRICE_LABEL, ''), ' ,;:–—-') : rest);
+  return { ...item, serial, price };
 }
 
 /** Reads "C-stand ....... 8" as "C-stand x8", and "FX6 ..... 5.800 €" as "FX6 - 5.800 €". */
@@ -120,11 +132,8 @@ export function readTimes(name: string): { name: string; quantity: string } {
   return item.name ? item : { name, quantity: '' };
 }
 
-/** Removes the number from a line such as "3 Monitor", where it only counts the lines. */
-export const withoutNumber = (line: string): string => line.replace(PLAIN_COUNT, '');
-
 /** True if the lines are numbered without a dot, as in "1 Camera", "2 Tripod", "3 Monitor", "4 Drone". */
-export function haveRunningNumbers(lines: string[]): boolean {
+function haveRunningNumbers(lines: string[]): boolean {
   const numbers = lines.flatMap(line => Number(PLAIN_COUNT.exec(line)?.[1]) || []);
   return numbers.length > 3 && numbers.every((number, place) => number === place + 1);
 }
@@ -147,12 +156,28 @@ export function haveOutlineNumbers(lines: string[]): boolean {
 export const withoutOutlineNumber = (line: string): string =>
   line.replace(OUTLINE_NUMBER, '').replace(/^\d{1,2} (?=\p{L})/u, '');
 
+// "12 - 40in C-stands" and "2 24-70", where most other lines begin with a clear count.
+const COUNT_OR_SIZE = /^(\d{1,2})(?: [-–—])? (?=\d)/;
+
+function haveCountsBefore(lines: string[]): boolean {
+  const certain = lines.filter(line => countBefore(line)).length;
+  const others = lines.filter(line => /^\d/.test(line) && !countBefore(line));
+  return (
+    certain > others.length &&
+    certain + others.length >= 0.8 * lines.length &&
+    others.every(line => COUNT_OR_SIZE.test(line))
+  );
+}
+
+/** Writes "12 - 40in C-stands" as "(12) 40in C-stands". */
+const withCountInBrackets = (line: string): string => line.replace(COUNT_OR_SIZE, '($1) ');
+
 // "C-stand 8" and "C-stand - 8".
 const NUMBER_AFTER = / ([-–—=] ?)?(\d{1,2})$/;
 const LONGEST_COUNT = 6;
 
 /** True if nearly all lines end in a bare number that is their count, as in "C-stand 8", but not in "Zeiss 35". */
-export function haveCountsAfter(lines: string[]): boolean {
+function haveCountsAfter(lines: string[]): boolean {
   const ends = lines.flatMap(line => {
     const [, dash, count] = NUMBER_AFTER.exec(line.slice(-LONGEST_COUNT)) ?? [];
     return count ? { dash, count: Number(count) } : [];
@@ -170,8 +195,42 @@ export function haveCountsAfter(lines: string[]): boolean {
 }
 
 /** Writes "C-stand 8" as "C-stand x8". */
-export const withMarkedCount = (line: string): string =>
+const withMarkedCount = (line: string): string =>
   line.slice(0, -LONGEST_COUNT) + line.slice(-LONGEST_COUNT).replace(NUMBER_AFTER, ' x$2');
+
+// "£5,000 Sony FX6".
+const havePricesBefore = (lines: string[]): boolean =>
+  lines.filter(line => PRICE_BEFORE.exec(line)?.[2]).length >= 0.6 * lines.length;
+
+const withPriceBehind = (line: string): string => line.replace(PRICE_BEFORE, '$2 - $1');
+
+const BARE_NUMBER = /^[x×]? ?(\d{1,3}) ?(?:x|×|pcs)?$/i;
+
+/** Whether a line that is only a number follows each of several items. "35", "50" and "85" below each other are lenses. */
+function haveCountsBelow(lines: string[]): boolean {
+  const isCount = (line = ''): boolean => BARE_NUMBER.test(line);
+  const counts = lines.filter(isCount).length;
+  return (
+    counts >= 0.4 * lines.length &&
+    lines.every((line, index) => !isCount(line) || (index > 0 && !isCount(lines[index - 1])))
+  );
+}
+
+const withLabelledCount = (line: string): string => line.replace(BARE_NUMBER, 'qty $1');
+
+/** Ways of writing that only the whole list reveals, each with how to write its lines as `readListLine` expects them. */
+const HABITS: [has: (lines: string[]) => boolean, rewrite: (line: string) => string][] = [
+  [haveRunningNumbers, line => line.replace(PLAIN_COUNT, '')],
+  [haveCountsAfter, withMarkedCount],
+  [haveCountsBefore, withCountInBrackets],
+  [havePricesBefore, withPriceBehind],
+  [haveCountsBelow, withLabelledCount],
+];
+
+export function withoutHabit(lines: string[]): string[] {
+  const [, rewrite] = HABITS.find(([has]) => has(lines)) ?? [];
+  return rewrite ? lines.map(rewrite) : lines;
+}
 
 // "Sony FX6 body 150.00 2 300.00": a rate, the days and the total, copied from a PDF.
 const FIGURES = /(?: \d[\d.,]*){2,}$/;
@@ -191,23 +250,20 @@ export function withoutFigures(line: string, count: number): string {
   return line.slice(0, -LONGEST_FIGURES) + end.replace(new RegExp(`(?: \\d[\\d.,]*){${count}}$`), '');
 }
 
-type Item = Omit<ListLine, 'price'>;
-
-function readItem(line: string): Item {
+function takeSerial(line: string): { rest: string; serial: string } {
   const found = SERIAL.exec(line);
   const [match = '', label = '', between = '', serial = ''] = found ?? [];
-  if (!found || !/\d/.test(serial)) return readCount(line);
+  if (!found || !/\d/.test(serial)) return { rest: line, serial: '' };
 
   const before = withoutEnd(line.slice(0, found.index), ' ,;([-–');
-  const rest = `${before} ${line.slice(found.index + match.length)}`.trim();
   // "SN850X 2TB" and "SnapBag-40 grey" are names. An "sn" that is joined to its value is a label only after a name.
   const glued = label.toLowerCase() === 'sn' && !between;
   if (glued && (ONLY_COUNT.test(before) || MODEL_NUMBER.test(serial) || /^Sn[a-z]/.test(match)))
-    return readCount(line);
-  return { ...readCount(rest), serial };
+    return { rest: line, serial: '' };
+  return { rest: `${before} ${line.slice(found.index + match.length)}`.replace(/ +(?=[,;]|$)/g, ''), serial };
 }
 
-function readCount(line: string): Item {
+function readCount(line: string): Pick<ListLine, 'name' | 'quantity'> {
   const [label = ''] = LABEL.exec(line) ?? [];
   const before = countBefore(line.slice(label.length));
   const after = before ? null : countAfter(line);
@@ -217,7 +273,7 @@ function readCount(line: string): Item {
     ? label + before.rest
     : withoutEnd(line.slice(0, (after ?? between)?.index), ' ,') + rest;
   const quantity = before?.count ?? (after ?? between)?.slice(1).find(Boolean) ?? '';
-  return { name: withoutEnd(name, ' ,;:–—-').trim(), quantity, serial: '' };
+  return { name: withoutEnd(name, ' ,;:–—-').trim(), quantity };
 }
 
 function countBefore(line: string): { count: string; rest: string } | null {
@@ -225,7 +281,7 @@ function countBefore(line: string): { count: string; rest: string } | null {
   const times = COUNT_BEFORE.exec(line) ?? WRITTEN_COUNT.exec(line);
   const [match = '', count = ''] = times ?? PLAIN_COUNT.exec(line) ?? [];
   const rest = line.slice(match.length);
-  return count && (times || !MEASURE.test(rest)) ? { count, rest } : null;
+  return count && (times || !(MEASURE.test(rest) || MONTH.test(rest))) ? { count, rest } : null;
 }
 
 function countAfter(line: string): RegExpExecArray | null {

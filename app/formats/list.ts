@@ -2,14 +2,11 @@ import { groupBy } from '../core/base/text';
 import { cleanLine, markOf, withoutEnd } from './bullets';
 import {
   countFigures,
-  haveCountsAfter,
   haveOutlineNumbers,
-  haveRunningNumbers,
   readDetail,
   readListLine,
-  withMarkedCount,
   withoutFigures,
-  withoutNumber,
+  withoutHabit,
   withoutOutlineNumber,
 } from './list-line';
 import type { ReadOptions, Row } from './table';
@@ -55,18 +52,13 @@ export async function listLines(rows: Row[], { abandoned }: ReadOptions = {}): P
   const cleaned = rows.map(({ cells }) => cleanLine(cells[0]));
   const written = haveOutlineNumbers(cleaned) ? cleaned.map(withoutOutlineNumber) : cleaned;
   const figures = countFigures(written);
-  const texts = figures ? written.map(text => withoutFigures(text, figures)) : written;
-  const prepare = haveRunningNumbers(texts)
-    ? withoutNumber
-    : haveCountsAfter(texts)
-      ? withMarkedCount
-      : (text: string) => text;
+  const texts = withoutHabit(figures ? written.map(text => withoutFigures(text, figures)) : written);
   const asides = recurringLabels(texts);
   for (const [i, { n, cells, cut, indent }] of rows.entries()) {
     if ((i + 1) % 64 === 0) await pause();
     const mark = markOf(cells[0]);
     const style = { ...(indent && { indent }), ...(mark && { mark }) };
-    const line = prepare(texts[i] ?? '');
+    const line = texts[i] ?? '';
     if (UNDERLINE.test(cells[0] ?? '') && lines.at(-1) === above && above?.n === n - 1 && opensBlock(lines)) {
       above.heading = true;
       continue;

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { button, find, press, texts, toasts, until } from '../../test/dom';
+import { button, find, press, pressNow, texts, toasts, until } from '../../test/dom';
 import { fmtTime, todayISO } from '../core/base/dates';
 import { h } from '../core/base/element';
 import { changeLog } from '../core/store/change-log';
@@ -348,6 +348,15 @@ test('logs are made, listed and deleted', async () => {
   await press('Delete');
   await until(() => document.querySelectorAll('.card.tap').length === 2);
   expect([state.openId, localStorage.getItem('huvo-tclog')]).toEqual([null, null]);
+});
+
+test('a sheet that took a while to load shows what has arrived since', async () => {
+  open(logWith());
+  pressNow('Export');
+  replace(copyWith(logWith({ notes: [{ id: 'far', text: 'From the phone' }] })));
+  await until(() => texts('.tc-preview').length);
+  expect(texts('.tc-preview')[0]).toContain('From the phone');
+  await press('Close');
 });
 
 test('on a wide screen the script stands beside the notes', async () => {

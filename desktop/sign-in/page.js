@@ -53,6 +53,9 @@ function signInToGoogle() {
     .requestAccessToken();
 }
 
+/** Ends the wait for Apple's answer. Another click on the button begins a new wait, in the same window. */
+let finished = new AbortController();
+
 async function signInToIcloud() {
   // A browser blocks a window that doesn't open straight from the click.
   const popup = window.open('', 'zarn-icloud', 'width=640,height=700');
@@ -63,17 +66,19 @@ async function signInToIcloud() {
     return say('iCloud could not be reached. Check the connection and click again.');
   }
 
+  finished.abort();
+  finished = new AbortController();
+  const { signal } = finished;
   const watch = setInterval(() => {
     if (!popup.closed) return;
     clearInterval(watch);
     // Apple's message may arrive just after its window closed.
     setTimeout(() => {
-      if (finished.signal.aborted) return;
+      if (signal.aborted) return;
       finished.abort();
       say('The Apple window was closed before signing in. Click the button to try again.');
     }, 1500);
   }, 500);
-  const finished = new AbortController();
   addEventListener(
     'message',
     ({ data, origin, source }) => {
@@ -83,11 +88,10 @@ async function signInToIcloud() {
       const session = data.ckWebAuthToken || data.ckSession;
       if (!session && !('errorMessage' in data)) return;
       finished.abort();
-      clearInterval(watch);
       popup.close();
       void post(session ? { ckSession: String(session) } : { error: 'failed' });
     },
-    { signal: finished.signal },
+    { signal },
   );
   popup.location.href = address;
 }
@@ -115,5 +119,13 @@ function fromApple(origin) {
 
 const start = values.kind === 'google' ? signInToGoogle : signInToIcloud;
 button.addEventListener('click', start);
-if (values.kind === 'icloud' || 'google' in window) button.disabled = false;
-else addEventListener('load', () => void (button.disabled = !('google' in window)));
+/** Google's library loads beside this script, and a content blocker may refuse it. */
+function enable() {
+  if (values.kind === 'icloud' || 'google' in window) button.disabled = false;
+  else if (document.readyState === 'complete')
+    say(
+      'Google’s sign-in could not be loaded. Check the connection and your browser’s content blocker, then go back to Zarn and tap Connect again.',
+    );
+}
+enable();
+addEventListener('load', enable);

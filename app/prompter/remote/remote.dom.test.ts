@@ -36,11 +36,13 @@ const state = (more: Partial<FarState> = {}): FarState => ({
   playing: false,
   counting: false,
   line: lineId(0),
+  through: 0,
   wpm: 150,
   size: 5,
   left: 65,
   end: false,
   follow: false,
+  moves: 0,
   prefs: { ...DEF },
   ...more,
 });

@@ -112,7 +112,15 @@ export function openRemote(logId: string, screen: FarScreen): Remote {
     const log = byId('logs', logId);
     if (!log) return close();
     const take = openTake(logId);
-    const idle = { playing: false, counting: false, follow: false, end: false, left: 0 };
+    const idle = {
+      playing: false,
+      counting: false,
+      follow: false,
+      end: false,
+      through: 0,
+      left: 0,
+      moves: 0,
+    };
     bar.paint({
       ...(far ?? { ...idle, line: undefined, wpm: P.wpm, size: P.size }),
       title: 'Remote',

@@ -7,7 +7,7 @@ import { sheet, sheetFoot } from '../../core/ui/sheet';
 import type { PrompterLine } from '../script-lines';
 import { P } from '../settings';
 import type { StageState } from '../stage/stage';
-import { listen, recogniserClass } from './listen';
+import { listen, recogniserClass, type Listener } from './listen';
 
 const CONSENT = 'huvo-voice-ok';
 
@@ -80,7 +80,8 @@ export function earFor(
   aim: (line: string, through: number) => void,
   fail: (sentence: string) => void,
 ): Ear {
-  let listener: { stop: () => void } | null = null;
+  let listener: Listener | null = null;
+  let seenMoves = 0;
 
   function stop(): void {
     listener?.stop();
@@ -88,15 +89,17 @@ export function earFor(
   }
 
   return {
-    check({ playing, counting, line }) {
+    check({ playing, counting, moves, ...place }) {
       // A linked device can switch the setting on, but only the user of this one can consent.
       const wanted = P.voice && playing && !counting && voiceSupported() && voiceAgreed();
       if (!wanted) return stop();
-      if (listener) return;
+      const moved = moves !== seenMoves;
+      seenMoves = moves;
+      if (listener) return moved ? listener.goOnFrom(place) : undefined;
       let failed = false;
       const started = listen({
         lines: getLines(),
-        from: line,
+        from: place,
         onAim: aim,
         onStatus(status) {
           if (!('error' in status)) return;

@@ -45,7 +45,8 @@ export const plainLetters = (text: string): string =>
   text
     .normalize('NFD')
     .replace(/[\u0300-\u036f]/g, '')
-    .toLowerCase();
+    .toLowerCase()
+    .replaceAll('ł', 'l');
 
 /** Splits a comma-separated vocabulary. The word tables are written this way to stay compact. */
 export const wordList = (words: string): string[] => words.split(/,\s+/);

@@ -89,8 +89,8 @@ export function columnsOf({ head, body, width }: Layout, targets: Target[]): Col
 const prefixed = (prefix: string, name: string): string =>
   name.toLowerCase().includes(prefix.toLowerCase()) ? name : `${prefix} ${name}`.trim();
 
-/** "bag and charger" makes sense in the notes only with its heading, "Kit contents". "Notes" itself adds nothing. */
+/** "good" makes sense in the notes only with its heading, "Condition". "Notes" itself adds nothing. */
 function notePrefix(heading: string): string {
-  const kind = headingKind(heading)?.kind;
-  return heading && kind !== 'notes' && kind !== 'name' ? `${heading}: ` : '';
+  const { kind, rank } = headingKind(heading) ?? {};
+  return heading && !(kind === 'notes' && rank === 0) && kind !== 'name' ? `${heading}: ` : '';
 }

@@ -5,7 +5,9 @@ import {
   headingFromWords,
   headingKind,
   headKey,
+  isRate,
   isRentalHeading,
+  misspeltHeading,
   type Heading,
   type HeadingKind,
 } from './headings';
@@ -40,7 +42,7 @@ const DIRECT_KINDS = [
 ] as const;
 
 /** Returns one target per column. Only `notes` and `location` are given to more than one. */
-export function guessColumns({ head, body, width }: Pick<Layout, 'head' | 'body' | 'width'>): Target[] {
+export function guessColumns({ head, body, width, above }: Layout): Target[] {
   const sample = sampleOf(body);
   const all = Array.from({ length: width }, (_, index): Column => {
     const table = profile(sample, index);
@@ -83,7 +85,8 @@ export function guessColumns({ head, body, width }: Pick<Layout, 'head' | 'body'
 
   // Of two equally good money columns, the larger one is probably the price times the quantity.
   // A hire quote's other amounts are the price of the hire.
-  const hired = !!head?.some(isRentalHeading);
+  const titles = [...above, ...body.slice(0, 2).map(({ cells }) => ({ text: cells.join(' ') }))];
+  const hired = !!head?.some(isRentalHeading) || titles.some(({ text }) => isRate(text));
   const [unitValue] = headed('value')
     .filter(({ rank }) => !hired || rank !== 1)
     .sort((a, b) => a.rank - b.rank || a.stats.sum - b.stats.sum);
@@ -120,8 +123,8 @@ function sampleOf(body: Row[]): Row[] {
 
 /** Corrects what a heading says where the cells below contradict it. */
 function kindOf(heading: string | undefined, stats: Profile): Heading | undefined {
-  const known = headingKind(heading) ?? headingFromWords(heading);
-  const { n, dates, dated, numeric, years, counting } = stats;
+  const known = headingKind(heading) ?? headingFromWords(heading) ?? misspeltHeading(heading);
+  const { n, dates, dated, numeric, years, counting, words, times } = stats;
   // "Unit £" holds prices, and "Unit" words such as "pcs".
   if ((!known || headKey(heading) === 'unit') && numeric >= 0.7 && /[£$€]/.test(heading ?? ''))
     return { kind: 'value', rank: 1 };
@@ -154,8 +157,14 @@ function kindOf(heading: string | undefined, stats: Profile): Heading | undefine
     case 'name':
       // "Nombre" is a name in Spanish and a number in French.
       return headKey(heading) === 'nombre' && numeric >= 0.8 ? { kind: 'qty', rank: 0 } : known;
-    case 'location':
+    case 'notes':
+      // "Status" tells nothing if it is the same for all.
+      return known.rank > 0 && n > 1 && n * stats.unique === 1 ? { kind: 'skip', rank: 0 } : known;
     case 'qty':
+      // "Stock" and "Units" can head the names.
+      if (words >= 0.8 && numeric < 0.2 && times < 0.2) return undefined;
+      return dates >= 0.7 ? { kind: 'notes', rank: 0 } : known;
+    case 'location':
       return dates >= 0.7 ? { kind: 'notes', rank: 0 } : known;
     default:
       return known;

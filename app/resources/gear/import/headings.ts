@@ -29,7 +29,7 @@ const HEADINGS: Record<HeadingKind, string[]> = {
       thing, teil, device, tool, objekt, ausrustung, benennung, artikelbezeichnung, produktname, appareil,
       intitule, produit, element, attrezzatura, apparecchiatura, strumento, prodotto, cosa,
       denominazione, aparato, objeto, elemento, producto, denominacion, apparatuur, toestel, benaming,
-      artigo, designacao, descricao, foremal, namn, navn, betegnelse, genstand, gjenstand, nazwa, sprzet,
+      nimi, tuote, laite, artigo, designacao, descricao, foremal, namn, navn, betegnelse, genstand, gjenstand, nazwa, sprzet,
       przedmiot, nazev, was, quoi, wat`,
   ],
   make: [
@@ -70,7 +70,7 @@ const HEADINGS: Record<HeadingKind, string[]> = {
       menge, stuck, stk, quantite, qte, cantidad, aantal, quantita, q ta, qta, pezzi, unidades, uds,
       stuckzahl, bestand, stck, nombre d unites, unites, exemplaires, numero pezzi, n pezzi, pz, unita,
       num unidades, stuks, hoeveelheid, quantidade, qtd, antal, ilosc, szt, pocet, ks,
-      数量, 個数, 台数, 수량, количество, кол во`,
+      antall, maara, kpl, lkm, 数量, 個数, 台数, 수량, количество, кол во`,
   ],
   value: [
     `replacement value, replacement cost, replacement value each, replacement price, replacement,
@@ -84,7 +84,7 @@ const HEADINGS: Record<HeadingKind, string[]> = {
       worth, amount, wert, valeur, valor, waarde, valore, prix, preis, precio, prijs, prezzo,
       einzelpreis, stuckpreis, prix unitaire, prix unitaire ht, p u, pvp, precio unitario, stuksprijs,
       prezzo unitario, zeitwert, montant, cout, costo, coste, importo, custo, valor unitario, preco,
-      pris, varde, kostnad, cena, wartosc, koszt`,
+      pris, varde, verdi, kostnad, hinta, arvo, cena, wartosc, koszt`,
     `purchase price, purchase cost, cost price, price paid, paid, purchase value, original cost,
       original price, original value, bought for, ek, ek netto, einkaufspreis, kaufpreis, prix d achat, precio de compra,
       aankoopprijs, prezzo di acquisto, anschaffungspreis, aanschafprijs, ahk, anschaffungskosten,
@@ -105,11 +105,11 @@ const HEADINGS: Record<HeadingKind, string[]> = {
       aufbewahrung, aufbewahrungsort, lagerung, lager, ablage, stellplatz, platz, rangement, endroit,
       luogo, collocazione, deposito, sede, lugar, almacen, sitio, plaats, plek, opslag, opslagplaats,
       bergplaats, magazijn, local de armazenamento, localizacao, armazem, placering, plassering,
-      forvaring, forrad, sted, miejsce, lokalizacja, umisteni, wo, ou, dove, donde, waar,
+      forvaring, forrad, sted, miejsce, lokalizacja, umisteni, sijainti, paikka, wo, ou, dove, donde, waar,
       場所, 保管場所, 置き場所, 設置場所, 位置, 存放位置, 地点, 위치, место`,
     `site, building, gebaude, haus, batiment, edificio, gebouw, floor, etage, room, raum, zimmer, salle,
       local, sala, stanza, aula, ruimte, lokaal, rack, cabinet, schrank, armoire, armadio, armario, kast,
-      skap, regal, etagere, rayon, scaffale, scaffalatura, estanteria, estante, stelling, shelf, fach,
+      skap, regal, hylle, hylde, hylly, etagere, rayon, scaffale, scaffalatura, estanteria, estante, stelling, shelf, fach,
       ripiano, tablette, balda, plank, hylla, case, bin, kiste, caisse, cassa, caja, halle, geschoss,
       stockwerk, koffer, tasche, rayonnage, casier, tiroir, malle, bureau, piano, ufficio, cassetto,
       baule, planta, piso, cajon, maleta, verdieping, zaal, lokale, rek, schap, lade, kist, flightcase, drawer,
@@ -121,7 +121,7 @@ const HEADINGS: Record<HeadingKind, string[]> = {
       date d achat, fecha de compra, aankoopdatum, data di acquisto, anschaffungsdatum, aanschafdatum,
       data acquisto, acquis le, achete le, date d acquisition, acquistato, acquistato il, comprato il,
       comprado, adquirido, fecha de adquisicion, gekocht, gekocht op, aangeschaft, data de compra,
-      data zakupu, inkopsdatum, k bt, indk bt, kobsdato,
+      data zakupu, inkopsdatum, ostopaiva, k bt, indk bt, kobsdato,
       購入日, 取得日, 购买日期, 구입일, дата покупки`,
   ],
   warranty: [
@@ -144,25 +144,26 @@ const HEADINGS: Record<HeadingKind, string[]> = {
       observaciones, comentarios, faults, defects, damage, hinweis, hinweise, anmerkung, anmerkungen,
       kommentar, kommentare, mangel, besonderheiten, remarque, observation, observations, osservazioni,
       annotazioni, commenti, notitie, notities, toelichting, bijzonderheden, observacoes, anteckning,
-      anmarkning, uwagi, poznamka,
+      anmarkning, merknad, merknader, huomautukset, huom, uwagi, poznamka,
       備考, メモ, 备注, 비고, примечание, примечания`,
+    `condition, label, status, zustand, etat, stato, estado, conservazione, staat, skick, stan, 状態, 状态`,
   ],
   skip: [
     `id, #, no, pos, line, item no, item number, item #, asset #, asset no, asset number, asset id,
       asset tag, tag, tags, sku, code, barcode, codes, qr code, upc, sortly id, entry type, unit,
       min level, max level, photo, photos, photo urls, image, picture, display picture url,
       document attachments, kind, kit name, vendor, supplier, purchased from, where purchased, store,
-      retailer, subgroup, sub group, subcategory, sub category, status, condition, owner, assigned to,
+      retailer, subgroup, sub group, subcategory, sub category, owner, assigned to,
       custodian, weight, retire, retired on, days, tage, jours, giorni, dias, gewicht, poids, peso,
-      volume, country, country of origin, herkunft, zustand, etat, stato, estado, conservazione, staat,
+      volume, country, country of origin, herkunft,
       s no, sr no, sl no, nr, cod, codigo, codice, ref, reference, referenz, n, day rate, daily rate,
       rental price, rental rate, rate, price per day, week rate, hire rate, hire price, tagespreis,
-      tagesmiete, mietpreis, discount, vat, tax, currency, year, age, link, url, website, flag,
+      tagesmiete, mietpreis, deposit, kaution, discount, vat, tax, currency, year, age, link, url, website, flag,
       rental/sales, rental /sales price, residual value, book value, depreciated value, salvage value,
       location #, location identification number, retire comments, reason for retiring, transaction note,
       location of purchase, signed out to, container type, kostenstelle, lieferant, fournisseur,
       fornitore, proveedor, leverancier, eigentumer, baujahr, nutzungsdauer,
-      番号, 状態, 管理番号, 编号, 状态`,
+      番号, 管理番号, 编号`,
   ],
 };
 
@@ -175,13 +176,14 @@ const DATE = 'date|datum|dat|fecha|data|dato|when| am';
 const RENTED = 'hire|rental|rent|diaria|tagessatz|miet[a-z]*|leih[a-z]*|huur[a-z]*|noleggio|alquiler|aluguer';
 /** A number after one of these identifies an article or an inventory entry, not one device. */
 const ENTRY =
-  'art(?:ikel|icle|iculo|icolo|igo)?|item|inv(?:ent(?:ar(?:is|io|y)?|ory|aire)?)?|asset|stock|order|bestell|product|control|ctrl|invoice|accession|catalog(?:ue)?|po|tag';
+  'art(?:ikel|icle|iculo|icolo|igo)?|item|inv(?:ent(?:ar(?:is|io|y)?|ory|aire)?)?|asset|stock|order|bestell|product|control|ctrl|invoice|accession|mfr|mfg|manufacturer|supplier|vendor|part|lot|catalog(?:ue)?|po|tag';
 const NUMBER = 'no|nos|nr|num|numm?er|number|numero|code|id|ref|#';
 
-const RENTAL = new RegExp(
-  `\\b(?:day|daily|weekly|week) (?:rate|price|charge|cost)\\b|\\b(?:${RENTED})\\b|\\b(?:prix|tarif) (?:de )?location\\b` +
+const RATE = new RegExp(
+  '\\b(?:day|daily|weekly|week) (?:rate|price|charge|cost)s?\\b' +
     '|(?:/ ?| (?:per|pro|par|por|al) |\\b(?:vk|price|preis|prix|precio|prezzo|prijs|tarif|tarifa|tariffa|tarief|\\d) )(?:day|week|tag|woche|jour|semaine|dia|semana|dag|giorno|dzien|doba|den|dygn)\\b',
 );
+const RENTAL = new RegExp(`${RATE.source}|\\b(?:${RENTED})\\b|\\b(?:prix|tarif) (?:de )?location\\b`);
 
 const DURATION =
   /^(?:(?:no|number|nb|nbre|anzahl|n) (?:of |de |di )?)?(?:days?|weeks?|tage|wochen|jours?|semaines|giorni|gg|dias?|semanas|dagen|dage|dagar)$/;
@@ -234,6 +236,8 @@ const WORD_RULES = (
       0,
     ],
     [`out, needed, required, ordered`, 'qty', 2],
+    // "Number held".
+    [/^(?:number|no) [a-z]+/, 'qty', 1],
     [
       `location, where, wo, ou, dove, donde, waar, stored, storage, stockage, standort, lager*, lieu, emplacement, localis*, localiz*, ubica*,
         locatie, magaz*, aufbew*, gelagert, verstaut, range, rangee, stocke, conserve, guardad*, custodit*, trova, bewaard, opgeslagen, einbauort, einsatzort, ablageort, aufstell*,
@@ -294,6 +298,28 @@ export function headingKind(heading: Cell): Heading | undefined {
   return rule && { kind: rule.kind, rank: rule.rank, loose: true };
 }
 
+/** "Quanity" and "Anzahll" are one letter away from a heading that we know. */
+export function misspeltHeading(heading: Cell): Heading | undefined {
+  const key = headKey(heading);
+  if (key.length < 5) return undefined;
+  for (const [known, found] of LISTED) if (isOneLetterApart(key, known)) return found;
+  return undefined;
+}
+
+function isOneLetterApart(a: string, b: string): boolean {
+  if (Math.abs(a.length - b.length) > 1) return false;
+  let at = 0;
+  while (at < a.length && a[at] === b[at]) at++;
+  const [restA, restB] = [a.slice(at), b.slice(at)];
+  return (
+    restA.slice(1) === restB.slice(1) ||
+    restA.slice(1) === restB ||
+    restA === restB.slice(1) ||
+    // "Seiral"
+    (restA.slice(2) === restB.slice(2) && restA[0] === restB[1] && restA[1] === restB[0])
+  );
+}
+
 /** Judges a heading such as "Hersteller / Marke" by its single words, when `headingKind` doesn't know it. */
 export function headingFromWords(heading: Cell): Heading | undefined {
   const kinds = headKey(heading)
@@ -303,6 +329,9 @@ export function headingFromWords(heading: Cell): Heading | undefined {
   const kind = kinds.includes('skip') ? undefined : (kinds.find(known => known !== 'name') ?? kinds[0]);
   return kind && { kind, rank: HEADINGS[kind].length, loose: true };
 }
+
+/** "Prices per day", above a list. */
+export const isRate = (title: string): boolean => RATE.test(headKey(title));
 
 /** A rental price or its duration: "Day rate", "Mietpreis", "Huurprijs per dag", "Days". */
 export const isRentalHeading = (heading: string): boolean =>

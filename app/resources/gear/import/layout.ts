@@ -4,6 +4,7 @@ import { standardCategory } from './category-words';
 import { filledCells, LONGEST, oneLine } from './cell-text';
 import { columnsAsList } from './group-columns';
 import { headingKind, isRegister, listedHeading, type HeadingKind } from './headings';
+import { withDetailColumns } from './list-details';
 import { placeIn } from './place-words';
 import { namesProduct } from './product-words';
 import { profile } from './profile';
@@ -53,7 +54,7 @@ export function findHeader(rows: Row[]): number {
 export function layout(given: Row[], header: HeaderChoice = 'auto'): Layout {
   const sheet = header === 'auto' && hasHeadingColumn(given) ? transposed(given) : given;
   const columns = header === 'auto' && !sheet[0]?.made ? columnsAsList(sheet) : null;
-  const source = columns?.rows ?? withLabelledCategories(sheet);
+  const source = withDetailColumns(columns?.rows ?? sheet);
   const at = header === 'auto' ? findHeader(source) : header ? 0 : -1;
   const rows = stackTables(source, at);
   const widest = rows.reduce((most, { cells }) => Math.max(most, cells.length), 0);
@@ -75,22 +76,6 @@ export function layout(given: Row[], header: HeaderChoice = 'auto'): Layout {
     titles: titles.length,
     above: titles.map(({ n, cells }) => ({ n, text: oneLine(cells.find(Boolean)).slice(0, 80) })),
   };
-}
-
-/** Moves the kinds of kit out of the names in a typed list such as "Camera: FX6", "Lens: 24-70", "Mic: NTG5". */
-function withLabelledCategories(rows: Row[]): Row[] {
-  const [made, ...lines] = rows;
-  const split = lines.map(({ cells }) => /^([^:]{2,30}): (\S.*)$/.exec(cells[0] ?? '') ?? []);
-  const known = split.filter(([, label = '']) => standardCategory(label)).length;
-  if (!made?.made || known < 3 || known < 0.8 * lines.length) return rows;
-  return [
-    { ...made, cells: [...made.cells, 'Category'] },
-    ...lines.map((row, index) => {
-      const [, label = '', name = ''] = split[index] ?? [];
-      const [whole = '', ...others] = row.cells;
-      return { ...row, cells: standardCategory(label) ? [name, ...others, label] : [whole, ...others, ''] };
-    }),
-  ];
 }
 
 const MAX_HEADING_COLUMN = 20;

@@ -1,57 +1,89 @@
 /** Finds the lines around a typed list that are neither items nor headings, such as those of a letter. */
 import { groupBy } from '../../../core/base/text';
+import { standardCategory } from './category-words';
 import { listedHeading } from './headings';
 import { share, type Line } from './list-line-facts';
+import { namesMaker } from './product-words';
 
-const GREETING =
-  /^(?:hi|hello|hey|dear|good (?:morning|afternoon)|hallo|liebe[rs]?|sehr geehrte[rs]?|guten tag|bonjour|bonsoir|salut|hola|buenos d[ií]as|ciao|buongiorno|hoi|beste|ol[aá]|hej)\b/i;
 const FAREWELL =
-  /^(?:(?:many |kind |best |warm )?(?:thanks|thank you|regards|wishes)|cheers|best|yours|(?:viele |liebe |beste |mit freundlichen )?gr(?:ü|u)(?:ß|ss)en?|danke|merci|cordialement|bien à|saludos|gracias|un saludo|grazie|(?:cordiali )?saluti|(?:met vriendelijke )?groet(?:en|jes)?|bedankt|obrigad[oa]|abra[cç]os?|mvh)\b/i;
+  /^(?:(?:many |kind |best |warm )?(?:thanks|thank you|regards|wishes)|cheers|ta|best|yours|(?:viele |liebe |beste |mit freundlichen )?gr(?:ü|u)(?:ß|ss)en?|danke|merci|cordialement|bien à|saludos|gracias|un saludo|grazie|(?:cordiali )?saluti|(?:met vriendelijke )?groet(?:en|jes)?|bedankt|obrigad[oa]|abra[cç]os?|mvh)(?!\p{L})/iu;
+/** "Tom", "Rachel Moore" and "LG Anna", or an address, a number or a link. */
+const SIGNATURE =
+  /^(?:[/~–—-]? ?\p{Lu}[\p{L}'’.-]*(?: \p{Lu}[\p{L}'’.-]*){0,3} ?x*|.*(?:\S@\S|www\.|https?:|\d{5}|\d{3} ?\d{3}).*)$/u;
 /** "Client: Blue Door Films", above the list. */
 const FORM_FIELD = /^[^:]{2,30}: \S/;
-const LONGEST_SIGNATURE = 5;
+const LONGEST_ENDING = 8;
+const LONGEST_OPENING = 6;
 
-/** Finds sentences, and the greeting and the signature of a letter whose items all have quantities or prices. */
 export function findAsides(lines: Line[]): Set<Line> {
-  const isDetailed = ({ text }: Line): boolean => !text;
-  const [first, last] = [lines.findIndex(isDetailed), lines.findLastIndex(isDetailed)];
-  const list = lines.slice(first, last + 1).filter(({ marked }) => !marked);
-  const inLetter = list.length > 3 && share(list, isDetailed) >= 0.9;
-  const opening = inLetter ? lines.slice(0, first).findLastIndex(line => line.beforeGap || line.marked) : -1;
-  const closing = inLetter ? lines.findIndex((line, index) => index > last && line.afterGap) : -1;
+  const opening = endOfOpening(lines);
+  const ending = startOfEnding(lines, opening >= 0);
+  const pages = findPageNumbers(lines);
   // Some people end every line in a full stop.
   const fewSentences = share(lines, isSentence) <= 0.2;
-  const farewell = lines.findIndex(
-    ({ text, afterGap }, index) =>
-      afterGap && index >= lines.length - LONGEST_SIGNATURE && FAREWELL.test(text),
-  );
-  const formEnd = lines.findIndex(({ beforeGap }) => beforeGap);
-  const top = lines.slice(0, formEnd + 1);
-  const isForm = share(top, ({ text }) => FORM_FIELD.test(text)) >= 0.5 && top.every(({ text }) => text);
-  const form = isForm ? formEnd : -1;
-  const pages = findPageNumbers(lines);
-  const thanks = lines.length - 1;
-  const greeted = GREETING.test(lines[0]?.text ?? '') && !lines[0]?.product;
-  const introduced = greeted && lines[1]?.marked && !lines.slice(2).some(({ marked }) => marked);
   return new Set(
-    lines.filter((line, index) => {
-      // "Here's what is in the van:" introduces the whole list.
-      if (pages.has(line)) return true;
-      if (introduced && index < 2) return true;
-      if (index <= form || (index === 0 && namesColumns(line.text))) return true;
-      if (index === thanks && index > 3 && FAREWELL.test(line.text) && !line.product) return true;
-      if (line.marked || !line.text) return false;
-      const outside =
+    lines.filter(
+      (line, index) =>
         index <= opening ||
-        (closing >= 0 && index >= closing) ||
-        (farewell > 0 && index >= farewell) ||
-        (index === 0 && line.beforeGap && GREETING.test(line.text));
-      const isNumber = !/\p{L}/u.test(line.text);
-      return line.product && !isNumber
-        ? outside && line.text.split(' ').length > 5
-        : outside || (fewSentences && isSentence(line));
-    }),
+        index >= ending ||
+        pages.has(line) ||
+        (fewSentences && !line.marked && !line.product && isSentence(line)),
+    ),
   );
+}
+
+/** Whether a line belongs to the list for certain: it has a quantity or a price, or names a product or a kind of kit. */
+const isItem = ({ text, meaning }: Line): boolean =>
+  !text || namesMaker(text) || (!!meaning.category && !!standardCategory(text));
+
+/** Returns the index of the last line before the list: a greeting, a sentence or a form. */
+function endOfOpening(lines: Line[]): number {
+  const listed = listedLines(lines);
+  const first = listed?.first ?? lines.findIndex(isItem);
+  const top = lines.slice(0, Math.min(first < 0 ? lines.length - 1 : first, LONGEST_OPENING));
+  const formEnd = top.findIndex(({ beforeGap }) => beforeGap);
+  const isForm = share(top.slice(0, formEnd + 1), ({ text }) => FORM_FIELD.test(text)) >= 0.5;
+  const talk = top.findLastIndex((line, index) => line.talk && !headsGroup(line, lines, index));
+  const gap = listed ? top.findLastIndex(({ beforeGap }) => beforeGap) : -1;
+  const columns = namesColumns(lines[0]?.text ?? '') ? 0 : -1;
+  return Math.max(isForm ? formEnd : -1, talk, gap, columns);
+}
+
+/** "What I have" is a heading if "What I need" follows. */
+const headsGroup = (line: Line, lines: Line[], index: number): boolean =>
+  !line.beforeGap &&
+  lines
+    .slice(index + 1)
+    .some(
+      other =>
+        other.marked === line.marked && (line.marked || (other.talk && other.afterGap && !other.beforeGap)),
+    );
+
+/** Returns the index of the first line below the list. */
+function startOfEnding(lines: Line[], inLetter: boolean): number {
+  const listed = listedLines(lines);
+  const last = listed?.last ?? lines.findLastIndex(isItem);
+  const start = lines.findIndex((line, index) => {
+    if (index <= Math.max(last, 0) || line.marked) return false;
+    if (listed && line.afterGap) return true;
+    const rest = lines.slice(index);
+    const end = rest.at(-1) ?? line;
+    const isClosed = saysBye(end) || end.text.endsWith('!') || SIGNATURE.test(end.text);
+    if (!isClosed || rest.length > LONGEST_ENDING) return false;
+    const isApart = line.afterGap || line.text.endsWith('!');
+    return saysBye(line) || (inLetter && isApart && !rest.some(({ product }) => product));
+  });
+  return start < 0 ? lines.length : start;
+}
+
+const saysBye = ({ talk, text }: Line): boolean => talk || FAREWELL.test(text);
+
+/** Where all items have a quantity, a price or a bullet, other lines above or below them are none. */
+function listedLines(lines: Line[]): { first: number; last: number } | null {
+  const isListed = ({ text, mark }: Line): boolean => !text || !!mark;
+  const [first, last] = [lines.findIndex(isListed), lines.findLastIndex(isListed)];
+  const items = lines.slice(first, last + 1).filter(({ marked }) => !marked);
+  return items.length > 3 && share(items, isListed) >= 0.9 ? { first, last } : null;
 }
 
 /** Finds "Page 1 of 3" and "Page 2 of 3" between the items of a copied document. */

@@ -9,7 +9,7 @@ import { standardCategory } from './category-words';
 import { findAsides } from './list-asides';
 import { findRemarks } from './list-remarks';
 import { isGroupWord, lineFacts, LIST_TITLE, share, type Line } from './list-line-facts';
-import { namesProduct } from './product-words';
+import { namesDay, namesProduct } from './product-words';
 
 export interface ListGroup {
   text: string;
@@ -93,16 +93,24 @@ function stylesIn(lines: Line[], countsAll: boolean): Style[] {
     // The list's title, above the only empty line.
     {
       weight: 5,
-      fits: line => line === lines[0] && line.beforeGap && !lines.slice(1).some(({ beforeGap }) => beforeGap),
+      fits: line =>
+        line === lines[0] && line.beforeGap && !lines.slice(1, -1).some(({ beforeGap }) => beforeGap),
     },
-    { weight: 1.5, fits: (line, next) => line === lines[0] && isTitle(line, next) },
+    { weight: 1.5, fits: (line, next) => line === lines[0] && isTitle(line, next, lines.slice(1)) },
     { weight: 0, opens: true, only: true, fits: (line, next) => !!line.meaning.place && !isVague(next) },
     { weight: 0, fits: (line, next) => isGroupWord(line.text) && !!next && !standardCategory(next.text) },
   ];
 }
 
-const isTitle = (line: Line, next: Line | undefined): boolean =>
-  LIST_TITLE.test(line.text) || (line.beforeGap && !next?.beforeGap && !line.meaning.category);
+/** "Wedding kit" above all other lines, but not if "Sound kit" is one of them. */
+const EQUIPMENT =
+  /(?<!\p{L})(?:kit|gear|equipment|stuff|technik|ausr[uü]stung|mat[eé]riel|matos|material|equipo|equipamento|attrezzatura|spullen|apparatuur|materiaal|utrustning|udstyr|utstyr|sprz[eę]t)(?!\p{L})/iu;
+
+const isTitle = (line: Line, next: Line | undefined, others: Line[]): boolean =>
+  LIST_TITLE.test(line.text) ||
+  (EQUIPMENT.test(line.text) && !others.some(({ row }) => EQUIPMENT.test(row.cells[0] ?? ''))) ||
+  namesDay(line.text) ||
+  (line.beforeGap && !next?.beforeGap && !line.meaning.category);
 
 /** Headings can lack the bullets of the items below them, or have others. */
 function markStyles(lines: Line[]): Style[] {
@@ -157,7 +165,12 @@ function resolve(lines: Line[], headings: Set<Line>): Map<Row, ListGroup> {
     const next = lines[index + 1];
     const outer = !!next && headings.has(next);
     // "Pink Room video" above all groups is the title, unless the list has other such headings.
-    const title = index === 0 && outer && !hasOtherOuter(lines, headings);
+    // "Camera gear" alone above everything is one too, though not all of it is cameras.
+    const title =
+      index === 0 &&
+      (outer
+        ? !hasOtherOuter(lines, headings)
+        : headings.size === 1 && line.meaning.category === 'Camera' && isTitle(line, next, lines.slice(1)));
     const { category, place } = title ? NO_MEANING : line.meaning;
     const isPlace = byPlace && !category && !line.meaning.make && !(outer && index === 0);
     open = open.filter(above => encloses(above, line, outer));

@@ -4,6 +4,7 @@ import type { Row } from '../../../formats/table';
 import { filledCells, LONGEST, oneLine, plainLetters, wordList } from './cell-text';
 import { groupMeaning, NO_MEANING, type Meaning } from './group-meaning';
 import { isMaker, namesDay, namesMaker, namesProduct } from './product-words';
+import { isTalk } from './talk';
 
 export interface Line {
   /** Empty if the line is long or has a quantity, a serial number or a price, which no heading has. */
@@ -18,6 +19,8 @@ export interface Line {
   beforeGap: boolean;
   /** The line has details, or its text names a product. */
   product: boolean;
+  /** The line is a sentence, and doesn't name a product. */
+  talk: boolean;
   /** How much the wording alone speaks for a heading. */
   wording: number;
   meaning: Meaning;
@@ -42,9 +45,6 @@ export const LIST_TITLE =
 /** These are written in capitals anyway, so their capitals don't mark a heading. */
 const ACRONYMS = /^(?:leds?|hmi|evf|uavs?|uas|ssds?|dslrs?)$/i;
 
-/** "Tripod @ studio" and "Boom -> van" name an item and its place. */
-const KEPT_AT = /\S (?:@|[-=]>|→) ?\S/;
-
 export const isGroupWord = (text: string): boolean => GROUP_WORDS.has(plainLetters(text));
 
 /** @param quantityColumn The index of the lines' quantities, or -1. */
@@ -61,7 +61,7 @@ export function lineFacts(body: Row[], quantityColumn: number): Line[] {
     const named = make ? { ...NO_MEANING, make: text } : text ? groupMeaning(text) : NO_MEANING;
     // "Kit for the studio day" doesn't say that everything is in a studio.
     const meaning = LIST_TITLE.test(text) ? { ...named, place: '' } : named;
-    const product = !text || (!make && (KEPT_AT.test(text) || namesProduct(text, !!meaning.place)));
+    const product = !text || (!make && namesProduct(text, !!meaning.place));
     return {
       text,
       row,
@@ -72,6 +72,7 @@ export function lineFacts(body: Row[], quantityColumn: number): Line[] {
       afterGap: !before || (row.n > before.n + 1 && !before.heading),
       beforeGap: !!after && after.n > row.n + 1,
       product,
+      talk: !product && isTalk(text),
       wording: wordingScore(text, meaning) + (series.has(seriesWord(name)) ? 2 : 0),
       meaning: product ? NO_MEANING : meaning,
     };
@@ -131,7 +132,10 @@ function countsItsGroup(body: Row[], index: number, quantityColumn: number): boo
   if (!size || filledCells(cells).length !== 2 || !isGroupWord(oneLine(cells[0]))) return false;
   if ((body[index + 1]?.indent ?? 0) > (body[index]?.indent ?? 0)) return true;
   const [last, next] = [body[index + size], body[index + size + 1]];
-  return last?.n === n + size && next?.n !== last.n + 1;
+  return (
+    last?.n === n + size &&
+    (next?.n !== last.n + 1 || next.mark !== last.mark || isGroupWord(next.cells[0] ?? ''))
+  );
 }
 
 function wordingScore(text: string, { category, place }: Meaning): number {

@@ -1,12 +1,19 @@
 /** Finds the lines of a typed list that only tell something about the item above them, such as "fan is loud". */
 import { filledCells } from './cell-text';
 import { share, type Line } from './list-line-facts';
+import { isRemark as isRemarkOn } from './talk';
 
 /** Accessories are mostly named in one or two words. */
 const FEWEST_WORDS = 3;
 
 export function findRemarks(lines: Line[]): Set<Line> {
-  const remarks = new Set(lines.filter(({ row }) => row.remark));
+  const remarks = new Set(
+    lines.filter(
+      (line, index) =>
+        line.row.remark ||
+        (index > 1 && isRemarkOn(line.text) && !line.afterGap && !line.marked && !lines[index - 1]?.marked),
+    ),
+  );
   const below = linesBelowItems(lines.filter(line => !remarks.has(line)));
   const words = below.reduce((sum, line) => sum + wordsOf(line), 0);
   if (words >= FEWEST_WORDS * below.length && share(below, isRemark) >= 0.8)

@@ -4,7 +4,7 @@
 const ENDINGS =
   'raum|fach|lager|keller|regal|schrank|koffer|tasche|wagen|kiste|rucksack|case|ruimte|kast|kist|tas|kelder|zolder|rugzak|koffer|bag|koffert|sekk|väska|låda|skåp|hylla|förråd|taske|skab|reol|veske|skap';
 const WORDS =
-  `office|studio|depot|van|truck|car|trunk|boot|garage|store|storage|storeroom|stores|warehouse|lock-?up|home|house|attic|basement|cellar|loft|shed|barn|workshop|shelf|shelves|rack|room|suite|hall|kitchen|cupboard|closet|wardrobe|cabinet|locker|drawer|desk|bench|container|bag|backpack|rucksack|holdall|suitcase|trolley|pouch|box|crate|bin|bay|tote|case|pelican|peli|nanuk|flight ?case|` +
+  `office|studio|gallery|foyer|lobby|auditorium|classroom|lab|balcony|depot|van|truck|car|trunk|boot|garage|store|storage|storeroom|stores|warehouse|lock-?up|home|house|attic|basement|cellar|loft|shed|barn|workshop|shelf|shelves|rack|room|suite|hall|kitchen|cupboard|closet|wardrobe|cabinet|locker|drawer|desk|bench|container|bag|backpack|rucksack|holdall|suitcase|trolley|pouch|box|crate|bin|bay|tote|case|pelican|peli|nanuk|flight ?case|` +
   `büro|karton|auto|regie|bus|kofferraum|werkstatt|halle|garage|` +
   `bureau|armoire|réserve|dépôt|magasin|étagère|salle|placard|tiroir|sac|sacoche|valise|malle|caisse|coffre|camion|camionnette|voiture|atelier|cave|grenier|flycase|` +
   `oficina|almacén|estudio|furgoneta|furgo|armario|estante|estantería|cajón|sala|maleta|maletín|mochila|bolsa|bolso|caja|baúl|maletero|cabina|coche|taller|sótano|trastero|` +
@@ -20,5 +20,11 @@ const UNSEPARATED =
 const PLACE = new RegExp(`(?<!\\p{L})(?!sand)(?:\\p{L}*(?:${ENDINGS})|${WORDS})(?!\\p{L})`, 'iu');
 const LONGEST_PLACE = 40;
 
-export const placeIn = (text: string): boolean =>
-  text.length <= LONGEST_PLACE && (PLACE.test(text) || UNSEPARATED.test(text));
+/** "Studio extras" and "Van tools" are things. */
+const THINGS = /(?<!\p{L})(?:studio|office|van|truck|car|house|home) (?:\p{L}+ )?(\p{L}{3,})s$/iu;
+
+export function placeIn(text: string): boolean {
+  if (text.length > LONGEST_PLACE) return false;
+  const [, thing] = THINGS.exec(text) ?? [];
+  return (PLACE.test(text) && (!thing || PLACE.test(thing))) || UNSEPARATED.test(text);
+}

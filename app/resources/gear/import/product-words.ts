@@ -6,9 +6,9 @@ const MAKER = new RegExp(`(?<!\\p{L})(?:${MAKERS})(?!\\p{L})`, 'iu');
 /** "FX6", "24-70" and "600d", but not the 2 of "Case 2". */
 const MODEL = /\p{sc=Latin}\d|\d\p{sc=Latin}/u;
 const NUMBER = /\d[.,/]?\d/;
-/** "2024", "22/06" and "5.06.24", and the weight of a case. */
-const DATE_OR_WEIGHT =
-  /(?<![\p{L}\d])(?:20[0-4]\d|\d{1,2} ?(?:kg|lbs?)|\d{1,2}[./]\d\d(?:[./]\d{2,4})?|\d{1,2}\/\d{1,2})(?![\p{sc=Latin}\d])/gu;
+/** "2024", "22/06" and "5.06.24", the weight of a case, and "Invoice 20231". */
+const OTHER_NUMBERS =
+  /(?<![\p{L}\d])(?:20[0-4]\d|\d{5,}|\d{1,2} ?(?:kg|lbs?)|\d{1,2}[./]\d\d(?:[./]\d{2,4})?|\d{1,2}\/\d{1,2})(?![\p{sc=Latin}\d])/gu;
 const DAY =
   /(?<!\p{L})(?:(?:mon|tues?|wed(?:nes)?|thu(?:rs)?|fri|sat(?:ur)?|sun)(?:day)?|(?:mon|diens|donners|frei|sams|sonn)tag|mittwoch|lundi|mardi|mercredi|jeudi|vendredi|samedi|dimanche|lunes|martes|mi[eé]rcoles|jueves|viernes|s[aá]bado|domingo|lunedì|martedì|mercoledì|giovedì|venerdì|sabato|domenica|day|tag|jour|d[ií]a|giorno|dag) ?\d{0,2}(?:st|nd|rd|th|\.)?(?!\p{L})/iu;
 
@@ -29,6 +29,6 @@ export const namesDay = (text: string): boolean => DAY.test(text);
 
 /** @param numbered The number in the text may be that of a place, such as "Pelican 1510". */
 export function namesProduct(text: string, numbered = false): boolean {
-  const bare = text.replace(DATE_OR_WEIGHT, '');
+  const bare = text.replace(OTHER_NUMBERS, '');
   return MAKER.test(text) || ((MODEL.test(bare) || (!numbered && NUMBER.test(bare))) && !namesDay(text));
 }
