@@ -1,7 +1,7 @@
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
 import { palettes } from './app/core/ui/styles/colours.ts';
-import { chromiumPath } from './scripts/chromium.mjs';
+import { LAUNCH_OPTIONS } from './scripts/chromium.mjs';
 import { recognitionFiles } from './scripts/recognition-files.mjs';
 import { webdavCommands } from './test/webdav-server.ts';
 
@@ -14,7 +14,7 @@ const browser = () => ({
   headless: true,
   screenshotFailures: false,
   commands: webdavCommands,
-  provider: playwright({ launchOptions: { executablePath: chromiumPath() } }),
+  provider: playwright({ launchOptions: LAUNCH_OPTIONS }),
   instances: [{ browser: 'chromium' as const }],
 });
 

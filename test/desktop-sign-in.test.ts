@@ -5,7 +5,7 @@ import { CLOUDKIT_API, GOOGLE_SIGN_IN } from '../app/core/settings';
 import { handler } from '../desktop/server/handler';
 import { startServer, type LocalServer } from '../desktop/server/listen';
 import { oneTimePages, type OneTimePages } from '../desktop/sign-in/one-time-pages';
-import { device } from './app';
+import { device, newWindow } from './app';
 
 let server: LocalServer;
 let pages: OneTimePages;
@@ -26,7 +26,7 @@ beforeAll(async () => {
 afterAll(() => server.close());
 
 async function open(context: BrowserContext): Promise<Page> {
-  const page = await context.newPage();
+  const page = await newWindow(context);
   const refused: string[] = [];
   page.on('console', message => message.type() === 'error' && refused.push(message.text()));
   await page.goto(address);

@@ -1,7 +1,7 @@
 /** Reads what stands before and around the text of a line in a typed list: indentation, bullets, numbers and frames. */
 
 // U+F0B7 is the bullet that Word puts on the clipboard.
-const MARKS = '[-*•·・–—▪▫◦●○■□◆◇‣⁃►▶➤☐☑✓✔✗✘\uf0b7]+';
+const MARKS = '[-*•·・–—▪▫◦●○■□◆◇‣⁃►▶➤➢➔➜★☆✩✪✦✧❖❑❒☐☑✓✔✗✘\uf0b7]+';
 /** These can also begin a name, such as "+48V box", unless a space follows. */
 const SPACED_MARKS = '[#=_~>→+]+ ';
 const NUMBER = /\(?\d{1,3}[.)/]/.source;

@@ -1,14 +1,7 @@
 import { groupBy } from '../core/base/text';
 import { cleanLine, markOf, withoutEnd } from './bullets';
-import {
-  countFigures,
-  haveOutlineNumbers,
-  readDetail,
-  readListLine,
-  withoutFigures,
-  withoutHabit,
-  withoutOutlineNumber,
-} from './list-line';
+import { withoutHabits, withPlainBullets } from './list-habits';
+import { readDetail, readListLine } from './list-line';
 import type { ReadOptions, Row } from './table';
 import { pauser } from './turns';
 
@@ -49,17 +42,15 @@ export async function listLines(rows: Row[], { abandoned }: ReadOptions = {}): P
   const lines: Row[] = [];
   /** The last line that isn't a remark. */
   let above: Row | undefined;
-  const cleaned = rows.map(({ cells }) => cleanLine(cells[0]));
-  const written = haveOutlineNumbers(cleaned) ? cleaned.map(withoutOutlineNumber) : cleaned;
-  const figures = countFigures(written);
-  const texts = withoutHabit(figures ? written.map(text => withoutFigures(text, figures)) : written);
+  const given = withPlainBullets(rows.map(({ cells }) => cells[0] ?? ''));
+  const texts = withoutHabits(given.map(cleanLine));
   const asides = recurringLabels(texts);
-  for (const [i, { n, cells, cut, indent }] of rows.entries()) {
+  for (const [i, { n, cut, indent }] of rows.entries()) {
     if ((i + 1) % 64 === 0) await pause();
-    const mark = markOf(cells[0]);
+    const mark = markOf(given[i]);
     const style = { ...(indent && { indent }), ...(mark && { mark }) };
     const line = texts[i] ?? '';
-    if (UNDERLINE.test(cells[0] ?? '') && lines.at(-1) === above && above?.n === n - 1 && opensBlock(lines)) {
+    if (UNDERLINE.test(given[i] ?? '') && lines.at(-1) === above && above?.n === n - 1 && opensBlock(lines)) {
       above.heading = true;
       continue;
     }
@@ -72,9 +63,17 @@ export async function listLines(rows: Row[], { abandoned }: ReadOptions = {}): P
       continue;
     }
     const isBelowItem = above && !above.heading;
-    const isAside = BRACKETED.test(line) ? lines.at(-1)?.n === n - 1 : asides.has(labelOf(line));
+    const isAside = BRACKETED.test(line)
+      ? lines.at(-1)?.n === n - 1
+      : !!labelOf(line) && (asides.has(labelOf(line)) || (indent ?? 0) > (above?.indent ?? 0));
     const detail = isBelowItem ? readDetail(line) : null;
-    const { name, quantity, serial, price } = detail ?? readListLine(line.replace(NAME_LABEL, ''));
+    const {
+      name,
+      quantity,
+      serial,
+      price,
+      remark: aside,
+    } = detail ?? readListLine(line.replace(NAME_LABEL, ''));
     const found = [name, quantity, serial, price];
     // A second price or serial number has no cell left.
     const fits = detail && found.every((cell, place) => place === 0 || !cell || !above?.cells[place]);
@@ -85,6 +84,7 @@ export async function listLines(rows: Row[], { abandoned }: ReadOptions = {}): P
     } else if (name) {
       above = { n, cells: found, ...(cut && { cut }), ...style };
       lines.push(above);
+      if (aside) lines.push({ n, cells: [aside, '', '', ''], remark: true, ...style });
     }
   }
   const shown = [0, 1, 2, 3].filter(place => place === 0 || lines.some(({ cells }) => cells[place]));

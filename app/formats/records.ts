@@ -12,6 +12,7 @@ interface Line {
 
 /** The value begins with a letter, so that a long gap before it is matched in only one way. */
 const FIELD = /^(?:[-*•] ?)?([^:\t]{1,30}?) ?[:\t]\s*((?:\S[^\t]*)?)$/;
+const PRICE = /^(?:[£$€] ?[\d.,]+|[\d.,]+ ?[£$€])$/;
 const SAMPLE_LINES = 400;
 
 /**
@@ -45,9 +46,11 @@ export function readRecords(text: string): Row[] | null {
 
 function linesOf(texts: string[]): Line[] {
   return texts.flatMap((text, index) => {
-    const written = text.trim();
+    // "2 of: SD card" counts the item, and is no label.
+    const written = text.trim().replace(/^(\d{1,3}) of: /, '$1 x ');
     if (!written) return [];
-    const [, heading = '', value = written] = FIELD.exec(written) ?? [];
+    const [, heading = '', value = written] =
+      FIELD.exec(PRICE.test(written) ? `Price: ${written}` : written) ?? [];
     return {
       n: index + 1,
       label: heading.toLowerCase(),

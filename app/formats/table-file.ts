@@ -4,11 +4,22 @@ import { decode, isBinary } from './decode';
 import { listLines } from './list';
 import { hasPassword, isOldOffice } from './office-file';
 import { readRecords } from './records';
-import { LIMITS, NOT_READ, ReadFailure, type ReadOptions, SAVE_AS, type Sheet, type Table } from './table';
+import {
+  LIMITS,
+  NOT_READ,
+  ReadFailure,
+  type ReadOptions,
+  type Row,
+  SAVE_AS,
+  type Sheet,
+  type Table,
+} from './table';
 import {
   hasInlineGroups,
-  hasTypedCommas,
+  hasLabelledParts,
+  onlyPunctuates,
   splitInlineGroups,
+  withCommasForBars,
   withoutChatNames,
   withoutQuoteMarks,
   withStackedCells,
@@ -104,17 +115,20 @@ async function textSheets(given: string, name: string, options: ReadOptions): Pr
   const records = readRecords(source.replaceAll('\r', ''));
   if (records)
     return [{ name, rows: records.slice(0, LIMITS.rows), truncated: records.length > LIMITS.rows }];
-  const text = withTabbedColumns(withWholeAmounts(withoutChatNames(source)));
+  const text = withTabbedColumns(withWholeAmounts(withCommasForBars(withoutChatNames(source))));
   const grouped = hasInlineGroups(text);
   const guessed = grouped ? '' : separatorOf(text);
-  const separator = guessed === ',' && hasTypedCommas(text) ? '' : guessed;
+  const isTyped = /[,;]/.test(guessed)
+    ? onlyPunctuates(guessed, text)
+    : guessed === '|' && hasLabelledParts(text);
+  const separator = isTyped ? '' : guessed;
   const { rows, truncated } = await parseSeparated(text, separator, options);
   const list = rows.every(row => row.cells.length <= 1);
   const lines = grouped ? splitInlineGroups(rows, LIMITS.rows + 1) : rows;
   return [
     {
       name,
-      rows: list ? await listLines(lines.slice(0, LIMITS.rows), options) : rows,
+      rows: list ? await listLines(lines.slice(0, LIMITS.rows), options) : withoutRowBullets(rows),
       truncated: truncated || lines.length > LIMITS.rows,
       list,
     },
@@ -127,10 +141,24 @@ async function textSheets(given: string, name: string, options: ReadOptions): Pr
  */
 function withWholeAmounts(text: string): string {
   if (separatorOf(text) !== ',') return text;
-  const whole = text.replace(/[£$€¥] ?\d{1,3}(?:,\d{3})+\b|\b\d{1,3}(?:,\d{3})+(?= ?[£$€円])/g, amount =>
-    amount.replaceAll(',', ''),
+  const whole = text.replace(
+    /[£$€¥] ?\d{1,3}(?:,\d{3})+\b|\b\d{1,3}(?:,\d{3})+(?= ?[£$€円])|(?<=[.…_] ?)\b\d{1,3}(?:,\d{3})+$/gm,
+    amount => amount.replaceAll(',', ''),
   );
   return /,\S/.test(whole) ? text : whole;
+}
+
+const ROW_BULLET = /^(?:[-*•–] |\d{1,3}[.)] )/;
+
+/** Removes the bullets or numbers of typed lines such as "1. Sony FX6; £5,000; van". */
+function withoutRowBullets(rows: Row[]): Row[] {
+  const marked = rows.filter(({ cells }) => ROW_BULLET.test(cells[0] ?? '')).length;
+  return marked < 2 || marked < 0.8 * rows.length
+    ? rows
+    : rows.map(row => ({
+        ...row,
+        cells: row.cells.map((cell, at) => (at ? cell : cell.replace(ROW_BULLET, ''))),
+      }));
 }
 
 /** Guesses the separator, ignoring tabs if they occur only as indentation or after bullets. */

@@ -3,9 +3,13 @@ import type { Row } from './table';
 
 const SAMPLE_LINES = 200;
 
-/** "[14/03/2024, 09:15:30] Lou: Canon C70" and "14/03/24, 9:15 am - Lou: Canon C70". */
-const CHAT_NAME =
-  /^[\u200e\u200f]?\[?\d{1,4}[./-]\d{1,2}[./-]\d{2,4},? \d{1,2}[:.]\d\d(?:[:.]\d\d)?(?:\s?[ap]\.?m\.?)?(?:\] | - )[^:]{1,40}: /i;
+/** "[14/03/2024, 09:15:30] Lou: Canon C70", "14/03/24, 9:15 am - Lou: Canon C70" and "[09:15, 14/03/2024] Lou: Canon C70". */
+const DAY = /\d{1,4}[./-]\d{1,2}[./-]\d{2,4}/.source;
+const TIME = /\d{1,2}[:.]\d\d(?:[:.]\d\d)?(?:\s?[ap]\.?m\.?)?/.source;
+const CHAT_NAME = new RegExp(
+  `^[\\u200e\\u200f]?\\[?(?:${DAY},? ${TIME}|${TIME},? ${DAY})(?:\\] | - )[^:]{1,40}: `,
+  'i',
+);
 const REPLY =
   /^(?:ye[sp]|yeah|no|ok(?:ay)?|sure|thanks?(?: you)?|cheers|great|perfect|hi|hey|hello|will do|ja|nein|danke|super|oui|non|merci|d'accord|s[ií]|gracias|vale|grazie|va bene|nee|bedankt)[\s.,!]*$/i;
 
@@ -53,16 +57,26 @@ export function withStackedCells(text: string): string {
   return text;
 }
 
+const LABELLED =
+  /[-–—|/·•,;(] ?(?:s\/?n|sn|serial|serien?-?(?:nr|num)\p{L}*|matricola|n[°ºo]\.? (?:de |di )?s[eé]rie|bought|purchased|gekauft|achet[eé]|comprad[oa]|acquistat[oa]|gekocht|value|worth|paid|replacement|insured|neuwert|valeur|kept|stored|location|@|[-=]>|→)(?![\p{L}])/iu;
+
+/** Whether most lines say themselves what their parts are, as in "Canon C70 - S/N 331000221 - bought May 2021". */
+export function hasLabelledParts(text: string): boolean {
+  const sample = filledLines(text);
+  return sample.filter(line => LABELLED.test(line)).length * 2 > sample.length;
+}
+
 const LINE_NUMBER = /^[ \t]*\(?\d{1,3}[.)] /gm;
 
 /** Columns can be set apart by dashes, slashes or several spaces, as in text copied from a PDF. Tabs take their place. */
 export function withTabbedColumns(text: string): string {
   if (text.includes('\t')) return text;
   const sample = filledLines(text);
-  const starts = alignedColumns(sample);
+  // A letter or a form can stand around the columns.
+  const [block = ''] = text.split(/\n[ \t\r]*\n/).sort((a, b) => b.length - a.length);
+  const starts = [sample, filledLines(block)].map(alignedColumns).find(({ length }) => length > 1) ?? [];
   if (starts.length > 1) return text.replace(/^.*/gm, line => cutAt(line, starts));
-  // "Camera - Canon C70 - S/N 331000221" says itself what its parts are.
-  if (sample.filter(line => /\b(?:s\/n|sn|serial)\b/i.test(line)).length * 2 > sample.length) return text;
+  if (hasLabelledParts(text)) return text;
   // "Item - Price" above lines such as "Sony ZV-E1 - 2200".
   if (
     sample.length > 3 &&
@@ -105,16 +119,25 @@ function cutAt(line: string, starts: number[]): string {
 }
 
 /**
- * Whether commas only punctuate typed lines, as in "Sony FX6, serial 4019922". Where they separate columns, most lines
- * have equally many.
+ * Whether commas or semicolons only punctuate typed lines, as in "Sony FX6, serial 4019922". Where they separate columns,
+ * most lines have equally many.
  */
-export function hasTypedCommas(text: string): boolean {
+export function onlyPunctuates(sign: string, text: string): boolean {
   const sample = filledLines(text).map(line => withoutDecimals(line.replace(/\([^()]*\)/g, '')));
-  if (sample.some(line => /,\S/.test(line))) return false;
-  const counts = sample.map(line => line.split(',').length);
+  if (
+    sample.some(line =>
+      line
+        .split(sign)
+        .slice(1)
+        .some(part => /^\S/.test(part)),
+    )
+  )
+    return false;
+  // A title above the columns has none.
+  const counts = sample.map(line => line.split(sign).length);
+  if (counts[0] === 1 && Number(counts[1]) > 2) counts.shift();
   const even = counts.filter(count => count === counts[counts.length >> 1]).length >= 0.9 * counts.length;
-  const labelled = sample.filter(line => /, (?:serial|s\/n|sn)\b/i.test(line)).length;
-  return !even || labelled * 2 > sample.length || !sample.some(line => line.includes(','));
+  return !even || hasLabelledParts(text) || !sample.some(line => line.includes(sign));
 }
 
 /** "4.199,00 €" and "999,- €" hold no comma that could separate. */
@@ -130,8 +153,8 @@ const DASHED_GROUP = /^\s*(\p{L}+) [-–—] (\S.*)$/u;
  * look like items, because "Sony FX6, body only, scratched" is one.
  */
 export function hasInlineGroups(text: string): boolean {
-  const sample = filledLines(text);
-  if (sample.some(line => /\t|,\S/.test(line.replace(/\d,\d/g, '')))) return false;
+  const sample = filledLines(withoutTitle(text)).filter(line => !/[:：]\s*$/.test(line));
+  if (sample.some(line => /\t|,\S/.test(line.replace(/\d,\d/g, ''))) || hasLabelledParts(text)) return false;
   if (sample.length === 1) return partsOf(sample[0] ?? '').length > 2;
   const groups = sample.filter(line => GROUP.test(line));
   const long = sample.filter(line => partsOf(line).length > 1);
@@ -140,20 +163,40 @@ export function hasInlineGroups(text: string): boolean {
   if (sample.length > 2 && long.length === sample.length && sample.every(line => DASHED_GROUP.test(line)))
     return true;
   const others = long.flatMap(line => partsOf(line).slice(1));
+  // "Sachtler aktiv8 flowtech 75 MS, 0-12 kg" describes one item.
+  const words = long.reduce((sum, line) => sum + (partsOf(line)[0] ?? '').trim().split(' ').length, 0);
+  if (words >= 4 * long.length) return false;
   return (
-    others.length > sample.length &&
+    others.length > long.length &&
+    long.length * 2 >= sample.length &&
     others.filter(part => /\d/.test(part)).length >= 0.4 * others.length &&
     !others.some(part => /[£$€¥円]|^(?:serial|serien|s\/?n\b|matricola|n[°º]|[\d.,]+$)/i.test(part))
   );
 }
 
+/** "Canon C400 | RF 24-105 | RF 15-35" above "Canon C70 | RF 70-200" are items, and no columns. */
+export function withCommasForBars(text: string): string {
+  const sample = filledLines(text).filter(line => line.includes(' | '));
+  const widths = new Set(sample.map(line => line.split(' | ').length));
+  const listed = text.replaceAll(' | ', ', ');
+  const isTable = widths.size < 2 || sample.some(line => /\|\s*$/.test(line));
+  return !isTable && hasInlineGroups(listed) ? listed : text;
+}
+
+/** "Thanks Abi, here they are: 1x FX9, 4x Titan tube. See you!" */
+const withoutSentences = (message: string): string =>
+  message
+    .replace(/^(?:[^:]{31,150}|[^:,]{1,30},[^:,]{1,100}): (?=\S)/, '')
+    .replace(/(?<=[\p{L}\d)]{2})\.(?: \p{Lu}[^,;]{0,100})?$/u, '');
+
 /** Gives each part of a line such as "Lenses: Sony 24-105, Laowa 24 probe" a row of its own, up to a number of rows. */
 export function splitInlineGroups(rows: Row[], most: number): Row[] {
   const split: Row[] = [];
+  const isMessage = rows.length === 1;
   const areLabelled = rows.filter(({ cells }) => GROUP.test(cells[0] ?? '')).length >= 0.6 * rows.length;
   for (const [index, row] of rows.entries()) {
     if (split.length >= most) break;
-    const line = row.cells[0] ?? '';
+    const line = isMessage ? withoutSentences(row.cells[0] ?? '') : (row.cells[0] ?? '');
     const [, label = '', rest = line] = GROUP.exec(line) ?? (DASHED_GROUP.exec(line) || []);
     const next = rows[index + 1]?.cells[0] ?? '';
     // "LISA" above "Cam: FX3, FX30".
@@ -167,11 +210,13 @@ export function splitInlineGroups(rows: Row[], most: number): Row[] {
   return split.slice(0, most);
 }
 
-/** Behind a label, "FX6 + 24-105 + charger" are several items too. */
+/** Behind a label, "FX6 + 24-105 + charger" and "FX6 / 24-105 / charger" are several items too. */
 function labelledParts(text: string): string[] {
   const parts = partsOf(text);
-  const added = text.split(' + ');
-  return parts.length === 1 && added.length > 2 ? added : parts;
+  if (parts.length > 1) return parts;
+  const added = [' + ', ' / '].map(sign => text.split(sign)).find(({ length }) => length > 2);
+  // "Leica Hugo 21 / 28 / 35" are the lenses of a set.
+  return added && !added.slice(1).every(part => /^\d+$/.test(part.trim())) ? added : parts;
 }
 
 /** "60x90", "2.7 x 11 m" and "7 kg" describe the item before them. A "50 mm" or "128 GB" can be one. */
@@ -205,6 +250,9 @@ function splitOutsideBrackets(text: string): string[] {
   }
   return [...parts, text.slice(start)].filter(part => part.trim());
 }
+
+/** Removes the first line if a gap follows. */
+const withoutTitle = (text: string): string => text.replace(/^\s*[^\n]+\n[ \t\r]*\n(?=\s*\S)/, '');
 
 const filledLines = (text: string): string[] =>
   text

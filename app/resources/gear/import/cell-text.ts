@@ -10,7 +10,7 @@ export type Reading<T> = T | '' | null;
 export const LONGEST = 60;
 
 const NOTHING =
-  /^(?:n\/a|na|n\.a\.?|none|nil|null|unknown|not known|tb[cda]|not applicable|no serial|no s\/n|\?+|:?-+:?|\.+|–|—)?$/i;
+  /^(?:n\/a|na|n\.a\.?|none|nil|null|unknown|not known|tb[cda]|not applicable|no serial|no s\/n|\?+|\[[ x]?\]|[☐☑☒✓✔✗✘✅❌]+|:?-+:?|\.+|–|—)?$/i;
 
 export type Cell = string | number | null | undefined;
 

@@ -1,12 +1,13 @@
 /** Finds a row's cells by target, and knows each column's number style and date order. */
 import { groupBy } from '../../../core/base/text';
+import { countReader } from '../../../formats/line-count';
 import type { Row } from '../../../formats/table';
 import { isNothing, manyLines, oneLine, type Reading } from './cell-text';
 import { headingKind, isRegister } from './headings';
 import type { Layout } from './layout';
 import { isNumberCell } from './profile';
 import { dateOrder, parseDate, type DateOrder } from './read-dates';
-import { numberStyle, readNumber, type NumberStyle } from './read-numbers';
+import { commonCurrency, numberStyle, readNumber, type NumberStyle } from './read-numbers';
 import type { Target } from './targets';
 
 export const DATE_TARGETS = ['purchased', 'warranty', 'lastService'] as const;
@@ -21,6 +22,8 @@ export interface Columns {
   text(row: Row, target: Target): string;
   /** The make, the model and the name joined, without repeating what the name already says. */
   name(row: Row): string;
+  /** Takes the quantity out of a name, if the list has no column for it. */
+  counted(name: string): { name: string; quantity: string };
   amount(row: Row, target: (typeof MONEY_TARGETS)[number]): number | '';
   /** Whether the cell that `text` returns belongs to a merged cell that starts in a row above. */
   isMerged(row: Row, target: Target): boolean;
@@ -42,7 +45,8 @@ export function columnsOf({ head, body, width }: Layout, targets: Target[]): Col
     // The register writes plain numbers, so its "1.125" never means 1125.
     if (register) return { dotThousands: false };
     const typed = body.filter(row => !isNumberCell(row, column));
-    return numberStyle(cellsIn(typed, column), { heading: head?.[column] ?? '' });
+    const cells = cellsIn(typed, column);
+    return { ...numberStyle(cells, { heading: head?.[column] ?? '' }), currency: commonCurrency(cells) };
   });
   const orders = perColumn<DateOrder>(DATE_TARGETS, column => dateOrder(cellsIn(body, column)));
   const notePrefixes = perColumn(['notes'], column => notePrefix(oneLine(head?.[column])));
@@ -51,11 +55,16 @@ export function columnsOf({ head, body, width }: Layout, targets: Target[]): Col
     of(target).find(column => !isNothing(cells[column])) ?? -1;
   const text = (row: Row, target: Target): string => oneLine(row.cells[firstFilled(row, target)]);
 
+  const name = (row: Row): string =>
+    prefixed(text(row, 'make'), prefixed(text(row, 'model'), text(row, 'name')));
+  const hasCounts = register || of('qty').length > 0;
+
   return {
     register,
     of,
     text,
-    name: row => prefixed(text(row, 'make'), prefixed(text(row, 'model'), text(row, 'name'))),
+    name,
+    counted: hasCounts ? (whole: string) => ({ name: whole, quantity: '' }) : countReader(body.map(name)),
     amount(row, target) {
       const column = firstFilled(row, target);
       const style = styles.get(column);
@@ -69,7 +78,7 @@ export function columnsOf({ head, body, width }: Layout, targets: Target[]): Col
     place({ cells }) {
       const columns = of('location').filter(column => !isNothing(cells[column]));
       const parts = columns.map(column => {
-        const part = oneLine(cells[column]);
+        const part = oneLine(cells[column]).replace(/^@ ?/, '');
         // "Shelf 3, Bin 12" makes sense, and "3, 12" doesn't.
         const heading = columns.length > 1 && !/\p{L}{2}/u.test(part) ? oneLine(head?.[column]) : '';
         return `${heading} ${part}`.trim();

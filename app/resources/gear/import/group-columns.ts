@@ -2,10 +2,12 @@
 import { cleanLine } from '../../../formats/bullets';
 import { readListLine } from '../../../formats/list-line';
 import type { Row } from '../../../formats/table';
+import { standardCategory } from './category-words';
 import { filledCells, LONGEST, oneLine } from './cell-text';
 import { groupMeaning } from './group-meaning';
 import { headingKind, listedHeading } from './headings';
-import { namesProduct } from './product-words';
+import { placeIn } from './place-words';
+import { isMaker, namesProduct } from './product-words';
 import { profile, type Profile } from './profile';
 
 const SEARCHED_ROWS = 8;
@@ -16,7 +18,9 @@ const MADE: Row = { n: 0, cells: ['Item', 'Quantity', 'Serial number', 'Value'],
 export function columnsAsList(rows: Row[]): { at: number; rows: Row[] } | null {
   const at = rows.slice(0, SEARCHED_ROWS).findIndex(({ cells }) => filledCells(cells).length > 1);
   const head = rows[at];
-  if (!head || !namesGroups(head)) return countedColumnsAsList(rows);
+  if (!head) return null;
+  const added = addUpCounts(rows, at);
+  if (added || !namesGroups(head)) return added ?? countedColumnsAsList(rows);
   const below = rows.slice(at + 1);
   // "Item; Qty; Item; Qty" below "Camera; ; Audio" are two tables.
   if (below[0]?.cells.some(cell => listedHeading(cell)?.kind === 'name')) return null;
@@ -24,12 +28,15 @@ export function columnsAsList(rows: Row[]): { at: number; rows: Row[] } | null {
   const width = rows.reduce((most, { cells }) => Math.max(most, cells.length), 0);
   const all = Array.from({ length: width }, (_, column) => ({ column, stats: profile(below, column) }));
   const filled = all.filter(({ stats }) => stats.n > 0);
-  const [groups, others] = split(filled, ({ column }) => !!head.cells[column] && !isQuantity(head, column));
+  const [groups, others] = split(
+    filled,
+    ({ column }) => !!head.cells[column] && !isQuantity(head, column) && !(column === 0 && namesOwners(head)),
+  );
   if (groups.filter(({ stats }) => stats.n > 1).length < 2 || !groups.every(holdsItems)) return null;
 
   // Beside the items can only be their quantities, and at the start of each row its owner or purpose.
   const [counts, labels] = split(others, ({ stats }) => stats.numeric >= 0.8);
-  if (labels.some(({ column }) => column > 0 || head.cells[column])) return null;
+  if (labels.some(({ column }) => column > 0)) return null;
   const side = counts.some(({ column }) => column < (groups[0]?.column ?? 0)) ? -1 : 1;
   const counted = new Set(counts.map(({ column }) => column - side));
   if ([...counted].some(column => !groups.some(group => group.column === column))) return null;
@@ -51,6 +58,36 @@ export function columnsAsList(rows: Row[]): { at: number; rows: Row[] } | null {
       return label ? [item, { n, cells: [label], remark: true }] : [item];
     }),
   );
+  return { at, rows: [MADE, ...list] };
+}
+
+/**
+ * Reads "Tripods; 3; 2" below "Item; Studio; Van" as three tripods in the studio and two in the van. Below "Item; Kit 1;
+ * Kit 2", they are five.
+ */
+function addUpCounts(rows: Row[], at: number): { at: number; rows: Row[] } | null {
+  const [name = '', ...groups] = rows[at]?.cells ?? [];
+  const below = rows.slice(at + 1);
+  const areCounts =
+    groups.length > 1 &&
+    (!name || listedHeading(name)?.kind === 'name') &&
+    groups.every((group, index) => group && profile(below, index + 1).small === 1);
+  const arePlaces = groups.every(placeIn);
+  if (!areCounts || (!arePlaces && groups.some(group => headingKind(group)))) return null;
+
+  const itemsWith = (count: (cells: string[]) => number): Row[] =>
+    below.flatMap(({ n, cells }): Row[] => {
+      const [item = ''] = cells;
+      return item && count(cells) ? [{ n, cells: [item, String(count(cells)), '', ''] }] : [];
+    });
+  const sum = (cells: string[]): number => cells.slice(1).reduce((total, cell) => total + Number(cell), 0);
+  const { n = 0 } = rows[at] ?? {};
+  const list = arePlaces
+    ? groups.flatMap((place, index): Row[] => [
+        { n, cells: [place], heading: true },
+        ...itemsWith(cells => Number(cells[index + 1])),
+      ])
+    : itemsWith(sum);
   return { at, rows: [MADE, ...list] };
 }
 
@@ -95,6 +132,10 @@ function namesGroups(row: Row): boolean {
     cells.every(cell => cell.length <= LONGEST && [undefined, 'location'].includes(listedHeading(cell)?.kind))
   );
 }
+
+/** "Reporter; Camera; Audio" has people or purposes in its first column. */
+const namesOwners = ({ cells: [first = '', ...kinds] }: Row): boolean =>
+  !groupMeaning(first).category && !isMaker(first) && kinds.filter(Boolean).every(standardCategory);
 
 const isQuantity = ({ cells }: Row, column: number): boolean =>
   !!cells[column] && headingKind(cells[column])?.kind === 'qty';

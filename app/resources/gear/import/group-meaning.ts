@@ -16,19 +16,25 @@ export interface Meaning {
 export const NO_MEANING: Meaning = { category: '', place: '' };
 
 /** "Case" alone is where things are, although people also file cases under it. */
-const CONTAINER = /^(?:(?:the|my) )?(?:case|bag|storage|store|rack)(?: \w{1,2})?$/i;
+const CONTAINER = /^(?:(?:the|my) )?(?:case|bag|cage|store|rack)(?: \w{1,2})?$/i;
 
 export function groupMeaning(heading: string): Meaning {
   if (heading.length > LONGEST) return NO_MEANING;
-  const text = oneLine(heading).replace(/^[^\p{L}\p{N}]+|[\s:：–—-]+$/gu, '');
+  const text = oneLine(heading)
+    .replace(/^[^\p{L}\p{N}]+|[\s:：–—-]+$|\(\d+ \p{L}+\)$/gu, '')
+    .trim();
   if (isMaker(text)) return { ...NO_MEANING, make: text };
-  const whole = CONTAINER.test(text) ? '' : /^image$/i.test(text) ? 'Camera' : standardCategory(text);
-  if (whole) return { category: whole, place: '' };
   const place = placeIn(text.replace(/\(.*/, '')) && !isSentence(text) ? text : '';
-  if (!place) return { category: categoryIn(text), place };
-  // "Case 2 - Lenses" names both, and "Camera bag" only a place.
+  // "Case 2 - Lenses" and "Case 2: Lenses" name both, and "Camera bag" only a place.
   const parts = text.split(/\s[-–—/|]\s|[:(),]/).map(part => part.trim());
-  return { category: parts.length > 1 ? (parts.map(standardCategory).find(Boolean) ?? '') : '', place };
+  if (place && parts.length > 1 && placeIn(parts[0] ?? ''))
+    return { category: parts.map(standardCategory).find(Boolean) ?? '', place };
+  // Hard drives or a storeroom: the other headings tell.
+  if (/^storage$/i.test(text)) return NO_MEANING;
+  if (CONTAINER.test(text)) return { category: '', place };
+  const whole = /^image$/i.test(text) ? 'Camera' : standardCategory(text);
+  if (whole) return { category: whole, place: '' };
+  return place ? { category: '', place } : { category: categoryIn(text), place };
 }
 
 /** "Can you grab this from the studio" mentions a place, but isn't its name. */

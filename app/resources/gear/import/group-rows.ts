@@ -8,6 +8,7 @@ import { listedHeading } from './headings';
 import type { Layout } from './layout';
 import { findListGroups } from './list-groups';
 import type { Meaning } from './group-meaning';
+import { isTalk } from './talk';
 import { NAME_TARGETS } from './targets';
 
 interface GroupRows {
@@ -21,7 +22,7 @@ interface GroupRows {
   meaning(row: Row): Meaning | null | undefined;
   /** Whether a line only tells something about the item above it. */
   isRemark(row: Row): boolean;
-  /** Whether the first line of a typed list is its title. */
+  /** Whether a line is the title above a typed list, or stands below a table. */
   isTitle(row: Row): boolean;
 }
 
@@ -64,6 +65,10 @@ function inTable({ head, body, width, above }: Layout, columns: Columns): GroupR
   // A list that opens with a plain "Cameras" writes its other group headings plainly too.
   const lastTitle = (dense && !head && above.at(-1)?.text) || '';
   const opener = (body[0] && nameOf(body[0])) || (standardCategory(lastTitle) && lastTitle);
+  const around = new Set([
+    ...findCaptions(body, !!head),
+    ...(full.length * 2 > body.length ? findFooter(body) : []),
+  ]);
   const plain = plainNames || allCapitals || (!!opener && !isWrittenAsHeading(opener));
   return {
     onlyCell,
@@ -72,8 +77,24 @@ function inTable({ head, body, width, above }: Layout, columns: Columns): GroupR
       plain || !!labelOf(nameOf(row)) || isWrittenAsHeading(nameOf(row)) || isJointCategory(nameOf(row)),
     meaning: () => undefined,
     isRemark: () => false,
-    isTitle: () => false,
+    isTitle: row => around.has(row),
   };
+}
+
+/** Finds the lines above a table: sentences such as "Please find below what was lost:", and all that a gap sets apart. */
+function findCaptions(body: Row[], belowHeadings: boolean): Row[] {
+  const first = body.findIndex(({ cells }) => filledCells(cells).length > 1);
+  const isApart = !belowHeadings && Number(body[first]?.n) > Number(body[first - 1]?.n) + 1;
+  return body
+    .slice(0, Math.max(first, 0))
+    .filter(({ cells }) => isApart || isTalk(oneLine(cells.find(Boolean))));
+}
+
+/** Finds the lines that follow a table after a gap, such as "Yours faithfully". */
+function findFooter(body: Row[]): Set<Row> {
+  const last = body.findLastIndex(({ cells }) => filledCells(cells).length > 1);
+  const begin = body.findIndex(({ n }, index) => index > last && n > (body[index - 1]?.n ?? n) + 1);
+  return new Set(last > 0 && begin > 0 ? body.slice(begin) : []);
 }
 
 /** A table whose first row and some others hold only a name, while all the rest are filled in, is written in groups. */

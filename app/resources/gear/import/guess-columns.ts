@@ -1,18 +1,21 @@
 /** Proposes a target for every column: from its heading where that is known, otherwise from its cells. */
 import type { Row } from '../../../formats/table';
+import { standardCategory } from './category-words';
 import { filledCells } from './cell-text';
 import {
   headingFromWords,
   headingKind,
   headKey,
+  isPurchase,
   isRate,
   isRentalHeading,
-  misspeltHeading,
+  resemblingHeading,
   type Heading,
   type HeadingKind,
 } from './headings';
 import type { Layout } from './layout';
-import { fromData, profile, type Profile } from './profile';
+import { placeIn } from './place-words';
+import { fromData, numbersIn, profile, type Profile } from './profile';
 import { hasCurrency } from './read-numbers';
 import { NAME_TARGETS, SHARED_TARGETS, type Target } from './targets';
 
@@ -83,10 +86,25 @@ export function guessColumns({ head, body, width, above }: Layout): Target[] {
   // A building, a room and a shelf make one place.
   for (const column of headed('location')) if (column.rank > 0) give(column, 'location');
 
+  const [unit, whole] =
+    findUnitPrice(
+      filled,
+      sample,
+      all.findIndex(({ target }) => target === 'qty'),
+      all,
+    ) ?? [];
+  if (unit && whole && [unit, whole].some(({ kind }) => kind === 'value' || kind === 'total')) {
+    unit.kind = 'value';
+    whole.kind = 'total';
+  }
   // Of two equally good money columns, the larger one is probably the price times the quantity.
   // A hire quote's other amounts are the price of the hire.
-  const titles = [...above, ...body.slice(0, 2).map(({ cells }) => ({ text: cells.join(' ') }))];
-  const hired = !!head?.some(isRentalHeading) || titles.some(({ text }) => isRate(text));
+  const opening = body.slice(0, 2).filter(({ cells, remark }) => !remark && filledCells(cells).length === 1);
+  const titles = [...above, ...opening.map(({ cells }) => ({ text: cells.join('') }))];
+  const hired =
+    !!head?.some(isRentalHeading) ||
+    titles.some(({ text }) => isRate(text)) ||
+    !!body[0]?.cells.some(cell => /^(?:hour|day|week)$/i.test(cell));
   const [unitValue] = headed('value')
     .filter(({ rank }) => !hired || rank !== 1)
     .sort((a, b) => a.rank - b.rank || a.stats.sum - b.stats.sum);
@@ -98,8 +116,18 @@ export function guessColumns({ head, body, width, above }: Layout): Target[] {
     if (!taken(target)) give(column, target);
   }
   if (!taken('name')) give(likeliestName(filled, sample.length, NAME_TARGETS.some(taken)), 'name');
+  // "Item purchased" and "Lens" can head the names too, and without a name a row is nothing.
+  if (!NAME_TARGETS.some(taken)) {
+    const worded = filled.find(
+      ({ stats, target }) => (!target || target === 'notes') && stats.words >= 0.6 && stats.unique >= 0.5,
+    );
+    if (worded) worded.target = 'name';
+  }
   for (const column of unknown()) {
-    const guess = fromData(column.stats);
+    // Only words can tell a purchase from a calibration or a return.
+    const isBought =
+      !column.headed && column.stats.dates >= 0.7 && titles.some(({ text }) => isPurchase(text));
+    const guess = isBought ? 'purchased' : fromData(column.stats);
     if ((guess === 'value' && (hired || taken('total'))) || (guess === 'location' && taken(guess))) continue;
     // Under a heading that we don't know, codes and shelf numbers look like serial numbers and quantities.
     if (column.headed && column.stats.codes && (guess === 'serial' || guess === 'qty')) continue;
@@ -115,19 +143,59 @@ export function guessColumns({ head, body, width, above }: Layout): Target[] {
   return all.map(({ target }) => target);
 }
 
+/** Finds the column whose numbers times the quantities give those of another: the price of one, beside its total. */
+function findUnitPrice(
+  filled: Column[],
+  rows: Row[],
+  quantity: number,
+  all: Column[],
+): [Column, Column] | undefined {
+  const counts = quantity < 0 ? [] : numbersIn(rows, quantity);
+  if (!counts.some(count => count > 1)) return undefined;
+  const priced = filled
+    .filter(({ stats, target }) => !target && stats.amounts >= 0.8)
+    .map(column => ({ column, numbers: numbersIn(rows, all.indexOf(column)) }));
+  for (const one of priced)
+    for (const other of priced) {
+      const known = counts.flatMap((count, row) =>
+        one.numbers[row] && other.numbers[row]
+          ? [count * Number(one.numbers[row]) - Number(other.numbers[row])]
+          : [],
+      );
+      if (one !== other && known.length > 1 && known.every(difference => Math.abs(difference) < 0.05))
+        return [one.column, other.column];
+    }
+  return undefined;
+}
+
 /** Leaves out group lines, whose single cell says nothing about its column. */
 function sampleOf(body: Row[]): Row[] {
   const rows = body.filter(({ cells }) => filledCells(cells).length > 1);
   return (rows.length >= 0.3 * body.length ? rows : body).slice(0, SAMPLE_ROWS);
 }
 
+/** "Item required" can't hold quantities if it holds words. */
+function otherKind(heading: string | undefined, wrong: HeadingKind): Heading | undefined {
+  const found = headingFromWords(heading);
+  return found?.kind === wrong ? undefined : found;
+}
+
+/** "Crate" and "Armoire". */
+const placeHeading = (heading = ''): Heading | undefined =>
+  placeIn(heading) ? { kind: 'location', rank: 2, loose: true } : undefined;
+
 /** Corrects what a heading says where the cells below contradict it. */
 function kindOf(heading: string | undefined, stats: Profile): Heading | undefined {
-  const known = headingKind(heading) ?? headingFromWords(heading) ?? misspeltHeading(heading);
+  const known =
+    headingKind(heading) ?? headingFromWords(heading) ?? placeHeading(heading) ?? resemblingHeading(heading);
   const { n, dates, dated, numeric, years, counting, words, times } = stats;
   // "Unit £" holds prices, and "Unit" words such as "pcs".
   if ((!known || headKey(heading) === 'unit') && numeric >= 0.7 && /[£$€]/.test(heading ?? ''))
     return { kind: 'value', rank: 1 };
+  if (heading && (!known || headKey(heading) === 'kind') && stats.cats >= 0.6)
+    return { kind: 'category', rank: 2 };
+  // "Lens" beside "Camera" holds lenses, not their serial numbers.
+  if (!known && standardCategory(heading ?? '') && stats.serials >= 0.6) return { kind: 'notes', rank: 1 };
   switch (known?.kind) {
     case 'purchased':
       // "Purchased ($)" holds prices.
@@ -141,11 +209,13 @@ function kindOf(heading: string | undefined, stats: Profile): Heading | undefine
       return counting ? { kind: 'skip', rank: 0 } : known;
     case 'skip':
       // "#" can head running numbers or quantities.
-      return /^(?:#|no|nr)$/.test(headKey(heading)) && stats.small >= 0.9 && !counting && !stats.codes
+      return /^(?:#|no|nr|n)$/.test(headKey(heading)) && stats.small >= 0.9 && !counting && !stats.codes
         ? { kind: 'qty', rank: 1 }
         : known;
     case 'value':
     case 'total':
+      // "Bene assicurato" heads the names, and "Price period" words such as "day".
+      if (n > 1 && stats.amounts < 0.3) return undefined;
       // "Amount" is a price or a quantity, and "Total" can sum up the quantities of several places.
       return /^(?:total|amount)$/.test(headKey(heading)) &&
         stats.small === 1 &&
@@ -158,13 +228,16 @@ function kindOf(heading: string | undefined, stats: Profile): Heading | undefine
       // "Nombre" is a name in Spanish and a number in French.
       return headKey(heading) === 'nombre' && numeric >= 0.8 ? { kind: 'qty', rank: 0 } : known;
     case 'notes':
+      // "Stan" is a condition or a stock in Polish.
+      if (headKey(heading) === 'stan' && stats.small === 1) return { kind: 'qty', rank: 1 };
       // "Status" tells nothing if it is the same for all.
       return known.rank > 0 && n > 1 && n * stats.unique === 1 ? { kind: 'skip', rank: 0 } : known;
     case 'qty':
       // "Stock" and "Units" can head the names.
-      if (words >= 0.8 && numeric < 0.2 && times < 0.2) return undefined;
+      if (words >= 0.8 && numeric < 0.2 && times < 0.2) return otherKind(heading, 'qty');
       return dates >= 0.7 ? { kind: 'notes', rank: 0 } : known;
     case 'location':
+      if (counting || stats.yesNo >= 0.8) return { kind: 'skip', rank: 0 };
       return dates >= 0.7 ? { kind: 'notes', rank: 0 } : known;
     default:
       return known;
@@ -189,12 +262,23 @@ function likeliestName(columns: Column[], rows: number, strict: boolean): Column
   const score = ({ stats }: Column): number =>
     Math.round(stats.unique * stats.n) * Math.min(stats.length, 40);
   const fits = ({ kind = 'name', target, stats }: Column): boolean =>
-    !target && kind === 'name' && stats.words >= 0.6;
+    !target && kind === 'name' && stats.words >= 0.6 && stats.numeric < 0.5;
   const isClear = ({ stats }: Column): boolean =>
     stats.n >= 0.9 * rows && stats.unique >= 0.4 && stats.length < 40 && stats.serials < 0.5;
-  return columns
-    .filter(column => fits(column) && (!strict || isClear(column)))
-    .sort((a, b) => score(b) - score(a))[0];
+  const [first, ...others] = columns.filter(column => fits(column) && (!strict || isClear(column)));
+  // People write the name first, unless the list begins with codes, kinds or places.
+  const { cats = 1, places = 1, unique = 0 } = first?.stats ?? {};
+  if (
+    first &&
+    first === columns[0] &&
+    isClear(first) &&
+    !first.headed &&
+    cats < 0.6 &&
+    places < 0.6 &&
+    unique >= 0.8
+  )
+    return first;
+  return [first, ...others].flatMap(column => column ?? []).sort((a, b) => score(b) - score(a))[0];
 }
 
 /** Codes and short words such as "yes" or "VIDEO" only sort the items. Other texts describe each of them. */

@@ -3,6 +3,7 @@
  * EZOfficeInventory and Rentman, insurers' schedules, and the same in other European languages.
  */
 import { plainLetters, wordList, type Cell } from './cell-text';
+import { HEADINGS } from './heading-words';
 import type { Target } from './targets';
 
 /** A `folder` column becomes a category or a place, depending on its cells. A `skip` column is never guessed. */
@@ -16,172 +17,22 @@ export interface Heading {
   loose?: true;
 }
 
-/** One list per rank, written as `headKey` leaves them. For `value`: replacement values, prices, purchase prices. */
-const HEADINGS: Record<HeadingKind, string[]> = {
-  name: [
-    `item, item name, name, entry name, asset name, equipment, equipment name, gear, kit, product name,
-      article, artikel, bezeichnung, designation, nom, nombre, naam, nome, articolo, articulo, what,
-      gerat, gerate, gegenstand, materiel, equipement, objet, equipo, apparaat, apparecchio, oggetto,
-      object, bien, bene, equipamento, utrustning, udstyr, utstyr,
-      品名, 機材名, 機材, 名称, 商品名, アイテム, 设备, 设备名称, 器材, 품명, 장비, наименование, название`,
-    `description, item description, asset description, equipment description, product, title, asset,
-      beschreibung, descripcion, descrizione, omschrijving, material, benamning, benaevnelse, libelle,
-      thing, teil, device, tool, objekt, ausrustung, benennung, artikelbezeichnung, produktname, appareil,
-      intitule, produit, element, attrezzatura, apparecchiatura, strumento, prodotto, cosa,
-      denominazione, aparato, objeto, elemento, producto, denominacion, apparatuur, toestel, benaming,
-      nimi, tuote, laite, artigo, designacao, descricao, foremal, namn, navn, betegnelse, genstand, gjenstand, nazwa, sprzet,
-      przedmiot, nazev, was, quoi, wat`,
-  ],
-  make: [
-    `make, brand, manufacturer, maker, mfr, mfg, hersteller, marke, marque, fabricant, marca,
-      fabricante, merk, fabrikat, fabrikant, produttore, constructeur, producent, company, firma,
-      costruttore, casa produttrice, constructora, marka, m rke, tillverkare, vyrobce, brand name,
-      メーカー, ブランド, 品牌, 制造商, 제조사, производитель`,
-  ],
-  model: [
-    `model, model name, model number, model no, model #, product model number, modell, modele, modelo,
-      modello, mdl, model type, typenbezeichnung, typbezeichnung, modelnummer,
-      型番, モデル, 機種, 型号, 모델, модель`,
-  ],
-  category: [
-    `category, categories, item category, equipment category, asset category, kategorie, categorie,
-      categoria,
-      カテゴリ, カテゴリー, 分類, 種類, 类别, 分类, 종류, категория`,
-    `type, item type, equipment type, type of equipment, asset type, product type, product group, group,
-      department, class, section, typ, gruppe`,
-  ],
-  folder: [
-    `primary folder, folder, folder name, parent folder`,
-    `subfolder, sub folder, subfolder level1, subfolder level 1`,
-  ],
-  serial: [
-    `serial number, serial, serial no, serial #, serial num, serial numbers, s/n, sn, s n,
-      serial number/id, serial/id, seriennummer, serien nr, seriennr, numero de serie, n de serie,
-      no de serie, serienummer, numero di serie, matricola, fabr nr, fabriknummer, fabriknr, fabrik nr,
-      fabrikationsnummer, geratenummer, gerate nr, chassis no, body no, matricule, serie,
-      numero de fabrication, n de fabrication, numero di matricola, n matricola, serienr, nr seryjny,
-      numer seryjny, vyrobni cislo, serijski broj,
-      シリアル番号, シリアル, シリアルno, 製造番号, 序列号, 시리얼번호, серииныи номер`,
-    `asset identification number, identification number, imei`,
-  ],
-  qty: [
-    `quantity, qty, quantity owned, count, units, no of units, number of units, pcs, pieces, how many,
-      owned, current quantity, initial stock quantity, stock, in stock, stock level, on hand, anzahl,
-      menge, stuck, stk, quantite, qte, cantidad, aantal, quantita, q ta, qta, pezzi, unidades, uds,
-      stuckzahl, bestand, stck, nombre d unites, unites, exemplaires, numero pezzi, n pezzi, pz, unita,
-      num unidades, stuks, hoeveelheid, quantidade, qtd, antal, ilosc, szt, pocet, ks,
-      antall, maara, kpl, lkm, 数量, 個数, 台数, 수량, количество, кол во`,
-  ],
-  value: [
-    `replacement value, replacement cost, replacement value each, replacement price, replacement,
-      replacement charge, insured value, sum insured, value each, loss value, unit value,
-      new for old value, new replacement value, replacement cost new, neuwert, wiederbeschaffungswert,
-      valeur de remplacement, valeur a neuf, valor de reposicion, vervangingswaarde, neupreis,
-      wiederbeschaffungspreis, valeur assuree, valore assicurato, valore assicurativo, valor asegurado,
-      verzekerde waarde, nieuwwaarde,
-      価格, 金額, 単価, 購入金額, 購入価格, 取得価額, 价格, 单价, 가격, цена`,
-    `value, current value, estimated value, estimated current value, price, unit price, cost, unit cost,
-      worth, amount, wert, valeur, valor, waarde, valore, prix, preis, precio, prijs, prezzo,
-      einzelpreis, stuckpreis, prix unitaire, prix unitaire ht, p u, pvp, precio unitario, stuksprijs,
-      prezzo unitario, zeitwert, montant, cout, costo, coste, importo, custo, valor unitario, preco,
-      pris, varde, verdi, kostnad, hinta, arvo, cena, wartosc, koszt`,
-    `purchase price, purchase cost, cost price, price paid, paid, purchase value, original cost,
-      original price, original value, bought for, ek, ek netto, einkaufspreis, kaufpreis, prix d achat, precio de compra,
-      aankoopprijs, prezzo di acquisto, anschaffungspreis, aanschafprijs, ahk, anschaffungskosten,
-      cout d achat, cout d acquisition, valeur d achat, costo di acquisto, costo d acquisto, pagato,
-      pagado, paye, bezahlt, betaald`,
-  ],
-  total: [
-    `total, total value, total cost, total price, line total, extended value, extended price, ext value,
-      total replacement value, total stock cost, subtotal, gesamt, gesamtwert, summe, totaal,
-      gesamtpreis, totale, importe,
-      合計, 総額, 总价, 합계`,
-  ],
-  location: [
-    `location, where, where it is, where kept, kept in, kept at, stored, stored at, stored in, storage,
-      storage location, place, situation, situacion, location name, default location name, home location, standort, lagerort,
-      ort, emplacement, lieu, localisation, ubicacion, locatie, posizione, lagerplatz, ubicazione, plats,
-      magazzino, kept, held, held at, located, container, lives in, lives, liegt in, ligt in, position in store, depot,
-      aufbewahrung, aufbewahrungsort, lagerung, lager, ablage, stellplatz, platz, rangement, endroit,
-      luogo, collocazione, deposito, sede, lugar, almacen, sitio, plaats, plek, opslag, opslagplaats,
-      bergplaats, magazijn, local de armazenamento, localizacao, armazem, placering, plassering,
-      forvaring, forrad, sted, miejsce, lokalizacja, umisteni, sijainti, paikka, wo, ou, dove, donde, waar,
-      場所, 保管場所, 置き場所, 設置場所, 位置, 存放位置, 地点, 위치, место`,
-    `site, building, gebaude, haus, batiment, edificio, gebouw, floor, etage, room, raum, zimmer, salle,
-      local, sala, stanza, aula, ruimte, lokaal, rack, cabinet, schrank, armoire, armadio, armario, kast,
-      skap, regal, hylle, hylde, hylly, etagere, rayon, scaffale, scaffalatura, estanteria, estante, stelling, shelf, fach,
-      ripiano, tablette, balda, plank, hylla, case, bin, kiste, caisse, cassa, caja, halle, geschoss,
-      stockwerk, koffer, tasche, rayonnage, casier, tiroir, malle, bureau, piano, ufficio, cassetto,
-      baule, planta, piso, cajon, maleta, verdieping, zaal, lokale, rek, schap, lade, kist, flightcase, drawer,
-      cupboard, locker, box, bag, office, campus`,
-  ],
-  purchased: [
-    `purchased, purchase date, date purchased, purchased on, date of purchase, purchase, bought,
-      bought on, date bought, buy date, acquired, date acquired, acquisition date, kaufdatum, gekauft am,
-      date d achat, fecha de compra, aankoopdatum, data di acquisto, anschaffungsdatum, aanschafdatum,
-      data acquisto, acquis le, achete le, date d acquisition, acquistato, acquistato il, comprato il,
-      comprado, adquirido, fecha de adquisicion, gekocht, gekocht op, aangeschaft, data de compra,
-      data zakupu, inkopsdatum, ostopaiva, k bt, indk bt, kobsdato,
-      購入日, 取得日, 购买日期, 구입일, дата покупки`,
-  ],
-  warranty: [
-    `warranty until, warranty, warranty date, warranty expiry, warranty expires, warranty expiration,
-      warranty end, warranty end date, warranty expiry date, warranty expiration date, garantie,
-      garantie bis, garantia, garanzia`,
-  ],
-  serviceEvery: [
-    `service every, service interval, service every months, service interval months, service months,
-      maintenance interval`,
-  ],
-  firmware: [`firmware, firmware version, fw, fw version, software version`],
-  lastService: [
-    `last service, last serviced, last service date, serviced, last maintenance, last checked,
-      last calibration`,
-  ],
-  notes: [
-    `notes, note, comments, comment, remarks, remark, internal remark, details, memo, info, bemerkung,
-      bemerkungen, notizen, remarques, notas, opmerkingen, opmerking, commentaire, commentaires,
-      observaciones, comentarios, faults, defects, damage, hinweis, hinweise, anmerkung, anmerkungen,
-      kommentar, kommentare, mangel, besonderheiten, remarque, observation, observations, osservazioni,
-      annotazioni, commenti, notitie, notities, toelichting, bijzonderheden, observacoes, anteckning,
-      anmarkning, merknad, merknader, huomautukset, huom, uwagi, poznamka,
-      備考, メモ, 备注, 비고, примечание, примечания`,
-    `condition, label, status, zustand, etat, stato, estado, conservazione, staat, skick, stan, 状態, 状态`,
-  ],
-  skip: [
-    `id, #, no, pos, line, item no, item number, item #, asset #, asset no, asset number, asset id,
-      asset tag, tag, tags, sku, code, barcode, codes, qr code, upc, sortly id, entry type, unit,
-      min level, max level, photo, photos, photo urls, image, picture, display picture url,
-      document attachments, kind, kit name, vendor, supplier, purchased from, where purchased, store,
-      retailer, subgroup, sub group, subcategory, sub category, owner, assigned to,
-      custodian, weight, retire, retired on, days, tage, jours, giorni, dias, gewicht, poids, peso,
-      volume, country, country of origin, herkunft,
-      s no, sr no, sl no, nr, cod, codigo, codice, ref, reference, referenz, n, day rate, daily rate,
-      rental price, rental rate, rate, price per day, week rate, hire rate, hire price, tagespreis,
-      tagesmiete, mietpreis, deposit, kaution, discount, vat, tax, currency, year, age, link, url, website, flag,
-      rental/sales, rental /sales price, residual value, book value, depreciated value, salvage value,
-      location #, location identification number, retire comments, reason for retiring, transaction note,
-      location of purchase, signed out to, container type, kostenstelle, lieferant, fournisseur,
-      fornitore, proveedor, leverancier, eigentumer, baujahr, nutzungsdauer,
-      番号, 管理番号, 编号`,
-  ],
-};
-
 /** Parts of words, in the languages of the lists above. German and Dutch join them: "Kaufpreis", "aankoopdatum". */
 const BOUGHT =
-  'purchas|bought|got\\b|acq|gekauft|kauf|angeschafft|anschaff|beschaff|achat|achete|compra|adqui|aankoop|aanschaf|gekocht|inkop|kopt|anskaf|zakup|nakup';
+  'purchas|bought|got\\b|acq|aquisi|gekauft|kauf|angeschafft|anschaff|beschaff|achat|achete|compra|adqui|aankoop|aanschaf|gekocht|inkop|kopt|anskaf|zakup|kupion|nakup';
 const PRICE =
   'value|price|cost|worth|amount|wert|preis|kosten|betrag|valeur|prix|cout|montant|valor|precio|coste|importe|valore|prezzo|costo|importo|waarde|prijs|bedrag|preco|pris|cena';
 const DATE = 'date|datum|dat|fecha|data|dato|when| am';
 const RENTED = 'hire|rental|rent|diaria|tagessatz|miet[a-z]*|leih[a-z]*|huur[a-z]*|noleggio|alquiler|aluguer';
 /** A number after one of these identifies an article or an inventory entry, not one device. */
 const ENTRY =
-  'art(?:ikel|icle|iculo|icolo|igo)?|item|inv(?:ent(?:ar(?:is|io|y)?|ory|aire)?)?|asset|stock|order|bestell|product|control|ctrl|invoice|accession|mfr|mfg|manufacturer|supplier|vendor|part|lot|catalog(?:ue)?|po|tag';
+  'art(?:ikel|icle|iculo|icolo|igo)?|item|inv(?:ent(?:ar(?:is|io|y)?|ory|aire)?)?|asset|stock|order|bestell|product|control|ctrl|invoice|accession|mfr|mfg|manufacturer|supplier|vendor|fabri[ck]ant[a-z]*|hersteller|fournisseur|lieferant(?:en)?|leverancier|proveedor|fornitore|part|lot|catalog(?:ue)?|po|tag';
 const NUMBER = 'no|nos|nr|num|numm?er|number|numero|code|id|ref|#';
 
 const RATE = new RegExp(
-  '\\b(?:day|daily|weekly|week) (?:rate|price|charge|cost)s?\\b' +
-    '|(?:/ ?| (?:per|pro|par|por|al) |\\b(?:vk|price|preis|prix|precio|prezzo|prijs|tarif|tarifa|tariffa|tarief|\\d) )(?:day|week|tag|woche|jour|semaine|dia|semana|dag|giorno|dzien|doba|den|dygn)\\b',
+  '\\b(?:dag|tages)(?:prijs|tarief|huur|preis|s[ae]tze?|miete)|\\b(?:giornalier|journalier|diari)[a-z]*\\b|' +
+    '\\b(?:day|daily|weekly|week) (?:rate|price|charge|cost)s?\\b' +
+    '|(?:/ ?|(?:^| )(?:per|pro|par|por|al) |\\b(?:vk|price|preis|prix|precio|prezzo|prijs|tarif|tarifa|tariffa|tarief|\\d) )(?:day|week|tag|woche|jour|semaine|dia|semana|dag|giorno|dzien|doba|den|dygn)\\b',
 );
 const RENTAL = new RegExp(`${RATE.source}|\\b(?:${RENTED})\\b|\\b(?:prix|tarif) (?:de )?location\\b`);
 
@@ -205,6 +56,9 @@ const WORD_RULES = (
     [new RegExp(`\\b(?:${ENTRY}) ?(?:${NUMBER})(?![a-z])`), 'skip', 0],
     [new RegExp(`\\b(?:${NUMBER}|n)(?: d| de| di)? (?:${ENTRY})\\b`), 'skip', 0],
     [RENTAL, 'skip', 0],
+    [`deposit*, bond, kaution, caution, cauzione, fianza, caucao, borg, waarborg, kaucja`, 'skip', 0],
+    [`kg, lbs, cm, mm, wh, watt, watts, volt, volts`, 'skip', 0],
+    [/\b(?:from|woher)$/, 'skip', 0],
     [`purchased from, purchased at, bought from, bought at, where bought, purchase order`, 'skip', 0],
     [
       /\b(?:last|letzt|dern|ultim|laatste|senaste)[a-z]* (?:service|maint|mant|manu|wart|onderhoud|entretien|[ck]alibr|check|[ck]ontr|pruf|revis|keur)/,
@@ -251,6 +105,8 @@ const WORD_RULES = (
       1,
     ],
     [/\bcase$/, 'location', 1],
+    // "Steht in", "guardado en" and "currently with".
+    [/^(?!check|date|sign|log|book|made|trade|fabri)[a-z ]+ (?:in|im|bei|dans|en|with)$/, 'location', 0],
     [`categor*`, 'category', 0],
     [`folder`, 'folder', 0],
     [`model, mdl`, 'model', 0],
@@ -298,12 +154,15 @@ export function headingKind(heading: Cell): Heading | undefined {
   return rule && { kind: rule.kind, rank: rule.rank, loose: true };
 }
 
-/** "Quanity" and "Anzahll" are one letter away from a heading that we know. */
-export function misspeltHeading(heading: Cell): Heading | undefined {
+/** Finds the heading that "Quanity" misspells or "Val" abbreviates. */
+export function resemblingHeading(heading: Cell): Heading | undefined {
   const key = headKey(heading);
-  if (key.length < 5) return undefined;
-  for (const [known, found] of LISTED) if (isOneLetterApart(key, known)) return found;
-  return undefined;
+  const similar = [...LISTED].find(([known]) => key.length > 5 && isOneLetterApart(key, known))?.[1];
+  const longer = [...LISTED].filter(
+    ([known]) => key.length > 2 && known.startsWith(key) && !known.includes(' '),
+  );
+  const kinds = new Set(longer.map(([, { kind }]) => kind));
+  return similar ?? (kinds.size === 1 ? longer[0]?.[1] : undefined);
 }
 
 function isOneLetterApart(a: string, b: string): boolean {
@@ -330,8 +189,11 @@ export function headingFromWords(heading: Cell): Heading | undefined {
   return kind && { kind, rank: HEADINGS[kind].length, loose: true };
 }
 
+/** "Things I bought this year", above a list. */
+export const isPurchase = (title: string): boolean => new RegExp(`\\b(?:${BOUGHT})`).test(headKey(title));
+
 /** "Prices per day", above a list. */
-export const isRate = (title: string): boolean => RATE.test(headKey(title));
+export const isRate = (title: string): boolean => RATE.test(headKey(title.replace(/[()]/g, ' ')));
 
 /** A rental price or its duration: "Day rate", "Mietpreis", "Huurprijs per dag", "Days". */
 export const isRentalHeading = (heading: string): boolean =>

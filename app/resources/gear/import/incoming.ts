@@ -50,8 +50,8 @@ const SERIAL_LABEL = /^(?:s\/?n|serial(?: (?:no|number))?|serien-?(?:nr|nummer))
 /** Reads "S/N: 4012211" in a cell as "4012211". */
 export const withoutSerialLabel = (text: string): string => text.replace(SERIAL_LABEL, '');
 
+export const isNoSerial = (text: string): boolean => NO_SERIAL.test(text.trim());
+
 /** Two serial numbers are equal when their keys are. An empty key, also that of "N/A", matches nothing. */
 export const serialKey = (serial: string | null | undefined): string =>
-  !serial || isNothing(serial) || NO_SERIAL.test(serial.trim())
-    ? ''
-    : serial.toUpperCase().replace(/[\s-]/g, '');
+  !serial || isNothing(serial) || isNoSerial(serial) ? '' : serial.toUpperCase().replace(/[\s-]/g, '');

@@ -54,7 +54,7 @@ export function findHeader(rows: Row[]): number {
 export function layout(given: Row[], header: HeaderChoice = 'auto'): Layout {
   const sheet = header === 'auto' && hasHeadingColumn(given) ? transposed(given) : given;
   const columns = header === 'auto' && !sheet[0]?.made ? columnsAsList(sheet) : null;
-  const source = withDetailColumns(columns?.rows ?? sheet);
+  const source = withLabelsAsHeadings(withDetailColumns(columns?.rows ?? sheet));
   const at = header === 'auto' ? findHeader(source) : header ? 0 : -1;
   const rows = stackTables(source, at);
   const widest = rows.reduce((most, { cells }) => Math.max(most, cells.length), 0);
@@ -78,6 +78,35 @@ export function layout(given: Row[], header: HeaderChoice = 'auto'): Layout {
   };
 }
 
+/** Moves the label of "bought 12/03/2022" and "SN 4011223" above its column, if all of its cells begin with it. */
+function withLabelsAsHeadings(rows: Row[]): Row[] {
+  const width = rows.reduce((most, { cells }) => Math.max(most, cells.length), 0);
+  const labels = Array.from({ length: width }, (_, column) =>
+    commonLabel(rows.flatMap(({ cells }) => cells[column] || [])),
+  );
+  if (width < 2 || !labels.some(Boolean)) return rows;
+  const head: Row = { n: 0, cells: labels };
+  return [
+    head,
+    ...rows.map(row => ({
+      ...row,
+      cells: row.cells.map((cell, column) => cell.slice(labels[column]?.length).replace(/^[: ]+/, '')),
+    })),
+  ];
+}
+
+function commonLabel(cells: string[]): string {
+  const [label = ''] = /^\p{L}[\p{L}/.]*(?=[: ]+\S*\d)/u.exec(cells[0] ?? '') ?? [];
+  const kind = listedHeading(label)?.kind;
+  const isLabel =
+    cells.length > 1 &&
+    !!kind &&
+    kind !== 'name' &&
+    kind !== 'location' &&
+    cells.every(cell => cell.startsWith(label));
+  return isLabel ? label : '';
+}
+
 const MAX_HEADING_COLUMN = 20;
 
 /** Whether the headings stand below each other in the first column, and each item has a column of its own. */
@@ -93,7 +122,10 @@ function hasHeadingColumn(rows: Row[]): boolean {
     others.every(({ cells }) => filledCells(cells).length > 1) &&
     !areKnownHeadings(filledCells(first.cells)) &&
     ((headings.some(heading => listedHeading(heading)?.kind === 'name') && areKnownHeadings(headings)) ||
-      (!first.cells[0] && headings.length === rows.length - 1 && headings.every(standardCategory)))
+      (!first.cells[0] &&
+        headings.length === rows.length - 1 &&
+        headings.every(standardCategory) &&
+        !others.some(({ cells }) => isNumber(cells[1] ?? ''))))
   );
 }
 
@@ -159,7 +191,8 @@ function joinHeadings(upper: string[], lower: string[]): string[] {
 
 /**
  * Text copied from a spreadsheet has the value of a merged cell in its first row only. Such a column of categories starts
- * with a value and never repeats one. Places are merged only along with the categories: alone, most may be unknown.
+ * with a value and never repeats one. Places are merged along with the categories, or to the left of the names. Elsewhere,
+ * most may just be unknown.
  */
 function withMergedCells(body: Row[], head: string[] | null, width: number): Row[] {
   if (isRegister(head)) return body;
@@ -177,8 +210,11 @@ function withMergedCells(body: Row[], head: string[] | null, width: number): Row
     );
   };
   const category = columnsOf('category').find(isMerged);
+  const [name = 0] = columnsOf('name');
   const places = columnsOf('location').filter(
-    column => category !== undefined && body.every(({ cells }) => !cells[column] === !cells[category]),
+    column =>
+      (category !== undefined && body.every(({ cells }) => !cells[column] === !cells[category])) ||
+      (column < name && isMerged(column)),
   );
   // "Kit" and "Brand" are merged only beside a column that names each item. Otherwise a brand may just be unknown.
   const naming = [...columnsOf('name'), ...columnsOf('model')];
@@ -204,7 +240,8 @@ function opensWithGroups(body: Row[]): boolean {
 function areKnownHeadings(cells: string[]): boolean {
   if (!cells.some(listedHeading) || cells.some(cell => cell.length > LONGEST || isNumber(cell))) return false;
   const known = cells.filter(cell => {
-    const heading = headingKind(cell);
+    // "114 mm" is a size, and no heading.
+    const heading = /^\d/.test(cell) ? undefined : headingKind(cell);
     // A whole sentence can contain "name" or "price" without being a heading.
     return heading && !(heading.loose && cell.trim().split(/\s+/).length > 4);
   }).length;
@@ -226,6 +263,16 @@ function findUnknownHeadings(rows: Row[]): number {
   const cells = rows[at]?.cells;
   if (!cells || !filledCells(cells).every(isLabel)) return -1;
   const below = rows.slice(at + 1, at + 60);
+  // Models, codes and sizes have digits, and the words above them don't.
+  const numbered = cells.filter(
+    (cell, column) => cell && below.every(row => /\d/.test(row.cells[column] ?? '1')),
+  );
+  if (
+    below.length > 2 &&
+    numbered.length * 2 >= filledCells(cells).length &&
+    !cells.some(cell => /\d/.test(cell))
+  )
+    return at;
   const standsOut = cells.some((cell, column) => {
     if (!cell) return false;
     const { n, numeric, dates, length } = profile(below, column);

@@ -1,35 +1,44 @@
 /** Finds the lines around a typed list that are neither items nor headings, such as those of a letter. */
 import { groupBy } from '../../../core/base/text';
 import { standardCategory } from './category-words';
+import { filledCells } from './cell-text';
 import { listedHeading } from './headings';
-import { share, type Line } from './list-line-facts';
-import { namesMaker } from './product-words';
+import { LIST_TITLE, share, type Line } from './list-line-facts';
+import { namesDay, namesMaker } from './product-words';
 
 const FAREWELL =
-  /^(?:(?:many |kind |best |warm )?(?:thanks|thank you|regards|wishes)|cheers|ta|best|yours|(?:viele |liebe |beste |mit freundlichen )?gr(?:ü|u)(?:ß|ss)en?|danke|merci|cordialement|bien à|saludos|gracias|un saludo|grazie|(?:cordiali )?saluti|(?:met vriendelijke )?groet(?:en|jes)?|bedankt|obrigad[oa]|abra[cç]os?|mvh)(?!\p{L})/iu;
+  /^(?:(?:many |kind |best |warm )?(?:thanks|thank you|regards|wishes)|cheers|thx|ta|best|yours|(?:viele |liebe |beste |mit freundlichen )?gr(?:ü|u)(?:ß|ss)en?|danke|merci|cordialement|bien à|saludos|gracias|un saludo|grazie|(?:cordiali )?saluti|(?:met vriendelijke )?groet(?:en|jes)?|bedankt|obrigad[oa]|abra[cç]os?|mvh|x+)(?!\p{L})/iu;
 /** "Tom", "Rachel Moore" and "LG Anna", or an address, a number or a link. */
 const SIGNATURE =
   /^(?:[/~–—-]? ?\p{Lu}[\p{L}'’.-]*(?: \p{Lu}[\p{L}'’.-]*){0,3} ?x*|.*(?:\S@\S|www\.|https?:|\d{5}|\d{3} ?\d{3}).*)$/u;
-/** "Client: Blue Door Films", above the list. */
 const FORM_FIELD = /^[^:]{2,30}: \S/;
 const LONGEST_ENDING = 8;
 const LONGEST_OPENING = 6;
 
-export function findAsides(lines: Line[]): Set<Line> {
-  const opening = endOfOpening(lines);
-  const ending = startOfEnding(lines, opening >= 0);
-  const pages = findPageNumbers(lines);
+export function findAsides(all: Line[]): Set<Line> {
+  const asides = new Set([...findPageNumbers(all), ...findTimestamps(all)]);
+  const lines = all.filter(line => !asides.has(line));
+  const talk = endOfOpening(lines);
+  const opening = talk + (isTitle(lines[talk + 1], lines.slice(talk + 2)) ? 1 : 0);
+  const ending = startOfEnding(lines, talk >= 0);
   // Some people end every line in a full stop.
   const fewSentences = share(lines, isSentence) <= 0.2;
-  return new Set(
-    lines.filter(
-      (line, index) =>
-        index <= opening ||
-        index >= ending ||
-        pages.has(line) ||
-        (fewSentences && !line.marked && !line.product && isSentence(line)),
-    ),
-  );
+  for (const [index, line] of lines.entries())
+    if (index <= opening || index >= ending || (fewSentences && stands(line) && isSentence(line)))
+      asides.add(line);
+  return asides;
+}
+
+/** "Old softbox that still works." amid other lines is an item. */
+const stands = ({ marked, product, mark, talk, afterGap, beforeGap }: Line): boolean =>
+  !marked && !product && !mark && (talk || afterGap || beforeGap);
+
+/** "Sam Okoro 9:41 AM", above the messages of a chat. */
+const TIMESTAMP = /^\p{Lu}[^:]{1,60}\b\d{1,2}:\d\d(?::\d\d)?(?: ?[ap]m)?\]?$/iu;
+
+function findTimestamps(lines: Line[]): Line[] {
+  const found = lines.filter(({ text }) => TIMESTAMP.test(text));
+  return found.length > 1 || found[0] === lines[0] ? found : [];
 }
 
 /** Whether a line belongs to the list for certain: it has a quantity or a price, or names a product or a kind of kit. */
@@ -39,14 +48,58 @@ const isItem = ({ text, meaning }: Line): boolean =>
 /** Returns the index of the last line before the list: a greeting, a sentence or a form. */
 function endOfOpening(lines: Line[]): number {
   const listed = listedLines(lines);
-  const first = listed?.first ?? lines.findIndex(isItem);
-  const top = lines.slice(0, Math.min(first < 0 ? lines.length - 1 : first, LONGEST_OPENING));
-  const formEnd = top.findIndex(({ beforeGap }) => beforeGap);
-  const isForm = share(top.slice(0, formEnd + 1), ({ text }) => FORM_FIELD.test(text)) >= 0.5;
+  const topUntil = (end: number): Line[] =>
+    lines.slice(0, Math.min(end < 0 ? lines.length - 1 : end, LONGEST_OPENING));
+  const top = topUntil(listed?.first ?? lines.findIndex(line => isItem(line) || line.product));
   const talk = top.findLastIndex((line, index) => line.talk && !headsGroup(line, lines, index));
-  const gap = listed ? top.findLastIndex(({ beforeGap }) => beforeGap) : -1;
+  const isAlone =
+    listed?.first === 1 &&
+    !listed.bullets &&
+    !lines[0]?.product &&
+    !(lines[0]?.marked && lines.slice(1).some(({ marked }) => marked)) &&
+    !lines[0]?.meaning.category &&
+    !lines[0]?.meaning.place;
+  const gap = isAlone ? 0 : listed ? top.findLastIndex(({ beforeGap }) => beforeGap) : -1;
   const columns = namesColumns(lines[0]?.text ?? '') ? 0 : -1;
-  return Math.max(isForm ? formEnd : -1, talk, gap, columns);
+  return Math.max(endOfForm(topUntil(lines.findIndex(isItem))), talk, gap, columns, endOfLoneLines(lines));
+}
+
+/** "Client: Blue Door Films" above "Date: 12 June". */
+function endOfForm(top: Line[]): number {
+  const end = top.findIndex(({ beforeGap }) => beforeGap);
+  return share(top.slice(0, end + 1), ({ text }) => FORM_FIELD.test(text)) >= 0.5 ? end : -1;
+}
+
+/** Several lines above the list, each between gaps, are no list: "hi all", "kit for tomorrow as promised". */
+function endOfLoneLines(lines: Line[]): number {
+  const end = lines.findIndex(({ beforeGap }) => !beforeGap);
+  const isList = lines.slice(end).filter(({ beforeGap, afterGap }) => beforeGap && afterGap).length < 2;
+  return end > 1 &&
+    end < lines.length - 2 &&
+    isList &&
+    !lines.slice(0, end).some(line => line.product || isItem(line))
+    ? end - 1
+    : -1;
+}
+
+/** "Wedding kit" and "Kit list" above all other lines, but not "Lighting kit", nor "Studio kit" if "Sound kit" follows. */
+const EQUIPMENT =
+  /(?<!\p{L})(?:kit|gear|equipment|stuff|technik|ausr[uü]stung|mat[eé]riel|matos|material|equipo|equipamento|attrezzatura|spullen|apparatuur|materiaal|utrustning|udstyr|utstyr|sprz[eę]t)(?!\p{L})/iu;
+
+function isTitle(line: Line | undefined, others: Line[]): boolean {
+  if (!line || line.product || line.marked || line.meaning.place || !namesWholeKit(line.text)) return false;
+  const { text } = line;
+  return (
+    LIST_TITLE.test(text) ||
+    (namesDay(text) && !others.some(other => namesDay(other.text))) ||
+    (EQUIPMENT.test(text) && !others.some(({ row }) => EQUIPMENT.test(row.cells[0] ?? '')))
+  );
+}
+
+/** "Lighting inventory" tells what everything is. "Camera gear" and "Timelapse rig inventory" don't. */
+export function namesWholeKit(text: string): boolean {
+  const [first = ''] = text.split(/[^\p{L}]+/u);
+  return text !== first && ['', 'Camera'].includes(standardCategory(first));
 }
 
 /** "What I have" is a heading if "What I need" follows. */
@@ -64,26 +117,44 @@ function startOfEnding(lines: Line[], inLetter: boolean): number {
   const listed = listedLines(lines);
   const last = listed?.last ?? lines.findLastIndex(isItem);
   const start = lines.findIndex((line, index) => {
-    if (index <= Math.max(last, 0) || line.marked) return false;
-    if (listed && line.afterGap) return true;
+    if (index <= Math.max(last, 0) || line.marked || filledCells(line.row.cells).length > 1) return false;
+    if (listed && (line.afterGap || line.talk || (listed.bullets && !namesMaker(line.text)))) return true;
     const rest = lines.slice(index);
     const end = rest.at(-1) ?? line;
-    const isClosed = saysBye(end) || end.text.endsWith('!') || SIGNATURE.test(end.text);
+    const isClosed = closesLetter(end) || (line.talk && line.afterGap && line.beforeGap);
     if (!isClosed || rest.length > LONGEST_ENDING) return false;
     const isApart = line.afterGap || line.text.endsWith('!');
-    return saysBye(line) || (inLetter && isApart && !rest.some(({ product }) => product));
+    return saysBye(line) || (inLetter && isApart && (rest.length < 3 || rest.every(closesLetter)));
   });
   return start < 0 ? lines.length : start;
 }
 
+const closesLetter = (line: Line): boolean =>
+  saysBye(line) || line.text.endsWith('!') || SIGNATURE.test(line.text);
+
 const saysBye = ({ talk, text }: Line): boolean => talk || FAREWELL.test(text);
 
+interface Listed {
+  first: number;
+  last: number;
+  /** All items have a bullet. */
+  bullets: boolean;
+}
+
 /** Where all items have a quantity, a price or a bullet, other lines above or below them are none. */
-function listedLines(lines: Line[]): { first: number; last: number } | null {
-  const isListed = ({ text, mark }: Line): boolean => !text || !!mark;
-  const [first, last] = [lines.findIndex(isListed), lines.findLastIndex(isListed)];
-  const items = lines.slice(first, last + 1).filter(({ marked }) => !marked);
-  return items.length > 3 && share(items, isListed) >= 0.9 ? { first, last } : null;
+function listedLines(lines: Line[]): Listed | null {
+  const between = (test: (line: Line) => boolean): Listed | null => {
+    const [first, last] = [lines.findIndex(test), lines.findLastIndex(test)];
+    const items = lines.slice(first, last + 1).filter(({ marked }) => !marked);
+    return items.length > 3 && share(items, test) >= 0.9 ? { first, last, bullets: false } : null;
+  };
+  const bulleted = between(({ mark }) => !!mark);
+  if (bulleted) return { ...bulleted, bullets: true };
+  const columns = [...(lines[0]?.row.cells.keys() ?? [])].slice(1);
+  return (
+    columns.map(column => between(({ row }) => !!row.cells[column])).find(Boolean) ??
+    between(({ text, mark }) => !text || !!mark)
+  );
 }
 
 /** Finds "Page 1 of 3" and "Page 2 of 3" between the items of a copied document. */

@@ -2,21 +2,28 @@
  * Finds the details that people write behind the names in a typed list, and gives them columns of their own. A detail
  * has a label ("bought May 2021", "kept in loft"), an arrow or "@" before a place, or stands at the end of most lines.
  */
+import { groupBy } from '../../../core/base/text';
+import { withoutEnd } from '../../../formats/bullets';
+import { takeParts } from '../../../formats/line-parts';
+import { readListLine } from '../../../formats/list-line';
 import type { Row } from '../../../formats/table';
 import { standardCategory } from './category-words';
-import { headingKind, type HeadingKind } from './headings';
+import { headingKind, isPurchase, type HeadingKind } from './headings';
 import { placeIn } from './place-words';
 import { fromData, profile } from './profile';
 import { parseDate } from './read-dates';
 
 /** The headings of the columns that are added. */
 const HEADS = {
+  quantity: 'Quantity',
+  value: 'Value',
   category: 'Category',
   serial: 'Serial number',
   location: 'Where',
   purchased: 'Purchased',
   warranty: 'Warranty until',
   lastService: 'Last service',
+  notes: 'Notes',
 } as const;
 
 type Detail = keyof typeof HEADS;
@@ -25,27 +32,61 @@ type Details = Partial<Record<Detail, string>>;
 export function withDetailColumns(rows: Row[]): Row[] {
   const [made, ...lines] = rows;
   if (!made?.made) return rows;
-  const items = lines.filter(isItem);
-  const readers = [labelledCategory(items), endingReader(items), placeBehindArrow, labelledDetails];
   const found = new Map<Row, Details>();
-  const named = lines.map(row => {
-    if (!isItem(row)) return row;
-    const details: Details = {};
-    let [name = ''] = row.cells;
-    for (const read of readers) name = read(name, details);
-    found.set(row, details);
-    return { ...row, cells: [name, ...row.cells.slice(1)] };
+  const read = (given: Row[], readers: Reader[]): Row[] =>
+    given.map(row => {
+      if (!isItem(row)) return row;
+      const details = found.get(row) ?? {};
+      const name = readers.reduce((rest, reader) => reader(rest, details), row.cells[0] ?? '');
+      const shorter = { ...row, cells: [name, ...row.cells.slice(1)] };
+      found.set(shorter, details);
+      return shorter;
+    });
+  const labelled = withoutDetailLines(read(lines, [labelledDetails, placeBehindArrow, datedEnd]), found);
+  const items = labelled.filter(isItem);
+  const readers = [priceLabelReader(made, items), labelledCategory(items), endingReader(items)];
+  const named = read(labelled, readers).map(row => {
+    const details = found.get(row);
+    if (!details) return row;
+    // "Mavic 3 | OP ID GBR-118K"
+    const [name = '', ...others] = (row.cells[0] ?? '').split(/ ?\| ?/).filter(Boolean);
+    const notes = [...others, details.notes].filter(Boolean).join(', ');
+    const isShorter = !!notes || Object.keys(details).length > 0;
+    const last = isShorter ? readRest(name, row, made) : { name };
+    const finished = { ...row, cells: [last.name, ...row.cells.slice(1)] };
+    found.set(finished, { ...last, ...details, ...(notes && { notes }) });
+    return finished;
   });
-  return addColumns(
-    [made, ...named],
-    [made, ...lines].map(row => found.get(row)),
+  return addColumns([made, ...named], [undefined, ...named.map(row => found.get(row))]);
+}
+
+/** Adds "Bought: June 2022" on a line of its own to the item above it. */
+function withoutDetailLines(rows: Row[], found: Map<Row, Details>): Row[] {
+  let details: Details | undefined;
+  return rows.filter(row => {
+    if (!row.remark) details = found.get(row);
+    return !row.remark || !details || !readLabelled(row.cells[0] ?? '', details);
+  });
+}
+
+/** "Cubo (6) @ office" and "Tripod £300 bought 2021" have their quantity or price at the end only now. */
+function readRest(text: string, row: Row, made: Row): Details & { name: string } {
+  const { name, quantity, serial, price } = readListLine(text);
+  const details = { quantity, serial, value: price };
+  const isKnown = (Object.keys(details) as (keyof typeof details)[]).some(
+    kind => details[kind] && row.cells[made.cells.indexOf(HEADS[kind])],
   );
+  return !name || isKnown ? { name: text } : { name, ...details };
 }
 
 /** Takes details out of a name and returns the rest of it. */
 type Reader = (name: string, details: Details) => string;
 
-const isItem = ({ heading, remark }: Row): boolean => !heading && !remark;
+/** Patterns with several wildcards would take too long on longer names. */
+const LONGEST_NAME = 200;
+
+const isItem = ({ heading, remark, cells: [name = ''] }: Row): boolean =>
+  !heading && !remark && name.length <= LONGEST_NAME;
 
 function addColumns(rows: Row[], found: (Details | undefined)[]): Row[] {
   const kinds = (Object.keys(HEADS) as Detail[]).filter(kind => found.some(details => details?.[kind]));
@@ -75,10 +116,20 @@ function labelledCategory(items: Row[]): Reader {
   };
 }
 
+/** Removes the "Neupreis" of "Stativ, Neupreis 189 €", whose price was taken, if most lines have it. */
+function priceLabelReader({ cells: head }: Row, items: Row[]): Reader {
+  const endOf = (name = ''): string => /, ([^,\d]{2,30})$/.exec(name)?.[1] ?? '';
+  const ends = items.flatMap(({ cells }) => (cells[head.indexOf('Value')] && endOf(cells[0])) || []);
+  const [label = ''] = ends;
+  const isLabel = ends.length > 2 && ends.length >= 0.6 * items.length && ends.every(end => end === label);
+  return name => (isLabel && endOf(name) === label ? name.slice(0, -label.length - 2) : name);
+}
+
 /** "FX6 (van)", "FX6 - 4011223" and "FX6 in the van". */
 const ENDINGS = [
   /^(.*\S) ?\(([^()]+)\)$/,
-  /^(.*\S) [-–—] (\S.*)$/,
+  /^(.*\S) ?\[([^[\]]+)\]$/,
+  /^(.*\S)(?: [-–—·/|] |[,;] )(\S.*)$/,
   /^(.*\S) (?:in|at|im|bei|dans|en|nel|nella|no|na) (?:the |my |der |den |de |la |le |el |het )?(\S.*)$/,
 ];
 
@@ -90,42 +141,75 @@ function endingReader(items: Row[]): Reader {
       return end ? [{ n, cells: [end] }] : [];
     });
     const kind = fromData(profile(ends, 0));
-    if (ends.length < 3 || ends.length < 0.8 * items.length) continue;
-    if (kind === 'serial' || kind === 'location' || kind === 'category')
-      return (name, details) => {
-        const [, rest = name, end] = ending.exec(name) ?? [];
-        if (end) details[kind] = end;
-        return rest;
-      };
+    // Headings have no such end.
+    if (ends.length < 3 || ends.length < 0.5 * items.length) continue;
+    if (kind !== 'serial' && kind !== 'location' && kind !== 'category') continue;
+    const alike = groupBy(ends, ({ cells: [end = ''] }) => end);
+    const fits = (end: string): boolean =>
+      kind === 'serial' || placeIn(end) || Number(alike.get(end)?.length) > 1 || !!standardCategory(end);
+    return (name, details) => {
+      const [, rest = name, end = ''] = ending.exec(name) ?? [];
+      if (!end || !fits(end)) return name;
+      details[kind] = end;
+      return rest;
+    };
   }
   return name => name;
 }
 
-/** "Tripod @ studio" and "Boom -> van", but not "Camera @ 50 fps". */
+/** "@ studio" and "-> van", but not "@ 50 fps". */
+const PLACED = /^(?:@|[-=]>|→) ?([^\d£$€].*)$/;
+
+/** "in the van" */
+const PREPOSED =
+  /^(?:in|at|im|bei|dans|en|nel|nella|no|na|op) (?:(?:the|my|der|den|de|la|le|el|het) )?(\S.*)$/i;
+
+/** "Tripod @ studio" and "Boom -> van". */
 const placeBehindArrow: Reader = (name, details) => {
-  const [, rest = name, place] = /^(.*\S) (?:@|[-=]>|→) ?([^\d£$€].*)$/.exec(name) ?? [];
-  if (place) details.location = place;
-  return rest;
+  const [, rest = name, place] = /^(.*\S) ((?:@|[-=]>|→) ?[^\d£$€].*)$/.exec(name) ?? [];
+  return place && readLabelled(place, details) ? withoutEnd(rest, ' ,;|·/–—-') : name;
 };
 
 const DATED: readonly HeadingKind[] = ['purchased', 'warranty', 'lastService'];
 const LONGEST_LABEL = 3;
 
-/** "Peli 1510, bought May 2021" and "Slider (kept in loft)" use the same labels as the headings of columns. */
-const labelledDetails: Reader = (name, details) =>
-  name.replace(
-    /(?: ?[,;]| [-–—]) ([^,;()]+)(?=$|[,;(]| [-–—] )| ?\(([^()]+)\)/g,
-    (whole, part?: string, inBrackets?: string) => {
-      const words = (part ?? inBrackets ?? '').trim().split(' ');
-      for (let length = Math.min(LONGEST_LABEL, words.length - 1); length > 0; length--) {
-        const { kind, rank = 0 } = headingKind(words.slice(0, length).join(' ')) ?? {};
-        const value = words.slice(length).join(' ');
-        const fits =
-          kind && DATED.includes(kind) ? !!parseDate(value) : kind === 'location' && !rank && placeIn(value);
-        if (!fits || details[kind as Detail]) continue;
-        details[kind as Detail] = value;
-        return '';
-      }
-      return whole;
-    },
-  );
+/** Reads "bought May 2021" and "kept in loft", which use the same labels as the headings of columns. */
+function readLabelled(part: string, details: Details): boolean {
+  const place = PLACED.exec(part)?.[1] ?? (placeIn(part) ? PREPOSED.exec(part)?.[1] : undefined);
+  if (place && !details.location) {
+    details.location = place;
+    return true;
+  }
+  const words = part.split(/:? /);
+  for (let length = Math.min(LONGEST_LABEL, words.length - 1); length > 0; length--) {
+    const { kind, rank = 0 } = headingKind(words.slice(0, length).join(' ')) ?? {};
+    const value = words.slice(length).join(' ');
+    const fits =
+      kind && DATED.includes(kind) ? !!parseDate(value) : kind === 'location' && !rank && placeIn(value);
+    if (!fits || details[kind as Detail]) continue;
+    details[kind as Detail] = value;
+    return true;
+  }
+  // "bought 2021" is no date.
+  const isYear = /^\D* \d{4}$/.test(part) && isPurchase(part) && !details.notes;
+  if (isYear) details.notes = part;
+  return isYear;
+}
+
+/** "Peli 1510, bought May 2021 (kept in loft)" */
+const labelledDetails: Reader = (name, details) => takeParts(name, part => readLabelled(part, details));
+
+/** "Peli 1510 bought May 2021" */
+const datedEnd: Reader = (name, details) => {
+  const words = name.split(' ');
+  for (let length = 2; length <= 4 && length < words.length; length++) {
+    const end = words.slice(-length).join(' ');
+    if (
+      /\d{4}$/.test(end) &&
+      headingKind(words.at(-length))?.kind === 'purchased' &&
+      readLabelled(end, details)
+    )
+      return words.slice(0, -length).join(' ');
+  }
+  return name;
+};

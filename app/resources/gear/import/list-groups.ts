@@ -4,12 +4,13 @@
  * So every such way of writing is tried on the whole list, and those are kept that make sense of it.
  */
 import type { Row } from '../../../formats/table';
+import { oneLine } from './cell-text';
 import { NO_MEANING, type Meaning } from './group-meaning';
 import { standardCategory } from './category-words';
-import { findAsides } from './list-asides';
+import { findAsides, namesWholeKit } from './list-asides';
 import { findRemarks } from './list-remarks';
 import { isGroupWord, lineFacts, LIST_TITLE, share, type Line } from './list-line-facts';
-import { namesDay, namesProduct } from './product-words';
+import { namesProduct } from './product-words';
 
 export interface ListGroup {
   text: string;
@@ -28,6 +29,8 @@ interface Style {
   opens?: true;
   /** Nothing but words sets these headings apart, so the list must have no others. */
   only?: true;
+  /** Items can look like this too, so one line alone has to be worded like a heading. */
+  odd?: true;
   fits(line: Line, next: Line | undefined): boolean;
 }
 
@@ -41,24 +44,46 @@ export function findListGroups(body: Row[], quantityColumn: number): Map<Row, Li
   const remarks = findRemarks(facts);
   const all = facts.filter(line => !remarks.has(line));
   const asides = findAsides(all);
-  const lines = all.filter(line => !asides.has(line));
+  const lines = withoutAsides(all, asides);
   const countsAll =
     all.some(({ row }) => row.cells[quantityColumn] === '1') &&
     share(all, ({ row }) => !!row.cells[quantityColumn]) >= 0.5;
   const headings = findHeadings(lines, countsAll);
   const groups = resolve(lines, headings);
-  for (const { row, text } of remarks) groups.set(row, { text, heading: false, meaning: null, remark: true });
-  for (const { row, text } of asides) groups.set(row, { text, heading: true, meaning: null });
+  let isAside = false;
+  for (const line of facts) {
+    // What belongs to a line of a letter is no remark about an item.
+    if (!remarks.has(line)) isAside = asides.has(line);
+    const text = oneLine(line.row.cells[0]);
+    if (isAside) groups.set(line.row, { text, heading: true, meaning: null });
+    else if (remarks.has(line)) groups.set(line.row, { text, heading: false, meaning: null, remark: true });
+  }
   for (const [index, line] of lines.entries()) {
     const { row, text, meaning } = line;
     const next = lines[index + 1];
     if (groups.has(row)) continue;
-    if (index === 0 && line.beforeGap && next && headings.has(next) && !namesProduct(text, true))
+    const isTitle = index === 0 && (line.beforeGap || headings.size > 1);
+    if (isTitle && text && next && headings.has(next) && !namesProduct(text, true))
       groups.set(row, { text, heading: true, meaning: null });
     else if (couldHead(line, next)) groups.set(row, { text, heading: false, meaning });
   }
   return groups;
 }
+
+/** Where an aside stood, there is a gap. */
+const withoutAsides = (all: Line[], asides: Set<Line>): Line[] =>
+  all.flatMap((line, index) => {
+    const [before, after] = [all[index - 1], all[index + 1]];
+    if (asides.has(line)) return [];
+    return {
+      ...line,
+      afterGap: line.afterGap || !before || asides.has(before),
+      beforeGap:
+        !!after &&
+        (line.beforeGap || asides.has(after)) &&
+        all.slice(index + 1).some(other => !asides.has(other)),
+    };
+  });
 
 const couldHead = (line: Line, next: Line | undefined): boolean =>
   !line.product &&
@@ -79,14 +104,16 @@ function findHeadings(lines: Line[], countsAll: boolean): Set<Line> {
 }
 
 function stylesIn(lines: Line[], countsAll: boolean): Style[] {
-  const hasGaps = lines.some(({ beforeGap }) => beforeGap);
+  const blocks = lines.filter((line, index) => line.afterGap && (index > 0 || !line.beforeGap));
+  const hasGaps = blocks.length > 1;
+  const groupWords = lines.filter(({ text }) => isGroupWord(text));
   const isVague = (line: Line | undefined): boolean =>
     !line || !!line.meaning.category || !!line.meaning.place;
   return [
     { weight: 4, fits: (line, next) => !!next && next.indent > line.indent },
     ...markStyles(lines),
     // Who writes "1x" counts every item.
-    { weight: 2, fits: line => countsAll && !!line.text },
+    { weight: 2, odd: true, fits: line => countsAll && !!line.text },
     { weight: 2, opens: true, fits: line => line.capitals },
     { weight: 1.3, fits: line => hasGaps && line.afterGap && (line !== lines[0] || !line.beforeGap) },
     { weight: 1, fits: (line, next) => hasGaps && line.afterGap && line.wording >= 2 && !isVague(next) },
@@ -96,21 +123,24 @@ function stylesIn(lines: Line[], countsAll: boolean): Style[] {
       fits: line =>
         line === lines[0] && line.beforeGap && !lines.slice(1, -1).some(({ beforeGap }) => beforeGap),
     },
-    { weight: 1.5, fits: (line, next) => line === lines[0] && isTitle(line, next, lines.slice(1)) },
+    {
+      weight: 2.5,
+      fits: (line, next) =>
+        line === lines[0] &&
+        (LIST_TITLE.test(line.text) || (line.beforeGap && !next?.beforeGap && !line.meaning.category)),
+    },
     { weight: 0, opens: true, only: true, fits: (line, next) => !!line.meaning.place && !isVague(next) },
-    { weight: 0, fits: (line, next) => isGroupWord(line.text) && !!next && !standardCategory(next.text) },
+    // "Camera" alone amid other lines is an item.
+    {
+      weight: 0,
+      fits: (line, next) =>
+        isGroupWord(line.text) &&
+        !!next &&
+        !standardCategory(next.text) &&
+        (line.afterGap || groupWords.length > 1),
+    },
   ];
 }
-
-/** "Wedding kit" above all other lines, but not if "Sound kit" is one of them. */
-const EQUIPMENT =
-  /(?<!\p{L})(?:kit|gear|equipment|stuff|technik|ausr[uü]stung|mat[eé]riel|matos|material|equipo|equipamento|attrezzatura|spullen|apparatuur|materiaal|utrustning|udstyr|utstyr|sprz[eę]t)(?!\p{L})/iu;
-
-const isTitle = (line: Line, next: Line | undefined, others: Line[]): boolean =>
-  LIST_TITLE.test(line.text) ||
-  (EQUIPMENT.test(line.text) && !others.some(({ row }) => EQUIPMENT.test(row.cells[0] ?? ''))) ||
-  namesDay(line.text) ||
-  (line.beforeGap && !next?.beforeGap && !line.meaning.category);
 
 /** Headings can lack the bullets of the items below them, or have others. */
 function markStyles(lines: Line[]): Style[] {
@@ -124,18 +154,28 @@ function markStyles(lines: Line[]): Style[] {
   });
 }
 
+/** A line with the same bullet as the next one doesn't head it. */
+const isSibling = (line: Line, next: Line | undefined): boolean =>
+  !!line.mark && line.mark === next?.mark && line.indent === next.indent;
+
 /** Scores what the list would look like if all lines of this style were headings too. */
 function tryStyle(
   lines: Line[],
   headings: Set<Line>,
-  { weight, opens, only, fits }: Style,
+  { weight, opens, only, odd, fits }: Style,
 ): { found: Line[]; score: number } {
-  const alike = lines.filter((line, index) => fits(line, lines[index + 1]));
+  const alike = lines.filter(
+    (line, index) => fits(line, lines[index + 1]) && !isSibling(line, lines[index + 1]),
+  );
   const fitting = alike.filter(line => !headings.has(line));
-  const found = fitting.filter(({ product }) => !product);
+  const found = fitting.filter(line => !line.product && line !== lines.at(-1));
   const all = new Set([...headings, ...found]);
   const items = lines.filter(line => !all.has(line));
-  const unfounded = (only && headings.size > 1) || (opens && !lines.slice(0, 2).some(line => all.has(line)));
+  const unfounded =
+    (only &&
+      (headings.size > 1 ||
+        (found.length === 1 && (found[0] !== lines[0] || /\d\d/.test(found[0]?.text ?? ''))))) ||
+    (opens && !lines.slice(0, found.length > 1 ? 2 : 1).some(line => all.has(line)));
   if (!found.length || found.length > items.length || unfounded) return { found, score: 0 };
 
   // If most lines of this style are headings for certain, the others are too. But "Tripod" above "Slider" is an item.
@@ -149,6 +189,10 @@ function tryStyle(
     const next = lines[index + 1];
     return index > 0 && ofNothing.has(line) && (!next || all.has(next));
   });
+  // One item in capitals is no heading where the others are written differently.
+  const [one] = found.length === 1 ? found : [];
+  const isOdd = !!one && !one.afterGap && (headings.size > 1 || (!!odd && one.wording < 1));
+  if (empty.length === found.length || isOdd) return { found, score: 0 };
   const penalty = 2 * (fitting.length - found.length + empty.length);
   return { found, score: each.reduce((sum, one) => sum + one, 0) - penalty };
 }
@@ -165,13 +209,9 @@ function resolve(lines: Line[], headings: Set<Line>): Map<Row, ListGroup> {
     const next = lines[index + 1];
     const outer = !!next && headings.has(next);
     // "Pink Room video" above all groups is the title, unless the list has other such headings.
-    // "Camera gear" alone above everything is one too, though not all of it is cameras.
-    const title =
-      index === 0 &&
-      (outer
-        ? !hasOtherOuter(lines, headings)
-        : headings.size === 1 && line.meaning.category === 'Camera' && isTitle(line, next, lines.slice(1)));
-    const { category, place } = title ? NO_MEANING : line.meaning;
+    const title = index === 0 && outer && !hasOtherOuter(lines, headings);
+    const { category, place } =
+      title || (index === 0 && headings.size === 1 && namesWholeKit(line.text)) ? NO_MEANING : line.meaning;
     const isPlace = byPlace && !category && !line.meaning.make && !(outer && index === 0);
     open = open.filter(above => encloses(above, line, outer));
     const meaning: Meaning = {

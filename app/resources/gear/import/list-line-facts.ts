@@ -7,7 +7,7 @@ import { isMaker, namesDay, namesMaker, namesProduct } from './product-words';
 import { isTalk } from './talk';
 
 export interface Line {
-  /** Empty if the line is long or has a quantity, a serial number or a price, which no heading has. */
+  /** Empty if the line is long and no sentence, or has a quantity, a serial number or a price, which no heading has. */
   text: string;
   row: Row;
   /** The line ends in a colon, or heads the products of a maker. */
@@ -45,7 +45,9 @@ export const LIST_TITLE =
 /** These are written in capitals anyway, so their capitals don't mark a heading. */
 const ACRONYMS = /^(?:leds?|hmi|evf|uavs?|uas|ssds?|dslrs?)$/i;
 
-export const isGroupWord = (text: string): boolean => GROUP_WORDS.has(plainLetters(text));
+/** "Lights" and "Kamera / Camera". */
+export const isGroupWord = (text: string): boolean =>
+  text.split(/ ?[/&+|] ?/).every(part => GROUP_WORDS.has(plainLetters(part)));
 
 /** @param quantityColumn The index of the lines' quantities, or -1. */
 export function lineFacts(body: Row[], quantityColumn: number): Line[] {
@@ -56,19 +58,22 @@ export function lineFacts(body: Row[], quantityColumn: number): Line[] {
     const [before, after] = [body[index - 1], body[index + 1]];
     const name = oneLine(row.cells[0]);
     const bare = filledCells(row.cells).length === 1 || countsItsGroup(body, index, quantityColumn);
-    const text = bare && name.length <= LONGEST ? name : '';
+    const text = bare && (name.length <= LONGEST || isTalk(name)) ? name : '';
     const make = makers.has(row);
     const named = make ? { ...NO_MEANING, make: text } : text ? groupMeaning(text) : NO_MEANING;
     // "Kit for the studio day" doesn't say that everything is in a studio.
     const meaning = LIST_TITLE.test(text) ? { ...named, place: '' } : named;
-    const product = !text || (!make && namesProduct(text, !!meaning.place));
+    const capitals = !inCapitals && hasHeadingCapitals(text);
+    // "CABIN 214" and "see you at 11!" hold numbers that are no model's.
+    const numbered = !!meaning.place || capitals || isTalk(text);
+    const product = !text || (!make && namesProduct(text, numbered));
     return {
       text,
       row,
       marked: !!row.heading || make,
       indent: row.indent ?? 0,
       mark: row.mark ?? '',
-      capitals: !inCapitals && hasHeadingCapitals(text),
+      capitals,
       afterGap: !before || (row.n > before.n + 1 && !before.heading),
       beforeGap: !!after && after.n > row.n + 1,
       product,
@@ -155,7 +160,10 @@ function knownWords(text: string, category: string, place: string): number {
 const withoutBrackets = (text: string): string => text.replace(/ ?\(.*/, '');
 
 const hasHeadingCapitals = (text: string): boolean =>
-  isUpperCase(withoutBrackets(text)) && /\p{L}{3}/u.test(text) && !/\d\d/.test(text) && !ACRONYMS.test(text);
+  isUpperCase(withoutBrackets(text)) &&
+  /\p{L}{3}/u.test(text) &&
+  !namesProduct(text, true) &&
+  !ACRONYMS.test(text);
 
 const isUpperCase = (text: string): boolean => text === text.toUpperCase() && text !== text.toLowerCase();
 

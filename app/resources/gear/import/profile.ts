@@ -1,13 +1,13 @@
 /** Statistics of a column's cells, from which its meaning is guessed when its heading doesn't tell. */
-import { UNIT_BEHIND } from '../../../formats/list-line';
+import { UNIT_BEHIND } from '../../../formats/line-count';
 import type { Row } from '../../../formats/table';
 import { standardCategory } from './category-words';
 import { isNothing } from './cell-text';
-import { withoutSerialLabel } from './incoming';
+import { isNoSerial, withoutSerialLabel } from './incoming';
 import { placeIn } from './place-words';
 import { namesProduct } from './product-words';
 import { parseDate } from './read-dates';
-import { hasCurrency, numberStyle, readNumber } from './read-numbers';
+import { commonCurrency, hasCurrency, numberStyle, readNumber, type NumberStyle } from './read-numbers';
 import type { Target } from './targets';
 
 /** Unless stated otherwise, each figure is a share (0 to 1) of the `n` cells that hold a value. */
@@ -29,6 +29,8 @@ export interface Profile {
   /** Cells that name a product, such as "Sony FX6". */
   models: number;
   words: number;
+  /** Like `numeric`, but a currency that we don't know may stand beside the numbers. */
+  amounts: number;
   unique: number;
   /** Mean length in characters. */
   length: number;
@@ -45,11 +47,14 @@ export interface Profile {
   /** The cells could be codes or shelf numbers: equally long, only rising, or never 1. */
   codes: boolean;
   /** Every number could be a year. */
+  yesNo: number;
   years: boolean;
 }
 
 const LONGEST_PRODUCT = 60;
 const SERIAL_LIKE = /^(?=.{0,29}\d)[a-z\d][\w\-/.#]{3,29}$/i;
+/** "1.4kg" and "128GB". */
+const MEASURE = /^\d[\d.,]* ?(?:[km]?g|lbs?|oz|[cmk]?m|ft|in|k?wh?|m?ah|[vk]|[mgt]b|min|h)$/i;
 const DATE_LIKE = [
   /^\d{4}[-/.年]\d{1,2}[-/.月]\d{1,2}/,
   /^\d{1,2}[-/.]\d{1,2}[-/.]\d{2,4}$/,
@@ -57,13 +62,16 @@ const DATE_LIKE = [
   /^[a-z]{3,9}\.?\s+\d{1,2},?\s+\d{4}$/i,
 ];
 
+/** In the languages of the headings. */
+const YES_NO = /^(?:y|yes|n|no|ja|nein|nee|nej|nei|oui|non|s[ií]|sim|n[aã]o|tak|nie|x|✓|✔|true|false)$/i;
+
 export function profile(rows: Row[], column: number): Profile {
   const cells = rows
     .map(row => ({ text: (row.cells[column] ?? '').trim(), plain: isNumberCell(row, column) }))
     .filter(({ text }) => !isNothing(text));
   const texts = cells.map(({ text }) => text);
   const style = numberStyle(cells.filter(({ plain }) => !plain).map(({ text }) => text));
-  const read = cells.map(({ text, plain }) => Number(readNumber(text, plain, style)));
+  const read = numbersOf(cells, style);
   const numbers = read.filter(Number.isFinite).sort((a, b) => a - b);
   const n = texts.length;
   const median = numbers[numbers.length >> 1] ?? 0;
@@ -74,8 +82,12 @@ export function profile(rows: Row[], column: number): Profile {
     dates: share(texts, text => isDateLike(text) && isDate(text)),
     dated: share(texts, isDate),
     serials: share(
-      texts,
-      text => SERIAL_LIKE.test(withoutSerialLabel(text)) && !isDateLike(text) && !/^\d{1,5}$/.test(text),
+      texts.filter(text => !isNoSerial(text)),
+      text =>
+        SERIAL_LIKE.test(withoutSerialLabel(text)) &&
+        !isDateLike(text) &&
+        !MEASURE.test(text) &&
+        !/^\d{1,5}$/.test(text),
     ),
     cats: share(texts, text => !!standardCategory(text)),
     places: share(texts, placeIn),
@@ -88,6 +100,7 @@ export function profile(rows: Row[], column: number): Profile {
       text => text.length <= LONGEST_PRODUCT && /\p{L}{2}/u.test(text) && namesProduct(text),
     ),
     words: share(texts, text => /[a-z]{2}/i.test(text)),
+    amounts: share(numbersOf(cells, { ...style, currency: commonCurrency(texts) }), Number.isFinite),
     unique: n && new Set(texts.map(text => text.toLowerCase())).size / n,
     length: n && sum(texts.map(text => text.length)) / n,
     cents: share(texts, text => /\d[.,]\d\d\D{0,4}$/.test(text)),
@@ -97,8 +110,24 @@ export function profile(rows: Row[], column: number): Profile {
     sum: sum(numbers),
     counting: n >= 3 && share(read.slice(1), (number, i) => number - 1 === read[i]) >= 0.8,
     codes: numbers.length === n && median < 1000 ? areShelfNumbers(read) : haveEqualLength(texts),
+    yesNo: share(texts, text => YES_NO.test(text)),
     years: share(numbers, number => isWholeIn(number, 1970, 2040)) === 1,
   };
+}
+
+const numbersOf = (cells: { text: string; plain: boolean }[], style: NumberStyle): number[] =>
+  cells.map(({ text, plain }) => Number(readNumber(text, plain, style)));
+
+/** Returns the number in each row's cell, or NaN. */
+export function numbersIn(rows: Row[], column: number): number[] {
+  const cells = rows.map(row => ({
+    text: (row.cells[column] ?? '').trim(),
+    plain: isNumberCell(row, column),
+  }));
+  const texts = cells.map(({ text }) => text);
+  return numbersOf(cells, { ...numberStyle(texts), currency: commonCurrency(texts) }).map((number, index) =>
+    texts[index] ? number : NaN,
+  );
 }
 
 /** Guesses a column's target from its cells alone. */
@@ -108,7 +137,7 @@ export function fromData(stats: Profile): Target {
   if (stats.times >= 0.8) return 'qty';
   if (stats.numeric >= 0.8) return fromNumbers(stats);
   if (stats.cats >= 0.6) return 'category';
-  if (stats.places >= 0.6 && stats.unique < 0.8) return 'location';
+  if (stats.places >= (stats.unique < 0.8 ? 0.6 : 0.9)) return 'location';
   return stats.serials >= 0.6 && stats.unique >= 0.8 ? 'serial' : '';
 }
 

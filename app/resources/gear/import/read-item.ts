@@ -1,7 +1,6 @@
 /** Turns one row into an incoming item. A value that can't be used is reported and left out; the row is kept. */
 import { todayISO } from '../../../core/base/dates';
 import type { Draft } from '../../../core/store/model';
-import { readTimes } from '../../../formats/list-line';
 import type { Row } from '../../../formats/table';
 import { DATE_TARGETS, type Columns, type MONEY_TARGETS } from './columns';
 import { CAPS, withoutSerialLabel, type IncomingItem } from './incoming';
@@ -52,8 +51,7 @@ export function readItem(
   };
 
   if (row.cut) report.problem('a cell with more text than Zarn reads is cut short');
-  const { name, quantity: times } =
-    columns.of('qty').length || columns.register ? { name: fullName, quantity: '' } : readTimes(fullName);
+  const { name, quantity: times } = columns.counted(fullName);
   const item: Draft<IncomingItem> = { name: capped(name, CAPS.name, 'the name is') };
   for (const [field, subject] of SHORT_TEXTS) {
     const typed = field === 'location' ? columns.place(row) : text(field);

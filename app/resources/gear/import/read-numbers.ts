@@ -1,10 +1,12 @@
 /** Reads money, quantities and service intervals, however a country or a spreadsheet writes them. */
-import { UNIT_BEHIND } from '../../../formats/list-line';
+import { UNIT_BEHIND } from '../../../formats/line-count';
 import { isNothing, LONGEST, trimmed, type Cell, type Reading } from './cell-text';
 
 export interface NumberStyle {
   /** In this column "1.234" means 1234. */
   dotThousands: boolean;
+  /** The currency that stands beside all amounts of this column, where we don't know it: "Ft", "R", "lei". */
+  currency?: string;
 }
 
 export interface Quantity {
@@ -16,12 +18,16 @@ export interface Quantity {
 const MAX_QUANTITY = 9999;
 
 const THREE_DECIMAL_CODES = 'kwd|bhd|omr|jod|tnd|lyd|iqd';
-const CODES = `usd|us|gbp|eur|aud|cad|nzd|chf|sek|nok|dkk|jpy|inr|zar|sgd|hkd|pln|czk|kč|kr|z[lł]|rs|${THREE_DECIMAL_CODES}`;
+const CODES = `usd|us|gbp|eur|aud|cad|nzd|chf|sek|nok|dkk|jpy|inr|zar|sgd|hkd|pln|czk|kč|kr|z[lł]|rs|tl|lei|ron|${THREE_DECIMAL_CODES}`;
 const SIGNS = /[£$€¥₹₩₽₺₪฿₫₴₦₱円元원]/g;
 const DOLLAR_PREFIX = /\b(?:us|au|a|ca|c|nz|hk|s|r)\$/i;
 const CODE_BEFORE = new RegExp(`^(?:${CODES})\\.?\\s*(?=[\\d(+-])`, 'i');
 const CODE_AFTER = new RegExp(`(\\d)\\s*(?:${CODES})\\.?$`, 'i');
 const THREE_DECIMALS = new RegExp(`\\b(?:${THREE_DECIMAL_CODES})\\b`, 'i');
+
+/** "5 000 EUR HT" and "£90 + VAT". */
+const TAX_AFTER =
+  /\s*\(?(?:ht|ttc|netto|brutto|net|gross|(?:\+|plus|zzgl\.?|inkl\.?|exkl\.?|excl?\.?|incl?\.?)\s?(?:vat|gst|tax|mwst|btw|iva|tva))\.?\)?$/i;
 
 const MONTH_WORDS = new Map([
   ['annual', 12],
@@ -37,8 +43,10 @@ const MONTH_WORDS = new Map([
   ['every month', 1],
 ]);
 
-export const hasCurrency = (text: string): boolean =>
-  text.search(SIGNS) >= 0 || CODE_BEFORE.test(text.trim()) || CODE_AFTER.test(text.trim());
+export function hasCurrency(text: string): boolean {
+  const amount = text.slice(0, LONGEST).replace(TAX_AFTER, '').trim();
+  return text.search(SIGNS) >= 0 || CODE_BEFORE.test(amount) || CODE_AFTER.test(amount);
+}
 
 /** Returns '' for a cell without a value, and NaN for one that isn't a number. */
 export function parseAmount(cell: Cell, { dotThousands = false }: Partial<NumberStyle> = {}): number | '' {
@@ -46,6 +54,8 @@ export function parseAmount(cell: Cell, { dotThousands = false }: Partial<Number
   if (isNothing(text)) return '';
   if (text.length > LONGEST) return NaN;
   const bare = text
+    .replace(/^(?:~|approx\.?|circa|ca?\.|about) ?/i, '')
+    .replace(TAX_AFTER, '')
     .replace(DOLLAR_PREFIX, '')
     .replace(SIGNS, '')
     .trim()
@@ -87,7 +97,19 @@ export function numberStyle(cells: string[], { heading = '' }: { heading?: strin
 export function readNumber(cell: string, plain: boolean, style: NumberStyle): number | '' {
   return plain && cell.length <= LONGEST && Number.isFinite(Number(cell))
     ? Number(cell)
-    : parseAmount(cell, style);
+    : parseAmount(style.currency ? cell.replace(style.currency, '') : cell, style);
+}
+
+const LONGEST_CURRENCY = 4;
+
+/** Returns the letters beside the amounts, if they are the same in all cells. */
+export function commonCurrency(cells: string[]): string | undefined {
+  const amounts = cells.filter(cell => cell.length <= LONGEST && /\d/.test(cell));
+  const [currency = ''] = /\p{L}+/u.exec(amounts[0] ?? '') ?? [];
+  const isCommon = amounts.every(
+    cell => cell.replace(currency, '').search(/\p{L}/u) < 0 && cell.includes(currency),
+  );
+  return currency && currency.length <= LONGEST_CURRENCY && isCommon ? currency : undefined;
 }
 
 export function parseQty(cell: Cell): Quantity {

@@ -6,9 +6,9 @@ import { plainLetters, wordList } from './cell-text';
 
 const TALK = new Set(
   wordList(
-    `i, ive, we, weve, you, your, youre, it, its, theyre, is, are, was, were, isnt, have, has, need, needs, dont,
+    `i, ive, me, someone, we, weve, you, your, youre, it, its, theyre, is, are, was, were, isnt, have, has, need, needs, dont,
       doesnt, didnt, cant, wont, would, should, please, pls, bringing, heres, theres, thats, whats, lets, let, this, these, know,
-      ich, du, wir, ihr, euch, dir, dich, mir, mich, uns, ist, sind, habe, haben, brauche, brauchen, kannst, bitte,
+      ich, du, wir, wars, ihr, euch, dir, dich, mir, mich, uns, ist, sind, habe, haben, brauche, brauchen, kannst, bitte,
       anbei, falls, sag, hier, nehme, mitnehme,
       je, tu, nous, vous, avons, avez, est, sont, voici, voila, peux, pouvez, faut, besoin, dis, prends,
       yo, te, os, tengo, tenemos, necesito, necesitamos, hay, llevo, llevamos, puedes, favor, dime, avisame, aqui, esto,

@@ -23,6 +23,7 @@ const DISCOUNT = /(?:discount|rabatt|remise|sconto|descuento|desconto|korting|le
 const DELIVERY =
   /(?:delivery|shipping|postage|delivery (?:and|&) collection|versand(?:kosten)?|lieferung|anlieferung|livraison|env[ií]o|consegna|spedizione|bezorging|transportkosten)/
     .source;
+const FEE = /(?:\S+ )?(?:premium|commission|fee|surcharge|aufgeld|provision|commissione|comisi[oó]n)/.source;
 const PERCENT = /\d+(?:[.,]\d+)?\s*%/.source;
 const TAX_RATE = `(?:\\s*(?:@|at|of)?\\s*${PERCENT})?`;
 
@@ -35,7 +36,7 @@ const TOTAL_NAME =
  * "Summe", so a match counts only if the row has no serial number or quantity.
  */
 const TOTAL_WIDE = new RegExp(
-  `^(?:${NET_SUM}|${DELIVERY}|${DISCOUNT}(?:\\s+\\(?-?${PERCENT}\\)?)?|${SUM_WORD}${SUM_OF}${CURRENCY}(?:\\s+\\(?${QUALIFIER}(?:\\s+(?:of\\s+)?${TAX_WORD})?\\)?)?` +
+  `^(?:${NET_SUM}|${DELIVERY}|${FEE}\\s+\\(?${PERCENT}\\)?|${DISCOUNT}(?:\\s+\\(?-?${PERCENT}\\)?)?|${SUM_WORD}${SUM_OF}${CURRENCY}(?:\\s+\\(?${QUALIFIER}(?:\\s+(?:of\\s+)?${TAX_WORD})?\\)?)?` +
     `|(?:(?:sales|${QUALIFIER})\\s+)?(?:${TAX_WORD}${TAX_RATE}|${PERCENT}\\s*${TAX_WORD}))\\s*:?$`,
   'i',
 );

@@ -1,0 +1,116 @@
+/** Finds the quantity in one line of a typed equipment list. */
+import { groupBy } from '../core/base/text';
+import { withoutEnd } from './bullets';
+
+/** "3 pcs", "2 Stück", "4 st" and "5枚". */
+const UNIT =
+  'pcs?|pieces?|units?|ea|off|stk|st|st[uü]cke?|pi[eè]ces?|exemplaires?|uds?|unidades|pz|pezzi|pe[cç]as|stuks?|szt|ks|kpl|db|台|本|枚|個|点|つ|セット|套|个|件|张|개|대|шт';
+// "(2) Lav mic" behind a bullet, "3xC-stand" and "3 x 4K monitor" are counts; "4x5 camera" is not.
+const COUNT_BEFORE = /^(?:\((?=\d+\) ))?(\d{1,3})(?:\) | ?[x×] | ?×(?=\D)|x(?!lr\b)(?=\D))/i;
+// "Four (4) BP-U70 batteries", as contracts write it.
+const WRITTEN_COUNT =
+  /^(?:one|two|three|four|five|six|seven|eight|nine|ten|eleven|twelve|fifteen|twenty) \((\d{1,3})\) (?=\S)/i;
+// "2 light stands", "2 - Stands", "N° 08 diffusori" and "3 Stk. Kabel" are counts; "360 camera" is not.
+export const PLAIN_COUNT = new RegExp(
+  `^(?:(?:n[°º.]|nr\\.?) ?)?0*(\\d{1,2})(?: ?(?:nos?|${UNIT})(?!\\p{L})\\.? ?(?=\\S)| [-–] (?=\\d?\\p{L})| (?=\\p{L}))`,
+  'iu',
+);
+// "16 mm camera", "3 point lighting kit" and "2 in 1 reflector" start with a measure.
+const MEASURE =
+  /^(?:[cmk]?m|k?w|watts?|m?[av]|volts?|m?ah|wh|k?hz|[kmgt]b|in|inch(?:es)?|ft|f(?:oo|ee)t|zoll|pouces|pollici|k?g|lbs?|oz|[diklps]|min|hours?|ch|channels?|kan[aä]le?|canaux|canal[ei]s?|way|wege|point|stops?|steps?|pins?|ports?|bay|axis|light (?:kit|set)|person|piece|part|section|stage|degrees?|series|gen|er|fach|fold|pack|x)(?![\p{L}\d&-])/iu;
+/** The months in the languages of Western Europe, and their abbreviations. */
+export const MONTHS =
+  'jan(?:uary|uar|uari|vier)?|feb(?:ruary|ruar|ruari|braio|rero)?|f[ée]vr(?:ier)?|mar(?:ch|s|zo)?|m[aä]rz|maart|apr(?:il|ile)?|a[vb]ril|ma[iy]|mei|mayo|maggio|june?|juni|juin|junio|giugno|july?|juli|juillet|julio|luglio|aug(?:ust|ustus)?|ao[uû]t|agosto|sept?(?:ember|embre|iembre)?|settembre|o[ck]t(?:ober|obre)?|octubre|ottobre|nov(?:ember|embre)?|noviembre|de[cz](?:ember)?|d[ée]cembre|dic(?:iembre|embre)?';
+// "14 June" is a day, and "12 y 13 de marzo" are two.
+const MONTH = new RegExp(
+  `^(?:(?:to|and|und|bis|et|au|y|al|e|a|en|tot|och|og) \\d|${MONTHS})(?!\\p{L})`,
+  'iu',
+);
+// "56 f1.2" and "35 GM" are lenses.
+const FOCAL_LENGTH = /^\d{2} (?:[ft]\/?\d|(?:gm|art|macro|prime|dg|dn|is|usm)\b)/i;
+// "Batteries: 8x NP-F970", but not "Gaffer tape: 9 rolls".
+const LABEL = /^[^:]{2,40}: (?=\d|n[°º.r])(?!.*, ?\d|\d+ \p{L}+$)/iu;
+// "Lens x2" is a count. A capital X joined to its number is a model: "Fuji X100", "Insta360 X4".
+const COUNT_AFTER =
+  / (?:(?:[x×] ?|X )(\d{1,3})|\((?:[x×] ?)?(\d{1,3}) ?[x×]?\)) ?$|(?<=[^\d ])×(\d{1,3})$|: ?(?<= )(\d{1,3})$/;
+// "Camera x2 (FX6)", "C-stands (6) - van" and "Stand, 2 pcs (van)".
+const COUNT_BETWEEN = new RegExp(
+  ` (?:[x×] ?(\\d{1,3})(?= [(#@→–—-])|\\((\\d{1,3})\\)(?= [–—-]|,)|(\\d{1,3}) (?:${UNIT})\\.?(?= \\())`,
+  'i',
+);
+// "Softbox 2x", but a "Teleconverter 2x" magnifies.
+const TIMES_AFTER = / (\d)[x×]$/;
+const MAGNIFIER = /convert|extend|zoom|doubl|multipl/i;
+// "HD 25, 2 Stück", "Stand (3 pcs)", "Battery - qty 6".
+const UNIT_AFTER = new RegExp(`[ ,(](\\d{1,3}) ?(?:${UNIT})\\.?\\)?$`, 'iu');
+export const QUANTITY_WORDS =
+  'qty|quantity|anzahl|menge|qté|quantité|cant|cantidad|q\\.?tà|quantità|aantal|qtd|antal|数量';
+const QUANTITY_AFTER = new RegExp(`[ ,(](?:${QUANTITY_WORDS})[.:]? ?(\\d{1,3})\\)?$`, 'i');
+// "12 x 12 silk", "4 x 5.65 filter" and "8 x 8ft frame" are sizes. "2 x 50 mm" and "4 x 64 GB" are counts.
+const SIZE_BEFORE =
+  /^(\d{1,3}) ?[x×] ?(?:\1 ?(?:ft|cm|in|['’"”])|\d\d?(?:\.\d+)?(?: |$)(?!(?:x|[cm]?m|[gt]b|k?wh?|k|v|ft|in|inch|kg|lbs?|pin)\b))/i;
+// "Silk 12 x 12" and "Cards 4 x 256" are sizes too, but "DJI Mic 2 x 2" is probably two of them.
+const SIZE_AFTER = / (?:([4-9]|\d{2,3}) [x×] \1|\d{1,2} [x×] (?:[3-9]\d|\d{3}))$/i;
+/** Matches the "x" or the unit behind a quantity that stands alone, as in "3 pcs". */
+export const UNIT_BEHIND = new RegExp(`(?<=\\d) ?(?:x|×|each|${UNIT})\\.?$`, 'iu');
+
+interface Counted {
+  name: string;
+  quantity: string;
+}
+
+/** Returns what reads the quantities within the names of a table that has no column for them. */
+export function countReader(names: string[]): (name: string) => Counted {
+  const withoutBracket = (name: string): string => name.replace(/ ?\(\d+\)$/, '');
+  const alike = groupBy(names, withoutBracket);
+  const areCounted = names.filter(name => countBefore(name)).length >= 0.8 * names.length;
+  return name => {
+    // "Camera (2)" is the second camera if there are others.
+    const isTimes = /^\d{1,3} ?[x×]|[ (][x×] ?\d{1,3}\)?$/i.test(name);
+    const isCount = name !== withoutBracket(name) && alike.get(withoutBracket(name))?.length === 1;
+    const item = isTimes || isCount || areCounted ? readCount(name) : { name, quantity: '' };
+    return item.name ? item : { name, quantity: '' };
+  };
+}
+
+export function readCount(line: string): Counted {
+  const [label = ''] = (!countBefore(line) && LABEL.exec(line)) || [];
+  const before = countBefore(line.slice(label.length));
+  const after = before ? null : countAfter(line);
+  const between = before || after ? null : COUNT_BETWEEN.exec(line);
+  const rest = between ? line.slice(between.index + between[0].length) : '';
+  const name = before
+    ? label + before.rest
+    : withoutEnd(line.slice(0, (after ?? between)?.index), ' ,') + rest;
+  const quantity = before?.count ?? (after ?? between)?.slice(1).find(Boolean) ?? '';
+  return { name: withoutEnd(name, ' ,;:–—-').trim(), quantity };
+}
+
+export function countBefore(line: string): { count: string; rest: string } | null {
+  if (SIZE_BEFORE.test(line) || FOCAL_LENGTH.test(line)) return null;
+  const times = COUNT_BEFORE.exec(line) ?? WRITTEN_COUNT.exec(line);
+  const [match = '', count = ''] = times ?? PLAIN_COUNT.exec(line) ?? [];
+  const rest = line.slice(match.length);
+  return count && (times || !(MEASURE.test(rest) || MONTH.test(rest))) ? { count, rest } : null;
+}
+
+function countAfter(line: string): RegExpExecArray | null {
+  if (SIZE_AFTER.test(line)) return null;
+  const times = MAGNIFIER.test(line) ? null : TIMES_AFTER.exec(line);
+  return COUNT_AFTER.exec(line) ?? times ?? UNIT_AFTER.exec(line) ?? QUANTITY_AFTER.exec(line);
+}
+
+const NUMBER_WORDS = [
+  'one',
+  'two|zwei|deux|dos|due|twee|dois|duas',
+  'three|drei|trois|tres|tre|drie|três',
+  'four|vier|quatre|cuatro|quattro|quatro',
+  'five|fünf|cinq|cinco|cinque|vijf',
+  'six|sechs|seis|zes',
+].map(words => new RegExp(`^(?:${words}) (?=\\p{L}{2})(?!(?:back|by|on|date|in|of)(?!\\p{L}))`, 'iu'));
+
+/** Writes "three lavs" as "3x lavs". */
+export function withFigure(name: string): string {
+  const count = NUMBER_WORDS.findIndex(word => word.test(name)) + 1;
+  return count ? name.replace(/^\S+/, `${count}x`) : name;
+}

@@ -1,0 +1,200 @@
+/**
+ * Some ways of writing only show in the whole of a typed list, such as a price before each name. They are rewritten here
+ * as `readListLine` expects its lines.
+ */
+import { withoutEnd } from './bullets';
+import { countBefore, PLAIN_COUNT } from './line-count';
+import { PRICE_BEFORE } from './list-line';
+
+/** True if the lines are numbered without a dot, as in "1 Camera", "2 Tripod", "3 Monitor", "4 Drone". */
+function haveRunningNumbers(lines: string[]): boolean {
+  const numbers = lines.flatMap(line => Number(PLAIN_COUNT.exec(line)?.[1]) || []);
+  return numbers.length > 3 && numbers.every((number, place) => number === place + 1);
+}
+
+// "1.2 Tripod", below "1 Camera".
+const OUTLINE_NUMBER = /^(\d{1,2}(?:\.\d{1,2}){1,2})[.)]? (?=\S)/;
+
+/** True if most lines are numbered like the sections of a document: 1.1, 1.2, 2.1. A "1.4 extender" isn't. */
+function haveOutlineNumbers(lines: string[]): boolean {
+  const numbers = lines.flatMap(line => OUTLINE_NUMBER.exec(line)?.[1] ?? []);
+  const last = numbers.map(number => Number(number.split('.').at(-1)));
+  return (
+    numbers.length > 2 &&
+    numbers.length >= 0.5 * lines.length &&
+    new Set(numbers).size === numbers.length &&
+    last.every((number, index) => number <= 1 || number - 1 === last[index - 1])
+  );
+}
+
+const withoutOutlineNumber = (line: string): string =>
+  line.replace(OUTLINE_NUMBER, '').replace(/^\d{1,2} (?=\p{L})/u, '');
+
+// "12 - 40in C-stands" and "2 24-70", where most other lines begin with a clear count.
+const COUNT_OR_SIZE = /^(\d{1,2})(?: [-–—])? (?=\d)/;
+
+function haveCountsBefore(lines: string[]): boolean {
+  const certain = lines.filter(line => countBefore(line)).length;
+  const others = lines.filter(line => /^\d/.test(line) && !countBefore(line));
+  return (
+    certain > others.length &&
+    certain + others.length >= 0.8 * lines.length &&
+    others.every(line => COUNT_OR_SIZE.test(line))
+  );
+}
+
+/** Writes "12 - 40in C-stands" as "(12) 40in C-stands". */
+const withCountInBrackets = (line: string): string => line.replace(COUNT_OR_SIZE, '($1) ');
+
+// "C-stand - 8".
+const DASHED_COUNT = / [-–—=] ?(\d{1,2})$/;
+const haveDashedCounts = (lines: string[]): boolean => {
+  const counts = lines.filter(line => DASHED_COUNT.test(line.slice(-LONGEST_COUNT))).length;
+  return counts > 2 && counts >= 0.5 * lines.length;
+};
+const withoutDash = (line: string): string =>
+  line.slice(0, -LONGEST_COUNT) + line.slice(-LONGEST_COUNT).replace(DASHED_COUNT, ' x$1');
+
+// "C-stand 8".
+const NUMBER_AFTER = / (\d{1,2})$/;
+const LONGEST_COUNT = 6;
+
+/** True if nearly all lines end in a bare number that is their count, as in "C-stand 8", but not in "Zeiss 35". */
+function haveCountsAfter(lines: string[]): boolean {
+  const ends = lines.flatMap(line => Number(NUMBER_AFTER.exec(line.slice(-LONGEST_COUNT))?.[1]) || []);
+  if (ends.length < 4) return false;
+  // "Mavic 3" and "Ronin 2" end in their model, and "Case 1" and "Case 2" in their number.
+  const names = new Set(lines.map(line => withoutEnd(line, '0123456789')));
+  return (
+    ends.length >= 0.9 * lines.length &&
+    names.size === lines.length &&
+    ends.includes(1) &&
+    ends.filter(count => count <= 8).length * 2 >= ends.length
+  );
+}
+
+/** Writes "C-stand 8" as "C-stand x8". */
+const withMarkedCount = (line: string): string =>
+  line.slice(0, -LONGEST_COUNT) + line.slice(-LONGEST_COUNT).replace(NUMBER_AFTER, ' x$1');
+
+// "£5,000 Sony FX6".
+const havePricesBefore = (lines: string[]): boolean =>
+  lines.filter(line => PRICE_BEFORE.exec(line)?.[2]).length >= 0.6 * lines.length;
+
+const withPriceBehind = (line: string): string =>
+  // "£99 on a tripod"
+  line.replace(PRICE_BEFORE, '$2 - $1').replace(/^(?:on|for|für|pour|por|per) (?:(?:the|an?) )?/i, '');
+
+const BARE_NUMBER = /^[x×]? ?(\d{1,3}) ?(?:x|×|pcs)?$/i;
+
+/** Whether a line that is only a number follows each of several items. "35", "50" and "85" below each other are lenses. */
+function haveCountsBelow(lines: string[]): boolean {
+  const isCount = (line = ''): boolean => BARE_NUMBER.test(line);
+  const counts = lines.filter(isCount).length;
+  return (
+    counts >= 0.4 * lines.length &&
+    lines.every((line, index) => !isCount(line) || (index > 0 && !isCount(lines[index - 1])))
+  );
+}
+
+const withLabelledCount = (line: string): string => line.replace(BARE_NUMBER, 'qty $1');
+
+// "Sony FX6 body 150.00 2 300.00": a rate, the days and the total, copied from a PDF.
+const FIGURES = /(?: \d[\d.,]*){2,}$/;
+const LONGEST_FIGURES = 40;
+
+/** Removes the figures that stand in columns behind the names, if most lines end in several with cents. */
+function withoutFigures(lines: string[]): string[] {
+  const ends = lines.map(line => FIGURES.exec(line.slice(-LONGEST_FIGURES))?.[0] ?? '');
+  const priced = ends.filter(end => /\d[.,]\d\d(?: |$)/.test(end));
+  if (priced.length < 4 || priced.length < 0.7 * lines.length) return lines;
+  // A name can end in a figure too: "Sennheiser 416".
+  const count = Math.min(...priced.map(end => end.trim().split(' ').length));
+  const figures = new RegExp(`(?: \\d[\\d.,]*){${count}}$`);
+  return lines.map(
+    line => line.slice(0, -LONGEST_FIGURES) + line.slice(-LONGEST_FIGURES).replace(figures, ''),
+  );
+}
+
+const MONEY = /[£$€]? ?\d[\d.,]*(?: ?[£$€])?/.source;
+// "128GB card 4 £32.50 £130.00" and "Panasonic GH6 x2 @ £1,500 = £3,000".
+const MULTIPLIED = new RegExp(`[ ,](?:x ?)?(\\d{1,3}) ?x?(?: ?[@àa×x])? (${MONEY}) (?:= ?)?(${MONEY})$`);
+const LONGEST_SUM = 50;
+
+/** Reads the end of a line from an invoice, if its quantity times the price of one makes the total. */
+function withUnitPrice(line: string): string {
+  const end = line.slice(-LONGEST_SUM);
+  const [match = '', count = '', unit = '', total = ''] = MULTIPLIED.exec(end) ?? [];
+  const digits = (amount: string): number => Number(amount.replace(/\D/g, ''));
+  const isSum = /[£$€]/.test(total) && digits(unit) > 0 && digits(unit) * Number(count) === digits(total);
+  return isSum ? `${line.slice(0, line.length - match.length)} x${count} - ${unit}` : line;
+}
+
+// "Sigma 18-35 - 450" and "Tripod - about 100".
+const BARE_PRICE = / [-–—=] (?:\p{L}+\.? ){0,2}~?(\d[\d.,]{1,6})$/u;
+const LONGEST_BARE_PRICE = 30;
+
+/** Whether the lines end in round figures, of which most are too large for a quantity. */
+function haveBarePrices(lines: string[]): boolean {
+  const ends = lines.flatMap(line => BARE_PRICE.exec(line.slice(-LONGEST_BARE_PRICE))?.[1] ?? []);
+  return (
+    ends.length > 2 &&
+    ends.length >= 0.7 * lines.length &&
+    ends.filter(end => end.length > 2).length * 2 > ends.length &&
+    ends.filter(end => /[05]$/.test(end)).length >= 0.7 * ends.length
+  );
+}
+
+const withPriceLabel = (line: string): string =>
+  line.slice(0, -LONGEST_BARE_PRICE) + line.slice(-LONGEST_BARE_PRICE).replace(BARE_PRICE, ', value $1');
+
+/** "C-stand ....... 8" */
+const LEADER = /^(.*?)(?: *(?:\.{4,}|…{2,}|_{4,}) *| (?:\.{3}|…) (?=\S))(.*)$/;
+
+/** Writes "C-stand ..... 8" as "C-stand x8", and "FX6 ..... 5.800 €" as "FX6 - 5.800 €". */
+function withoutLeaders(lines: string[]): string[] {
+  const ends = lines.flatMap(line => LEADER.exec(line)?.[2] || []);
+  // If one of the numbers is no quantity, all are prices.
+  const arePrices = ends.some(end => /^\d{4,}$|^\d+[.,]\d\d$/.test(end));
+  return lines.map(line =>
+    line.replace(LEADER, (_, name: string, end: string) => {
+      if (/^(?:\[[ x]?\]|[☐☑✓✔✗✘])?$/i.test(end)) return name;
+      if (!/^[\d.,]+$/.test(end)) return `${name} - ${end}`;
+      return arePrices ? `${name}, value ${end}` : `${name} x${end}`;
+    }),
+  );
+}
+
+/** Each habit, with how to rewrite a line. Only the first that the list has counts. */
+const HABITS: [has: (lines: string[]) => boolean, rewrite: (line: string) => string][] = [
+  [haveRunningNumbers, line => line.replace(PLAIN_COUNT, '')],
+  [haveDashedCounts, withoutDash],
+  [haveBarePrices, withPriceLabel],
+  [haveCountsAfter, withMarkedCount],
+  [haveCountsBefore, withCountInBrackets],
+  [havePricesBefore, withPriceBehind],
+  [haveCountsBelow, withLabelledCount],
+];
+
+/** @param given Lines without bullets. */
+export function withoutHabits(given: string[]): string[] {
+  const numbered = haveOutlineNumbers(given) ? given.map(withoutOutlineNumber) : given;
+  const lines = withoutFigures(withoutLeaders(numbered)).map(withUnitPrice);
+  const [, rewrite] = HABITS.find(([has]) => has(lines)) ?? [];
+  return rewrite ? lines.map(rewrite) : lines;
+}
+
+const BRACKETED_NUMBER = /^\s*\((\d{1,3})\) (?=\S)/;
+/** Letters that stand for Word's bullets once their font is lost. */
+const LETTER_BULLET = /^(\s*)[o§qvØü] (?=\S)/;
+
+/** Rewrites the starts of lines that would be taken for list numbers, or for a part of the name. */
+export function withPlainBullets(lines: string[]): string[] {
+  const lettered = lines.filter(line => LETTER_BULLET.test(line));
+  if (lettered.length > 2 && lettered.length >= 0.5 * lines.length)
+    return lines.map(line => line.replace(LETTER_BULLET, '$1- '));
+  // "(1) Camera", "(4) Cards", "(1) Tripod" are counts, unless they number the lines.
+  const numbers = lines.flatMap(line => BRACKETED_NUMBER.exec(line)?.[1] ?? []).map(Number);
+  const areRunning = numbers.every((number, index) => number === 1 || number - 1 === numbers[index - 1]);
+  return numbers.length < 2 || areRunning ? lines : lines.map(line => line.replace(BRACKETED_NUMBER, '$1x '));
+}
