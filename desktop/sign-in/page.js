@@ -15,8 +15,13 @@ const values = JSON.parse(element('values').textContent ?? '');
 /** @param {string} sentence */
 const say = sentence => void (text.textContent = sentence);
 
+let answered = false;
+
 /** @param {{ error?: unknown, ckSession?: string }} answer */
 async function post(answer) {
+  // If the button was clicked twice, the answer comes twice.
+  if (answered) return;
+  answered = true;
   try {
     const { ok } = await fetch(`${location.pathname}?n=${encodeURIComponent(values.nonce)}`, {
       method: 'POST',
@@ -53,9 +58,6 @@ function signInToGoogle() {
     .requestAccessToken();
 }
 
-/** Ends the wait for Apple's answer. Another click on the button begins a new wait, in the same window. */
-let finished = new AbortController();
-
 async function signInToIcloud() {
   // A browser blocks a window that doesn't open straight from the click.
   const popup = window.open('', 'zarn-icloud', 'width=640,height=700');
@@ -66,19 +68,17 @@ async function signInToIcloud() {
     return say('iCloud could not be reached. Check the connection and click again.');
   }
 
-  finished.abort();
-  finished = new AbortController();
-  const { signal } = finished;
   const watch = setInterval(() => {
     if (!popup.closed) return;
     clearInterval(watch);
     // Apple's message may arrive just after its window closed.
     setTimeout(() => {
-      if (signal.aborted) return;
+      if (finished.signal.aborted) return;
       finished.abort();
       say('The Apple window was closed before signing in. Click the button to try again.');
     }, 1500);
   }, 500);
+  const finished = new AbortController();
   addEventListener(
     'message',
     ({ data, origin, source }) => {
@@ -88,10 +88,11 @@ async function signInToIcloud() {
       const session = data.ckWebAuthToken || data.ckSession;
       if (!session && !('errorMessage' in data)) return;
       finished.abort();
+      clearInterval(watch);
       popup.close();
       void post(session ? { ckSession: String(session) } : { error: 'failed' });
     },
-    { signal },
+    { signal: finished.signal },
   );
   popup.location.href = address;
 }
