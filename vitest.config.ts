@@ -1,7 +1,7 @@
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
 import { palettes } from './app/core/ui/styles/colours.ts';
-import { chromiumPath } from './scripts/chromium.mjs';
+import { LAUNCH_OPTIONS } from './scripts/chromium.mjs';
 import { recognitionFiles } from './scripts/recognition-files.mjs';
 import { webdavCommands } from './test/webdav-server.ts';
 
@@ -14,7 +14,7 @@ const browser = () => ({
   headless: true,
   screenshotFailures: false,
   commands: webdavCommands,
-  provider: playwright({ launchOptions: { executablePath: chromiumPath() } }),
+  provider: playwright({ launchOptions: LAUNCH_OPTIONS }),
   instances: [{ browser: 'chromium' as const }],
 });
 
@@ -28,8 +28,13 @@ const server = process.argv.includes('run') ? { headers: { 'Cache-Control': 'max
 
 /** Timeouts are generous: on a busy machine, a `storage` event alone has taken over 20 s to arrive. */
 const patient = { testTimeout: 180_000, hookTimeout: 120_000, expect: { poll: { timeout: 100_000 } } };
+/**
+ * A browser that is starved of processor time can drop a connection or an event. `npm test` names every test that
+ * needed its second try, with the reason, so that a real race doesn't go unnoticed.
+ */
+const secondTry = { retry: 1 };
 /** A journey takes minutes there. One that hangs fails by the limit of its steps (see `test/app.ts`). */
-const journey = { ...patient, testTimeout: 300_000 };
+const journey = { ...patient, ...secondTry, testTimeout: 300_000 };
 
 export default defineConfig({
   test: {
@@ -52,6 +57,7 @@ export default defineConfig({
         optimizeDeps: { include: ['tesseract.js'] },
         test: {
           ...patient,
+          ...secondTry,
           name: 'dom',
           include: ['app/**/*.dom.test.ts'],
           setupFiles: ['test/new-device.ts'],

@@ -37,7 +37,8 @@ const { status } = spawnSync(
 
 // Vitest failed to start, and has printed why.
 if (!existsSync(results)) process.exit(status || 1);
-/** @type {{ numPassedTests: number, numFailedTests: number, testResults: { status: string, assertionResults: unknown[] }[] }} */
+/** @typedef {{ fullName: string, status: string, failureMessages: string[] }} Test */
+/** @type {{ numPassedTests: number, numFailedTests: number, testResults: { status: string, assertionResults: Test[] }[] }} */
 const report = JSON.parse(readFileSync(results, 'utf8'));
 // A file that could not even be loaded has no tests to count, and is a failure all the same.
 const broken = report.testResults.filter(
@@ -45,5 +46,10 @@ const broken = report.testResults.filter(
 ).length;
 // An error between tests belongs to none of them, and fails the run all the same.
 const failed = report.numFailedTests + broken || (status === 0 ? 0 : 1);
+for (const { fullName, status, failureMessages } of report.testResults.flatMap(file => file.assertionResults))
+  if (status === 'passed' && failureMessages[0])
+    console.log(
+      `Passed at the second try: ${fullName}\n${failureMessages[0].split('\n').slice(0, 8).join('\n')}`,
+    );
 console.log(`${report.numPassedTests} passed, ${failed} failed`);
 process.exitCode = failed ? 1 : 0;

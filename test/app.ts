@@ -1,7 +1,7 @@
 /** Helpers that drive the built app in Chromium, at phone or desktop size. */
 import { chromium, type Browser, type BrowserContext, type Locator, type Page } from 'playwright';
 import { afterAll, inject, onTestFinished } from 'vitest';
-import { chromiumPath } from '../scripts/chromium.mjs';
+import { LAUNCH_OPTIONS } from '../scripts/chromium.mjs';
 import type { Database } from '../app/core/store/model';
 import '../app/core/ui/hooks';
 import type { SectionId } from '../app/core/ui/section';
@@ -26,7 +26,8 @@ afterAll(async () => {
 
 function browserWith(args: string[]): Promise<Browser> {
   const key = args.join(' ');
-  const browser = browsers.get(key) ?? chromium.launch({ executablePath: chromiumPath(), args });
+  const browser =
+    browsers.get(key) ?? chromium.launch({ ...LAUNCH_OPTIONS, args: [...LAUNCH_OPTIONS.args, ...args] });
   browsers.set(key, browser);
   return browser;
 }
@@ -111,7 +112,8 @@ export async function device({
       lock ? JSON.stringify(lock) : '',
     ],
   );
-  await page.close();
+  await page.goto('about:blank');
+  unused.set(context, page);
   await recordToasts(context);
   if (!serviceWorker) await context.addInitScript(refuseWorkers);
   if (autoUnlock) {
@@ -119,6 +121,16 @@ export async function device({
     unlocksItself.add(context);
   }
   return context;
+}
+
+/** The windows in which `device` filled localStorage. */
+const unused = new WeakMap<BrowserContext, Page>();
+
+/** Opens an empty window. The first is the one that `device` left, because a window costs a second of CPU time. */
+export async function newWindow(context: BrowserContext): Promise<Page> {
+  const page = unused.get(context) ?? (await context.newPage());
+  unused.delete(context);
+  return page;
 }
 
 function refuseWorkers(): void {
@@ -159,7 +171,7 @@ export async function skipSetUp(page: Page): Promise<void> {
  * @param path relative to the shared build, or a whole address
  */
 export async function openApp(context: BrowserContext, path = ''): Promise<Page> {
-  const page = await context.newPage();
+  const page = await newWindow(context);
   page.on('pageerror', error => {
     throw error;
   });

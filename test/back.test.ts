@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { todayISO } from '../app/core/base/dates';
-import { device, goTo, openApp, PHONE, stored } from './app';
+import { device, goTo, openApp, PHONE, stored, tabTo } from './app';
 
 test('Back closes a sheet and then climbs from the tool to the month, before it leaves the app', async () => {
   const booking = { id: 'b', title: 'Film', type: 'other', status: 'Confirmed', date: todayISO() };
@@ -10,6 +10,9 @@ test('Back closes a sheet and then climbs from the tool to the month, before it 
     page.evaluate(() => (history.state as { level: number } | null)?.level);
   const sheet = page.getByRole('dialog');
 
+  await tabTo(page, page.getByRole('link', { name: 'Skip to content' }));
+  await page.keyboard.press('Enter');
+  await page.locator('#page:focus').waitFor();
   await page.getByRole('button', { name: 'Film' }).tap();
   await page.getByRole('button', { name: 'Stripboard' }).tap();
   await page.locator('.back-btn', { hasText: 'Booking' }).waitFor();
@@ -51,4 +54,27 @@ test('Back closes a sheet and then climbs from the tool to the month, before it 
   await page.locator('#menuBack').waitFor({ state: 'hidden' });
   await page.goBack();
   await page.getByRole('heading', { name: 'Next up' }).waitFor();
+});
+
+test('Back gives up what is still loading, and stays in the app', async () => {
+  const page = await openApp(await device({ viewport: PHONE }));
+  let load = (): void => {};
+  await page.route(/\/overview-sheet-/, async route => {
+    await new Promise<void>(resolve => (load = resolve));
+    await route.continue();
+  });
+  await page.getByRole('button', { name: 'Money' }).tap();
+  const loading = page.getByText('Opening the money overview…');
+  await loading.waitFor();
+  await expect.poll(() => page.evaluate(() => (history.state as object | null) !== null)).toBe(true);
+  await page.goBack();
+  await loading.waitFor({ state: 'detached' });
+  const loaded = page.waitForResponse(/\/overview-sheet-/);
+  load();
+  await (await loaded).finished();
+
+  // It opens at the next tap.
+  expect(await page.getByRole('dialog').count()).toBe(0);
+  await page.getByRole('button', { name: 'Money' }).tap();
+  await page.getByRole('dialog', { name: 'Money' }).waitFor();
 });

@@ -5,7 +5,7 @@ import { CLOUDKIT_API, GOOGLE_SIGN_IN } from '../app/core/settings';
 import { handler } from '../desktop/server/handler';
 import { startServer, type LocalServer } from '../desktop/server/listen';
 import { oneTimePages, type OneTimePages } from '../desktop/sign-in/one-time-pages';
-import { device } from './app';
+import { device, newWindow } from './app';
 
 let server: LocalServer;
 let pages: OneTimePages;
@@ -26,7 +26,7 @@ beforeAll(async () => {
 afterAll(() => server.close());
 
 async function open(context: BrowserContext): Promise<Page> {
-  const page = await context.newPage();
+  const page = await newWindow(context);
   const refused: string[] = [];
   page.on('console', message => message.type() === 'error' && refused.push(message.text()));
   await page.goto(address);
@@ -50,6 +50,16 @@ test('Google’s token reaches the app', async () => {
   expect(await answer).toEqual({ access_token: 't', scope: 'drive <b>', hint: 'ana@example.com' });
   await page.getByText('Done. Go back to Zarn; you can close this tab.').waitFor();
   expect(await page.getByRole('button').count()).toBe(0);
+});
+
+test('the page says so if Google’s library can’t be loaded', async () => {
+  const context = await device();
+  await context.route(`${GOOGLE_SIGN_IN}/gsi/client`, route => route.abort());
+  void pages.googleSignIn({ client: 'c', scope: 'drive' });
+  const page = await context.newPage();
+  await page.goto(address);
+  await page.getByText('Google’s sign-in could not be loaded.').waitFor();
+  expect(await page.getByRole('button').isDisabled()).toBe(true);
 });
 
 test('only Apple’s own window can give an iCloud session', async () => {
@@ -80,8 +90,13 @@ test('only Apple’s own window can give an iCloud session', async () => {
   await closed.close();
   await page.getByText('The Apple window was closed before signing in').waitFor();
 
+  const posts: string[] = [];
+  page.on('request', request => request.method() === 'POST' && posts.push(request.url()));
   const [popup] = await Promise.all([context.waitForEvent('page'), button.click()]);
+  await popup.getByRole('button', { name: 'Sign in' }).waitFor();
+  await button.click();
   await popup.getByRole('button', { name: 'Sign in' }).click();
   expect(await answer).toEqual({ ckSession: 'session' });
   await page.getByText('Done. Go back to Zarn').waitFor();
+  expect(posts).toEqual([address]);
 });

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { choosePin, DESK, device, openApp, PHONE, skipSetUp, tabTo } from './app';
+import { choosePin, DESK, device, newWindow, openApp, PHONE, skipSetUp, tabTo } from './app';
 import { serveSite } from './site';
 
 test.each([
@@ -39,7 +39,7 @@ test.each([
 test('on a slow connection, the files are fetched together, and the page says that the app is opening', async () => {
   const site = await serveSite();
   const context = await device({ app: site.app, viewport: PHONE, agreed: false });
-  const page = await context.newPage();
+  const page = await newWindow(context);
   site.fault = path => path.endsWith('.js') && !path.startsWith('assets/');
   await page.goto(site.app, { waitUntil: 'commit' });
   await expect.poll(() => site.requests.some(path => /^assets\/.*\.js$/.test(path))).toBe(true);

@@ -2,7 +2,7 @@ import axe from 'axe-core';
 import { type Page } from 'playwright';
 import { expect, inject, test } from 'vitest';
 import type { LockConfig } from '../app/lock/config';
-import { choosePin, device, goTo, openApp, PHONE, PIN, skipSetUp, tabTo } from './app';
+import { choosePin, device, goTo, newWindow, openApp, PHONE, PIN, skipSetUp, tabTo } from './app';
 import { ordinaryBrowser } from './ordinary-browser';
 import { toasted } from './toasts';
 import { makeLock, makeVault, openVault, type VaultContent } from './vault';
@@ -143,7 +143,7 @@ test('someone who forgot the PIN erases the device, and the other window follows
 
 /** WebAuthn refuses an IP address as the relying party. */
 async function openWithAuthenticator(hasPrf: boolean) {
-  const page = await (await device({ agreed: false, autoUnlock: false, viewport: PHONE })).newPage();
+  const page = await newWindow(await device({ agreed: false, autoUnlock: false, viewport: PHONE }));
   const session = await page.context().newCDPSession(page);
   await session.send('WebAuthn.enable');
   const { authenticatorId } = await session.send('WebAuthn.addVirtualAuthenticator', {
@@ -212,7 +212,7 @@ test('without PRF, a fingerprint opens the vault only with a valid signature and
 });
 
 test('at a plain http address, Zarn says what it needs', async () => {
-  const page = await (await device()).newPage();
+  const page = await newWindow(await device());
   await page.route('**', async route =>
     route.fulfill({
       response: await route.fetch({ url: route.request().url().replace('zarn.test', '127.0.0.1') }),

@@ -3,7 +3,7 @@ import { readFileSync } from 'node:fs';
 import type { Download, Locator, Page } from 'playwright';
 import { expect, inject, test } from 'vitest';
 import { addDays, todayISO } from '../app/core/base/dates';
-import { device, goTo, openApp, PHONE, stored, tabTo } from './app';
+import { device, goTo, newWindow, openApp, PHONE, stored, tabTo } from './app';
 import { pdfPages } from './pdf';
 import { toasted } from './toasts';
 
@@ -134,7 +134,7 @@ test('from the first rate to the accountant’s spreadsheet, every format shows 
   const html = readFileSync(await webPage.path(), 'utf8');
   expect(html).toMatch(SUMS);
   // On the smallest phone, the saved page shows every amount without scrolling, and the parties stack.
-  const saved = await (await device({ viewport: { width: 320, height: 568 } })).newPage();
+  const saved = await newWindow(await device({ viewport: { width: 320, height: 568 } }));
   await saved.setContent(html);
   expect(await saved.evaluate(() => document.documentElement.scrollWidth)).toBe(320);
   expect((await saved.locator('.money-parties > :last-child').boundingBox())?.width).toBeGreaterThan(280);

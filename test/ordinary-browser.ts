@@ -7,7 +7,7 @@ import { join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { chromium, type BrowserContext, type ConnectOverCDPTransport } from 'playwright';
 import { onTestFinished } from 'vitest';
-import { chromiumPath } from '../scripts/chromium.mjs';
+import { chromiumPath, WITHOUT_UNUSED_PARTS } from '../scripts/chromium.mjs';
 
 /** Creates a folder for a browser's profile, which is deleted when the test ends. */
 export async function newProfile(): Promise<string> {
@@ -28,7 +28,13 @@ interface OrdinaryBrowser {
 export async function startBrowser(profile: string): Promise<OrdinaryBrowser> {
   const child = spawn(
     chromiumPath() ?? chromium.executablePath(),
-    ['--headless', '--no-sandbox', '--remote-debugging-pipe', `--user-data-dir=${profile}`],
+    [
+      '--headless',
+      '--no-sandbox',
+      '--remote-debugging-pipe',
+      `--user-data-dir=${profile}`,
+      WITHOUT_UNUSED_PARTS,
+    ],
     // Its processes form a group of their own, so that they can be killed together.
     { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'], detached: true },
   );

@@ -2,7 +2,7 @@
 import type { Page } from 'playwright';
 import { describe, expect, inject, test } from 'vitest';
 import { GOOGLE_SIGN_IN } from '../app/core/settings';
-import { device, PHONE } from './app';
+import { device, newWindow, PHONE } from './app';
 
 const ASKING = 'signin-google.html?client=the-client&scope=one+two#hint=a%40example.com';
 
@@ -21,7 +21,7 @@ async function signInWindow(path: string, popup?: string): Promise<{ page: Page;
   await context.route(`${GOOGLE_SIGN_IN}/o/oauth2/v2/auth?*`, route =>
     route.fulfill({ contentType: 'text/html', body: 'Choose an account' }),
   );
-  const page = await context.newPage();
+  const page = await newWindow(context);
   await page.goto(inject('app') + path, { waitUntil: 'commit' });
   if (popup) await page.waitForFunction(() => 'google' in window);
   return { page, handed };

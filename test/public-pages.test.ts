@@ -7,7 +7,7 @@ import { expect, inject, test } from 'vitest';
 import { INVOICE } from '../app/paperwork/document/fixtures/invoice';
 import { SENT_CONTACT, SENT_CREW, SENT_GEAR } from '../app/sharing/documents/fixtures/sent';
 import { UNCONFIRMED_SENDER } from '../app/sharing/documents/notices';
-import { device, goTo, openApp, PHONE } from './app';
+import { device, goTo, newWindow, openApp, PHONE } from './app';
 
 const packed = (doc: unknown): string => `1.${deflateRawSync(JSON.stringify(doc)).toString('base64url')}`;
 
@@ -143,7 +143,7 @@ test.each([
 test.each(['crew.html', 'shared.html', 'invoice.html'])(
   'without JavaScript, %s shows only why it is empty',
   async path => {
-    const page = await (await device({ javaScriptEnabled: false })).newPage();
+    const page = await newWindow(await device({ javaScriptEnabled: false }));
     await page.goto(inject('app') + path);
     expect(await page.locator('body').innerText()).toMatch(/^This page needs JavaScript\.[^\n]*$/);
   },

@@ -3,9 +3,8 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import { resolve } from 'node:path';
 import type { Page } from 'playwright';
 import { test, vi } from 'vitest';
-import { FORECAST } from '../app/core/settings';
-import { standInForecast } from '../app/field/fixtures/forecast-service';
 import { DESK, device, goTo, openApp, PHONE } from './app';
+import { forecastMildDay } from './forecast';
 import { sampleData } from './sample';
 
 const FOLDER = resolve(import.meta.dirname, '../docs/screenshots');
@@ -15,17 +14,8 @@ process.env.TZ = 'Europe/London';
 
 /** A fixed day, so that the pictures change only when the app does. */
 const NOW = new Date(2026, 5, 22, 9, 30);
-/** The sample's next shoot is two days later. */
-const WEATHER = {
-  '2026-06-24': {
-    weather_code: 2,
-    temperature_2m_max: 21,
-    temperature_2m_min: 12,
-    precipitation_probability_max: 10,
-    wind_speed_10m_max: 14,
-    wind_gusts_10m_max: 22,
-  },
-};
+/** The day of the sample's next shoot. */
+const SHOOT = '2026-06-24';
 
 async function open(viewport: typeof PHONE, colorScheme: 'dark' | 'light'): Promise<Page> {
   vi.setSystemTime(NOW);
@@ -33,10 +23,7 @@ async function open(viewport: typeof PHONE, colorScheme: 'dark' | 'light'): Prom
   vi.useRealTimers();
   const context = await device({ viewport, colorScheme, data });
   await context.clock.setSystemTime(NOW);
-  const forecast = standInForecast(WEATHER);
-  await context.route(`${FORECAST}/**`, async route =>
-    route.fulfill({ json: (await forecast.answer(route.request().url()).json()) as object }),
-  );
+  await forecastMildDay(context, SHOOT);
   const page = await openApp(context);
   // Linux's default font is much wider than any phone's, so use Roboto where it is installed.
   await page.addStyleTag({ content: 'body { font-family: Roboto, system-ui }' });

@@ -2,7 +2,7 @@
 import type { BrowserContext, Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { todayISO } from '../app/core/base/dates';
-import { openApp, pastLock, stored, tabTo } from './app';
+import { newWindow, openApp, pastLock, stored, tabTo } from './app';
 import { serveSite, visit, type Site } from './site';
 import { toasted } from './toasts';
 
@@ -18,7 +18,7 @@ async function share(
   { app }: Site,
   { files = [], ...fields }: Shared,
 ): Promise<Page> {
-  const page = await context.newPage();
+  const page = await newWindow(context);
   await page.goto(`${app}terms.html`);
   const loaded = page.waitForEvent('load');
   await page.evaluate(

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import type { TimecodeLog } from '../app/core/store/model';
-import { device, goTo, openApp, PHONE, stored } from './app';
+import { device, goTo, newWindow, openApp, PHONE, stored } from './app';
 import { cameraShowing } from './signals';
 import { toasted } from './toasts';
 
@@ -16,7 +16,7 @@ const data = { version: 1, updatedAt: 1, logs: [log] };
 
 /** Draws a camera's display in a browser, and returns its grey levels as a video has them. */
 async function drawnDisplay(timecode: string): Promise<Uint8Array> {
-  const page = await (await device()).newPage();
+  const page = await newWindow(await device());
   const greys = await page.evaluate(words => {
     const canvas = Object.assign(document.createElement('canvas'), { width: 1280, height: 720 });
     const pen = canvas.getContext('2d') as CanvasRenderingContext2D;

@@ -2,23 +2,13 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { todayISO } from '../app/core/base/dates';
-import { FORECAST } from '../app/core/settings';
-import { standInForecast } from '../app/field/fixtures/forecast-service';
 import { TUTORIALS } from '../app/help/tutorials/catalogue';
 import type { TutorialKey } from '../app/help/tutorials/tutorial';
 import { device, goTo, openApp, PHONE } from './app';
+import { forecastMildDay } from './forecast';
 import { linkDevices } from './link-devices';
 import { sampleData } from './sample';
 import { turnCards } from './turn-cards';
-
-const WEATHER = {
-  weather_code: 2,
-  temperature_2m_max: 21,
-  temperature_2m_min: 12,
-  precipitation_probability_max: 10,
-  wind_speed_10m_max: 14,
-  wind_gusts_10m_max: 22,
-};
 
 /** The sample data, with everything in it that only some pages have. */
 function fullData(): ReturnType<typeof sampleData> {
@@ -52,10 +42,7 @@ const press = (page: Page, name: string | RegExp): Promise<void> =>
 test('every card of every tutorial finds what it points at', async () => {
   const data = fullData();
   const context = await device({ viewport: PHONE, data });
-  const forecast = standInForecast({ [data.bookings[0]!.date]: WEATHER });
-  await context.route(`${FORECAST}/**`, async route =>
-    route.fulfill({ json: (await forecast.answer(route.request().url()).json()) as object }),
-  );
+  await forecastMildDay(context, data.bookings[0]!.date);
   const page = await openApp(context);
   await page.evaluate(() => localStorage.setItem('huvo-loc', '{"lat":51.45,"lon":-2.59}'));
 

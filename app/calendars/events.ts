@@ -8,7 +8,7 @@ import { activeBookings, editDaysOf, endOf } from '../core/store/queries';
 import { endAfter, isDay, isTime } from './moments';
 
 /** `end` is exclusive: for an all-day event it is the day after the event's last day. */
-export type EventTimes =
+type EventTimes =
   { allDay: true; start: string; end: string } | { allDay: false; start: number; end: number };
 
 export type CalendarEvent = EventTimes & {

@@ -10,7 +10,8 @@ interface Line {
   afterGap: boolean;
 }
 
-const FIELD = /^(?:[-*•] ?)?([^:\t]{1,30}?) ?[:\t]\s*([^\t]*)$/;
+/** The value begins with a letter, so that a long gap before it is matched in only one way. */
+const FIELD = /^(?:[-*•] ?)?([^:\t]{1,30}?) ?[:\t]\s*((?:\S[^\t]*)?)$/;
 const PRICE = /^(?:[£$€] ?[\d.,]+|[\d.,]+ ?[£$€])$/;
 const SAMPLE_LINES = 400;
 

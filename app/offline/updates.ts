@@ -6,7 +6,7 @@ import { signal } from '../core/base/signal';
 import type { DesktopShell, DesktopUpdate } from '../core/desktop-shell';
 import { BUILD, BUILT, VERSION } from '../core/version';
 
-export interface UpdateState {
+interface UpdateState {
   version: string;
   build: string;
   built: string;

@@ -10,7 +10,7 @@ import { link } from '../tcnotes/link/connection';
 import { importScript } from '../tcnotes/script/open';
 import { rateTake, stampText } from '../tcnotes/logs';
 import { focusOf } from './log';
-import { openPrompter } from './overlay/overlay';
+import { openPrompter, prompterOpen } from './overlay/overlay';
 import './pane.css';
 import { settingsPanel } from './panel/settings-panel';
 import { peerName, promptInWindow, promptOnPeer } from './remote/screens';
@@ -22,8 +22,8 @@ const MOST_TAKES = 40;
 
 export function prompterPane(log: TimecodeLog): HTMLElement {
   const { id, script } = log;
-  // Another window may have changed the prompter's settings.
-  reload();
+  // Another window may have changed the settings. An open prompter over this page may just be changing one.
+  if (!prompterOpen()) reload();
   const replace = (): void => void importScript(byId('logs', id) ?? null, null, { view: 'prompter' });
   if (!script?.paras.length) {
     const pane = empty(

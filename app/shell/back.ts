@@ -1,7 +1,7 @@
 /**
  * The browser's Back button, and Android's, goes up one level inside the app: it closes the top sheet or overlay, or else
- * presses the page's own back button. Another section's first page leads to Bookings, and only from the month does it leave
- * the app.
+ * presses the page's own back button. Something that is still loading then doesn't open. Another section's first page leads
+ * to Bookings, and only from the month does it leave the app.
  *
  * For this, the browser's history holds an entry for each level, added as the user goes down. An entry stays when a level is
  * closed in the app, since going back from a script could cancel a sign-in that is leaving the page. The next level uses it.
@@ -9,7 +9,9 @@
 import { here } from '../bookings/navigation';
 import { covered } from '../core/ui/cover';
 import '../core/ui/hooks';
+import { isOpening, stopOpening } from '../core/ui/load';
 import { leaveSheet } from '../core/ui/sheet';
+import { linkInAddress } from '../sharing/receive/parked';
 
 const OVERLAYS = '.sheet-back, .prompter, .ar-view, .tour';
 const BACK = '#page .page-head .back-btn';
@@ -24,13 +26,14 @@ function pageLevel(): number {
   return here.view === 'day' ? 1 : here.view === 'booking' ? 2 : 3;
 }
 
-const level = (): number => overlays().length + (panel() ? 1 : 0) + pageLevel();
+const level = (): number => overlays().length + (panel() ? 1 : 0) + (isOpening() ? 1 : 0) + pageLevel();
 
 /** The level of the history entry that the browser is at. */
 const entry = (): number => (history.state as { level?: number } | null)?.level ?? 0;
 
 /** Closes the top level. A sheet in which something was typed asks first. */
 async function goUp(): Promise<void> {
+  if (isOpening()) return stopOpening();
   // A walkthrough stays above the sheets that its cards open.
   const top = document.querySelector('body > .tour') ?? overlays().at(-1);
   if (top?.matches('.sheet-back')) await leaveSheet();
@@ -81,11 +84,18 @@ export function watchBack(): void {
   observer.observe(document.body, { childList: true, attributeFilter: ['class'] });
   observer.observe(document.getElementById('page') ?? document.body, { childList: true, subtree: true });
 
+  // Following the skip link would add an entry, and Back would then only return to the same page.
+  document.querySelector('a.skip')?.addEventListener('click', event => {
+    event.preventDefault();
+    const page = document.getElementById('page');
+    page?.scrollIntoView();
+    page?.focus();
+  });
   addEventListener('popstate', () => {
     const back = entry() < last;
     last = entry();
     // A shared link that arrives in this tab is a new entry too.
-    if (!back || location.hash) return;
+    if (!back || linkInAddress()) return;
     if (covered() || !level()) leave();
     else void goUp().then(levelsMayHaveChanged);
   });

@@ -78,8 +78,8 @@ const content = (log: TimecodeLog, clock: HTMLElement): Child => [
     button(
       log.sync ? 'Re-sync' : 'Sync',
       async () => {
-        const stored = byId('logs', log.id);
         const sheet = await loadSync();
+        const stored = byId('logs', log.id);
         if (stored) sheet?.openSync(stored);
       },
       log.sync ? '' : filled(),

@@ -85,7 +85,10 @@ const headOf = (log: TimecodeLog): Child => [
     linkButton(),
     button(
       'Export',
-      () => withStored(log, async stored => (await loadExport())?.openExport(stored)),
+      async () => {
+        const sheet = await loadExport();
+        withStored(log, stored => sheet?.openExport(stored));
+      },
       'ghost',
       {
         'data-fk': 'export',

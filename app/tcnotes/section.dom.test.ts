@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { button, find, press, texts, toasts, until } from '../../test/dom';
+import { button, find, press, pressNow, texts, toasts, until } from '../../test/dom';
 import { fmtTime, todayISO } from '../core/base/dates';
 import { h } from '../core/base/element';
 import { changeLog } from '../core/store/change-log';
@@ -267,6 +267,24 @@ test('a note’s timecode is typed, or taken from the running clock', async () =
   expect(notes()).toEqual([['01:00:04:00', 'A']]);
 });
 
+test('an unsynced note from after midnight gets a timecode behind the evening’s', async () => {
+  const late = { ...synced, frames: at25('23:00:00:00') };
+  const at = new Date(START + 7_200_000).toISOString();
+  open(
+    logWith({
+      sync: late,
+      notes: [
+        { id: 'a', frames: null, at },
+        { id: 'b', frames: late.frames },
+      ],
+    }),
+  );
+  await press('unsynced');
+  await page.getByRole('textbox', { name: 'Timecode' }).fill('01:00:00:00');
+  await press('Save');
+  expect(texts('.tc-at')).toEqual(['23:00:00:00', '01:00:00:00']);
+});
+
 test('the settings change only what was edited, and re-count the notes', async () => {
   open(
     logWith({
@@ -348,6 +366,15 @@ test('logs are made, listed and deleted', async () => {
   await press('Delete');
   await until(() => document.querySelectorAll('.card.tap').length === 2);
   expect([state.openId, localStorage.getItem('huvo-tclog')]).toEqual([null, null]);
+});
+
+test('a sheet that took a while to load shows what has arrived since', async () => {
+  open(logWith());
+  pressNow('Export');
+  replace(copyWith(logWith({ notes: [{ id: 'far', text: 'From the phone' }] })));
+  await until(() => texts('.tc-preview').length);
+  expect(texts('.tc-preview')[0]).toContain('From the phone');
+  await press('Close');
 });
 
 test('on a wide screen the script stands beside the notes', async () => {

@@ -15,8 +15,13 @@ const values = JSON.parse(element('values').textContent ?? '');
 /** @param {string} sentence */
 const say = sentence => void (text.textContent = sentence);
 
+let answered = false;
+
 /** @param {{ error?: unknown, ckSession?: string }} answer */
 async function post(answer) {
+  // If the button was clicked twice, the answer comes twice.
+  if (answered) return;
+  answered = true;
   try {
     const { ok } = await fetch(`${location.pathname}?n=${encodeURIComponent(values.nonce)}`, {
       method: 'POST',
@@ -115,5 +120,13 @@ function fromApple(origin) {
 
 const start = values.kind === 'google' ? signInToGoogle : signInToIcloud;
 button.addEventListener('click', start);
-if (values.kind === 'icloud' || 'google' in window) button.disabled = false;
-else addEventListener('load', () => void (button.disabled = !('google' in window)));
+/** Google's library loads beside this script, and a content blocker may refuse it. */
+function enable() {
+  if (values.kind === 'icloud' || 'google' in window) button.disabled = false;
+  else if (document.readyState === 'complete')
+    say(
+      'Google’s sign-in could not be loaded. Check the connection and your browser’s content blocker, then go back to Zarn and tap Connect again.',
+    );
+}
+enable();
+addEventListener('load', enable);

@@ -2,7 +2,7 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import type { Display, Rectangle } from 'electron';
 
-export interface WindowState {
+interface WindowState {
   /** Where the window is when it is neither maximised nor minimised. */
   bounds?: Rectangle;
   maximized?: boolean;

@@ -279,6 +279,8 @@ export class Window extends EventEmitter {
       else asked.preventDefault();
       if (asked.defaultPrevented) return dialog.accept();
       await dialog.dismiss();
+      // Until the page has heard the answer, Chromium ignores a second attempt to close it.
+      await page.evaluate(() => {});
       this.emit('stayed');
     });
     page.on('close', () => {

@@ -89,7 +89,7 @@ test('the picker summarises what each template contains', async () => {
   });
   upsert('projectTemplates', { id: 'tpl-2', name: 'Plain', icon: '🎙', base: 'doc', end: '18:00' });
   pickTemplate(onPick);
-  await expect.element(page.getByText('07:00 · 1 kit · 2 crew · 1 deliverables')).toBeVisible();
+  await expect.element(page.getByText('07:00 · 1 kit · 2 crew · 1 deliverable')).toBeVisible();
   await page.getByRole('button', { name: /🎙 Plain.*Documentary/ }).click();
   expect(onPick).toHaveBeenCalledExactlyOnceWith(db.projectTemplates[1]);
 });

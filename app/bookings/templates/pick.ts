@@ -24,7 +24,7 @@ function summary(template: ProjectTemplate): string {
     kits.length && count(kits.length, 'kit'),
     gear.length && count(gear.length, 'item'),
     crew.length && `${crew.length} crew`,
-    deliverables.length && `${deliverables.length} deliverables`,
+    deliverables.length && count(deliverables.length, 'deliverable'),
   );
   return facts || typeLabel(base);
 }

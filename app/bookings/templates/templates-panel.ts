@@ -1,5 +1,6 @@
 /** The Settings panel that lists the user's project templates. */
 import { h } from '../../core/base/element';
+import { count } from '../../core/base/text';
 import type { ProjectTemplate } from '../../core/store/model';
 import { button } from '../../core/ui/components';
 import { facts } from '../../core/ui/facts';
@@ -33,7 +34,7 @@ function templateCard(template: ProjectTemplate, done: () => void): HTMLElement 
     `checklists: ${typeLabel(base)}`,
     timesText(template),
     crew.length && `${crew.length} crew`,
-    deliverables.length && `${deliverables.length} deliverables`,
+    deliverables.length && count(deliverables.length, 'deliverable'),
   );
   const small = (words: string, onclick: () => void): HTMLElement =>
     button(words, onclick, 'ghost small', { 'data-fk': `${words}:${id}`, 'aria-description': title });

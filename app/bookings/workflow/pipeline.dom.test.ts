@@ -1,4 +1,4 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { texts } from '../../../test/dom';
 import { replace, upsert } from '../../core/store/database';
@@ -37,6 +37,18 @@ test('projects are sorted by stage and date, each with its next due deliverable'
   await page.getByRole('button', { name: 'early' }).click();
   expect(onOpen.mock.calls).toMatchObject([[{ id: 'early' }]]);
   expect(document.querySelector('.sheet')).toBeNull();
+});
+
+test('a deliverable becomes late at midnight in a pipeline that stayed open', async () => {
+  vi.useFakeTimers({ now: new Date(2026, 5, 20, 23, 59) });
+  onTestFinished(() => void vi.useRealTimers());
+  const deliverables = [{ id: '1', name: 'Film', due: '2026-06-20', status: 'Planned' }];
+  const booking: Booking = { id: 'b', title: 'Film', date: '2026-06-01', status: 'In post', deliverables };
+  replace({ ...blank(), bookings: [booking] });
+  openPipeline(() => undefined);
+  expect(texts('.pipeline .late')).toEqual([]);
+  await vi.advanceTimersByTimeAsync(61_000);
+  expect(texts('.pipeline .late')).toHaveLength(1);
 });
 
 test('an empty pipeline offers the form that fills it', async () => {

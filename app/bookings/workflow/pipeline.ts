@@ -8,6 +8,7 @@ import { byDate } from '../../core/store/queries';
 import { empty } from '../../core/ui/components';
 import { facts } from '../../core/ui/facts';
 import { guarded } from '../../core/ui/guarded';
+import { onNewDay } from '../../core/ui/new-day';
 import { redrawKeeping } from '../../core/ui/redraw';
 import { sheet } from '../../core/ui/sheet';
 import { firstBooking } from '../form/open';
@@ -41,8 +42,9 @@ export function openPipeline(onOpen: (booking: Booking) => void): void {
       none.hidden = columns.some(({ column }) => !column.hidden);
     });
   draw();
-  const stop = subscribe(reason => reason !== 'status' && draw());
-  const { close } = sheet('Pipeline', body, { onClose: stop });
+  // Deliverables become late at midnight.
+  const stops = [subscribe(reason => reason !== 'status' && draw()), onNewDay(draw)];
+  const { close } = sheet('Pipeline', body, { onClose: () => stops.forEach(stop => stop()) });
 }
 
 function fillColumn(

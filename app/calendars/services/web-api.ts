@@ -27,9 +27,6 @@ interface WebApiOptions {
   beforeRequest?: () => void;
 }
 
-/** A request that hangs would hold the lock that every window's sync waits for. */
-const TIMEOUT = 60_000;
-
 /** How often a request is repeated after a rate limit. The waits double from one second, so they add up to two minutes. */
 const MOST_RETRIES = 7;
 const LONGEST_WAIT = 600;
@@ -63,7 +60,6 @@ export function webApi({ name, base, beforeRequest, ...options }: WebApiOptions)
         method,
         headers: { Authorization: `Bearer ${token}`, 'Content-Type': 'application/json', ...options.headers },
         body: body && JSON.stringify(body),
-        signal: AbortSignal.timeout(TIMEOUT),
       },
       `${name} could not be reached; check the connection`,
     );

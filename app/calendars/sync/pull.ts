@@ -19,7 +19,7 @@ interface Edit {
   after: number;
 }
 
-export interface Pull {
+interface Pull {
   /** Changes that another device has sent to the calendar, but not shared through the linked storage yet. By booking id. */
   pushed: Map<string, Edit>;
   /** What the user has edited in the calendar, by booking id. */

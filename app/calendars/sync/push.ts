@@ -19,7 +19,7 @@ import { isAsSent, isNewer, partsUnlike, versionOf } from './parts';
 import { isUntouched } from './pull';
 import type { Zones } from './zone';
 
-export interface Push {
+interface Push {
   service: CalendarService;
   calendarId: string;
   matches: Map<string, Match>;

@@ -7,7 +7,7 @@ import { DAY, localDateTime, TZ } from '../moments';
 import type { ListedEvent } from '../services/service';
 
 /** Converts events between the device's zone and another one, keeping the wall-clock time. */
-export interface ZoneShift {
+interface ZoneShift {
   toZone(event: CalendarEvent): CalendarEvent;
   /** @param sent the event as this device would send it, for comparison */
   fromZone(listed: ListedEvent, sent?: CalendarEvent): ListedEvent;

@@ -83,6 +83,12 @@ test.each([
   await expect(pickGoogleDoc()).rejects.toThrow(message);
 });
 
+test('an export that gets no answer fails with a sentence', async () => {
+  installPicker({ action: 'picked', docs: [{ id: 'a' }] });
+  network(() => Promise.reject(new TypeError('Failed to fetch')));
+  await expect(pickGoogleDoc()).rejects.toThrow('Google Drive could not be reached.');
+});
+
 test.each([
   ['without a key', () => (CLOUD_APPS.googlePickerKey = '')],
   ['in the desktop shell', () => onDesktop({})],

@@ -49,6 +49,8 @@ const DOCX = 'application/vnd.openxmlformats-officedocument.wordprocessingml.doc
 const GOOGLE_DOC = 'application/vnd.google-apps.document';
 const NOT_LOADED = 'Google’s file picker could not be loaded. Check the connection and try again.';
 const LOAD_TIMEOUT_MS = 15_000;
+/** Google allows 10 MB, which a weak signal takes a while to bring. */
+const EXPORT_TIMEOUT_MS = 120_000;
 
 const globals = globalThis as unknown as GoogleGlobals;
 
@@ -98,7 +100,8 @@ function showPicker(token: string): Promise<PickedDoc | null> {
 
 async function exportAsWord({ id, name = '' }: PickedDoc, token: string): Promise<File> {
   const url = `${FILES}/${encodeURIComponent(id)}/export?mimeType=${encodeURIComponent(DOCX)}`;
-  const response = await fetch(url, withToken(token));
+  const signal = AbortSignal.timeout(EXPORT_TIMEOUT_MS);
+  const response = await fetch(url, { ...withToken(token), signal }).catch(notReached);
   const { ok, status } = response;
   // Otherwise "Try again" would reuse the rejected token.
   if (status === 401) forgetGoogleToken(DRIVE_FILE);
@@ -106,5 +109,9 @@ async function exportAsWord({ id, name = '' }: PickedDoc, token: string): Promis
     throw new Error('Google did not let Zarn read that Doc. Choose it again in the picker.');
   if (!ok) throw new Error(`Google Drive could not send that Doc (${status}). Try again.`);
   const safeName = name.replace(/[\\/:*?"<>|\s]+/g, ' ').trim() || 'Google Doc';
-  return new File([await response.blob()], `${safeName}.docx`, { type: DOCX });
+  return new File([await response.blob().catch(notReached)], `${safeName}.docx`, { type: DOCX });
+}
+
+function notReached(): never {
+  throw new Error('Google Drive could not be reached. Check the connection and try again.');
 }

@@ -44,11 +44,33 @@ export function oneAtATime<Args extends unknown[], T>(
   };
 }
 
-/** Returns a cached loader for a chunk. On failure it shows a toast and resolves to undefined. */
+/** Ends the wait for each chunk that the user has asked for and that is still loading. */
+const waits = new Set<() => void>();
+
+export const isOpening = (): boolean => waits.size > 0;
+
+/** Gives up whatever is being opened. */
+export function stopOpening(): void {
+  for (const stop of waits) stop();
+}
+
+/** Resolves to undefined if the user gives up before the work is done. */
+async function unlessStopped<T>(work: Promise<T>): Promise<T | undefined> {
+  let stop = (): void => {};
+  const stopped = new Promise<undefined>(resolve => (stop = () => resolve(undefined)));
+  waits.add(stop);
+  try {
+    return await Promise.race([work, stopped]);
+  } finally {
+    waits.delete(stop);
+  }
+}
+
+/** Returns a cached loader for a chunk. It resolves to undefined on a failure, after a toast, or if the user gives up. */
 export function onUse<T>(what: string, fetch: () => Promise<T>): () => Promise<T | undefined> {
   const get = once(fetch);
   return oneAtATime(() =>
-    busy(`Opening ${what}…`, get()).catch((failure: unknown) => {
+    busy(`Opening ${what}…`, unlessStopped(get())).catch((failure: unknown) => {
       console.error(failure);
       notLoaded(what);
       return undefined;

@@ -1,8 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
 import { find, press, texts, toasts } from '../../../test/dom';
 import { SUPPORT } from '../../core/settings';
 import { cloud } from '../../core/store/cloud';
 import { VERSION } from '../../core/version';
+import '../../styles.css';
 import { details, mailtoFor, openFeedback } from './report';
 
 const line = (name: string): string | undefined =>
@@ -66,6 +68,7 @@ test('the mail link carries every character, and no plus sign for a space', () =
 });
 
 test('the e-mails and the copied text carry the details on the sheet', async () => {
+  await page.viewport(390, 500);
   const copy = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue();
   openFeedback();
   const shown = find('.report-details').textContent;
@@ -84,8 +87,14 @@ test('the e-mails and the copied text carry the details on the sheet', async () 
   expect(copy.mock.lastCall?.[0]).toContain(shown);
 
   copy.mockRejectedValue(new Error('refused'));
+  const sheet = find('.sheet-body');
+  sheet.scrollTop = sheet.scrollHeight;
+  const isSeen = (): boolean =>
+    find('.report-details').getBoundingClientRect().top >= sheet.getBoundingClientRect().top - 1;
+  expect(isSeen()).toBe(false);
   await press('📋 Copy the details');
   await expect.poll(toasts).toContain('Select the details and copy them');
   expect(getSelection()?.toString().trim()).toBe(shown);
+  expect(isSeen()).toBe(true);
   expect(texts('.sheet h2')).toEqual(['Report a problem or send feedback']);
 });

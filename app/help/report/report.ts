@@ -8,6 +8,7 @@ import { sheet } from '../../core/ui/sheet';
 import { VERSION } from '../../core/version';
 import { details } from './details';
 import { mailtoFor, withNote } from './mail';
+import '../../core/ui/text-preview.css';
 import './report.css';
 
 export { SUPPORT } from '../../core/settings';
@@ -24,7 +25,7 @@ export function openFeedback(): void {
   const info = details();
   const block = h(
     'pre',
-    { class: 'report-details', tabIndex: 0, 'aria-label': 'The details the email includes' },
+    { class: 'text-preview report-details', tabIndex: 0, 'aria-label': 'The details the email includes' },
     info,
   );
   const mail = (label: string, look: string, subject: string, ask: string): HTMLElement =>
@@ -82,5 +83,8 @@ async function copyDetails(info: string, block: HTMLElement): Promise<void> {
     `Copied. Paste it into an email to ${SUPPORT}`,
     'Select the details and copy them',
   );
-  if (!copied) getSelection()?.selectAllChildren(block);
+  if (copied) return;
+  getSelection()?.selectAllChildren(block);
+  // On a phone, the details are above the part of the sheet that is on screen.
+  block.scrollIntoView({ block: 'nearest' });
 }

@@ -59,26 +59,28 @@ function connectRows(sync: Connect | null, context: StepContext): Child {
       { class: 'muted small' },
       'The sign-in could not be loaded. Connect here later, when you are online.',
     );
-  refreshOnceLinked(context);
   const services: ServiceId[] = [
     ...(calendar.available() ? (['apple'] as const) : []),
     'google',
     'microsoft',
   ];
-  return h(
+  const rows = h(
     'div',
     { class: 'setup-calendars' },
     services.map(service =>
       isLinked(service) ? linkedLine(`${NAMES[service]} is connected.`) : connectRow(service, sync, context),
     ),
   );
+  refreshOnceLinked(rows, context);
+  return rows;
 }
 
 let connecting = false;
 
 /** After the return from Microsoft's sign-in page, the app finishes connecting while the card is shown. */
-function refreshOnceLinked({ refresh }: StepContext): void {
+function refreshOnceLinked(rows: HTMLElement, { refresh }: StepContext): void {
   const stop = subscribe(() => {
+    if (!rows.isConnected) return stop();
     if (connecting || !accountService()) return;
     stop();
     refresh();

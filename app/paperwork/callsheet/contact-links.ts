@@ -4,7 +4,8 @@ import { mailUrl, telUrl } from '../../core/base/links';
 const CONTACT = /(\+?\(?\d[\d ().-]{7,}\d|[^\s@(<]+@[^\s@]+\.\w+)/;
 /** The most digits that a phone number can have, with its country code. */
 const LONGEST_NUMBER = 15;
-const DATE = /\d{4}-\d\d-\d\d|\d\d?\.\d\d?\.\d{4}/;
+/** Dates and map coordinates can have as many digits as a phone number. */
+const OTHER_FIGURES = /\d{4}-\d\d-\d\d|\d\d?\.\d\d?\.\d{4}|\b\d{1,3}\.\d{5,}/;
 
 /** Makes the phone numbers and e-mail addresses in a text tappable. A text without any is returned as it is. */
 export function withContactLinks(text: string): Child {
@@ -22,7 +23,7 @@ export const holdsOneNumber = (text: string): boolean =>
 /** Within a text in Arabic or Hebrew, a number without a direction of its own reads backwards: "4567 123 50 971+". */
 function contactLink(text: string): Child {
   if (text.includes('@')) return h('a', { href: mailUrl(text), dir: 'ltr' }, text);
-  return digitsIn(text) >= 9 && digitsIn(text) <= LONGEST_NUMBER && !DATE.test(text)
+  return digitsIn(text) >= 9 && digitsIn(text) <= LONGEST_NUMBER && !OTHER_FIGURES.test(text)
     ? h('a', { href: telUrl(text), dir: 'ltr' }, text)
     : text;
 }

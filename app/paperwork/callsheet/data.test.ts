@@ -42,6 +42,7 @@ test.each([
 test.each([
   ['20:00', ['18:30', '20:00', '23:15', '00:30', '04:30']],
   ['07:00', ['00:30', '04:30', '18:30', '20:00', '23:15']],
+  ['18:00', ['09:00', '18:00', '22:00', '06:30']],
 ])('a one-day schedule with the call at %s is in the order of the shoot', (generalCall, order) => {
   const schedule = [...order].sort().map(time => ({ id: time, time }));
   const data = callSheetData({ ...ONE_DAY, callSheet: { generalCall, schedule } });

@@ -123,7 +123,9 @@ function sunOf(
   };
 }
 
-/** On the first day, a line this many hours before the call can only be on the next morning. */
+/** The hour by which every night shoot is over. Later in the morning, people prepare for the evening's call. */
+const NIGHT_ENDS = 8;
+/** On the first day, a line in the night that is this many hours before the call can only be on the next morning. */
 const NIGHT_GAP = 8;
 
 /** A line keeps a date outside the shoot days, such as a set-up on the evening before. */
@@ -132,15 +134,15 @@ function sortedSchedule(booking: Booking, sheet: FullCallSheet, call: string): C
     if (!multiDay(booking)) return '';
     return DAY_FORM.test(date) ? date : booking.date;
   };
-  const isLongBeforeCall = ({ time }: ScheduleLine): boolean =>
-    !!time && hoursOf(call) - hoursOf(time) > NIGHT_GAP;
+  const followsMidnight = ({ time }: ScheduleLine): boolean =>
+    !!time && hoursOf(time) < NIGHT_ENDS && hoursOf(call) - hoursOf(time) > NIGHT_GAP;
   const lines = sheet.schedule.filter(isFilled).map(line => ({ ...line, date: dayOf(line) }));
   // On a night shoot of several days, 00:30 can be listed under the evening before or under its own date. The first day
   // tells which: nothing happens on it before the call.
   const firstDay = multiDay(booking) ? booking.date : '';
-  const nightsStayWhole = lines.some(line => line.date === firstDay && isLongBeforeCall(line));
+  const nightsStayWhole = lines.some(line => line.date === firstDay && followsMidnight(line));
   return lines.sort(
-    by(line => `${line.date} ${nightsStayWhole && isLongBeforeCall(line) ? 1 : 0}${line.time ?? ''}`),
+    by(line => `${line.date} ${nightsStayWhole && followsMidnight(line) ? 1 : 0}${line.time ?? ''}`),
   );
 }
 

@@ -14,7 +14,7 @@ import { plug } from '../plug';
 import { ONE_DAY, shoots } from './fixtures/shoots';
 import { cancelEdit } from './editor';
 import { isEditing } from './open-draft';
-import { callSheetHtml } from './send';
+import { callSheetHtml, markSent } from './send';
 
 plug();
 
@@ -96,8 +96,8 @@ test('only the user is told to add people and a name', async () => {
   await expect.poll(() => find('.warn').textContent).toContain('Your name isn’t on this call sheet yet');
 });
 
-test('phone numbers and addresses on the sheet can be tapped', async () => {
-  await open();
+test('phone numbers and addresses on the sheet can be tapped, and other figures can’t', async () => {
+  await open({ notes: 'Meet on 10.06.2031 10:00 at 51.5074456, -0.1277653' });
   const links = [...document.querySelectorAll<HTMLAnchorElement>('.cs-paper a')].map(({ href }) => href);
   expect(links).toEqual([
     expect.stringContaining('maps'),
@@ -236,6 +236,15 @@ test('the mail link carries the text up to 1,700 characters, and copies a longer
     .poll(toasts)
     .toEqual([MARKED, 'The call sheet is long, so it was copied: paste it into the email']);
   expect(copy.mock.lastCall?.[0]).toContain('x'.repeat(room + 1));
+});
+
+test('a sheet that went out without anything filled in can be marked as sent again after a change', async () => {
+  await open({ callSheet: {} });
+  markSent('one');
+  changeRecord('bookings', 'one', booking => void (booking.start = '10:15'));
+  await expect.poll(status).toMatch(/^⚠ Changed since it was sent/);
+  await press('Mark as sent');
+  await expect.poll(status).toMatch(/^✅ Sent/);
 });
 
 test('adding the forecast changes a sent sheet without a new version', async () => {

@@ -20,7 +20,7 @@ import { commitDraft, isEditing, openEditor } from './open-draft';
 import './page.css';
 import { markSent, sendActions } from './send';
 import { sheetState, STATE_LABEL, type SheetState } from './state';
-import { hasContent, sheetOf } from './stored-sheet';
+import { sheetOf } from './stored-sheet';
 
 const STATE_LOOK: Record<SheetState, { icon: string; status: string }> = {
   none: { icon: '📝', status: '' },
@@ -77,7 +77,7 @@ function editButtons(booking: Booking, editing: boolean, redraw: () => void): Ch
 }
 
 /** Sending is the next step once something has been filled in or the sheet went out as it was, and editing until then. */
-const isReady = (booking: Booking): boolean => hasContent(sheetOf(booking)) || sheetState(booking) === 'sent';
+const isReady = (booking: Booking): boolean => sheetState(booking) !== 'none';
 
 function stateLine(booking: Booking, editing: boolean): HTMLElement {
   const sheet = sheetOf(booking);

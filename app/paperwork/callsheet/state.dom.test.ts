@@ -137,6 +137,12 @@ test('the stored fingerprint of an unchanged sheet stays the same in every versi
   const details = { access: 'Side door', parking: 'Yard', hospital: 'Royal Infirmary', rules: 'No haze' };
   replace({ ...blank(), venues: [{ id: 'mill', name: 'Old mill', ...details }] });
   expect(sentPrint({ id: 'b', title: 'Film', date: '2031-06-10', venueId: 'mill' })).toBe('1nvuqkn');
+  const schedule = [
+    { id: 'first', time: '20:00', item: 'First scene' },
+    { id: 'last', time: '00:30', item: 'Last scene' },
+  ];
+  const night = { id: 'b', title: 'Film', date: '2031-06-10', start: '19:00', callSheet: { schedule } };
+  expect(sentPrint(night)).toBe('wljizp');
 });
 
 test('a venue detail that sheets start to show later marks none as changed until it is filled', () => {

@@ -1,5 +1,5 @@
 /** Whether a call sheet has been sent, and whether it has changed since. */
-import { shortHash } from '../../core/base/text';
+import { by, shortHash } from '../../core/base/text';
 import { VENUE_DETAILS, type VenueDetail } from '../../core/base/venue-details';
 import type { Booking, Venue } from '../../core/store/model';
 import { endOf } from '../../core/store/queries';
@@ -79,7 +79,10 @@ export function sentPrint(booking: Booking): string {
             ...laterDetails(v),
           ]
         : 0,
-      d.schedule.map(line => [line.date, line.time, line.item]),
+      // By the clock, whatever order a version of the app shows the lines in.
+      d.schedule
+        .toSorted(by(({ date, time = '' }) => `${date} ${time}`))
+        .map(line => [line.date, line.time, line.item]),
       d.crew.map(({ name, role, call, phone, email }) => [name, role, call, phone, email]),
       include.contacts && [stakeholderRows(d), cs.attendees, cs.emergency],
       include.kit && [[...d.kit], d.hires.map(({ item, from }) => [item, from])],

@@ -107,7 +107,8 @@ const SERVICES = new Map<string, Service>(
         `${PAY_HOSTS.paypal}/${username}${amount && `/${amount}${/^[A-Z]{3}$/.test(code) ? code : ''}`}`,
     },
     venmo: {
-      start: /^venmo\.com\/(u\/)?/i,
+      // The link in Venmo's own QR code, "/code?user_id=…", holds no username.
+      start: /^venmo\.com\/(u\/|(?!code\?))/i,
       takes: code => code === 'USD',
       domestic: true,
       link: (username, amount, _, reference) =>
@@ -120,7 +121,8 @@ const SERVICES = new Map<string, Service>(
       link: (username, amount) => `${PAY_HOSTS.cashapp}/$${username}${amount && `/${amount}`}`,
     },
     revolut: {
-      start: /^revolut\.me\//i,
+      // "/p/…" is a single request for money.
+      start: /^revolut\.me\/(?!p\/)/i,
       takes: () => false,
       link: username => `${PAY_HOSTS.revolut}/${username}`,
     },

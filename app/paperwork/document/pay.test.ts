@@ -30,6 +30,8 @@ test.each([
   ['paypal', 'ana@example.com', ''],
   ['paypal', 'https://monzo.me/ana', ''],
   ['cashapp', 'https://cash.app/app/ABC', ''],
+  ['venmo', 'https://venmo.com/code?user_id=2290&created=1', ''],
+  ['revolut', 'https://revolut.me/p/AbC', ''],
   ['link', 'https://paypal.com@a.example/', 'https://a.example/'],
   ['link', 'https://', ''],
   ['upi', '  ', ''],

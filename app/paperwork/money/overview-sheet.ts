@@ -58,7 +58,7 @@ function content(choose: (booking: Booking) => void, close: () => void): Child {
         )
       : empty(
           'No quotes or invoices yet. Open a booking and create one under Money.',
-          next ? button(`Open “${next.title}”`, () => choose(next)) : firstBooking(close),
+          next ? button(`Open “${next.title ?? ''}”`, () => choose(next)) : firstBooking(close),
         ),
     counted().some(({ invoice }) => invoice) &&
       sheetFoot(button('⬇ Invoices (CSV) for the accountant', exportInvoices)),

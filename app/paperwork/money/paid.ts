@@ -14,17 +14,23 @@ export function withPayment(invoice: MoneyDocument, payment: Omit<Payment, 'id'>
   };
 }
 
-/**
- * Reopens a paid invoice whose total has risen above what was paid. "Paid in full" records no payment, so the amount
- * that was open then becomes one: otherwise the client would be asked for it again.
- */
+/** Reopens a paid invoice whose total has risen above what was paid. */
 export function reopenedIfShort(invoice: MoneyDocument, stored: MoneyDocument | null): MoneyDocument {
   if (stored?.status !== 'Paid' || invoice.status !== 'Paid') return invoice;
-  const before = totals(stored);
   const { total, deposit, received } = totals(invoice);
-  if (total - Math.max(before.paid, deposit + received) <= HALF_CENT) return invoice;
+  const isShort = total - Math.max(totals(stored).paid, deposit + received) > HALF_CENT;
+  return isShort ? reopened(invoice, stored) : invoice;
+}
+
+/**
+ * Sets a changed invoice back from "Paid" to "Sent". "Paid in full" records no payment, so the amount that was open then
+ * becomes one: otherwise the client would be asked for it again.
+ * @param stored the invoice as it was while paid
+ */
+export function reopened(invoice: MoneyDocument, stored: MoneyDocument): MoneyDocument {
   const open: MoneyDocument = { ...invoice, status: 'Sent' };
-  const amount = r2(before.paid - before.deposit - before.received);
+  const { paid, deposit, received } = totals(stored);
+  const amount = r2(paid - deposit - received);
   const date = stored.paidAt ? ymd(stored.paidAt) : (stored.date ?? '');
   return amount > 0 ? withPayment(open, { date, amount, method: '', note: '' }) : open;
 }

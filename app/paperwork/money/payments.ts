@@ -14,7 +14,7 @@ import { r2 } from '../document/calc';
 import { amountStr } from '../document/pay-links';
 import { fmtMoney, HALF_CENT, statusOf, totals } from './figures';
 import { methodLabel, methodNames } from './payment-methods';
-import { withPayment } from './paid';
+import { reopened, withPayment } from './paid';
 import { saveDoc, storedDoc } from './save';
 
 type TypedPayment = Required<Omit<Payment, 'id'>>;
@@ -67,8 +67,8 @@ export function removePayment({ id }: Booking, paymentId: string): void {
     ...stored,
     payments: (stored.payments ?? []).filter(payment => payment.id !== paymentId),
   };
-  const reopened = stored.status === 'Paid' && leftToPay(invoice) > 0;
-  if (saveDoc(id, 'invoice', reopened ? { ...invoice, status: 'Sent' } : invoice)) toast('Payment removed');
+  const isShort = stored.status === 'Paid' && leftToPay(invoice) > 0;
+  if (saveDoc(id, 'invoice', isShort ? reopened(invoice, stored) : invoice)) toast('Payment removed');
 }
 
 /** Returns null if the invoice has no payments. */

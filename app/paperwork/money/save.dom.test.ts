@@ -141,6 +141,15 @@ test('the status follows the payments, to the cent', () => {
   ]);
 });
 
+test('removing a payment of an invoice that was marked as paid in full opens no more than that payment', () => {
+  const payments = [{ id: 'p', date: '2026-06-20', amount: 300, method: 'Cash' }];
+  storeJob({ invoice: docFor(1000, { payments }) });
+  setDocStatus('job', 'invoice', 'Paid');
+  removePayment(job(), 'p');
+  expect(job().invoice).toMatchObject({ status: 'Sent', payments: [{ amount: 700, date: todayISO() }] });
+  expect(totals(job().invoice).balance).toBe(300);
+});
+
 test('overdue invoices are mentioned once a day, without the practice job', async ({ onTestFinished }) => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());

@@ -242,3 +242,19 @@ test('the Prompter view sums up the script and lists the takes', () => {
   rateNewest();
   expect(takes().at(-1)?.rate).toBeUndefined();
 });
+
+test('a note that arrives while the reading line is dragged doesn’t move it back', () => {
+  openPrompter('log');
+  const arrow = find('.pr-handle');
+  arrow.setPointerCapture = () => undefined;
+  const pointer = (type: string, clientY: number): boolean =>
+    arrow.dispatchEvent(new PointerEvent(`pointer${type}`, { isPrimary: true, pointerId: 1, clientY }));
+  pointer('down', 300);
+  pointer('move', 400);
+  const { mark } = P;
+  // The page below renders its Prompter view again.
+  prompterPane(stored());
+  pointer('up', 400);
+  expect(mark).not.toBe(DEF.mark);
+  expect(JSON.parse(localStorage.getItem('huvo-prompter') ?? '{}')).toMatchObject({ mark });
+});

@@ -21,7 +21,7 @@ import { makeStage, runState, type Stage, type StageState } from '../stage/stage
 import { wouldReload } from '../stage-keys';
 import { stepAway } from '../step-away';
 import { endOwnTake } from '../takes';
-import { askVoice, earFor, voiceAgreed, voiceSupported } from '../voice/voice';
+import { askVoice, earFor, voiceAgreed, voiceOn, voiceSupported } from '../voice/voice';
 import { bars } from './bars';
 import { drawer } from './drawer';
 import { fillScreen } from './full-screen';
@@ -286,8 +286,7 @@ export function openPrompter(
 
   /** Without a linked device that listens, the script follows the voice only if this device does. */
   function followOwnVoice(): void {
-    const own = P.voice && voiceSupported() && voiceAgreed();
-    if (stage.state().follow !== own) stage.cmd('follow', own);
+    if (stage.state().follow !== voiceOn()) stage.cmd('follow', voiceOn());
   }
 
   const ended = new AbortController();

@@ -24,16 +24,18 @@ export interface FarState extends StageState {
 export function readState(value: unknown): FarState | null {
   if (!isObject(value)) return null;
   const prefs = checked(value.prefs);
-  const { line, left, wpm, size } = value;
+  const { line, through, left, wpm, size, moves } = value;
   return {
     playing: value.playing === true,
     counting: value.counting === true,
     end: value.end === true,
     follow: value.follow === true,
     line: typeof line === 'string' ? line : undefined,
+    through: typeof through === 'number' ? through : 0,
     left: typeof left === 'number' ? left : 0,
     wpm: typeof wpm === 'number' ? wpm : prefs.wpm,
     size: typeof size === 'number' ? size : prefs.size,
+    moves: typeof moves === 'number' ? moves : 0,
     prefs,
   };
 }

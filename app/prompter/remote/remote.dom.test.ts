@@ -11,6 +11,7 @@ import { setLine } from '../../tcnotes/script/changes';
 import { closePrompter, openedPrompter } from '../overlay/overlay';
 import { lastLine } from '../log';
 import { DEF, P } from '../settings';
+import { agreeVoice } from '../voice/voice';
 import type { FarScreen, FarState } from './far-screen';
 import { REMOTE, openRemote } from './remote';
 import { fromLink } from './screens';
@@ -36,11 +37,13 @@ const state = (more: Partial<FarState> = {}): FarState => ({
   playing: false,
   counting: false,
   line: lineId(0),
+  through: 0,
   wpm: 150,
   size: 5,
   left: 65,
   end: false,
   follow: false,
+  moves: 0,
   prefs: { ...DEF },
   ...more,
 });
@@ -123,6 +126,30 @@ test('a newer remote leaves the far screen open, and a deleted log closes it', (
   expect(document.querySelectorAll('.pr-remote')).toHaveLength(1);
   remove('logs', 'log');
   expect([sent, REMOTE]).toEqual([[['closed']], null]);
+});
+
+test('while the app is locked, the microphone is off and the script runs at its speed', () => {
+  let listening = false;
+  class Recogniser {
+    start = (): void => void (listening = true);
+    abort = (): void => void (listening = false);
+  }
+  vi.stubGlobal('SpeechRecognition', Recogniser);
+  agreeVoice();
+  P.voice = true;
+  const remote = openRemote('log', screen());
+  const follows = state({ playing: true, follow: true });
+  remote.state(follows);
+  expect([listening, sent]).toEqual([true, []]);
+
+  const lock = h('div', { class: 'lock' });
+  document.body.append(lock);
+  remote.state(follows);
+  expect([listening, sent]).toEqual([false, [['follow', false]]]);
+  lock.remove();
+  remote.state({ ...follows, follow: false });
+  expect([listening, sent.at(-1)]).toEqual([true, ['follow', true]]);
+  vi.unstubAllGlobals();
 });
 
 const ask = (t: string, more = {}): void => fromLink({ t, log: 'log', ...more });

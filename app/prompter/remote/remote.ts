@@ -2,7 +2,7 @@
 import { h } from '../../core/base/element';
 import { dotted } from '../../core/base/text';
 import { byId, subscribe } from '../../core/store/database';
-import { settleApp } from '../../core/ui/cover';
+import { covered, settleApp } from '../../core/ui/cover';
 import '../../core/ui/hooks';
 import { rememberFocus, sheet } from '../../core/ui/sheet';
 import { nowTc } from '../../tcnotes/logs';
@@ -17,7 +17,7 @@ import { clock } from '../script-lines';
 import { P, setSetting, type PrompterSettings } from '../settings';
 import { wouldReload } from '../stage-keys';
 import { endOwnTake } from '../takes';
-import { askVoice, earFor, voiceAgreed, voiceSupported } from '../voice/voice';
+import { askVoice, earFor, voiceAgreed, voiceOn, voiceSupported } from '../voice/voice';
 import type { FarScreen, FarState } from './far-screen';
 import { lineList } from './line-list';
 import './remote.css';
@@ -112,7 +112,15 @@ export function openRemote(logId: string, screen: FarScreen): Remote {
     const log = byId('logs', logId);
     if (!log) return close();
     const take = openTake(logId);
-    const idle = { playing: false, counting: false, follow: false, end: false, left: 0 };
+    const idle = {
+      playing: false,
+      counting: false,
+      follow: false,
+      end: false,
+      through: 0,
+      left: 0,
+      moves: 0,
+    };
     bar.paint({
       ...(far ?? { ...idle, line: undefined, wpm: P.wpm, size: P.size }),
       title: 'Remote',
@@ -201,7 +209,9 @@ export function openRemote(logId: string, screen: FarScreen): Remote {
       far = state;
       ({ prefs } = state);
       if (state.line) lastLine.set(logId, state.line);
-      if (P.voice && voiceSupported() && voiceAgreed() && !state.follow) screen.send('follow', true);
+      // A locked app doesn't listen, so the script then runs at its speed.
+      const listens = !covered();
+      if (voiceOn() && state.follow !== listens) screen.send('follow', listens);
       ear.check(state);
       draw();
     },

@@ -168,9 +168,11 @@ test('voice-follow closes in on the word heard, and never stops by itself', () =
   vi.advanceTimersByTime(4000);
   expect(Math.abs(offset(12))).toBeLessThan(2);
   // A line that was chosen by hand stays, until something is heard again.
+  const { moves } = stage.state();
   stage.cmd('step', -1);
   vi.advanceTimersByTime(1000);
   expect(Math.abs(offset(11))).toBeLessThan(1);
+  expect(stage.state().moves).toBeGreaterThan(moves);
   stage.cmd('end');
   vi.advanceTimersByTime(500);
   expect(stage.state()).toMatchObject({ playing: true, end: true });

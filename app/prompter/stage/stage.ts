@@ -18,6 +18,8 @@ export interface StageState {
   counting: boolean;
   /** The id of the line at the reading line. */
   line: string | undefined;
+  /** How far through that line the reading line is, from 0 to 1. */
+  through: number;
   wpm: number;
   size: number;
   /** The seconds to the end at the set speed. */
@@ -26,6 +28,8 @@ export interface StageState {
   end: boolean;
   /** The script follows a voice instead of the set speed. */
   follow: boolean;
+  /** How often the user has moved the text. Voice-follow then goes on from the new place. */
+  moves: number;
 }
 
 /** The value of `data-state`, by which stylesheets and walkthroughs tell whether the prompter runs. */
@@ -121,6 +125,7 @@ export function makeStage(listeners: StageListeners = {}): Stage {
   /** The word that was heard last: its line, and how far through the line it is. */
   let heard: { id: unknown; through: number } | null = null;
   let aimPos: number | null = null;
+  let moves = 0;
 
   const [topPad, bottomPad] = [h('div', { class: 'pr-pad' }), h('div', { class: 'pr-pad' })];
   const column = h('div', { class: 'pr-col' });
@@ -172,11 +177,13 @@ export function makeStage(listeners: StageListeners = {}): Stage {
     playing,
     counting: count.running(),
     line: lines[current]?.id,
+    through: Math.min(1, readersPlace()?.through ?? 0),
     wpm: P.wpm,
     size: P.size,
     left: Math.round(secondsLeft()),
     end: atEnd(),
     follow,
+    moves,
   });
 
   function report(): void {
@@ -347,6 +354,7 @@ export function makeStage(listeners: StageListeners = {}): Stage {
   /** After the user has moved the text, it must not return to the word that was heard before. */
   function forgetAim(): void {
     heard = aimPos = null;
+    moves++;
   }
 
   /** Aims at the row of the word that was heard last, but never above its line. */

@@ -1,5 +1,6 @@
 /** Turns what the microphone hears into the talent's place in the script. Nothing heard is kept. */
 import type { PrompterLine } from '../script-lines';
+import type { StageState } from '../stage/stage';
 import { align, tokensOf, wordsOf } from './align';
 
 interface RecognitionEvent extends Event {
@@ -35,30 +36,46 @@ const MOST_RESTARTS = 20;
 const RESTART_MS = 250;
 const RESULTS = 3;
 
+/** The place at the reading line: a line's id, and how far through the line it is, from 0 to 1. */
+type Place = Pick<StageState, 'line' | 'through'>;
+
 interface ListenOptions {
   lines: PrompterLine[];
-  /** The id of the line at which the talent starts. */
-  from: string | undefined;
+  /** Where the talent starts. */
+  from: Place;
   /** Called with a line and how far through it the talent is, from 0 to 1. */
   onAim: (line: string, through: number) => void;
   onStatus: (status: { listening: true } | { error: string }) => void;
 }
 
-export function listen({ lines, from, onAim, onStatus }: ListenOptions): { stop: () => void } {
+export interface Listener {
+  /** Call it when the user has moved the text. */
+  goOnFrom: (place: Place) => void;
+  stop: () => void;
+}
+
+export function listen({ lines, from, onAim, onStatus }: ListenOptions): Listener {
   const Recogniser = recogniserClass();
   if (!Recogniser) {
     onStatus({ error: 'unsupported' });
-    return { stop: () => undefined };
+    return { goOnFrom: () => undefined, stop: () => undefined };
   }
   const tokens = tokensOf(lines);
-  let cursor = Math.max(
-    0,
-    tokens.findIndex(({ id }) => id === from),
-  );
+  let cursor = wordAt(from);
   let on = true;
   let recogniser: Recogniser | null = null;
   /** How often it was started again since anything was heard. */
   let restarts = 0;
+
+  /** Returns the index of the word at a place, or of the next one: headings, names and directions aren't read aloud. */
+  function wordAt({ line, through }: Place): number {
+    const start = lines.findIndex(({ id }) => id === line);
+    const rest = new Set(lines.slice(Math.max(0, start)).map(({ id }) => id));
+    const first = tokens.findIndex(({ id }) => rest.has(id));
+    const token = tokens[first];
+    if (!token) return tokens.length;
+    return token.id === line ? first + Math.floor(through * (token.n - 1)) : first;
+  }
 
   function stop(error?: string): void {
     on = false;
@@ -103,5 +120,5 @@ export function listen({ lines, from, onAim, onStatus }: ListenOptions): { stop:
   }
 
   if (start(Recogniser)) onStatus({ listening: true });
-  return { stop: () => stop() };
+  return { goOnFrom: place => void (cursor = wordAt(place)), stop: () => stop() };
 }

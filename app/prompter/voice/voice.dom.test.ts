@@ -38,18 +38,20 @@ const state = (more: Partial<StageState>): StageState => ({
   playing: true,
   counting: false,
   line: lines[0]!.id,
+  through: 0,
   wpm: 140,
   size: 5,
   left: 9,
   end: false,
   follow: true,
+  moves: 0,
   ...more,
 });
 let aims: [line: string, through: number][];
 let failures: string[];
-const ear = () =>
+const ear = (read = lines) =>
   earFor(
-    () => lines,
+    () => read,
     (id, through) => aims.push([id, through]),
     words => failures.push(words),
   );
@@ -88,6 +90,33 @@ test('it listens while the stage runs, and aims at the words heard', () => {
   expect([first.aborted, listening(), aims.length]).toEqual([true, false, 3]);
   vi.runAllTimers();
   expect(Scripted.all).toHaveLength(1);
+});
+
+test('it goes on from where the user has moved the text, and starts where the text stands', () => {
+  const letters = (code: number): string => String.fromCharCode(97 + code).repeat(3);
+  const words = Array.from({ length: 100 }, (_, at) => letters(at % 26) + letters(Math.floor(at / 26)));
+  const script = analyse(
+    buildScript(
+      '',
+      textToLines(`MONDAY\nThe end of the first day\n${words.join(' ')}\nTUESDAY\nOne of the crew is late`),
+    ),
+  );
+  const [, opening, paragraph, heading, scene] = script.map(({ id }) => id);
+  const { check } = ear(script);
+  const place = { line: opening, through: 0, moves: 0 };
+  check(state(place));
+  latest().hears('the end of');
+  // Many scenes have an "of the".
+  check(state({ ...place, line: heading, moves: 1 }));
+  latest().hears('one of the');
+  check(state({ ...place, playing: false }));
+  check(state({ ...place, line: paragraph, through: 0.6 }));
+  latest().hears(`${words[70]} ${words[71]}`);
+  expect(aims).toEqual([
+    [opening, 3 / 6],
+    [scene, 3 / 6],
+    [paragraph, 72 / 100],
+  ]);
 });
 
 test('a recogniser that ends is started again, up to 20 times in silence', () => {

@@ -3,11 +3,12 @@ import { h } from '../../core/base/element';
 import { isApp } from '../../core/native';
 import { lsGet, lsSet } from '../../core/store/device';
 import { button } from '../../core/ui/components';
+import { covered } from '../../core/ui/cover';
 import { sheet, sheetFoot } from '../../core/ui/sheet';
 import type { PrompterLine } from '../script-lines';
 import { P } from '../settings';
 import type { StageState } from '../stage/stage';
-import { listen, recogniserClass } from './listen';
+import { listen, recogniserClass, type Listener } from './listen';
 
 const CONSENT = 'huvo-voice-ok';
 
@@ -16,6 +17,9 @@ export const voiceSupported = (): boolean => !isApp && !globalThis.zarnDesktop &
 
 export const voiceAgreed = (): boolean => lsGet(CONSENT) === '1';
 export const agreeVoice = (): void => void lsSet(CONSENT, '1');
+
+/** Whether the user of this device has voice-follow on. A linked device can switch on the setting, but not consent. */
+export const voiceOn = (): boolean => P.voice && voiceSupported() && voiceAgreed();
 
 const VOICE_NOTE =
   'Voice-follow listens through this device’s microphone while the prompter runs, and moves the script along as the talent reads it. To turn speech into words it uses the browser’s own speech recognition: Chrome, Edge and the Android app send the sound to Google’s speech service for that, and Safari to Apple’s. Zarn records nothing and keeps nothing; it only matches the words to the script. It stops when the prompter pauses or closes, and you can turn it off at any time with 🎙.';
@@ -80,7 +84,8 @@ export function earFor(
   aim: (line: string, through: number) => void,
   fail: (sentence: string) => void,
 ): Ear {
-  let listener: { stop: () => void } | null = null;
+  let listener: Listener | null = null;
+  let seenMoves = 0;
 
   function stop(): void {
     listener?.stop();
@@ -88,15 +93,17 @@ export function earFor(
   }
 
   return {
-    check({ playing, counting, line }) {
-      // A linked device can switch the setting on, but only the user of this one can consent.
-      const wanted = P.voice && playing && !counting && voiceSupported() && voiceAgreed();
+    check({ playing, counting, moves, ...place }) {
+      // A locked app doesn't listen.
+      const wanted = voiceOn() && playing && !counting && !covered();
       if (!wanted) return stop();
-      if (listener) return;
+      const moved = moves !== seenMoves;
+      seenMoves = moves;
+      if (listener) return moved ? listener.goOnFrom(place) : undefined;
       let failed = false;
       const started = listen({
         lines: getLines(),
-        from: line,
+        from: place,
         onAim: aim,
         onStatus(status) {
           if (!('error' in status)) return;

@@ -9,7 +9,7 @@ import type { Board, SentDetails, Strip } from '../../core/store/model';
 import type { CrewDocument, SharedStrip } from '../documents/crew';
 import { follow, low, pairUp } from './compare';
 
-export interface MergedBoard {
+interface MergedBoard {
   board: Required<Pick<Board, 'list' | 'cast' | 'updatedAt'>>;
   /** The ids of the link's strips. */
   strips: string[];

@@ -4,7 +4,7 @@ import type { CrewDocument } from '../documents/crew';
 import type { Producer } from '../documents/sender';
 import { follow, low, pairUp, RENAMED } from './compare';
 
-export interface MergedContacts {
+interface MergedContacts {
   stakeholders: Stakeholder[];
   /** The contacts that this link puts on the booking, the producer first. */
   people: Required<Stakeholder>[];

@@ -3,7 +3,7 @@ import { groupBy } from '../../core/base/text';
 import type { Booking, BookingShared } from '../../core/store/model';
 import type { CrewDocument } from '../documents/crew';
 
-export interface MergedNotes {
+interface MergedNotes {
   notes: string;
   mark: Pick<BookingShared, 'note' | 'kitNote'>;
 }

@@ -19,7 +19,7 @@ export interface SharedPerson {
   call: string;
 }
 
-export interface SharedScene {
+interface SharedScene {
   scene: string;
   ie: string;
   set: string;

@@ -14,7 +14,7 @@ const MESSAGES = {
   old: 'This browser is too old to open Zarn links. Update it, or open the link in another browser or on another device.',
 };
 
-export type SharedErrorCode = keyof typeof MESSAGES;
+type SharedErrorCode = keyof typeof MESSAGES;
 
 export class SharedError extends Error {
   constructor(readonly code: SharedErrorCode) {

@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { press, texts, toasts, topSheet, until } from '../../../test/dom';
+import { button, press, texts, toasts, topSheet, until } from '../../../test/dom';
 import { addDays, todayISO } from '../../core/base/dates';
 import { db, replace } from '../../core/store/database';
 import { blank, type Booking } from '../../core/store/model';
@@ -70,6 +70,16 @@ test.each([
   expect(toasts()).toEqual([expect.stringMatching(message)]);
   await expect.element(topSheet()).toBeVisible();
   expect(db.bookings[0]?.shots ?? []).toEqual([]);
+});
+
+test('a choice whose sheet was closed while its code loaded opens nothing', async () => {
+  replace(blank());
+  await arrived(named('kit.xlsx'));
+  // Both in one task, so that the code can't arrive in between.
+  for (const name of [KIT, 'Close']) (button(name).element() as HTMLElement).click();
+  await import('../../resources/gear/import/sheet');
+  await new Promise(resolve => setTimeout(resolve));
+  expect(texts('.sheet')).toEqual([]);
 });
 
 test('a shot list in Windows’ encoding is read, and its scenes are put on the board', async () => {

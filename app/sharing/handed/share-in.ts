@@ -43,10 +43,13 @@ function choices(file: File, close: () => void): Child {
   ): HTMLButtonElement => {
     const open = opener(failure, async () => {
       const part = await load();
+      // The user can have closed the sheet meanwhile.
+      if (!control.isConnected) return;
       close();
       await use(part);
     });
-    return button(label, open, look);
+    const control = button(label, open, look);
+    return control;
   };
   const kitList = (look?: 'primary'): HTMLButtonElement =>
     choice(

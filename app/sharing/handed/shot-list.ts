@@ -27,7 +27,7 @@ export async function shotList(booking: Booking, file: File, { close }: Pick<She
     // The booking was deleted meanwhile, and the store has already told the user.
     if (!byId('bookings', booking.id)) return;
     close();
-    const added = `${count(shots, 'shot')} added to ${booking.title}`;
+    const added = `${count(shots, 'shot')} added to ${booking.title ?? 'the booking'}`;
     toast(scenes ? `${added}, and ${count(scenes, 'scene')} put on its stripboard: check them` : added);
   } catch (failure) {
     toast(`Could not read that file: ${reason(failure)}`);

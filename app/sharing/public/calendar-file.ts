@@ -47,6 +47,8 @@ function eventTimes({ date, endDate, call, ...doc }: CrewDocument): string[] {
   if (start === undefined)
     return [`DTSTART;VALUE=DATE:${compact(date)}`, `DTEND;VALUE=DATE:${compact(addDays(lastDay, 1))}`];
   const end = minutesOf(call.wrap) ?? minutesOf(doc.end) ?? (endDate ? start : start + 60);
+  // Of several days with an early end, the link doesn't say whether that is on the last morning or after a last night. The
+  // event then ends on the last date that the link names.
   const overnight = !endDate && end <= start;
   return [
     `DTSTART:${localTime(date, start)}`,

@@ -53,9 +53,10 @@ export function crewPaper(doc: CrewDocument): HTMLElement {
 /** The bar above the paper also names the producer, but isn't printed. */
 function producerLine(doc: CrewDocument): Child {
   const producer = producerOf(doc);
-  const ways = [phoneLink(producer.phone), mailLink(producer.email)];
-  const from = fromLine(producer);
-  return (from || ways.some(Boolean)) && factsLine('sub', `Producer: ${from}`, ...ways);
+  const [first, ...others] = [fromLine(producer), phoneLink(producer.phone), mailLink(producer.email)].filter(
+    Boolean,
+  );
+  return first && factsLine('sub', ['Producer: ', first], ...others);
 }
 
 /** Returns the classes of a time tile. Times are free text, so one longer than "12:30 pm" gets a smaller font. */

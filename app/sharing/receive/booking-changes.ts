@@ -1,5 +1,6 @@
 /** Lists what an update from a crew link would change on a stored booking. */
 import { boardPlan, fmtEighths, isScene } from '../../bookings/board';
+import { callOf } from '../../bookings/lists/confirmation';
 import { fmtLong, fmtShort } from '../../core/base/dates';
 import { capital, dotted, groupBy, typedLines } from '../../core/base/text';
 import type { Booking } from '../../core/store/model';
@@ -50,8 +51,15 @@ const LISTS: [label: string, lines: (booking: Booking) => Line[]][] = [
   ],
   [
     'Crew',
-    ({ hires = [], crewCall = {} }) =>
-      hires.map(({ id, name = '', role, phone, email }) => [id, name, role, crewCall[id], phone, email]),
+    ({ hires = [], crewCall }) =>
+      hires.map(({ id, name = '', role, phone, email }) => [
+        id,
+        name,
+        role,
+        callOf({ crewCall }, id),
+        phone,
+        email,
+      ]),
   ],
   [
     'Contacts',

@@ -10,9 +10,12 @@ import { toast } from '../../core/ui/messages';
 export const PARKED = 'zarn-add';
 export const NOT_OPENED = 'The shared link could not be opened. Check the connection and try again.';
 
+/** Returns the shared link in the address bar, if there is one. */
+export const linkInAddress = (): string | undefined => /^#add=(.+)/.exec(location.hash)?.[1];
+
 /** Moves the link out of the address bar and the history. Returns false if the address has none. */
 export function parkAdd(): boolean {
-  const link = /^#add=(.+)/.exec(location.hash)?.[1];
+  const link = linkInAddress();
   if (!link) return false;
   window.__zarnAdd = tabSet(PARKED, link) ? undefined : link;
   history.replaceState(null, '', location.pathname + location.search);

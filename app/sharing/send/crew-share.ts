@@ -3,13 +3,13 @@ import { hasScheduled } from '../../bookings/board';
 import { fmtShort } from '../../core/base/dates';
 import { h } from '../../core/base/element';
 import type { Booking } from '../../core/store/model';
-import { endOf } from '../../core/store/queries';
+import { current, endOf } from '../../core/store/queries';
 import { sheet, sheetFoot } from '../../core/ui/sheet';
 import { callSheetData } from '../../paperwork/callsheet/data';
 import { linkPanel, type LinkPanelOptions } from '../../qr/link-panel';
 import { checkRow } from './check-row';
 import { PARTS, savedParts, saveParts, type Parts } from './crew-parts';
-import { crewLink, latest } from './crew-snapshot';
+import { crewLink } from './crew-snapshot';
 import { reportLinkFailure } from './link';
 import { mailBody } from './mail-body';
 
@@ -20,7 +20,7 @@ export function openCrewShare(booking: Booking): void {
   let attempts = 0;
 
   const show = (link: string): void =>
-    result.replaceChildren(...linkPanel(link, { ...panelOptions(latest(booking), parts), foot }).elements);
+    result.replaceChildren(...linkPanel(link, { ...panelOptions(current(booking), parts), foot }).elements);
 
   async function makeLink(): Promise<void> {
     const attempt = ++attempts;
@@ -36,7 +36,7 @@ export function openCrewShare(booking: Booking): void {
     }
   }
 
-  const offered = PARTS.filter(({ key }) => key !== 'scenes' || hasScheduled(latest(booking)));
+  const offered = PARTS.filter(({ key }) => key !== 'scenes' || hasScheduled(current(booking)));
   sheet(`Share with crew · ${booking.title ?? ''}`, [
     h(
       'p',

@@ -8,7 +8,7 @@ import { dotted } from '../../core/base/text';
 import { eachVenueDetail } from '../../core/base/venue-details';
 import { byId } from '../../core/store/database';
 import type { Booking } from '../../core/store/model';
-import { endOf, usedQty } from '../../core/store/queries';
+import { current, endOf, usedQty } from '../../core/store/queries';
 import { callSheetData } from '../../paperwork/callsheet/data';
 import type { CrewDocument, SentCrew, SharedDay, SharedStrip } from '../documents/crew';
 import { isDate, VERSION } from '../documents/rules';
@@ -24,11 +24,8 @@ export async function crewLink(booking: Booking, parts: Parts): Promise<string> 
   return linkTo(doc, 'Untick the scenes, the shot list or the equipment list.');
 }
 
-/** Returns the booking as stored now, or as given if it was deleted. */
-export const latest = (booking: Booking): Booking => byId('bookings', booking.id) ?? booking;
-
 export function crewSnapshot(given: Booking, parts = savedParts()): SentCrew {
-  const booking = latest(given);
+  const booking = current(given);
   const { p: profile, v: venue, cs: sheet, ...data } = callSheetData(booking);
   const lastDay = endOf(booking);
   return {

@@ -116,6 +116,25 @@ test('a marker in the first hour gives a timeline from zero', () => {
   expect(fcp).toContain('tcStart="0s"');
 });
 
+test.each([
+  ['25', '23:59:59:24'],
+  ['29.97df', '23:59:59;29'],
+])('at %s, notes from after midnight lie at the footage’s timecode', (id, lastFrame) => {
+  const at = (text: string): number => tcToFrames(text, rate(id)) ?? 0;
+  const filesOf = (...all: number[]) =>
+    files(
+      logOf(
+        all.map(frames => ({ frames })),
+        { rate: id },
+      ),
+    );
+  const midnight = at(lastFrame) + 1;
+  const [first, second] = [at('01:10:00:00'), at('02:00:00:00')];
+  expect(filesOf(midnight + first, midnight + second)).toEqual(filesOf(first, second));
+  const { premiere } = filesOf(midnight - 50, midnight + 50);
+  expect(premiere).toContain(`<in>${midnight + 50 - at('23:00:00:00')}</in>`);
+});
+
 test('the XML stays well-formed whatever a note contains', () => {
   const units = Array.from({ length: 0x1_0000 }, (_, code) => String.fromCharCode(code));
   const notes = Array.from({ length: 512 }, (_, at) => {

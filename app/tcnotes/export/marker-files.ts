@@ -119,12 +119,15 @@ function spanOf(log: TimecodeLog, { nominal, df }: FrameRate): Span | null {
   if (!first || !last) return null;
   // Drop-frame skips two numbers of 30 in 54 minutes of each hour.
   const perHour = nominal * 3600 - (df ? (nominal / 15) * 54 : 0);
-  const start = Math.max(0, first.frames - (first.frames % perHour));
+  const lastFull = (unit: number): number => Math.max(0, first.frames - (first.frames % unit));
+  // Stored counts go on past midnight, but the footage's timecode starts again. Later midnights stay in the timeline.
+  const midnight = lastFull(24 * perHour);
+  const start = lastFull(perHour) - midnight;
   return {
     name: xmlText(`${oneLine(log.title ?? '') || 'Timecode notes'} — Zarn markers`),
-    markers,
+    markers: markers.map(marker => ({ ...marker, frames: marker.frames - midnight })),
     start,
-    length: Math.round(last.frames + nominal * TAIL) - start,
+    length: Math.round(last.frames + nominal * TAIL) - midnight - start,
     numbering: df ? 'DF' : 'NDF',
   };
 }

@@ -10,6 +10,7 @@ import { sheet } from '../../core/ui/sheet';
 import { fileStem, MARKER_FILES, markerFileName } from './marker-files';
 import { markersOf } from './markers';
 import { asCsv, asText } from './notes-files';
+import '../../core/ui/text-preview.css';
 import './sheet.css';
 
 const shareFile = (name: string, type: string, text: string): Promise<unknown> =>
@@ -28,7 +29,7 @@ export function openExport(log: TimecodeLog): void {
     button('Share as spreadsheet (.csv)', () => shareFile(`${stem}.csv`, 'text/csv', asCsv(log))),
     button('Copy to clipboard', () => copyText(text, 'Copied', 'Copy not allowed here. Use Share instead.')),
     markersCard(log),
-    h('pre', { class: 'tc-preview', tabIndex: 0, 'aria-label': 'Preview' }, text),
+    h('pre', { class: 'text-preview tc-preview', tabIndex: 0, 'aria-label': 'Preview' }, text),
   ]);
 }
 

@@ -44,6 +44,12 @@ test.each([
   expect(results.wrong).toBeLessThanOrEqual(wrong);
 });
 
+test('a reader that was stopped says so, as the sheet can close while it starts', async () => {
+  const { read, stop } = await startTextReader();
+  stop();
+  await expect(read(document.createElement('canvas'))).rejects.toThrow('It was stopped');
+});
+
 test.each([
   ['sure at once', [['01:00:00:00', 85]], ['01:00:00:00', 85]],
   [

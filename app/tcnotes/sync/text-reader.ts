@@ -23,9 +23,17 @@ export interface TextReader {
 /** Starts a reader. The first start on a device downloads about 7 MB. Rejects if something could not be fetched. */
 export async function startTextReader(): Promise<TextReader> {
   const worker = await startWorker();
+  let stopped = false;
   return {
-    read: async picture => (await worker.recognize(picture)).data,
-    stop: () => void worker.terminate(),
+    async read(picture) {
+      // tesseract.js would throw this in the page, and never settle its promise.
+      if (stopped) throw new Error('It was stopped');
+      return (await worker.recognize(picture)).data;
+    },
+    stop() {
+      stopped = true;
+      void worker.terminate();
+    },
   };
 }
 
