@@ -20,17 +20,17 @@ const MODEL_NUMBER = /^\d{3,4}[a-z]{0,2}$/i;
 
 // "Sony FX9 - £9,500", "Stativ (45 €)" and "Card x2 - $30 each" end in a price.
 const AMOUNT = /\d{1,3}(?:[.,' ]\d{3})+(?:[.,]\d\d?)?|\d+(?:[.,]\d\d?)?/.source;
-const CODE = 'eur|gbp|usd|aud|cad|chf|sek|nok|dkk|kr|pln|zł|czk|kč|huf|inr|zar';
+const CODE = 'euros?|pounds|dollars|eur|gbp|usd|aud|cad|chf|sek|nok|dkk|kr|pln|zł|czk|kč|huf|inr|zar';
 const SIGN = '[£$€¥₹₩₽₺円]';
 const PRICE = new RegExp(
   `[ ,;:=–—(-](?:~|approx\\.?|circa|about|ca?\\.|rund|env\\.|je|à|at|for|für|ab)? ?((?:${SIGN}|(?:${CODE}) ) ?(?:${AMOUNT})(?:[.,][-–])?|(?:${AMOUNT})(?:,[-–])? ?(?:${SIGN}|(?:${CODE})(?!\\p{L})))` +
-    '(?: ?(?:/ ?(?:szt|st|pc|pi|pz|ea|u)\\p{L}*|each|ea|apiece|pièce|ciascun[oa]|cad\\.?|cadauno|c/u|cada(?: un[oa])?|(?:a|à|je|la|par|per|pro) ?(?:st|pi|pe|unit)\\p{L}*))?\\.?\\)?$',
+    '(?: ?(?:/ ?(?:szt|st|pc|pi|pz|ea|u)\\p{L}*|each|ea|apiece|pièce|ciascun[oa]|l.un[oa]|cad\\.?|cadauno|c/u|cada(?: un[oa])?|(?:a|à|je|la|par|per|pro) ?(?:st|pi|pe|unit)\\p{L}*))?\\.?\\)?$',
   'iu',
 );
 const LONGEST_PRICE = 30;
 const LONGEST_DETAIL = 60;
 const PRICE_WORDS =
-  'value|worth|price|cost|paid|(?:neu)?wert|preis|valeur|prix|valor|precio|valore|prezzo|(?:nieuw)?waarde|prijs';
+  'value|worth|price|cost|paid|(?:neu)?(?:wert|preis)|valeur|prix|valor|precio|valore|prezzo|(?:nieuw)?waarde|prijs';
 // "Sony FX6, value £5,100".
 const PRICE_LABEL = new RegExp(`[ ,](?:${PRICE_WORDS})$`, 'i');
 // "Sony FX6 worth 5000".

@@ -208,7 +208,7 @@ export function splitInlineGroups(rows: Row[], most: number): Row[] {
     const [, label = '', rest = line] = GROUP.exec(line) ?? (DASHED_GROUP.exec(line) || []);
     const next = rows[index + 1]?.cells[0] ?? '';
     // "LISA" above "Cam: FX3, FX30".
-    if (!label && areLabelled && (index === 0 || /^[^\d,;:]{2,30}$/.test(line)) && GROUP.test(next)) {
+    if (!label && areLabelled && (index === 0 || /^[^,;:]{2,30}$/.test(line)) && GROUP.test(next)) {
       split.push({ ...row, cells: [`${line}:`] });
       continue;
     }

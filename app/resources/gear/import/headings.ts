@@ -26,7 +26,7 @@ const DATE = 'date|datum|dat|fecha|data|dato|when| am';
 const RENTED = 'hire|rental|rent|diaria|tagessatz|miet[a-z]*|leih[a-z]*|huur[a-z]*|noleggio|alquiler|aluguer';
 /** A number after one of these identifies an article or an inventory entry, not one device. */
 const ENTRY =
-  'art(?:ikel|icle|iculo|icolo|igo)?|item|inv(?:ent(?:ar(?:is|io|y)?|ory|aire)?)?|asset|stock|order|bestell|product|control|ctrl|invoice|accession|mfr|mfg|manufacturer|supplier|vendor|fabri[ck]ant[a-z]*|hersteller|fournisseur|lieferant(?:en)?|leverancier|proveedor|fornitore|part|lot|catalog(?:ue)?|po|tag';
+  'art(?:ikel|icle|iculo|icolo|igo)?|item|inv(?:ent(?:ar(?:is|io|y)?|ory|aire)?)?|asset|stock|order|bestell|product|control|ctrl|invoice|accession|mfr|mfg|manufacturer|supplier|vendor|fabri[ck]ant[a-z]*|hersteller|fournisseur|lieferant(?:en)?|leverancier|proveedor|fornitore|part|lot|catalog(?:ue)?|po|tag|prix';
 const NUMBER = 'no|nos|nr|num|numm?er|number|numero|code|id|ref|#';
 
 const RATE = new RegExp(
@@ -57,6 +57,7 @@ const WORD_RULES = (
     [new RegExp(`\\b(?:${NUMBER}|n)(?: d| de| di)? (?:${ENTRY})\\b`), 'skip', 0],
     [RENTAL, 'skip', 0],
     [`deposit*, bond, kaution, caution, cauzione, fianza, caucao, borg, waarborg, kaucja`, 'skip', 0],
+    [/\b(?:repair|reparatur|reparation|riparazione|reparacion)/, 'skip', 0],
     [`kg, lbs, cm, mm, wh, watt, watts, volt, volts`, 'skip', 0],
     [/\b(?:from|woher)$/, 'skip', 0],
     [`purchased from, purchased at, bought from, bought at, where bought, purchase order`, 'skip', 0],
@@ -109,7 +110,7 @@ const WORD_RULES = (
     [/^(?!check|date|sign|log|book|made|trade|fabri)[a-z ]+ (?:in|im|bei|dans|en|with)$/, 'location', 0],
     [`categor*`, 'category', 0],
     [`folder`, 'folder', 0],
-    [`model, mdl`, 'model', 0],
+    [`model, mdl, focal length, brennweite, focale, distancia focal`, 'model', 0],
     [`brand, manufacturer, make, hersteller, marke, marque, marca, merk`, 'make', 0],
     [`note, notes, comment*, remark*, bemerk*, anmerk*, remarq*, observ*, opmerk*, anmark*`, 'notes', 0],
     [/\b(?:item|equipment|product|asset|kit|set|device) (?:name|description)\b/, 'name', 0],

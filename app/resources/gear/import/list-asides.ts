@@ -34,7 +34,8 @@ const stands = ({ marked, product, mark, talk, afterGap, beforeGap }: Line): boo
   !marked && !product && !mark && (talk || afterGap || beforeGap);
 
 /** "07700 900331 | tom@example.com" */
-const isAddress = ({ row }: Line): boolean => /[\w.]@\w[\w-]*\.\w/.test(row.cells[0] ?? '');
+const isAddress = ({ row }: Line): boolean =>
+  /[\w.]@\w[\w-]*\.\w|(?:^| )(?:\+\d\d ?|0)\d{2,4}[ -]\d{3,4} ?\d{3,4}$/.test(row.cells[0] ?? '');
 
 /** "Sam Okoro 9:41 AM", above the messages of a chat. */
 const TIMESTAMP = /^\p{Lu}[^:]{1,60}\b\d{1,2}:\d\d(?::\d\d)?(?: ?[ap]m)?\]?$/iu;

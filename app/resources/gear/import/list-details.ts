@@ -44,7 +44,7 @@ export function withDetailColumns(rows: Row[]): Row[] {
     });
   const labelled = withoutDetailLines(read(lines, [labelledDetails, placeBehindArrow, datedEnd]), found);
   const items = labelled.filter(isItem);
-  const readers = [priceLabelReader(made, items), labelledGroup(items), endingReader(items)];
+  const readers = [labelledGroup(items), endingReader(items)];
   const named = read(labelled, readers).flatMap(row => {
     const details = found.get(row);
     if (!details) return row;
@@ -131,15 +131,6 @@ function labelledGroup(items: Row[]): Reader {
   };
 }
 
-/** Removes the "Neupreis" of "Stativ, Neupreis 189 €", whose price was taken, if most lines have it. */
-function priceLabelReader({ cells: head }: Row, items: Row[]): Reader {
-  const endOf = (name = ''): string => /, ([^,\d]{2,30})$/.exec(name)?.[1] ?? '';
-  const ends = items.flatMap(({ cells }) => (cells[head.indexOf('Value')] && endOf(cells[0])) || []);
-  const [label = ''] = ends;
-  const isLabel = ends.length > 2 && ends.length >= 0.6 * items.length && ends.every(end => end === label);
-  return name => (isLabel && endOf(name) === label ? name.slice(0, -label.length - 2) : name);
-}
-
 /** "FX6 (van)", "FX6 - 4011223" and "FX6 in the van". */
 const ENDINGS = [
   /^(.*\S) ?\(([^()]+)\)$/,
@@ -188,30 +179,50 @@ const placeBehindArrow: Reader = (name, details) => {
 const DATED: readonly HeadingKind[] = ['purchased', 'warranty', 'lastService'];
 const LONGEST_LABEL = 3;
 
-/** Reads "bought May 2021" and "kept in loft", which use the same labels as the headings of columns. */
-function readLabelled(part: string, details: Details): boolean {
+/** Reads a part of a line that says itself what it is. */
+const readLabelled = (part: string, details: Details): boolean =>
+  readPlace(part, details) ||
+  readPayment(part, details) ||
+  readHeaded(part, details) ||
+  readYear(part, details);
+
+/** "@ studio" and "in the van" */
+function readPlace(part: string, details: Details): boolean {
   const place = PLACED.exec(part)?.[1] ?? (placeIn(part) ? PREPOSED.exec(part)?.[1] : undefined);
-  if (place && !details.location) {
-    details.location = place;
-    return true;
-  }
+  if (!place || details.location) return false;
+  details.location = place;
+  return true;
+}
+
+/** "paid £3,200 Jan 2022" */
+function readPayment(part: string, details: Details): boolean {
   const [, price, date = ''] = /^(?:\p{L}+ )?([£$€] ?\d[\d.,]*) (?:in |on )?(\S.*)$/u.exec(part) ?? [];
-  if (price && parseDate(date) && !details.value) {
-    details.value = price;
-    details.purchased = date;
-    return true;
-  }
+  if (!price || !parseDate(date) || details.value) return false;
+  details.value = price;
+  details.purchased = date;
+  return true;
+}
+
+/** "bought May 2021" and "kept in loft" use the same labels as the headings of columns. */
+function readHeaded(part: string, details: Details): boolean {
   const words = part.split(/:? /);
   for (let length = Math.min(LONGEST_LABEL, words.length - 1); length > 0; length--) {
     const { kind, rank = 0 } = headingKind(words.slice(0, length).join(' ')) ?? {};
-    const value = words.slice(length).join(' ');
-    const fits =
-      kind && DATED.includes(kind) ? !!parseDate(value) : kind === 'location' && !rank && placeIn(value);
+    const whole = words.slice(length).join(' ');
+    const isDated = !!kind && DATED.includes(kind);
+    // "bought 12.05.2021 at Foto Koch"
+    const [value = '', shop] = isDated ? whole.split(/ (?:at|from|bei|von|chez|en|da|bij) /) : [whole];
+    const fits = isDated ? !!parseDate(value) : kind === 'location' && !rank && placeIn(value);
     if (!fits || details[kind as Detail]) continue;
     details[kind as Detail] = value;
+    if (shop) details.notes = [...(details.notes ?? []), part];
     return true;
   }
-  // "bought 2021" is no date.
+  return false;
+}
+
+/** "bought 2021" is no date, and goes to the notes. */
+function readYear(part: string, details: Details): boolean {
   const isYear = /^\D* \d{4}$/.test(part) && isPurchase(part);
   if (isYear) details.notes = [...(details.notes ?? []), part];
   return isYear;

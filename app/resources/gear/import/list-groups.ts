@@ -175,8 +175,9 @@ function tryStyle(
   const items = lines.filter(line => !all.has(line));
   const unfounded =
     (only &&
-      (headings.size > 1 ||
-        (found.length === 1 && (found[0] !== lines[0] || /\d\d/.test(found[0]?.text ?? ''))))) ||
+      (headings.size > 1
+        ? ![...headings].every(({ meaning }) => meaning.place)
+        : found.length === 1 && (found[0] !== lines[0] || /\d\d/.test(found[0]?.text ?? '')))) ||
     (opens && !lines.slice(0, found.length > 1 ? 2 : 1).some(line => all.has(line)));
   if (!found.length || found.length > items.length || unfounded) return { found, score: 0 };
 

@@ -69,7 +69,7 @@ export function lineFacts(body: Row[], quantityColumn: number): Line[] {
     // "Kit for the studio day" doesn't say that everything is in a studio.
     const meaning = LIST_TITLE.test(text) ? { ...named, place: '' } : named;
     // "APC UPS 1500"
-    const capitals = !inCapitals && hasHeadingCapitals(text) && (!!meaning.place || !/\d{3}/.test(text));
+    const capitals = !inCapitals && hasHeadingCapitals(text) && (!!meaning.place || !/\d{3}|-\d/.test(text));
     // "CABIN 214" and "see you at 11!" hold numbers that are no model's.
     const numbered = !!meaning.place || capitals || isTalk(text.replace(/\([^()]*\)/g, ''));
     const isSeries = series.has(seriesWord(name));

@@ -139,6 +139,7 @@ export function fromData(stats: Profile): Target {
   if (stats.dates >= 0.7) return 'notes';
   if (stats.times >= 0.8) return 'qty';
   if (stats.numeric >= 0.8) return fromNumbers(stats);
+  if (stats.money >= 0.5) return 'value';
   if (stats.cats >= 0.6) return 'category';
   if (stats.places >= (stats.unique < 0.8 ? 0.6 : 0.9)) return 'location';
   return stats.serials >= 0.6 && stats.unique >= 0.8 ? 'serial' : '';

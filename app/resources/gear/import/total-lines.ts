@@ -43,6 +43,9 @@ const TOTAL_WIDE = new RegExp(
 
 const TOTAL_CELL = /^(?:(?:grand\s+|sub\s*-?|sum\s+)?totals?|summe|gesamt(?:summe)?|totaal|totale|razem)\b/i;
 
+/** "Hire total for 2 days" and "Total specified". */
+const TOTAL_OF = /^(?:\p{L}+ )?total (?:for |specified|unspecified)/iu;
+
 const ANY_SUM = new RegExp(`(?<!\\p{L})${SUM_WORD}(?!\\p{L})`, 'iu');
 
 /** "Camera total" and "Summe Licht". */
@@ -61,7 +64,7 @@ export function isTotalLine(row: Row, name: string, columns: Columns): boolean {
   if (TOTAL_NAME.test(name)) return true;
   return (
     name.length <= LONGEST &&
-    (TOTAL_WIDE.test(name) || FOR_ALL.test(name) || sumsUpGroup(name)) &&
+    (TOTAL_WIDE.test(name) || FOR_ALL.test(name) || TOTAL_OF.test(name) || sumsUpGroup(name)) &&
     lacks('serial', 'qty')
   );
 }
