@@ -267,6 +267,24 @@ test('a note’s timecode is typed, or taken from the running clock', async () =
   expect(notes()).toEqual([['01:00:04:00', 'A']]);
 });
 
+test('an unsynced note from after midnight gets a timecode behind the evening’s', async () => {
+  const late = { ...synced, frames: at25('23:00:00:00') };
+  const at = new Date(START + 7_200_000).toISOString();
+  open(
+    logWith({
+      sync: late,
+      notes: [
+        { id: 'a', frames: null, at },
+        { id: 'b', frames: late.frames },
+      ],
+    }),
+  );
+  await press('unsynced');
+  await page.getByRole('textbox', { name: 'Timecode' }).fill('01:00:00:00');
+  await press('Save');
+  expect(texts('.tc-at')).toEqual(['23:00:00:00', '01:00:00:00']);
+});
+
 test('the settings change only what was edited, and re-count the notes', async () => {
   open(
     logWith({

@@ -6,9 +6,9 @@ import { button } from '../core/ui/components';
 import { toast } from '../core/ui/messages';
 import { sheet, sheetFoot } from '../core/ui/sheet';
 import { changeNote, nowFrames } from './logs';
-import { fmt, nearest, rate, tcToFrames } from './timecode';
+import { fmt, framesAt, nearest, rate, tcToFrames } from './timecode';
 
-export function editStamp({ id: logId, ...log }: TimecodeLog, { id, frames }: LogNote): void {
+export function editStamp({ id: logId, ...log }: TimecodeLog, { id, frames, at }: LogNote): void {
   const box = h('input', {
     type: 'text',
     inputMode: 'numeric',
@@ -31,11 +31,13 @@ export function editStamp({ id: logId, ...log }: TimecodeLog, { id, frames }: Lo
 
   function saveTyped(): void {
     // The frame rate may have been changed on another device.
-    const fps = rate(byId('logs', logId)?.rate);
+    const { rate: rateId, sync } = byId('logs', logId) ?? {};
+    const fps = rate(rateId);
     const typed = tcToFrames(box.value, fps);
-    if (typed === null) toast(`Not a valid timecode for ${fps.label}`);
+    if (typed === null) return toast(`Not a valid timecode for ${fps.label}`);
+    const expected = frames ?? (sync && framesAt(sync, fps, Date.parse(String(at))));
     // After midnight, a note belongs behind those of the evening.
-    else save(nearest(typed, frames ?? 0, fps));
+    save(nearest(typed, expected || 0, fps));
   }
 
   const form = h(

@@ -18,8 +18,10 @@ import { isPressed } from './ticks';
 function stop(booking: Booking): void {
   const stopped = stopShift();
   if (!stopped) return;
-  // The user started the clock by mistake. If it were stored, this shift would count as a day of work.
-  if (workedMs(stopped) < MINUTE && !stopped.breaks.length) {
+  // The user started the clock by mistake. If it were stored, this shift would count as a day of work. An end before the
+  // start is no such mistake: the device that started the shift has a clock that runs ahead.
+  const length = Date.now() - stopped.start;
+  if (length >= 0 && length < MINUTE && !stopped.breaks.length) {
     remove('shifts', stopped.id);
     toast('Nothing logged: the clock ran for less than a minute');
   } else toast(`Logged ${fmtHm(workedMs(stopped))} on ${booking.title || 'the booking'}`);

@@ -157,6 +157,14 @@ test('a long touch that fires no click counts as one, unless the finger slid off
   expect(db.shifts).toEqual([]);
 });
 
+test('hours that began on a device whose clock is ahead are kept, to be corrected', async () => {
+  add('a');
+  startShift('a');
+  await pass(-90);
+  (button('■ Stop work').element() as HTMLElement).click();
+  expect(db.shifts).toMatchObject([{ start: Date.now() + 90 * MINUTE, end: Date.now() }]);
+});
+
 test('a wake lock is held during a break, and requested again after the browser releases it', async () => {
   const locks: (EventTarget & { release: () => Promise<void> })[] = [];
   const request = vi.fn(async () => {

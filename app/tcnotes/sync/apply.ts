@@ -5,7 +5,7 @@ import type { TimecodeLog } from '../../core/store/model';
 import { me } from '../clock';
 import { nowFrames } from '../logs';
 import { countTake, endTake, openTake } from '../takes';
-import { carryTc, nearest, rate, type FrameRate } from '../timecode';
+import { carryTc, nearest, rate, type FrameRate, type SyncPoint } from '../timecode';
 
 export interface SeenTimecode {
   readonly frames: number;
@@ -24,6 +24,15 @@ const hasWallClockTake = ({ open, sync }: Pick<TimecodeLog, 'open' | 'sync'>): b
 /** The longest shoot, in ms. */
 const SHOOT_MS = 16 * 3_600_000;
 
+/** Returns the last moment at which the camera's timecode was known. After the sync was cleared, that is a note's. */
+function lastKnown({ sync, notes, mode }: TimecodeLog): SyncPoint | undefined {
+  if (sync) return sync;
+  const stamps = notes.flatMap(({ frames, at }) =>
+    typeof frames === 'number' ? { frames, ms: Date.parse(String(at)) || 0, rolling: mode !== 'record' } : [],
+  );
+  return stamps.sort((a, b) => b.ms - a.ms)[0];
+}
+
 /**
  * Returns the synced frame count at the log's own frame rate, which another device may have changed while the sheet was
  * open. A count goes on past midnight. If a later sync of the same shoot didn't, its notes would precede the evening's.
@@ -31,8 +40,9 @@ const SHOOT_MS = 16 * 3_600_000;
 function countIn(log: TimecodeLog, { frames, fps, ms }: SeenTimecode): number {
   const own = rate(log.rate);
   const synced = carryTc(frames, fps, own);
-  const sameShoot = !!log.sync && Math.abs(ms - log.sync.ms) < SHOOT_MS;
-  return sameShoot ? nearest(synced, nowFrames(log) ?? synced, own) : synced;
+  const known = lastKnown(log);
+  const sameShoot = !!known && Math.abs(ms - known.ms) < SHOOT_MS;
+  return sameShoot ? nearest(synced, nowFrames({ ...log, sync: known }) ?? synced, own) : synced;
 }
 
 /** @returns false if the log was deleted meanwhile; the user has then been told */

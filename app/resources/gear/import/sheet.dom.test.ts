@@ -112,7 +112,7 @@ test('the sheet, the heading row and the name-only rows can be chosen', async ()
 });
 
 test.each([6, 7])('%d problems', async count => {
-  await open(`Item,Qty\n${'Stand,some\n'.repeat(count)}`);
+  await open(`Item,Qty\n${'Stand,some\n'.repeat(count)}${'Clamp,4\n'.repeat(count)}`);
   expect(find<HTMLDetailsElement>('.import-problems').open).toBe(count === 6);
   expect(texts('.import-problems li')[0]).toBe('Row 2: “some” is not a quantity, so 1 is used');
 });
