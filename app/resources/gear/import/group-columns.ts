@@ -1,9 +1,9 @@
 /** Some sheets have one column per kind of kit, or per place: "Camera", "Audio", "Lighting". */
 import { cleanLine } from '../../../formats/bullets';
 import { readListLine } from '../../../formats/list-line';
-import type { Row } from '../../../formats/table';
+import { LIMITS, type Row } from '../../../formats/table';
 import { standardCategory } from './category-words';
-import { filledCells, LONGEST, oneLine } from './cell-text';
+import { filledCells, isNothing, LONGEST, oneLine } from './cell-text';
 import { groupMeaning } from './group-meaning';
 import { headingKind, listedHeading } from './headings';
 import { placeIn } from './place-words';
@@ -18,7 +18,9 @@ const MADE: Row = { n: 0, cells: ['Item', 'Quantity', 'Serial number', 'Value'],
 export function columnsAsList(rows: Row[]): { at: number; rows: Row[] } | null {
   const at = rows.slice(0, SEARCHED_ROWS).findIndex(({ cells }) => filledCells(cells).length > 1);
   const head = rows[at];
-  if (!head) return null;
+  // Each cell becomes an item, and a large sheet can have 600,000.
+  const size = rows.reduce((sum, { cells }) => sum + filledCells(cells).length, 0);
+  if (!head || size > LIMITS.rows) return null;
   const added = addUpCounts(rows, at);
   if (added || !namesGroups(head)) return added ?? countedColumnsAsList(rows);
   const below = rows.slice(at + 1);
@@ -71,7 +73,7 @@ function addUpCounts(rows: Row[], at: number): { at: number; rows: Row[] } | nul
   const areCounts =
     groups.length > 1 &&
     (!name || listedHeading(name)?.kind === 'name') &&
-    groups.every((group, index) => group && profile(below, index + 1).small === 1);
+    groups.every((group, index) => group && holdsCounts(below, index + 1));
   const arePlaces = groups.every(placeIn);
   // "Expected; Counted" hold the same items twice.
   const areKits = groups.some(group => /\d$/.test(group)) && !groups.some(group => headingKind(group));
@@ -82,15 +84,23 @@ function addUpCounts(rows: Row[], at: number): { at: number; rows: Row[] } | nul
       const [item = ''] = cells;
       return item && count(cells) ? [{ n, cells: [item, String(count(cells)), '', ''] }] : [];
     });
-  const sum = (cells: string[]): number => cells.slice(1).reduce((total, cell) => total + Number(cell), 0);
+  const sum = (cells: string[]): number => cells.slice(1).reduce((total, cell) => total + countIn(cell), 0);
   const { n = 0 } = rows[at] ?? {};
   const list = arePlaces
     ? groups.flatMap((place, index): Row[] => [
         { n, cells: [place], heading: true },
-        ...itemsWith(cells => Number(cells[index + 1])),
+        ...itemsWith(cells => countIn(cells[index + 1])),
       ])
     : itemsWith(sum);
   return { at, rows: [MADE, ...list] };
+}
+
+const countIn = (cell = ''): number => (isNothing(cell) ? 0 : Number(cell));
+
+/** Whether a column holds nothing but counts. Another cell, such as "2 spare", couldn't be added up. */
+function holdsCounts(rows: Row[], column: number): boolean {
+  const cells = rows.flatMap(({ cells: all }) => (isNothing(all[column]) ? [] : (all[column] ?? '')));
+  return cells.length > 0 && cells.every(cell => /^\s*\d{1,3}\s*$/.test(cell));
 }
 
 /** Reads "C-stand (20)   Sandbag (30)": several columns of items, each with its own count. */

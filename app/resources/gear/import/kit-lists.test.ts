@@ -126,6 +126,13 @@ test.each(LISTS)('reads the list “$name”', async ({ list, items }) =>
   expect(await itemsOf(list)).toEqual(items),
 );
 
+test('a large sheet with one column per place has no more items than rows', async () => {
+  const places = Array.from({ length: 40 }, (_, index) => `Van ${index + 1}`);
+  const rows = Array.from({ length: 300 }, (_, index) => [`Clamp ${index}`, ...places.map(() => '1')]);
+  const items = await itemsOf([['Item', ...places], ...rows].map(cells => cells.join(';')).join('\n'));
+  expect(items).toHaveLength(300);
+});
+
 const wordsOf = (text: string): string[] => text.toLowerCase().match(/\p{L}+|\d+/gu) ?? [];
 
 test('every line of a typed list ends up in an item or is reported as a heading or total', async () => {
