@@ -163,6 +163,7 @@ export function hasInlineGroups(text: string): boolean {
   if (groups.length >= 0.6 * sample.length) return holdSeveral(groups);
   if (sample.length > 2 && long.length === sample.length && sample.every(line => DASHED_GROUP.test(line)))
     return true;
+  if (haveColumns(sample.map(partsOf))) return false;
   const others = long.flatMap(line => partsOf(line).slice(1));
   // "Sachtler aktiv8 flowtech 75 MS, 0-12 kg" describes one item.
   const words = long.reduce((sum, line) => sum + (partsOf(line)[0] ?? '').trim().split(' ').length, 0);
@@ -175,6 +176,10 @@ export function hasInlineGroups(text: string): boolean {
     others.filter(part => /^[\d.,]+$/.test(part)).length <= 0.2 * others.length
   );
 }
+
+/** "Tripod, Manfrotto, 504" above "Camera, Sony, FX6" are columns. "FX6, 24-70, tripod" above "FX3, 35mm, gimbal" aren't. */
+const haveColumns = (lines: string[][]): boolean =>
+  lines.length > 2 && lines.every(parts => parts.length === lines[0]?.length && !/\d/.test(parts[0] ?? ''));
 
 /** "Lens: 18-105" and "Light: Aputure, body only" hold one each. */
 function holdSeveral(groups: string[]): boolean {
@@ -238,9 +243,9 @@ function labelledParts(text: string): string[] {
   return added && !added.slice(1).every(part => /^\d+$/.test(part.trim())) ? added : parts;
 }
 
-/** "60x90", "2.7 x 11 m" and "7 kg" describe the item before them. A "50 mm" or "128 GB" can be one. */
+/** "60x90", "2.7 x 11 m", "7 kg" and "f2.8" describe the item before them. A "50 mm" or "128 GB" can be one. */
 const SIZE =
-  /^ ?\d[\d.,]*(?: ?["”'’]| ?(?:[x×] ?\d[\d.,]*)+(?: ?(?:[cm]?m|ft|in|["”'’]))?| ?(?:c?m|ft|inch|in|kg|lbs?|w|wh))$/i;
+  /^ ?[ft]\/?\d\d?(?:\.\d)?$|^ ?\d[\d.,]*(?: ?["”'’]| ?(?:[x×] ?\d[\d.,]*)+(?: ?(?:[cm]?m|ft|in|["”'’]))?| ?(?:c?m|ft|inch|in|kg|lbs?|w|wh))$/i;
 
 /** Splits at commas and semicolons outside brackets, but not before a size. */
 function partsOf(text: string): string[] {

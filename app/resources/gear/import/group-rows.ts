@@ -6,10 +6,12 @@ import { filledCells, isNothing, oneLine } from './cell-text';
 import type { Columns } from './columns';
 import { listedHeading } from './headings';
 import type { Layout } from './layout';
+import { FAREWELL } from './list-asides';
 import { findListGroups } from './list-groups';
 import type { Meaning } from './group-meaning';
 import { isTalk } from './talk';
 import { NAME_TARGETS } from './targets';
+import { isTotalLine } from './total-lines';
 
 interface GroupRows {
   /** The text of a row that stands out because its other cells are empty, or ''. */
@@ -67,7 +69,7 @@ function inTable({ head, body, width, above }: Layout, columns: Columns): GroupR
   const opener = (body[0] && nameOf(body[0])) || (standardCategory(lastTitle) && lastTitle);
   const around = new Set([
     ...findCaptions(body, !!head),
-    ...(full.length * 2 > body.length ? findFooter(body) : []),
+    ...(full.length * 2 > body.length ? findFooter(body, columns) : []),
   ]);
   const plain = plainNames || allCapitals || (!!opener && !isWrittenAsHeading(opener));
   return {
@@ -90,11 +92,26 @@ function findCaptions(body: Row[], belowHeadings: boolean): Row[] {
     .filter(({ cells }) => isApart || isTalk(oneLine(cells.find(Boolean))));
 }
 
-/** Finds the lines that follow a table after a gap, such as "Yours faithfully". */
-function findFooter(body: Row[]): Set<Row> {
+const MOST_NAME_WORDS = 4;
+
+/** "Yours faithfully", "Signed: Tom" and "Insured with Hiscox" end a table. "Sandbags" is an item. */
+const closesTable = (text: string): boolean =>
+  isTalk(text) ||
+  FAREWELL.test(text) ||
+  /[.!?]$|: |\d{5}|@|^\p{L}+ (?:with|at|by|from|on) /u.test(text) ||
+  text.split(' ').length > MOST_NAME_WORDS;
+
+/** Finds the lines that follow a table after a gap, unless they are further items. */
+function findFooter(body: Row[], columns: Columns): Set<Row> {
   const last = body.findLastIndex(({ cells }) => filledCells(cells).length > 1);
   const begin = body.findIndex(({ n }, index) => index > last && n > (body[index - 1]?.n ?? n) + 1);
-  return new Set(last > 0 && begin > 0 ? body.slice(begin) : []);
+  const [end] = body.slice(last);
+  if (!end || last < 1 || begin < 0) return new Set();
+  const lines = body.slice(begin);
+  const isClosed =
+    isTotalLine(end, columns.name(end), columns) ||
+    lines.some(({ cells }) => closesTable(oneLine(cells.find(Boolean))));
+  return new Set(isClosed ? lines : []);
 }
 
 /** A table whose first row and some others hold only a name, while all the rest are filled in, is written in groups. */

@@ -129,7 +129,7 @@ export function guessColumns({ head, body, width, above }: Layout): Target[] {
   for (const column of unknown())
     if (
       isProse(column) ||
-      (!head && (column.stats.words >= 0.6 || (column.stats.numeric < 0.2 && column.stats.length > 1)))
+      (!head && (column.stats.words >= 0.6 || (column.stats.numeric < 0.5 && column.stats.length > 1)))
     )
       give(column, 'notes');
   return all.map(({ target }) => target);

@@ -190,11 +190,12 @@ export function headingFromWords(heading: Cell): Heading | undefined {
   return kind && { kind, rank: HEADINGS[kind].length, loose: true };
 }
 
+const PURCHASE = new RegExp(
+  `\\b(?:${BOUGHT}|supplier|vendor|lieferant|haendler|fournisseur|proveedor|fornitore|leverancier)`,
+);
+
 /** "Things I bought this year", above a list, or "Supplier", above a column. */
-export const isPurchase = (title: string): boolean =>
-  new RegExp(
-    `\\b(?:${BOUGHT}|supplier|vendor|lieferant|haendler|fournisseur|proveedor|fornitore|leverancier)`,
-  ).test(headKey(title));
+export const isPurchase = (title: string): boolean => PURCHASE.test(headKey(title));
 
 /** "Prices per day", above a list. */
 export const isRate = (title: string): boolean => RATE.test(headKey(title.replace(/[()]/g, ' ')));

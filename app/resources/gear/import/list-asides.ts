@@ -6,7 +6,7 @@ import { listedHeading } from './headings';
 import { LIST_TITLE, share, type Line } from './list-line-facts';
 import { namesDay, namesMaker } from './product-words';
 
-const FAREWELL =
+export const FAREWELL =
   /^(?:(?:many |kind |best |warm )?(?:thanks|thank you|regards|wishes)|cheers|thx|ta|best|yours|(?:viele |liebe |beste |mit freundlichen )?gr(?:ü|u)(?:ß|ss)en?|danke|merci|cordialement|bien à|saludos|gracias|un saludo|grazie|(?:cordiali )?saluti|(?:met vriendelijke )?groet(?:en|jes)?|bedankt|obrigad[oa]|abra[cç]os?|mvh|x+)(?!\p{L})/iu;
 /** "Tom", "Rachel Moore" and "LG Anna", or an address, a number or a link. */
 const SIGNATURE =
@@ -134,7 +134,7 @@ function startOfEnding(lines: Line[], inLetter: boolean): number {
     if (index <= Math.max(last, 0) || line.marked || filledCells(line.row.cells).length > 1) return false;
     if (
       listed &&
-      (line.afterGap || line.talk || FORM_FIELD.test(line.text) || (listed.bullets && !namesMaker(line.text)))
+      (line.afterGap || line.talk || FORM_FIELD.test(line.text) || (listed.bullets && closesLetter(line)))
     )
       return true;
     const rest = lines.slice(index);

@@ -9,6 +9,7 @@ import { readListLine } from '../../../formats/list-line';
 import type { Row } from '../../../formats/table';
 import { standardCategory } from './category-words';
 import { headingKind, isPurchase, type HeadingKind } from './headings';
+import { isGroupWord } from './list-line-facts';
 import { placeIn } from './place-words';
 import { namesProduct } from './product-words';
 import { fromData, profile } from './profile';
@@ -113,7 +114,8 @@ function labelledGroup(items: Row[]): Reader {
   // "Camera - scratched" and "Lens - fine" have no names behind their labels.
   const areNamed =
     items.filter(({ cells }) => namesProduct(split(cells[0])[1] ?? '')).length * 2 > items.length;
-  const areShared = new Set(labels).size < labels.length;
+  const alike = groupBy(labels, label => label);
+  const shared = labels.filter(label => Number(alike.get(label)?.length) > 1).length;
   const kinds = (['category', 'location'] as const).filter(kind => {
     const known = labels.filter(label =>
       kind === 'category' ? standardCategory(withoutNumber(label)) : placeIn(label),
@@ -124,7 +126,9 @@ function labelledGroup(items: Row[]): Reader {
   return (name, details) => {
     const [label = '', rest = name] = split(name);
     const isKnown = kind === 'category' ? standardCategory(withoutNumber(label)) : placeIn(label);
-    const isJoined = name.startsWith(`${label}: `) || (areShared && (areNamed || kind === 'location'));
+    // "Camera bag - black" above "Tripod bag - grey" are bags.
+    const isShared = kind === 'location' ? shared * 2 > labels.length : shared > 0 && areNamed;
+    const isJoined = name.startsWith(`${label}: `) || isShared;
     if (!kind || !isKnown || !isJoined) return name;
     details[kind] = kind === 'category' ? withoutNumber(label) : label;
     return rest;
@@ -151,6 +155,9 @@ function endingReader(items: Row[]): Reader {
     if (ends.length < 3 || ends.length < 0.5 * items.length) continue;
     if (kind !== 'serial' && kind !== 'location' && kind !== 'category') continue;
     const alike = groupBy(ends, ({ cells: [end = ''] }) => end);
+    // "Tripod / fluid head" and "Camera / cage" name parts, and no kinds of kit.
+    const areGroups = ends.filter(({ cells: [end = ''] }) => isGroupWord(end)).length * 2 >= ends.length;
+    if (kind === 'category' && !areGroups) continue;
     const fits = (end: string): boolean =>
       kind === 'serial' || placeIn(end) || Number(alike.get(end)?.length) > 1 || !!standardCategory(end);
     return (name, details) => {

@@ -114,7 +114,7 @@ function stylesIn(lines: Line[], countsAll: boolean): Style[] {
     { weight: 4, fits: (line, next) => !!next && next.indent > line.indent },
     ...markStyles(lines),
     // Who writes "1x" counts every item.
-    { weight: 2, odd: true, fits: line => countsAll && !!line.text },
+    { weight: 2, odd: true, fits: (line, next) => countsAll && !!line.text && !next?.text },
     { weight: 2, opens: true, fits: line => line.capitals },
     { weight: 1.3, fits: line => hasGaps && line.afterGap && (line !== lines[0] || !line.beforeGap) },
     { weight: 1, fits: (line, next) => hasGaps && line.afterGap && line.wording >= 2 && !isVague(next) },

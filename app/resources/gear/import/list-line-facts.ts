@@ -1,6 +1,7 @@
 /** Gathers what speaks for and against a line of a typed list being a heading. */
 import { groupBy } from '../../../core/base/text';
 import type { Row } from '../../../formats/table';
+import { standardCategory } from './category-words';
 import { filledCells, LONGEST, oneLine, plainLetters, wordList } from './cell-text';
 import { groupMeaning, NO_MEANING, type Meaning } from './group-meaning';
 import { isMaker, namesDay, namesMaker, namesProduct } from './product-words';
@@ -59,10 +60,15 @@ export function lineFacts(body: Row[], quantityColumn: number): Line[] {
   const inCapitals = body.filter(({ cells }) => isUpperCase(cells[0] ?? '')).length * 2 > body.length;
   const series = findSeries(body);
   const makers = new Set([...findMakers(body), ...findSets(body)]);
+  // "3x Light" amid "2x Sony FX6" and "4x Sandbag" counts lights, and not the lines below it.
+  const areItemsCounted = body.some(
+    ({ cells }) => !!cells[quantityColumn] && !isGroupWord(oneLine(cells[0])),
+  );
   return body.map((row, index) => {
     const [before, after] = [body[index - 1], body[index + 1]];
     const name = oneLine(row.cells[0]);
-    const bare = filledCells(row.cells).length === 1 || countsItsGroup(body, index, quantityColumn);
+    const bare =
+      filledCells(row.cells).length === 1 || countsItsGroup(body, index, quantityColumn, areItemsCounted);
     const text = bare && (name.length <= LONGEST || isTalk(name)) ? name : '';
     const make = makers.has(row);
     const named = make ? { ...NO_MEANING, make: text } : text ? groupMeaning(text) : NO_MEANING;
@@ -71,7 +77,8 @@ export function lineFacts(body: Row[], quantityColumn: number): Line[] {
     // "APC UPS 1500"
     const capitals = !inCapitals && hasHeadingCapitals(text) && (!!meaning.place || !/\d{3}|-\d/.test(text));
     // "CABIN 214" and "see you at 11!" hold numbers that are no model's.
-    const numbered = !!meaning.place || capitals || isTalk(text.replace(/\([^()]*\)/g, ''));
+    const talks = isTalk(text.replace(/\([^()]*\)/g, ''));
+    const numbered = !!meaning.place || capitals || talks;
     const isSeries = series.has(seriesWord(name));
     const product = !text || (!make && namesProduct(text, numbered));
     return {
@@ -85,13 +92,18 @@ export function lineFacts(body: Row[], quantityColumn: number): Line[] {
       beforeGap: !!after && after.n > row.n + 1,
       product,
       talk:
-        isTalk(text.replace(/\([^()]*\)/g, '')) &&
-        (!product || (!after && text.split(' ').length >= LONG_SENTENCE)),
+        talks && !tellsAboutItem(text) && (!product || (!after && text.split(' ').length >= LONG_SENTENCE)),
       series: isSeries,
       wording: wordingScore(text, meaning) + (isSeries ? 2 : 0),
       meaning: product ? NO_MEANING : meaning,
     };
   });
+}
+
+/** "Tripod needs a new foot" and "Slider I bought in May" are items. "Lights are in the van" is about several. */
+function tellsAboutItem(text: string): boolean {
+  const [first = ''] = text.split(' ');
+  return !!standardCategory(first) && !isGroupWord(first);
 }
 
 const seriesWord = (name: string): string =>
@@ -141,11 +153,17 @@ function findSets(body: Row[]): Row[] {
 const isBelow = (row: Row | undefined, above: Row): boolean => (row?.indent ?? 0) > (above.indent ?? 0);
 
 /** "Lenses (4)" above four lenses isn't an item, nor above indented lines. */
-function countsItsGroup(body: Row[], index: number, quantityColumn: number): boolean {
+function countsItsGroup(
+  body: Row[],
+  index: number,
+  quantityColumn: number,
+  areItemsCounted: boolean,
+): boolean {
   const { cells = [], n = 0 } = body[index] ?? {};
   const size = Number(cells[quantityColumn]);
   if (!size || filledCells(cells).length !== 2 || !isGroupWord(oneLine(cells[0]))) return false;
   if ((body[index + 1]?.indent ?? 0) > (body[index]?.indent ?? 0)) return true;
+  if (areItemsCounted) return false;
   const [last, next] = [body[index + size], body[index + size + 1]];
   return (
     last?.n === n + size &&

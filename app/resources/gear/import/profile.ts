@@ -46,10 +46,10 @@ export interface Profile {
   counting: boolean;
   /** The cells could be codes or shelf numbers: equally long, only rising, or never 1. */
   codes: boolean;
-  /** Every number could be a year. */
   /** The share of multiples of five, or 0 if there are few or small numbers. */
   round: number;
   yesNo: number;
+  /** Every number could be a year. */
   years: boolean;
 }
 
