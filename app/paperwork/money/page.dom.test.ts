@@ -4,6 +4,7 @@ import { button, find, press, texts, toasts, topSheet } from '../../../test/dom'
 import { bookings } from '../../bookings/fixtures/plugged';
 import { here, openBooking } from '../../bookings/navigation';
 import { workBlocks } from '../../bookings/slots';
+import { addDays, todayISO } from '../../core/base/dates';
 import { h } from '../../core/base/element';
 import { subscribe, upsert } from '../../core/store/database';
 import { remove } from '../../core/store/delete';
@@ -101,6 +102,20 @@ test('a draft that was sent asks to be marked, and points out lines without a pr
   await expect.poll(warnings).toContain('still counts as a draft until you tap “Mark as sent”');
   await press('Mark as sent');
   await expect.poll(() => document.querySelector('.money-page > .warn')).toBeNull();
+});
+
+test('a draft points out that its due date has passed', async () => {
+  await openInvoice({ invoice: docFor(100, { status: 'Draft', due: addDays(todayISO(), -1) }) });
+  expect(find('.money-page > .warn').textContent).toContain('The due date has passed');
+  saveDoc('job', 'invoice', { ...job().invoice, due: todayISO() });
+  await expect.poll(() => find('.money-page > .warn').textContent).not.toContain('due date');
+});
+
+test('an invoice from the quote keeps the tax that the client has seen', async () => {
+  await openInvoice({ quote: docFor(100, { taxRate: 5, taxLabel: 'GST' }) });
+  await press(/From the quote/);
+  await press('Save');
+  expect(job().invoice).toMatchObject({ taxRate: 5, taxLabel: 'GST' });
 });
 
 test('without logged hours, no empty form opens', async () => {
