@@ -18,7 +18,7 @@ export interface Quantity {
 const MAX_QUANTITY = 9999;
 
 const THREE_DECIMAL_CODES = 'kwd|bhd|omr|jod|tnd|lyd|iqd';
-const CODES = `usd|us|gbp|eur|aud|cad|nzd|chf|sek|nok|dkk|jpy|inr|zar|sgd|hkd|pln|czk|kč|kr|z[lł]|rs|tl|lei|ron|${THREE_DECIMAL_CODES}`;
+const CODES = `usd|us|gbp|euros?|pounds|dollars|eur|aud|cad|nzd|chf|sek|nok|dkk|jpy|inr|zar|sgd|hkd|pln|czk|kč|kr|z[lł]|rs|tl|lei|ron|${THREE_DECIMAL_CODES}`;
 const SIGNS = /[£$€¥₹₩₽₺₪฿₫₴₦₱円元원]/g;
 const DOLLAR_PREFIX = /\b(?:us|au|a|ca|c|nz|hk|s|r)\$/i;
 const CODE_BEFORE = new RegExp(`^(?:${CODES})\\.?\\s*(?=[\\d(+-])`, 'i');
@@ -52,7 +52,8 @@ export function hasCurrency(text: string): boolean {
 export function parseAmount(cell: Cell, { dotThousands = false }: Partial<NumberStyle> = {}): number | '' {
   const text = trimmed(cell);
   if (isNothing(text)) return '';
-  if (text.length > LONGEST) return NaN;
+  // "21.03." is a day.
+  if (text.length > LONGEST || /^\d\d?\.\d\d?\.$/.test(text)) return NaN;
   const bare = text
     .replace(/^(?:~|approx\.?|circa|ca?\.|about) ?/i, '')
     .replace(TAX_AFTER, '')
