@@ -17,7 +17,7 @@ test('a workbook is imported, its register comes back as nothing new, and the im
 
   await button('Import a list you already have').click();
   await choose('kit.xlsx', WORKBOOK);
-  await button('Add 3 items to my Equipment').click();
+  await button('Add 2 items to my Equipment').click();
   await page.locator('.just-added', { hasText: 'Camera A7' }).waitFor();
   await expect
     .poll(async () => (await stored(page)).gear?.[0])
@@ -27,11 +27,11 @@ test('a workbook is imported, its register comes back as nothing new, and the im
   const [download] = await Promise.all([page.waitForEvent('download'), button('Asset register').click()]);
   await button('Import…').click();
   await choose(download.suggestedFilename(), readFileSync(await download.path()));
-  await page.getByText('Adds 0, skips 3.').waitFor();
+  await page.getByText('Adds 0, skips 2.').waitFor();
 
   await button('Choose another list').click();
   await button('Undo that import').click();
-  await toasted(page, 'Import undone: 3 items removed');
+  await toasted(page, 'Import undone: 2 items removed');
   await expect.poll(async () => (await stored(page)).gear).toEqual([]);
 });
 

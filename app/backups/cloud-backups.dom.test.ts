@@ -85,6 +85,14 @@ test('an expired sign-in closes the list and says where to sign in again', async
   expect(toasts().join('|')).toContain('Dropbox wants you to sign in again before backups can be listed');
 });
 
+test('a list that was closed meanwhile reports nothing', async () => {
+  files = { [sunday]: new DOMException('Sign in', 'NotAllowedError') };
+  const listing = restoreFromCloud();
+  document.querySelector<HTMLButtonElement>('.sheet [aria-label="Close"]')?.click();
+  await listing;
+  expect([toasts(), cloud.status]).toEqual([[], 'off']);
+});
+
 test('without a storage that keeps backups there is nothing to list', async () => {
   cloud.adapter = { id: 'file', label: 'zarn.json' };
   await restoreFromCloud();

@@ -81,6 +81,8 @@ export async function restoreFromCloud(): Promise<void> {
       const backup = asFound(name, (await storage.readExtra(name)) ?? '');
       if (backup) found.push(backup);
     } catch (failure) {
+      // The user has closed the list. The next sync also finds that a sign-in has expired.
+      if (!open) return;
       const { name: kind, message } = failure as Error;
       if (kind === 'NotAllowedError') {
         close();

@@ -3,19 +3,21 @@
 // U+F0B7 is the bullet that Word puts on the clipboard.
 const MARKS = '[-*•·・–—▪▫◦●○■□◆◇‣⁃►▶➤➢➔➜★☆✩✪✦✧❖❑❒☐☑✓✔✗✘\uf0b7]+';
 /** These can also begin a name, such as "+48V box", unless a space follows. */
-const SPACED_MARKS = '[#=_~>→+]+ ';
-const NUMBER = /\(?\d{1,3}[.)/]/.source;
+const SPACED_MARKS = '(?:[#=_~>→+]+ |#+(?=\\p{L}{2}))';
+const NUMBER = /\(?\d{1,3}(?: ?[.)]|\/)/.source;
 const LETTER = /\(?[A-Za-z][.)/]/.source;
 const CHECKBOX = /\[[ xX]?\]/.source;
 const PICTURES = /(?:\p{Extended_Pictographic}|\p{Regional_Indicator}|\p{Emoji_Modifier}|\u200d|\ufe0f)+/u
   .source;
 const BULLET = new RegExp(
-  `^ ?(?:${MARKS}|${SPACED_MARKS}|(?:${NUMBER}|${LETTER}) |${PICTURES})?(?: ?${CHECKBOX}){0,4} ?(?:${PICTURES})? ?`,
+  `^ ?(?:${MARKS}|${SPACED_MARKS}|(?:${NUMBER}|${LETTER}|\\d{1,3}:) |${PICTURES})?(?: ?${CHECKBOX}){0,4} ?(?:${PICTURES})? ?`,
   'u',
 );
 const INDENT = new RegExp(`^[ \\t]*(?:(?:${MARKS}|${NUMBER}) *)?(?:${CHECKBOX} ?){0,4}[ \\t]*`, 'gm');
 const TICK = /\s+(?:[☑✓✔✗✘✅❌❎]\ufe0f?)+\s*$/u;
 const LONGEST_TICK = 8;
+/** "Radio mics ✘ still charging" */
+const TICK_BETWEEN = /(?<=\S) [☑✓✔✗✘✅❌❎]\ufe0f? (?=\S)/u;
 const FRAME = '-–—=*_~#>]';
 const LONGEST_MARK = 20;
 /** "[Van]", but not the checkbox "[x]". */
@@ -27,6 +29,7 @@ export const withoutIndents = (text: string): string => text.replace(INDENT, '')
 /** Collapses white space, so that later patterns only have to match single spaces, and removes bullet and frame. */
 export function cleanLine(text = ''): string {
   const line = withoutTick(text)
+    .replace(TICK_BETWEEN, ' | ')
     .replace(/\s{2,}|[^\S ]/g, ' ')
     .replace(/\*\*|~~|`/g, '')
     .replace(/(?<!\S)\*(?=\S)([^*]+)\*(?!\S)/g, '$1')

@@ -10,14 +10,14 @@ const COUNT_BEFORE = /^(?:\((?=\d+\) ))?(\d{1,3})(?:\) | ?[x×] | ?×(?=\D)|x(?!
 // "Four (4) BP-U70 batteries", as contracts write it.
 const WRITTEN_COUNT =
   /^(?:one|two|three|four|five|six|seven|eight|nine|ten|eleven|twelve|fifteen|twenty) \((\d{1,3})\) (?=\S)/i;
-// "2 light stands", "2 - Stands", "N° 08 diffusori" and "3 Stk. Kabel" are counts; "360 camera" is not.
+// "2 light stands", "2 - Stands", "N° 08 diffusori", "2 24-70" and "3 Stk. Kabel" are counts; "360 camera" is not.
 export const PLAIN_COUNT = new RegExp(
-  `^(?:(?:n[°º.]|nr\\.?) ?)?0*(\\d{1,2})(?: ?(?:nos?|${UNIT})(?!\\p{L})\\.? ?(?=\\S)| [-–] (?=\\d?\\p{L})| (?=\\p{L}))`,
+  `^(?:(?:n[°º.]|nr\\.?) ?)?0*(\\d{1,2})(?: ?(?:nos?|${UNIT})(?!\\p{L})\\.? ?(?=\\S)| [-–] (?=\\d?\\p{L})| (?=\\p{L}|\\d{2,3}(?:-\\d{2,3}| ?mm)(?!\\d)))`,
   'iu',
 );
 // "16 mm camera", "3 point lighting kit" and "2 in 1 reflector" start with a measure.
 const MEASURE =
-  /^(?:[cmk]?m|k?w|watts?|m?[av]|volts?|m?ah|wh|k?hz|[kmgt]b|in|inch(?:es)?|ft|f(?:oo|ee)t|zoll|pouces|pollici|k?g|lbs?|oz|[diklps]|min|hours?|ch|channels?|kan[aä]le?|canaux|canal[ei]s?|way|wege|point|stops?|steps?|pins?|ports?|bay|axis|light (?:kit|set)|person|piece|part|section|stage|degrees?|series|gen|er|fach|fold|pack|x)(?![\p{L}\d&-])/iu;
+  /^(?:[cmk]?m|k?w|watts?|m?[av]|volts?|m?ah|wh|k?hz|[kmgt]b|in|inch(?:es)?|ft|f(?:oo|ee)t|zoll|pouces|pollici|k?g|lbs?|oz|[diklps]|min|hours?|days?|weeks?|nights?|ch|channels?|kan[aä]le?|canaux|canal[ei]s?|way|wege|point|stops?|steps?|pins?|ports?|bay|axis|light (?:kit|set)|person|piece|part|section|stage|degrees?|series|gen|er|fach|fold|pack|x)(?![\p{L}\d&-])/iu;
 /** The months in the languages of Western Europe, and their abbreviations. */
 export const MONTHS =
   'jan(?:uary|uar|uari|vier)?|feb(?:ruary|ruar|ruari|braio|rero)?|f[ée]vr(?:ier)?|mar(?:ch|s|zo)?|m[aä]rz|maart|apr(?:il|ile)?|a[vb]ril|ma[iy]|mei|mayo|maggio|june?|juni|juin|junio|giugno|july?|juli|juillet|julio|luglio|aug(?:ust|ustus)?|ao[uû]t|agosto|sept?(?:ember|embre|iembre)?|settembre|o[ck]t(?:ober|obre)?|octubre|ottobre|nov(?:ember|embre)?|noviembre|de[cz](?:ember)?|d[ée]cembre|dic(?:iembre|embre)?';
@@ -66,7 +66,7 @@ export function countReader(names: string[]): (name: string) => Counted {
   const areCounted = names.filter(name => countBefore(name)).length >= 0.8 * names.length;
   return name => {
     // "Camera (2)" is the second camera if there are others.
-    const isTimes = /^\d{1,3} ?[x×]|[ (][x×] ?\d{1,3}\)?$/i.test(name);
+    const isTimes = /^\d{1,3} ?[x×]|[ (][x×] ?\d{1,3}\)?$/i.test(name) || UNIT_AFTER.test(name);
     const isCount = name !== withoutBracket(name) && alike.get(withoutBracket(name))?.length === 1;
     const item = isTimes || isCount || areCounted ? readCount(name) : { name, quantity: '' };
     return item.name ? item : { name, quantity: '' };
@@ -102,15 +102,17 @@ function countAfter(line: string): RegExpExecArray | null {
 
 const NUMBER_WORDS = [
   'one',
-  'two|zwei|deux|dos|due|twee|dois|duas',
+  'two|(?:a )?(?:pair|couple) of|zwei|deux|dos|due|twee|dois|duas',
   'three|drei|trois|tres|tre|drie|três',
   'four|vier|quatre|cuatro|quattro|quatro',
   'five|fünf|cinq|cinco|cinque|vijf',
   'six|sechs|seis|zes',
-].map(words => new RegExp(`^(?:${words}) (?=\\p{L}{2})(?!(?:back|by|on|date|in|of)(?!\\p{L}))`, 'iu'));
+].map(
+  words => new RegExp(`^(?:${words}) (?=\\p{L}(?:\\p{L}|-))(?!(?:back|by|on|date|in|of)(?!\\p{L}))`, 'iu'),
+);
 
 /** Writes "three lavs" as "3x lavs". */
 export function withFigure(name: string): string {
   const count = NUMBER_WORDS.findIndex(word => word.test(name)) + 1;
-  return count ? name.replace(/^\S+/, `${count}x`) : name;
+  return count ? name.replace(NUMBER_WORDS[count - 1] ?? '', `${count}x `) : name;
 }

@@ -121,17 +121,21 @@ const MONEY = /[£$€]? ?\d[\d.,]*(?: ?[£$€])?/.source;
 const MULTIPLIED = new RegExp(`[ ,](?:x ?)?(\\d{1,3}) ?x?(?: ?[@àa×x])? (${MONEY}) (?:= ?)?(${MONEY})$`);
 const LONGEST_SUM = 50;
 
+// "Sandbags 10 x £12".
+const PRICED_EACH = new RegExp(` (\\d{1,3}) [@x×] (${MONEY})$`);
+
 /** Reads the end of a line from an invoice, if its quantity times the price of one makes the total. */
 function withUnitPrice(line: string): string {
   const end = line.slice(-LONGEST_SUM);
   const [match = '', count = '', unit = '', total = ''] = MULTIPLIED.exec(end) ?? [];
   const digits = (amount: string): number => Number(amount.replace(/\D/g, ''));
   const isSum = /[£$€]/.test(total) && digits(unit) > 0 && digits(unit) * Number(count) === digits(total);
-  return isSum ? `${line.slice(0, line.length - match.length)} x${count} - ${unit}` : line;
+  if (isSum) return `${line.slice(0, line.length - match.length)} x${count} - ${unit}`;
+  return /[£$€]/.test(end) ? line.slice(0, -LONGEST_SUM) + end.replace(PRICED_EACH, ' x$1 - $2') : line;
 }
 
 // "Sigma 18-35 - 450" and "Tripod - about 100".
-const BARE_PRICE = / [-–—=] (?:\p{L}+\.? ){0,2}~?(\d[\d.,]{1,6})$/u;
+const BARE_PRICE = / [-–—=@] (?:\p{L}+\.? ){0,2}~?(\d[\d.,]{1,6})$/u;
 const LONGEST_BARE_PRICE = 30;
 
 /** Whether the lines end in round figures, of which most are too large for a quantity. */
@@ -141,7 +145,7 @@ function haveBarePrices(lines: string[]): boolean {
     ends.length > 2 &&
     ends.length >= 0.7 * lines.length &&
     ends.filter(end => end.length > 2).length * 2 > ends.length &&
-    ends.filter(end => /[05]$/.test(end)).length >= 0.7 * ends.length
+    ends.filter(end => /[059]$/.test(end)).length >= 0.7 * ends.length
   );
 }
 

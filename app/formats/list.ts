@@ -6,7 +6,7 @@ import type { ReadOptions, Row } from './table';
 import { pauser } from './turns';
 
 /** "Name: Sony FX6", above "Serial: 4011222". */
-const NAME_LABEL = /^(?:item|name|product|artikel|article|nom|nombre|nome|naam): /i;
+const NAME_LABEL = /^(?:item|name|product|artikel|article|nom|nombre|nome|naam)(?: \d{1,3})?: /i;
 
 /** "(needs a new foot)" tells something about the item above it. */
 const BRACKETED = /^\([^()]{3,}\)$/;
@@ -34,6 +34,24 @@ function recurringLabels(lines: string[]): Set<string> {
 }
 
 /**
+ * Finds the lines between a name and its price that a shop adds, such as "In stock". Then each block of lines has one
+ * price, below several others.
+ */
+function linesAbovePrices(rows: Row[], texts: string[]): Set<number> {
+  const blocks = [...groupBy(rows.keys(), index => Number(rows[index]?.n) - index).values()];
+  const priceIn = (block: number[]): number => {
+    const priced = block.filter(index => readDetail(texts[index] ?? '')?.price);
+    return priced.length === 1 ? block.indexOf(priced[0] ?? -1) : -1;
+  };
+  const items = blocks.filter(block => priceIn(block) > 1);
+  return new Set(
+    items.length > 2 && items.length >= 0.6 * blocks.length
+      ? items.flatMap(block => block.slice(1, priceIn(block)))
+      : [],
+  );
+}
+
+/**
  * Parses an equipment list typed in a notes app or a message. Each line is one item, with an optional bullet, count,
  * serial number and price. A line that ends in a colon is a heading. Only the first cell of each row is read.
  */
@@ -45,6 +63,7 @@ export async function listLines(rows: Row[], { abandoned }: ReadOptions = {}): P
   const given = withPlainBullets(rows.map(({ cells }) => cells[0] ?? ''));
   const texts = withoutHabits(given.map(cleanLine));
   const asides = recurringLabels(texts);
+  const notices = linesAbovePrices(rows, texts);
   for (const [i, { n, cut, indent }] of rows.entries()) {
     if ((i + 1) % 64 === 0) await pause();
     const mark = markOf(given[i]);
@@ -63,9 +82,11 @@ export async function listLines(rows: Row[], { abandoned }: ReadOptions = {}): P
       continue;
     }
     const isBelowItem = above && !above.heading;
-    const isAside = BRACKETED.test(line)
-      ? lines.at(-1)?.n === n - 1
-      : !!labelOf(line) && (asides.has(labelOf(line)) || (indent ?? 0) > (above?.indent ?? 0));
+    const isIndented = (indent ?? 0) > (above?.indent ?? 0);
+    const isAside =
+      notices.has(i) ||
+      (BRACKETED.test(line) && lines.at(-1)?.n === n - 1) ||
+      (!!labelOf(line) && (asides.has(labelOf(line)) || isIndented));
     const detail = isBelowItem ? readDetail(line) : null;
     const {
       name,

@@ -69,5 +69,8 @@ function areRecords(lines: Line[]): boolean {
   const recurring = [...counts].filter(([, count]) => count > 1 && count * 2 >= most);
   const inTurn = lines.every(({ label }, index) => !label || label !== lines[index - 1]?.label);
   const covered = recurring.reduce((sum, [, count]) => sum + count, 0);
-  return recurring.length > 1 && inTurn && covered >= 0.6 * lines.length;
+  // "Bay A: C-stands (24), sandbags (10)" holds several items.
+  const labelled = lines.filter(({ label }) => label);
+  const holdLists = labelled.filter(({ value }) => value.includes(', ')).length * 2 > labelled.length;
+  return recurring.length > 1 && inTurn && covered >= 0.6 * lines.length && !holdLists;
 }

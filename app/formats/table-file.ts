@@ -18,6 +18,7 @@ import {
   hasInlineGroups,
   hasLabelledParts,
   onlyPunctuates,
+  splitCounted,
   splitInlineGroups,
   withCommasForBars,
   withoutChatNames,
@@ -124,7 +125,7 @@ async function textSheets(given: string, name: string, options: ReadOptions): Pr
   const separator = isTyped ? '' : guessed;
   const { rows, truncated } = await parseSeparated(text, separator, options);
   const list = rows.every(row => row.cells.length <= 1);
-  const lines = grouped ? splitInlineGroups(rows, LIMITS.rows + 1) : rows;
+  const lines = grouped ? splitInlineGroups(rows, LIMITS.rows + 1) : list ? splitCounted(rows) : rows;
   return [
     {
       name,

@@ -137,7 +137,8 @@ export function onlyPunctuates(sign: string, text: string): boolean {
   const counts = sample.map(line => line.split(sign).length);
   if (counts[0] === 1 && Number(counts[1]) > 2) counts.shift();
   const even = counts.filter(count => count === counts[counts.length >> 1]).length >= 0.9 * counts.length;
-  return !even || hasLabelledParts(text) || !sample.some(line => line.includes(sign));
+  const usual = counts.sort((a, b) => a - b)[counts.length >> 1];
+  return usual === 1 || !even || hasLabelledParts(text) || !sample.some(line => line.includes(sign));
 }
 
 /** "4.199,00 €" and "999,- €" hold no comma that could separate. */
@@ -154,12 +155,12 @@ const DASHED_GROUP = /^\s*(\p{L}+) [-–—] (\S.*)$/u;
  */
 export function hasInlineGroups(text: string): boolean {
   const sample = filledLines(withoutTitle(text)).filter(line => !/[:：]\s*$/.test(line));
-  if (sample.some(line => /\t|,\S/.test(line.replace(/\d,\d/g, ''))) || hasLabelledParts(text)) return false;
+  if (sample.some(line => /\t|[,;]\S/.test(line.replace(/\d,\d/g, ''))) || hasLabelledParts(text))
+    return false;
   if (sample.length === 1) return partsOf(sample[0] ?? '').length > 2;
   const groups = sample.filter(line => GROUP.test(line));
   const long = sample.filter(line => partsOf(line).length > 1);
-  if (groups.length >= 0.6 * sample.length)
-    return groups.filter(line => labelledParts(line).length > 1).length * 2 >= groups.length;
+  if (groups.length >= 0.6 * sample.length) return holdSeveral(groups);
   if (sample.length > 2 && long.length === sample.length && sample.every(line => DASHED_GROUP.test(line)))
     return true;
   const others = long.flatMap(line => partsOf(line).slice(1));
@@ -170,8 +171,15 @@ export function hasInlineGroups(text: string): boolean {
     others.length > long.length &&
     long.length * 2 >= sample.length &&
     others.filter(part => /\d/.test(part)).length >= 0.4 * others.length &&
-    !others.some(part => /[£$€¥円]|^(?:serial|serien|s\/?n\b|matricola|n[°º]|[\d.,]+$)/i.test(part))
+    !others.some(part => /[£$€¥円]|^(?:matricola|n[°º]|qty)/i.test(part) || LABELLED.test(`, ${part}`)) &&
+    others.filter(part => /^[\d.,]+$/.test(part)).length <= 0.2 * others.length
   );
+}
+
+/** "Lens: 18-105" and "Light: Aputure, body only" hold one each. */
+function holdSeveral(groups: string[]): boolean {
+  const sizes = groups.map(line => labelledParts(line).length).filter(size => size > 1);
+  return sizes.length * 2 >= groups.length || (sizes.length > 1 && sizes.some(size => size > 2));
 }
 
 /** "Canon C400 | RF 24-105 | RF 15-35" above "Canon C70 | RF 70-200" are items, and no columns. */
@@ -200,7 +208,7 @@ export function splitInlineGroups(rows: Row[], most: number): Row[] {
     const [, label = '', rest = line] = GROUP.exec(line) ?? (DASHED_GROUP.exec(line) || []);
     const next = rows[index + 1]?.cells[0] ?? '';
     // "LISA" above "Cam: FX3, FX30".
-    if (!label && areLabelled && /^[^\d,;:]{2,30}$/.test(line) && GROUP.test(next)) {
+    if (!label && areLabelled && (index === 0 || /^[^,;:]{2,30}$/.test(line)) && GROUP.test(next)) {
       split.push({ ...row, cells: [`${line}:`] });
       continue;
     }
@@ -209,6 +217,17 @@ export function splitInlineGroups(rows: Row[], most: number): Row[] {
   }
   return split.slice(0, most);
 }
+
+const COUNTED = /^\W*\d{1,3} ?[x×] ?\p{L}/u;
+
+/** Gives both items of "2 x softboxes, 1 x octabox" a row of their own. */
+export const splitCounted = (rows: Row[]): Row[] =>
+  rows.flatMap(row => {
+    const parts = partsOf(row.cells[0] ?? '');
+    return parts.length > 1 && parts.every(part => COUNTED.test(part))
+      ? parts.map(text => ({ ...row, cells: [text] }))
+      : row;
+  });
 
 /** Behind a label, "FX6 + 24-105 + charger" and "FX6 / 24-105 / charger" are several items too. */
 function labelledParts(text: string): string[] {

@@ -78,7 +78,7 @@ export function columnsOf({ head, body, width }: Layout, targets: Target[]): Col
     place({ cells }) {
       const columns = of('location').filter(column => !isNothing(cells[column]));
       const parts = columns.map(column => {
-        const part = oneLine(cells[column]).replace(/^@ ?/, '');
+        const part = oneLine(cells[column]).replace(/^(?:@ ?|in (?:the )?)/, '');
         // "Shelf 3, Bin 12" makes sense, and "3, 12" doesn't.
         const heading = columns.length > 1 && !/\p{L}{2}/u.test(part) ? oneLine(head?.[column]) : '';
         return `${heading} ${part}`.trim();

@@ -30,13 +30,13 @@ export function columnsAsList(rows: Row[]): { at: number; rows: Row[] } | null {
   const filled = all.filter(({ stats }) => stats.n > 0);
   const [groups, others] = split(
     filled,
-    ({ column }) => !!head.cells[column] && !isQuantity(head, column) && !(column === 0 && namesOwners(head)),
+    ({ column }) => !!head.cells[column] && !isQuantity(head, column) && column >= ownerColumns(head),
   );
   if (groups.filter(({ stats }) => stats.n > 1).length < 2 || !groups.every(holdsItems)) return null;
 
   // Beside the items can only be their quantities, and at the start of each row its owner or purpose.
   const [counts, labels] = split(others, ({ stats }) => stats.numeric >= 0.8);
-  if (labels.some(({ column }) => column > 0)) return null;
+  if (labels.some(({ column }) => column >= Math.max(1, ownerColumns(head)))) return null;
   const side = counts.some(({ column }) => column < (groups[0]?.column ?? 0)) ? -1 : 1;
   const counted = new Set(counts.map(({ column }) => column - side));
   if ([...counted].some(column => !groups.some(group => group.column === column))) return null;
@@ -54,7 +54,7 @@ export function columnsAsList(rows: Row[]): { at: number; rows: Row[] } | null {
       const { name, quantity, serial, price } = readListLine(text);
       const count = counted.has(column) ? cells[column + side] : '';
       const item = { n, cells: [name, count || quantity, serial, price] };
-      const label = labels.length ? cells[0] : '';
+      const label = labels.map(({ column: at }) => cells[at]).join(', ');
       return label ? [item, { n, cells: [label], remark: true }] : [item];
     }),
   );
@@ -73,7 +73,9 @@ function addUpCounts(rows: Row[], at: number): { at: number; rows: Row[] } | nul
     (!name || listedHeading(name)?.kind === 'name') &&
     groups.every((group, index) => group && profile(below, index + 1).small === 1);
   const arePlaces = groups.every(placeIn);
-  if (!areCounts || (!arePlaces && groups.some(group => headingKind(group)))) return null;
+  // "Expected; Counted" hold the same items twice.
+  const areKits = groups.some(group => /\d$/.test(group)) && !groups.some(group => headingKind(group));
+  if (!areCounts || (!arePlaces && !areKits)) return null;
 
   const itemsWith = (count: (cells: string[]) => number): Row[] =>
     below.flatMap(({ n, cells }): Row[] => {
@@ -120,7 +122,8 @@ const split = <T>(list: T[], test: (entry: T) => boolean): [T[], T[]] => [
 
 /** Whether all cells of a row name a kind of kit, a maker or a place, and none is the usual heading of a column. */
 function namesGroups(row: Row): boolean {
-  const cells = row.cells.filter((cell, column) => cell && !isQuantity(row, column));
+  const owners = ownerColumns(row);
+  const cells = row.cells.filter((cell, column) => cell && column >= owners && !isQuantity(row, column));
   const known = cells.filter(cell => {
     const { category, place, make } = groupMeaning(cell);
     return (category || place || make) && !namesProduct(cell, !!place || !!make);
@@ -133,9 +136,15 @@ function namesGroups(row: Row): boolean {
   );
 }
 
-/** "Reporter; Camera; Audio" has people or purposes in its first column. */
-const namesOwners = ({ cells: [first = '', ...kinds] }: Row): boolean =>
-  !groupMeaning(first).category && !isMaker(first) && kinds.filter(Boolean).every(standardCategory);
+/** Counts the columns that come before those for the kinds of kit, as in "Hotel; City; Camera; Audio". */
+function ownerColumns({ cells }: Row): number {
+  const first = cells.findIndex(standardCategory);
+  const others = cells.slice(0, first);
+  const areKinds = cells.slice(first).every(cell => !cell || standardCategory(cell));
+  return first > 0 && areKinds && !others.some(cell => isMaker(cell) || listedHeading(cell)?.kind === 'name')
+    ? first
+    : 0;
+}
 
 const isQuantity = ({ cells }: Row, column: number): boolean =>
   !!cells[column] && headingKind(cells[column])?.kind === 'qty';

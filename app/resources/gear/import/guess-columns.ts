@@ -86,25 +86,10 @@ export function guessColumns({ head, body, width, above }: Layout): Target[] {
   // A building, a room and a shelf make one place.
   for (const column of headed('location')) if (column.rank > 0) give(column, 'location');
 
-  const [unit, whole] =
-    findUnitPrice(
-      filled,
-      sample,
-      all.findIndex(({ target }) => target === 'qty'),
-      all,
-    ) ?? [];
-  if (unit && whole && [unit, whole].some(({ kind }) => kind === 'value' || kind === 'total')) {
-    unit.kind = 'value';
-    whole.kind = 'total';
-  }
+  const titles = titlesOf(body, above);
+  const hired = isHireQuote(head, body, titles);
+  if (!hired) tellUnitPrice(filled, sample, all);
   // Of two equally good money columns, the larger one is probably the price times the quantity.
-  // A hire quote's other amounts are the price of the hire.
-  const opening = body.slice(0, 2).filter(({ cells, remark }) => !remark && filledCells(cells).length === 1);
-  const titles = [...above, ...opening.map(({ cells }) => ({ text: cells.join('') }))];
-  const hired =
-    !!head?.some(isRentalHeading) ||
-    titles.some(({ text }) => isRate(text)) ||
-    !!body[0]?.cells.some(cell => /^(?:hour|day|week)$/i.test(cell));
   const [unitValue] = headed('value')
     .filter(({ rank }) => !hired || rank !== 1)
     .sort((a, b) => a.rank - b.rank || a.stats.sum - b.stats.sum);
@@ -125,9 +110,16 @@ export function guessColumns({ head, body, width, above }: Layout): Target[] {
   }
   for (const column of unknown()) {
     // Only words can tell a purchase from a calibration or a return.
+    const heading = head?.[all.indexOf(column)] ?? '';
     const isBought =
-      !column.headed && column.stats.dates >= 0.7 && titles.some(({ text }) => isPurchase(text));
-    const guess = isBought ? 'purchased' : fromData(column.stats);
+      column.stats.dates >= 0.7 &&
+      (heading
+        ? /^(?:date|datum|fecha|data|dato)$/.test(headKey(heading)) && !!head?.some(isPurchase)
+        : titles.some(isPurchase));
+    // Without a heading, round numbers such as "1450", "300" and "60" are prices.
+    const guess = isBought
+      ? 'purchased'
+      : fromData(column.stats) || (!heading && column.stats.round === 1 ? 'value' : '');
     if ((guess === 'value' && (hired || taken('total'))) || (guess === 'location' && taken(guess))) continue;
     // Under a heading that we don't know, codes and shelf numbers look like serial numbers and quantities.
     if (column.headed && column.stats.codes && (guess === 'serial' || guess === 'qty')) continue;
@@ -143,6 +135,27 @@ export function guessColumns({ head, body, width, above }: Layout): Target[] {
   return all.map(({ target }) => target);
 }
 
+/** The lines above the table, and those with a single cell that open it. */
+function titlesOf(body: Row[], above: Layout['above']): string[] {
+  const opening = body.slice(0, 2).filter(({ cells, remark }) => !remark && filledCells(cells).length === 1);
+  return [...above.map(({ text }) => text), ...opening.map(({ cells }) => cells.join(''))];
+}
+
+/** The amounts of a hire quote are the price of the hire, and not the value of the equipment. */
+const isHireQuote = (head: string[] | null, body: Row[], titles: string[]): boolean =>
+  !!head?.some(isRentalHeading) ||
+  titles.some(isRate) ||
+  !!body[0]?.cells.some(cell => /^(?:hour|day|week)$/i.test(cell));
+
+/** Tells the price of one from the total beside it, whatever their headings say. */
+function tellUnitPrice(filled: Column[], sample: Row[], all: Column[]): void {
+  const quantity = all.findIndex(({ target }) => target === 'qty');
+  const [unit, whole] = findUnitPrice(filled, sample, quantity, all) ?? [];
+  if (!unit || !whole || ![unit, whole].some(({ kind }) => kind === 'value' || kind === 'total')) return;
+  unit.kind = 'value';
+  whole.kind = 'total';
+}
+
 /** Finds the column whose numbers times the quantities give those of another: the price of one, beside its total. */
 function findUnitPrice(
   filled: Column[],
@@ -153,7 +166,7 @@ function findUnitPrice(
   const counts = quantity < 0 ? [] : numbersIn(rows, quantity);
   if (!counts.some(count => count > 1)) return undefined;
   const priced = filled
-    .filter(({ stats, target }) => !target && stats.amounts >= 0.8)
+    .filter(({ stats, target }) => !target && stats.amounts >= 0.7)
     .map(column => ({ column, numbers: numbersIn(rows, all.indexOf(column)) }));
   for (const one of priced)
     for (const other of priced) {
@@ -234,8 +247,14 @@ function kindOf(heading: string | undefined, stats: Profile): Heading | undefine
       return known.rank > 0 && n > 1 && n * stats.unique === 1 ? { kind: 'skip', rank: 0 } : known;
     case 'qty':
       // "Stock" and "Units" can head the names.
-      if (words >= 0.8 && numeric < 0.2 && times < 0.2) return otherKind(heading, 'qty');
+      if (numeric < 0.2 && times < 0.2 && n > 1)
+        return words >= 0.8 ? otherKind(heading, 'qty') : { kind: 'skip', rank: 0 };
       return dates >= 0.7 ? { kind: 'notes', rank: 0 } : known;
+    case 'category':
+      // "Loan type"
+      return known.loose && stats.numeric === 0 && stats.cats === 0 && /^\S+ /.test(headKey(heading)) && n > 1
+        ? { kind: 'notes', rank: 1 }
+        : known;
     case 'location':
       if (counting || stats.yesNo >= 0.8) return { kind: 'skip', rank: 0 };
       return dates >= 0.7 ? { kind: 'notes', rank: 0 } : known;

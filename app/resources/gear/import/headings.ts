@@ -26,7 +26,7 @@ const DATE = 'date|datum|dat|fecha|data|dato|when| am';
 const RENTED = 'hire|rental|rent|diaria|tagessatz|miet[a-z]*|leih[a-z]*|huur[a-z]*|noleggio|alquiler|aluguer';
 /** A number after one of these identifies an article or an inventory entry, not one device. */
 const ENTRY =
-  'art(?:ikel|icle|iculo|icolo|igo)?|item|inv(?:ent(?:ar(?:is|io|y)?|ory|aire)?)?|asset|stock|order|bestell|product|control|ctrl|invoice|accession|mfr|mfg|manufacturer|supplier|vendor|fabri[ck]ant[a-z]*|hersteller|fournisseur|lieferant(?:en)?|leverancier|proveedor|fornitore|part|lot|catalog(?:ue)?|po|tag';
+  'art(?:ikel|icle|iculo|icolo|igo)?|item|inv(?:ent(?:ar(?:is|io|y)?|ory|aire)?)?|asset|stock|order|bestell|product|control|ctrl|invoice|accession|mfr|mfg|manufacturer|supplier|vendor|fabri[ck]ant[a-z]*|hersteller|fournisseur|lieferant(?:en)?|leverancier|proveedor|fornitore|part|lot|catalog(?:ue)?|po|tag|prix';
 const NUMBER = 'no|nos|nr|num|numm?er|number|numero|code|id|ref|#';
 
 const RATE = new RegExp(
@@ -57,6 +57,7 @@ const WORD_RULES = (
     [new RegExp(`\\b(?:${NUMBER}|n)(?: d| de| di)? (?:${ENTRY})\\b`), 'skip', 0],
     [RENTAL, 'skip', 0],
     [`deposit*, bond, kaution, caution, cauzione, fianza, caucao, borg, waarborg, kaucja`, 'skip', 0],
+    [/\b(?:repair|reparatur|reparation|riparazione|reparacion)/, 'skip', 0],
     [`kg, lbs, cm, mm, wh, watt, watts, volt, volts`, 'skip', 0],
     [/\b(?:from|woher)$/, 'skip', 0],
     [`purchased from, purchased at, bought from, bought at, where bought, purchase order`, 'skip', 0],
@@ -89,7 +90,7 @@ const WORD_RULES = (
       'qty',
       0,
     ],
-    [`out, needed, required, ordered`, 'qty', 2],
+    [`out, needed, required, ordered, expected, counted`, 'qty', 2],
     // "Number held".
     [/^(?:number|no) [a-z]+/, 'qty', 1],
     [
@@ -109,10 +110,10 @@ const WORD_RULES = (
     [/^(?!check|date|sign|log|book|made|trade|fabri)[a-z ]+ (?:in|im|bei|dans|en|with)$/, 'location', 0],
     [`categor*`, 'category', 0],
     [`folder`, 'folder', 0],
-    [`model, mdl`, 'model', 0],
+    [`model, mdl, focal length, brennweite, focale, distancia focal`, 'model', 0],
     [`brand, manufacturer, make, hersteller, marke, marque, marca, merk`, 'make', 0],
     [`note, notes, comment*, remark*, bemerk*, anmerk*, remarq*, observ*, opmerk*, anmark*`, 'notes', 0],
-    [/\b(?:item|equipment|product|asset) (?:name|description)\b/, 'name', 0],
+    [/\b(?:item|equipment|product|asset|kit|set|device) (?:name|description)\b/, 'name', 0],
     [`desc*, *bezeichnung, designation, omschrijving, name`, 'name', 1],
     [`type`, 'category', 1],
   ] satisfies [words: string | RegExp, kind: HeadingKind, rank: number][]
@@ -189,8 +190,11 @@ export function headingFromWords(heading: Cell): Heading | undefined {
   return kind && { kind, rank: HEADINGS[kind].length, loose: true };
 }
 
-/** "Things I bought this year", above a list. */
-export const isPurchase = (title: string): boolean => new RegExp(`\\b(?:${BOUGHT})`).test(headKey(title));
+/** "Things I bought this year", above a list, or "Supplier", above a column. */
+export const isPurchase = (title: string): boolean =>
+  new RegExp(
+    `\\b(?:${BOUGHT}|supplier|vendor|lieferant|haendler|fournisseur|proveedor|fornitore|leverancier)`,
+  ).test(headKey(title));
 
 /** "Prices per day", above a list. */
 export const isRate = (title: string): boolean => RATE.test(headKey(title.replace(/[()]/g, ' ')));

@@ -16,7 +16,7 @@ const LONGEST_ENDING = 8;
 const LONGEST_OPENING = 6;
 
 export function findAsides(all: Line[]): Set<Line> {
-  const asides = new Set([...findPageNumbers(all), ...findTimestamps(all)]);
+  const asides = new Set([...findPageNumbers(all), ...findTimestamps(all), ...all.filter(isAddress)]);
   const lines = all.filter(line => !asides.has(line));
   const talk = endOfOpening(lines);
   const opening = talk + (isTitle(lines[talk + 1], lines.slice(talk + 2)) ? 1 : 0);
@@ -33,6 +33,10 @@ export function findAsides(all: Line[]): Set<Line> {
 const stands = ({ marked, product, mark, talk, afterGap, beforeGap }: Line): boolean =>
   !marked && !product && !mark && (talk || afterGap || beforeGap);
 
+/** "07700 900331 | tom@example.com" */
+const isAddress = ({ row }: Line): boolean =>
+  /[\w.]@\w[\w-]*\.\w|(?:^| )(?:\+\d\d ?|0)\d{2,4}[ -]\d{3,4} ?\d{3,4}$/.test(row.cells[0] ?? '');
+
 /** "Sam Okoro 9:41 AM", above the messages of a chat. */
 const TIMESTAMP = /^\p{Lu}[^:]{1,60}\b\d{1,2}:\d\d(?::\d\d)?(?: ?[ap]m)?\]?$/iu;
 
@@ -42,8 +46,8 @@ function findTimestamps(lines: Line[]): Line[] {
 }
 
 /** Whether a line belongs to the list for certain: it has a quantity or a price, or names a product or a kind of kit. */
-const isItem = ({ text, meaning }: Line): boolean =>
-  !text || namesMaker(text) || (!!meaning.category && !!standardCategory(text));
+const isItem = ({ text, meaning, talk }: Line): boolean =>
+  !text || (namesMaker(text) && !talk) || (!!meaning.category && !!standardCategory(text));
 
 /** Returns the index of the last line before the list: a greeting, a sentence or a form. */
 function endOfOpening(lines: Line[]): number {
@@ -54,19 +58,29 @@ function endOfOpening(lines: Line[]): number {
   const talk = top.findLastIndex((line, index) => line.talk && !headsGroup(line, lines, index));
   const isAlone =
     listed?.first === 1 &&
-    !listed.bullets &&
-    !lines[0]?.product &&
+    (listed.bullets ? !!lines[0]?.text && !namesMaker(lines[0].text) : !lines[0]?.product) &&
     !(lines[0]?.marked && lines.slice(1).some(({ marked }) => marked)) &&
     !lines[0]?.meaning.category &&
     !lines[0]?.meaning.place;
   const gap = isAlone ? 0 : listed ? top.findLastIndex(({ beforeGap }) => beforeGap) : -1;
-  const columns = namesColumns(lines[0]?.text ?? '') ? 0 : -1;
-  return Math.max(endOfForm(topUntil(lines.findIndex(isItem))), talk, gap, columns, endOfLoneLines(lines));
+  const isAbout = namesColumns(lines[0]?.text ?? '') || isOnlyQuestion(lines);
+  return Math.max(
+    endOfForm(topUntil(lines.findIndex(isItem))),
+    talk,
+    gap,
+    isAbout ? 0 : -1,
+    endOfLoneLines(lines),
+  );
 }
+
+/** "Anything missing?" above a list whose lines don't ask. */
+const isOnlyQuestion = ([first, ...others]: Line[]): boolean =>
+  /\p{L} \p{L}+\?$/u.test(first?.text ?? '') && !others.some(({ text }) => text.endsWith('?'));
 
 /** "Client: Blue Door Films" above "Date: 12 June". */
 function endOfForm(top: Line[]): number {
-  const end = top.findIndex(({ beforeGap }) => beforeGap);
+  const heading = top.findIndex(({ marked }) => marked);
+  const end = heading > 0 ? heading - 1 : top.findIndex(({ beforeGap }) => beforeGap);
   return share(top.slice(0, end + 1), ({ text }) => FORM_FIELD.test(text)) >= 0.5 ? end : -1;
 }
 
@@ -84,7 +98,7 @@ function endOfLoneLines(lines: Line[]): number {
 
 /** "Wedding kit" and "Kit list" above all other lines, but not "Lighting kit", nor "Studio kit" if "Sound kit" follows. */
 const EQUIPMENT =
-  /(?<!\p{L})(?:kit|gear|equipment|stuff|technik|ausr[uü]stung|mat[eé]riel|matos|material|equipo|equipamento|attrezzatura|spullen|apparatuur|materiaal|utrustning|udstyr|utstyr|sprz[eę]t)(?!\p{L})/iu;
+  /(?<!\p{L})(?:kit|gear|equipment|stuff|parts|technik|ausr[uü]stung|mat[eé]riel|matos|material|equipo|equipamento|attrezzatura|spullen|apparatuur|materiaal|utrustning|udstyr|utstyr|sprz[eę]t)(?!\p{L})/iu;
 
 function isTitle(line: Line | undefined, others: Line[]): boolean {
   if (!line || line.product || line.marked || line.meaning.place || !namesWholeKit(line.text)) return false;
@@ -114,11 +128,15 @@ const headsGroup = (line: Line, lines: Line[], index: number): boolean =>
 
 /** Returns the index of the first line below the list. */
 function startOfEnding(lines: Line[], inLetter: boolean): number {
-  const listed = listedLines(lines);
+  const listed = listedLines(lines, inLetter ? 3 : 4);
   const last = listed?.last ?? lines.findLastIndex(isItem);
   const start = lines.findIndex((line, index) => {
     if (index <= Math.max(last, 0) || line.marked || filledCells(line.row.cells).length > 1) return false;
-    if (listed && (line.afterGap || line.talk || (listed.bullets && !namesMaker(line.text)))) return true;
+    if (
+      listed &&
+      (line.afterGap || line.talk || FORM_FIELD.test(line.text) || (listed.bullets && !namesMaker(line.text)))
+    )
+      return true;
     const rest = lines.slice(index);
     const end = rest.at(-1) ?? line;
     const isClosed = closesLetter(end) || (line.talk && line.afterGap && line.beforeGap);
@@ -142,11 +160,11 @@ interface Listed {
 }
 
 /** Where all items have a quantity, a price or a bullet, other lines above or below them are none. */
-function listedLines(lines: Line[]): Listed | null {
+function listedLines(lines: Line[], least = 4): Listed | null {
   const between = (test: (line: Line) => boolean): Listed | null => {
     const [first, last] = [lines.findIndex(test), lines.findLastIndex(test)];
     const items = lines.slice(first, last + 1).filter(({ marked }) => !marked);
-    return items.length > 3 && share(items, test) >= 0.9 ? { first, last, bullets: false } : null;
+    return items.length >= least && share(items, test) >= 0.9 ? { first, last, bullets: false } : null;
   };
   const bulleted = between(({ mark }) => !!mark);
   if (bulleted) return { ...bulleted, bullets: true };

@@ -10,6 +10,7 @@ import type { Row } from '../../../formats/table';
 import { standardCategory } from './category-words';
 import { headingKind, isPurchase, type HeadingKind } from './headings';
 import { placeIn } from './place-words';
+import { namesProduct } from './product-words';
 import { fromData, profile } from './profile';
 import { parseDate } from './read-dates';
 
@@ -23,11 +24,10 @@ const HEADS = {
   purchased: 'Purchased',
   warranty: 'Warranty until',
   lastService: 'Last service',
-  notes: 'Notes',
 } as const;
 
 type Detail = keyof typeof HEADS;
-type Details = Partial<Record<Detail, string>>;
+type Details = Partial<Record<Detail, string>> & { notes?: string[] };
 
 export function withDetailColumns(rows: Row[]): Row[] {
   const [made, ...lines] = rows;
@@ -44,18 +44,18 @@ export function withDetailColumns(rows: Row[]): Row[] {
     });
   const labelled = withoutDetailLines(read(lines, [labelledDetails, placeBehindArrow, datedEnd]), found);
   const items = labelled.filter(isItem);
-  const readers = [priceLabelReader(made, items), labelledCategory(items), endingReader(items)];
-  const named = read(labelled, readers).map(row => {
+  const readers = [labelledGroup(items), endingReader(items)];
+  const named = read(labelled, readers).flatMap(row => {
     const details = found.get(row);
     if (!details) return row;
     // "Mavic 3 | OP ID GBR-118K"
     const [name = '', ...others] = (row.cells[0] ?? '').split(/ ?\| ?/).filter(Boolean);
-    const notes = [...others, details.notes].filter(Boolean).join(', ');
+    const notes = [...others, ...(details.notes ?? [])].join(', ');
     const isShorter = !!notes || Object.keys(details).length > 0;
     const last = isShorter ? readRest(name, row, made) : { name };
     const finished = { ...row, cells: [last.name, ...row.cells.slice(1)] };
-    found.set(finished, { ...last, ...details, ...(notes && { notes }) });
-    return finished;
+    found.set(finished, { ...last, ...details });
+    return notes ? [finished, { n: row.n, cells: [notes], remark: true as const }] : finished;
   });
   return addColumns([made, ...named], [undefined, ...named.map(row => found.get(row))]);
 }
@@ -86,7 +86,7 @@ type Reader = (name: string, details: Details) => string;
 const LONGEST_NAME = 200;
 
 const isItem = ({ heading, remark, cells: [name = ''] }: Row): boolean =>
-  !heading && !remark && name.length <= LONGEST_NAME;
+  !heading && !remark && name.length <= LONGEST_NAME && !/\w@\w/.test(name);
 
 function addColumns(rows: Row[], found: (Details | undefined)[]): Row[] {
   const kinds = (Object.keys(HEADS) as Detail[]).filter(kind => found.some(details => details?.[kind]));
@@ -103,26 +103,32 @@ function addColumns(rows: Row[], found: (Details | undefined)[]): Row[] {
   });
 }
 
-/** "Camera: FX6", "Lens: 24-70", "Mic: NTG5". */
-function labelledCategory(items: Row[]): Reader {
-  const split = (name: string): string[] => /^([^:]{2,30}): (\S.*)$/.exec(name)?.slice(1) ?? [];
-  const known = items.filter(({ cells }) => standardCategory(split(cells[0] ?? '')[0] ?? ''));
-  if (known.length < 3 || known.length < 0.8 * items.length) return name => name;
+/** "Camera 2" */
+const withoutNumber = (label: string): string => label.replace(/ \d{1,2}$/, '');
+
+/** "Camera: FX6", "Lens: 24-70" and "Van - C-stands", "Van - sandbags". */
+function labelledGroup(items: Row[]): Reader {
+  const split = (name = ''): string[] => /^([^:]{2,30}?)(?:: | [-–—] )(\S.*)$/.exec(name)?.slice(1) ?? [];
+  const labels = items.flatMap(({ cells }) => split(cells[0])[0] ?? []);
+  // "Camera - scratched" and "Lens - fine" have no names behind their labels.
+  const areNamed =
+    items.filter(({ cells }) => namesProduct(split(cells[0])[1] ?? '')).length * 2 > items.length;
+  const areShared = new Set(labels).size < labels.length;
+  const kinds = (['category', 'location'] as const).filter(kind => {
+    const known = labels.filter(label =>
+      kind === 'category' ? standardCategory(withoutNumber(label)) : placeIn(label),
+    );
+    return known.length >= 3 && known.length >= 0.8 * items.length;
+  });
+  const [kind] = kinds;
   return (name, details) => {
     const [label = '', rest = name] = split(name);
-    if (!standardCategory(label)) return name;
-    details.category = label;
+    const isKnown = kind === 'category' ? standardCategory(withoutNumber(label)) : placeIn(label);
+    const isJoined = name.startsWith(`${label}: `) || (areShared && (areNamed || kind === 'location'));
+    if (!kind || !isKnown || !isJoined) return name;
+    details[kind] = kind === 'category' ? withoutNumber(label) : label;
     return rest;
   };
-}
-
-/** Removes the "Neupreis" of "Stativ, Neupreis 189 €", whose price was taken, if most lines have it. */
-function priceLabelReader({ cells: head }: Row, items: Row[]): Reader {
-  const endOf = (name = ''): string => /, ([^,\d]{2,30})$/.exec(name)?.[1] ?? '';
-  const ends = items.flatMap(({ cells }) => (cells[head.indexOf('Value')] && endOf(cells[0])) || []);
-  const [label = ''] = ends;
-  const isLabel = ends.length > 2 && ends.length >= 0.6 * items.length && ends.every(end => end === label);
-  return name => (isLabel && endOf(name) === label ? name.slice(0, -label.length - 2) : name);
 }
 
 /** "FX6 (van)", "FX6 - 4011223" and "FX6 in the van". */
@@ -158,7 +164,7 @@ function endingReader(items: Row[]): Reader {
 }
 
 /** "@ studio" and "-> van", but not "@ 50 fps". */
-const PLACED = /^(?:@|[-=]>|→) ?([^\d£$€].*)$/;
+const PLACED = /^(?:@|[-=]>|→) ?(?=[^\s\d£$€])(.*)$/;
 
 /** "in the van" */
 const PREPOSED =
@@ -166,33 +172,59 @@ const PREPOSED =
 
 /** "Tripod @ studio" and "Boom -> van". */
 const placeBehindArrow: Reader = (name, details) => {
-  const [, rest = name, place] = /^(.*\S) ((?:@|[-=]>|→) ?[^\d£$€].*)$/.exec(name) ?? [];
+  const [, rest = name, place] = /^(.*\S) ((?:@|[-=]>|→) ?[^\s\d£$€].*)$/.exec(name) ?? [];
   return place && readLabelled(place, details) ? withoutEnd(rest, ' ,;|·/–—-') : name;
 };
 
 const DATED: readonly HeadingKind[] = ['purchased', 'warranty', 'lastService'];
 const LONGEST_LABEL = 3;
 
-/** Reads "bought May 2021" and "kept in loft", which use the same labels as the headings of columns. */
-function readLabelled(part: string, details: Details): boolean {
+/** Reads a part of a line that says itself what it is. */
+const readLabelled = (part: string, details: Details): boolean =>
+  readPlace(part, details) ||
+  readPayment(part, details) ||
+  readHeaded(part, details) ||
+  readYear(part, details);
+
+/** "@ studio" and "in the van" */
+function readPlace(part: string, details: Details): boolean {
   const place = PLACED.exec(part)?.[1] ?? (placeIn(part) ? PREPOSED.exec(part)?.[1] : undefined);
-  if (place && !details.location) {
-    details.location = place;
-    return true;
-  }
+  if (!place || details.location) return false;
+  details.location = place;
+  return true;
+}
+
+/** "paid £3,200 Jan 2022" */
+function readPayment(part: string, details: Details): boolean {
+  const [, price, date = ''] = /^(?:\p{L}+ )?([£$€] ?\d[\d.,]*) (?:in |on )?(\S.*)$/u.exec(part) ?? [];
+  if (!price || !parseDate(date) || details.value) return false;
+  details.value = price;
+  details.purchased = date;
+  return true;
+}
+
+/** "bought May 2021" and "kept in loft" use the same labels as the headings of columns. */
+function readHeaded(part: string, details: Details): boolean {
   const words = part.split(/:? /);
   for (let length = Math.min(LONGEST_LABEL, words.length - 1); length > 0; length--) {
     const { kind, rank = 0 } = headingKind(words.slice(0, length).join(' ')) ?? {};
-    const value = words.slice(length).join(' ');
-    const fits =
-      kind && DATED.includes(kind) ? !!parseDate(value) : kind === 'location' && !rank && placeIn(value);
+    const whole = words.slice(length).join(' ');
+    const isDated = !!kind && DATED.includes(kind);
+    // "bought 12.05.2021 at Foto Koch"
+    const [value = '', shop] = isDated ? whole.split(/ (?:at|from|bei|von|chez|en|da|bij) /) : [whole];
+    const fits = isDated ? !!parseDate(value) : kind === 'location' && !rank && placeIn(value);
     if (!fits || details[kind as Detail]) continue;
     details[kind as Detail] = value;
+    if (shop) details.notes = [...(details.notes ?? []), part];
     return true;
   }
-  // "bought 2021" is no date.
-  const isYear = /^\D* \d{4}$/.test(part) && isPurchase(part) && !details.notes;
-  if (isYear) details.notes = part;
+  return false;
+}
+
+/** "bought 2021" is no date, and goes to the notes. */
+function readYear(part: string, details: Details): boolean {
+  const isYear = /^\D* \d{4}$/.test(part) && isPurchase(part);
+  if (isYear) details.notes = [...(details.notes ?? []), part];
   return isYear;
 }
 

@@ -10,7 +10,8 @@ import { standardCategory } from './category-words';
 import { findAsides, namesWholeKit } from './list-asides';
 import { findRemarks } from './list-remarks';
 import { isGroupWord, lineFacts, LIST_TITLE, share, type Line } from './list-line-facts';
-import { namesProduct } from './product-words';
+import { endsInPlace } from './place-words';
+import { namesDay, namesProduct } from './product-words';
 
 export interface ListGroup {
   text: string;
@@ -117,6 +118,7 @@ function stylesIn(lines: Line[], countsAll: boolean): Style[] {
     { weight: 2, opens: true, fits: line => line.capitals },
     { weight: 1.3, fits: line => hasGaps && line.afterGap && (line !== lines[0] || !line.beforeGap) },
     { weight: 1, fits: (line, next) => hasGaps && line.afterGap && line.wording >= 2 && !isVague(next) },
+    { weight: 2, opens: true, fits: line => namesDay(line.text) || line.series },
     // The list's title, above the only empty line.
     {
       weight: 5,
@@ -136,7 +138,7 @@ function stylesIn(lines: Line[], countsAll: boolean): Style[] {
       fits: (line, next) =>
         isGroupWord(line.text) &&
         !!next &&
-        !standardCategory(next.text) &&
+        (!standardCategory(next.text) || standardCategory(line.text) === 'Other') &&
         (line.afterGap || groupWords.length > 1),
     },
   ];
@@ -173,8 +175,9 @@ function tryStyle(
   const items = lines.filter(line => !all.has(line));
   const unfounded =
     (only &&
-      (headings.size > 1 ||
-        (found.length === 1 && (found[0] !== lines[0] || /\d\d/.test(found[0]?.text ?? ''))))) ||
+      (headings.size > 1
+        ? ![...headings].every(({ meaning }) => meaning.place)
+        : found.length === 1 && (found[0] !== lines[0] || /\d\d/.test(found[0]?.text ?? '')))) ||
     (opens && !lines.slice(0, found.length > 1 ? 2 : 1).some(line => all.has(line)));
   if (!found.length || found.length > items.length || unfounded) return { found, score: 0 };
 
@@ -191,7 +194,7 @@ function tryStyle(
   });
   // One item in capitals is no heading where the others are written differently.
   const [one] = found.length === 1 ? found : [];
-  const isOdd = !!one && !one.afterGap && (headings.size > 1 || (!!odd && one.wording < 1));
+  const isOdd = !!one && !one.afterGap && (headings.size > 1 || (!!odd && one.wording < 2));
   if (empty.length === found.length || isOdd) return { found, score: 0 };
   const penalty = 2 * (fitting.length - found.length + empty.length);
   return { found, score: each.reduce((sum, one) => sum + one, 0) - penalty };
@@ -210,12 +213,15 @@ function resolve(lines: Line[], headings: Set<Line>): Map<Row, ListGroup> {
     const outer = !!next && headings.has(next);
     // "Pink Room video" above all groups is the title, unless the list has other such headings.
     const title = index === 0 && outer && !hasOtherOuter(lines, headings);
-    const { category, place } =
-      title || (index === 0 && headings.size === 1 && namesWholeKit(line.text)) ? NO_MEANING : line.meaning;
-    const isPlace = byPlace && !category && !line.meaning.make && !(outer && index === 0);
+    const isOnly = index === 0 && headings.size === 1;
+    const isPurpose = isOnly && !!line.meaning.place && !endsInPlace(line.text);
+    const { category, place } = title || isPurpose ? NO_MEANING : line.meaning;
+    const isPlace = byPlace && !isPurpose && !category && !line.meaning.make && !(outer && index === 0);
     open = open.filter(above => encloses(above, line, outer));
     const meaning: Meaning = {
-      category: category || (open.findLast(above => above.meaning.category)?.meaning.category ?? ''),
+      category:
+        (isOnly && namesWholeKit(line.text) ? '' : category) ||
+        (open.findLast(above => above.meaning.category)?.meaning.category ?? ''),
       place:
         place || (isPlace && line.text) || (open.findLast(above => above.meaning.place)?.meaning.place ?? ''),
     };

@@ -21,6 +21,8 @@ export interface Line {
   product: boolean;
   /** The line is a sentence, and doesn't name a product. */
   talk: boolean;
+  /** The line is one of "Barrel 1" and "Barrel 2", with others between them. */
+  series: boolean;
   /** How much the wording alone speaks for a heading. */
   wording: number;
   meaning: Meaning;
@@ -45,6 +47,9 @@ export const LIST_TITLE =
 /** These are written in capitals anyway, so their capitals don't mark a heading. */
 const ACRONYMS = /^(?:leds?|hmi|evf|uavs?|uas|ssds?|dslrs?)$/i;
 
+/** A sentence of so many words can mention a product. */
+const LONG_SENTENCE = 9;
+
 /** "Lights" and "Kamera / Camera". */
 export const isGroupWord = (text: string): boolean =>
   text.split(/ ?[/&+|] ?/).every(part => GROUP_WORDS.has(plainLetters(part)));
@@ -63,9 +68,11 @@ export function lineFacts(body: Row[], quantityColumn: number): Line[] {
     const named = make ? { ...NO_MEANING, make: text } : text ? groupMeaning(text) : NO_MEANING;
     // "Kit for the studio day" doesn't say that everything is in a studio.
     const meaning = LIST_TITLE.test(text) ? { ...named, place: '' } : named;
-    const capitals = !inCapitals && hasHeadingCapitals(text);
+    // "APC UPS 1500"
+    const capitals = !inCapitals && hasHeadingCapitals(text) && (!!meaning.place || !/\d{3}|-\d/.test(text));
     // "CABIN 214" and "see you at 11!" hold numbers that are no model's.
-    const numbered = !!meaning.place || capitals || isTalk(text);
+    const numbered = !!meaning.place || capitals || isTalk(text.replace(/\([^()]*\)/g, ''));
+    const isSeries = series.has(seriesWord(name));
     const product = !text || (!make && namesProduct(text, numbered));
     return {
       text,
@@ -77,8 +84,11 @@ export function lineFacts(body: Row[], quantityColumn: number): Line[] {
       afterGap: !before || (row.n > before.n + 1 && !before.heading),
       beforeGap: !!after && after.n > row.n + 1,
       product,
-      talk: !product && isTalk(text),
-      wording: wordingScore(text, meaning) + (series.has(seriesWord(name)) ? 2 : 0),
+      talk:
+        isTalk(text.replace(/\([^()]*\)/g, '')) &&
+        (!product || (!after && text.split(' ').length >= LONG_SENTENCE)),
+      series: isSeries,
+      wording: wordingScore(text, meaning) + (isSeries ? 2 : 0),
       meaning: product ? NO_MEANING : meaning,
     };
   });

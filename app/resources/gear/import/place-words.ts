@@ -5,7 +5,7 @@ import { plainLetters } from './cell-text';
 const ENDINGS =
   'raum|fach|lager|keller|regal|schrank|koffer|tasche|wagen|kiste|rucksack|case|ruimte|kast|kist|tas|kelder|zolder|rugzak|koffer|bag|koffert|sekk|väska|låda|skåp|hylla|förråd|taske|skab|reol|veske|skap';
 const WORDS =
-  `office|studio|gallery|cabin|deck|stage|control|workroom|bedroom|playroom|clubhouse|foyer|lobby|auditorium|classroom|lab|balcony|depot|van|truck|car|trunk|boot|garage|store|storage|storeroom|stores|warehouse|lock-?up|home|house|attic|basement|cellar|loft|shed|barn|workshop|shelf|shelves|rack|room|suite|hall|kitchen|cupboard|closet|wardrobe|cabinet|locker|drawer|desk|bench|container|bag|backpack|rucksack|holdall|suitcase|trolley|pouch|box|crate|bin|bay|tote|case|pelican|peli|nanuk|flight ?case|` +
+  `office|studio|gallery|cabin|deck|stage|control|workroom|bedroom|playroom|clubhouse|foyer|lobby|auditorium|classroom|lab|balcony|depot|van|truck|car|trunk|boot|garage|store|storage|storeroom|stores|warehouse|lock-?up|home|house|attic|basement|cellar|loft|shed|barn|workshop|shelf|shelves|rack|room|suite|hall|kitchen|corner|cupboard|closet|wardrobe|cabinet|locker|drawer|desk|bench|container|bag|backpack|rucksack|holdall|suitcase|trolley|pouch|box|crate|bin|bay|tote|case|pelican|peli|nanuk|flight ?case|` +
   `büro|karton|auto|bus|kofferraum|werkstatt|halle|garage|` +
   `bureau|cabine|plateau|loge|local|chambre|salon|cuisine|palier|entrepôt|armoire|réserve|dépôt|magasin|étagère|salle|placard|tiroir|sac|sacoche|valise|malle|caisse|coffre|camion|camionnette|voiture|atelier|cave|grenier|flycase|` +
   `oficina|almacén|estudio|furgoneta|furgo|armario|estante|estantería|cajón|sala|maleta|maletín|mochila|bolsa|bolso|caja|baúl|maletero|cabina|coche|cabina|plató|aula|despacho|taller|sótano|trastero|` +
@@ -44,3 +44,7 @@ export function placeIn(given: string): boolean {
     (PLACE.test(plainLetters(text)) && (!thing || PLACE.test(plainLetters(thing)))) || UNSEPARATED.test(text)
   );
 }
+
+/** "Projector cupboard" is where things are. "Bag check before leaving" tells what a list is for. */
+export const endsInPlace = (text: string): boolean =>
+  placeIn(text.replace(/\(.*/, '').trim().split(' ').slice(-2).join(' '));

@@ -47,6 +47,8 @@ export interface Profile {
   /** The cells could be codes or shelf numbers: equally long, only rising, or never 1. */
   codes: boolean;
   /** Every number could be a year. */
+  /** The share of multiples of five, or 0 if there are few or small numbers. */
+  round: number;
   yesNo: number;
   years: boolean;
 }
@@ -110,6 +112,7 @@ export function profile(rows: Row[], column: number): Profile {
     sum: sum(numbers),
     counting: n >= 3 && share(read.slice(1), (number, i) => number - 1 === read[i]) >= 0.8,
     codes: numbers.length === n && median < 1000 ? areShelfNumbers(read) : haveEqualLength(texts),
+    round: n > 2 && median >= 50 ? share(read, number => number % 5 === 0 && number > 0) : 0,
     yesNo: share(texts, text => YES_NO.test(text)),
     years: share(numbers, number => isWholeIn(number, 1970, 2040)) === 1,
   };
@@ -136,6 +139,7 @@ export function fromData(stats: Profile): Target {
   if (stats.dates >= 0.7) return 'notes';
   if (stats.times >= 0.8) return 'qty';
   if (stats.numeric >= 0.8) return fromNumbers(stats);
+  if (stats.money >= 0.5) return 'value';
   if (stats.cats >= 0.6) return 'category';
   if (stats.places >= (stats.unique < 0.8 ? 0.6 : 0.9)) return 'location';
   return stats.serials >= 0.6 && stats.unique >= 0.8 ? 'serial' : '';

@@ -21,7 +21,7 @@ const NET_SUM =
     .source;
 const DISCOUNT = /(?:discount|rabatt|remise|sconto|descuento|desconto|korting|less)/.source;
 const DELIVERY =
-  /(?:delivery|shipping|postage|delivery (?:and|&) collection|versand(?:kosten)?|lieferung|anlieferung|livraison|env[ií]o|consegna|spedizione|bezorging|transportkosten)/
+  /(?:delivery|shipping(?: (?:and|&) handling)?|postage|delivery (?:and|&) collection|versand(?:kosten)?|lieferung|anlieferung|livraison|env[ií]o|consegna|spedizione|bezorging|transportkosten)/
     .source;
 const FEE = /(?:\S+ )?(?:premium|commission|fee|surcharge|aufgeld|provision|commissione|comisi[oó]n)/.source;
 const PERCENT = /\d+(?:[.,]\d+)?\s*%/.source;
@@ -43,11 +43,18 @@ const TOTAL_WIDE = new RegExp(
 
 const TOTAL_CELL = /^(?:(?:grand\s+|sub\s*-?|sum\s+)?totals?|summe|gesamt(?:summe)?|totaal|totale|razem)\b/i;
 
+/** "Hire total for 2 days" and "Total specified". */
+const TOTAL_OF = /^(?:\p{L}+ )?total (?:for |specified|unspecified)/iu;
+
 const ANY_SUM = new RegExp(`(?<!\\p{L})${SUM_WORD}(?!\\p{L})`, 'iu');
 
 /** "Camera total" and "Summe Licht". */
 const sumsUpGroup = (name: string): boolean =>
   ANY_SUM.test(name) && !!standardCategory(name.replace(ANY_SUM, ''));
+
+/** "£400 the lot" and "450 € for everything". */
+const FOR_ALL =
+  /(?:[£$€] ?\d[\d.,]*|\d ?[£$€]).* (?:the lot|everything|altogether|all together|zusammen|le tout|todo|tutto|alles)(?!\p{L})/iu;
 
 export function isTotalLine(row: Row, name: string, columns: Columns): boolean {
   if (!name) return row.cells.some(cell => TOTAL_CELL.test(cell.slice(0, 40)));
@@ -55,5 +62,9 @@ export function isTotalLine(row: Row, name: string, columns: Columns): boolean {
   // The register exports whatever the user owns, even an item called "Total".
   if (columns.register) return TOTAL_NAME.test(name) && lacks('category', 'serial', 'qty', 'location');
   if (TOTAL_NAME.test(name)) return true;
-  return name.length <= LONGEST && (TOTAL_WIDE.test(name) || sumsUpGroup(name)) && lacks('serial', 'qty');
+  return (
+    name.length <= LONGEST &&
+    (TOTAL_WIDE.test(name) || FOR_ALL.test(name) || TOTAL_OF.test(name) || sumsUpGroup(name)) &&
+    lacks('serial', 'qty')
+  );
 }
