@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { button, find, press, texts, toasts, topSheet } from '../../../test/dom';
+import { button, doubleClick, find, press, texts, toasts, topSheet } from '../../../test/dom';
 import { bookings } from '../../bookings/fixtures/plugged';
 import { here, openBooking } from '../../bookings/navigation';
 import { workBlocks } from '../../bookings/slots';
@@ -181,6 +181,18 @@ test('lines from the booking and the price list join the stored ones', async () 
   await press('Add 1 line');
   expect(toasts()).toContain('1 line added from the price list');
   expect(texts('.cs-paper td.free')).toEqual(['Shoot days — Wedding', 'Equipment package', 'Drone']);
+});
+
+test('a double tap that adds lines doesn’t follow the link in the warning that they bring', async () => {
+  await page.viewport(412, 915);
+  await openInvoice({ gear: ['camera'], invoice: docFor(1000, { status: 'Draft' }) });
+  const followed = vi.fn();
+  find('.page-card').addEventListener('click', ({ target }) => {
+    if (target instanceof HTMLAnchorElement) followed();
+  });
+  await doubleClick(button(/Lines from the booking/));
+  await expect.element(page.getByText(/no price and will go out/)).toBeVisible();
+  expect(followed).not.toHaveBeenCalled();
 });
 
 test('an overdue invoice shows on its own tab and on the booking, and a void one takes no payment', async () => {
