@@ -137,14 +137,26 @@ test('a file that can’t be restored says why, and changes nothing', async () =
 /** Fills localStorage to the last character, as another page of the same origin could. */
 const fillStorage = (page: Page): Promise<void> =>
   page.evaluate(() => {
-    let filling = '';
-    for (let more = 2 ** 23; more >= 1; more /= 2)
+    const fits = (key: string, length: number): boolean => {
       try {
-        localStorage.setItem('another-page', filling + 'x'.repeat(more));
-        filling += 'x'.repeat(more);
+        localStorage.setItem(key, 'x'.repeat(length));
+        return true;
       } catch {
-        // The storage is full at this size. A smaller piece may still fit.
+        return false;
       }
+    };
+    let length = 0;
+    fits('another-page', length);
+    // The browser copies a whole value whenever it changes, so most of the room goes to values that don't.
+    let pieces = 0;
+    while (fits(`another-page-${pieces}`, 2 ** 16)) pieces++;
+    for (let more = 2 ** 16; more >= 1; more /= 2) if (fits('another-page', length + more)) length += more;
+  });
+
+const emptyStorage = (page: Page): Promise<void> =>
+  page.evaluate(() => {
+    for (const key of Object.keys(localStorage))
+      if (key.startsWith('another-page')) localStorage.removeItem(key);
   });
 
 test('a backup that doesn’t fit changes nothing, on disk or in memory', async () => {
@@ -194,7 +206,7 @@ test('while a change is not saved, the menu says so and leaving asks first', asy
     .getByRole('button', { name: 'Close' })
     .click();
 
-  await page.evaluate(() => localStorage.removeItem('another-page'));
+  await emptyStorage(page);
   await addPolicy();
   await warning.waitFor({ state: 'detached' });
   expect((await stored(page)).insurance).toHaveLength(2);

@@ -44,15 +44,18 @@ test('a shoot day runs on a phone, while another window changes the same booking
   await page.keyboard.type(' pier');
   await page.keyboard.press('Enter');
   await page.getByLabel('Wide of the pier').tap();
+  await shot.fill('Ropes');
+  // The ✕ of the new row slides under the second tap.
+  await page.locator('#bk-shots').getByRole('button', { name: 'Add', exact: true }).dblclick();
   await page.getByLabel('Ana Ruiz call time').fill('06:30');
-  await other.getByText('Shot list · 1/1').waitFor({ state: 'attached' });
+  await other.getByText('Shot list · 1/2').waitFor({ state: 'attached' });
   await expect.poll(async () => (await stored(page)).bookings?.[0]?.crewCall).toBeTruthy();
   expect((await stored(page)).bookings).toMatchObject([
     {
       crewStatus: { ana: 'confirmed' },
       crewCall: { ana: '06:30' },
       media: [{ d1: true, d2: true }],
-      shots: [{ text: 'Wide of the pier', done: true }],
+      shots: [{ text: 'Wide of the pier', done: true }, { text: 'Ropes' }],
     },
   ]);
   // The global stylesheet must come first, so that a view's own styles override it.

@@ -17,7 +17,7 @@ import type {
   WindowOpenHandlerResponse,
 } from 'electron';
 import { chromium, type Browser, type BrowserContext, type CDPSession, type Page } from 'playwright';
-import { chromiumPath } from '../../scripts/chromium.mjs';
+import { LAUNCH_OPTIONS } from '../../scripts/chromium.mjs';
 import type { Runtime } from '../../desktop/runtime';
 
 type RequestHandler = NonNullable<Parameters<Session['setPermissionRequestHandler']>[0]>;
@@ -192,8 +192,8 @@ export class DesktopRuntime {
       this.#switches.get('host-resolver-rules') ?? 'EXCLUDE localhost',
     ];
     return (this.#browser ??= chromium.launch({
-      executablePath: chromiumPath(),
-      args: [`--screen-info=${screens}`, `--host-resolver-rules=${rules.join()}`],
+      ...LAUNCH_OPTIONS,
+      args: [...LAUNCH_OPTIONS.args, `--screen-info=${screens}`, `--host-resolver-rules=${rules.join()}`],
     }));
   }
 

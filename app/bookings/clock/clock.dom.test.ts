@@ -8,6 +8,7 @@ import { remove } from '../../core/store/delete';
 import { blank, type Booking } from '../../core/store/model';
 import '../../styles.css';
 import { endBreak, running, startBreak, startShift, stopShift } from '../hours/clocking';
+import { hoursBlock } from '../hours/hours-block';
 import { MINUTE } from '../hours/shifts';
 import { clockCard } from './clock-card';
 import { initClockBar } from './clock-strip';
@@ -50,6 +51,16 @@ afterEach(() => {
   for (const toast of document.querySelectorAll('.toast')) toast.remove();
 });
 afterAll(() => replace(blank()));
+
+test('the booking’s total hours grow while the clock runs', async () => {
+  const booking = add('a');
+  startShift('a');
+  page.append(hoursBlock(booking));
+  const total = (): string | undefined => page.querySelector('.hours-total')?.textContent;
+  expect(total()).toBe('0h 00m');
+  await pass(90);
+  expect(total()).toBe('1h 30m');
+});
 
 test('each alarm shows one toast: approved break used up, break over, and break over again after an extension', async () => {
   add('a', { breakMinutes: 20 });

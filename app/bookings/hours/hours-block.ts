@@ -7,6 +7,7 @@ import { block, rowActions, rowNote } from '../../core/ui/block';
 import { button } from '../../core/ui/components';
 import { facts } from '../../core/ui/facts';
 import { clockCard } from '../clock/clock-card';
+import { onTick } from '../clock/ticks';
 import './hours-block.css';
 import { editShift, openHoursSheet } from './open';
 import { defaultBreak } from './settings';
@@ -21,7 +22,20 @@ function split(shifts: Shift[]): string {
   return `${fmtHm(stats(shoots).worked)} on shoot days, ${fmtHm(stats(edits).worked)} editing`;
 }
 
-function totals(shifts: Shift[]): HTMLElement {
+const shiftsOf = ({ id }: Booking): Shift[] => db.shifts.filter(({ bookingId }) => bookingId === id);
+
+/** The totals include a running shift, so they grow with the clock above them. */
+function totals(booking: Booking): HTMLElement {
+  const el = h('div', null, sums(shiftsOf(booking)));
+  const stop = onTick(() => {
+    if (!el.isConnected) return stop();
+    const now = h('div', null, sums(shiftsOf(booking)));
+    if (now.textContent !== el.textContent) el.replaceChildren(...now.childNodes);
+  });
+  return el;
+}
+
+function sums(shifts: Shift[]): HTMLElement[] {
   const { worked, days, breaks, overtime } = stats(shifts);
   const line = facts(
     count(days, 'day'),
@@ -29,12 +43,7 @@ function totals(shifts: Shift[]): HTMLElement {
     overtime > 0 && `overtime ${fmtHm(overtime)}`,
     split(shifts),
   );
-  return h(
-    'div',
-    null,
-    h('b', { class: 'hours-total' }, fmtHm(worked)),
-    h('p', { class: 'muted small' }, line),
-  );
+  return [h('b', { class: 'hours-total' }, fmtHm(worked)), h('p', { class: 'muted small' }, line)];
 }
 
 const approved = ({ breakMinutes, breakNote }: Booking): string => {
@@ -44,12 +53,11 @@ const approved = ({ breakMinutes, breakNote }: Booking): string => {
 };
 
 export function hoursBlock(booking: Booking): HTMLElement {
-  const shifts = db.shifts.filter(({ bookingId }) => bookingId === booking.id);
   return block(
     { title: 'Hours', id: 'bk-hours' },
     clockCard(booking),
-    shifts.length
-      ? totals(shifts)
+    shiftsOf(booking).length
+      ? totals(booking)
       : rowNote(
           'Nothing clocked yet. Start work here on the day; on an edit day, or any day that is not a shoot day, the hours count as editing.',
         ),

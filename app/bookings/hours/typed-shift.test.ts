@@ -95,3 +95,13 @@ test('a finish typed for a running shift ends its break now, and never before it
   const again = corrected(shift('2026-03-02T08:00:00', '2026-03-02T18:00:00'), { end: '' });
   expect(again.end).toBeNull();
 });
+
+test('after a flight, a finish typed for a running shift leaves its start and its break where they were', () => {
+  const evening = shift('2026-03-02T20:00:00-05:00', null, { start: at('2026-03-03T02:00:00Z') });
+  const landed = at('2026-03-03T09:00:00Z');
+  expect(corrected(evening, { end: '05:00' }, landed)).toEqual({
+    ...evening,
+    end: at('2026-03-03T05:00:00Z'),
+    breaks: [{ start: at('2026-03-03T02:00:00Z'), end: at('2026-03-03T05:00:00Z') }],
+  });
+});

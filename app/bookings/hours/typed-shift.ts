@@ -39,7 +39,8 @@ function typedMoment(date: string, time: string, stored?: number | null): number
 }
 
 /** A finish at or before the start is on the next day. Use the calendar, as a daylight-saving day isn't 24 hours. */
-function finishAfter(start: number, { date, end }: TypedShift, stored?: number | null): number {
+function finishAfter(start: number, end: string, stored?: number | null): number {
+  const date = ymd(start);
   const sameDay = typedMoment(date, end, stored);
   return sameDay > start ? sameDay : typedMoment(addDays(date, 1), end, stored);
 }
@@ -65,11 +66,13 @@ export function timesOf(
   const shown = stored && asTyped(stored);
   const from = stored?.start;
   const to = stored?.end ?? null;
-  const unchanged =
-    !!from && typed.date === shown?.date && typed.start === shown.start && typed.end === shown.end;
+  // A shift clocked in another time zone can show a date on which, here, it didn't start. So don't compute its start again.
+  const sameStart = !!from && typed.date === shown?.date && typed.start === shown.start;
+  const unchanged = sameStart && typed.end === shown.end;
 
-  const start = unchanged ? from : typedMoment(typed.date, typed.start, from);
-  const end = unchanged ? to : typed.end ? finishAfter(start, typed, to) : null;
+  const toTheMinute = sameStart ? from - (from % MINUTE) : typedMoment(typed.date, typed.start, from);
+  const start = unchanged ? from : toTheMinute;
+  const end = unchanged ? to : typed.end ? finishAfter(start, typed.end, to) : null;
   const breaks = breaksOf(typed, start, stored);
   return {
     date: typed.date,

@@ -127,6 +127,13 @@ test('equipment is counted in units, priced, and warned about where another job 
   expect(texts('#bk-kit .warn, #bk-kit .clash')).toEqual([]);
 });
 
+test('an equipment name that is one long word wraps inside its card', () => {
+  upsert('gear', { id: 'cable', name: 'Kabel'.repeat(80) });
+  open({ gear: ['cable'] });
+  const right = (selector: string): number => card.querySelector(selector)!.getBoundingClientRect().right;
+  expect(right('.gear-lines span')).toBeLessThanOrEqual(right('#bk-kit'));
+});
+
 test('the page summarises the board, and warns about imported scenes until they are checked', async () => {
   const deck = (id: string): SceneStrip => scene(id, { scene: id, ie: 'INT', set: 'DECK', eighths: 4 });
   open({

@@ -3,6 +3,7 @@ import { h } from '../base/element';
 import { button } from './components';
 import './add-row.css';
 import { holdDraft } from './held-drafts';
+import { guardDoubleTap } from './tap-guard';
 
 /** Text that was typed but not added yet, by key. It survives re-renders and section changes. */
 const drafts = new Map<string, string>();
@@ -63,5 +64,7 @@ export function addRow({
     box.focus();
     if (text && !add(text)) put(text);
   };
-  return h('div', { class: 'add-row' }, box, button(verb, submit, '', { 'data-fk': `add-button:${key}` }));
+  // The new row appears above this one, and its ✕ can slide under the finger.
+  const addButton = guardDoubleTap(button(verb, submit, '', { 'data-fk': `add-button:${key}` }));
+  return h('div', { class: 'add-row' }, box, addButton);
 }

@@ -38,6 +38,10 @@ export const moneyOf =
   (amount: unknown): string =>
     formats.amount(amount, doc.currency || '$');
 
+/** The price of one unit, with the document's currency sign. */
+export const unitPrice = (doc: Snapshot, price: unknown, formats = DEVICE_FORMATS): string =>
+  formats.price(price, doc.currency || '$');
+
 /** "Due 5 Dec 2026" or "Valid until 21 Dec 2026". Empty if the date isn't set or the invoice is void. */
 export function deadline(doc: Snapshot, formats = DEVICE_FORMATS, separator = ' '): string {
   const { dateKey, dateLabel } = KINDS[doc.kind];
@@ -51,7 +55,7 @@ export function lineRows(doc: Snapshot, formats: Formats = DEVICE_FORMATS): stri
     desc,
     String(qty),
     unit,
-    price === '' ? '' : money(price),
+    price === '' ? '' : unitPrice(doc, price, formats),
     money(amount),
   ]);
 }

@@ -4,7 +4,7 @@ import { readCode } from '../../qr/fixtures/read-code';
 import { qrSvg } from '../../qr/svg';
 import { payContext } from './content';
 import { INVOICE } from './fixtures/invoice';
-import { fmt, latinFormats, withLatinDigits } from './format';
+import { fmt, fmtPrice, latinFormats, withLatinDigits } from './format';
 import { pdfBlocks } from './pdf';
 import { readSnapshot } from './read-snapshot';
 import { renderDoc } from './render';
@@ -21,7 +21,7 @@ To: Harbour Coffee, Sam Reed · Marketing · sam@harbour.example
 Date: ${fmtDate('2026-11-21')} · Due: ${fmtDate('2026-12-05')}
 
 Shoot days — Spring campaign  2 day × £800.00 = £1,600.00
-Editing  9.5 hour × £45.53 = £432.50
+Editing  9.5 hour × £45.526 = £432.50
 Hero film (90 s)  1 each × £0.00 = £0.00
 
 Subtotal: £2,032.50
@@ -41,7 +41,7 @@ Please quote INV/0007 as the reference.`);
 test('the page and the PDF show the same lines and totals', () => {
   const rows = [
     ['Shoot days — Spring campaign', '2', 'day', '£800.00', '£1,600.00'],
-    ['Editing', '9.5', 'hour', '£45.53', '£432.50'],
+    ['Editing', '9.5', 'hour', '£45.526', '£432.50'],
     ['Hero film (90 s)', '1', 'each', '', '£0.00'],
   ];
   const totals = [
@@ -144,6 +144,7 @@ test.each([
 
 test('amounts', () => {
   expect([fmt(-1234.5, '£'), fmt('x'), fmt(-0.001)]).toEqual(['-£1,234.50', '$0.00', '$0.00']);
+  expect([fmtPrice(-0.725), fmtPrice(1800), fmtPrice(0.1 + 0.2)]).toEqual(['-$0.725', '$1,800.00', '$0.30']);
 });
 
 test.each([

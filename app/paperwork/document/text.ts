@@ -1,7 +1,7 @@
 import { fmtDate } from '../../core/base/dates';
 import { dotted } from '../../core/base/text';
 import { calc, isPaid, isVoid } from './calc';
-import { deadline, howToPayLines, moneyOf, taxCaption, VOID_NOTICE } from './content';
+import { deadline, howToPayLines, moneyOf, taxCaption, unitPrice, VOID_NOTICE } from './content';
 import { DEVICE_FORMATS } from './format';
 import { KINDS, type Snapshot } from './snapshot';
 
@@ -17,7 +17,7 @@ export function docText(doc: Snapshot): string {
     '',
     ...lines.map(
       ({ desc = '', qty = '', unit = '', price, amount }) =>
-        `${desc}  ${qty} ${unit} × ${money(price)} = ${money(amount)}`,
+        `${desc}  ${qty} ${unit} × ${unitPrice(doc, price)} = ${money(amount)}`,
     ),
     '',
     `Subtotal: ${money(subtotal)}`,

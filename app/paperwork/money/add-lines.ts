@@ -1,6 +1,7 @@
 /** Adds lines to a quote or invoice without the form. Starts the document in the form if there is none yet. */
+import { amountOf } from '../../core/base/amount';
 import { count } from '../../core/base/text';
-import type { Booking } from '../../core/store/model';
+import type { Booking, MoneyDocument } from '../../core/store/model';
 import { toast } from '../../core/ui/messages';
 import type { MoneyKind } from '../document/snapshot';
 import { docOf } from './figures';
@@ -23,14 +24,18 @@ export function addSuggested({ id }: Booking, kind: MoneyKind, source: Source): 
   const doc = docOf(booking, kind);
   if (!doc) {
     if (!suggested.length) return toast(NOTHING_TO_SUGGEST[source]);
-    const tax = source === 'quote' && { taxRate: booking.quote?.taxRate ?? '' };
-    return editMoney(booking, kind, { lines: suggested, ...tax });
+    return editMoney(booking, kind, { lines: suggested, ...(source === 'quote' && quotedTax(booking)) });
   }
   const { lines, added, updated } = mergeSuggested(doc.lines, suggested, source);
   const changes = [added && `${count(added, 'line')} added`, updated && `${count(updated, 'line')} updated`];
   if (!added && !updated) toast('Nothing new to add');
   else if (saveDoc(id, kind, { ...doc, lines }))
     toast(`${changes.filter(Boolean).join(' and ')} from ${SOURCE_NAMES[source]}`);
+}
+
+/** The client has seen the tax name only if the quote charges the tax. */
+function quotedTax({ quote: { taxRate = '', taxLabel } = {} }: Booking): MoneyDocument {
+  return amountOf(taxRate) > 0 && taxLabel ? { taxRate, taxLabel } : { taxRate };
 }
 
 export const addFromPriceList = (rendered: Booking, kind: MoneyKind): Promise<void> =>

@@ -1,9 +1,10 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { button, find, press, texts, toasts, topSheet } from '../../../test/dom';
+import { button, doubleClick, find, press, texts, toasts, topSheet } from '../../../test/dom';
 import { bookings } from '../../bookings/fixtures/plugged';
 import { here, openBooking } from '../../bookings/navigation';
 import { workBlocks } from '../../bookings/slots';
+import { addDays, todayISO } from '../../core/base/dates';
 import { h } from '../../core/base/element';
 import { subscribe, upsert } from '../../core/store/database';
 import { remove } from '../../core/store/delete';
@@ -103,6 +104,20 @@ test('a draft that was sent asks to be marked, and points out lines without a pr
   await expect.poll(() => document.querySelector('.money-page > .warn')).toBeNull();
 });
 
+test('a draft points out that its due date has passed', async () => {
+  await openInvoice({ invoice: docFor(100, { status: 'Draft', due: addDays(todayISO(), -1) }) });
+  expect(find('.money-page > .warn').textContent).toContain('The due date has passed');
+  saveDoc('job', 'invoice', { ...job().invoice, due: todayISO() });
+  await expect.poll(() => find('.money-page > .warn').textContent).not.toContain('due date');
+});
+
+test('an invoice from the quote keeps the tax that the client has seen', async () => {
+  await openInvoice({ quote: docFor(100, { taxRate: 5, taxLabel: 'GST' }) });
+  await press(/From the quote/);
+  await press('Save');
+  expect(job().invoice).toMatchObject({ taxRate: 5, taxLabel: 'GST' });
+});
+
 test('without logged hours, no empty form opens', async () => {
   await openInvoice();
   await press(/From hours logged/);
@@ -166,6 +181,18 @@ test('lines from the booking and the price list join the stored ones', async () 
   await press('Add 1 line');
   expect(toasts()).toContain('1 line added from the price list');
   expect(texts('.cs-paper td.free')).toEqual(['Shoot days — Wedding', 'Equipment package', 'Drone']);
+});
+
+test('a double tap that adds lines doesn’t follow the link in the warning that they bring', async () => {
+  await page.viewport(412, 915);
+  await openInvoice({ gear: ['camera'], invoice: docFor(1000, { status: 'Draft' }) });
+  const followed = vi.fn();
+  find('.page-card').addEventListener('click', ({ target }) => {
+    if (target instanceof HTMLAnchorElement) followed();
+  });
+  await doubleClick(button(/Lines from the booking/));
+  await expect.element(page.getByText(/no price and will go out/)).toBeVisible();
+  expect(followed).not.toHaveBeenCalled();
 });
 
 test('an overdue invoice shows on its own tab and on the booking, and a void one takes no payment', async () => {

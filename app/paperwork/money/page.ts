@@ -89,7 +89,10 @@ const linesButton = (
   source: Source,
   look = '',
 ): HTMLElement =>
-  button(label, () => addSuggested(booking, kind, source), look, { 'data-fk': `m-lines:${source}` });
+  // New lines can bring a warning above this button. Its link to Settings would then take the second tap.
+  guardDoubleTap(
+    button(label, () => addSuggested(booking, kind, source), look, { 'data-fk': `m-lines:${source}` }),
+  );
 
 const pricesButton = (booking: Booking, kind: MoneyKind): HTMLElement =>
   button('＋ From the price list', () => addFromPriceList(booking, kind), '', { 'data-fk': 'm-prices' });

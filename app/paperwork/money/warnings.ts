@@ -1,3 +1,4 @@
+import { todayISO } from '../../core/base/dates';
 import { count } from '../../core/base/text';
 import type { Booking } from '../../core/store/model';
 import { payContext } from '../document/content';
@@ -19,11 +20,17 @@ export function moneyWarnings(booking: Booking, kind: MoneyKind): HTMLElement | 
     other && `The ${kind} for “${other.title ?? ''}” has the same number. Change one of them under Edit.`;
   if (statusOf(booking[kind] ?? {}) !== 'Draft') return warningBox(duplicate);
 
+  const lastDay = kind === 'invoice' ? doc.due : doc.until;
   const unpriced = (doc.lines ?? []).filter(({ price }) => !isGiven(price)).length;
   return warningBox(
     hasLeftDevice(booking.id, kind) &&
       `Have you sent this ${kind}? It still counts as a draft until you tap “Mark as sent”${kind === 'invoice' ? ', so it is never overdue' : ''}.`,
     duplicate,
+    !!lastDay &&
+      lastDay < todayISO() &&
+      (kind === 'invoice'
+        ? 'The due date has passed, so this invoice will go out overdue. Set a new one under Edit.'
+        : 'The “Valid until” date has passed. Set a new one under Edit.'),
     !doc.payee && noNameWarning(kind),
     unpriced > 0 &&
       `${count(unpriced, 'line has', 'lines have')} no price and will go out as ${fmtMoney(0)}. Set prices under Edit.`,

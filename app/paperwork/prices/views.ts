@@ -10,7 +10,7 @@ import { toast } from '../../core/ui/messages';
 import { redrawKeeping } from '../../core/ui/redraw';
 import { sheet, type Sheet, type SheetOptions } from '../../core/ui/sheet';
 import { CURRENCIES, knownCode } from '../document/currencies';
-import { fmt } from '../document/format';
+import { fmtPrice } from '../document/format';
 import { byCategory, chooseRegion, priceLines } from './price-list';
 import { RATES, type Region } from './rates';
 import { CATEGORIES, hasTypicalPrice, isRegion, REGION_NAMES } from './seed-lines';
@@ -21,9 +21,9 @@ export const ownSign = (): string => db.profile.currency || '$';
 export const regionSign = (region: Region): string =>
   CURRENCIES.find(({ code }) => code === RATES[region].code)?.sign ?? '';
 
-/** "£600", or "£0.55": whole amounts have no decimals, to keep the list short. */
+/** "£600", "£0.55" or "£0.725": whole amounts have no decimals, to keep the list short. */
 export const shortAmount = (amount: unknown, sign: string): string =>
-  Number.isInteger(amountOf(amount)) ? sign + amountOf(amount).toLocaleString() : fmt(amount, sign);
+  Number.isInteger(amountOf(amount)) ? sign + amountOf(amount).toLocaleString() : fmtPrice(amount, sign);
 
 /** "£600 / day". */
 export function priceText({ price = '', unit }: PriceLine): string {

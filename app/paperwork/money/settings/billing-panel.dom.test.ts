@@ -7,7 +7,7 @@ import type { Billing } from '../../../core/store/model';
 import '../../../styles.css';
 import { payMethods, setBilling } from '../billing';
 import { storeJob } from '../fixtures/job';
-import { billingPanel } from './billing-panel';
+import { billingPanel, panels } from './billing-panel';
 
 let stop: () => void;
 afterEach(() => {
@@ -30,6 +30,15 @@ test('an emptied rate is stored as empty, and a number out of range is refused',
   await page.getByLabelText('Day rate').fill('');
   await userEvent.keyboard('{Enter}');
   expect(db.billing).toMatchObject({ dayRate: '', nextInvoice: 12 });
+});
+
+test.each([
+  [{}, 'No rates yet'],
+  [{ dayRate: 600, hourRate: 85 }, '$600 a day'],
+  [{ hourRate: 62.5, payMethods: [{ type: 'zelle', value: 'z' }] }, '$62.50/hour · 1 way to pay'],
+])('the heading in Settings sums up %j', (settings, summary) => {
+  show(settings);
+  expect(panels[0]?.state?.()).toBe(summary);
 });
 
 test('older single fields become the list, an edit survives a change elsewhere, and an emptied list stays empty', async () => {

@@ -1,5 +1,6 @@
 /** The "Quotes & invoices" panel in Settings. Each input saves when it is left. */
 import { h, type Attributes } from '../../../core/base/element';
+import { rateText } from '../../../core/base/rates';
 import { count, dotted } from '../../../core/base/text';
 import { currency, inMoney } from '../../../core/store/queries';
 import { button, labelled } from '../../../core/ui/components';
@@ -73,9 +74,11 @@ export const billingPanel = (): HTMLElement =>
 export const panels: SettingsPanel[] = [{ title: 'Quotes & invoices', state, draw: billingPanel }];
 
 function state(): string {
-  const rate = inMoney(billing().dayRate);
+  const { dayRate, hourRate } = billing();
+  const day = inMoney(dayRate);
+  const rate = day ? `${day} a day` : rateText({ rate: hourRate, rateUnit: 'hour' }, currency());
   const ways = payMethods().length;
-  return dotted(rate && `${rate} a day`, ways && count(ways, 'way to pay', 'ways to pay')) || 'No rates yet';
+  return dotted(rate, ways && count(ways, 'way to pay', 'ways to pay')) || 'No rates yet';
 }
 
 const grid = (...inputs: HTMLElement[]): HTMLElement => h('div', { class: 'grid2' }, inputs);

@@ -222,7 +222,10 @@ function kindOf(heading: string | undefined, stats: Profile): Heading | undefine
       return counting ? { kind: 'skip', rank: 0 } : known;
     case 'skip':
       // "#" can head running numbers or quantities.
-      return /^(?:#|no|nr|n)$/.test(headKey(heading)) && stats.small >= 0.9 && !counting && !stats.codes
+      return /^(?:#|no|nr|n)$/.test(headKey(heading)) &&
+        stats.small >= 0.9 &&
+        !counting &&
+        (!stats.codes || stats.mixed)
         ? { kind: 'qty', rank: 1 }
         : known;
     case 'value':

@@ -46,6 +46,8 @@ export interface Profile {
   counting: boolean;
   /** The cells could be codes or shelf numbers: equally long, only rising, or never 1. */
   codes: boolean;
+  /** Some numbers repeat, and they are in no order, as quantities are. */
+  mixed: boolean;
   /** The share of multiples of five, or 0 if there are few or small numbers. */
   round: number;
   yesNo: number;
@@ -112,6 +114,7 @@ export function profile(rows: Row[], column: number): Profile {
     sum: sum(numbers),
     counting: n >= 3 && share(read.slice(1), (number, i) => number - 1 === read[i]) >= 0.8,
     codes: numbers.length === n && median < 1000 ? areShelfNumbers(read) : haveEqualLength(texts),
+    mixed: new Set(read).size < read.length && !isRising(read),
     round: n > 2 && median >= 50 ? share(read, number => number % 5 === 0 && number > 0) : 0,
     yesNo: share(texts, text => YES_NO.test(text)),
     years: share(numbers, number => isWholeIn(number, 1970, 2040)) === 1,
@@ -166,10 +169,10 @@ function fromNumbers({
 
 /** Quantities are mostly 1 and in no order. */
 const areShelfNumbers = (numbers: number[]): boolean =>
-  !numbers.includes(1) ||
-  (numbers.length > 4 &&
-    numbers.at(-1) !== numbers[0] &&
-    numbers.every((number, i) => i === 0 || number >= Number(numbers[i - 1])));
+  !numbers.includes(1) || (numbers.length > 4 && numbers.at(-1) !== numbers[0] && isRising(numbers));
+
+const isRising = (numbers: number[]): boolean =>
+  numbers.every((number, i) => i === 0 || number >= Number(numbers[i - 1]));
 
 /** An owner's codes follow one pattern. The serial numbers of different makers don't. */
 const haveEqualLength = (texts: string[]): boolean =>

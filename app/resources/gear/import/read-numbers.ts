@@ -25,6 +25,9 @@ const CODE_BEFORE = new RegExp(`^(?:${CODES})\\.?\\s*(?=[\\d(+-])`, 'i');
 const CODE_AFTER = new RegExp(`(\\d)\\s*(?:${CODES})\\.?$`, 'i');
 const THREE_DECIMALS = new RegExp(`\\b(?:${THREE_DECIMAL_CODES})\\b`, 'i');
 
+/** "approx. £500" and "je 80 €". */
+const WORD_BEFORE = /^(?:~|(?:ap?prox|circa|ca?|about|env(?:iron)?|rund|etwa|je|à)(?!\p{L})\.?) ?/iu;
+
 /** "5 000 EUR HT" and "£90 + VAT". */
 const TAX_AFTER =
   /\s*\(?(?:ht|ttc|netto|brutto|net|gross|(?:\+|plus|zzgl\.?|inkl\.?|exkl\.?|excl?\.?|incl?\.?)\s?(?:vat|gst|tax|mwst|btw|iva|tva))\.?\)?$/i;
@@ -55,7 +58,7 @@ export function parseAmount(cell: Cell, { dotThousands = false }: Partial<Number
   // "21.03." is a day.
   if (text.length > LONGEST || /^\d\d?\.\d\d?\.$/.test(text)) return NaN;
   const bare = text
-    .replace(/^(?:~|approx\.?|circa|ca?\.|about) ?/i, '')
+    .replace(WORD_BEFORE, '')
     .replace(TAX_AFTER, '')
     .replace(DOLLAR_PREFIX, '')
     .replace(SIGNS, '')
@@ -64,7 +67,7 @@ export function parseAmount(cell: Cell, { dotThousands = false }: Partial<Number
     .replace(CODE_AFTER, '$1')
     .replace(/[\s'’_]/g, '')
     .replace(/^\((.*)\)$/, '$1')
-    .replace(/(?:each|ea|pcs?)\.?$/i, '')
+    .replace(/(?:each|ea|pcs?|c\/u)\.?$/i, '')
     .replace(/[.,]?[-–—]+$/, '');
   const [, sign, figures = ''] = /^([+-]?)([\d.,]+)$/.exec(bare) ?? [];
   if (!/\d/.test(figures)) return NaN;
@@ -76,7 +79,7 @@ export function parseAmount(cell: Cell, { dotThousands = false }: Partial<Number
 
 /** One cell can't tell whether "2.450" has decimals, but the rest of its column usually can. */
 export function numberStyle(cells: string[], { heading = '' }: { heading?: string } = {}): NumberStyle {
-  const counted = cells.filter(cell => cell.length <= LONGEST);
+  const counted = cells.filter(cell => cell.length <= LONGEST).map(cell => cell.replace(WORD_BEFORE, ''));
   // The dash of "1.850,-" stands for zero cents.
   const figures = counted.map(cell => cell.replace(/(\d),[-–—]/, '$1,00').replace(/[^\d.,]/g, ''));
   if (figures.some(figure => /\.\d{1,2}$/.test(figure))) return { dotThousands: false };
