@@ -2,7 +2,7 @@
 import { standardCategory } from './category-words';
 import { LONGEST, oneLine, plainLetters } from './cell-text';
 import { placeIn } from './place-words';
-import { isMaker } from './product-words';
+import { isMaker, namesProduct } from './product-words';
 
 export interface Meaning {
   /** One of the app's categories, or ''. */
@@ -38,6 +38,10 @@ export function groupMeaning(heading: string): Meaning {
   if (whole) return { category: whole, place: '' };
   return place ? { category: '', place } : { category: categoryIn(text), place };
 }
+
+/** "Clamps" and "Sony FX6" name equipment, and "Anna Smith" doesn't. */
+export const namesKit = (text: string): boolean =>
+  namesProduct(text, true) || text.split(' ').some(word => !!standardCategory(word));
 
 /** "Can you grab this from the studio" mentions a place, but isn't its name. */
 const isSentence = (text: string): boolean =>

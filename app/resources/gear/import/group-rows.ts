@@ -8,7 +8,7 @@ import { listedHeading } from './headings';
 import type { Layout } from './layout';
 import { FAREWELL } from './list-asides';
 import { findListGroups } from './list-groups';
-import type { Meaning } from './group-meaning';
+import { namesKit, type Meaning } from './group-meaning';
 import { isTalk } from './talk';
 import { NAME_TARGETS } from './targets';
 import { isTotalLine } from './total-lines';
@@ -108,10 +108,12 @@ function findFooter(body: Row[], columns: Columns): Set<Row> {
   const [end] = body.slice(last);
   if (!end || last < 1 || begin < 0) return new Set();
   const lines = body.slice(begin);
-  const isClosed =
-    isTotalLine(end, columns.name(end), columns) ||
-    lines.some(({ cells }) => closesTable(oneLine(cells.find(Boolean))));
-  return new Set(isClosed ? lines : []);
+  const texts = lines.map(({ cells }) => oneLine(cells.find(Boolean)));
+  const areItems =
+    !isTotalLine(end, columns.name(end), columns) &&
+    texts.filter(namesKit).length * 2 >= texts.length &&
+    !texts.some(closesTable);
+  return new Set(areItems ? [] : lines);
 }
 
 /** A table whose first row and some others hold only a name, while all the rest are filled in, is written in groups. */

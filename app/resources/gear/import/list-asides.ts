@@ -2,6 +2,7 @@
 import { groupBy } from '../../../core/base/text';
 import { standardCategory } from './category-words';
 import { filledCells } from './cell-text';
+import { namesKit } from './group-meaning';
 import { listedHeading } from './headings';
 import { LIST_TITLE, share, type Line } from './list-line-facts';
 import { namesDay, namesMaker } from './product-words';
@@ -134,7 +135,7 @@ function startOfEnding(lines: Line[], inLetter: boolean): number {
     if (index <= Math.max(last, 0) || line.marked || filledCells(line.row.cells).length > 1) return false;
     if (
       listed &&
-      (line.afterGap || line.talk || FORM_FIELD.test(line.text) || (listed.bullets && closesLetter(line)))
+      (line.afterGap || line.talk || FORM_FIELD.test(line.text) || (listed.bullets && isNote(line)))
     )
       return true;
     const rest = lines.slice(index);
@@ -149,6 +150,10 @@ function startOfEnding(lines: Line[], inLetter: boolean): number {
 
 const closesLetter = (line: Line): boolean =>
   saysBye(line) || line.text.endsWith('!') || SIGNATURE.test(line.text);
+
+/** "Tom" and "Sent from my phone" below bullets are no items. "Clamps" and "gaffer tape" lack theirs by mistake. */
+const isNote = (line: Line): boolean =>
+  !namesKit(line.text) && (closesLetter(line) || line.text.split(' ').length > 2);
 
 const saysBye = ({ talk, text }: Line): boolean => talk || FAREWELL.test(text);
 
