@@ -45,7 +45,7 @@ const RATE_TEXT = `(?:[£$€¥] ?(?:${AMOUNT})|(?:${AMOUNT}) ?[£$€¥]) ?(?:/
 const RATE = new RegExp(`^${RATE_TEXT}$`, 'iu');
 const RATE_AFTER = new RegExp(`[ (](${RATE_TEXT})\\)?$`, 'iu');
 
-const LINK = /(?: [-–—|:,])? \(?((?:https?:\/\/|www\.)[^\s)]+)\)?/;
+const LINKS = /(?: [-–—|:,])? \(?((?:https?:\/\/|www\.)[^\s)]+)\)?/g;
 
 const ONLY_QUANTITY = new RegExp(`^(?:${QUANTITY_WORDS})[.:]* ?(\\d{1,3})$`, 'i');
 
@@ -118,8 +118,11 @@ function readPart(part: string, found: Omit<ListLine, 'name'>): boolean {
 
 export function readListLine(text: string): ListLine {
   const [rate = '', remark] = RATE_AFTER.exec(text.slice(-LONGEST_PRICE)) ?? [];
-  const [linked = '', link] = LINK.exec(text) ?? [];
-  if (link) return { ...readListLine(text.replace(linked, '')), remark: link };
+  const links = Array.from(text.matchAll(LINKS), ([, link]) => link);
+  if (links.length) {
+    const line = readListLine(text.replace(LINKS, ''));
+    return { ...line, remark: [line.remark, ...links].filter(Boolean).join(', ') };
+  }
   if (remark)
     return { ...readListLine(withoutEnd(text.slice(0, text.length - rate.length), ' ,;:–—-@')), remark };
   const found = { quantity: '', serial: '', price: '' };

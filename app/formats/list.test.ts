@@ -100,7 +100,7 @@ test('numbers that only count the lines are no quantities', async () => {
   expect(lines.map(row => row.cells)).toEqual([['Item'], ['Camera'], ['Tripod'], ['Mixer'], ['Boom']]);
 });
 
-test.each([' ', '-', ': ', '£', '1,', '1', 'sn', 's/n 1 ', 'x2 (2', ',;', '[ ]'])(
+test.each([' ', '-', ': ', '£', '1,', '1', 'sn', 's/n 1 ', 'x2 (2', ',;', '[ ]', 'x 1 ', '@ ', ' www.a'])(
   'lines made of "%s" are read in time proportional to their length',
   async piece => {
     const line = piece.repeat(100_000);

@@ -164,6 +164,8 @@ function countsItsGroup(
   if (!size || filledCells(cells).length !== 2 || !isGroupWord(oneLine(cells[0]))) return false;
   if ((body[index + 1]?.indent ?? 0) > (body[index]?.indent ?? 0)) return true;
   if (areItemsCounted) return false;
+  // "2 lenses" above "3 lights" counts lenses.
+  if (body.slice(index + 1, index + 1 + size).some(({ cells: below }) => below[quantityColumn])) return false;
   const [last, next] = [body[index + size], body[index + size + 1]];
   return (
     last?.n === n + size &&
