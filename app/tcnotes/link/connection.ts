@@ -201,7 +201,10 @@ function useChannel(own: Session, channel: RTCDataChannel): void {
     const timer = setInterval(() => link.offset !== null && void measure(), MEASURE_EVERY_MS);
     signal.addEventListener('abort', () => clearInterval(timer));
   };
-  channel.addEventListener('open', open, { signal });
+  // Chromium can drop what the second device sends before the first one's channel is open. So the second one waits until it
+  // hears from the first.
+  const opening = link.role === 'answer' ? 'message' : 'open';
+  channel.addEventListener(opening, open, { once: true, signal });
   channel.addEventListener('close', () => lose('Connection closed'), { signal });
   channel.addEventListener('message', ({ data }) => receive(data), { signal });
 }

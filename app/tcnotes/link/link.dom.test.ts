@@ -48,13 +48,12 @@ const isLost = (): boolean => [a, b].some(({ connection }) => connection.link.st
 const isLinked = (): boolean =>
   [a, b].every(({ connection: { link } }) => link.status === 'connected' && link.peer);
 
-/** On a very busy machine, the browser can give a connection up before its first message. It is then made again. */
+/** On a very busy machine, the browser can give a connection up. It is then made again. */
 async function connect(first = a, second = b): Promise<void> {
   while (!isLinked()) {
     for (const { connection } of [a, b]) connection.unlink();
     await swapCodes(first, second);
-    const giveUpAt = Date.now() + 20_000;
-    await until(() => isLinked() || isLost() || Date.now() > giveUpAt);
+    await until(() => isLinked() || isLost());
   }
 }
 
