@@ -18,8 +18,11 @@ const built = file => readFileSync(resolve(root, 'dist', file));
  * Returns the scripts and styles that a built page names: its entry and the entry's static imports.
  * @param {string} page
  */
-const filesOf = page =>
-  [...String(built(page)).matchAll(/(?:src|href)="([^"]+\.(?:js|css))"/g)].map(([, file]) => file ?? '');
+const filesOf = page => {
+  const named = [...String(built(page)).matchAll(/(?:src|href)="([^"]+\.(?:js|css))"/g)];
+  // Preloaded files are named twice.
+  return [...new Set(named.map(([, file]) => file ?? ''))];
+};
 
 /**
  * Returns the list at the start of the service worker.

@@ -100,6 +100,8 @@ export interface Stage {
 const CHARACTER = 0.52;
 const SMALLEST_FONT = 14;
 const BEAT_MS = 250;
+/** The number of lines that are dimmed once they are read. No screen shows more, and each costs time in every frame. */
+const DIMMED = 100;
 /** The longest step of one frame in seconds, so that the text never jumps after the page has stalled. */
 const LONGEST_STEP = 0.1;
 
@@ -274,9 +276,8 @@ export function makeStage(listeners: StageListeners = {}): Stage {
     if (at === current) return;
     elements[current]?.classList.remove('now');
     elements[at]?.classList.add('now');
-    const forwards = at > current;
-    const passed = forwards ? elements.slice(Math.max(0, current), at) : elements.slice(at, current);
-    for (const element of passed) element.classList.toggle('past', forwards);
+    for (let index = Math.max(0, Math.min(current, at) - DIMMED); index < Math.max(current, at); index++)
+      elements[index]?.classList.toggle('past', index < at && index >= at - DIMMED);
     current = at;
     report();
   }
