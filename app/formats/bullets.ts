@@ -16,11 +16,11 @@ const BULLET = new RegExp(
 const INDENT = new RegExp(`^[ \\t]*(?:(?:${MARKS}|${NUMBER}) *)?(?:${CHECKBOX} ?){0,4}[ \\t]*`, 'gm');
 const TICK = /\s+(?:[☑✓✔✗✘✅❌❎]\ufe0f?)+\s*$/u;
 const LONGEST_TICK = 8;
-/** "Radio mics ✘ still charging" */
+/** A tick between a name and its remark: "Radio mics ✘ still charging". */
 const TICK_BETWEEN = /(?<=\S) [☑✓✔✗✘✅❌❎]\ufe0f? (?=\S)/u;
 const FRAME = '-–—=*_~#>]';
 const LONGEST_MARK = 20;
-/** "[Van]", but not the checkbox "[x]". */
+/** A heading in brackets, such as "[Van]", but not the checkbox "[x]". */
 const IN_BRACKETS = /^\[([^[\]]{2,60})\]$/;
 
 /** Removes each line's indentation and bullet. Notes apps and Word write both with tabs, which separate no columns. */
@@ -37,7 +37,7 @@ export function cleanLine(text = ''): string {
     .replace(IN_BRACKETS, '$1');
   const bullet = bulletOf(line);
   const bare = line.slice(bullet.length).trim();
-  // "--- CAMERA ---" and "== Camera ==".
+  // A heading between lines of signs: "--- CAMERA ---" and "== Camera ==".
   const framed = /[-–—=*_~#]/.test(bullet) && bullet.trim().startsWith(bare.slice(-1) || ' ');
   return framed ? withoutEnd(bare, FRAME).trim() : bare;
 }

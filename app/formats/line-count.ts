@@ -2,12 +2,12 @@
 import { groupBy } from '../core/base/text';
 import { withoutEnd } from './bullets';
 
-/** "3 pcs", "2 Stück", "4 st" and "5枚". */
+/** The units of a quantity, as in "3 pcs", "2 Stück", "4 st" and "5枚". */
 const UNIT =
   'pcs?|pieces?|units?|ea|off|stk|st|st[uü]cke?|pi[eè]ces?|exemplaires?|uds?|unidades|pz|pezzi|pe[cç]as|stuks?|szt|ks|kpl|db|台|本|枚|個|点|つ|セット|套|个|件|张|개|대|шт';
 // "(2) Lav mic" behind a bullet, "3xC-stand" and "3 x 4K monitor" are counts; "4x5 camera" is not.
 const COUNT_BEFORE = /^(?:\((?=\d+\) ))?(\d{1,3})(?:\) | ?[x×] | ?×(?=\D)|x(?!lr\b)(?=\D))/i;
-// "Four (4) BP-U70 batteries", as contracts write it.
+// A quantity as contracts write it: "Four (4) BP-U70 batteries".
 const WRITTEN_COUNT =
   /^(?:one|two|three|four|five|six|seven|eight|nine|ten|eleven|twelve|fifteen|twenty) \((\d{1,3})\) (?=\S)/i;
 // "2 light stands", "2 - Stands", "N° 08 diffusori", "2 24-70" and "3 Stk. Kabel" are counts; "360 camera" is not.
@@ -28,12 +28,12 @@ const MONTH = new RegExp(
 );
 // "56 f1.2" and "35 GM" are lenses.
 const FOCAL_LENGTH = /^\d{2} (?:[ft]\/?\d|(?:gm|art|macro|prime|dg|dn|is|usm)\b)/i;
-// "Batteries: 8x NP-F970", but not "Gaffer tape: 9 rolls".
+// A label before a quantity: "Batteries: 8x NP-F970", but not "Gaffer tape: 9 rolls".
 const LABEL = /^[^:]{2,40}: (?=\d|n[°º.r])(?!.*, ?\d|\d+ \p{L}+$)/iu;
 // "Lens x2" is a count. A capital X joined to its number is a model: "Fuji X100", "Insta360 X4".
 const COUNT_AFTER =
   / (?:(?:[x×] ?|X )(\d{1,3})|\((?:[x×] ?)?(\d{1,3}) ?[x×]?\)) ?$|(?<=[^\d ])×(\d{1,3})$|: ?(?<= )(\d{1,3})$/;
-// "Camera x2 (FX6)", "C-stands (6) - van" and "Stand, 2 pcs (van)".
+// A quantity between the name and a remark: "Camera x2 (FX6)", "C-stands (6) - van" and "Stand, 2 pcs (van)".
 const COUNT_BETWEEN = new RegExp(
   ` (?:[x×] ?(\\d{1,3})(?= [(#@→–—-])|\\((\\d{1,3})\\)(?= [–—-]|,)|(\\d{1,3}) (?:${UNIT})\\.?(?= \\())`,
   'i',
@@ -41,7 +41,7 @@ const COUNT_BETWEEN = new RegExp(
 // "Softbox 2x", but a "Teleconverter 2x" magnifies.
 const TIMES_AFTER = / (\d)[x×]$/;
 const MAGNIFIER = /convert|extend|zoom|doubl|multipl/i;
-// "HD 25, 2 Stück", "Stand (3 pcs)", "Battery - qty 6".
+// A quantity with its unit at the end: "HD 25, 2 Stück" and "Stand (3 pcs)".
 const UNIT_AFTER = new RegExp(`[ ,(](\\d{1,3}) ?(?:${UNIT})\\.?\\)?$`, 'iu');
 export const QUANTITY_WORDS =
   'qty|quantity|anzahl|menge|qté|quantité|cant|cantidad|q\\.?tà|quantità|aantal|qtd|antal|数量';

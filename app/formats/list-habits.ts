@@ -12,7 +12,7 @@ function haveRunningNumbers(lines: string[]): boolean {
   return numbers.length > 3 && numbers.every((number, place) => number === place + 1);
 }
 
-// "1.2 Tripod", below "1 Camera".
+// The number of a section, as in "1.2 Tripod" below "1 Camera".
 const OUTLINE_NUMBER = /^(\d{1,2}(?:\.\d{1,2}){1,2})[.)]? (?=\S)/;
 
 /** True if most lines are numbered like the sections of a document: 1.1, 1.2, 2.1. A "1.4 extender" isn't. */
@@ -30,7 +30,7 @@ function haveOutlineNumbers(lines: string[]): boolean {
 const withoutOutlineNumber = (line: string): string =>
   line.replace(OUTLINE_NUMBER, '').replace(/^\d{1,2} (?=\p{L})/u, '');
 
-// "12 - 40in C-stands" and "2 24-70", where most other lines begin with a clear count.
+// A count before a size: "12 - 40in C-stands" and "2 24-70". It is one only if most other lines begin with a clear count.
 const COUNT_OR_SIZE = /^(\d{1,2})(?: [-–—])? (?=\d)/;
 
 function haveCountsBefore(lines: string[]): boolean {
@@ -46,7 +46,7 @@ function haveCountsBefore(lines: string[]): boolean {
 /** Writes "12 - 40in C-stands" as "(12) 40in C-stands". */
 const withCountInBrackets = (line: string): string => line.replace(COUNT_OR_SIZE, '($1) ');
 
-// "C-stand - 8".
+// A count behind a dash: "C-stand - 8".
 const DASHED_COUNT = / [-–—=] ?(\d{1,2})$/;
 const haveDashedCounts = (lines: string[]): boolean => {
   const counts = lines.filter(line => DASHED_COUNT.test(line.slice(-LONGEST_COUNT))).length;
@@ -55,7 +55,7 @@ const haveDashedCounts = (lines: string[]): boolean => {
 const withoutDash = (line: string): string =>
   line.slice(0, -LONGEST_COUNT) + line.slice(-LONGEST_COUNT).replace(DASHED_COUNT, ' x$1');
 
-// "C-stand 8".
+// A bare number at the end, which can be a count ("C-stand 8") or a part of the name ("Zeiss 35").
 const NUMBER_AFTER = / (\d{1,2})$/;
 const LONGEST_COUNT = 6;
 
@@ -77,12 +77,12 @@ function haveCountsAfter(lines: string[]): boolean {
 const withMarkedCount = (line: string): string =>
   line.slice(0, -LONGEST_COUNT) + line.slice(-LONGEST_COUNT).replace(NUMBER_AFTER, ' x$1');
 
-// "£5,000 Sony FX6".
+/** Whether most lines begin with a price, as in "£5,000 Sony FX6". */
 const havePricesBefore = (lines: string[]): boolean =>
   lines.filter(line => PRICE_BEFORE.exec(line)?.[2]).length >= 0.6 * lines.length;
 
 const withPriceBehind = (line: string): string =>
-  // "£99 on a tripod"
+  // The price can be followed by a word that joins it to the name: "£99 on a tripod".
   line.replace(PRICE_BEFORE, '$2 - $1').replace(/^(?:on|for|für|pour|por|per) (?:(?:the|an?) )?/i, '');
 
 const BARE_NUMBER = /^[x×]? ?(\d{1,3}) ?(?:x|×|pcs)?$/i;
@@ -99,7 +99,7 @@ function haveCountsBelow(lines: string[]): boolean {
 
 const withLabelledCount = (line: string): string => line.replace(BARE_NUMBER, 'qty $1');
 
-// "Sony FX6 body 150.00 2 300.00": a rate, the days and the total, copied from a PDF.
+// Several figures at the end, copied from the columns of a PDF: "Sony FX6 body 150.00 2 300.00" for rate, days and total.
 const FIGURES = /(?: \d[\d.,]*){2,}$/;
 const LONGEST_FIGURES = 40;
 
@@ -117,11 +117,11 @@ function withoutFigures(lines: string[]): string[] {
 }
 
 const MONEY = /[£$€]? ?\d[\d.,]*(?: ?[£$€])?/.source;
-// "128GB card 4 £32.50 £130.00" and "Panasonic GH6 x2 @ £1,500 = £3,000".
+// A quantity, the price of one and the total: "128GB card 4 £32.50 £130.00" and "GH6 x2 @ £1,500 = £3,000".
 const MULTIPLIED = new RegExp(`[ ,](?:x ?)?(\\d{1,3}) ?x?(?: ?[@àa×x])? (${MONEY}) (?:= ?)?(${MONEY})$`);
 const LONGEST_SUM = 50;
 
-// "Sandbags 10 x £12".
+// A quantity and the price of one: "Sandbags 10 x £12".
 const PRICED_EACH = new RegExp(` (\\d{1,3}) [@x×] (${MONEY})$`);
 
 /** Reads the end of a line from an invoice, if its quantity times the price of one makes the total. */
@@ -134,7 +134,7 @@ function withUnitPrice(line: string): string {
   return /[£$€]/.test(end) ? line.slice(0, -LONGEST_SUM) + end.replace(PRICED_EACH, ' x$1 - $2') : line;
 }
 
-// "Sigma 18-35 - 450" and "Tripod - about 100".
+// A price without a currency: "Sigma 18-35 - 450" and "Tripod - about 100".
 const BARE_PRICE = / [-–—=@] (?:\p{L}+\.? ){0,2}~?(\d[\d.,]{1,6})$/u;
 const LONGEST_BARE_PRICE = 30;
 
@@ -152,7 +152,7 @@ function haveBarePrices(lines: string[]): boolean {
 const withPriceLabel = (line: string): string =>
   line.slice(0, -LONGEST_BARE_PRICE) + line.slice(-LONGEST_BARE_PRICE).replace(BARE_PRICE, ', value $1');
 
-/** "C-stand ....... 8" */
+/** The dots between a name and its figure: "C-stand ....... 8". */
 const LEADER = /^(.*?)(?: *(?:\.{4,}|…{2,}|_{4,}) *| (?:\.{3}|…) (?=\S))(.*)$/;
 
 /** Writes "C-stand ..... 8" as "C-stand x8", and "FX6 ..... 5.800 €" as "FX6 - 5.800 €". */

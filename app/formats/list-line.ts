@@ -31,16 +31,16 @@ const LONGEST_PRICE = 30;
 const LONGEST_DETAIL = 60;
 const PRICE_WORDS =
   'value|worth|price|cost|paid|(?:neu)?(?:wert|preis)|valeur|prix|valor|precio|valore|prezzo|(?:nieuw)?waarde|prijs';
-// "Sony FX6, value £5,100".
+// The label before a price, as in "Sony FX6, value £5,100".
 const PRICE_LABEL = new RegExp(`[ ,](?:${PRICE_WORDS})$`, 'i');
-// "Sony FX6 worth 5000".
+// A price that only its label marks as one: "Sony FX6 worth 5000".
 const LABELLED_PRICE = new RegExp(`(?<=[ ,(](?:${PRICE_WORDS}):?) (${AMOUNT})\\)?$`, 'i');
 
-// "Article no. 55123", "Bestellnr.: 10-4423" and "SKU 88123", but not "Tripod no. 4".
+// A shop's number for an article: "Article no. 55123", "Bestellnr.: 10-4423" and "SKU 88123", but not "Tripod no. 4".
 const ARTICLE_NUMBER =
   /^(?:\p{L}[\p{L}.-]* ){0,2}(?:[\p{L}.-]*(?:nr|nummer|number)|no|num|n[°º]|ref|r[ée]f|code|sku|ean|upc|asin)[.:]* ?#?(?=\S*\d{3})[\w./-]+$/iu;
 
-// "£15.00/day" and "12 € pro Tag".
+// The price of a hire: "£15.00/day" and "12 € pro Tag".
 const RATE_TEXT = `(?:[£$€¥] ?(?:${AMOUNT})|(?:${AMOUNT}) ?[£$€¥]) ?(?:/ ?|(?:per|pro|par|por|al|a) )(?:day|week|tag|woche|jour|semaine|d[ií]a|semana|dag|giorno|dzie[nń]|d)`;
 const RATE = new RegExp(`^${RATE_TEXT}$`, 'iu');
 const RATE_AFTER = new RegExp(`[ (](${RATE_TEXT})\\)?$`, 'iu');
@@ -49,7 +49,7 @@ const LINKS = /(?: [-–—|:,])? \(?((?:https?:\/\/|www\.)[^\s)]+)\)?/g;
 
 const ONLY_QUANTITY = new RegExp(`^(?:${QUANTITY_WORDS})[.:]* ?(\\d{1,3})$`, 'i');
 
-// "£2,950 - bought in January".
+// A price in front, with what follows it: "£2,950 - bought in January".
 export const PRICE_BEFORE = new RegExp(
   `^([£$€¥] ?(?:${AMOUNT})|(?:${AMOUNT}) ?(?:[£$€¥円]|(?:${CODE})(?![\\p{L}-])))(?:[ ,;:–—-]+(.+))?$`,
   'iu',
@@ -64,7 +64,7 @@ export function readDetail(line: string): ListLine | null {
   return joinDetails(line.split(/ [-–—|·•] |[,;] /).map(readOneDetail)) ?? readOneDetail(line);
 }
 
-/** "Qty 2 — £15.00/day". */
+/** Joins the details of a line that holds several, such as "Qty 2 — £15.00/day". */
 function joinDetails(details: (ListLine | null)[]): ListLine | null {
   const joined = (field: keyof ListLine): string =>
     details.flatMap(detail => detail?.[field] || []).join(', ');
@@ -82,14 +82,14 @@ function readOneDetail(line: string): ListLine | null {
   const quantity = ONLY_QUANTITY.exec(line)?.[1];
   if (quantity) return { ...none, quantity };
   const { name, serial, price } = readListLine(` ${line}`);
-  // "2 x €79.00".
+  // A quantity before the price of one: "2 x €79.00".
   const [, times] = (price && /^(\d{1,3}) ?[x×]$/i.exec(name.trim())) || [];
   if (times) return { ...none, quantity: times, price };
   const isOnlyLabel = !name || PRICE_LABEL.test(` ${name}`);
   return (serial && !name) || (price && isOnlyLabel) ? { ...none, serial, price } : null;
 }
 
-// "insured for £500" and "Neuwert: 299 €".
+// A price with the words that introduce it: "insured for £500" and "Neuwert: 299 €".
 const PRICE_PART = new RegExp(
   `^(?:(?:${PRICE_WORDS}|replacement|insured|new|used|purchase|for|at|of)[: ]+){0,4}(?<price>.*)$`,
   'iu',
@@ -159,7 +159,7 @@ function takeSerial(line: string): { rest: string; serial: string } {
     (/^\D/.test(serial) || ONLY_COUNT.test(before) || MODEL_NUMBER.test(serial) || /^Sn[a-z]/.test(match))
   )
     return { rest: line, serial: '' };
-  // "SN 5512001, 5512002" and "S/N 3D001 + 3D002".
+  // One label can stand before several serial numbers: "SN 5512001, 5512002" and "S/N 3D001 + 3D002".
   const end = found.index + match.length;
   const isAlike = (other = ''): boolean => /\d/.test(other) && Math.abs(other.length - serial.length) < 2;
   const [others = '', next] =

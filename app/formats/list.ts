@@ -5,7 +5,7 @@ import { readDetail, readListLine } from './list-line';
 import type { ReadOptions, Row } from './table';
 import { pauser } from './turns';
 
-/** "Name: Sony FX6", above "Serial: 4011222". */
+/** The label of a name, as in "Name: Sony FX6" above "Serial: 4011222". */
 const NAME_LABEL = /^(?:item|name|product|artikel|article|nom|nombre|nome|naam)(?: \d{1,3})?: /i;
 
 /** "(needs a new foot)" tells something about the item above it. */

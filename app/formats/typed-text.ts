@@ -146,7 +146,7 @@ const withoutDecimals = (line: string): string =>
   line.replace(/(\d),(?:\d\d?(?!\d)|[-–])(?= ?[£$€)]|\s|$)/g, '$1');
 
 const GROUP = /^\s*(?:[-*•] ?)?([^:,;\t]{2,30}): (\S.*)$/;
-/** "Camera – Canon C70, Canon R7". */
+/** A kind of kit before its items: "Camera – Canon C70, Canon R7". */
 const DASHED_GROUP = /^\s*(\p{L}+) [-–—] (\S.*)$/u;
 
 /**
@@ -196,7 +196,7 @@ export function withCommasForBars(text: string): string {
   return !isTable && hasInlineGroups(listed) ? listed : text;
 }
 
-/** "Thanks Abi, here they are: 1x FX9, 4x Titan tube. See you!" */
+/** Leaves the list of a message such as "Thanks Abi, here they are: 1x FX9, 4x Titan tube. See you!". */
 const withoutSentences = (message: string): string =>
   message
     .replace(/^(?:[^:]{31,150}|[^:,]{1,30},[^:,]{1,100}): (?=\S)/, '')
@@ -212,7 +212,7 @@ export function splitInlineGroups(rows: Row[], most: number): Row[] {
     const line = isMessage ? withoutSentences(row.cells[0] ?? '') : (row.cells[0] ?? '');
     const [, label = '', rest = line] = GROUP.exec(line) ?? (DASHED_GROUP.exec(line) || []);
     const next = rows[index + 1]?.cells[0] ?? '';
-    // "LISA" above "Cam: FX3, FX30".
+    // A name such as "LISA" above "Cam: FX3, FX30" heads the lines below it.
     if (!label && areLabelled && (index === 0 || /^[^,;:]{2,30}$/.test(line)) && GROUP.test(next)) {
       split.push({ ...row, cells: [`${line}:`] });
       continue;

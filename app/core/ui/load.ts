@@ -49,7 +49,7 @@ const waits = new Set<() => void>();
 
 export const isOpening = (): boolean => waits.size > 0;
 
-/** Gives up whatever is being opened. */
+/** Stops waiting for the parts of the app that are still loading, so that they no longer open by themselves. */
 export function stopOpening(): void {
   for (const stop of waits) stop();
 }

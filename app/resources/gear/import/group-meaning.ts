@@ -29,7 +29,7 @@ export function groupMeaning(heading: string): Meaning {
   const parts = text.split(/\s[-–—/|]\s|[:(),]/).map(part => part.trim());
   if (place && parts.length > 1 && placeIn(parts[0] ?? ''))
     return { category: parts.map(standardCategory).find(Boolean) ?? '', place };
-  // "Laptop - charging at desk"
+  // What an item is doing is no place for others: "Laptop - charging at desk".
   if (place && / [-–—] /.test(text)) return { category: standardCategory(parts[0] ?? ''), place: '' };
   // Hard drives or a storeroom: the other headings tell.
   if (/^storage$/i.test(text)) return NO_MEANING;

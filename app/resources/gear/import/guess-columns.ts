@@ -193,7 +193,7 @@ function otherKind(heading: string | undefined, wrong: HeadingKind): Heading | u
   return found?.kind === wrong ? undefined : found;
 }
 
-/** "Crate" and "Armoire". */
+/** A heading that names a kind of place, such as "Crate" and "Armoire". */
 const placeHeading = (heading = ''): Heading | undefined =>
   placeIn(heading) ? { kind: 'location', rank: 2, loose: true } : undefined;
 
@@ -254,7 +254,7 @@ function kindOf(heading: string | undefined, stats: Profile): Heading | undefine
         return words >= 0.8 ? otherKind(heading, 'qty') : { kind: 'skip', rank: 0 };
       return dates >= 0.7 ? { kind: 'notes', rank: 0 } : known;
     case 'category':
-      // "Loan type"
+      // "Loan type" heads no kinds of kit.
       return known.loose && stats.numeric === 0 && stats.cats === 0 && /^\S+ /.test(headKey(heading)) && n > 1
         ? { kind: 'notes', rank: 1 }
         : known;

@@ -91,7 +91,7 @@ const WORD_RULES = (
       0,
     ],
     [`out, needed, required, ordered, expected, counted`, 'qty', 2],
-    // "Number held".
+    // The number of items, as in "Number held".
     [/^(?:number|no) [a-z]+/, 'qty', 1],
     [
       `location, where, wo, ou, dove, donde, waar, stored, storage, stockage, standort, lager*, lieu, emplacement, localis*, localiz*, ubica*,
@@ -106,7 +106,7 @@ const WORD_RULES = (
       1,
     ],
     [/\bcase$/, 'location', 1],
-    // "Steht in", "guardado en" and "currently with".
+    // Where or with whom an item is: "Steht in", "guardado en" and "currently with".
     [/^(?!check|date|sign|log|book|made|trade|fabri)[a-z ]+ (?:in|im|bei|dans|en|with)$/, 'location', 0],
     [`categor*`, 'category', 0],
     [`folder`, 'folder', 0],
@@ -175,7 +175,7 @@ function isOneLetterApart(a: string, b: string): boolean {
     restA.slice(1) === restB.slice(1) ||
     restA.slice(1) === restB ||
     restA === restB.slice(1) ||
-    // "Seiral"
+    // Two letters changed places: "Seiral".
     (restA.slice(2) === restB.slice(2) && restA[0] === restB[1] && restA[1] === restB[0])
   );
 }
@@ -194,10 +194,10 @@ const PURCHASE = new RegExp(
   `\\b(?:${BOUGHT}|supplier|vendor|lieferant|haendler|fournisseur|proveedor|fornitore|leverancier)`,
 );
 
-/** "Things I bought this year", above a list, or "Supplier", above a column. */
+/** Whether a title or heading speaks of a purchase: "Things I bought this year" or "Supplier". */
 export const isPurchase = (title: string): boolean => PURCHASE.test(headKey(title));
 
-/** "Prices per day", above a list. */
+/** Whether the title of a list says that its prices are those of a hire: "Prices per day". */
 export const isRate = (title: string): boolean => RATE.test(headKey(title.replace(/[()]/g, ' ')));
 
 /** A rental price or its duration: "Day rate", "Mietpreis", "Huurprijs per dag", "Days". */

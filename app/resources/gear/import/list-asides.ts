@@ -9,7 +9,7 @@ import { namesDay, namesMaker } from './product-words';
 
 export const FAREWELL =
   /^(?:(?:many |kind |best |warm )?(?:thanks|thank you|regards|wishes)|cheers|thx|ta|best|yours|(?:viele |liebe |beste |mit freundlichen )?gr(?:ü|u)(?:ß|ss)en?|danke|merci|cordialement|bien à|saludos|gracias|un saludo|grazie|(?:cordiali )?saluti|(?:met vriendelijke )?groet(?:en|jes)?|bedankt|obrigad[oa]|abra[cç]os?|mvh|x+)(?!\p{L})/iu;
-/** "Tom", "Rachel Moore" and "LG Anna", or an address, a number or a link. */
+/** The end of a letter: "Tom", "Rachel Moore" and "LG Anna", or an address, a number or a link. */
 const SIGNATURE =
   /^(?:[/~–—-]? ?\p{Lu}[\p{L}'’.-]*(?: \p{Lu}[\p{L}'’.-]*){0,3} ?x*|.*(?:\S@\S|www\.|https?:|\d{5}|\d{3} ?\d{3}).*)$/u;
 const FORM_FIELD = /^[^:]{2,30}: \S/;
@@ -34,11 +34,11 @@ export function findAsides(all: Line[]): Set<Line> {
 const stands = ({ marked, product, mark, talk, afterGap, beforeGap }: Line): boolean =>
   !marked && !product && !mark && (talk || afterGap || beforeGap);
 
-/** "07700 900331 | tom@example.com" */
+/** Whether a line holds somebody's phone number or address: "07700 900331 | tom@example.com". */
 const isAddress = ({ row }: Line): boolean =>
   /[\w.]@\w[\w-]*\.\w|(?:^| )(?:\+\d\d ?|0)\d{2,4}[ -]\d{3,4} ?\d{3,4}$/.test(row.cells[0] ?? '');
 
-/** "Sam Okoro 9:41 AM", above the messages of a chat. */
+/** The line above each message of a chat: "Sam Okoro 9:41 AM". */
 const TIMESTAMP = /^\p{Lu}[^:]{1,60}\b\d{1,2}:\d\d(?::\d\d)?(?: ?[ap]m)?\]?$/iu;
 
 function findTimestamps(lines: Line[]): Line[] {
@@ -74,11 +74,11 @@ function endOfOpening(lines: Line[]): number {
   );
 }
 
-/** "Anything missing?" above a list whose lines don't ask. */
+/** Whether only the first line asks something, such as "Anything missing?". */
 const isOnlyQuestion = ([first, ...others]: Line[]): boolean =>
   /\p{L} \p{L}+\?$/u.test(first?.text ?? '') && !others.some(({ text }) => text.endsWith('?'));
 
-/** "Client: Blue Door Films" above "Date: 12 June". */
+/** Returns the index of the last line of a form above the list, such as "Client: Blue Door Films". */
 function endOfForm(top: Line[]): number {
   const heading = top.findIndex(({ marked }) => marked);
   const end = heading > 0 ? heading - 1 : top.findIndex(({ beforeGap }) => beforeGap);
@@ -117,7 +117,7 @@ export function namesWholeKit(text: string): boolean {
   return text !== first && ['', 'Camera'].includes(standardCategory(first));
 }
 
-/** "What I have" is a heading if "What I need" follows. */
+/** Whether a sentence heads a group. "What I have" does if "What I need" follows further down. */
 const headsGroup = (line: Line, lines: Line[], index: number): boolean =>
   !line.beforeGap &&
   lines
@@ -199,6 +199,6 @@ function findPageNumbers(lines: Line[]): Set<Line> {
 
 const isSentence = ({ text }: Line): boolean => /\p{L}{2}[.!?]$/u.test(text) && text.split(' ').length > 3;
 
-/** "Qty Description Rate Days Total": the headings of columns that were lost in copying. */
+/** Whether a line holds the headings of columns that were lost in copying: "Qty Description Rate Days Total". */
 const namesColumns = (text: string): boolean =>
   text.split(' ').length > 2 && text.split(' ').every(word => listedHeading(word));

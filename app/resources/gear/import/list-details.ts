@@ -49,7 +49,7 @@ export function withDetailColumns(rows: Row[]): Row[] {
   const named = read(labelled, readers).flatMap(row => {
     const details = found.get(row);
     if (!details) return row;
-    // "Mavic 3 | OP ID GBR-118K"
+    // What follows a bar is a remark: "Mavic 3 | OP ID GBR-118K".
     const [name = '', ...others] = (row.cells[0] ?? '').split(/ ?\| ?/).filter(Boolean);
     const notes = [...others, ...(details.notes ?? [])].join(', ');
     const isShorter = !!notes || Object.keys(details).length > 0;
@@ -104,10 +104,10 @@ function addColumns(rows: Row[], found: (Details | undefined)[]): Row[] {
   });
 }
 
-/** "Camera 2" */
+/** Makes "Camera 2" the same label as "Camera". */
 const withoutNumber = (label: string): string => label.replace(/ \d{1,2}$/, '');
 
-/** "Camera: FX6", "Lens: 24-70" and "Van - C-stands", "Van - sandbags". */
+/** Reads the label before each name as its kind or place: "Camera: FX6" and "Van - C-stands". */
 function labelledGroup(items: Row[]): Reader {
   const split = (name = ''): string[] => /^([^:]{2,30}?)(?:: | [-–—] )(\S.*)$/.exec(name)?.slice(1) ?? [];
   const labels = items.flatMap(({ cells }) => split(cells[0])[0] ?? []);
@@ -135,7 +135,7 @@ function labelledGroup(items: Row[]): Reader {
   };
 }
 
-/** "FX6 (van)", "FX6 - 4011223" and "FX6 in the van". */
+/** The ways of putting a detail behind a name: "FX6 (van)", "FX6 - 4011223" and "FX6 in the van". */
 const ENDINGS = [
   /^(.*\S) ?\(([^()]+)\)$/,
   /^(.*\S) ?\[([^[\]]+)\]$/,
@@ -170,14 +170,14 @@ function endingReader(items: Row[]): Reader {
   return name => name;
 }
 
-/** "@ studio" and "-> van", but not "@ 50 fps". */
+/** A place behind a sign: "@ studio" and "-> van", but not "@ 50 fps". */
 const PLACED = /^(?:@|[-=]>|→) ?(?=[^\s\d£$€])(.*)$/;
 
-/** "in the van" */
+/** A place behind a preposition: "in the van". */
 const PREPOSED =
   /^(?:in|at|im|bei|dans|en|nel|nella|no|na|op) (?:(?:the|my|der|den|de|la|le|el|het) )?(\S.*)$/i;
 
-/** "Tripod @ studio" and "Boom -> van". */
+/** Reads a place that follows a name without a comma: "Tripod @ studio" and "Boom -> van". */
 const placeBehindArrow: Reader = (name, details) => {
   const [, rest = name, place] = /^(.*\S) ((?:@|[-=]>|→) ?[^\s\d£$€].*)$/.exec(name) ?? [];
   return place && readLabelled(place, details) ? withoutEnd(rest, ' ,;|·/–—-') : name;
@@ -193,7 +193,7 @@ const readLabelled = (part: string, details: Details): boolean =>
   readHeaded(part, details) ||
   readYear(part, details);
 
-/** "@ studio" and "in the van" */
+/** Reads a part that names a place: "@ studio" and "in the van". */
 function readPlace(part: string, details: Details): boolean {
   const place = PLACED.exec(part)?.[1] ?? (placeIn(part) ? PREPOSED.exec(part)?.[1] : undefined);
   if (!place || details.location) return false;
@@ -201,7 +201,7 @@ function readPlace(part: string, details: Details): boolean {
   return true;
 }
 
-/** "paid £3,200 Jan 2022" */
+/** Reads a price with its date: "paid £3,200 Jan 2022". */
 function readPayment(part: string, details: Details): boolean {
   const [, price, date = ''] = /^(?:\p{L}+ )?([£$€] ?\d[\d.,]*) (?:in |on )?(\S.*)$/u.exec(part) ?? [];
   if (!price || !parseDate(date) || details.value) return false;
@@ -217,7 +217,7 @@ function readHeaded(part: string, details: Details): boolean {
     const { kind, rank = 0 } = headingKind(words.slice(0, length).join(' ')) ?? {};
     const whole = words.slice(length).join(' ');
     const isDated = !!kind && DATED.includes(kind);
-    // "bought 12.05.2021 at Foto Koch"
+    // A shop can follow the date: "bought 12.05.2021 at Foto Koch".
     const [value = '', shop] = isDated ? whole.split(/ (?:at|from|bei|von|chez|en|da|bij) /) : [whole];
     const fits = isDated ? !!parseDate(value) : kind === 'location' && !rank && placeIn(value);
     if (!fits || details[kind as Detail]) continue;
@@ -235,10 +235,10 @@ function readYear(part: string, details: Details): boolean {
   return isYear;
 }
 
-/** "Peli 1510, bought May 2021 (kept in loft)" */
+/** Reads details with a label of their own: "Peli 1510, bought May 2021 (kept in loft)". */
 const labelledDetails: Reader = (name, details) => takeParts(name, part => readLabelled(part, details));
 
-/** "Peli 1510 bought May 2021" */
+/** Reads a date of purchase that no sign sets apart from the name: "Peli 1510 bought May 2021". */
 const datedEnd: Reader = (name, details) => {
   const words = name.split(' ');
   for (let length = 2; length <= 4 && length < words.length; length++) {

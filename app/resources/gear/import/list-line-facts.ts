@@ -8,7 +8,7 @@ import { isMaker, namesDay, namesMaker, namesProduct } from './product-words';
 import { isTalk } from './talk';
 
 export interface Line {
-  /** Empty if the line is long and no sentence, or has a quantity, a serial number or a price, which no heading has. */
+  /** The words of a line that could be a heading. Empty if it has a quantity, a serial number or a price, or is too long. */
   text: string;
   row: Row;
   /** The line ends in a colon, or heads the products of a maker. */
@@ -51,7 +51,7 @@ const ACRONYMS = /^(?:leds?|hmi|evf|uavs?|uas|ssds?|dslrs?)$/i;
 /** A sentence of so many words can mention a product. */
 const LONG_SENTENCE = 9;
 
-/** "Lights" and "Kamera / Camera". */
+/** Whether a line names nothing but a kind of kit, such as "Lights" and "Kamera / Camera". */
 export const isGroupWord = (text: string): boolean =>
   text.split(/ ?[/&+|] ?/).every(part => GROUP_WORDS.has(plainLetters(part)));
 
@@ -74,7 +74,7 @@ export function lineFacts(body: Row[], quantityColumn: number): Line[] {
     const named = make ? { ...NO_MEANING, make: text } : text ? groupMeaning(text) : NO_MEANING;
     // "Kit for the studio day" doesn't say that everything is in a studio.
     const meaning = LIST_TITLE.test(text) ? { ...named, place: '' } : named;
-    // "APC UPS 1500"
+    // "APC UPS 1500" is in capitals, but names a product.
     const capitals = !inCapitals && hasHeadingCapitals(text) && (!!meaning.place || !/\d{3}|-\d/.test(text));
     // "CABIN 214" and "see you at 11!" hold numbers that are no model's.
     const talks = isTalk(text.replace(/\([^()]*\)/g, ''));

@@ -57,7 +57,7 @@ export interface Profile {
 
 const LONGEST_PRODUCT = 60;
 const SERIAL_LIKE = /^(?=.{0,29}\d)[a-z\d][\w\-/.#]{3,29}$/i;
-/** "1.4kg" and "128GB". */
+/** A number with its unit, such as "1.4kg" and "128GB", which is no serial number. */
 const MEASURE = /^\d[\d.,]* ?(?:[km]?g|lbs?|oz|[cmk]?m|ft|in|k?wh?|m?ah|[vk]|[mgt]b|min|h)$/i;
 const DATE_LIKE = [
   /^\d{4}[-/.年]\d{1,2}[-/.月]\d{1,2}/,

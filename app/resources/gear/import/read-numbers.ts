@@ -25,10 +25,10 @@ const CODE_BEFORE = new RegExp(`^(?:${CODES})\\.?\\s*(?=[\\d(+-])`, 'i');
 const CODE_AFTER = new RegExp(`(\\d)\\s*(?:${CODES})\\.?$`, 'i');
 const THREE_DECIMALS = new RegExp(`\\b(?:${THREE_DECIMAL_CODES})\\b`, 'i');
 
-/** "approx. £500" and "je 80 €". */
+/** The word before an amount, as in "approx. £500" and "je 80 €". */
 const WORD_BEFORE = /^(?:~|(?:ap?prox|circa|ca?|about|env(?:iron)?|rund|etwa|je|à)(?!\p{L})\.?) ?/iu;
 
-/** "5 000 EUR HT" and "£90 + VAT". */
+/** The note on tax behind an amount, as in "5 000 EUR HT" and "£90 + VAT". */
 const TAX_AFTER =
   /\s*\(?(?:ht|ttc|netto|brutto|net|gross|(?:\+|plus|zzgl\.?|inkl\.?|exkl\.?|excl?\.?|incl?\.?)\s?(?:vat|gst|tax|mwst|btw|iva|tva))\.?\)?$/i;
 

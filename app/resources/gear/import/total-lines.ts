@@ -43,16 +43,16 @@ const TOTAL_WIDE = new RegExp(
 
 const TOTAL_CELL = /^(?:(?:grand\s+|sub\s*-?|sum\s+)?totals?|summe|gesamt(?:summe)?|totaal|totale|razem)\b/i;
 
-/** "Hire total for 2 days" and "Total specified". */
+/** The start of a total that names what it sums up: "Hire total for 2 days" and "Total specified". */
 const TOTAL_OF = /^(?:\p{L}+ )?total (?:for |specified|unspecified)/iu;
 
 const ANY_SUM = new RegExp(`(?<!\\p{L})${SUM_WORD}(?!\\p{L})`, 'iu');
 
-/** "Camera total" and "Summe Licht". */
+/** Whether a line is the total of one group, such as "Camera total" and "Summe Licht". */
 const sumsUpGroup = (name: string): boolean =>
   ANY_SUM.test(name) && !!standardCategory(name.replace(ANY_SUM, ''));
 
-/** "£400 the lot" and "450 € for everything". */
+/** One price for all items: "£400 the lot" and "450 € for everything". */
 const FOR_ALL =
   /(?:[£$€] ?\d[\d.,]*|\d ?[£$€]).* (?:the lot|everything|altogether|all together|zusammen|le tout|todo|tutto|alles)(?!\p{L})/iu;
 
