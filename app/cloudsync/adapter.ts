@@ -18,6 +18,7 @@ export interface SignOutOptions {
 
 /** Creating an adapter sends no request and opens no window. Callers test for an optional operation before using it. */
 export interface StorageAdapter extends LinkedStorage {
+  kind: string;
   /** Where the copy lives, to complete the sentence "Zarn keeps its copy in …". */
   where?: string;
   /** Whether a usable sign-in or permission is held. It may open a sign-in or a prompt only when `ask` is true. */
@@ -107,8 +108,13 @@ export const needsSignIn = (error: unknown): boolean =>
 
 export const wasAborted = (error: unknown): boolean => error instanceof Error && error.name === 'AbortError';
 
-/** The sentence to show for a failure. */
-export const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
+const BUGS = [TypeError, RangeError, ReferenceError, SyntaxError];
+
+/** The sentence to show for a failure. A bug, which is no answer of a service, also gets into the problem report. */
+export function messageOf(error: unknown): string {
+  if (BUGS.some(kind => error instanceof kind)) reportError(error);
+  return error instanceof Error ? error.message : String(error);
+}
 
 export const remedyOf = (error: unknown): Remedy | null =>
   error instanceof StorageError ? error.remedy : null;

@@ -97,6 +97,25 @@ describe('one sync', () => {
     expect(cloud.error).toBe('The server does not allow this site');
   });
 
+  test('that fails by a bug adds it to the errors of the problem report, unlike a service’s answer', async () => {
+    const storage = await inStep();
+    const reported: unknown[] = [];
+    const listen = (event: ErrorEvent): void => {
+      event.preventDefault();
+      event.stopImmediatePropagation();
+      reported.push(event.error);
+    };
+    addEventListener('error', listen, true);
+    onTestFinished(() => removeEventListener('error', listen, true));
+    storage.read = () => Promise.reject(new NoAnswer('No connection'));
+    await sync();
+    expect(reported).toEqual([]);
+    const bug = new TypeError('Cannot read properties of undefined');
+    storage.read = () => Promise.reject(bug);
+    await sync();
+    expect([cloud.status, reported]).toEqual(['error', [bug]]);
+  });
+
   test('that is quiet shows "saving" only if it writes', async () => {
     const storage = await inStep();
     const statuses = recordStatuses();

@@ -27,6 +27,7 @@ export function fileAdapter(handle: PickedFile, aux: PickedFile | null = null): 
   const adapter: FileAdapter = {
     id: 'file',
     label: handle.name,
+    kind: 'a file on this device',
     ready: async ask =>
       (await isGranted(handle)) || (ask && (await handle.requestPermission(READ_WRITE)) === 'granted'),
     async read() {

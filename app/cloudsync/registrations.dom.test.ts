@@ -1,6 +1,8 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { CLOUD_APPS } from '../core/settings';
 import { registerStandInApps } from './fixtures/storages';
+import privacy from '../privacy.html?raw';
+import { PROVIDERS } from './providers';
 import { settings, signIn } from './registrations';
 
 beforeEach(() => {
@@ -16,6 +18,10 @@ test('an own key wins over the built-in one until it is cleared', () => {
   expect([settings.dropboxKey(), signIn.usingOwn('dropbox')]).toEqual([CLOUD_APPS.dropbox, false]);
   // The sign-in that is held still belongs to the developer's app.
   expect(signIn.dropboxOwn()).toBe(true);
+});
+
+test('the privacy page names every service', () => {
+  for (const { name } of PROVIDERS) expect(privacy.replace(/\s+/g, ' ')).toContain(name);
 });
 
 test('Google Calendar can be withheld from the built-in registration only', () => {

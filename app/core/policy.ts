@@ -1,10 +1,20 @@
-/** Builds the pages' Content Security Policy. Used at build time. */
+/**
+ * Builds the pages' Content Security Policy. Used at build time. All hosts come from `settings.ts`; a service whose
+ * scripts, frames or images a page loads has to be added here.
+ */
 import { DROPBOX_WEB, GOOGLE_API, GOOGLE_DOCS, GOOGLE_SIGN_IN, MAP_TILE_HOSTS } from './settings.ts';
 
 const DIRECTIVES: Record<string, string[]> = {
   'default-src': ["'self'"],
   // WebAssembly is allowed for the PDF reader and text recognition, which load from the app's own folder.
-  'script-src': ["'self'", "'wasm-unsafe-eval'", GOOGLE_SIGN_IN, GOOGLE_API],
+  // Google's hosts also serve scripts that run what an address tells them to, so only these folders are allowed.
+  'script-src': [
+    "'self'",
+    "'wasm-unsafe-eval'",
+    `${GOOGLE_SIGN_IN}/gsi/`,
+    `${GOOGLE_API}/js/`,
+    `${GOOGLE_API}/_/scs/`,
+  ],
   'worker-src': ["'self'", 'blob:'],
   // The user's WebDAV server can be at any https address.
   'connect-src': ["'self'", 'https:'],

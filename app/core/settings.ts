@@ -1,7 +1,4 @@
-/**
- * Build settings, including every outside address that the app uses. The pages' security policy is generated from
- * them.
- */
+/** Build settings, including every outside address that the app uses. */
 
 /** The product's public web address, ending in "/": shared links made outside a web page are built on it. */
 export const SITE = 'https://zarn.example/';
@@ -81,6 +78,18 @@ export const APPLE_SIGN_IN_DOMAINS = ['apple.com', 'icloud.com', 'apple-cloudkit
 
 export const MICROSOFT_SIGN_IN = 'https://login.microsoftonline.com';
 export const MICROSOFT_GRAPH = 'https://graph.microsoft.com';
+
+/** Begins the OAuth `state` of every sign-in, so that `public/signin-return.js` knows the app's own. */
+type StatePrefix = `zarn${string}-`;
+/**
+ * The sign-ins that leave the app for a page of the service, which then redirects back to the app's address. The desktop
+ * app opens these pages in the user's own browser, and no others.
+ */
+export const REDIRECT_SIGN_INS = {
+  dropbox: { page: DROPBOX_WEB, statePrefix: 'zarn-' },
+  microsoft: { page: MICROSOFT_SIGN_IN, statePrefix: 'zarnms-' },
+} satisfies Record<string, { page: string; statePrefix: StatePrefix }>;
+export type RedirectSignIn = keyof typeof REDIRECT_SIGN_INS;
 
 /** The app's registrations with each service. They are public identifiers. An empty one turns its service off. */
 interface CloudApps {

@@ -5,7 +5,7 @@
   /** @type {Window & { zarnPhone?: { isNative(): boolean }, __zarnSignin?: (url: string) => void }} */
   const host = window;
   const query = location.search;
-  const markedState = /[?&]state=zarn(ms)?-[^&]*(~|%7E)app(&|$)/i.test(query);
+  const markedState = /[?&]state=zarn[a-z]*-[^&]*(~|%7E)app(&|$)/i.test(query);
   // Apple may append its own query with a second "?".
   const markedIcloud = /(^\?|&)app=icloud([&?]|$)/.test(query) && /[?&]ck(WebAuthToken|Session)=/.test(query);
 

@@ -1,12 +1,13 @@
 /**
- * Dropbox and Microsoft sign-ins run in the user's own web browser and end on the app's address. Their answer is handed
- * to the app's window, which finishes the sign-in as on the web.
+ * Sign-ins that redirect back to the app run in the user's own web browser. Their answer is handed to the app's window,
+ * which finishes the sign-in as on the web.
  */
 import type { IncomingMessage, ServerResponse } from 'node:http';
-import { DESKTOP_TOKEN, DROPBOX_WEB, MICROSOFT_SIGN_IN } from '../../app/core/settings';
+import { DESKTOP_TOKEN, REDIRECT_SIGN_INS } from '../../app/core/settings';
 import { note } from './answers';
 
-const SIGNIN_HOSTS = [DROPBOX_WEB, MICROSOFT_SIGN_IN].map(address => new URL(address).host);
+const SIGN_INS = Object.values(REDIRECT_SIGN_INS);
+const SIGNIN_HOSTS = SIGN_INS.map(({ page }) => new URL(page).host);
 const PATIENCE = 30 * 60_000;
 
 /** What the server needs of the app's windows. */
@@ -82,7 +83,7 @@ export function signInReturns({ mainWindow, signinSafe, openInBrowser }: Options
 
       // The window itself asks for the same address when it loads the answer.
       const fromWindow = mainWindow.exists() && request.headers['user-agent']?.includes(DESKTOP_TOKEN);
-      if (fromWindow || !/^zarn(ms)?-/.test(state)) return false;
+      if (fromWindow || !SIGN_INS.some(({ statePrefix }) => state.startsWith(statePrefix))) return false;
       note(
         response,
         'This sign-in has expired',

@@ -1,5 +1,5 @@
 /** One run of the two-way sync for one link. docs/calendars.md explains how it decides. */
-import { needsSignIn } from '../../cloudsync/adapter';
+import { messageOf, needsSignIn } from '../../cloudsync/adapter';
 import { count, reason } from '../../core/base/text';
 import { cloud, cloudKnown, sync } from '../../core/store/cloud';
 import { wasErased, isSealed } from '../../core/store/database';
@@ -162,7 +162,7 @@ function report({ link, serviceId }: Run, failure: unknown, interactive: boolean
     if (isAccount) pausedWasShown = false;
     return setState(link, 'ok');
   }
-  const message = reason(failure);
+  const message = messageOf(failure);
   const needsAuth = needsSignIn(failure);
   setState(link, needsAuth ? 'needs-auth' : 'error', message);
   if (!needsAuth || !isAccount || interactive || pausedWasShown) return;

@@ -51,6 +51,7 @@ export function dropboxAdapter(): StorageAdapter {
   return {
     id: 'dropbox',
     label: 'Dropbox',
+    kind: 'Dropbox',
     where: 'the folder Apps › Zarn',
     // A sign-in leaves the page, so it always starts from `dropboxBegin` instead.
     ready: async () => hasDropboxSignIn(),

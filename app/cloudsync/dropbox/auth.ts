@@ -36,7 +36,7 @@ export async function dropboxBegin(): Promise<SignInRoute> {
   if (!client) throw notOn('Dropbox');
   const redirect = redirectUri('dropbox');
   const { verifier, challenge } = await pkce();
-  const state = newState('zarn-');
+  const state = newState('dropbox');
   const saved =
     lsSet(REDIRECT, redirect) && lsSet(VERIFIER, verifier) && lsSet(STATE, state) && lsSet(CLIENT, client);
   if (!saved) throw new Error(NOT_SAVED);
@@ -54,7 +54,7 @@ export async function dropboxBegin(): Promise<SignInRoute> {
 
 /** Completes a sign-in from the page's URL. Returns false if the URL holds no response from Dropbox. */
 export async function dropboxFinish(): Promise<boolean> {
-  const query = takeResponse('zarn-');
+  const query = takeResponse('dropbox');
   if (!query) return false;
   const expected = lsGet(STATE);
   lsSet(STATE, null);

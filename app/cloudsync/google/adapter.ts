@@ -74,6 +74,7 @@ export function gdriveAdapter(): StorageAdapter {
   return {
     id: 'gdrive',
     label: 'Google Drive',
+    kind: 'Google Drive',
     where: 'a private Zarn area of your Google Drive',
     ready,
     read,

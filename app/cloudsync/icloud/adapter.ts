@@ -17,6 +17,7 @@ export function icloudAdapter(): StorageAdapter {
   return {
     id: 'icloud',
     label: 'iCloud',
+    kind: 'iCloud',
     where: 'a private Zarn space in your iCloud (not a file in iCloud Drive)',
     async ready(ask) {
       if (ask && !hasSession()) await icloudSignIn();

@@ -45,6 +45,7 @@ export function onedriveAdapter(): StorageAdapter {
   return {
     id: 'onedrive',
     label: 'OneDrive',
+    kind: 'OneDrive',
     where: 'the folder Apps › Zarn',
     ready,
     read,

@@ -57,7 +57,7 @@ export async function microsoftBegin(scopes: string[], intent: Intent): Promise<
   const client = settings.msId();
   if (!client) throw notOn('Microsoft');
   const { verifier, challenge } = await pkce();
-  const state = newState('zarnms-');
+  const state = newState('microsoft');
   const redirect = redirectUri('microsoft');
   const held = load();
   const pending: PendingSignIn = { verifier, state, redirect, client, intent, scopes, first: !held };
@@ -82,7 +82,7 @@ export async function microsoftBegin(scopes: string[], intent: Intent): Promise<
  * Microsoft. Every failure is a `MicrosoftSignInError`.
  */
 export async function microsoftFinish(): Promise<Intent | false> {
-  const query = takeResponse('zarnms-');
+  const query = takeResponse('microsoft');
   if (!query) return false;
   const pending = takePending();
   try {

@@ -2,10 +2,8 @@
 import { toB64url } from '../../core/base/base64';
 import { bytes, sha256 } from '../../core/base/crypto';
 import { auth } from '../../core/native';
+import { REDIRECT_SIGN_INS, type RedirectSignIn } from '../../core/settings';
 import { signIn, type OwnService } from '../registrations';
-
-/** Tells the finishers apart. `public/signin-return.js` and the desktop shell also recognise these. */
-type StatePrefix = 'zarn-' | 'zarnms-';
 
 export async function pkce(): Promise<{ verifier: string; challenge: string }> {
   const verifier = toB64url(bytes(48));
@@ -15,7 +13,8 @@ export async function pkce(): Promise<{ verifier: string; challenge: string }> {
 /** Tells `public/signin-return.js` that a response in the phone's sign-in window belongs to the app. */
 const APP_MARK = (): string => (auth.available() ? '~app' : '');
 
-export const newState = (prefix: StatePrefix): string => prefix + toB64url(bytes(16)) + APP_MARK();
+export const newState = (service: RedirectSignIn): string =>
+  REDIRECT_SIGN_INS[service].statePrefix + toB64url(bytes(16)) + APP_MARK();
 
 /**
  * The built-in registrations list the app's folder, so it doesn't matter whether the app was opened with or without
@@ -28,9 +27,9 @@ export const redirectUri = (service: OwnService): string =>
  * Returns the query of a sign-in response for this service, or null if the URL holds none. The response is removed from
  * the history at once, so that neither a reload nor the back button replays it.
  */
-export function takeResponse(prefix: StatePrefix): URLSearchParams | null {
+export function takeResponse(service: RedirectSignIn): URLSearchParams | null {
   const query = new URLSearchParams(location.search);
-  if (!query.get('state')?.startsWith(prefix)) return null;
+  if (!query.get('state')?.startsWith(REDIRECT_SIGN_INS[service].statePrefix)) return null;
   history.replaceState(null, '', location.pathname);
   return query;
 }

@@ -43,9 +43,9 @@ test('closing the phone’s window is an abort', async () => {
 });
 
 test('only the phone marks its state', () => {
-  expect(newState('zarn-')).toMatch(/^zarn-[\w-]{22}$/);
+  expect(newState('dropbox')).toMatch(/^zarn-[\w-]{22}$/);
   onPhone(() => null);
-  expect(newState('zarnms-')).toMatch(/^zarnms-[\w-]{22}~app$/);
+  expect(newState('microsoft')).toMatch(/^zarnms-[\w-]{22}~app$/);
 });
 
 test('the redirect URI is the app’s folder, or the page itself with a developer’s own registration', () => {

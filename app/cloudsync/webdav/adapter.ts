@@ -33,6 +33,7 @@ export function webdavAdapter(): StorageAdapter {
   const link = settings.webdav();
   const folder = webdavFolder(link);
   const nextcloud = link.kind === 'nextcloud';
+  const kind = nextcloud ? 'Nextcloud' : 'WebDAV';
   const ask = authenticatedFetch(link);
   const copy = copyOn(ask, `${folder}/${COPY_NAME}`);
   const addressOf = (name: string): string => `${folder}/${encodeURIComponent(name)}`;
@@ -42,7 +43,8 @@ export function webdavAdapter(): StorageAdapter {
 
   return {
     id: 'webdav',
-    label: `${nextcloud ? 'Nextcloud' : 'WebDAV'} (${httpUrl(folder)?.host ?? 'WebDAV'})`,
+    label: `${kind} (${httpUrl(folder)?.host ?? 'WebDAV'})`,
+    kind,
     where: nextcloud ? 'the folder Zarn in your files' : 'the folder you gave',
     ready: async () => !!folder && !!link.user,
     ...copy,

@@ -15,8 +15,10 @@ export type Remedy = 'wait' | 'new-password' | 'create-folder';
 /** The part of a storage adapter that folders below `cloudsync/` may use. */
 export interface LinkedStorage {
   id: string;
-  /** The storage's name as shown to the user. */
+  /** The storage's name as shown to the user. It can hold the name of a file or the address of a server. */
   label: string;
+  /** What a problem report says instead of the label. */
+  kind?: string;
   /** Reads a side file, such as an automatic backup. A local file has none. */
   readExtra?(name: string): Promise<string | null | undefined>;
 }

@@ -1,7 +1,7 @@
 /** What a problem report says about the app and the device. Nothing from the user's records may get into it. */
 import { isApp } from '../../core/native';
 import { displayMode, inAndroidApp, inDesktopShell } from '../../core/platform';
-import { cloud, type LinkedStorage } from '../../core/store/cloud';
+import { cloud } from '../../core/store/cloud';
 import '../../core/ui/hooks';
 import { prefsSummary } from '../../core/ui/prefs';
 import { BUILD, BUILT, VERSION } from '../../core/version';
@@ -57,23 +57,9 @@ function timeZone(): string {
   }
 }
 
-const STORAGE = new Map([
-  ['file', 'a file on this device'],
-  ['dropbox', 'Dropbox'],
-  ['gdrive', 'Google Drive'],
-  ['icloud', 'iCloud'],
-  ['onedrive', 'OneDrive'],
-]);
-
-/** A storage's own label can't be used: it holds the file's name or the server's address. */
-function kindOf({ id, label }: LinkedStorage): string {
-  if (id === 'webdav') return label.startsWith('Nextcloud') ? 'Nextcloud' : 'WebDAV';
-  return STORAGE.get(id) ?? 'linked';
-}
-
 function storage(): string {
   if (!cloud.adapter) return 'this device only';
-  const kind = kindOf(cloud.adapter);
+  const { kind = 'linked' } = cloud.adapter;
   return cloud.status ? `${kind}, ${cloud.status}` : kind;
 }
 

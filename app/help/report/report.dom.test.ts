@@ -23,10 +23,8 @@ afterEach(() => {
 
 test.each([
   [null, 'off', 'this device only'],
-  [{ id: 'webdav', label: 'Nextcloud (cloud.jane.example)' }, 'synced', 'Nextcloud, synced'],
-  [{ id: 'webdav', label: 'WebDAV (jane.example)' }, 'error', 'WebDAV, error'],
-  [{ id: 'file', label: 'jane-smith.json' }, 'needs-permission', 'a file on this device, needs-permission'],
-  [{ id: 'constructor', label: 'Jane’s disk' }, 'synced', 'linked, synced'],
+  [{ label: 'WebDAV (jane.example)', kind: 'WebDAV' }, 'error', 'WebDAV, error'],
+  [{ label: 'Jane’s disk' }, 'synced', 'linked, synced'],
 ])('the storage is named by its kind, never by its label: %j', (adapter, status, words) => {
   Object.assign(cloud, { adapter, status });
   expect(line('Storage')).toBe(`Storage: ${words}`);

@@ -25,8 +25,12 @@ export function r2(value: number): number {
   return amountOf((Math.sign(value) * cents) / 100) || 0; // `|| 0` turns -0 into 0
 }
 
+/** The arithmetic of new documents, as stored in their `calc` field. docs/money-documents.md tells how to add one. */
+export const NEWEST_CALC = 2;
+
 /** Rounds every figure to cents before it is used further, so the printed lines add up to the printed total. */
-export const calc = (doc: Snapshot): Figures => (Number(doc.calc) >= 2 ? figures(doc, r2, r2) : calcV1(doc));
+export const calc = (doc: Snapshot): Figures =>
+  Number(doc.calc) >= NEWEST_CALC ? figures(doc, r2, r2) : calcV1(doc);
 
 export function isPaid(doc: Snapshot): boolean {
   if (doc.kind !== 'invoice') return false;

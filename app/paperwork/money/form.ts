@@ -12,7 +12,7 @@ import { KINDS, type MoneyKind } from '../document/snapshot';
 import { billing, daysToPay } from './billing';
 import { docOf, fmtMoney, isGiven, totals } from './figures';
 import { nextNumber, otherWithNumber } from './numbers';
-import { deleteDoc, saveDoc, storedBooking, takesNewArithmetic } from './save';
+import { deleteDoc, saveDoc, storedBooking, withArithmetic } from './save';
 import { mergeSuggested } from './suggest';
 import { isStandardTerms, standardTerms } from './terms';
 
@@ -59,8 +59,7 @@ export function editMoney(booking: Booking, kind: MoneyKind, preset: MoneyDocume
       return new Map(other ? [['number', `“${other.title ?? ''}” already has this number.`]] : []);
     },
     summary(typed) {
-      const doc = withNewLines(typed);
-      const { total } = totals(takesNewArithmetic(doc, opened) ? { ...doc, calc: 2 } : doc, kind);
+      const { total } = totals(withArithmetic(withNewLines(typed), opened), kind);
       return `Total ${fmtMoney(total)}`;
     },
     onSave: save,

@@ -5,6 +5,7 @@ import { amountOf } from '../../core/base/amount';
 import { byId, changePart } from '../../core/store/database';
 import type { Booking, Draft, MoneyDocument } from '../../core/store/model';
 import { toast } from '../../core/ui/messages';
+import { NEWEST_CALC } from '../document/calc';
 import { KINDS, type MoneyKind } from '../document/snapshot';
 import { billing } from './billing';
 import { docOf, fmtMoney, statusOf, totals, type Doc } from './figures';
@@ -48,10 +49,9 @@ export function saveDoc(bookingId: string, kind: MoneyKind, handedIn: MoneyDocum
   if (!booking) return false;
   const doc = kind === 'invoice' ? reopenedIfShort(handedIn, docOf(booking, kind)) : handedIn;
   changePart(bookingId, kind, stored => ({
-    ...doc,
+    ...withArithmetic(doc, stored),
     ...(stored && doc.number !== stored.number && { firstNumber: stored.firstNumber ?? stored.number }),
     taxLabel: doc.taxLabel?.trim() || billing().taxLabel,
-    ...(takesNewArithmetic(doc, stored) && { calc: 2 }),
     ...statusDates(kind, doc, stored),
   }));
   if (statusOf(doc) !== 'Draft') {
@@ -76,9 +76,14 @@ export function deleteDoc(bookingId: string, kind: MoneyKind): void {
   toast(`${KINDS[kind].label} removed`);
 }
 
-/** A document that has gone out keeps its arithmetic, because the client has seen its totals. */
-export const takesNewArithmetic = (doc: MoneyDocument, stored: MoneyDocument | undefined): boolean =>
-  !stored || (statusOf(doc) === 'Draft' && figuresOf(doc) !== figuresOf(stored));
+/**
+ * Gives a new document, or a draft whose figures changed, the newest arithmetic. A document that has gone out keeps its
+ * own, because the client has seen its totals.
+ */
+export function withArithmetic(doc: MoneyDocument, stored: MoneyDocument | undefined): MoneyDocument {
+  const isFree = !stored || (statusOf(doc) === 'Draft' && figuresOf(doc) !== figuresOf(stored));
+  return isFree ? { ...doc, calc: NEWEST_CALC } : doc;
+}
 
 const figuresOf = ({ lines = [], taxRate, deposit }: MoneyDocument): string =>
   [...lines.flatMap(({ qty, price }) => [qty, price]), taxRate, deposit].map(amountOf).join();
