@@ -8,7 +8,7 @@ const loadDamagedCopy = onUse('the notice about damaged data', () => import('./d
 const loadLostData = onUse('the notice about lost data', () => import('./lost-data'));
 
 export function plug(): void {
-  settingsPanels.add(0, async () => (await import('./settings-panels')).warnings);
+  settingsPanels.add(0, async () => (await import('./settings-panels')).warningPanels);
   settingsPanels.add(20, async () => (await import('./settings-panels')).panels);
 }
 

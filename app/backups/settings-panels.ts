@@ -4,7 +4,7 @@ import { backupPanel } from './backup-panel';
 import type { SettingsPanel } from '../core/ui/settings-section';
 import { unsavedPanel } from './unsaved-panel';
 
-export const warnings: SettingsPanel[] = [{ title: 'Storage, sync & backups', draw: unsavedPanel }];
+export const warningPanels: SettingsPanel[] = [{ title: 'Storage, sync & backups', draw: unsavedPanel }];
 
 export const panels: SettingsPanel[] = [
   {

@@ -25,14 +25,14 @@ export type CalendarEvent = EventTimes & {
 /** The name of the feed and of every calendar that the app creates. */
 export const CAL_NAME = 'Zarn bookings';
 
-export const dueKey = (deliverable: Deliverable): string => `del:${deliverable.id}`;
-export const editKey = (booking: Booking, day: EditDay): string => `edit:${booking.id}:${day.date}`;
+export const deliverableEventKey = (deliverable: Deliverable): string => `del:${deliverable.id}`;
+export const editDayEventKey = (booking: Booking, day: EditDay): string => `edit:${booking.id}:${day.date}`;
 
 /** A booking whose date is damaged has no event of its own. Check this before calling `eventOf`. */
 export const hasEvent = (booking: Booking): boolean => isDay(booking.date);
 
 /** @param records pass one `recordIndex` when making many events */
-export function eventOf(booking: Booking, records = recordIndex()): CalendarEvent {
+export function eventOf(booking: Booking, records = indexRecords()): CalendarEvent {
   const { id, status, updatedAt } = booking;
   const venue = records.venues.get(booking.venueId ?? '');
   return {
@@ -48,7 +48,7 @@ export function eventOf(booking: Booking, records = recordIndex()): CalendarEven
 }
 
 export function bookingEvents(bookings: readonly Booking[]): CalendarEvent[] {
-  const records = recordIndex();
+  const records = indexRecords();
   return bookings.filter(hasEvent).map(booking => eventOf(booking, records));
 }
 
@@ -78,7 +78,7 @@ export const hashOf = ({ title, allDay, start, end, location, description, statu
 export const startDayOf = (event: EventTimes): string => (event.allDay ? event.start : ymd(event.start));
 
 /** Indexes venues, crew and gear by id. Searching the lists for every booking would take quadratic time. */
-export const recordIndex = () => ({
+export const indexRecords = () => ({
   venues: new Map(db.venues.map(venue => [venue.id, venue])),
   crew: new Map(db.crew.map(person => [person.id, person])),
   gear: new Set(db.gear.map(item => item.id)),
@@ -92,7 +92,7 @@ function shootTimes(booking: Booking): EventTimes {
   return { allDay: false, start, end: end > start ? end : endAfter(start, lastDay, booking.end) };
 }
 
-function describe(booking: Booking, records: ReturnType<typeof recordIndex>): string {
+function describe(booking: Booking, records: ReturnType<typeof indexRecords>): string {
   const crew = (booking.crew ?? [])
     .flatMap(id => records.crew.get(id) ?? [])
     .map(({ name, role }) => withAside(name, role));
@@ -113,7 +113,7 @@ function describe(booking: Booking, records: ReturnType<typeof recordIndex>): st
 function dueEvent(booking: Booking, deliverable: Deliverable, due: string): CalendarEvent {
   const { name, duration, status = '' } = deliverable;
   return {
-    id: dueKey(deliverable),
+    id: deliverableEventKey(deliverable),
     uid: uidOf(`del-${deliverable.id}`),
     title: `Deliver: ${join(' — ', name, booking.title)}`,
     ...wholeDays(due, due),
@@ -133,7 +133,7 @@ function dueEvent(booking: Booking, deliverable: Deliverable, due: string): Cale
 function editEvent(booking: Booking, day: EditDay): CalendarEvent {
   const start = momentOf(day.date, day.start);
   return {
-    id: editKey(booking, day),
+    id: editDayEventKey(booking, day),
     uid: uidOf(`edit-${booking.id}-${day.date}`),
     title: `Edit: ${titleOf(booking)}`,
     ...(isTime(day.start)

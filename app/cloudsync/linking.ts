@@ -42,7 +42,7 @@ export async function linkOrUndo(adapter: StorageAdapter): Promise<void> {
 }
 
 /** Takes up changed settings of the linked storage, and syncs with them. */
-export async function relink(adapter: StorageAdapter): Promise<void> {
+export async function applyNewSettings(adapter: StorageAdapter): Promise<void> {
   dropSync();
   cloud.adapter = adapter;
   await syncToEnd();

@@ -8,7 +8,7 @@ import { messageOf, type StorageAdapter } from './adapter';
 import { schedulePush, sync } from './engine';
 import { fileAdapter } from './file';
 import { keptFile } from './kept-files';
-import { forgetLink, relink, unlinkCloud } from './linking';
+import { forgetLink, applyNewSettings, unlinkCloud } from './linking';
 import { storedProvider } from './providers';
 import { checkFirstSync, finishSignIns } from './sign-in-returns';
 import { watchResyncTriggers } from './triggers';
@@ -56,5 +56,5 @@ function followOtherWindows({ key, newValue }: StorageEvent): void {
   // Another window has stored a new password. An adapter reads its settings only when it is created, so create it
   // again.
   const provider = storedProvider();
-  if (remedy === 'new-password' && provider) void relink(provider.createAdapter());
+  if (remedy === 'new-password' && provider) void applyNewSettings(provider.createAdapter());
 }

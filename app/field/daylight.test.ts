@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { dayLength, lightAt } from './daylight';
+import { dayLength, daylightName } from './daylight';
 
 test.each([
   [6.1, 'Daylight'],
@@ -9,7 +9,7 @@ test.each([
   [-6, 'Blue/nautical'],
   [-12, 'Night'],
 ])('%d° high: %s', (altitude, light) => {
-  expect(lightAt(altitude)).toBe(light);
+  expect(daylightName(altitude)).toBe(light);
 });
 
 test('the day length is rounded to minutes before it is split into hours', () => {

@@ -2,7 +2,7 @@
 import { pad } from '../core/base/dates';
 
 /** Names the kind of light for a solar altitude in degrees. */
-export function lightAt(altitude: number): string {
+export function daylightName(altitude: number): string {
   if (altitude > 6) return 'Daylight';
   if (altitude > -0.8) return 'Golden hour';
   if (altitude > -6) return 'Civil twilight';

@@ -16,7 +16,7 @@ import {
   weatherUnits,
   type WeatherUnits,
 } from './defaults';
-import { inputLength, LENGTH_UNITS, metresIn } from './range';
+import { lengthForInput, LENGTH_UNITS, metresIn } from './range';
 import { locBar } from './tools/location-bar';
 import './tools/tools.css';
 
@@ -50,7 +50,7 @@ export const defaultsPanel = (): HTMLElement =>
           label: `Camera height (${units})`,
           hint: 'Above the ground, for the range finder.',
           min: 0.1,
-          read: () => inputLength(cameraHeight(), units),
+          read: () => lengthForInput(cameraHeight(), units),
           save: height => saveCameraHeight(height * metresIn(units)),
         }),
         numberSetting({

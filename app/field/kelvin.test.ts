@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import {
   averageColour,
   exposureNote,
-  lightKind,
+  lightName,
   lockKelvin,
   readLight,
   sampleSquare,
@@ -27,7 +27,7 @@ test.each<[string, [number, number, number], number | null, string]>([
   ],
 ])('%s', (_, [red, green, blue], lockedAt, says) => {
   const light = readLight({ red, green, blue }, lockedAt)!;
-  expect(`${shownKelvin(light.kelvin)}K ${lightKind(light.kelvin)} ${tintText(light.tint)}`).toBe(says);
+  expect(`${shownKelvin(light.kelvin)}K ${lightName(light.kelvin)} ${tintText(light.tint)}`).toBe(says);
 });
 
 test('a black picture has no reading', () => {

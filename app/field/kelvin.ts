@@ -84,7 +84,7 @@ const brightness = ({ red, green, blue }: Colour): number => (red + green + blue
 export const shownKelvin = (kelvin: number): number => Math.round(kelvin / 50) * 50;
 
 /** Names the kind of light. It uses the rounded temperature, so that the label always matches the displayed value. */
-export function lightKind(kelvin: number): string {
+export function lightName(kelvin: number): string {
   const shown = shownKelvin(kelvin);
   if (shown < 3800) return 'Warm / tungsten';
   if (shown < 5000) return 'Warm daylight';

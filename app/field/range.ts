@@ -1,5 +1,5 @@
 /** Calculates distances from the tilt of a phone held at a known height, and formats lengths. */
-import { RAD } from './sky';
+import { RADIANS_PER_DEGREE } from './sky';
 
 export const LENGTH_UNITS = [
   ['m', 'Metres'],
@@ -16,7 +16,7 @@ export const FOOT = 12 * INCH;
 export const metresIn = (units: LengthUnits): number => (units === 'ft' ? FOOT : 1);
 
 /** Converts metres to the given units for an input field, rounded to two decimals. */
-export const inputLength = (metres: number, units: LengthUnits): number =>
+export const lengthForInput = (metres: number, units: LengthUnits): number =>
   Math.round((metres / metresIn(units)) * 100) / 100;
 
 export function fmtLen(metres: number, units: LengthUnits): string {
@@ -29,7 +29,7 @@ export function fmtLen(metres: number, units: LengthUnits): string {
   return `${inches < 0 ? '-' : ''}${Math.floor(size / 12)}′ ${size % 12}″`;
 }
 
-const slope = (degrees: number): number => Math.tan(degrees * RAD);
+const slope = (degrees: number): number => Math.tan(degrees * RADIANS_PER_DEGREE);
 
 /**
  * Returns the ground distance to the point that a camera `height` metres up sees at `below` degrees under the
@@ -39,7 +39,8 @@ export const tiltDistance = (height: number, below: number): number | null =>
   below > 0.5 && below < 89.5 ? height / slope(below) : null;
 
 /** Returns the straight-line distance from the camera to the point on the ground that it aims at. */
-export const lineOfSight = (height: number, below: number): number => height / Math.sin(below * RAD);
+export const lineOfSight = (height: number, below: number): number =>
+  height / Math.sin(below * RADIANS_PER_DEGREE);
 
 /** Returns the height of a subject `distance` metres away whose top is at `elevation` degrees. */
 export const tiltHeight = (height: number, distance: number, elevation: number): number =>

@@ -9,7 +9,7 @@ export function soundLevel(samples: Float32Array, offset: number): number {
 }
 
 /** The number of levels in the history chart, which covers 30 seconds. */
-export const HISTORY = 300;
+export const HISTORY_LENGTH = 300;
 
 /** Tracks the average, minimum and maximum level since the last reset, and the history of displayed levels. */
 export class LevelFigures {
@@ -41,7 +41,7 @@ export class LevelFigures {
 
   /** Appends a displayed level to the history. */
   keep(level: number): void {
-    this.history = [...this.history, level].slice(-HISTORY);
+    this.history = [...this.history, level].slice(-HISTORY_LENGTH);
   }
 
   reset(): void {

@@ -8,7 +8,7 @@ import {
   SearchRiseSet,
 } from 'astronomy-engine';
 import { describe, expect, test } from 'vitest';
-import { RAD } from './sky';
+import { RADIANS_PER_DEGREE } from './sky';
 import { ANGLES, getPosition, getTimes } from './sun';
 
 /** Each row has a name, latitude, longitude and UTC offset in hours. */
@@ -62,9 +62,11 @@ describe('against an ephemeris', () => {
       const { ra, dec } = Equator(Body.Sun, when, place, true, true);
       const real = Horizon(when, place, ra, dec);
       const shown = getPosition(when, lat, lon);
-      const [a, b, between] = [shown.altitude, real.altitude, shown.azimuth - real.azimuth].map(x => x * RAD);
+      const [a, b, between] = [shown.altitude, real.altitude, shown.azimuth - real.azimuth].map(
+        x => x * RADIANS_PER_DEGREE,
+      );
       const apart = Math.acos(Math.sin(a!) * Math.sin(b!) + Math.cos(a!) * Math.cos(b!) * Math.cos(between!));
-      expect(apart / RAD).toBeLessThan(0.02);
+      expect(apart / RADIANS_PER_DEGREE).toBeLessThan(0.02);
     }
   });
 });

@@ -1,7 +1,15 @@
 /**
  * Calculates the sun's position (accurate to 0.02° from 1900 to 2100) and the times of sunrise, sunset and twilight.
  */
-import { fromDays, toHorizontal, RAD, signedAngle, siderealTime, toDays, type SkyPosition } from './sky';
+import {
+  dateFromJ2000,
+  toHorizontal,
+  RADIANS_PER_DEGREE,
+  signedAngle,
+  siderealTime,
+  daysSinceJ2000,
+  type SkyPosition,
+} from './sky';
 
 /** Each row has an altitude of the sun's centre, and the names of the morning and evening times when it is crossed. */
 export const ANGLES = [
@@ -21,18 +29,18 @@ export type SunTimes = Record<'solarNoon' | 'nadir' | (typeof ANGLES)[number][1 
 const { sin, cos, asin, atan2 } = Math;
 
 export function getPosition(date: Date, lat: number, lon: number): SkyPosition {
-  const { hourAngle, declination } = sunOver(lon, toDays(date));
-  return toHorizontal(hourAngle, declination, lat * RAD);
+  const { hourAngle, declination } = sunOver(lon, daysSinceJ2000(date));
+  return toHorizontal(hourAngle, declination, lat * RADIANS_PER_DEGREE);
 }
 
 /** Returns the events of the solar day nearest to `date`. Pass local noon to be sure of getting the intended day. */
 export function getTimes(date: Date, lat: number, lon: number): SunTimes {
-  const meanNoon = Math.round(toDays(date) + lon / 360) - lon / 360;
+  const meanNoon = Math.round(daysSinceJ2000(date) + lon / 360) - lon / 360;
   const noon = noonNear(meanNoon, lon);
-  const times = { solarNoon: fromDays(noon), nadir: fromDays(noon - 0.5) } as SunTimes;
+  const times = { solarNoon: dateFromJ2000(noon), nadir: dateFromJ2000(noon - 0.5) } as SunTimes;
   for (const [angle, morning, evening] of ANGLES) {
-    times[morning] = fromDays(crossing(angle, noon - 0.5, noon, lat, lon));
-    times[evening] = fromDays(crossing(angle, noon + 0.5, noon, lat, lon));
+    times[morning] = dateFromJ2000(crossing(angle, noon - 0.5, noon, lat, lon));
+    times[evening] = dateFromJ2000(crossing(angle, noon + 0.5, noon, lat, lon));
   }
   return times;
 }
@@ -47,7 +55,7 @@ const BISECTIONS = 19;
 function crossing(angle: number, midnight: number, noon: number, lat: number, lon: number): number {
   const isAbove = (days: number): boolean => {
     const { hourAngle, declination } = sunOver(lon, days);
-    return toHorizontal(hourAngle, declination, lat * RAD).altitude > angle;
+    return toHorizontal(hourAngle, declination, lat * RADIANS_PER_DEGREE).altitude > angle;
   };
   let [below, above] = [midnight, noon];
   if (isAbove(below) || !isAbove(above)) return NaN;
@@ -62,16 +70,17 @@ function crossing(angle: number, midnight: number, noon: number, lat: number, lo
 /** Refines an estimate of solar noon, in days. */
 function noonNear(days: number, lon: number): number {
   let noon = days;
-  for (let step = 0; step < 3; step++) noon -= signedAngle(sunOver(lon, noon).hourAngle / RAD) / 360;
+  for (let step = 0; step < 3; step++)
+    noon -= signedAngle(sunOver(lon, noon).hourAngle / RADIANS_PER_DEGREE) / 360;
   return noon;
 }
 
 /** Returns the sun's hour angle at a longitude, and its declination, both in radians. */
 function sunOver(lon: number, days: number): { hourAngle: number; declination: number } {
-  const anomaly = (357.52911 + 0.98560028 * days) * RAD;
+  const anomaly = (357.52911 + 0.98560028 * days) * RADIANS_PER_DEGREE;
   const centre = 1.9146 * sin(anomaly) + 0.02 * sin(2 * anomaly) + 0.0003 * sin(3 * anomaly);
-  const longitude = (280.4608 + 0.98564736 * days + centre) * RAD;
-  const tilt = (23.43929 - 3.563e-7 * days) * RAD;
+  const longitude = (280.4608 + 0.98564736 * days + centre) * RADIANS_PER_DEGREE;
+  const tilt = (23.43929 - 3.563e-7 * days) * RADIANS_PER_DEGREE;
   const rightAscension = atan2(cos(tilt) * sin(longitude), cos(longitude));
   return {
     hourAngle: siderealTime(lon, days) - rightAscension,

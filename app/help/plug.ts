@@ -2,7 +2,7 @@ import '../core/ui/hooks';
 import { onUse, whenIdle } from '../core/ui/load';
 import { opener } from '../core/ui/secondary-action';
 import { moneyGuide } from '../paperwork/slots';
-import { linkHolds } from '../sharing/slots';
+import { linkBlockers } from '../sharing/slots';
 import { guide } from '../tcnotes/slots';
 import { startSearch } from './search/ways-in';
 import { tourActive } from './tour/run';
@@ -14,7 +14,7 @@ const FIRST_TOUR_MS = 700;
 const GUIDE_FAILED = 'Could not open the guide';
 
 export function plug(): void {
-  linkHolds.add(10, () => tourActive() || !tourSeen());
+  linkBlockers.add(10, () => tourActive() || !tourSeen());
   guide.add(
     10,
     opener(GUIDE_FAILED, async () => (await import('./guides/open')).openTcGuide()),

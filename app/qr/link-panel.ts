@@ -39,7 +39,7 @@ const MAIL_LINK_MAX = 1700;
 export function linkPanel(link: string, options: LinkPanelOptions): LinkPanel {
   const { label, title, qr, tooLong = '', foot } = options;
   const { box, elements } = linkControls(link, label, { title }, mailLink(link, options), { foot });
-  return { box, elements: nodes(elements, link && qr && qrFigure(link, qr, tooLong)) };
+  return { box, elements: nodes(elements, link && qr && qrWithNote(link, qr, tooLong)) };
 }
 
 /**
@@ -90,7 +90,7 @@ export function linkControls(
  * Renders the link's QR code with `note` below it. The figure removes itself if the QR library can't be loaded, since
  * the link works without it.
  */
-export function qrFigure(link: string, note: string, tooLong: string): HTMLElement {
+export function qrWithNote(link: string, note: string, tooLong: string): HTMLElement {
   if (link.length > QR_MAX) return h('p', { class: 'link-code muted small' }, tooLong);
   const figure = h('figure', { class: link.length > QR_LARGE ? 'link-code large' : 'link-code' });
   const caution = qrCaution(link);

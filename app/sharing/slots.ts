@@ -1,4 +1,4 @@
 import { slot } from '../core/base/slot';
 
 /** An arriving link isn't shown while one of these returns true, for example during a walkthrough. They are polled. */
-export const linkHolds = slot<() => boolean>();
+export const linkBlockers = slot<() => boolean>();

@@ -1,12 +1,12 @@
 /** Sample bookings at every stage, dated around today. Two of them clash over a camera. */
 import { addDays } from '../../core/base/dates';
 import type { Board, Booking, SceneStrip, Stakeholder } from '../../core/store/model';
-import { named, withId } from './ids';
-import type { CrewSet, GearSet, VenueSet } from './resources';
+import { withNewIds, withNewId } from './ids';
+import type { SampleCrew, SampleGear, SampleVenues } from './resources';
 
 const ids = (...records: { id: string }[]): string[] => records.map(({ id }) => id);
 
-const lines = <T extends object>(...list: T[]): (T & { id: string })[] => list.map(withId);
+const lines = <T extends object>(...list: T[]): (T & { id: string })[] => list.map(withNewId);
 
 const ticked = (...items: string[]): Record<string, number> =>
   Object.fromEntries(items.map(item => [item, 1]));
@@ -71,9 +71,9 @@ const bakehouseBoard = (): Board => ({
   ) as Board['list'],
 });
 
-export function bookingSet(
+export function sampleBookings(
   today: string,
-  { gear, crew, venues }: { gear: GearSet; crew: CrewSet; venues: VenueSet },
+  { gear, crew, venues }: { gear: SampleGear; crew: SampleCrew; venues: SampleVenues },
 ) {
   const { camera, zoom, prime, key, pocketLights, microphone, recorder, drone } = gear;
   const { sound, focus, gaffer } = crew;
@@ -88,7 +88,7 @@ export function bookingSet(
   });
   const twoLights = { gearQty: { [pocketLights.id]: 2 } };
 
-  return named({
+  return withNewIds({
     brandFilm: job({
       title: 'Bakehouse brand film',
       client: 'Oakum Street Bakehouse',
@@ -239,4 +239,4 @@ export function bookingSet(
     }),
   });
 }
-export type BookingSet = ReturnType<typeof bookingSet>;
+export type SampleBookings = ReturnType<typeof sampleBookings>;

@@ -1,13 +1,13 @@
 /** Sample shifts over the last weeks, to fill the hours chart. */
 import { addDays, parseISO } from '../../core/base/dates';
 import type { Shift } from '../../core/store/model';
-import type { BookingSet } from './bookings';
+import type { SampleBookings } from './bookings';
 
 const HOUR = 3_600_000;
 const MINUTE = 60_000;
 
 /** Each row: days ago, start hour, end hour, and break minutes. */
-const WORKED: [job: keyof BookingSet, ago: number, from: number, to: number, pause: number][] = [
+const WORKED: [job: keyof SampleBookings, ago: number, from: number, to: number, pause: number][] = [
   ['pottery', 4, 8, 16, 30],
   ['headshots', 12, 7, 18, 45],
   ['festival', 20, 10, 24, 60],
@@ -22,7 +22,7 @@ const WORKED: [job: keyof BookingSet, ago: number, from: number, to: number, pau
   ['pottery', 75, 8, 19, 45],
 ];
 
-export const shiftSet = (today: string, bookings: BookingSet): Omit<Shift, 'id'>[] =>
+export const sampleShifts = (today: string, bookings: SampleBookings): Omit<Shift, 'id'>[] =>
   WORKED.map(([job, ago, from, to, pause]) => {
     const date = addDays(today, -ago);
     const start = parseISO(date).setHours(from);

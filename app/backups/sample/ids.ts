@@ -2,13 +2,13 @@
 import { uid } from '../../core/base/text';
 import type { Stored } from '../../core/store/model';
 
-export const withId = <T extends object>(record: T): T & Stored => ({ ...record, id: uid() });
+export const withNewId = <T extends object>(record: T): T & Stored => ({ ...record, id: uid() });
 
 /** The keys only serve references within the sample data. They are not stored. */
-export const named = <Name extends string, T extends object>(
+export const withNewIds = <Name extends string, T extends object>(
   records: Record<Name, T>,
 ): Record<Name, T & Stored> =>
-  Object.fromEntries(Object.entries<T>(records).map(([name, record]) => [name, withId(record)])) as Record<
+  Object.fromEntries(Object.entries<T>(records).map(([name, record]) => [name, withNewId(record)])) as Record<
     Name,
     T & Stored
   >;

@@ -5,32 +5,40 @@ import { draftOf, type Database, type Draft, type Profile, type Stored } from '.
 import { replaceOnAllDevices } from '../../core/store/restore';
 import { normalise } from '../../core/store/shape';
 import { newestOf } from '../../core/store/stamps';
-import { bookingSet } from './bookings';
-import { shiftSet } from './hours';
-import { withId } from './ids';
-import { crewSet, gearSet, JOB_TITLE, kitSet, PLACEHOLDERS, policySet, venueSet } from './resources';
+import { sampleBookings } from './bookings';
+import { sampleShifts } from './hours';
+import { withNewId } from './ids';
+import {
+  sampleCrew,
+  sampleGear,
+  JOB_TITLE,
+  sampleKits,
+  PROFILE_PLACEHOLDERS,
+  samplePolicies,
+  sampleVenues,
+} from './resources';
 
 /** The lists that sample data replaces. Timecode logs, templates, prices and roles are kept. */
 type SampleSet = Pick<Database, 'bookings' | 'crew' | 'gear' | 'kits' | 'venues' | 'insurance' | 'shifts'>;
 
 function sampleSet(today: string): SampleSet {
-  const [gear, crew, venues] = [gearSet(today), crewSet(), venueSet(today)];
-  const bookings = bookingSet(today, { gear, crew, venues });
+  const [gear, crew, venues] = [sampleGear(today), sampleCrew(), sampleVenues(today)];
+  const bookings = sampleBookings(today, { gear, crew, venues });
   return {
     bookings: Object.values(bookings),
     crew: Object.values(crew),
     gear: Object.values(gear),
-    kits: kitSet(gear).map(withId),
+    kits: sampleKits(gear).map(withNewId),
     venues: Object.values(venues),
-    insurance: policySet(today).map(withId),
-    shifts: shiftSet(today, bookings).map(withId),
+    insurance: samplePolicies(today).map(withNewId),
+    shifts: sampleShifts(today, bookings).map(withNewId),
   };
 }
 
 /** Fills the profile's empty fields with placeholders, and sets the job title. */
 const sampleProfile = (own: Profile): Profile => {
   const given = Object.entries(own).filter(([, value]) => value);
-  return { ...own, ...PLACEHOLDERS, ...Object.fromEntries(given), title: JOB_TITLE };
+  return { ...own, ...PROFILE_PLACEHOLDERS, ...Object.fromEntries(given), title: JOB_TITLE };
 };
 
 /**

@@ -1,9 +1,9 @@
 /** The sample profile, crew, equipment, venues and policies. All phone numbers and sites are fictional. */
 import { addDays } from '../../core/base/dates';
 import type { CrewPerson, GearItem, Kit, Policy, Profile, Venue } from '../../core/store/model';
-import { named, withId } from './ids';
+import { withNewIds, withNewId } from './ids';
 
-export const PLACEHOLDERS = {
+export const PROFILE_PLACEHOLDERS = {
   name: 'Rowan Tilsley',
   business: 'Tilsley Films',
   phone: '07700 900142',
@@ -21,15 +21,15 @@ const item = (
   more: Partial<GearItem> = {},
 ): Omit<GearItem, 'id'> => ({ name, category, value, serial: '', qty: 1, notes: '', location, ...more });
 
-export const gearSet = (today: string) =>
-  named({
+export const sampleGear = (today: string) =>
+  withNewIds({
     camera: item('Full-frame cinema camera', 'Camera', 4800, 'Camera case', {
       serial: 'CFB-0047193',
       serviceEvery: 6,
       log: [
         { date: addDays(today, -40), kind: 'clean', note: 'Two specks, only seen at f/16', cost: 45 },
         { date: addDays(today, -95), kind: 'firmware', note: 'Steadier autofocus on faces' },
-      ].map(withId),
+      ].map(withNewId),
     }),
     zoom: item('24–70 mm f/2.8 zoom', 'Lens', 1900, 'Camera case'),
     prime: item('35 mm f/1.4 prime', 'Lens', 1250, 'Camera case'),
@@ -41,7 +41,7 @@ export const gearSet = (today: string) =>
     drone: item('Folding drone, 4K', 'Drone', 1450, 'Studio'),
     monitor: item('7-inch on-camera monitor', 'Monitoring', 380, 'Camera case'),
   });
-export type GearSet = ReturnType<typeof gearSet>;
+export type SampleGear = ReturnType<typeof sampleGear>;
 
 const person = (record: Omit<CrewPerson, 'id'>): Omit<CrewPerson, 'id'> => ({
   phone: '',
@@ -50,8 +50,8 @@ const person = (record: Omit<CrewPerson, 'id'>): Omit<CrewPerson, 'id'> => ({
   ...record,
 });
 
-export const crewSet = () =>
-  named({
+export const sampleCrew = () =>
+  withNewIds({
     sound: person({
       name: 'Priya Sandhar',
       role: 'Sound Recordist',
@@ -87,9 +87,9 @@ export const crewSet = () =>
       rateUnit: 'hour',
     }),
   });
-export type CrewSet = ReturnType<typeof crewSet>;
+export type SampleCrew = ReturnType<typeof sampleCrew>;
 
-export function kitSet(gear: GearSet): Omit<Kit, 'id'>[] {
+export function sampleKits(gear: SampleGear): Omit<Kit, 'id'>[] {
   const { camera, zoom, prime, key, pocketLights, microphone, recorder, tripod, drone, monitor } = gear;
   return [
     {
@@ -108,8 +108,8 @@ export function kitSet(gear: GearSet): Omit<Kit, 'id'>[] {
   ];
 }
 
-export const venueSet = (today: string) =>
-  named<'bakehouse' | 'office', Omit<Venue, 'id'>>({
+export const sampleVenues = (today: string) =>
+  withNewIds<'bakehouse' | 'office', Omit<Venue, 'id'>>({
     bakehouse: {
       name: 'Oakum Street Bakehouse',
       type: 'Retail / restaurant',
@@ -168,9 +168,9 @@ export const venueSet = (today: string) =>
       notes: '',
     },
   });
-export type VenueSet = ReturnType<typeof venueSet>;
+export type SampleVenues = ReturnType<typeof sampleVenues>;
 
-export const policySet = (today: string): Omit<Policy, 'id'>[] => [
+export const samplePolicies = (today: string): Omit<Policy, 'id'>[] => [
   {
     type: 'Equipment',
     provider: 'Cordwain Mutual',

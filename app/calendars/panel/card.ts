@@ -12,7 +12,10 @@ export const card = (title: string, ...body: Child[]): HTMLElement =>
  * still counts as opened by the tap.
  * @param explain turns the failure's message into the toast
  */
-export async function attempt(action: () => unknown, explain = (message: string) => message): Promise<void> {
+export async function runOrToast(
+  action: () => unknown,
+  explain = (message: string) => message,
+): Promise<void> {
   try {
     await action();
   } catch (error) {

@@ -13,7 +13,7 @@ import { copyText } from '../../core/ui/copy-text';
 import { oneAtATime } from '../../core/ui/load';
 import { busy, toast } from '../../core/ui/messages';
 import { settingsLink } from '../../core/ui/place-link';
-import { attempt, card } from './card';
+import { runOrToast, card } from './card';
 
 const SETUP = [
   'Google Calendar (web): Other calendars → + → From URL → paste the link.',
@@ -82,7 +82,7 @@ function feedSwitch({ label }: StorageAdapter): HTMLElement {
     checked: db.calSync.feed,
     async onchange() {
       const on = box.checked;
-      await attempt(
+      await runOrToast(
         () => setFeed(on),
         message => `The feed was not switched ${on ? 'on' : 'off'}: ${withoutFullStop(message)}.`,
       );
@@ -95,7 +95,7 @@ function feedSwitch({ label }: StorageAdapter): HTMLElement {
 
 function permissionRequest({ label }: StorageAdapter): Child {
   const allow = (): Promise<void> =>
-    attempt(
+    runOrToast(
       () => setFeed(true).then(() => toast('This device now updates the feed')),
       message => `The feed was not switched on here: ${withoutFullStop(message)}.`,
     );
@@ -118,7 +118,7 @@ function feedAddress({ id, label, shareLink }: StorageAdapter): Child {
       : h(
           'div',
           null,
-          button('Choose where to save zarn-bookings.ics…', () => attempt(createFeedFile)),
+          button('Choose where to save zarn-bookings.ics…', () => runOrToast(createFeedFile)),
         );
   if (!shareLink)
     return hint(
@@ -133,6 +133,6 @@ function feedAddress({ id, label, shareLink }: StorageAdapter): Child {
   ];
 }
 
-const getLink = oneAtATime(() => attempt(() => busy('Getting the link…', feedLink())));
+const getLink = oneAtATime(() => runOrToast(() => busy('Getting the link…', feedLink())));
 
 const hint = (...text: Child[]): HTMLElement => h('p', { class: 'small' }, text);

@@ -21,7 +21,7 @@ import {
   type ServiceId,
 } from '../sync/links';
 import { syncCalendar } from '../sync/sync-calendar';
-import { attempt, card } from './card';
+import { runOrToast, card } from './card';
 
 const CAL_WORDS: Record<LinkState['status'], string> = {
   ok: 'Up to date',
@@ -95,11 +95,16 @@ function calChoice(service: AccountService, name: string, subline: string): HTML
  */
 const connectButton = (service: ServiceId, name: string, ready = true): HTMLElement =>
   guardDoubleTap(
-    button('Connect', () => attempt(() => connectCalendar(service)), service === 'apple' ? 'primary' : '', {
-      'aria-label': `Connect ${name}`,
-      'data-fk': `calendar:${service}`,
-      disabled: !ready,
-    }),
+    button(
+      'Connect',
+      () => runOrToast(() => connectCalendar(service)),
+      service === 'apple' ? 'primary' : '',
+      {
+        'aria-label': `Connect ${name}`,
+        'data-fk': `calendar:${service}`,
+        disabled: !ready,
+      },
+    ),
   );
 
 function linkControls(which: LinkName, service: ServiceId): Child {
@@ -118,7 +123,7 @@ function linkControls(which: LinkName, service: ServiceId): Child {
         'data-fk': `calendar:${service}`,
       }),
       guardDoubleTap(
-        button('Disconnect', () => attempt(() => disconnectCalendar(which)), '', {
+        button('Disconnect', () => runOrToast(() => disconnectCalendar(which)), '', {
           'aria-description': name,
         }),
       ),

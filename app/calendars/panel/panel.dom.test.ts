@@ -8,7 +8,7 @@ import { aborted, type StorageAdapter } from '../../cloudsync/adapter';
 import { memoryStorage } from '../../cloudsync/fixtures/devices';
 import { registerStandInApps } from '../../cloudsync/fixtures/storages';
 import { installGIS } from '../../cloudsync/google/fixtures/scripts';
-import { CALENDAR_APP, forgetGoogleToken } from '../../cloudsync/google/tokens';
+import { CALENDAR_SCOPE, forgetGoogleToken } from '../../cloudsync/google/tokens';
 import { CLOUD_APPS } from '../../core/settings';
 import { cloud, markCloudKnown } from '../../core/store/cloud';
 import { changeRecord, changeSetting, db, emit } from '../../core/store/database';
@@ -47,7 +47,7 @@ beforeEach(() => {
 afterEach(() => {
   expect(network.unknown).toEqual([]);
   disconnectCalendar('phone');
-  forgetGoogleToken(CALENDAR_APP);
+  forgetGoogleToken(CALENDAR_SCOPE);
   Object.assign(cloud, { adapter: null, feedUrl: '', auxName: '' });
   localStorage.clear();
   vi.unstubAllGlobals();
@@ -89,7 +89,7 @@ test('connecting again after a disconnect reuses the calendar and its events', a
 
 test('Sync now opens the sign-in within the tap, even while another window holds the lock', async () => {
   changeSetting('calSync', link => void (link.provider = 'google'));
-  const access_token = google.issueToken([CALENDAR_APP]);
+  const access_token = google.issueToken([CALENDAR_SCOPE]);
   const popups = installGIS(() => ({ response: { access_token } }));
   show();
   await navigator.locks.request('zarn-calendar-sync', async () => {

@@ -1,13 +1,13 @@
 /** Google Calendar, API version 3. The scope only reaches calendars that the app created. */
 import { signInAgain } from '../../cloudsync/adapter';
-import { CALENDAR_APP, forgetGoogleToken, googleToken } from '../../cloudsync/google/tokens';
+import { CALENDAR_SCOPE, forgetGoogleToken, googleToken } from '../../cloudsync/google/tokens';
 import { asObject, asText, type Json } from '../../cloudsync/signin/http';
 import { reason } from '../../core/base/text';
 import { GOOGLE_REST } from '../../core/settings';
 import { CAL_NAME, type CalendarEvent } from '../events';
 import { isoOf, TZ } from '../moments';
-import { cutTo, type CalendarService, type EventTag, type ListedEvent } from './service';
-import { webApi } from './web-api';
+import { truncate, type CalendarService, type EventTag, type ListedEvent } from './service';
+import { calendarWebApi } from './web-api';
 
 const LIST_QUERY = 'maxResults=2500&singleEvents=true&privateExtendedProperty=huvo%3D1';
 
@@ -18,10 +18,10 @@ const LONGEST_DESCRIPTION = 8192;
 const CLEARED_TIME = { date: null, dateTime: null, timeZone: null };
 
 export function googleCalendar(beforeRequest?: () => void): CalendarService {
-  const { send, idOf, allPages, patch } = webApi({
+  const { send, idOf, allPages, patch } = calendarWebApi({
     name: 'Google Calendar',
     base: `${GOOGLE_REST}/calendar/v3`,
-    token: () => googleToken(CALENDAR_APP, false),
+    token: () => googleToken(CALENDAR_SCOPE, false),
     forgetToken: signOut,
     expired: 'Google sign-in expired — tap Sync now to reconnect',
     goneStatuses: [404, 410],
@@ -29,7 +29,7 @@ export function googleCalendar(beforeRequest?: () => void): CalendarService {
   });
   return {
     async ensureCalendar(keptId, interactive, beforeReplace) {
-      await googleToken(CALENDAR_APP, interactive).catch(error => {
+      await googleToken(CALENDAR_SCOPE, interactive).catch(error => {
         throw signInAgain(reason(error));
       });
       if (keptId && (await send('GET', calendarPath(keptId))).ok) return keptId;
@@ -52,13 +52,13 @@ export function googleCalendar(beforeRequest?: () => void): CalendarService {
       await send('DELETE', eventPath(calendarId, eventId));
     },
     async signIn() {
-      await googleToken(CALENDAR_APP, true);
+      await googleToken(CALENDAR_SCOPE, true);
     },
     signOut,
   };
 }
 
-const signOut = (): void => forgetGoogleToken(CALENDAR_APP);
+const signOut = (): void => forgetGoogleToken(CALENDAR_SCOPE);
 
 const calendarPath = (id: string): string => `/calendars/${encodeURIComponent(id)}`;
 const eventPath = (calendarId: string, id: string): string =>
@@ -71,7 +71,7 @@ function bodyOf(event: CalendarEvent, tag: EventTag, timeDefaults = {}): Json {
   });
   return {
     summary: event.title,
-    description: cutTo(LONGEST_DESCRIPTION, event.description),
+    description: truncate(LONGEST_DESCRIPTION, event.description),
     location: event.location,
     start: timeOf(event.start),
     end: timeOf(event.end),

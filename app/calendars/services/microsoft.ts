@@ -7,14 +7,14 @@ import {
   MS_CAL,
 } from '../../cloudsync/microsoft/auth';
 import { SIGN_IN_AGAIN } from '../../cloudsync/microsoft/errors';
-import { asObject, asObjects, asText, type Json } from '../../cloudsync/signin/http';
+import { asObject, objectsIn, asText, type Json } from '../../cloudsync/signin/http';
 import { PROVIDER } from '../../core/keys';
 import { MICROSOFT_GRAPH } from '../../core/settings';
 import { lsGet } from '../../core/store/device';
 import { CAL_NAME, type CalendarEvent } from '../events';
 import { isoOf, localDateTime, TZ } from '../moments';
-import { unreadable, type CalendarService, type EventTag, type ListedEvent } from './service';
-import { webApi } from './web-api';
+import { unreadableCalendar, type CalendarService, type EventTag, type ListedEvent } from './service';
+import { calendarWebApi } from './web-api';
 
 const NAME = 'Microsoft 365';
 const GRAPH = `${MICROSOFT_GRAPH}/v1.0`;
@@ -33,7 +33,7 @@ const LIST_QUERY = [
 ].join('&');
 
 export function microsoftCalendar(beforeRequest?: () => void): CalendarService {
-  const { send, idOf, listOf, allPages, patch } = webApi({
+  const { send, idOf, listOf, allPages, patch } = calendarWebApi({
     name: NAME,
     base: GRAPH,
     token: () => microsoftToken([MS_CAL], false, 'calendar'),
@@ -87,7 +87,7 @@ function tokenOrSignIn(): Promise<string> {
 /** Returns the path of the next page of results. A link to another host is refused: it would get the access token. */
 function nextPath(page: Json): string {
   const link = asText(page['@odata.nextLink']);
-  if (link && !link.startsWith(`${GRAPH}/`)) throw unreadable(NAME);
+  if (link && !link.startsWith(`${GRAPH}/`)) throw unreadableCalendar(NAME);
   return link.slice(GRAPH.length);
 }
 
@@ -120,7 +120,7 @@ function listedEvent(item: Json): ListedEvent {
   // Microsoft may return the property's GUID in another case, so compare only the name.
   const property = (name: string): string | undefined =>
     asText(
-      asObjects(item.singleValueExtendedProperties).find(({ id }) => asText(id).endsWith(` ${name}`))?.value,
+      objectsIn(item.singleValueExtendedProperties).find(({ id }) => asText(id).endsWith(` ${name}`))?.value,
     ) || undefined;
   function timeOf(value: unknown): string {
     const { dateTime, timeZone } = asObject(value);

@@ -6,8 +6,14 @@ import type { PhoneCalendar, PhoneEvent } from '../../core/phone-shell';
 import { SITE } from '../../core/settings';
 import { CAL_NAME, type CalendarEvent } from '../events';
 import { DAY } from '../moments';
-import { ALL_DAY_SHORTFALL, phoneEventOf } from '../phone-event';
-import { RequestRefused, type CalendarService, type EventTag, type ListedEvent, type Span } from './service';
+import { ALL_DAY_SHORTFALL_MS, phoneEventOf } from '../phone-event';
+import {
+  RequestRefused,
+  type CalendarService,
+  type EventTag,
+  type ListedEvent,
+  type TimeSpan,
+} from './service';
 
 /** This range around today is always listed, so that an event dragged far from its booking is still found. */
 const LOOK_BACK = 400 * DAY;
@@ -22,7 +28,7 @@ export function phoneCalendar(beforeRequest?: () => void): CalendarService {
     return calendar;
   }
 
-  async function eventsIn({ from, to }: Span): Promise<PhoneEvent[]> {
+  async function eventsIn({ from, to }: TimeSpan): Promise<PhoneEvent[]> {
     const found = new Map<string | undefined, PhoneEvent>();
     for (let start = from; start < to; start += QUERY_LENGTH)
       for (const event of await bridge().events(start, Math.min(to, start + QUERY_LENGTH))) {
@@ -115,6 +121,6 @@ function timesOf({ isAllDay, startDate, endDate }: PhoneEvent): [start: string, 
   const [from, to] = [startDate ?? NaN, endDate ?? NaN];
   // `toJSON` returns null for an invalid date, where `toISOString` throws.
   if (!isAllDay) return [new Date(from).toJSON() ?? '', new Date(to).toJSON() ?? ''];
-  const [start, end] = [ymd(from), ymd(to + ALL_DAY_SHORTFALL)];
+  const [start, end] = [ymd(from), ymd(to + ALL_DAY_SHORTFALL_MS)];
   return [start, end > start ? end : addDays(start, 1)];
 }

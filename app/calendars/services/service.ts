@@ -27,7 +27,7 @@ export interface ListedEvent extends Partial<EventTag> {
 }
 
 /** A time range in epoch ms. */
-export interface Span {
+export interface TimeSpan {
   from: number;
   to: number;
 }
@@ -44,7 +44,7 @@ export interface CalendarService {
     beforeReplace?: () => Promise<unknown>,
   ): Promise<string>;
   /** @param span the minimum time range to list, for a calendar that can't list all of its events */
-  list(calendarId: string, span?: Span): Promise<ListedEvent[]>;
+  list(calendarId: string, span?: TimeSpan): Promise<ListedEvent[]>;
   /** Returns the new event's id. Throws `RequestRefused` if the event may be the problem, and so does `update`. */
   create(calendarId: string, event: CalendarEvent, tag: EventTag): Promise<string>;
   update(calendarId: string, eventId: string, event: CalendarEvent, tag: EventTag): Promise<void>;
@@ -59,15 +59,15 @@ export type ServiceFactory = (beforeRequest?: () => void) => CalendarService;
 /** The calendar doesn't accept a request, and won't if it is repeated. It may still accept other events. */
 export class RequestRefused extends Error {}
 
-export const unreadable = (calendarName: string): Error =>
+export const unreadableCalendar = (calendarName: string): Error =>
   new Error(`${calendarName} sent an answer that Zarn could not read`);
 
 /** Cuts a text to so many characters, without leaving half of an emoji at its end. */
-export const cutTo = (length: number, text: string): string =>
+export const truncate = (length: number, text: string): string =>
   text.length > length ? `${text.slice(0, length - 1).replace(/[\uD800-\uDBFF]$/, '')}…` : text;
 
 /** Whether a listed event has an id and times that make sense. Anything else must not reach a booking. */
-export function isSound({ id, allDay, start, end }: ListedEvent): boolean {
+export function isValidEvent({ id, allDay, start, end }: ListedEvent): boolean {
   if (!id) return false;
   if (allDay) return isDay(start) && isDay(end);
   const isDateTime = (text: string): boolean => isDay(text.slice(0, 10)) && text[10] === 'T';

@@ -2,14 +2,14 @@
 import { signInAgain } from '../../cloudsync/adapter';
 import {
   asObject,
-  asObjects,
+  objectsIn,
   asText,
   fetchJson,
   type Json,
   type JsonResponse,
 } from '../../cloudsync/signin/http';
 import { isObject } from '../../core/base/value';
-import { RequestRefused, unreadable } from './service';
+import { RequestRefused, unreadableCalendar } from './service';
 
 interface WebApiOptions {
   /** The service's name, used at the start of error messages. */
@@ -41,9 +41,9 @@ function secondsToWait({ status, headers, body }: JsonResponse, retries: number)
 }
 
 /** Google's code for an error, such as "insufficientPermissions". */
-const reasonIn = (body: Json): string => asText(asObjects(asObject(body.error).errors)[0]?.reason);
+const reasonIn = (body: Json): string => asText(objectsIn(asObject(body.error).errors)[0]?.reason);
 
-export function webApi({ name, base, beforeRequest, ...options }: WebApiOptions) {
+export function calendarWebApi({ name, base, beforeRequest, ...options }: WebApiOptions) {
   function failure({ status, body }: JsonResponse): Error {
     const message = `${name} ${status}: ${asText(asObject(body.error).message) || 'request failed'}`;
     const isRefusal =
@@ -91,7 +91,7 @@ export function webApi({ name, base, beforeRequest, ...options }: WebApiOptions)
   function idOf(response: JsonResponse): string {
     if (!response.ok) throw failure(response);
     const id = asText(response.body.id);
-    if (!id) throw unreadable(name);
+    if (!id) throw unreadableCalendar(name);
     return id;
   }
 
@@ -99,7 +99,7 @@ export function webApi({ name, base, beforeRequest, ...options }: WebApiOptions)
   function listOf(response: JsonResponse, field: string): Json[] {
     if (!response.ok) throw failure(response);
     const list = response.body[field];
-    if (!Array.isArray(list) || !list.every(isObject)) throw unreadable(name);
+    if (!Array.isArray(list) || !list.every(isObject)) throw unreadableCalendar(name);
     return list;
   }
 
@@ -108,7 +108,7 @@ export function webApi({ name, base, beforeRequest, ...options }: WebApiOptions)
     const items: Json[] = [];
     const requested = new Set<string>();
     for (let path = first; path;) {
-      if (requested.has(path)) throw unreadable(name);
+      if (requested.has(path)) throw unreadableCalendar(name);
       requested.add(path);
       const response = await send('GET', path);
       items.push(...listOf(response, field));

@@ -15,7 +15,7 @@ test.each([
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   async function waitForRun(): Promise<void> {
     await vi.advanceTimersByTimeAsync(1500);
-    await a.whenIdle(a.LINKS.account);
+    await a.whenLinkIdle(a.LINKS.account);
     await vi.advanceTimersByTimeAsync(0);
   }
 

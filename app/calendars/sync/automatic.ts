@@ -1,7 +1,7 @@
 /** Syncs shortly after the bookings change. `plug.ts` loads this once a calendar is linked. */
 import { isSealed } from '../../core/store/database';
 import { calendarBookings } from '../events';
-import { hasFailed, LINKS, whenIdle } from './links';
+import { hasFailed, LINKS, whenLinkIdle } from './links';
 import { syncCalendar } from './sync-calendar';
 
 /** A burst of changes is synced once, this many ms after the last. */
@@ -32,6 +32,6 @@ export function syncSoon(): void {
 async function run(): Promise<void> {
   await syncCalendar();
   // If a run was already in progress, `syncCalendar` only queued another, so wait for that too.
-  await Promise.all(Object.values(LINKS).map(whenIdle));
+  await Promise.all(Object.values(LINKS).map(whenLinkIdle));
   if (Object.values(LINKS).some(link => link.service() && hasFailed(link))) lastSignature = null;
 }

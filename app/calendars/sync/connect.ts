@@ -14,8 +14,8 @@ import {
   hasFailed,
   LINKS,
   phoneState,
-  setState,
-  whenIdle,
+  setLinkState,
+  whenLinkIdle,
   type AccountService,
   type Link,
   type LinkName,
@@ -97,12 +97,12 @@ async function firstRun(which: LinkName): Promise<void> {
   do {
     await whenUnsealed();
     await syncCalendar({ interactive: true, which });
-    await whenIdle(LINKS[which]);
+    await whenLinkIdle(LINKS[which]);
   } while (isSealed());
 }
 
 /** Stops a run that is under way from sending or saving anything more. */
 function reset(link: Link): void {
   link.generation++;
-  setState(link, 'idle');
+  setLinkState(link, 'idle');
 }

@@ -2,7 +2,7 @@
 import type { CalendarEntry } from '../../core/store/model';
 import { time } from '../../core/store/shape';
 import { hashOf, startDayOf, type CalendarEvent } from '../events';
-import type { Zones } from './zone';
+import type { RunZones } from './zone';
 
 type Entries = Readonly<Record<string, CalendarEntry>>;
 
@@ -10,11 +10,11 @@ export class EventMap {
   readonly #entries: Map<string, CalendarEntry>;
   /** Null marks a deleted entry. */
   readonly #changes = new Map<string, CalendarEntry | null>();
-  readonly #zones: Zones;
+  readonly #zones: RunZones;
   readonly #olderZone: string;
 
   /** @param olderZone the zone of the events that an older version of the app sent */
-  constructor(stored: Entries, zones: Zones, olderZone = zones.own) {
+  constructor(stored: Entries, zones: RunZones, olderZone = zones.own) {
     this.#entries = new Map(Object.entries(stored));
     this.#zones = zones;
     this.#olderZone = olderZone;

@@ -13,7 +13,7 @@ import type { Booking, Database } from '../../core/store/model';
 import { HOME, loadDevices, SERVICE_IDS, useZone, type Device, type World } from '../fixtures/world';
 import { localDateTime } from '../moments';
 import type { ServiceId } from './links';
-import { partsUnlike } from './parts';
+import { changedParts } from './parts';
 
 // The seed is fixed, so every test run plays the same histories. Set RUNS=5000 to try more.
 const { RUNS } = process.env;
@@ -217,7 +217,7 @@ async function play(world: World, action: Step, expected: Expectations): Promise
       expected.recordOn(device, each, booking ? (Object.fromEntries(fields) as Fields) : null);
       // If an edit was pulled, but the event could not be sent back, the restored booking takes the edit again.
       for (const event of calendar.events.filter(({ key }) => key === each))
-        for (const part of partsUnlike(
+        for (const part of changedParts(
           { ...event, allDay: typeof event.start === 'string' },
           event.sent ?? '',
         ))

@@ -93,13 +93,13 @@ const changed = signal();
 export const onCalChange = (listener: (state: LinkState) => void): (() => void) =>
   changed.on(() => listener(calState));
 
-export function setState({ state }: Link, status: LinkState['status'], error = ''): void {
+export function setLinkState({ state }: Link, status: LinkState['status'], error = ''): void {
   Object.assign(state, { status, error }, status === 'ok' && { at: Date.now() });
   changed.emit();
 }
 
 /** Resolves when the link's run has ended, along with any that was queued behind it. */
-export const whenIdle = (link: Link): Promise<void> => changed.until(() => !link.busy);
+export const whenLinkIdle = (link: Link): Promise<void> => changed.until(() => !link.busy);
 
 export const hasFailed = ({ state }: Link): boolean =>
   state.status === 'error' || state.status === 'needs-auth';

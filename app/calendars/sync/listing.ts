@@ -3,14 +3,14 @@ import { momentOf } from '../../core/base/dates';
 import { groupBy } from '../../core/base/text';
 import { startDayOf, type CalendarEvent } from '../events';
 import { DAY, isDay, localDateTime } from '../moments';
-import type { ListedEvent, Span } from '../services/service';
+import type { ListedEvent, TimeSpan } from '../services/service';
 import { createdHere } from './created-here';
 import type { EventMap } from './event-map';
 import { isAsSent } from './parts';
-import type { Zones } from './zone';
+import type { RunZones } from './zone';
 
 /** The listed events that carry one key. There are several if the event was copied, repeated or created twice. */
-export interface Match {
+export interface ListedMatch {
   /** The event that the sync reads and updates. */
   event: ListedEvent;
   /**
@@ -22,14 +22,14 @@ export interface Match {
 }
 
 /** Returns a time range that covers all current and previously sent events, with a margin for other time zones. */
-export function spanOf(wanted: CalendarEvent[], map: EventMap): Span | undefined {
+export function spanOf(wanted: CalendarEvent[], map: EventMap): TimeSpan | undefined {
   const days = [...wanted.map(startDayOf), ...map.keys().map(key => map.get(key)?.day)].filter(isDay).sort();
   const [first, last] = [days[0], days.at(-1)];
   return first && last ? { from: momentOf(first) - 2 * DAY, to: momentOf(last) + 3 * DAY } : undefined;
 }
 
-export function matchByKey(listed: ListedEvent[], map: EventMap, zones: Zones): Map<string, Match> {
-  const matches = new Map<string, Match>();
+export function matchByKey(listed: ListedEvent[], map: EventMap, zones: RunZones): Map<string, ListedMatch> {
+  const matches = new Map<string, ListedMatch>();
   const created = new Set(createdHere());
   // Result pages can overlap while the calendar changes. An event listed twice must not count as a duplicate.
   const distinct = new Map(listed.map(event => [event.id, event])).values();
@@ -54,7 +54,7 @@ const earlier = (a: ListedEvent, b: ListedEvent): ListedEvent => (startOf(b) < s
 const startOf = ({ allDay, start }: ListedEvent): number => (allDay ? momentOf(start) : Date.parse(start));
 
 /** Two devices in different time zones send different moments for the same booking, so this compares local times. */
-function contentOf(event: ListedEvent, zones: Zones): string {
+function contentOf(event: ListedEvent, zones: RunZones): string {
   const { title, allDay, start, end, location, extras } = zones.to(event.zone ?? zones.own).fromZone(event);
   const times = [start, end].map(when => (allDay ? when : localDateTime(Date.parse(when))));
   return JSON.stringify([title, times, location, extras]);

@@ -20,31 +20,31 @@ const marksOf = ({ title, allDay, start, end, location }: Content): string[] => 
 };
 
 /** Returns the text that an event carries when it is sent. */
-export const versionOf = (event: Content, updatedAt = 0): string =>
+export const sentVersionOf = (event: Content, updatedAt = 0): string =>
   [...marksOf(event), updatedAt.toString(36)].join('.');
 
 /** The latest time that a `Date` can hold. */
 const LAST_TIME = 8.64e15;
 
 /** Returns the timestamp of the booking from which an event was sent, or 0 if it makes no sense. */
-export function timeOf(version: string): number {
+export function versionTime(version: string): number {
   const at = time(parseInt(version.split('.')[PARTS.length] ?? '', 36));
   return at <= LAST_TIME ? at : 0;
 }
 
 /** Whether the event was sent from a newer version of the booking than this device has. */
-export const isNewer = (version: string, { updatedAt = 0 }: CalendarEvent): boolean =>
-  timeOf(version) > updatedAt;
+export const isFromNewerBooking = (version: string, { updatedAt = 0 }: CalendarEvent): boolean =>
+  versionTime(version) > updatedAt;
 
 /** Whether the event has not been edited in the calendar since the app sent it. */
 export const isAsSent = (listed: ListedEvent): boolean =>
-  !!listed.sent && !partsUnlike(listed, listed.sent).length;
+  !!listed.sent && !changedParts(listed, listed.sent).length;
 
 /**
  * Returns the parts of an event that differ from all of the versions.
  * @param event in the time zone of the versions
  */
-export function partsUnlike(event: Content, ...versions: string[]): EventPart[] {
+export function changedParts(event: Content, ...versions: string[]): EventPart[] {
   const [marks, others] = [marksOf(event), versions.map(version => version.split('.'))];
   return PARTS.filter((_, at) => others.every(other => other[at] !== marks[at]));
 }

@@ -5,13 +5,20 @@ import type { Booking, CalendarEntry } from '../../core/store/model';
 import { editDaysOf } from '../../core/store/queries';
 import { time } from '../../core/store/shape';
 import { editTime } from '../../core/store/stamps';
-import { dueKey, editKey, eventOf, hasEvent, recordIndex, type CalendarEvent } from '../events';
+import {
+  deliverableEventKey,
+  editDayEventKey,
+  eventOf,
+  hasEvent,
+  indexRecords,
+  type CalendarEvent,
+} from '../events';
 import type { ListedEvent } from '../services/service';
 import type { EventMap } from './event-map';
-import type { Match } from './listing';
-import { isNewer, PARTS, partsUnlike, timeOf, versionOf, type EventPart } from './parts';
+import type { ListedMatch } from './listing';
+import { isFromNewerBooking, PARTS, changedParts, versionTime, sentVersionOf, type EventPart } from './parts';
 import { patchFromEvent, type BookingPatch } from './pull-rules';
-import type { Zones } from './zone';
+import type { RunZones } from './zone';
 
 interface Edit {
   fields: BookingPatch & Pick<Booking, 'pulledAt'>;
@@ -29,7 +36,7 @@ interface Pull {
 }
 
 /** Stores the ids of the calendar's events in the map. An empty hash makes the push overwrite that event. */
-export function takeOver(matches: Map<string, Match>, map: EventMap): void {
+export function adoptListedEvents(matches: Map<string, ListedMatch>, map: EventMap): void {
   const known = knownKeys();
   for (const [key, { event }] of matches) {
     const entry = map.get(key);
@@ -45,12 +52,12 @@ export function takeOver(matches: Map<string, Match>, map: EventMap): void {
   }
 }
 
-export function planPull(matches: Map<string, Match>, map: EventMap, zones: Zones): Pull {
+export function planPull(matches: Map<string, ListedMatch>, map: EventMap, zones: RunZones): Pull {
   const pull: Pull = { pushed: new Map(), edits: new Map(), looks: new Map() };
-  const records = recordIndex();
+  const records = indexRecords();
   for (const booking of db.bookings) {
     const [entry, listed] = [map.get(booking.id), matches.get(booking.id)?.event];
-    if (!entry || !listed || isUntouched(entry, listed) || !hasEvent(booking)) continue;
+    if (!entry || !listed || isUnchangedSinceRead(entry, listed) || !hasEvent(booking)) continue;
     const event = eventOf(booking, records);
     const { sent, zone = map.zoneOf(booking.id) } = listed;
     const { toZone, fromZone } = zones.to(zone);
@@ -61,7 +68,7 @@ export function planPull(matches: Map<string, Match>, map: EventMap, zones: Zone
       : map.isSent(event)
         ? []
         : PARTS;
-    const edited = sent ? partsUnlike(listed, sent) : [];
+    const edited = sent ? changedParts(listed, sent) : [];
     const pulledFields = (parts: readonly EventPart[]): Edit['fields'] | null => {
       const others = PARTS.filter(part => !parts.includes(part));
       const patch = patchFromEvent(booking, fromZone(listed, event), event, [...changedHere, ...others]);
@@ -72,10 +79,10 @@ export function planPull(matches: Map<string, Match>, map: EventMap, zones: Zone
     // The other device's booking may also have new notes or crew and must win the later merge. An edit in the calendar was
     // made after that version, so it must win.
     if (pushedFields) pull.pushed.set(booking.id, { fields: pushedFields, after: 0 });
-    if (editedFields) pull.edits.set(booking.id, { fields: editedFields, after: timeOf(sent ?? '') });
+    if (editedFields) pull.edits.set(booking.id, { fields: editedFields, after: versionTime(sent ?? '') });
     const seen = listed.updated || null;
     if (sent && (pushedFields ?? editedFields))
-      pull.looks.set(booking.id, { ...entry, seen, pulled: [sent, versionOf(listed)] });
+      pull.looks.set(booking.id, { ...entry, seen, pulled: [sent, sentVersionOf(listed)] });
     else if (seen !== (entry.seen || null)) pull.looks.set(booking.id, { ...entry, seen });
   }
   return pull;
@@ -92,14 +99,14 @@ function partsChangedHere(
   listed: ListedEvent & { sent: string },
   { sent, pulled }: CalendarEntry,
 ): EventPart[] {
-  const changedSinceKnown = sent ? partsUnlike(known, sent) : null;
+  const changedSinceKnown = sent ? changedParts(known, sent) : null;
   // Another device has sent a change that hasn't reached this one by way of the linked storage. Only the version that
   // this device knows tells what has changed here.
-  if (isNewer(listed.sent, event)) return changedSinceKnown ?? [];
-  const changed = partsUnlike(event, listed.sent, ...(pulled?.[0] === listed.sent ? [pulled[1]] : []));
+  if (isFromNewerBooking(listed.sent, event)) return changedSinceKnown ?? [];
+  const changed = changedParts(event, listed.sent, ...(pulled?.[0] === listed.sent ? [pulled[1]] : []));
   // This device's booking can also be the newer one because of another part. A part that was then edited in the calendar
   // has not been changed here if it is still as in the version that this device knows.
-  const edited = partsUnlike(listed, listed.sent);
+  const edited = changedParts(listed, listed.sent);
   return changed.filter(part => !edited.includes(part) || (changedSinceKnown ?? PARTS).includes(part));
 }
 
@@ -126,7 +133,7 @@ function applyEdits(edits: Map<string, Edit>): void {
 }
 
 /** Whether the event is unchanged since it was last read. Both timestamps come from the calendar's clock. */
-export const isUntouched = ({ seen }: CalendarEntry, { updated }: ListedEvent): boolean =>
+export const isUnchangedSinceRead = ({ seen }: CalendarEntry, { updated }: ListedEvent): boolean =>
   !!seen && !!updated && updated <= seen;
 
 /** The keys of everything in the database that can have an event, whether or not it is wanted now. */
@@ -134,7 +141,7 @@ const knownKeys = (): Set<string> =>
   new Set(
     db.bookings.flatMap(booking => [
       booking.id,
-      ...(booking.deliverables ?? []).map(dueKey),
-      ...editDaysOf(booking).map(day => editKey(booking, day)),
+      ...(booking.deliverables ?? []).map(deliverableEventKey),
+      ...editDaysOf(booking).map(day => editDayEventKey(booking, day)),
     ]),
   );

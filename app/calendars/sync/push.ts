@@ -14,22 +14,22 @@ import {
 import { RequestRefused, type CalendarService } from '../services/service';
 import { rememberCreated } from './created-here';
 import type { EventMap } from './event-map';
-import type { Match } from './listing';
-import { isAsSent, isNewer, partsUnlike, versionOf } from './parts';
-import { isUntouched } from './pull';
-import type { Zones } from './zone';
+import type { ListedMatch } from './listing';
+import { isAsSent, isFromNewerBooking, changedParts, sentVersionOf } from './parts';
+import { isUnchangedSinceRead } from './pull';
+import type { RunZones } from './zone';
 
 interface Push {
   service: CalendarService;
   calendarId: string;
-  matches: Map<string, Match>;
+  matches: Map<string, ListedMatch>;
   map: EventMap;
-  zones: Zones;
+  zones: RunZones;
   /** The device has changed its time zone since it last sent this link's events. They then move along. */
   hasTravelled: boolean;
 }
 
-export interface Refusal {
+export interface RefusedEvent {
   event: CalendarEvent;
   error: RequestRefused;
 }
@@ -64,7 +64,9 @@ function isInStep(event: CalendarEvent, push: Push): boolean {
   if (!event.allDay && zoneFor(event, push) !== zone) return false;
   // A device that didn't have the latest version may have sent the event since.
   const { sent } = listed;
-  return !sent || isNewer(sent, event) || !partsUnlike(push.zones.to(zone).toZone(event), sent).length;
+  return (
+    !sent || isFromNewerBooking(sent, event) || !changedParts(push.zones.to(zone).toZone(event), sent).length
+  );
 }
 
 /**
@@ -72,25 +74,25 @@ function isInStep(event: CalendarEvent, push: Push): boolean {
  * overwrite what another device has sent. New events are still sent, and so are this device's own changes to events that
  * nobody else has touched.
  */
-export function possiblyOutdated(wanted: CalendarEvent[], push: Push): Set<CalendarEvent> {
+export function possiblyOutdatedEvents(wanted: CalendarEvent[], push: Push): Set<CalendarEvent> {
   const syncedAt = Number(lsGet(SYNCED_AT));
   return new Set(
     wanted.filter(event => {
       const [entry, listed] = [push.map.get(event.id), push.matches.get(event.id)?.event];
       if (isInStep(event, push) || (!entry && !listed)) return false;
-      return !entry || !listed || !isUntouched(entry, listed) || time(event.updatedAt) < syncedAt;
+      return !entry || !listed || !isUnchangedSinceRead(entry, listed) || time(event.updatedAt) < syncedAt;
     }),
   );
 }
 
 /** Notes in the map which events are about to be sent. */
-export function markUnsent(wanted: CalendarEvent[], push: Push): void {
+export function noteAboutToSend(wanted: CalendarEvent[], push: Push): void {
   for (const event of wanted) if (!isInStep(event, push)) push.map.markUnsent(event);
 }
 
 /** Returns the events that the calendar refused. */
-export async function sendEvents(wanted: CalendarEvent[], push: Push): Promise<Refusal[]> {
-  const refused: Refusal[] = [];
+export async function sendEvents(wanted: CalendarEvent[], push: Push): Promise<RefusedEvent[]> {
+  const refused: RefusedEvent[] = [];
   for (const event of wanted)
     try {
       await sendEvent(event, push);
@@ -113,7 +115,7 @@ async function sendEvent(event: CalendarEvent, push: Push): Promise<void> {
   const zone = zoneFor(event, push);
   const sent = zones.to(zone).toZone(event);
   let id = match?.event.id;
-  const tag = { zone, sent: versionOf(sent, event.updatedAt) };
+  const tag = { zone, sent: sentVersionOf(sent, event.updatedAt) };
   if (id) await service.update(calendarId, id, sent, tag);
   else {
     id = await service.create(calendarId, sent, tag);

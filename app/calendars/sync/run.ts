@@ -6,13 +6,20 @@ import { wasErased, isSealed } from '../../core/store/database';
 import { lsGet, lsSet } from '../../core/store/device';
 import { remind } from '../../core/ui/messages';
 import { TZ } from '../moments';
-import { isSound, unreadable } from '../services/service';
+import { isValidEvent, unreadableCalendar } from '../services/service';
 import { EventMap } from './event-map';
-import { LINKS, SERVICE_NAMES, SERVICES, setState, type Link, type ServiceId } from './links';
+import { LINKS, SERVICE_NAMES, SERVICES, setLinkState, type Link, type ServiceId } from './links';
 import { matchByKey, spanOf } from './listing';
-import { applyPull, planPull, takeOver } from './pull';
-import { markUnsent, possiblyOutdated, removeUnwanted, sendEvents, wantedEvents, type Refusal } from './push';
-import { Zones } from './zone';
+import { applyPull, planPull, adoptListedEvents } from './pull';
+import {
+  noteAboutToSend,
+  possiblyOutdatedEvents,
+  removeUnwanted,
+  sendEvents,
+  wantedEvents,
+  type RefusedEvent,
+} from './push';
+import { RunZones } from './zone';
 
 interface Run {
   readonly link: Link;
@@ -45,7 +52,7 @@ export async function runSync(link: Link, interactive: boolean): Promise<void> {
   const run: Run = { link, serviceId, generation: link.generation, keptId, calendarId: keptId };
   link.busy = true;
   link.reached = false;
-  setState(link, 'syncing');
+  setLinkState(link, 'syncing');
 
   let failure: unknown = null;
   try {
@@ -59,7 +66,7 @@ export async function runSync(link: Link, interactive: boolean): Promise<void> {
     save(run);
     report(run, failure, interactive);
   } else {
-    setState(link, 'idle');
+    setLinkState(link, 'idle');
     // The link changed during the run. Run again, in case a new calendar was connected.
     link.again = true;
   }
@@ -74,7 +81,7 @@ async function exchange(run: Run, interactive: boolean): Promise<void> {
     if (isSealed() || !isBound(run)) throw new Stopped();
   }
   const { link, serviceId } = run;
-  const zones = new Zones();
+  const zones = new RunZones();
   const service = SERVICES[serviceId](checkpoint);
   // Sync the storage before creating a calendar. If another device has created one, the run restarts with it.
   const calendarId = await service.ensureCalendar(run.calendarId, interactive, catchUpWithStorage);
@@ -90,7 +97,7 @@ async function exchange(run: Run, interactive: boolean): Promise<void> {
   run.map = map;
   const listed = (await service.list(calendarId, spanOf(wantedEvents(), map))).filter(event => event.huvoId);
   checkpoint();
-  if (!listed.every(isSound)) throw unreadable(SERVICE_NAMES[serviceId]);
+  if (!listed.every(isValidEvent)) throw unreadableCalendar(SERVICE_NAMES[serviceId]);
   if (TZ() !== zones.own) {
     // The device's time zone changed during the request, so Microsoft's local times are in the old zone.
     link.again = true;
@@ -98,16 +105,16 @@ async function exchange(run: Run, interactive: boolean): Promise<void> {
   }
 
   const matches = matchByKey(listed, map, zones);
-  if (upToDate) takeOver(matches, map);
+  if (upToDate) adoptListedEvents(matches, map);
   const pull = planPull(matches, map, zones);
   if (upToDate) applyPull(pull, map);
 
   const hasTravelled = upToDate && lsGet(link.zoneKey) !== zones.own;
   const push = { service, calendarId, matches, map, zones, hasTravelled };
   const wanted = wantedEvents();
-  const heldBack = possiblyOutdated(upToDate ? [] : wanted, push);
+  const heldBack = possiblyOutdatedEvents(upToDate ? [] : wanted, push);
   const toSend = wanted.filter(event => !heldBack.has(event));
-  markUnsent(toSend, push);
+  noteAboutToSend(toSend, push);
   save(run);
   const refused = await sendEvents(toSend, push);
   if (hasTravelled && isBound(run)) lsSet(link.zoneKey, zones.own);
@@ -117,7 +124,7 @@ async function exchange(run: Run, interactive: boolean): Promise<void> {
   if (!upToDate && (pull.edits.size || pull.pushed.size || heldBack.size)) throw new Error(CHANGES_WAITING);
 }
 
-function refusalOf([first, ...more]: Refusal[]): string {
+function refusalOf([first, ...more]: RefusedEvent[]): string {
   const others = more.length ? ` and ${count(more.length, 'other event')}` : '';
   return `“${first?.event.title}”${others} could not be sent: ${reason(first?.error)}`;
 }
@@ -157,14 +164,14 @@ function save({ link, calendarId, map }: Run): void {
 
 function report({ link, serviceId }: Run, failure: unknown, interactive: boolean): void {
   const isAccount = link === LINKS.account;
-  if (failure instanceof Stopped) return setState(link, 'idle');
+  if (failure instanceof Stopped) return setLinkState(link, 'idle');
   if (failure === null) {
     if (isAccount) pausedWasShown = false;
-    return setState(link, 'ok');
+    return setLinkState(link, 'ok');
   }
   const message = messageOf(failure);
   const needsAuth = needsSignIn(failure);
-  setState(link, needsAuth ? 'needs-auth' : 'error', message);
+  setLinkState(link, needsAuth ? 'needs-auth' : 'error', message);
   if (!needsAuth || !isAccount || interactive || pausedWasShown) return;
   pausedWasShown = true;
   remind(

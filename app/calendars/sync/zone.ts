@@ -16,7 +16,7 @@ interface ZoneShift {
 const NO_SHIFT: ZoneShift = { toZone: event => event, fromZone: listed => listed };
 
 /** The time zones of one run. */
-export class Zones {
+export class RunZones {
   readonly own = TZ();
   readonly #shifts = new Map([[this.own, NO_SHIFT]]);
 

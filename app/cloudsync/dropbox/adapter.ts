@@ -2,7 +2,7 @@
 import { DROPBOX_API, DROPBOX_CONTENT } from '../../core/settings';
 import { COPY_NAME, parse, UnreadCopy, type StorageAdapter } from '../adapter';
 import {
-  asObjects,
+  objectsIn,
   asText,
   fetchText,
   jsonIn,
@@ -108,7 +108,7 @@ async function shareLink(name: string): Promise<string> {
   const path = `/${name}`;
   let link = await sharing('create_shared_link_with_settings', { path });
   if (!link.url && JSON.stringify(link).includes('already_exists'))
-    link = asObjects((await sharing('list_shared_links', { path, direct_only: true })).links)[0] ?? {};
+    link = objectsIn((await sharing('list_shared_links', { path, direct_only: true })).links)[0] ?? {};
   if (!asText(link.url)) throw new Error('Dropbox did not return a link');
   const url = new URL(asText(link.url));
   // Without this the link serves Dropbox's preview page instead of the file.

@@ -8,9 +8,9 @@ import { setWho, who } from '../account';
 import { COPY_NAME, parse, UnreadCopy, type StorageAdapter } from '../adapter';
 import { asObject, asText, fetchJson, postJson, withToken } from '../signin/http';
 import {
-  APP_DATA,
+  APP_DATA_FOLDER,
   createFile,
-  FILES,
+  DRIVE_FILES_URL,
   findFile,
   gfetch,
   hashOf,
@@ -43,7 +43,7 @@ export function gdriveAdapter(): StorageAdapter {
     if (known !== null) return known;
     // The copy may have been deleted in Drive and then created again by another device, with a new id.
     remember(null);
-    remember(await findFile(APP_DATA, COPY_NAME));
+    remember(await findFile(APP_DATA_FOLDER, COPY_NAME));
     return copyId ? readFile(copyId) : null;
   }
 
@@ -60,11 +60,11 @@ export function gdriveAdapter(): StorageAdapter {
     const failure = 'Drive write failed';
     const found = copyId && hash ? await hashOf(copyId) : '';
     if (found && found !== hash) throw new UnreadCopy();
-    const response = copyId ? await replaceFile(APP_DATA, copyId, text) : null;
+    const response = copyId ? await replaceFile(APP_DATA_FOLDER, copyId, text) : null;
     if (response && response.status !== 404) requireDriveOk(response, failure);
     else {
       remember(null);
-      const { id, isOurs } = await findOrCreate(APP_DATA, COPY_NAME, text, failure);
+      const { id, isOurs } = await findOrCreate(APP_DATA_FOLDER, COPY_NAME, text, failure);
       if (!isOurs) throw new UnreadCopy();
       remember(id);
     }
@@ -81,10 +81,10 @@ export function gdriveAdapter(): StorageAdapter {
     write,
     hasChanged,
     async writeExtra(name, text) {
-      await writeByName(APP_DATA, name, text, 'Drive backup write failed');
+      await writeByName(APP_DATA_FOLDER, name, text, 'Drive backup write failed');
     },
     async readExtra(name) {
-      const id = await findFile(APP_DATA, name);
+      const id = await findFile(APP_DATA_FOLDER, name);
       return id ? readFile(id) : null;
     },
     writeAux: writeFeed,
@@ -164,7 +164,7 @@ async function shareLink(): Promise<string> {
   const id = encodeURIComponent(stored);
   const grant = postJson({ role: 'reader', type: 'anyone' });
   requireDriveOk(
-    await gfetch(`${FILES}/${id}/permissions`, grant, true, DRIVE_FILE),
+    await gfetch(`${DRIVE_FILES_URL}/${id}/permissions`, grant, true, DRIVE_FILE),
     'Could not share the feed file',
   );
   return `${GOOGLE_DRIVE_WEB}/uc?export=download&id=${id}`;

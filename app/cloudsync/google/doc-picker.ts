@@ -2,7 +2,7 @@
 import { CLOUD_APPS, GOOGLE_API } from '../../core/settings';
 import { once } from '../../core/ui/load';
 import { withToken } from '../signin/http';
-import { FILES } from './drive-api';
+import { DRIVE_FILES_URL } from './drive-api';
 import { loadScript } from './library';
 import { DRIVE_FILE, forgetGoogleToken, googleToken } from './tokens';
 
@@ -99,7 +99,7 @@ function showPicker(token: string): Promise<PickedDoc | null> {
 }
 
 async function exportAsWord({ id, name = '' }: PickedDoc, token: string): Promise<File> {
-  const url = `${FILES}/${encodeURIComponent(id)}/export?mimeType=${encodeURIComponent(DOCX)}`;
+  const url = `${DRIVE_FILES_URL}/${encodeURIComponent(id)}/export?mimeType=${encodeURIComponent(DOCX)}`;
   const signal = AbortSignal.timeout(EXPORT_TIMEOUT_MS);
   const response = await fetch(url, { ...withToken(token), signal }).catch(notReached);
   const { ok, status } = response;

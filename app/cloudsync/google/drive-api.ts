@@ -3,11 +3,11 @@ import { GOOGLE_REST } from '../../core/settings';
 import { signInAgain, webPageInstead } from '../adapter';
 import {
   asObject,
-  asObjects,
+  objectsIn,
   asText,
   fetchText,
   jsonIn,
-  refusal,
+  statusError,
   requireOk,
   withToken,
   type ApiRequest,
@@ -26,7 +26,7 @@ export interface DriveSpace {
 }
 
 /** The hidden app-data folder, for the copy and its side files. */
-export const APP_DATA: DriveSpace = {
+export const APP_DATA_FOLDER: DriveSpace = {
   scope: DRIVE_APP,
   type: 'application/json',
   metadata: { parents: ['appDataFolder'] },
@@ -41,7 +41,7 @@ export const VISIBLE_DRIVE: DriveSpace = {
   search: condition => `q=${encodeURIComponent(`${condition} and trashed=false`)}`,
 };
 
-export const FILES = `${GOOGLE_REST}/drive/v3/files`;
+export const DRIVE_FILES_URL = `${GOOGLE_REST}/drive/v3/files`;
 const UPLOAD = `${GOOGLE_REST}/upload/drive/v3/files`;
 
 export async function gfetch(
@@ -60,7 +60,7 @@ export async function gfetch(
 export async function findFile(space: DriveSpace, name: string): Promise<string | null> {
   const query = space.search(`name='${name.replace(/['\\]/g, '\\$&')}'`);
   const response = await gfetch(
-    `${FILES}?${query}&orderBy=createdTime&fields=files(id)`,
+    `${DRIVE_FILES_URL}?${query}&orderBy=createdTime&fields=files(id)`,
     {},
     false,
     space.scope,
@@ -69,12 +69,12 @@ export async function findFile(space: DriveSpace, name: string): Promise<string 
   const { files } = jsonIn(response.body);
   // Any other answer must not count as "no such file", or a second copy would be created.
   if (!Array.isArray(files)) throw webPageInstead();
-  return asText(asObjects(files)[0]?.id) || null;
+  return asText(objectsIn(files)[0]?.id) || null;
 }
 
 /** Returns null if the file no longer exists. */
 export async function readFile(id: string): Promise<string | null> {
-  const response = await gfetch(`${FILES}/${encodeURIComponent(id)}?alt=media`);
+  const response = await gfetch(`${DRIVE_FILES_URL}/${encodeURIComponent(id)}?alt=media`);
   if (response.status === 404) return null;
   requireDriveOk(response, 'Drive read failed');
   return response.body;
@@ -82,7 +82,7 @@ export async function readFile(id: string): Promise<string | null> {
 
 /** Returns the SHA-256 of a file's content in hexadecimal. Returns an empty string if Drive gives none. */
 export async function hashOf(id: string): Promise<string> {
-  const response = await gfetch(`${FILES}/${encodeURIComponent(id)}?fields=sha256Checksum`);
+  const response = await gfetch(`${DRIVE_FILES_URL}/${encodeURIComponent(id)}?fields=sha256Checksum`);
   if (response.status === 404) return '';
   requireDriveOk(response, 'Drive read failed');
   return asText(jsonIn(response.body).sha256Checksum);
@@ -118,11 +118,11 @@ const FULL =
 /** Google explains a refusal in its reasons: a rate limit, for example, has the same status as a missing permission. */
 export function requireDriveOk(response: TextResponse, failure: string): void {
   const error = response.ok ? {} : asObject(jsonIn(response.body).error);
-  const reasons = asObjects(error.errors).map(({ reason }) => asText(reason));
+  const reasons = objectsIn(error.errors).map(({ reason }) => asText(reason));
   if (reasons.includes('storageQuotaExceeded') || /storage quota/i.test(asText(error.message)))
     throw new Error(FULL);
   if (reasons.some(reason => reason.endsWith('LimitExceeded')))
-    throw refusal(`${failure} (${response.status})`, 429);
+    throw statusError(`${failure} (${response.status})`, 429);
   requireOk(response, failure);
 }
 

@@ -7,10 +7,10 @@ import { onDesktop, onPhone, setNow, useNewDevice } from '../signin/fixtures/hos
 import { gdriveAdapter } from './adapter';
 import { installGIS, serveScripts, type TokenRequest } from './fixtures/scripts';
 import { loadGIS, type PopupResult } from './library';
-import { CALENDAR_APP, DRIVE_APP, DRIVE_FILE, forgetGoogleToken, googleToken, liveToken } from './tokens';
+import { CALENDAR_SCOPE, DRIVE_APP, DRIVE_FILE, forgetGoogleToken, googleToken, liveToken } from './tokens';
 
 useNewDevice();
-beforeEach(() => forgetGoogleToken(`${DRIVE_APP} ${DRIVE_FILE} ${CALENDAR_APP}`));
+beforeEach(() => forgetGoogleToken(`${DRIVE_APP} ${DRIVE_FILE} ${CALENDAR_SCOPE}`));
 
 function grantEverything(): TokenRequest[] {
   let count = 0;
@@ -32,9 +32,9 @@ describe('in a browser', () => {
     lsSet('huvo-google-scopes', `${DRIVE_APP} ${DRIVE_FILE}`);
     lsSet('huvo-google-email', 'ada@example.com');
     setNow(0);
-    await googleToken(CALENDAR_APP, true);
+    await googleToken(CALENDAR_SCOPE, true);
     expect(popups).toMatchObject([
-      { scope: `${CALENDAR_APP} ${DRIVE_APP} ${DRIVE_FILE}`, login_hint: 'ada@example.com' },
+      { scope: `${CALENDAR_SCOPE} ${DRIVE_APP} ${DRIVE_FILE}`, login_hint: 'ada@example.com' },
     ]);
     setNow(3_539_999);
     expect(await googleToken(`${DRIVE_APP} ${DRIVE_FILE}`, false)).toBe('token-1');
@@ -48,7 +48,7 @@ describe('in a browser', () => {
     const exp = Date.now() + 1e6;
     const stored = { [DRIVE_APP]: { value: 'a', exp }, [DRIVE_FILE]: { value: 'b', exp } };
     lsSet('huvo-google-tokens', JSON.stringify({ ...stored, damaged: null }));
-    forgetGoogleToken(CALENDAR_APP);
+    forgetGoogleToken(CALENDAR_SCOPE);
     expect(lsJson('huvo-google-tokens')).toEqual(stored);
     expect([liveToken(DRIVE_APP), liveToken(`${DRIVE_APP} ${DRIVE_FILE}`)]).toEqual(['a', null]);
   });
@@ -65,14 +65,14 @@ describe('in a browser', () => {
 
   test('disconnecting Drive leaves the calendar signed in', async () => {
     grantEverything();
-    await googleToken(`${DRIVE_APP} ${DRIVE_FILE} ${CALENDAR_APP}`, true);
+    await googleToken(`${DRIVE_APP} ${DRIVE_FILE} ${CALENDAR_SCOPE}`, true);
     gdriveAdapter().signOut?.();
-    expect([DRIVE_APP, DRIVE_FILE, CALENDAR_APP].map(liveToken)).toEqual([null, null, 'token-1']);
-    expect(lsGet('huvo-google-scopes')).toBe(CALENDAR_APP);
+    expect([DRIVE_APP, DRIVE_FILE, CALENDAR_SCOPE].map(liveToken)).toEqual([null, null, 'token-1']);
+    expect(lsGet('huvo-google-scopes')).toBe(CALENDAR_SCOPE);
   });
 
   test.each<[PopupResult, string]>([
-    [{ response: { access_token: 't', scope: CALENDAR_APP } }, 'leave the boxes ticked'],
+    [{ response: { access_token: 't', scope: CALENDAR_SCOPE } }, 'leave the boxes ticked'],
     [{ response: { error: 'access_denied' } }, 'Google sign-in was cancelled'],
     [{ response: { error: 'constructor', error_description: 'Blocked by policy' } }, 'Blocked by policy'],
     [{ response: {} }, 'Google sign-in did not work.'],

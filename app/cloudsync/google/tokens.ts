@@ -15,7 +15,7 @@ export const DRIVE_APP = `${SCOPE_BASE}drive.appdata`;
 /** The scope for those of the user's Drive files that the app created or the user picked in Google's file picker. */
 export const DRIVE_FILE = `${SCOPE_BASE}drive.file`;
 /** The scope for those of the user's calendars that the app created. */
-export const CALENDAR_APP = `${SCOPE_BASE}calendar.app.created`;
+export const CALENDAR_SCOPE = `${SCOPE_BASE}calendar.app.created`;
 
 export const SIGN_IN_AGAIN = 'Google wants you to sign in again';
 

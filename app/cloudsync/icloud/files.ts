@@ -4,7 +4,7 @@
  */
 import { UnreadCopy } from '../adapter';
 import { asText } from '../signin/http';
-import { ckLookup, deleteRecords, replaceRecord, type Fields } from './records';
+import { ckLookup, deleteRecords, replaceRecord, type RecordFields } from './records';
 
 /** The most UTF-8 bytes of text in one record. */
 export const CK_PART = 700_000;
@@ -84,7 +84,7 @@ const ckName = (fileName: string): string => fileName.replace(/[^\w.-]/g, '_');
 const pieceName = (name: string, gen: string, index: number): string => `${name}~${gen}~${index}`;
 
 /** The record names of a file's pieces after the first. */
-const piecesOf = (name: string, main: Fields): string[] =>
+const piecesOf = (name: string, main: RecordFields): string[] =>
   Array.from({ length: (Number(main.parts) || 1) - 1 }, (_, index) =>
     pieceName(name, asText(main.gen), index + 1),
   );

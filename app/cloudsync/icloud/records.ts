@@ -1,11 +1,11 @@
 /** Records in the app's own zone of the user's private CloudKit database. */
 import { UnreadCopy } from '../adapter';
-import { asObject, asObjects, asText, type Json } from '../signin/http';
+import { asObject, objectsIn, asText, type Json } from '../signin/http';
 import { CloudKitError, errorCode } from './errors';
 import { ckRequest } from './request';
 
 /** A record's field values by name. */
-export type Fields = Record<string, unknown>;
+export type RecordFields = Record<string, unknown>;
 
 interface Operation {
   operationType: 'create' | 'replace' | 'forceReplace' | 'forceDelete';
@@ -19,7 +19,7 @@ const NO_ZONE = 'ZONE_NOT_FOUND';
 /** Creates the zone, or deletes it with everything in it. It is not an error if that was already done. */
 export async function ckZone(operationType: 'create' | 'delete'): Promise<void> {
   const body = { operations: [{ operationType, zone: { zoneID: CK_ZONE } }] };
-  const [zone = {}] = asObjects((await ckRequest('private', 'zones/modify', { body })).zones);
+  const [zone = {}] = objectsIn((await ckRequest('private', 'zones/modify', { body })).zones);
   if (!['', NO_ZONE, 'EXISTS'].includes(errorCode(zone))) throw new CloudKitError(zone);
 }
 
@@ -27,7 +27,7 @@ export async function ckZone(operationType: 'create' | 'delete'): Promise<void> 
  * Returns a record's fields, and its version as `recordChangeTag`. Returns null if the record, or the whole zone, doesn't
  * exist.
  */
-export async function ckLookup(recordName: string, desiredKeys?: string[]): Promise<Fields | null> {
+export async function ckLookup(recordName: string, desiredKeys?: string[]): Promise<RecordFields | null> {
   const [record] = await requestRecords('records/lookup', { records: [{ recordName }], desiredKeys });
   if (!record || ['NOT_FOUND', 'UNKNOWN_ITEM', NO_ZONE].includes(errorCode(record))) return null;
   if (errorCode(record)) throw new CloudKitError(record);
@@ -41,7 +41,7 @@ export async function ckLookup(recordName: string, desiredKeys?: string[]): Prom
  */
 export async function replaceRecord(
   recordName: string,
-  fields: Fields,
+  fields: RecordFields,
   version?: string | null,
 ): Promise<string> {
   const record = { recordName, recordType: CK_TYPE, fields: mapValues(fields, value => ({ value })) };
@@ -84,7 +84,7 @@ async function requestRecords(operation: string, body: Json): Promise<Json[]> {
     const { records } = await ckRequest('private', operation, { body: { zoneID: CK_ZONE, ...body } });
     // A response without records, such as a proxy's error page, must not count as "not found" or "saved".
     if (!Array.isArray(records)) throw new CloudKitError({ serverErrorCode: 'SERVICE_UNAVAILABLE' });
-    return asObjects(records);
+    return objectsIn(records);
   } catch (error) {
     if (error instanceof CloudKitError && error.code === NO_ZONE) return [{ serverErrorCode: NO_ZONE }];
     throw error;

@@ -16,7 +16,7 @@ import { asObject, asText, fetchJson, postForm, type Json, type JsonResponse } f
 import { newState, pkce, redirectUri, takeResponse } from '../signin/oauth';
 import { openSignIn, type SignInRoute } from '../signin/open';
 import { expiryOf, isLive, readTokens, type AccessToken } from '../signin/tokens';
-import { MicrosoftHandoff, MicrosoftSignInError, msError, SIGN_IN_AGAIN, type Intent } from './errors';
+import { MicrosoftHandoff, MicrosoftSignInError, msError, SIGN_IN_AGAIN, type SignInPurpose } from './errors';
 
 /** A sign-in that has left for Microsoft's page. */
 interface PendingSignIn {
@@ -24,7 +24,7 @@ interface PendingSignIn {
   state: string;
   redirect: string;
   client: string;
-  intent: Intent;
+  intent: SignInPurpose;
   /** The permissions that the caller asked for. */
   scopes: string[];
   /** This device held no Microsoft account before. */
@@ -53,7 +53,7 @@ const PENDING = 'huvo-ms-pkce';
 const ENDPOINT = `${MICROSOFT_SIGN_IN}/common/oauth2/v2.0`;
 
 /** Starts a sign-in. `microsoftFinish` completes it at the next start of the app. */
-export async function microsoftBegin(scopes: string[], intent: Intent): Promise<SignInRoute> {
+export async function microsoftBegin(scopes: string[], intent: SignInPurpose): Promise<SignInRoute> {
   const client = settings.msId();
   if (!client) throw notOn('Microsoft');
   const { verifier, challenge } = await pkce();
@@ -81,7 +81,7 @@ export async function microsoftBegin(scopes: string[], intent: Intent): Promise<
  * Completes a sign-in from the page's URL and returns what it was for. Returns false if the URL holds no response from
  * Microsoft. Every failure is a `MicrosoftSignInError`.
  */
-export async function microsoftFinish(): Promise<Intent | false> {
+export async function microsoftFinish(): Promise<SignInPurpose | false> {
   const query = takeResponse('microsoft');
   if (!query) return false;
   const pending = takePending();
@@ -103,7 +103,7 @@ export async function microsoftFinish(): Promise<Intent | false> {
 export async function microsoftToken(
   scopes: string[],
   interactive: boolean,
-  intent: Intent = 'onedrive',
+  intent: SignInPurpose = 'onedrive',
 ): Promise<string> {
   const held = load();
   const token = held?.access.get(msKey(scopes));

@@ -1,18 +1,18 @@
 /** The ways a Microsoft sign-in fails, and what the user is told. */
 
 /** What a sign-in is for. It travels with the sign-in, so that the next start knows what to link. */
-export type Intent = 'onedrive' | 'calendar';
+export type SignInPurpose = 'onedrive' | 'calendar';
 
 export const SIGN_IN_AGAIN = 'Microsoft wants you to sign in again';
 
 /** A sign-in that came back and failed. The fields let the caller undo a half-made link. */
 export class MicrosoftSignInError extends Error {
   /** Undefined if this device has no record of the sign-in. */
-  readonly intent: Intent | undefined;
+  readonly intent: SignInPurpose | undefined;
   /** This device held no Microsoft account before. */
   readonly first: boolean;
 
-  constructor(message: string, intent: Intent | undefined, first: boolean) {
+  constructor(message: string, intent: SignInPurpose | undefined, first: boolean) {
     super(message);
     this.intent = intent;
     this.first = first;

@@ -14,7 +14,7 @@ import { run } from './run';
 import { FILE_ICON, SWITCH_ON } from './wording';
 
 /** @param opened the titles of the open folds */
-export function choices(opened: Set<string>, render: () => void): Child {
+export function storageChoices(opened: Set<string>, render: () => void): Child {
   const keptFold = (title: string, subtitle: string, ...body: Child[]): HTMLElement =>
     keptOpen(fold(title, '', subtitle, body), opened, title);
 

@@ -8,7 +8,7 @@ import { who } from '../account';
 import { preloadSignIn } from '../google/preload';
 import { linkedAdapter } from '../linked';
 import { initCloud } from '../start';
-import { choices } from './choices';
+import { storageChoices } from './choices';
 import { linkedView } from './linked-view';
 import './panel.css';
 
@@ -27,7 +27,7 @@ export function storagePanel(): LivePanel & { refresh: () => void } {
     const adapter = linkedAdapter();
     const hadFocus = el.contains(document.activeElement);
     redrawKeeping(el, () =>
-      el.replaceChildren(...nodes(adapter ? linkedView(adapter) : choices(opened, refresh))),
+      el.replaceChildren(...nodes(adapter ? linkedView(adapter) : storageChoices(opened, refresh))),
     );
     // Linking and unlinking replace every control.
     if (hadFocus && !el.contains(document.activeElement))

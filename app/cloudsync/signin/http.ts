@@ -19,7 +19,7 @@ export type JsonResponse = Received<Json>;
 
 export const asObject = (value: unknown): Json => (isObject(value) ? value : {});
 export const asText = (value: unknown): string => (typeof value === 'string' ? value : '');
-export const asObjects = (value: unknown): Json[] => (Array.isArray(value) ? value.filter(isObject) : []);
+export const objectsIn = (value: unknown): Json[] => (Array.isArray(value) ? value.filter(isObject) : []);
 
 /** A request fails after this long without a response, or without another piece of it. */
 const SILENCE_MS = 30_000;
@@ -105,12 +105,12 @@ export const withToken = (token: string, request: ApiRequest = {}): ApiRequest =
 
 /** Throws a message such as "Dropbox read failed (503). The server is busy…" unless the service reports success. */
 export function requireOk({ ok, status, body }: TextResponse, failure: string): void {
-  if (!ok) throw refusal(`${failure} (${status})`, status);
+  if (!ok) throw statusError(`${failure} (${status})`, status);
   if (isWebPage(body)) throw webPageInstead();
 }
 
 /** An error that adds to `failure` what its HTTP status means for the user. */
-export function refusal(failure: string, status: number): Error {
+export function statusError(failure: string, status: number): Error {
   if (status === 507) return new Error(`${failure}. The storage is full: free up some space there`);
   if (status === 413) return new Error(`${failure}. The copy is too large for this storage`);
   if (status === 423)

@@ -10,7 +10,7 @@ import {
   type StorageAdapter,
 } from '../adapter';
 import { settings, type WebdavSettings } from '../registrations';
-import { refusal, type TextResponse } from '../signin/http';
+import { statusError, type TextResponse } from '../signin/http';
 import { authenticatedFetch } from './credentials';
 
 /** Modification times are whole seconds, so two writes in one second can't be told apart. */
@@ -166,7 +166,7 @@ function requireOk({ ok, status }: TextResponse): void {
   if (status === 403) throw new Error('WebDAV: no permission for that folder');
   if (status === 405) throw new Error('WebDAV 405. There is no WebDAV folder at that address');
   if (status === 507) throw new Error('WebDAV: the server has no room left');
-  throw refusal(`WebDAV ${status}`, status);
+  throw statusError(`WebDAV ${status}`, status);
 }
 
 function httpUrl(address: string): URL | null {

@@ -4,7 +4,7 @@ import { tabs } from '../../core/ui/components';
 import { equalSegments } from '../../core/ui/control-rows';
 import { busy } from '../../core/ui/messages';
 import { oneAtATime } from '../../core/ui/load';
-import { linkOrUndo, relink } from '../linking';
+import { linkOrUndo, applyNewSettings } from '../linking';
 import { note, option, savedInput } from '../panel/parts';
 import { run } from '../panel/run';
 import { settings, type WebdavSettings } from '../registrations';
@@ -97,6 +97,6 @@ const tryPassword = oneAtATime(() =>
     save({ pass: newPassword });
     newPassword = '';
     dispatchEvent(new Event('zarn-secrets'));
-    await busy('Connecting…', relink(webdavAdapter()));
+    await busy('Connecting…', applyNewSettings(webdavAdapter()));
   }, 'Password saved. Up to date.'),
 );

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { readingOf, withPoint, type Point } from './lengths';
+import { arReadout, withPoint, type Point } from './lengths';
 
 const at = (x: number, y = 0, z = 0): Point => ({ x, y, z });
 const camera = at(0, 1.5);
@@ -21,7 +21,7 @@ test.each<[string, Point[], Point | null, string[]]>([
     ['50 cm', 'Length between the two points · Reset to measure again'],
   ],
 ])('%s', (_, points, hit, reading) => {
-  expect(readingOf(points, hit, camera, 'm')).toEqual(reading);
+  expect(arReadout(points, hit, camera, 'm')).toEqual(reading);
 });
 
 test('a third point begins the next length', () => {

@@ -8,7 +8,7 @@ export interface Point {
   z: number;
 }
 
-export const between = (a: Point, b: Point): number => Math.hypot(a.x - b.x, a.y - b.y, a.z - b.z);
+export const distanceBetween = (a: Point, b: Point): number => Math.hypot(a.x - b.x, a.y - b.y, a.z - b.z);
 
 /** Adds a point to the measurement. A third point starts a new measurement. */
 export const withPoint = (points: Point[], point: Point): Point[] =>
@@ -18,14 +18,14 @@ export const withPoint = (points: Point[], point: Point): Point[] =>
  * Returns the large readout and the hint below it. `hit` is the point where the crosshair meets a surface, or null if
  * no surface was found.
  */
-export function readingOf(
+export function arReadout(
   points: Point[],
   hit: Point | null,
   camera: Point,
   units: LengthUnits,
 ): [length: string, words: string] {
   const [first, second] = points;
-  const length = (a: Point, b: Point): string => fmtLen(between(a, b), units);
+  const length = (a: Point, b: Point): string => fmtLen(distanceBetween(a, b), units);
   if (first && second)
     return [length(first, second), 'Length between the two points · Reset to measure again'];
   if (!hit) return ['—', 'Move the phone slowly over a surface to find it'];

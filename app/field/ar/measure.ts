@@ -3,9 +3,9 @@ import { h } from '../../core/base/element';
 import { toast } from '../../core/ui/messages';
 import { haptic } from '../../core/ui/prefs';
 import type { LengthUnits } from '../range';
-import { readingOf, withPoint, type Point } from './lengths';
-import { overlay } from './overlay';
-import { painter, type Colour } from './painter';
+import { arReadout, withPoint, type Point } from './lengths';
+import { arOverlay } from './overlay';
+import { arPainter, type Colour } from './painter';
 
 const AMBER: Colour = [1, 0.72, 0.2, 1];
 const WHITE: Colour = [1, 1, 1, 1];
@@ -32,7 +32,7 @@ export async function startAR(units: LengthUnits, signal: AbortSignal): Promise<
   let points: Point[] = [];
   let hit: XRPose | null = null;
   let session: XRSession | undefined;
-  const over = overlay({
+  const over = arOverlay({
     set() {
       if (!hit) return toast('No surface under the reticle yet', over.el);
       points = withPoint(points, hit.transform.position);
@@ -67,7 +67,7 @@ export async function startAR(units: LengthUnits, signal: AbortSignal): Promise<
       space: await session.requestReferenceSpace('viewer'),
     });
     if (!ahead) throw new Error('This phone finds no surfaces');
-    const paint = painter(gl);
+    const paint = arPainter(gl);
 
     const onFrame = (_: number, frame: XRFrame): void => {
       frame.session.requestAnimationFrame(onFrame);
@@ -75,7 +75,7 @@ export async function startAR(units: LengthUnits, signal: AbortSignal): Promise<
       if (!viewer) return;
       hit = frame.getHitTestResults(ahead)[0]?.getPose(local) ?? null;
       const under = hit?.transform.position ?? null;
-      over.show(...readingOf(points, under, viewer.transform.position, units));
+      over.show(...arReadout(points, under, viewer.transform.position, units));
 
       const places = points.flatMap(({ x, y, z }) => [x, y, z]);
       paint.clear(layer);

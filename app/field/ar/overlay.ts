@@ -11,7 +11,7 @@ interface Overlay {
   remove: () => void;
 }
 
-export function overlay(press: { set: () => void; reset: () => void; done: () => void }): Overlay {
+export function arOverlay(press: { set: () => void; reset: () => void; done: () => void }): Overlay {
   const length = h('p', { class: 'big' }, '—');
   const words = h('p', null, 'Finding a surface…');
   const set = button('Set point', press.set, 'primary');

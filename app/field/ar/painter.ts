@@ -29,7 +29,7 @@ interface Painter {
   draw: (shape: 'points' | 'line' | 'ring', places: number[], colour: Colour, model?: Matrix) => void;
 }
 
-export function painter(gl: WebGLRenderingContext): Painter {
+export function arPainter(gl: WebGLRenderingContext): Painter {
   const program = gl.createProgram();
   for (const [kind, source] of [
     [gl.VERTEX_SHADER, VERTEX],

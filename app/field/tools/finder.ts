@@ -9,7 +9,7 @@ import { watchOrientation } from '../motion';
 import { headingOf, pitchOf, type OrientationReading } from '../orientation';
 import { signedAngle, type SkyPosition } from '../sky';
 import { numberBox } from './number-box';
-import { degrees } from './readouts';
+import { formatAngle } from './readouts';
 
 interface Finder {
   el: HTMLElement;
@@ -54,8 +54,10 @@ export function finder(target: () => SkyPosition, label: string): Finder {
     arrow.style.transform = `rotate(${turned}deg)`;
     guidance.className = aim.onTarget ? 'aim-words on-target' : 'aim-words';
     guidance.replaceChildren(...nodes(facts(aimText(aim, label))));
-    const trueHeading = degrees(Math.round(aim.trueHeading) % 360);
-    reading.replaceChildren(...nodes(facts(`Heading ${trueHeading} true`, `pitch ${degrees(pitch ?? 0)}`)));
+    const trueHeading = formatAngle(Math.round(aim.trueHeading) % 360);
+    reading.replaceChildren(
+      ...nodes(facts(`Heading ${trueHeading} true`, `pitch ${formatAngle(pitch ?? 0)}`)),
+    );
   }
 
   function onReading(sensor: OrientationReading): boolean {

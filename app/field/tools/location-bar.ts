@@ -92,7 +92,7 @@ const askPosition = (): Promise<GeolocationPosition> =>
  * Renders a tool that needs a location: the location bar, and below it the output of `draw`, which runs again when the
  * location changes. Both `draw` and this function return a clean-up function.
  */
-export function atSavedPlace(
+export function withLocation(
   body: HTMLElement,
   draw: (view: HTMLElement, place: Geo) => () => void,
 ): () => void {

@@ -3,10 +3,10 @@ import { h } from '../../core/base/element';
 import type { Geo } from '../../core/store/model';
 import { polarisPosition } from '../polaris';
 import { finder } from './finder';
-import { atSavedPlace } from './location-bar';
-import { degrees, readouts } from './readouts';
+import { withLocation } from './location-bar';
+import { formatAngle, readouts } from './readouts';
 
-export const polaris = (body: HTMLElement): (() => void) => atSavedPlace(body, draw);
+export const polaris = (body: HTMLElement): (() => void) => withLocation(body, draw);
 
 function draw(view: HTMLElement, { lat, lon }: Geo): () => void {
   const star = () => polarisPosition(new Date(), lat, lon);
@@ -17,15 +17,15 @@ function draw(view: HTMLElement, { lat, lon }: Geo): () => void {
     'div',
     { class: 'card' },
     readouts(
-      ['Altitude', degrees(altitude, 2)],
-      ['True azimuth', degrees(offsetFromNorth, 2)],
-      ['Latitude', degrees(lat, 2)],
+      ['Altitude', formatAngle(altitude, 2)],
+      ['True azimuth', formatAngle(offsetFromNorth, 2)],
+      ['Latitude', formatAngle(lat, 2)],
     ),
     visible
       ? h(
           'p',
           null,
-          `Polaris is ${degrees(altitude, 1)} above the horizon, ${degrees(Math.abs(offsetFromNorth), 1)} ${offsetFromNorth >= 0 ? 'east' : 'west'} of true north. Its height equals your latitude to within about ±1°, so it marks true north for aligning timelapse, star trackers and astro shoots.`,
+          `Polaris is ${formatAngle(altitude, 1)} above the horizon, ${formatAngle(Math.abs(offsetFromNorth), 1)} ${offsetFromNorth >= 0 ? 'east' : 'west'} of true north. Its height equals your latitude to within about ±1°, so it marks true north for aligning timelapse, star trackers and astro shoots.`,
         )
       : h(
           'p',

@@ -16,9 +16,9 @@ const breakable = (words: string): Child[] =>
   words.split(/(?<=\/)/).flatMap((word, at) => (at ? [h('wbr'), word] : [word]));
 
 /** Formats an angle. It rounds twice, so that a tiny negative angle is shown as "0.0°" and not "-0.0°". */
-export const degrees = (angle: number, digits = 0): string =>
+export const formatAngle = (angle: number, digits = 0): string =>
   `${Number(angle.toFixed(digits)).toFixed(digits)}°`;
 
 /** Formats an azimuth as "213° SSW". A value that rounds to 360° is shown as 0°. */
-export const direction = (azimuth: number): string =>
-  `${degrees(Math.round(azimuth) % 360)} ${compassPoint(azimuth)}`;
+export const formatAzimuth = (azimuth: number): string =>
+  `${formatAngle(Math.round(azimuth) % 360)} ${compassPoint(azimuth)}`;

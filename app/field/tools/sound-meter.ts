@@ -3,10 +3,10 @@ import { h, svg } from '../../core/base/element';
 import { button } from '../../core/ui/components';
 import { openMedia } from '../../core/ui/media';
 import { calibration, saveCalibration } from '../defaults';
-import { dialogueNote, HISTORY, LevelFigures } from '../sound-level';
+import { dialogueNote, HISTORY_LENGTH, LevelFigures } from '../sound-level';
 import { numberBox } from './number-box';
 import { readouts } from './readouts';
-import { starter } from './starter';
+import { startButton } from './starter';
 
 const SAMPLES = 2048;
 /** The interval between display updates in ms, slow enough to read. The statistics still include every frame. */
@@ -32,7 +32,7 @@ export function noise(body: HTMLElement): () => void {
   const line = svg('polyline', {});
 
   const reset = button('Reset', () => figures.reset());
-  const { button: start, stop } = starter({
+  const { button: start, stop } = startButton({
     words: 'Start metering',
     device: 'Microphone',
     run,
@@ -88,7 +88,7 @@ export function noise(body: HTMLElement): () => void {
       'points',
       figures.history
         .map((value, at) => {
-          const x = (at / (HISTORY - 1)) * CHART.width;
+          const x = (at / (HISTORY_LENGTH - 1)) * CHART.width;
           const y = CHART.height - (Math.min(value, CHART.top) / CHART.top) * CHART.height;
           return `${x.toFixed(1)},${y.toFixed(1)}`;
         })

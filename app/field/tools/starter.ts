@@ -23,7 +23,7 @@ interface Start {
   next: HTMLElement;
 }
 
-export function starter({ words, device, run, onProblem, next }: Start): Starter {
+export function startButton({ words, device, run, onProblem, next }: Start): Starter {
   let running = new AbortController();
   const press = button(words, start, 'primary');
 

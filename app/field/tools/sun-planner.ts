@@ -3,17 +3,17 @@ import { DAY_LIMITS, fmtTime, noonOf, parseISO, todayISO } from '../../core/base
 import { h, nodes } from '../../core/base/element';
 import type { Geo } from '../../core/store/model';
 import { button, kv } from '../../core/ui/components';
-import { dayLength, lightAt } from '../daylight';
+import { dayLength, daylightName } from '../daylight';
 import { getPosition, getTimes, type SunTimes } from '../sun';
 import { arc } from './elevation-chart';
 import { finder } from './finder';
-import { atSavedPlace } from './location-bar';
-import { degrees, direction, readouts } from './readouts';
+import { withLocation } from './location-bar';
+import { formatAngle, formatAzimuth, readouts } from './readouts';
 
 /** The selected date. An empty string means today, so that the planner follows the date past midnight. */
 let chosen = '';
 
-export const sun = (body: HTMLElement): (() => void) => atSavedPlace(body, planner);
+export const sun = (body: HTMLElement): (() => void) => withLocation(body, planner);
 
 function planner(view: HTMLElement, place: Geo): () => void {
   const { lat, lon } = place;
@@ -70,9 +70,9 @@ function planner(view: HTMLElement, place: Geo): () => void {
     live.replaceChildren(
       h('p', { class: 'live-time' }, h('b', null, clock), isLive() ? ' now' : ' (scrubbed)'),
       readouts(
-        ['Azimuth', direction(azimuth)],
-        ['Elevation', degrees(altitude, 1)],
-        ['Light', lightAt(altitude)],
+        ['Azimuth', formatAzimuth(azimuth)],
+        ['Elevation', formatAngle(altitude, 1)],
+        ['Light', daylightName(altitude)],
       ),
       arc(place, parseISO(day()), dayTimes(), moment),
     );
@@ -83,7 +83,7 @@ function planner(view: HTMLElement, place: Geo): () => void {
     const moment = shown();
     slider.value = String(moment.getHours() * 60 + moment.getMinutes());
     drawLive();
-    times.replaceChildren(...nodes(timesOf(dayTimes(), when => direction(sunAt(when).azimuth))));
+    times.replaceChildren(...nodes(timesOf(dayTimes(), when => formatAzimuth(sunAt(when).azimuth))));
     aim.repaint();
   }
 

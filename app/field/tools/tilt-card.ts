@@ -9,7 +9,7 @@ import { cameraHeight, saveCameraHeight } from '../defaults';
 import { watchOrientation } from '../motion';
 import { pitchOf } from '../orientation';
 import {
-  inputLength,
+  lengthForInput,
   fmtLen,
   type LengthUnits,
   lineOfSight,
@@ -126,7 +126,7 @@ export function tiltCard(units: LengthUnits): { el: HTMLElement; stop: () => voi
       `Camera height (${units})`,
       numberBox(
         'Camera height above the ground',
-        inputLength(height, units),
+        lengthForInput(height, units),
         typed => {
           if (!(typed > 0)) return;
           height = typed * metresIn(units);

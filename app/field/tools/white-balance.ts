@@ -6,7 +6,7 @@ import { openMedia, rearCamera } from '../../core/ui/media';
 import {
   averageColour,
   exposureNote,
-  lightKind,
+  lightName,
   lockKelvin,
   readLight,
   sampleSquare,
@@ -14,7 +14,7 @@ import {
   tintText,
   type LightReading,
 } from '../kelvin';
-import { starter } from './starter';
+import { startButton } from './starter';
 
 /** The measured square is scaled down to this many pixels per side before it is averaged. */
 const SAMPLE = 32;
@@ -36,7 +36,7 @@ export function wb(body: HTMLElement): () => void {
     hold.textContent = held ? 'Release' : 'Hold reading';
   };
   const hold = button('Hold reading', turn, '', { disabled: true });
-  const { button: start, stop } = starter({
+  const { button: start, stop } = startButton({
     words: 'Start camera',
     device: 'Camera',
     run,
@@ -81,7 +81,7 @@ export function wb(body: HTMLElement): () => void {
     swatch.style.background = `rgb(${rgb})`;
     words.replaceChildren(
       h('p', null, h('b', { class: 'big' }, `${shownKelvin(light.kelvin)}K`), exposure),
-      h('p', null, facts(lightKind(light.kelvin), tintText(light.tint))),
+      h('p', null, facts(lightName(light.kelvin), tintText(light.tint))),
       h('p', { class: 'muted small' }, `RGB ${rgb}${held ? ' · held' : ''}`),
     );
   }

@@ -1,6 +1,6 @@
 /** Opens the what's-new notes by themselves, once after a large update. */
 import { lsGet, lsSet, tabGet } from '../../core/store/device';
-import { PARKED } from '../../sharing/receive/parked';
+import { PARKED_LINK_KEY } from '../../sharing/receive/parked';
 import { NEWS } from './notes';
 
 /** Holds the newest release whose notes this device has seen. */
@@ -20,5 +20,5 @@ export async function afterStart({ first }: { first: boolean }): Promise<void> {
 /** Whether anything covers the page, a shared link is about to, or the user is typing. */
 const isBusy = (): boolean =>
   !!document.getElementById('app')?.inert ||
-  tabGet(PARKED) !== null ||
+  tabGet(PARKED_LINK_KEY) !== null ||
   !!document.activeElement?.matches('input, select, textarea, [contenteditable]');

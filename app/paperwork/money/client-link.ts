@@ -7,7 +7,7 @@ import { current } from '../../core/store/queries';
 import { oneAtATime } from '../../core/ui/load';
 import { busy, toast } from '../../core/ui/messages';
 import { sheet } from '../../core/ui/sheet';
-import { linkControls, qrFigure } from '../../qr/link-panel';
+import { linkControls, qrWithNote } from '../../qr/link-panel';
 import { docName, docTitle, payButtons } from '../document/content';
 import type { MoneyKind } from '../document/snapshot';
 import { snapshot } from './client-copy';
@@ -50,7 +50,7 @@ export const openShareSheet = oneAtATime(async (booking: Booking, kind: MoneyKin
         payButtons(doc).length > 0 && ' It opens with Pay buttons for the balance.',
       ),
       linkControls(link, 'Link for the client', share, mailButton, { onSent }).elements,
-      qrFigure(link, 'Scan to open it on a phone', `This ${kind} is too long for a QR code.`),
+      qrWithNote(link, 'Scan to open it on a phone', `This ${kind} is too long for a QR code.`),
     ),
   );
 });

@@ -9,7 +9,7 @@ import { fromLine, producerOf } from '../documents/sender';
 import { boardFrom } from './board';
 import { hhmm } from './compare';
 import { mergeContacts } from './contacts';
-import { taker, type Taker } from './details';
+import { taker, type DetailTaker } from './details';
 import { mergeDeliverables, mergeHires, mergeSchedule, mergeShots } from './lines';
 import { mergeNotes } from './notes';
 import { venueFrom, type VenuePlan } from './venue';
@@ -30,7 +30,7 @@ export interface BookingResult {
   ownStrips: number;
 }
 
-type Take = Taker['take'];
+type Take = DetailTaker['take'];
 
 export const UNTITLED = 'Shared shoot';
 

@@ -4,7 +4,7 @@ import type { CrewPerson, Database, Profile } from '../../core/store/model';
 import type { ContactDetails } from '../documents/contact';
 import { digits, fold, low } from './compare';
 
-export interface Match {
+export interface CrewMatch {
   person: CrewPerson;
   /** The detail that matched. */
   by: 'email' | 'phone' | 'name';
@@ -19,11 +19,11 @@ export interface ContactResult {
   person: CrewPerson;
   /** The stored person that this replaces. */
   existing: CrewPerson | undefined;
-  match: Match | undefined;
+  match: CrewMatch | undefined;
 }
 
 /** The user's answer to a match. Without one, only a sure match is updated. */
-export type Choice = 'update' | 'new';
+export type MatchChoice = 'update' | 'new';
 
 /** A shorter number, such as an extension, identifies nobody. */
 const MIN_PHONE_DIGITS = 6;
@@ -39,7 +39,7 @@ export function ownCard(card: ContactDetails, profile: Profile): boolean {
   return phone.length >= MIN_PHONE_DIGITS ? phone === digits(profile.phone) : !card.email && !phone;
 }
 
-export function matchContact(card: ContactDetails, { crew }: Pick<Database, 'crew'>): Match | undefined {
+export function matchContact(card: ContactDetails, { crew }: Pick<Database, 'crew'>): CrewMatch | undefined {
   const [name, email, phone] = [nameKey(card), low(card.email), digits(card.phone)];
   const sameName = (person: CrewPerson): boolean => !!name && fold(person.name) === name;
   const sameEmail = (person: CrewPerson): boolean => !!email && low(person.email) === email;
@@ -51,7 +51,7 @@ export function matchContact(card: ContactDetails, { crew }: Pick<Database, 'cre
     !differ(low(person.email), email) &&
     !differ(digits(person.phone), phone);
 
-  const kinds: [test: (person: CrewPerson) => boolean, by: Match['by'], sure: boolean][] = [
+  const kinds: [test: (person: CrewPerson) => boolean, by: CrewMatch['by'], sure: boolean][] = [
     [person => sameEmail(person) && sameName(person), 'email', true],
     [sameCard, 'name', true],
     [sameEmail, 'email', false],
@@ -66,7 +66,11 @@ export function matchContact(card: ContactDetails, { crew }: Pick<Database, 'cre
 }
 
 /** The card's details replace the stored ones. Whatever the card lacks stays, as do the rate and the user's notes. */
-export function buildContact(card: ContactDetails, data: Pick<Database, 'crew'>, as?: Choice): ContactResult {
+export function buildContact(
+  card: ContactDetails,
+  data: Pick<Database, 'crew'>,
+  as?: MatchChoice,
+): ContactResult {
   const match = matchContact(card, data);
   const existing = (as ? as === 'update' : match?.sure) ? match?.person : undefined;
   const { name, business, title, phone, email, website } = card;

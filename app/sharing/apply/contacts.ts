@@ -2,7 +2,7 @@
 import type { Booking, BookingShared, Stakeholder } from '../../core/store/model';
 import type { CrewDocument } from '../documents/crew';
 import type { Producer } from '../documents/sender';
-import { follow, low, pairUp, RENAMED } from './compare';
+import { follow, low, pairUp, RENAMED_PERSON_KEYS } from './compare';
 
 interface MergedContacts {
   stakeholders: Stakeholder[];
@@ -24,7 +24,7 @@ export function mergeContacts(
   const sentBefore = new Map(booking?.shared?.sentContacts?.map(contact => [low(contact.name), contact]));
   // A contact that the user renamed is their own from then on. The link's must not come in again beside it.
   const missing = [...sentBefore].filter(([key]) => !stored.has(key)).map(([, contact]) => contact);
-  const renamed = pairUp<Stakeholder, Stakeholder>(missing, own, RENAMED);
+  const renamed = pairUp<Stakeholder, Stakeholder>(missing, own, RENAMED_PERSON_KEYS);
   const byHand = new Set([...own, ...renamed.keys()].map(({ name }) => low(name)));
 
   const producer = producerContact(sender);
@@ -66,7 +66,7 @@ export function mergeContacts(
  * producer's name among its contacts, and invoices then go to both. Older bookings have no `shared.producer`, so their
  * contacts are matched by role.
  */
-export function producersOn({ shared, stakeholders = [] }: Booking): Stakeholder[] {
+export function producersAmongContacts({ shared, stakeholders = [] }: Booking): Stakeholder[] {
   const name = producerName(shared);
   return stakeholders.filter(contact =>
     name

@@ -5,7 +5,7 @@
 import type { SentDetails } from '../../core/store/model';
 import { same } from './compare';
 
-export interface Taker {
+export interface DetailTaker {
   /** Returns the value to store. An empty `incoming` never changes anything. */
   take<T extends string | number>(key: string, label: string, incoming: T, current: T): T;
   /** The base for the next update. `take` fills it. */
@@ -19,8 +19,8 @@ const TIMES = /^\d\d:\d\d(–\d\d:\d\d)?$/;
  * @param earlier undefined on a first add, and for records from before `sent` was kept: the link then always wins
  * @param kept receives the label of every value that stays as the user edited it
  */
-export function taker(earlier: SentDetails | undefined, kept: string[]): Taker {
-  const sent: Taker['sent'] = {};
+export function taker(earlier: SentDetails | undefined, kept: string[]): DetailTaker {
+  const sent: DetailTaker['sent'] = {};
   return {
     sent,
     take(key, label, incoming, current) {

@@ -9,7 +9,7 @@ import { DELIV_STATUS } from '../../bookings/lists/deliverable-states';
 import { uid } from '../../core/base/text';
 import type { Booking, Deliverable, Hire, ScheduleLine, SentDetails, Shot } from '../../core/store/model';
 import type { CrewDocument } from '../documents/crew';
-import { fold, follow, hhmm, low, pairUp, RENAMED } from './compare';
+import { fold, follow, hhmm, low, pairUp, RENAMED_PERSON_KEYS } from './compare';
 
 interface Line {
   readonly id: string;
@@ -21,7 +21,7 @@ type Kind = 'hires' | 'schedule' | 'shots' | 'deliverables';
 /** The fields of a line that a link supplies, as the booking would hold them. */
 type Values<Field extends string> = Readonly<Record<Field, string>>;
 
-export interface Merged<T> {
+export interface MergedLines<T> {
   lines: T[];
   /** The ids of the link's lines. */
   ids: string[];
@@ -29,7 +29,7 @@ export interface Merged<T> {
   sent: [id: string, details: SentDetails][];
 }
 
-type MergedHires = Merged<Hire> & Required<Pick<Booking, 'crewCall' | 'crewStatus'>>;
+type MergedHires = MergedLines<Hire> & Required<Pick<Booking, 'crewCall' | 'crewStatus'>>;
 
 /** The crew become hires of this booking, never people on the Crew list. */
 export function mergeHires({ crew }: CrewDocument, booking: Booking | undefined): MergedHires {
@@ -47,7 +47,7 @@ export function mergeHires({ crew }: CrewDocument, booking: Booking | undefined)
       email,
       call: hhmm(call),
     })),
-    keys: [({ name }) => low(name), ...RENAMED],
+    keys: [({ name }) => low(name), ...RENAMED_PERSON_KEYS],
     make: (values, earlier) => ({
       id: uid(),
       rate: '',
@@ -78,7 +78,7 @@ export function mergeHires({ crew }: CrewDocument, booking: Booking | undefined)
 export const mergeSchedule = (
   { schedule }: CrewDocument,
   booking: Booking | undefined,
-): Merged<ScheduleLine> =>
+): MergedLines<ScheduleLine> =>
   mergeLines(booking, 'schedule', booking?.callSheet?.schedule, {
     incoming: schedule
       .filter(({ time, item }) => time || item)
@@ -95,7 +95,7 @@ export const mergeSchedule = (
     make: (values, earlier): ScheduleLine => ({ id: uid(), ...earlier, ...values }),
   });
 
-export function mergeShots({ shots }: CrewDocument, booking: Booking | undefined): Merged<Shot> {
+export function mergeShots({ shots }: CrewDocument, booking: Booking | undefined): MergedLines<Shot> {
   const incoming = shots.filter(({ text }) => text);
   return mergeLines(booking, 'shots', booking?.shots, {
     incoming: incoming.map(({ text }) => ({ text })),
@@ -112,7 +112,7 @@ export function mergeShots({ shots }: CrewDocument, booking: Booking | undefined
 export const mergeDeliverables = (
   { deliverables }: CrewDocument,
   booking: Booking | undefined,
-): Merged<Deliverable> =>
+): MergedLines<Deliverable> =>
   mergeLines(booking, 'deliverables', booking?.deliverables, {
     incoming: deliverables
       .filter(({ name }) => name)
@@ -154,7 +154,7 @@ function mergeLines<Field extends string, T extends Line & { readonly [F in Fiel
   kind: Kind,
   current: readonly T[] = [],
   { incoming, keys, make }: Incoming<T, Field>,
-): Merged<T> {
+): MergedLines<T> {
   // Edit forms rewrite a line without its `shared` flag, so the ids in the booking's mark count too.
   const ids = new Set(booking?.shared?.rows?.[kind]);
   const isMade = (line: Line): boolean => line.shared === true || ids.has(line.id);

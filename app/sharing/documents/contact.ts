@@ -2,19 +2,19 @@
 import { safeUrl } from '../../core/base/links';
 import { icsText } from '../../core/base/text';
 import { SharedError } from './errors';
-import { head, line, mail, site, type Fields, type Head } from './rules';
+import { head, line, mail, site, type SentFields, type DocumentHead } from './rules';
 
 export const CONTACT_FIELDS = ['name', 'title', 'business', 'phone', 'email', 'website', 'location'] as const;
 
 export type ContactDetails = Record<(typeof CONTACT_FIELDS)[number], string>;
 
-export interface ContactDocument extends Head<'contact'>, ContactDetails {}
+export interface ContactDocument extends DocumentHead<'contact'>, ContactDetails {}
 
 /** The document as written into a link. Empty details are left out. */
 export type SentContact = Pick<ContactDocument, 'v' | 'kind'> & Partial<ContactDetails>;
 
 /** Throws "damaged" if the card has no name, business, phone or e-mail address. */
-export function cleanContact(sent: Fields): ContactDocument {
+export function cleanContact(sent: SentFields): ContactDocument {
   const card = {
     ...head('contact', sent),
     name: line(sent.name),

@@ -4,7 +4,7 @@ import { eachVenueDetail, type VenueDetail } from '../../core/base/venue-details
 import { SharedError } from './errors';
 import { CAST_MAX, STRIPS_MAX } from './limits';
 import { count, day, entriesOf, fieldsOf, head, line, list, mail, text, time } from './rules';
-import type { Fields, Head } from './rules';
+import type { SentFields, DocumentHead } from './rules';
 
 /** The strip colours. They are used as class names, so no other value may pass. */
 const STRIPS = ['sb-int-day', 'sb-ext-day', 'sb-int-night', 'sb-ext-night'] as const;
@@ -41,7 +41,7 @@ export interface SharedDay {
   items: SharedStrip[];
 }
 
-export interface CrewDocument extends Head<'crew'> {
+export interface CrewDocument extends DocumentHead<'crew'> {
   /** The booking's id on the sender's device. It identifies the shoot across versions of its link. Can be empty. */
   ref: string;
   title: string;
@@ -83,7 +83,7 @@ const STRIPS_PER_DAY = 400;
 const CAST_PER_STRIP = 100;
 
 /** Throws "damaged" if the document has no valid date. */
-export function cleanCrew(sent: Fields): CrewDocument {
+export function cleanCrew(sent: SentFields): CrewDocument {
   const date = day(sent.date);
   if (!date) throw new SharedError('damaged');
   const endDate = day(sent.endDate);
@@ -133,7 +133,7 @@ export function cleanCrew(sent: Fields): CrewDocument {
   };
 }
 
-const cleanCall = (call: Fields): CrewDocument['call'] => ({
+const cleanCall = (call: SentFields): CrewDocument['call'] => ({
   general: line(call.general, 40),
   lunch: line(call.lunch, 40),
   wrap: line(call.wrap, 40),
@@ -143,14 +143,14 @@ const cleanCall = (call: Fields): CrewDocument['call'] => ({
   emergency: text(call.emergency, 500),
 });
 
-const cleanLocation = (location: Fields): CrewDocument['location'] => ({
+const cleanLocation = (location: SentFields): CrewDocument['location'] => ({
   venue: line(location.venue),
   address: text(location.address, 600),
   ...eachVenueDetail(({ key, longest }) => text(location[key], longest)),
   rules: text(location.rules, 6000),
 });
 
-function cleanPerson(person: Fields): SharedPerson {
+function cleanPerson(person: SentFields): SharedPerson {
   const email = mail(person.email);
   const emailText = email ? '' : line(person.email);
   return {
@@ -183,7 +183,7 @@ function cleanScenes(sent: unknown): Pick<CrewDocument, 'scenes' | 'cut'> {
   return { scenes, cut };
 }
 
-function cleanStrip(strip: Fields, knownCast: Set<string>): SharedStrip {
+function cleanStrip(strip: SentFields, knownCast: Set<string>): SharedStrip {
   if (strip.banner != null) return { banner: line(strip.banner, 300) };
   return {
     scene: line(strip.scene, 40),

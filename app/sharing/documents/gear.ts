@@ -3,7 +3,7 @@ import { isObject } from '../../core/base/value';
 import { SharedError } from './errors';
 import { GEAR_MAX, PLACES_MAX } from './limits';
 import { amount, count, day, entriesOf, fieldsOf, head, line, list, text } from './rules';
-import type { Fields, Head } from './rules';
+import type { SentFields, DocumentHead } from './rules';
 
 export interface SharedItem {
   /** The item's id on the sender's device. */
@@ -33,7 +33,7 @@ export interface SharedKit {
   items: [index: number, qty: number][];
 }
 
-export interface GearDocument extends Head<'gear'> {
+export interface GearDocument extends DocumentHead<'gear'> {
   /** The kit's name if a single kit was shared. */
   title: string;
   currency: string;
@@ -52,7 +52,7 @@ export type SentGear = Omit<GearDocument, 'newer' | 'cut' | 'by' | 'items' | 'ki
 };
 
 /** Throws "damaged" if no item has a name. */
-export function cleanGear(sent: Fields): GearDocument {
+export function cleanGear(sent: SentFields): GearDocument {
   const entries = entriesOf(sent.items);
   const items: SharedItem[] = [];
   // Kits name items by index, and dropping an entry shifts the ones after it.
@@ -76,7 +76,7 @@ export function cleanGear(sent: Fields): GearDocument {
   };
 }
 
-const cleanItem = (item: Fields): SharedItem => ({
+const cleanItem = (item: SentFields): SharedItem => ({
   ref: line(item.ref, 80),
   name: line(item.name),
   category: line(item.category, 60),

@@ -16,7 +16,7 @@ import { asText } from './rules';
 export type SharedDocument = CrewDocument | ContactDocument | GearDocument;
 
 /** The public page that shows each kind of document. */
-export const PAGE_OF: Readonly<Record<SharedDocument['kind'], string>> = {
+export const PUBLIC_PAGES: Readonly<Record<SharedDocument['kind'], string>> = {
   crew: 'crew.html',
   contact: 'shared.html',
   gear: 'shared.html',

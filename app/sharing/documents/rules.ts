@@ -3,10 +3,10 @@ import { safeUrl } from '../../core/base/links';
 import { withoutDisguise } from '../../core/base/text';
 import { isObject } from '../../core/base/value';
 
-export type Fields = Record<string, unknown>;
+export type SentFields = Record<string, unknown>;
 
 /** The fields that every cleaned document starts with. */
-export interface Head<Kind extends string> {
+export interface DocumentHead<Kind extends string> {
   kind: Kind;
   v: number;
   /** True if a newer version of the app wrote it, so that some of it may have been left out. */
@@ -18,7 +18,7 @@ export interface Head<Kind extends string> {
 /** The document version that this build writes and fully understands. */
 export const VERSION = 1;
 
-export function head<Kind extends string>(kind: Kind, sent: Fields): Head<Kind> {
+export function head<Kind extends string>(kind: Kind, sent: SentFields): DocumentHead<Kind> {
   const v = count(sent.v, 999);
   const made = asNumber(sent.made);
   return { kind, v, newer: v > VERSION, made: made > 0 && made < 4e12 ? Math.floor(made) : 0 };
@@ -78,12 +78,12 @@ export function site(value: unknown): string {
   }
 }
 
-export const fieldsOf = (value: unknown): Fields => (isObject(value) ? value : {});
+export const fieldsOf = (value: unknown): SentFields => (isObject(value) ? value : {});
 
 export const entriesOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
 
 /** Cleans the first `max` objects of a list, skipping entries of other types. */
-export const list = <T>(value: unknown, max: number, clean: (entry: Fields) => T): T[] =>
+export const list = <T>(value: unknown, max: number, clean: (entry: SentFields) => T): T[] =>
   entriesOf(value)
     .filter(isObject)
     .slice(0, max)

@@ -1,7 +1,7 @@
 /** Shared by `crew.html` and `shared.html`: reads the URL fragment, and renders the top bar and the error card. */
 import { h, nodes, type Child } from '../../core/base/element';
 import type { SharedError } from '../documents/errors';
-import { addHref, PAGE_OF, readShared, type SharedDocument } from '../documents/read';
+import { addHref, PUBLIC_PAGES, readShared, type SharedDocument } from '../documents/read';
 
 type Kind = SharedDocument['kind'];
 
@@ -33,7 +33,7 @@ export async function openPage<Shown extends Kind>({
     error.code === 'doc' ? redirect('invoice.html') : showError(...explain(error)),
   );
   if (!doc) return;
-  if (!isShown(doc)) return redirect(PAGE_OF[doc.kind]);
+  if (!isShown(doc)) return redirect(PUBLIC_PAGES[doc.kind]);
   const { title, bar, paper } = render(doc);
   document.title = title;
   fill('bar', bar);

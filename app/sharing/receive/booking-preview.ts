@@ -14,8 +14,8 @@ import {
   billingLine,
   bookingRows,
   olderWarning,
-  ownChanges,
-  updateRules,
+  ownChangesRows,
+  updateRulesRows,
   updateWarnings,
 } from './booking-wording';
 import { changeRows } from './change-rows';
@@ -86,12 +86,12 @@ function aboutUpdate(existing: Booking, plan: BookingPlan, details: Child): Chil
     updateWarnings(existing, plan).map(warning),
     changeRows(changesOf(existing, plan)) ??
       h('p', null, h('b', null, 'Nothing in this link is new to the booking.')),
-    rules(ownChanges(plan)),
+    rules(ownChangesRows(plan)),
     fold(
       'Everything in this link',
       '🔗',
       'and what an update replaces',
-      rules(updateRules(existing)),
+      rules(updateRulesRows(existing)),
       details,
     ),
   ];

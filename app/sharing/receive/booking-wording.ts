@@ -6,7 +6,7 @@ import { billTo, NOBODY } from '../../paperwork/money/client-copy';
 import { counted, grouped } from '../../resources/gear/import/wording';
 import type { BookingResult } from '../apply/build';
 import { digits, low } from '../apply/compare';
-import { producersOn } from '../apply/contacts';
+import { producersAmongContacts } from '../apply/contacts';
 import type { VenuePlan } from '../apply/venue';
 import type { CrewDocument } from '../documents/crew';
 
@@ -54,7 +54,7 @@ export const updateWarnings = (existing: Booking, { booking, from }: BookingResu
   );
 
 /** What any update replaces and what it leaves. */
-export function updateRules(existing: Booking): Row[] {
+export function updateRulesRows(existing: Booking): Row[] {
   const tracked = !!existing.shared?.sent;
   const replaced = tracked
     ? 'each of these while it is still as the link left it: title, client, dates, times, address, the call sheet’s times, dress code, weather note, emergency contact, who is on set and instructions, the break, and the details of the venue the link made. In the crew, contacts, schedule lines, scenes, banners, shots and deliverables that came from the link, every detail it has changed since. Their order is the link’s, and one the link no longer has is removed.'
@@ -72,7 +72,7 @@ export function updateRules(existing: Booking): Row[] {
 }
 
 /** What the user changed or added that the update leaves alone. */
-export function ownChanges({ kept, ownStrips }: BookingResult): Row[] {
+export function ownChangesRows({ kept, ownStrips }: BookingResult): Row[] {
   const rules: Row[] = [];
   if (kept.length)
     rules.push([
@@ -106,7 +106,7 @@ function otherSender({ shared }: Booking, from: string): string {
 }
 
 function changedProducer(before: Booking, after: Booking): string {
-  const [old, next] = [producersOn(before), producersOn(after)];
+  const [old, next] = [producersAmongContacts(before), producersAmongContacts(after)];
   if (!old.length || !next.length) return '';
   const change = (what: string, field: 'email' | 'phone', key: typeof low): Part => {
     const keys = (people: Stakeholder[]): string =>

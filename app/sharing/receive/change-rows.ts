@@ -3,7 +3,7 @@ import { h, type Child } from '../../core/base/element';
 import { groupBy } from '../../core/base/text';
 import { counted, shortened } from '../../resources/gear/import/wording';
 import type { Change } from './booking-changes';
-import { detailList, group, type Row } from './pieces';
+import { detailList, group, type DetailRow } from './pieces';
 
 /** The most characters shown of one value. */
 const EXCERPT = 160;
@@ -12,7 +12,7 @@ const MOST_CHANGES = 8;
 
 /** Returns null if nothing changes. */
 export function changeRows(changes: Change[]): Child {
-  const rows = [...groupBy(changes, ({ label }) => label)].map(([label, all]): Row => [
+  const rows = [...groupBy(changes, ({ label }) => label)].map(([label, all]): DetailRow => [
     label,
     [
       all.slice(0, MOST_CHANGES).map(changeLine),
@@ -36,7 +36,7 @@ function changeLine({ line, was, now }: Change): HTMLElement {
 const replaced = (was: string | undefined): Child => was && h('span', { class: 'muted' }, ` (was ${was})`);
 
 /** Returns a value, with the one that it replaces if they differ. */
-export const replacing = (now: string, was?: string): Child =>
+export const valueWithOld = (now: string, was?: string): Child =>
   now && was && now !== was ? [now, replaced(was)] : now;
 
 /** Cuts two long texts down to the part where they differ. */

@@ -8,9 +8,9 @@ import { sheetFoot } from '../../core/ui/sheet';
 import { showPerson } from '../../resources/crew/navigation';
 import { personHead } from '../../resources/crew/person-head';
 import { applyContact, planContact, roomForContact, type ContactPlan } from '../apply/card';
-import { noteLines, type Choice, type Match } from '../apply/card-rules';
+import { noteLines, type MatchChoice, type CrewMatch } from '../apply/card-rules';
 import type { ContactDocument } from '../documents/contact';
-import { replacing } from './change-rows';
+import { valueWithOld } from './change-rows';
 import { afterAdd, dialog, foot, type FootButton } from './dialog';
 import { again, detailRows, group, hint, newerNote, noRoom, unread } from './pieces';
 
@@ -21,7 +21,7 @@ export function previewContact(card: ContactDocument, redrawn = false): void {
   const { own, person, match } = plan;
   if (own) return previewOwn();
 
-  async function add(choice: Choice): Promise<void> {
+  async function add(choice: MatchChoice): Promise<void> {
     if (fingerprint(planContact(card)) !== fingerprint(plan)) return previewContact(card, true);
     if (!roomForContact(card, choice)) return refuse(noRoom('card', choice === 'new' ? 'added' : 'changed'));
     const result = applyContact(card, choice);
@@ -39,10 +39,10 @@ export function previewContact(card: ContactDocument, redrawn = false): void {
     redrawn && again('Crew list'),
     match?.sure ? h('p', null, sureSentence(match)) : unread(),
     detailRows([
-      ['Role', replacing(card.title, was?.role)],
-      ['Phone', replacing(card.phone, was?.phone)],
-      ['Email', replacing(card.email, was?.email)],
-      ['Their work', replacing(card.website, was?.link)],
+      ['Role', valueWithOld(card.title, was?.role)],
+      ['Phone', valueWithOld(card.phone, was?.phone)],
+      ['Email', valueWithOld(card.email, was?.email)],
+      ['Their work', valueWithOld(card.website, was?.link)],
       ['In the notes', notes.length > 0 && facts(...notes)],
     ]),
     match
@@ -56,7 +56,7 @@ export function previewContact(card: ContactDocument, redrawn = false): void {
 const fingerprint = ({ own, match }: ContactPlan): string =>
   JSON.stringify([own, match?.person.id, match?.sure]);
 
-function choices(match: Match | undefined, add: (choice: Choice) => unknown): FootButton[] {
+function choices(match: CrewMatch | undefined, add: (choice: MatchChoice) => unknown): FootButton[] {
   if (!match) return [['Add to my Crew', () => add('new'), 'primary']];
   if (match.sure) return [['Update the contact', () => add('update'), 'primary']];
   return [
@@ -65,12 +65,12 @@ function choices(match: Match | undefined, add: (choice: Choice) => unknown): Fo
   ];
 }
 
-const nameOf = ({ person }: Match): string => person.name || 'this person';
+const nameOf = ({ person }: CrewMatch): string => person.name || 'this person';
 
-const sureSentence = (match: Match): string =>
+const sureSentence = (match: CrewMatch): string =>
   `${nameOf(match)} is on your Crew list already, ${match.card ? 'from this card' : 'with this name and email address'}. Adding the card${match.card ? ' again' : ''} updates the details below; the rate and notes you keep for them stay as they are.`;
 
-function possibleMatch(match: Match): HTMLElement {
+function possibleMatch(match: CrewMatch): HTMLElement {
   const { name = '', role, phone, email } = match.person;
   const detail = MATCHED[match.by];
   return group(

@@ -95,7 +95,7 @@ function itemLine(item: IncomingItem, sign: string): Child {
 }
 
 function duplicatesGroup(duplicates: PlanRow[], sign: string, paint: () => void): HTMLElement {
-  const allOwn = duplicates.every(words.isOwn);
+  const allOwn = duplicates.every(words.isOwnItem);
   const entries = duplicates.map(duplicate => {
     const choose = (action: Action): void => {
       duplicate.action = action;
@@ -121,7 +121,7 @@ function duplicatesGroup(duplicates: PlanRow[], sign: string, paint: () => void)
       entries.map(({ duplicate, select }) =>
         row(
           itemLine(duplicate.item, sign),
-          !allOwn && h('p', { class: 'small' }, h('b', null, words.whyMatched(duplicate))),
+          !allOwn && h('p', { class: 'small' }, h('b', null, words.matchReason(duplicate))),
           select,
         ),
       ),

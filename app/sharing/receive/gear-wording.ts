@@ -17,7 +17,7 @@ export const KIT = {
 };
 
 /** True if the list was made from this very item. */
-export const isOwn = ({ item, match }: PlanRow): boolean => !!match && match.id === item.ref;
+export const isOwnItem = ({ item, match }: PlanRow): boolean => !!match && match.id === item.ref;
 
 /** Why an item counts as a duplicate. `mine` is the name of the user's item, `theirs` the name in the list. */
 const WHY = {
@@ -27,8 +27,8 @@ const WHY = {
   serial: (mine: string) => `Same serial number as your “${mine}”`,
 };
 
-export const whyMatched = (row: PlanRow): string =>
-  WHY[isOwn(row) ? 'own' : row.why === 'ref' ? 'ref' : 'serial'](row.match?.name ?? '', row.item.name);
+export const matchReason = (row: PlanRow): string =>
+  WHY[isOwnItem(row) ? 'own' : row.why === 'ref' ? 'ref' : 'serial'](row.match?.name ?? '', row.item.name);
 
 export const allOwnNote = (items: number): string =>
   items === 1

@@ -7,7 +7,7 @@ import '../../core/ui/hooks';
 import { couldNotLoad } from '../../core/ui/load';
 import { toast } from '../../core/ui/messages';
 
-export const PARKED = 'zarn-add';
+export const PARKED_LINK_KEY = 'zarn-add';
 export const NOT_OPENED = 'The shared link could not be opened. Check the connection and try again.';
 
 /** Returns the shared link in the address bar, if there is one. */
@@ -17,13 +17,13 @@ export const linkInAddress = (): string | undefined => /^#add=(.+)/.exec(locatio
 export function parkAdd(): boolean {
   const link = linkInAddress();
   if (!link) return false;
-  window.__zarnAdd = tabSet(PARKED, link) ? undefined : link;
+  window.__zarnAdd = tabSet(PARKED_LINK_KEY, link) ? undefined : link;
   history.replaceState(null, '', location.pathname + location.search);
   return true;
 }
 
 export function showAdd(): void {
-  const link = window.__zarnAdd ?? tabGet(PARKED);
+  const link = window.__zarnAdd ?? tabGet(PARKED_LINK_KEY);
   window.__zarnAdd = undefined;
   if (link) import('./share-add').then(({ arrived }) => arrived(link)).catch(notOpened);
 }

@@ -27,16 +27,16 @@ export const warning = (text: string): HTMLElement => h('p', { class: 'warn smal
 
 export const hint = (text: string): HTMLElement => h('p', { class: 'muted small' }, text);
 
-export type Row = [label: string, value: Child];
+export type DetailRow = [label: string, value: Child];
 
 /** Rows of a label and a value, on a card. Empty values are left out. */
-export function detailRows(rows: Row[]): Child {
+export function detailRows(rows: DetailRow[]): Child {
   const list = detailList(rows);
   return list && h('div', { class: 'card' }, list);
 }
 
 /** The same rows without a card. */
-export function detailList(rows: Row[]): HTMLElement | null {
+export function detailList(rows: DetailRow[]): HTMLElement | null {
   const list = kv(...rows);
   list?.classList.add('sentences');
   return list;

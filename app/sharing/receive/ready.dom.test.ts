@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { toasts } from '../../../test/dom';
 import { cloud, markCloudKnown } from '../../core/store/cloud';
 import { plugSync, setSealed, type SyncEngine } from '../../core/store/database';
-import { linkHolds } from '../slots';
+import { linkBlockers } from '../slots';
 import { ready } from './ready';
 
 /** Calls `ready` with a sync that takes `syncTakes` ms. Returns a function that tells whether it has resolved. */
@@ -41,7 +41,7 @@ test('a slow sync is announced, and given up on after four seconds', async () =>
 });
 
 test('a walkthrough holds the link back, and so does a seal that begins during the sync', async () => {
-  const release = linkHolds.add(10, () => true);
+  const release = linkBlockers.add(10, () => true);
   const done = wait(500);
   await vi.advanceTimersByTimeAsync(10_000);
   release();

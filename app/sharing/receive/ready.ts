@@ -3,7 +3,7 @@ import { isSealed } from '../../core/store/database';
 import { covered } from '../../core/ui/cover';
 import { toast } from '../../core/ui/messages';
 import { isLocked } from '../../lock/locked';
-import { linkHolds } from '../slots';
+import { linkBlockers } from '../slots';
 
 /** The longest wait for the cloud copy, in ms. */
 const READ_FOR = 4000;
@@ -26,7 +26,7 @@ export const unlocked = (): Promise<void> => until(isOpen);
 const isOpen = (): boolean =>
   !isLocked() && !isSealed() && !covered() && !document.querySelector('.terms-gate');
 
-const canAsk = (): boolean => isOpen() && !linkHolds.entries().some(holds => holds());
+const canAsk = (): boolean => isOpen() && !linkBlockers.entries().some(holds => holds());
 
 async function until(condition: () => boolean): Promise<void> {
   while (!condition()) await sleep(POLL_EVERY);

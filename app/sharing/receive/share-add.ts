@@ -4,7 +4,7 @@ import { reason } from '../../core/base/text';
 import { tabSet } from '../../core/store/device';
 import { readShared, type SharedDocument } from '../documents/read';
 import { dialog } from './dialog';
-import { PARKED } from './parked';
+import { PARKED_LINK_KEY } from './parked';
 import { ready } from './ready';
 
 /** Counts the links that arrived. Of several that wait, only the last is shown. */
@@ -19,7 +19,7 @@ export async function arrived(link: string): Promise<void> {
   const show = typeof read === 'string' ? () => showUnreadable(read) : await loadPreview(read);
   if (turn !== newest) return;
   // Removed only now, so that a reload still shows a link whose preview failed to load.
-  tabSet(PARKED, null);
+  tabSet(PARKED_LINK_KEY, null);
   show();
 }
 

@@ -15,14 +15,15 @@ export const PARTS = [
   { key: 'notes', label: 'Call sheet instructions', on: true },
 ] as const;
 
-export type Parts = Record<(typeof PARTS)[number]['key'], boolean>;
+export type CrewLinkParts = Record<(typeof PARTS)[number]['key'], boolean>;
 
-export function savedParts(): Parts {
+export function savedLinkParts(): CrewLinkParts {
   const saved = lsJson('huvo-crew-share');
   return Object.fromEntries(
     PARTS.map(({ key, on }) => [key, isObject(saved) && typeof saved[key] === 'boolean' ? saved[key] : on]),
-  ) as Parts;
+  ) as CrewLinkParts;
 }
 
 /** A refused write is ignored: the open sheet keeps its own copy. */
-export const saveParts = (parts: Parts): void => void lsSet('huvo-crew-share', JSON.stringify(parts));
+export const saveLinkParts = (parts: CrewLinkParts): void =>
+  void lsSet('huvo-crew-share', JSON.stringify(parts));

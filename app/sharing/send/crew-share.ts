@@ -8,13 +8,13 @@ import { sheet, sheetFoot } from '../../core/ui/sheet';
 import { callSheetData } from '../../paperwork/callsheet/data';
 import { linkPanel, type LinkPanelOptions } from '../../qr/link-panel';
 import { checkRow } from './check-row';
-import { PARTS, savedParts, saveParts, type Parts } from './crew-parts';
+import { PARTS, savedLinkParts, saveLinkParts, type CrewLinkParts } from './crew-parts';
 import { crewLink } from './crew-snapshot';
 import { reportLinkFailure } from './link';
 import { mailBody } from './mail-body';
 
 export function openCrewShare(booking: Booking): void {
-  const parts = savedParts();
+  const parts = savedLinkParts();
   const result = h('div', { class: 'stack link-result' });
   const foot = sheetFoot();
   let attempts = 0;
@@ -54,7 +54,7 @@ export function openCrewShare(booking: Booking): void {
       offered.map(({ key, label }) =>
         checkRow(label, parts[key], checked => {
           parts[key] = checked;
-          saveParts(parts);
+          saveLinkParts(parts);
           void makeLink();
         }),
       ),
@@ -65,7 +65,7 @@ export function openCrewShare(booking: Booking): void {
   void makeLink();
 }
 
-function panelOptions(booking: Booking, parts: Parts): LinkPanelOptions {
+function panelOptions(booking: Booking, parts: CrewLinkParts): LinkPanelOptions {
   const { title = '', date } = booking;
   const scenes = parts.scenes && hasScheduled(booking);
   const days = endOf(booking) > date ? `${fmtShort(date)} to ${fmtShort(endOf(booking))}` : fmtShort(date);

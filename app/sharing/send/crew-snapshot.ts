@@ -12,19 +12,19 @@ import { current, endOf, usedQty } from '../../core/store/queries';
 import { callSheetData } from '../../paperwork/callsheet/data';
 import type { CrewDocument, SentCrew, SharedDay, SharedStrip } from '../documents/crew';
 import { isDate, VERSION } from '../documents/rules';
-import { savedParts, type Parts } from './crew-parts';
+import { savedLinkParts, type CrewLinkParts } from './crew-parts';
 import { linkTo } from './link';
 
 const CONTACT = ['name', 'role', 'phone', 'email'] as const;
 
-export async function crewLink(booking: Booking, parts: Parts): Promise<string> {
+export async function crewLink(booking: Booking, parts: CrewLinkParts): Promise<string> {
   const doc = crewSnapshot(booking, parts);
   // A date input accepts a mistyped year such as 0026, but recipients would see a link with that date as damaged.
   if (!isDate(doc.date)) throw new Error('Check the booking’s start date, and its year.');
   return linkTo(doc, 'Untick the scenes, the shot list or the equipment list.');
 }
 
-export function crewSnapshot(given: Booking, parts = savedParts()): SentCrew {
+export function crewSnapshot(given: Booking, parts = savedLinkParts()): SentCrew {
   const booking = current(given);
   const { p: profile, v: venue, cs: sheet, ...data } = callSheetData(booking);
   const lastDay = endOf(booking);

@@ -7,17 +7,17 @@ import { currency, qtyOf, totalValue } from '../../core/store/queries';
 import { inOrder } from '../../resources/gear/inventory';
 import type { GearChoice } from './gear-snapshot';
 
-export type Scope = 'all' | 'kit' | 'pick';
+export type GearScope = 'all' | 'kit' | 'pick';
 
 export interface GearSelection {
-  scope: Scope;
+  scope: GearScope;
   kitId: string | undefined;
   /** The ids of the ticked items. */
   picked: Set<string>;
 }
 
 /** Looks the selection up in the data as it is now. */
-export function choiceOf({ scope, kitId, picked }: GearSelection): GearChoice {
+export function selectedGear({ scope, kitId, picked }: GearSelection): GearChoice {
   if (scope === 'all') return { items: inOrder(db.gear), kits: db.kits, title: '' };
   const kit = scope === 'kit' ? byId('kits', kitId) : undefined;
   const ids = scope === 'kit' ? new Set(kit?.gear) : picked;
@@ -28,7 +28,7 @@ export function choiceOf({ scope, kitId, picked }: GearSelection): GearChoice {
   };
 }
 
-export function summaryOf(scope: Scope, { items, kits }: GearChoice): string {
+export function summaryOf(scope: GearScope, { items, kits }: GearChoice): string {
   if (!items.length) return scope === 'pick' ? 'Tick the items to share.' : 'Nothing to share yet.';
   const value = items.reduce((sum, item) => sum + totalValue(item), 0);
   const worth = value ? `, worth ${money(value, currency())}` : '';

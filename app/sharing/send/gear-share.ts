@@ -12,12 +12,12 @@ import { catOf } from '../../resources/gear/categories';
 import { inOrder } from '../../resources/gear/inventory';
 import { GEAR_MAX } from '../documents/limits';
 import { checkRow } from './check-row';
-import { choiceOf, summaryOf, tickedSummary, type GearSelection, type Scope } from './gear-choice';
+import { selectedGear, summaryOf, tickedSummary, type GearSelection, type GearScope } from './gear-choice';
 import { gearLink, SHARE_IN_PARTS, type GearChoice } from './gear-snapshot';
 import { LinkTooLongError, reportLinkFailure } from './link';
 import { mailBody } from './mail-body';
 
-const SCOPES: [Scope, string][] = [
+const SCOPES: [GearScope, string][] = [
   ['all', 'Whole list'],
   ['kit', 'A kit'],
   ['pick', 'Pick items'],
@@ -40,7 +40,7 @@ export function openGearShare(): void {
 
   /** Removes the link, or drops the one being made, since it no longer matches the selection. */
   function onSelection(summarise = (choice: GearChoice) => summaryOf(selection.scope, choice)): void {
-    const choice = choiceOf(selection);
+    const choice = selectedGear(selection);
     attempts++;
     showResult();
     summary.textContent = summarise(choice);
@@ -56,7 +56,7 @@ export function openGearShare(): void {
 
   async function makeLink(): Promise<void> {
     const attempt = ++attempts;
-    const choice = choiceOf(selection);
+    const choice = selectedGear(selection);
     const { length } = choice.items;
     // Another window has deleted the chosen items.
     if (!length) return onSelection();

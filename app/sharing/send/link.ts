@@ -6,7 +6,7 @@ import type { SentContact } from '../documents/contact';
 import type { SentCrew } from '../documents/crew';
 import type { SentGear } from '../documents/gear';
 import { JSON_MAX, LINK_MAX } from '../documents/limits';
-import { PAGE_OF } from '../documents/read';
+import { PUBLIC_PAGES } from '../documents/read';
 
 export class LinkTooLongError extends Error {}
 
@@ -16,7 +16,7 @@ export class LinkTooLongError extends Error {}
  * @throws LinkTooLongError if the recipient's app would refuse the link for its size
  */
 export async function linkTo(doc: SentCrew | SentContact | SentGear, advice: string): Promise<string> {
-  const link = `${siteBase()}${PAGE_OF[doc.kind]}#${await pack(doc)}`;
+  const link = `${siteBase()}${PUBLIC_PAGES[doc.kind]}#${await pack(doc)}`;
   if (link.length > LINK_MAX || new Blob([JSON.stringify(doc)]).size > JSON_MAX)
     throw new LinkTooLongError(`This is more than one link carries. ${advice}`);
   return link;

@@ -7,7 +7,7 @@ import { blank } from '../../core/store/model';
 import { ONE_DAY, shoots } from '../../paperwork/callsheet/fixtures/shoots';
 import '../../styles.css';
 import { readShared } from '../documents/read';
-import { savedParts } from './crew-parts';
+import { savedLinkParts } from './crew-parts';
 import { openCrewShare } from './crew-share';
 import { openGearShare } from './gear-share';
 
@@ -42,7 +42,7 @@ test('the crew sheet offers the old link nowhere while it makes a new one', asyn
   expect(shownLink()).toBe('');
   expect(document.querySelectorAll('.link-result :is([href], svg, button:enabled)')).toHaveLength(0);
   expect(await readShared(await madeLink())).toMatchObject({ client: '' });
-  expect(savedParts()).toMatchObject({ client: false, crew: true });
+  expect(savedLinkParts()).toMatchObject({ client: false, crew: true });
 });
 
 test('a link that finishes after a newer one is dropped', async () => {

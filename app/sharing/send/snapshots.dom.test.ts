@@ -4,12 +4,13 @@ import { blank, type Booking, type Database } from '../../core/store/model';
 import { ONE_DAY, scene, shoots } from '../../paperwork/callsheet/fixtures/shoots';
 import { readShared } from '../documents/read';
 import { contactSnapshot } from './contact-share';
-import { PARTS, type Parts } from './crew-parts';
+import { PARTS, type CrewLinkParts } from './crew-parts';
 import { crewLink, crewSnapshot } from './crew-snapshot';
-import { choiceOf } from './gear-choice';
+import { selectedGear } from './gear-choice';
 import { gearLink, gearSnapshot } from './gear-snapshot';
 
-const allParts = (on: boolean): Parts => Object.fromEntries(PARTS.map(({ key }) => [key, on])) as Parts;
+const allParts = (on: boolean): CrewLinkParts =>
+  Object.fromEntries(PARTS.map(({ key }) => [key, on])) as CrewLinkParts;
 
 test('no price, rate, budget, value or private note reaches a crew link', () => {
   const [word, price] = ['SECRET', 987_654];
@@ -106,14 +107,14 @@ const EQUIPMENT: Database = {
 test('an equipment list is sorted, and its kits point into it', () => {
   replace(structuredClone(EQUIPMENT));
   const picked = new Set<string>();
-  const whole = gearSnapshot(choiceOf({ scope: 'all', kitId: 'lights', picked }));
+  const whole = gearSnapshot(selectedGear({ scope: 'all', kitId: 'lights', picked }));
   expect(whole.items).toEqual([
     { ref: 'cam', name: 'Camera', category: 'Camera' },
     { ref: 'panel', name: 'Panel', category: 'Lighting', qty: 3, value: 0 },
     { ref: 'bag', name: 'Bag' },
   ]);
   expect(JSON.stringify(whole.kits)).toBe('[{"ref":"lights","name":"Lights","items":[[2,1],[1,2]]}]');
-  const kit = gearSnapshot(choiceOf({ scope: 'kit', kitId: 'lights', picked }));
+  const kit = gearSnapshot(selectedGear({ scope: 'kit', kitId: 'lights', picked }));
   expect([kit.title, JSON.stringify(kit.kits[0]?.items)]).toEqual(['Lights', '[[1,1],[0,2]]']);
 });
 
