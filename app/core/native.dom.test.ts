@@ -161,15 +161,6 @@ test('the calendar is asked for unless reading and writing are both allowed', as
   expect(createCalendar).toHaveBeenCalledWith({ title: 'Zarn bookings', color: '#e0a43a' });
 });
 
-test('the resume listener fires on returning to the foreground, not on leaving it', async () => {
-  const { onResume, phone } = await onPhone();
-  const listener = vi.fn();
-  onResume(listener);
-  phone.tell('change', { active: false });
-  phone.tell('change', { active: true });
-  expect(listener).toHaveBeenCalledOnce();
-});
-
 test('the legal pages open in the app’s own window, other links as they are', async () => {
   await onPhone();
   const goTo = vi.spyOn(page, 'goTo').mockReturnValue();

@@ -247,12 +247,6 @@ export const auth = {
     (await service('WebAuth')?.start({ url, scheme: 'zarn' }))?.url ?? null,
 };
 
-/** Calls the listener whenever the app returns to the foreground. It can't be removed. */
-export const onResume = (listener: () => void): void =>
-  service('AppState')?.on('change', ({ active }) => {
-    if (active) listener();
-  });
-
 // ---- At load ----
 
 /** The shell has no second window: the legal pages open in the app's own, and end with a link back. */

@@ -98,7 +98,6 @@ export interface PhoneServices {
     on(event: 'action', listener: (press: PhoneAction) => void): void;
   };
   Haptics: { impact(strength: 'light' | 'medium' | 'heavy'): Promise<unknown> };
-  AppState: { on(event: 'change', listener: (state: { active: boolean }) => void): void };
   Calendar: {
     permissions(): Promise<{ read: PhonePermission; write: PhonePermission }>;
     request(): Promise<PhonePermission | null>;

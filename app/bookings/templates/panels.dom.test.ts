@@ -4,7 +4,7 @@ import { button, press } from '../../../test/dom';
 import { db, replace, subscribe, upsert } from '../../core/store/database';
 import { blank, type ProjectTemplate } from '../../core/store/model';
 import { redrawKeeping } from '../../core/ui/redraw';
-import { defaultLines } from '../workflow/checklists';
+import { templateFor } from '../workflow/checklists';
 import { templatesPanel } from './checklist-editor';
 import { pickTemplate } from './pick';
 import { projectTemplatesPanel } from './templates-panel';
@@ -49,7 +49,11 @@ test('a checklist is saved on blur, and the next textarea keeps the focus', asyn
   await expect.poll(() => db.templates['tpl-1']).toHaveProperty('Quoted', []);
   await press('Reset this type to defaults');
   expect(Object.keys(db.templates).sort()).toEqual(['fieldTimes', 'updatedAt']);
-  await expect.element(next!).toHaveValue(defaultLines('other', 'Quoted').join('\n'));
+  await expect.element(next!).toHaveValue(
+    templateFor('other')
+      .Quoted.map(({ text }) => text)
+      .join('\n'),
+  );
 });
 
 test('unsaved checklist text survives a re-render and is saved on blur', async () => {

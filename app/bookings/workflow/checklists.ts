@@ -47,10 +47,6 @@ const defaultsOf = (type: string | null | undefined, stage: Stage): ChecklistLin
   ];
 };
 
-/** Returns a stage's built-in lines, ignoring the user's edits. */
-export const defaultLines = (type: string | null | undefined, stage: Stage): string[] =>
-  defaultsOf(type, stage).map(({ text }) => text);
-
 /** Returns the user's customised checklists for a job type, by stage. */
 export function ownLists(type: string | null | undefined): Record<string, string[]> | undefined {
   const key = type || 'other';

@@ -5,10 +5,10 @@ import {
   activeBookings,
   bookingsOn,
   covers,
-  crewBookings,
+  crewUse,
   editDaysOf,
   endOf,
-  gearBookings,
+  gearUse,
   gearClash,
   onDay,
   overlaps,
@@ -18,7 +18,7 @@ import {
 } from './queries';
 
 const booking = (id: string, date: string, parts: Partial<Booking> = {}): Booking => ({ id, date, ...parts });
-const ids = (bookings: Booking[]): string => bookings.map(({ id }) => id).join(' ');
+const ids = (bookings: Booking[] = []): string => bookings.map(({ id }) => id).join(' ');
 
 const shoot = booking('shoot', '2026-03-02', {
   endDate: '2026-03-04',
@@ -62,8 +62,8 @@ test('a day lists its bookings by their start, cancelled ones too', () => {
   expect(ids(bookingsOn('2026-03-03'))).toBe('edit odd shoot off');
   expect(ids(bookingsOn('2026-03-05'))).toBe('');
   expect(ids(activeBookings())).toBe('shoot first last edit odd');
-  expect(ids(gearBookings('light'))).toBe('edit shoot first last');
-  expect(ids(crewBookings('ann'))).toBe('edit shoot first');
+  expect(ids(gearUse().get('light'))).toBe('edit shoot first last');
+  expect(ids(crewUse().get('ann'))).toBe('edit shoot first');
 });
 
 test.each([

@@ -40,14 +40,6 @@ export const bookingsOn = (day: string): Booking[] =>
 
 export const activeBookings = (): Booking[] => db.bookings.filter(booking => booking.status !== 'Cancelled');
 
-const names = (ids: readonly string[] | undefined, id: string): boolean =>
-  Array.isArray(ids) && ids.includes(id);
-
-export const gearBookings = (id: string): Booking[] =>
-  activeBookings()
-    .filter(booking => names(booking.gear, id))
-    .sort(byDate);
-
 /** Maps each item or person to their active bookings, in one pass. Ids without bookings are absent. */
 function useOf(list: 'gear' | 'crew'): Map<string, Booking[]> {
   const use = new Map<string, Booking[]>();
@@ -63,11 +55,6 @@ function useOf(list: 'gear' | 'crew'): Map<string, Booking[]> {
 }
 export const gearUse = (): Map<string, Booking[]> => useOf('gear');
 export const crewUse = (): Map<string, Booking[]> => useOf('crew');
-
-export const crewBookings = (id: string): Booking[] =>
-  activeBookings()
-    .filter(booking => names(booking.crew, id))
-    .sort(byDate);
 
 /** A quantity as a whole number of at least 1. */
 export const units = (value: Typed | undefined): number => {
@@ -92,7 +79,11 @@ export const totalValue = (item: GearItem): number => unitValue(item) * qtyOf(it
  */
 export function gearClash(booking: Booking, id: string): Booking[] {
   const others = activeBookings().filter(
-    other => other.id !== booking.id && overlaps(booking, other) && names(other.gear, id),
+    other =>
+      other.id !== booking.id &&
+      overlaps(booking, other) &&
+      Array.isArray(other.gear) &&
+      other.gear.includes(id),
   );
   const need = [booking, ...others].reduce((sum, user) => sum + usedQty(user, id), 0);
   return need > qtyOf(byId('gear', id)) ? others : [];

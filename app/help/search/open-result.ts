@@ -41,10 +41,6 @@ export async function reach(kind: Kind, id: string, at?: Spot): Promise<Opened> 
   }
 }
 
-/** Opens a record from another feature. Returns false if it could not be opened. */
-export const openRecord = async (kind: Kind, id: string, at?: Spot): Promise<boolean> =>
-  !!(await reach(kind, id, at));
-
 // ---- Getting there ----
 
 const nextTask = (): Promise<void> => new Promise(resolve => setTimeout(resolve));

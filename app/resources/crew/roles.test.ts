@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest';
 import { ROLE_GROUPS } from './role-catalogue';
 import {
-  allRoles,
   findRole,
   fold,
   groupOf,
@@ -25,7 +24,9 @@ test('the catalogue is complete, and no two names have the same key', () => {
   const names = ROLE_GROUPS.flatMap(group => group.roles.flatMap(role => [role.name, ...role.aka]));
   const keys = names.map(fold);
   expect(keys.filter((key, at) => keys.indexOf(key) !== at)).toEqual([]);
-  expect([ROLE_GROUPS.length, allRoles().length, names.length]).toEqual([24, 315, 741]);
+  expect([ROLE_GROUPS.length, ROLE_GROUPS.flatMap(group => group.roles).length, names.length]).toEqual([
+    24, 315, 741,
+  ]);
 });
 
 test.each([

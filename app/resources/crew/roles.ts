@@ -82,8 +82,6 @@ const INDEX: ReadonlyMap<string, ListedRole> = new Map(
 
 export const groupNames = (): string[] => ROLE_GROUPS.map(group => group.name);
 
-export const allRoles = (): string[] => ROLE_GROUPS.flatMap(group => group.roles.map(role => role.name));
-
 export const findRole = (text: Text): ListedRole | null => INDEX.get(fold(text)) ?? null;
 
 export const isListed = (text: Text): boolean => findRole(text) !== null;
