@@ -4,6 +4,7 @@ import { quoteOf } from '../tcnotes/quote';
 import { minutesText } from '../tcnotes/timecode';
 import { allDirection, withoutDirections } from './directions';
 import { P, type Directions } from './settings';
+import { splitUnspaced } from './words';
 
 /** "say" is read aloud, "cue" is a name above its lines, and "other" belongs to a speaker who isn't in focus. */
 export type Role = 'say' | 'dir' | 'cue' | 'head' | 'other';
@@ -145,26 +146,12 @@ export const wordsIn = (script: StoredScript, focus = ''): number =>
   analyse(script, focus).reduce((sum, { words }) => sum + words, 0);
 
 const WORD = /[\p{L}\p{N}][\p{L}\p{M}\p{N}'’-]*/gu;
-/** Writing systems that put no spaces between words. */
-const UNSPACED =
-  /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}\p{Script=Lao}\p{Script=Khmer}\p{Script=Myanmar}]/u;
 
 /** Counts the words that are read aloud, so without directions. */
 export function wordCount(text: string): number {
   let words = 0;
-  for (const [word] of withoutDirections(text).matchAll(WORD))
-    words += UNSPACED.test(word) ? unspacedWords(word) : 1;
+  for (const [word] of withoutDirections(text).matchAll(WORD)) words += splitUnspaced(word).length;
   return words;
-}
-
-let segmenter: Intl.Segmenter | undefined;
-
-/** A whole Japanese sentence would otherwise count as one word, and the prompter would race through it. */
-function unspacedWords(text: string): number {
-  // Firefox has `Intl.Segmenter` only since version 125. A word has about two characters.
-  if (!('Segmenter' in Intl)) return Math.ceil(text.length / 2);
-  segmenter ??= new Intl.Segmenter(undefined, { granularity: 'word' });
-  return [...segmenter.segment(text)].filter(({ isWordLike }) => isWordLike).length;
 }
 
 /** Returns a line's text as one short line. */

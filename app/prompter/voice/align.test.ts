@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { buildScript, textToLines } from '../../formats/scripts/script';
 import { analyse } from '../script-lines';
-import { align, tokensOf, wordsOf } from './align';
+import { align, alignAnywhere, tokensOf, wordsOf } from './align';
 
 const SCRIPT = `Welcome to the brewery. We opened it 3 years ago, in an old well-known boathouse.
 [she pours a glass]
@@ -36,6 +36,8 @@ test.each([
   ['a skipped line', 'café owners from the whole valley', 12, 'valley'],
   ['words from elsewhere', 'completely different sentence entirely', 0, undefined],
   ['words too far ahead', 'collect their barrels', 0, undefined],
+  ['words too far behind', 'welcome to the brewery', 20, undefined],
+  ['two common words further ahead', 'every batch', 0, undefined],
   ['nothing', '', 0, undefined],
 ])('%s', (_, words, from, expected) => expect(heard(words, from)).toBe(expected));
 
@@ -46,3 +48,14 @@ test('the nearer of two places wins', () => {
   expect(align(twice, 0, ['it', 'from', 'here'])).toBe(3);
   expect(align(twice, 26, ['it', 'from', 'here'])).toBe(twice.length - 1);
 });
+
+test('six words in a row are found anywhere in the script', () => {
+  const place = (words: string, from: number): string | undefined =>
+    tokens[alignAnywhere(tokens, from, wordsOf(words))]?.w;
+  expect(place('here on fridays to collect their barrels', 0)).toBe('barrels');
+  expect(place('welcome to the brewery we opened it', 40)).toBe('it');
+  expect(place('to the brewery we opened', 40)).toBeUndefined();
+});
+
+test('Japanese is split into words', () =>
+  expect(wordsOf('今日は、いい天気ですね。')).toEqual(wordsOf('今日 は いい 天気 です ね')));

@@ -1,6 +1,7 @@
 /** Finds the talent's place in the script from the last few words that were heard. */
 import { withoutDirections } from '../directions';
 import type { PrompterLine } from '../script-lines';
+import { splitUnspaced } from '../words';
 
 /** One word that is read aloud. */
 export interface Token {
@@ -32,6 +33,7 @@ function norm(word: string): string {
 export const wordsOf = (text: string): string[] =>
   withoutDirections(text)
     .split(/[\s\-–—/]+/)
+    .flatMap(splitUnspaced)
     .map(norm)
     .filter(Boolean);
 
@@ -48,31 +50,67 @@ const AHEAD = 40;
 /** How many words may differ between the script and what was heard. */
 const MOST_SKIPS = 2;
 
+/** How many words have to match. A few common words also match by chance, so a place further ahead needs more of them. */
+const neededAt = (distance: number, heard: number): number =>
+  distance > 16 ? 4 : distance > 8 ? 3 : Math.min(2, heard);
+
+interface Match {
+  /** The index of the word that was heard last, or -1 if the words don't fit. */
+  at: number;
+  /** How many of the words heard match. */
+  score: number;
+}
+const NO_MATCH: Match = { at: -1, score: 0 };
+
 /**
- * Returns the index of the word that the talent is at, or -1 if the words don't fit.
+ * Returns the index of the word that the talent is at, or -1 if the words don't fit near the place where they were.
  * @param cursor the index of the word at which the talent was
  */
-export function align(tokens: Token[], cursor: number, heard: string[]): number {
+export const align = (tokens: Token[], cursor: number, heard: string[]): number =>
+  matchNear(tokens, cursor, heard).at;
+
+/**
+ * Like `align`, but looks through the whole script for words that don't all fit nearby. This finds a talent who has left
+ * out a page or gone back, and it undoes a wrong jump.
+ */
+export function alignAnywhere(tokens: Token[], cursor: number, heard: string[]): number {
+  const near = matchNear(tokens, cursor, heard);
+  const tail = heard.slice(-TAIL);
+  if (tail.length < TAIL || near.score === TAIL) return near.at;
+  const far = bestMatch(tokens, cursor, tail, [0, tokens.length], () => TAIL);
+  return far.at < 0 ? near.at : far.at;
+}
+
+function matchNear(tokens: Token[], cursor: number, heard: string[]): Match {
   // The last words may be an "um" or misheard, so try again without them.
   for (const dropped of [0, 1, 2]) {
     const tail = heard.slice(0, heard.length - dropped).slice(-TAIL);
-    const at = tail.length ? alignTail(tokens, cursor, tail) : -1;
-    if (at >= 0) return at;
+    if (!tail.length) break;
+    const match = bestMatch(tokens, cursor, tail, [cursor - BEHIND, cursor + AHEAD + 1], distance =>
+      neededAt(distance, tail.length),
+    );
+    if (match.at >= 0) return match;
   }
-  return -1;
+  return NO_MATCH;
 }
 
-function alignTail(tokens: Token[], cursor: number, tail: string[]): number {
+/** @param needed returns how many words have to match at a distance from the cursor */
+function bestMatch(
+  tokens: Token[],
+  cursor: number,
+  tail: string[],
+  [from, to]: [from: number, to: number],
+  needed: (distance: number) => number,
+): Match {
   const last = tail.at(-1) ?? '';
-  const needed = Math.min(2, tail.length);
-  let [best, highest] = [-1, -Infinity];
-  for (let at = Math.max(0, cursor - BEHIND); at < tokens.length && at <= cursor + AHEAD; at++) {
+  let [best, highest] = [NO_MATCH, -Infinity];
+  for (let at = Math.max(0, from); at < tokens.length && at < to; at++) {
     const word = tokens[at]?.w ?? '';
     // The recogniser may have heard only half of the last word so far.
     if (!same(word, last) && !(last.length >= 2 && word.startsWith(last))) continue;
     const score = matchesUpTo(tokens, at, tail);
     const value = score * 10 - Math.abs(at - cursor) * 0.5;
-    if (score >= needed && value > highest) [best, highest] = [at, value];
+    if (score >= needed(at - cursor) && value > highest) [best, highest] = [{ at, score }, value];
   }
   return best;
 }

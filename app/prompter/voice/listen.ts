@@ -1,7 +1,7 @@
 /** Turns what the microphone hears into the talent's place in the script. Nothing heard is kept. */
 import type { PrompterLine } from '../script-lines';
 import type { StageState } from '../stage/stage';
-import { align, tokensOf, wordsOf } from './align';
+import { alignAnywhere, tokensOf, wordsOf } from './align';
 
 interface RecognitionEvent extends Event {
   readonly results: ArrayLike<ArrayLike<{ readonly transcript: string }>>;
@@ -32,8 +32,10 @@ export const recogniserClass = (): RecogniserClass | undefined => {
 
 /** Errors after which listening again would fail too. Others, such as "no-speech", only end the recogniser. */
 const FATAL = ['not-allowed', 'service-not-allowed', 'audio-capture', 'network', 'language-not-supported'];
-const MOST_RESTARTS = 20;
 const RESTART_MS = 250;
+/** In silence, a recogniser ends after several seconds. One that ends sooner this often in a row doesn't work. */
+const SHORTEST_MS = 1000;
+const MOST_FAILURES = 20;
 const RESULTS = 3;
 
 /** The place at the reading line: a line's id, and how far through the line it is, from 0 to 1. */
@@ -64,8 +66,8 @@ export function listen({ lines, from, onAim, onStatus }: ListenOptions): Listene
   let cursor = wordAt(from);
   let on = true;
   let recogniser: Recogniser | null = null;
-  /** How often it was started again since anything was heard. */
-  let restarts = 0;
+  /** How often in a row it ended at once without having heard anything. */
+  let failures = 0;
 
   /** Returns the index of the word at a place, or of the next one: headings, names and directions aren't read aloud. */
   function wordAt({ line, through }: Place): number {
@@ -84,9 +86,9 @@ export function listen({ lines, from, onAim, onStatus }: ListenOptions): Listene
   }
 
   function hear(results: RecognitionEvent['results']): void {
-    restarts = 0;
+    failures = 0;
     const last = Array.from(results).slice(-RESULTS);
-    const at = align(tokens, cursor, wordsOf(last.map(result => result[0]?.transcript).join(' ')));
+    const at = alignAnywhere(tokens, cursor, wordsOf(last.map(result => result[0]?.transcript).join(' ')));
     const token = tokens[at];
     if (!token || at === cursor) return;
     cursor = at;
@@ -105,10 +107,12 @@ export function listen({ lines, from, onAim, onStatus }: ListenOptions): Listene
     started.onstart = () => on || started.abort();
     started.onresult = ({ results }) => on && hear(results);
     started.onerror = ({ error }) => on && FATAL.includes(error) && stop(error);
+    const startedAt = performance.now();
     started.onend = () => {
-      if (!on || restarts >= MOST_RESTARTS) return;
-      restarts++;
-      setTimeout(() => on && start(Recogniser), RESTART_MS);
+      if (!on) return;
+      failures = performance.now() - startedAt < SHORTEST_MS ? failures + 1 : 0;
+      if (failures > MOST_FAILURES) stop('start');
+      else setTimeout(() => on && start(Recogniser), RESTART_MS);
     };
     try {
       started.start();

@@ -111,7 +111,7 @@ test('it goes on from where the user has moved the text, and starts where the te
   latest().hears('one of the');
   check(state({ ...place, playing: false }));
   check(state({ ...place, line: paragraph, through: 0.6 }));
-  latest().hears(`${words[70]} ${words[71]}`);
+  latest().hears(`${words[69]} ${words[70]} ${words[71]}`);
   expect(aims).toEqual([
     [opening, 3 / 6],
     [scene, 3 / 6],
@@ -119,18 +119,22 @@ test('it goes on from where the user has moved the text, and starts where the te
   ]);
 });
 
-test('a recogniser that ends is started again, up to 20 times in silence', () => {
-  const { check } = ear();
+test('it listens through a long silence, and gives up only if the recogniser keeps ending at once', () => {
+  const { check, listening } = ear();
   check(state({}));
-  const end = (): void => {
+  const end = (after: number): void => {
+    vi.advanceTimersByTime(after);
     latest().onerror?.({ error: 'no-speech' });
     latest().onend?.();
     vi.advanceTimersByTime(250);
   };
-  for (let silent = 0; silent < 15; silent++) end();
+  for (let silent = 0; silent < 100; silent++) end(8000);
   latest().hears('welcome to the');
-  for (let silent = 0; silent < 30; silent++) end();
-  expect([Scripted.all.length, failures]).toEqual([1 + 15 + 20, []]);
+  expect([aims.length, failures]).toEqual([1, []]);
+  for (let broken = 0; broken < 20; broken++) end(0);
+  expect([listening(), failures]).toEqual([true, []]);
+  end(0);
+  expect([listening(), failures]).toEqual([false, [expect.stringContaining('could not start')]]);
 });
 
 test.each([
