@@ -12,6 +12,8 @@ interface ActionHost {
   lines(): PrompterLine[];
   /** The index of the line that is being read, or -1. */
   current(): number;
+  /** Whether the script was read to its end, so that the next take starts at the top. */
+  atEnd(): boolean;
   drive: Drive;
   /** Called after a take has started or ended. */
   draw(): void;
@@ -25,13 +27,13 @@ type OwnAction = Exclude<Action, StageCommand>;
 
 /** @returns what buttons and keys call, and the box in which the last take is rated */
 export function actions(host: ActionHost): { act: Act; rating: HTMLElement } {
-  const { logId, lines, current, drive } = host;
+  const { logId, lines, current, atEnd, drive } = host;
   const rating = h('div', { class: 'pr-rate', role: 'group', 'aria-label': 'Rate the take', hidden: true });
   let rate: ((rating: Rating) => void) | undefined;
 
   const own: Record<OwnAction, () => void> = {
     roll() {
-      const done = rollOrCut(logId, lines(), current(), drive);
+      const done = rollOrCut(logId, lines(), atEnd() ? -1 : current(), drive);
       if ('rolled' in done) rating.hidden = true;
       else if (done.cut) rate = ratingBox(rating, logId, done.cut);
       host.draw();

@@ -29,9 +29,5 @@ export function withoutDirections(text: string, openings?: readonly Opening[]): 
   return rest + text.slice(from);
 }
 
-/** Whether the whole line is one direction. */
-export function allDirection(text: string): boolean {
-  const line = text.trim();
-  const [first] = directionsIn(line);
-  return first?.[0] === 0 && first[1] === line.length;
-}
+/** Whether a line consists of directions only. */
+export const allDirection = (text: string): boolean => !!text.trim() && !withoutDirections(text).trim();

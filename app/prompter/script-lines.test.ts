@@ -46,6 +46,16 @@ test.each([
     'ANA: Hi\n[B-roll of the brewery]\n[smile] Hello',
     'say ANA: Hi,dir ANA: [B-roll of the brewery],say ANA: [smile] Hello',
   ],
+  [
+    'directions in capitals',
+    'ANA: Hi\n[PAUSE]\nWell.\n[VT: FERRY QUEUE]\n[PAUSE] [BEAT]\nBye\n[PAUSE]\nBye',
+    'say ANA: Hi,dir ANA: [PAUSE],say ANA: Well.,dir ANA: [VT: FERRY QUEUE],dir ANA: [PAUSE] [BEAT],say ANA: Bye,dir ANA: [PAUSE],say ANA: Bye',
+  ],
+  [
+    'directions in a screenplay',
+    'INT. BAR\nANA\nHello.\n[PAUSE]\nAnd bye.\nBOB\n[PAUSE]\nHi.',
+    'head : INT. BAR,cue ANA: ANA,say ANA: Hello.,dir : [PAUSE],say ANA: And bye.,cue BOB: BOB,dir : [PAUSE],say BOB: Hi.',
+  ],
   ['numbered scenes make no screenplay', 'SCENE 1\nAna walks in.', 'head : SCENE 1,say : Ana walks in.'],
   [
     'a numbered scene heading',

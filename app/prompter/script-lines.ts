@@ -2,7 +2,7 @@
 import type { Mark, Script, ScriptPara } from '../core/store/model';
 import { quoteOf } from '../tcnotes/quote';
 import { minutesText } from '../tcnotes/timecode';
-import { allDirection, withoutDirections } from './directions';
+import { allDirection, directionsIn, withoutDirections } from './directions';
 import { P, type Directions } from './settings';
 import { splitUnspaced } from './words';
 
@@ -66,7 +66,7 @@ export function analyse(script: StoredScript, focus = '', dirs: Directions = P.d
       const { text } = para;
       return { id, text, speaker: current, role: 'cue', marks: [], colour: colourOf(current), words: 0 };
     }
-    const [, name = '', rest = ''] = (!screenplay && isSpoken(para) && INLINE_NAME.exec(para.text)) || [];
+    const [, name = '', rest = ''] = (!screenplay && isSpoken(para) && inlineName(para.text)) || [];
     const inline = caps(name.trim()) || ROLE.test(name.trim());
     if (inline) current = cueName(name);
     else if (isHeading(para)) current = '';
@@ -89,27 +89,36 @@ export function analyse(script: StoredScript, focus = '', dirs: Directions = P.d
   });
 }
 
+/** A colon inside a direction, as in "[VT: FERRY QUEUE]", follows no name. */
+function inlineName(text: string): RegExpExecArray | null {
+  const found = INLINE_NAME.exec(text);
+  const colon = text.indexOf(':');
+  return directionsIn(text).some(([start, end]) => start < colon && colon < end) ? null : found;
+}
+
+/** Files mark any short line in capitals as a character's name, also a direction such as "[PAUSE]". */
+const isName = ({ kind, text }: ScriptPara): boolean => kind === 'character' && !allDirection(text);
+
 /**
  * Outside a screenplay, a name alone on a line is a speaker's only if it comes back or names a role. Otherwise it is a
  * heading in capitals.
  */
 function cueTest(paras: readonly ScriptPara[], screenplay: boolean): (para: ScriptPara) => boolean {
   const times = new Map<string, number>();
-  for (const { kind, text } of paras) {
-    if (kind !== 'character') continue;
-    const name = cueName(text);
+  for (const para of paras.filter(isName)) {
+    const name = cueName(para.text);
     times.set(name, (times.get(name) ?? 0) + 1);
   }
-  return ({ kind, text }) => {
-    if (kind !== 'character') return false;
-    const name = cueName(text);
+  return para => {
+    if (!isName(para)) return false;
+    const name = cueName(para.text);
     return screenplay || (times.get(name) ?? 0) > 1 || ROLE.test(name);
   };
 }
 
 /** Called for lines that are no cue, so a "character" is a heading in capitals. */
-const isHeading = ({ kind, dir }: ScriptPara): boolean =>
-  !dir && (kind === 'heading' || kind === 'character');
+const isHeading = ({ kind, dir, text }: ScriptPara): boolean =>
+  !dir && (kind === 'heading' || kind === 'character') && !allDirection(text);
 
 /** Whether a line outside a screenplay is part of the spoken text. */
 const isSpoken = (para: ScriptPara): boolean =>

@@ -144,10 +144,15 @@ test('takes are rolled, cut and rated', () => {
   pressNow('Later');
   key('n');
   expect(takes()[1]?.rate).toBeUndefined();
+  // After a whole read-through, the next take starts at the top, as Play does.
+  key('End');
+  key('r');
+  expect([takes()[2]?.text, lineNow()]).toEqual(['▶ Take 3', expect.stringMatching(/^Line 0/)]);
+  key('r');
   // A take that is timed by the wall clock ends with the prompter.
   key('r');
   closePrompter();
-  expect([takes()[2]?.dur, stored().open]).toEqual(['0:00', undefined]);
+  expect([takes()[3]?.dur, stored().open]).toEqual(['0:00', undefined]);
 });
 
 test('a camera’s take outlives the prompter', () => {

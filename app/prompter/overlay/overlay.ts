@@ -113,6 +113,7 @@ export function openPrompter(
     logId,
     lines: stage.lines,
     current: stage.current,
+    atEnd: () => stage.state().end,
     drive: stage.cmd,
     draw: drawHud,
     onMark: text => tell(`Marked: “${quote(text)}”`),

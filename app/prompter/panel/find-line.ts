@@ -66,8 +66,14 @@ function result(
   const to = at + length + AFTER;
   return h(
     'button',
-    { type: 'button', class: 'pr-line-button', 'data-fk': `found:${id}`, onclick: () => goto(id) },
-    speaker && role !== 'head' && [h('b', null, speaker), ' '],
+    {
+      type: 'button',
+      class: 'pr-line-button',
+      dir: 'auto',
+      'data-fk': `found:${id}`,
+      onclick: () => goto(id),
+    },
+    speaker && role !== 'head' && [h('b', { dir: 'auto' }, speaker), ' '],
     from > 0 && '…',
     text.slice(from, at),
     h('mark', null, text.slice(at, at + length)),

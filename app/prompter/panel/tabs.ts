@@ -71,7 +71,13 @@ export const scriptTab: Tab = context => {
   const lineButton = (id: string, words: string): HTMLElement =>
     h(
       'button',
-      { type: 'button', class: 'pr-line-button', 'data-fk': `goto:${id}:${words}`, onclick: () => goto(id) },
+      {
+        type: 'button',
+        class: 'pr-line-button',
+        dir: 'auto',
+        'data-fk': `goto:${id}:${words}`,
+        onclick: () => goto(id),
+      },
       words,
     );
   twirls.push(

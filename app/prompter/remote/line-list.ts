@@ -33,7 +33,11 @@ export function lineList(goto: (line: string) => void): LineList {
       items = new Map(
         lines.map(({ id, role, speaker, text }) => {
           const words = role === 'cue' ? speaker || text : text;
-          const line = h('button', { type: 'button', class: role, onclick: () => goto(id) }, words);
+          const line = h(
+            'button',
+            { type: 'button', class: role, dir: 'auto', onclick: () => goto(id) },
+            words,
+          );
           return [id, h('li', null, line)];
         }),
       );

@@ -56,6 +56,7 @@ export function openRemote(logId: string, screen: FarScreen): Remote {
     logId,
     lines: list.lines,
     current: () => list.lines().findIndex(({ id }) => id === far?.line),
+    atEnd: () => !!far?.end,
     drive: screen.send,
     draw,
     setVoice,

@@ -17,7 +17,8 @@ export function lineElement(line: PrompterLine): HTMLElement {
       dir: 'auto',
       style: colour && `--speaker: ${colour}`,
     },
-    inline && P.names && speaker && h('b', { class: 'pr-who' }, speaker),
+    // With a direction of its own, the name doesn't decide the line's.
+    inline && P.names && speaker && h('b', { class: 'pr-who', dir: 'auto' }, speaker),
     pieces(line),
   );
 }

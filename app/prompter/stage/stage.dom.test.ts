@@ -178,6 +178,25 @@ test('voice-follow closes in on the word heard, and never stops by itself', () =
   expect(stage.state()).toMatchObject({ playing: true, end: true });
 });
 
+test('after the last word was heard, it plays from the top again', () => {
+  vi.useFakeTimers();
+  show(`${LINES}\n[fade out]`);
+  stage.cmd('follow', true);
+  stage.cmd('play');
+  stage.cmd('aim', { id: idOf(39), frac: 1 });
+  vi.advanceTimersByTime(4000);
+  stage.cmd('pause');
+  expect(stage.state()).toMatchObject({ end: true, line: idOf(39) });
+  stage.cmd('play');
+  vi.advanceTimersByTime(4000);
+  expect(stage.state()).toMatchObject({ end: false, line: idOf(0) });
+});
+
+test('a speaker’s name doesn’t decide the direction of the line', () => {
+  show('MAYA: שלום.\nMAYA: Hello.');
+  expect([0, 1].map(at => getComputedStyle(line(at)).direction)).toEqual(['rtl', 'ltr']);
+});
+
 test('commands from outside can’t break it', () => {
   show('');
   for (const name of [

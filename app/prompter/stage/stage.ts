@@ -24,7 +24,7 @@ export interface StageState {
   size: number;
   /** The seconds to the end at the set speed. */
   left: number;
-  /** The end of the script is at the reading line. */
+  /** The end of the script is at the reading line, or its last word was heard. */
   end: boolean;
   /** The script follows a voice instead of the set speed. */
   follow: boolean;
@@ -167,11 +167,15 @@ export function makeStage(listeners: StageListeners = {}): Stage {
 
   const within = (position: number): number => Math.min(layout.maxPos, Math.max(0, position));
   const atEnd = (): boolean => pos >= layout.maxPos;
+  /** The row of the last word stops short of the end, because voice-follow brings it to the reading line. */
+  const heardLastWord = (): boolean =>
+    heard?.through === 1 && place(heard.id) === lines.findLastIndex(isSpoken);
   const isShown = (at: number): boolean => !!layout.heights[at];
   const firstShown = (): number => layout.heights.findIndex(Boolean);
   const pixelsPerSecond = (): number => (layout.pxWord * P.wpm) / 60;
   const secondsLeft = (): number => (layout.maxPos - pos) / pixelsPerSecond();
   const place = (id: unknown): number => lines.findIndex(line => line.id === id);
+  const isSpoken = ({ role }: PrompterLine, at: number): boolean => /say|other/.test(role) && isShown(at);
   const sayFrom = (index: number): number =>
     lines.findIndex(({ role }, at) => at >= index && role === 'say' && isShown(at));
 
@@ -183,7 +187,7 @@ export function makeStage(listeners: StageListeners = {}): Stage {
     wpm: P.wpm,
     size: P.size,
     left: Math.round(secondsLeft()),
-    end: atEnd(),
+    end: atEnd() || heardLastWord(),
     follow,
     moves,
   });
@@ -298,7 +302,10 @@ export function makeStage(listeners: StageListeners = {}): Stage {
 
   function play(): void {
     if (playing) return;
-    if (atEnd()) moveTo(0);
+    if (atEnd() || heardLastWord()) {
+      forgetAim();
+      moveTo(0);
+    }
     playing = true;
     beat = window.setInterval(() => {
       showTimeLeft();
@@ -345,7 +352,7 @@ export function makeStage(listeners: StageListeners = {}): Stage {
 
   /** Moves by one line that somebody speaks or, after the last of them, by one line of any kind. */
   function step(direction: 1 | -1): void {
-    const spoken = (at: number): boolean => isShown(at) && /say|other/.test(lines[at]?.role ?? '');
+    const spoken = (at: number): boolean => !!lines[at] && isSpoken(lines[at], at);
     if (direction < 0 && spoken(current) && pos > (layout.tops[current] ?? 0) + 2) return goTo(current);
     for (const fits of [spoken, isShown])
       for (let at = current + direction; at >= 0 && at < lines.length; at += direction)

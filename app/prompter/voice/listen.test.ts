@@ -62,7 +62,7 @@ function read({ text, adLibs, space }: Language, leaps: number, seed: number): [
   const words = sentences.flat();
   expect(words).toHaveLength(tokens.length);
 
-  const said: [word: string, at: number][] = [];
+  const said: (readonly [word: string, at: number])[] = [];
   let start = 0;
   for (const sentence of sentences) {
     const luck = random();
