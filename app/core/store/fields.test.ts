@@ -22,14 +22,19 @@ test('a damaged timecode log keeps its notes, and loses a sync point without a c
     rate: 25,
     sync: { frames: '01:00:00:00', ms: NOON },
     notes: [{ id: 'n', text: ['One', 'Two'], at: '2026-03-03T12:00:00.000Z', frames: 'x', para: null }],
-    script: { name: 'Spot', paras: [{ text: 'Hello', marks: [[0, 2, 'b'], 'x'] }] },
+    script: { name: 'Spot', paras: [{ text: 'Hello', marks: [[0, 2, 'b'], 'x'] }, { id: 'p' }] },
   };
   const read = readable('logs', log as never);
   expect(read).toMatchObject({
     rate: '25',
     sync: null,
     notes: [{ id: 'n', text: 'One\nTwo', para: null }],
-    script: { paras: [{ text: 'Hello', marks: [[0, 2, 'b']] }] },
+    script: {
+      paras: [
+        { text: 'Hello', marks: [[0, 2, 'b']] },
+        { id: 'p', text: '' },
+      ],
+    },
   });
   expect(readable('logs', read)).toBe(read);
   expect(normalise({ logs: [{ id: 'l', script: { name: 'Empty' } }] }).logs[0]?.script?.paras).toEqual([]);

@@ -151,16 +151,21 @@ const shiftFields = objectOf<Model.Shift>({
 const mark: Reader = value =>
   Array.isArray(value) && typeof value[0] === 'number' && typeof value[1] === 'number' ? value : undefined;
 
+const scriptPara = objectOf<Model.ScriptPara>({
+  code: ['id', 'kind'],
+  text: ['text'],
+  nested: { marks: value => mapList(value, mark) },
+});
+/** Pages read the text of every line, so one that lost its text gets an empty one. */
+const scriptLine: Reader = value => {
+  const para = scriptPara(value) as Partial<Model.ScriptPara> | undefined;
+  return !para || para.text !== undefined ? para : { ...para, text: '' };
+};
+
 const script = objectOf<Model.Script>({
   code: ['imported', 'rev'],
   text: ['name'],
-  nested: {
-    paras: listOf<Model.ScriptPara>({
-      code: ['id', 'kind'],
-      text: ['text'],
-      nested: { marks: value => mapList(value, mark) },
-    }),
-  },
+  nested: { paras: value => mapList(value, scriptLine) },
 });
 
 export const timecodeLog = objectOf<Model.TimecodeLog>({

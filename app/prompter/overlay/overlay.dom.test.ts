@@ -71,6 +71,12 @@ test('it opens once, over an inert page, and gives the focus back', () => {
   expect(hint()).toContain('Tap the text or ▶ to start');
 });
 
+test('a damaged script leaves no black screen behind', () => {
+  store({ script: { paras: [{ id: 'a' }] } as never });
+  expect(() => openPrompter('log')).toThrow();
+  expect([prompterOpen(), document.querySelector('.prompter'), app.inert]).toEqual([false, null, false]);
+});
+
 test('keys drive it, unless something covers it', async () => {
   openPrompter('log');
   key('Escape');

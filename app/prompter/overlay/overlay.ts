@@ -292,6 +292,8 @@ export function openPrompter(
 
   const ended = new AbortController();
   const { signal } = ended;
+  /** Adds what has to stop when the prompter closes, even if it could not open completely. */
+  const onClose = (stop: () => void): void => signal.addEventListener('abort', stop);
   const holdScreen = wakeLock();
 
   function close(): void {
@@ -300,16 +302,12 @@ export function openPrompter(
     endOwnTake(logId);
     send({ t: 'pr-closed', log: logId });
     ended.abort();
-    unsubscribe();
-    stopWatchingLink();
     for (const timer of [hintTimer, cornerTimer]) clearTimeout(timer);
-    clearInterval(ticking);
     buttons.stop();
     controlsDrawer.stop();
     ear.stop();
     stage.destroy();
     void holdScreen(false);
-    leaveFullScreen();
     root.remove();
     opened = null;
     settleApp();
@@ -331,14 +329,20 @@ export function openPrompter(
     clearTimeout(cornerTimer);
     cornerTimer = window.setTimeout(() => corner.classList.remove('used'), CORNER_MS);
   });
-  const leaveFullScreen = fillScreen();
+  onClose(fillScreen());
   void holdScreen(true);
-  stage.load({ script: first.script, focus: focusOf(first), from });
+  try {
+    stage.load({ script: first.script, focus: focusOf(first), from });
+  } catch (failure) {
+    close();
+    throw failure;
+  }
   stage.attach();
   followOwnVoice();
-  const unsubscribe = subscribe(onStore);
-  const stopWatchingLink = onChange(({ status }) => status !== 'connected' && followOwnVoice());
+  onClose(subscribe(onStore));
+  onClose(onChange(({ status }) => status !== 'connected' && followOwnVoice()));
   const ticking = setInterval(showTimecode, TIMECODE_MS);
+  onClose(() => clearInterval(ticking));
   showTimecode();
   drawHud();
   // A linked device may have opened it behind a sheet in which the user is typing.
