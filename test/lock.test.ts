@@ -1,9 +1,12 @@
 import axe from 'axe-core';
 import { type Page } from 'playwright';
 import { expect, inject, test } from 'vitest';
+import { blank, type TimecodeLog } from '../app/core/store/model';
+import { buildScript, textToLines } from '../app/formats/scripts/script';
 import type { LockConfig } from '../app/lock/config';
 import { choosePin, device, goTo, newWindow, openApp, PHONE, PIN, skipSetUp, tabTo } from './app';
 import { ordinaryBrowser } from './ordinary-browser';
+import { pdfPages } from './pdf';
 import { toasted } from './toasts';
 import { makeLock, makeVault, openVault, type VaultContent } from './vault';
 
@@ -124,6 +127,36 @@ test('a vault made by Node opens, and its PIN is changed by keyboard alone', asy
   expect((await vaultOf(page, '13579024680')).extras).toEqual(content.extras);
   await enterPin(page, '13579024680');
   await page.getByRole('heading', { name: 'Settings' }).waitFor();
+});
+
+test('the lock screen prints alone, whatever was open', async () => {
+  const script = buildScript('The Quay film', textToLines('ANA: Welcome to the Quay.'));
+  const log: TimecodeLog = { id: 'l', title: 'Quay day', notes: [], scriptAt: 1, script };
+  const data = { ...blank(), insurance: [{ ...POLICY, provider: 'Quay Mutual' }], logs: [log] };
+  const page = await openApp(await device({ data, autoUnlock: false }));
+  await enterPin(page);
+  const layers = [
+    () => press(page, 'Edit policy'),
+    () => page.evaluate(() => window.huvoSearch?.open()),
+    async () => {
+      await goTo(page, 'tcnotes');
+      await press(page, 'Quay day');
+      await page.getByRole('tab', { name: 'Prompter' }).click();
+      await press(page, 'Open the prompter');
+      await page.getByRole('heading', { name: 'Controls' }).waitFor();
+    },
+  ];
+  for (const open of layers) {
+    await goTo(page, 'insurance');
+    await open();
+    await page.getByRole('button', { name: 'Lock Zarn', includeHidden: true }).dispatchEvent('click');
+    await lockScreen(page).waitFor();
+    const printed = pdfPages(await page.pdf());
+    expect([printed.length, printed.join()]).toEqual([1, expect.stringContaining('Enter your PIN')]);
+    expect(printed.join()).not.toMatch(/quay|controls|settings/i);
+    await enterPin(page);
+    await page.keyboard.press('Escape');
+  }
 });
 
 test('someone who forgot the PIN erases the device, and the other window follows', async () => {

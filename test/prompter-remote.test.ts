@@ -3,7 +3,7 @@ import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { blank, type TimecodeLog } from '../app/core/store/model';
 import { buildScript, textToLines } from '../app/formats/scripts/script';
-import { device, goTo, openApp, PHONE, stored } from './app';
+import { device, goTo, openApp, PHONE, PIN, stored } from './app';
 import { linkDevices } from './link-devices';
 
 const TEXT = Array.from({ length: 30 }, (_, at) => `ANA: Line ${at} tells how the barrels are made.`).join(
@@ -100,4 +100,33 @@ test('a computer prompts on its second screen, until the device is erased', asyn
   await page.evaluate(() => localStorage.setItem('huvo-erasing', '1'));
   await closed;
   await remote.getByText('The prompter window was closed.').waitFor();
+});
+
+test('a locked app sends its script to no window, and logs no take from there', async () => {
+  const context = await device({ data, autoUnlock: false });
+  const page = await openApp(context);
+  const lockScreen = page.getByRole('dialog', { name: 'Zarn is locked' });
+  const unlock = async (): Promise<void> => {
+    await lockScreen.waitFor();
+    await page.keyboard.type(PIN);
+  };
+  await unlock();
+  await openPane(page);
+  const opened = context.waitForEvent('page');
+  await page.getByRole('button', { name: '🖥 Second screen' }).click();
+  const shown = await opened;
+  await expect.poll(() => lineNow(shown)).toContain('Line 0 ');
+
+  await page.getByRole('button', { name: 'Lock Zarn', includeHidden: true }).dispatchEvent('click');
+  await lockScreen.waitFor();
+  const tab = await openApp(context, 'prompter.html');
+  await shown.bringToFront();
+  for (const key of ['r', 'f']) await shown.keyboard.press(key);
+  expect(await lineNow(shown)).toContain('Line 0 ');
+  expect(await tab.getByText('This is the prompter’s window.').isVisible()).toBe(true);
+
+  await page.bringToFront();
+  await unlock();
+  await expect.poll(() => tab.locator('.pr-line').count()).toBe(SCRIPT.paras.length);
+  expect((await stored(page)).logs?.[0]?.notes).toEqual([]);
 });

@@ -4,6 +4,7 @@ import { h } from '../../core/base/element';
 import { byId, replace } from '../../core/store/database';
 import { remove } from '../../core/store/delete';
 import { blank, type LogNote, type TimecodeLog } from '../../core/store/model';
+import { uncovered } from '../../core/ui/cover';
 import { sheet } from '../../core/ui/sheet';
 import { buildScript, textToLines } from '../../formats/scripts/script';
 import '../../styles.css';
@@ -172,6 +173,16 @@ test('the linked device opens the prompter here, and drives only the stage', () 
   expect(openedPrompter()).toBeNull();
 });
 
+test.each([
+  ['locked', 'Waiting: the tablet is locked. Unlock it, and the prompter opens there.'],
+  ['no script', 'the tablet has no copy of this script yet. Open this log there, then try again.'],
+  [undefined, 'The prompter on the tablet was closed.'],
+])('the remote says why the linked device shows no prompter: %s', (why, sentence) => {
+  openRemote('log', screen());
+  ask('pr-closed', { why });
+  expect(status()).toBe(sentence);
+});
+
 test('the prompter waits for its script and for the lock screen, but not after it was closed', () => {
   vi.useFakeTimers();
   store({ script: null });
@@ -179,10 +190,10 @@ test('the prompter waits for its script and for the lock screen, but not after i
   vi.advanceTimersByTime(3000);
   const lock = document.body.appendChild(h('div', { class: 'lock' }));
   store();
-  vi.advanceTimersByTime(1000);
+  vi.advanceTimersByTime(100_000);
   expect(openedPrompter()).toBeNull();
   lock.remove();
-  vi.advanceTimersByTime(200);
+  uncovered.emit();
   expect(openedPrompter()?.logId).toBe('log');
   closePrompter();
 

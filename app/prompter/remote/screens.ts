@@ -1,7 +1,8 @@
 /** Shows the prompter on the linked device or in a window on a second screen. This window becomes its remote. */
 import { byId, subscribe } from '../../core/store/database';
-import { covered } from '../../core/ui/cover';
+import { uncovered } from '../../core/ui/cover';
 import { toast } from '../../core/ui/messages';
+import { hidesData } from '../../lock/locked';
 import { link, onChange, send, type Message } from '../../tcnotes/link/connection';
 import { focusOf, lastLine } from '../log';
 import { openedPrompter, openPrompter } from '../overlay/overlay';
@@ -30,28 +31,47 @@ const linkRemote = (log: unknown): Remote | null =>
   REMOTE?.screen.kind === 'link' && REMOTE.logId === log ? REMOTE : null;
 
 onChange(({ status }) => {
-  if (status !== 'connected' && REMOTE?.screen.kind === 'link')
+  if (status === 'connected') return;
+  stopWaiting();
+  if (REMOTE?.screen.kind === 'link')
     REMOTE.lost('The link to the other device was lost. Link them again to carry on.');
 });
 
 const TRY_EVERY_MS = 200;
 const MOST_WAITS = 25;
 
-/** Set while a prompter that the linked device has asked for waits for its script. */
-let awaited: { log: string; timer: number } | null = null;
+/** Set while a prompter that the linked device has asked for waits for its script, or for this device to be unlocked. */
+let awaited: { log: string; stop: () => void } | null = null;
 
 function stopWaiting(): void {
-  clearTimeout(awaited?.timer);
+  awaited?.stop();
   awaited = null;
 }
 
 function openFor(log: string, from: string | undefined, waits = 0): void {
   stopWaiting();
-  // Behind the lock screen, the prompter would take the focus.
-  if (!covered()) openPrompter(log, { from, controls: false });
+  if (hidesData()) {
+    send({ t: 'pr-closed', log, why: 'locked' });
+    awaited = { log, stop: uncovered.on(() => openFor(log, from)) };
+    return;
+  }
+  const open = openedPrompter();
+  // Until the new remote knows the current line, its Roll would start from the first one.
+  if (open?.logId === log) return open.report();
+  if (!waits) open?.close();
+  openPrompter(log, { from, controls: false });
   if (openedPrompter()) return;
   if (waits === MOST_WAITS) return void send({ t: 'pr-closed', log, why: 'no script' });
-  awaited = { log, timer: window.setTimeout(openFor, TRY_EVERY_MS, log, from, waits + 1) };
+  const timer = setTimeout(openFor, TRY_EVERY_MS, log, from, waits + 1);
+  awaited = { log, stop: () => clearTimeout(timer) };
+}
+
+/** Says why the prompter on the linked device is gone, or doesn't open. */
+function lossOn(name: string, why: unknown): string {
+  if (why === 'locked') return `Waiting: ${name} is locked. Unlock it, and the prompter opens there.`;
+  if (why === 'no script')
+    return `${name} has no copy of this script yet. Open this log there, then try again.`;
+  return `The prompter on ${name} was closed.`;
 }
 
 /** Handles the linked device's messages about the prompter. Their fields are unchecked. */
@@ -61,9 +81,6 @@ export function fromLink({ t, log, ...message }: Message): void {
   const shown = open?.logId === log ? open : null;
   switch (t) {
     case 'pr-open':
-      // Until the new remote knows the current line, its Roll would start from the first one.
-      if (shown) return shown.report();
-      open?.close();
       openFor(log, typeof message.from === 'string' ? message.from : undefined);
       break;
     case 'pr-cmd':
@@ -80,11 +97,7 @@ export function fromLink({ t, log, ...message }: Message): void {
     }
     case 'pr-closed': {
       const remote = linkRemote(log);
-      remote?.lost(
-        message.why === 'no script'
-          ? `${remote.screen.name} has no copy of this script yet. Open this log there, then try again.`
-          : `The prompter on ${remote.screen.name} was closed.`,
-      );
+      remote?.lost(lossOn(remote.screen.name, message.why));
     }
   }
 }
@@ -103,13 +116,17 @@ export function promptInWindow(logId: string): void {
   const ended = new AbortController();
   const post = (message: ToWindow): void => channel.postMessage(message);
   let up = false;
-  function show(t: 'load' | 'update'): void {
+  let loaded = false;
+  /** Sends the stored script. Any tab could have asked for it, so a locked app sends it only once it is unlocked. */
+  function show(): void {
     const log = byId('logs', logId);
-    if (!up || !log?.script) return;
+    if (!up || !log?.script || hidesData()) return;
     const shown = { script: log.script, focus: focusOf(log) };
-    post(t === 'load' ? { t, ...shown, from: lastLine.get(logId) } : { t, ...shown });
+    post(loaded ? { t: 'update', ...shown } : { t: 'load', ...shown, from: lastLine.get(logId) });
+    loaded = true;
   }
-  const unsubscribe = subscribe(() => show('update'));
+  ended.signal.addEventListener('abort', subscribe(show));
+  ended.signal.addEventListener('abort', uncovered.on(show));
 
   const remote = openRemote(logId, {
     kind: 'window',
@@ -120,7 +137,6 @@ export function promptInWindow(logId: string): void {
       page.close();
     },
     done() {
-      unsubscribe();
       // A newer remote may be loading its own script into the same window.
       ended.abort();
       setTimeout(() => channel.close(), LINGER_MS);
@@ -129,10 +145,13 @@ export function promptInWindow(logId: string): void {
   const onMessage = ({ data }: MessageEvent<FromWindow>): void => {
     if (data.t === 'ready') {
       up = true;
-      show('load');
+      loaded = false;
+      show();
     } else if (data.t === 'state') remote.state(data.s);
-    else if (data.t === 'key') remote.key(data.key);
-    else if (data.t === 'closed') {
+    else if (data.t === 'key') {
+      // Its keys log takes and marks.
+      if (!hidesData()) remote.key(data.key);
+    } else if (data.t === 'closed') {
       up = false;
       remote.lost('The prompter window was closed.');
     }

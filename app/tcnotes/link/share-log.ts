@@ -8,8 +8,9 @@ import { same } from '../../core/store/compare';
 import { mergeLog } from '../../core/store/merge';
 import type { Draft, Script, TimecodeLog } from '../../core/store/model';
 import { normalise, time } from '../../core/store/shape';
-import { whenUncovered } from '../../core/ui/cover';
+import { uncovered, whenUncovered } from '../../core/ui/cover';
 import { toast } from '../../core/ui/messages';
+import { hidesData } from '../../lock/locked';
 import { prompter } from '../slots';
 import { logSwitched, openedLog, redraw, switchLog } from '../state';
 import { link, onChange, onMessage, send, type Message } from './connection';
@@ -34,9 +35,9 @@ function wire({ script, ...log }: TimecodeLog): object {
   return { ...log, scriptRev: revOf(script) };
 }
 
-/** Sends the open log if it has changed since it was last sent. */
+/** Sends the open log if it has changed since it was last sent. A locked device waits until it is unlocked. */
 function maybeSend(): void {
-  const open = link.status === 'connected' && openedLog();
+  const open = link.status === 'connected' && !hidesData() && openedLog();
   if (!open) return;
   const message = { t: 'log', log: wire(open) };
   const text = JSON.stringify(message);
@@ -98,6 +99,8 @@ function follow({ id, title }: TimecodeLog): void {
 }
 
 function sendScript({ id }: Message): void {
+  // The other device asks again when this one is unlocked and sends its log.
+  if (hidesData()) return;
   const log = typeof id === 'string' && byId('logs', id);
   if (log) send({ t: 'script', id, script: log.script ?? null });
 }
@@ -120,6 +123,10 @@ onChange(({ status }) => {
   peerLog = null;
   lastSent = '';
   awaited.clear();
+  maybeSend();
+});
+uncovered.on(() => {
+  lastSent = '';
   maybeSend();
 });
 subscribe(maybeSend);
