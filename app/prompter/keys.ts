@@ -1,14 +1,25 @@
-/** The keys and the focus rules that a full-screen prompter and a remote share. */
-import { covered } from '../core/ui/cover';
-import { focusable, sheetOpen } from '../core/ui/sheet';
+/** Every key of the prompter, from keyboards, clickers and pedals. The same table holds on all three surfaces. */
 import type { StageCommand } from './stage/stage';
-import { hasModifier, mayRepeat, plainKey, stageCommand } from './stage-keys';
 
-/** What a button or a key does. Those that aren't stage commands are handled by the prompter or the remote itself. */
-export type Action = StageCommand | 'roll' | 'flag' | 'voice' | 'good' | 'ng' | 'close';
+/** What the stage can't do alone. The prompter over the app's page and the remote do it. */
+type AppAction = 'roll' | 'flag' | 'voice' | 'good' | 'ng' | 'close';
+export type Action = StageCommand | AppAction;
 export type Act = (action: Action, argument?: unknown) => void;
 
-const OWN_KEYS = new Map<string, Action>([
+// prettier-ignore
+const STAGE_KEYS: [keys: string[], command: StageCommand, argument?: number][] = [
+  // B and the full stop are a clicker's button for a blank screen.
+  [[' ', 'Enter', 'k', 'b', '.'], 'toggle'],
+  [['PageDown'], 'step', 1],
+  [['PageUp'], 'step', -1],
+  [['ArrowUp', 'ArrowLeft'], 'wpm', -5],
+  [['ArrowDown', 'ArrowRight'], 'wpm', 5],
+  [['+', '='], 'size', 1],
+  [['-', '_'], 'size', -1],
+  [['Home'], 'home'],
+  [['End'], 'end'],
+];
+const APP_KEYS = new Map<string, AppAction>([
   ['r', 'roll'],
   ['f', 'flag'],
   ['v', 'voice'],
@@ -16,50 +27,43 @@ const OWN_KEYS = new Map<string, Action>([
   ['n', 'ng'],
   ['Escape', 'close'],
 ]);
+/** Actions whose keys work only in the app's own window. The second screen passes all others on to it. */
+const ONLY_IN_APP: readonly AppAction[] = ['voice', 'close'];
+
+const COMMANDS = new Map(
+  STAGE_KEYS.flatMap(([keys, ...command]) => keys.map(key => [key, command] as const)),
+);
+
+/** Returns the key without regard to Shift and Caps Lock. */
+const plainKey = ({ key }: KeyboardEvent): string => (key.length === 1 ? key.toLowerCase() : key);
+
+/** Returns the stage command of a key with its argument, if it has one. */
+export const stageCommand = (event: KeyboardEvent): [StageCommand, argument?: number] | undefined =>
+  COMMANDS.get(plainKey(event));
+
+/** Whether the second screen has to pass a key on to the app. */
+export function isForApp(event: KeyboardEvent): boolean {
+  const action = APP_KEYS.get(plainKey(event));
+  return !!action && !ONLY_IN_APP.includes(action);
+}
 
 /** Runs the action of a key. Returns false if the key has none. */
 export function promptKey(event: KeyboardEvent, act: Act): boolean {
-  const own = OWN_KEYS.get(plainKey(event));
+  const own = APP_KEYS.get(plainKey(event));
   const command: Parameters<Act> | undefined = own ? [own] : stageCommand(event);
   if (!command) return false;
   if (!event.repeat || mayRepeat(command[0])) act(...command);
   return true;
 }
 
-/** Whether a sheet or a walkthrough covers the prompter. */
-const behindOthers = (): boolean => sheetOpen() || !!document.querySelector('.tour');
-
-/** Whether a key is meant for the prompter, and not for what covers it or for the focused control. */
-export function keyFor(event: KeyboardEvent, root: HTMLElement): boolean {
-  if (!root.isConnected || covered() || behindOthers() || hasModifier(event) || event.isComposing)
-    return false;
-  const focused = document.activeElement;
-  if (focused?.matches('input, select, textarea, [contenteditable]')) return event.key === 'Escape';
-  return !(/^( |Enter)$/.test(event.key) && focused?.matches('button, summary'));
-}
-
-/** Moves the focus to the next control, or with Shift to the previous one, and keeps it inside. */
-export function trapTab(event: KeyboardEvent, root: HTMLElement): void {
-  const items = focusable(root).filter(element => !element.closest('[inert]'));
-  if (!items.length) return;
-  event.preventDefault();
-  const at = items.indexOf(document.activeElement as HTMLElement);
-  const next = event.shiftKey ? (at < 0 ? -1 : at - 1) : at + 1;
-  items.at(next % items.length)?.focus();
-}
-
 /**
- * Returns the focus from a clicked button to the prompter. A clicker's Space then plays, instead of pressing the button
- * again.
+ * A key or a pedal that is held down repeats. That may change the speed, the size and the line, but not play and pause by
+ * turns, nor roll one take after the other.
  */
-export function giveBackFocus(root: HTMLElement): void {
-  setTimeout(() => {
-    if (root.isConnected && !behindOthers()) root.focus({ preventScroll: true });
-  });
-}
+export const mayRepeat = (action: string): boolean => ['wpm', 'size', 'step'].includes(action);
 
-/** Gives back the focus after each click by pointer. A button that was pressed by key keeps it. */
-export const giveBackFocusAfterClicks = (root: HTMLElement): void =>
-  root.addEventListener('click', ({ detail, target }) => {
-    if (detail && (target as Element).closest('button')) giveBackFocus(root);
-  });
+export const hasModifier = ({ ctrlKey, metaKey, altKey }: KeyboardEvent): boolean =>
+  ctrlKey || metaKey || altKey;
+
+/** A clicker's button that starts a slide show sends F5, which would reload the page during a take. */
+export const wouldReload = ({ key }: KeyboardEvent): boolean => key === 'F5';

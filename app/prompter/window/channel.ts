@@ -24,7 +24,7 @@ export type FromWindow =
   /** The window has started or was reloaded, and needs a script. */
   | { t: 'ready' }
   | { t: 'state'; s: StageState & { prefs: PrompterSettings } }
-  /** A key for the takes: r, f, g or n. */
+  /** A key for the app, such as R for Roll. */
   | { t: 'key'; key: string }
   /** The window was closed, reloaded or left. */
   | { t: 'closed' };

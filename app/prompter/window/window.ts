@@ -6,9 +6,9 @@ import { h } from '../../core/base/element';
 import { ERASING, LOCK } from '../../core/keys';
 import { button } from '../../core/ui/components';
 import { wakeLock } from '../../core/ui/wake-lock';
+import { hasModifier, isForApp, mayRepeat, stageCommand, wouldReload } from '../keys';
 import { P } from '../settings';
 import { makeStage, runState, type StageState } from '../stage/stage';
-import { hasModifier, mayRepeat, plainKey, stageCommand, wouldReload } from '../stage-keys';
 import { stepAway } from '../step-away';
 import { CHANNEL, type FromWindow, type ToWindow } from './channel';
 import './window.css';
@@ -68,12 +68,12 @@ function onKey(event: KeyboardEvent): void {
   // A button that was reached with Tab keeps its own keys. After a click, a clicker's Space still plays.
   if (/^( |Enter)$/.test(event.key) && document.activeElement?.matches('button:focus-visible')) return;
   const command = stageCommand(event);
-  const forTakes = /^[rfgn]$/.test(plainKey(event));
-  if (!command && !forTakes && !wouldReload(event)) return;
+  const forApp = isForApp(event);
+  if (!command && !forApp && !wouldReload(event)) return;
   event.preventDefault();
   if (event.repeat && !(command && mayRepeat(command[0]))) return;
   if (command) stage.cmd(...command);
-  else if (forTakes) send({ t: 'key', key: event.key });
+  else if (forApp) send({ t: 'key', key: event.key });
 }
 
 /** An erase of the device must not leave the script on the second screen. */
