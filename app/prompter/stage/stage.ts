@@ -3,15 +3,14 @@
  * stage runs over the app and in the prompter's own window.
  */
 import { h } from '../../core/base/element';
-import type { Script } from '../../core/store/model';
-import { analyse, clock, type PrompterLine } from '../script-lines';
-import { clampSize, clampWpm, COLS, P, save, setSetting, SIZES } from '../settings';
-import { countdown } from './countdown';
-import { lineAt, measure, NO_LAYOUT } from './layout';
-import { lineElement } from './line-element';
+import { clock, type PrompterLine } from '../script-lines';
+import { clampSize, clampWpm, P, save, setSetting } from '../settings';
+import { scriptColumn, type ShownScript } from './column';
 import { readingLine } from './reading-line';
 import { scrollByHand } from './scrolling';
 import './stage.css';
+import { transport } from './transport';
+import { voiceTarget } from './voice-target';
 
 export interface StageState {
   playing: boolean;
@@ -50,12 +49,6 @@ export interface StageListeners {
   onLine?: (what: 'menu' | 'locked') => void;
 }
 
-interface Shown {
-  script: Script | null | undefined;
-  /** The one speaker whose lines are read, or an empty string. */
-  focus: string;
-}
-
 export type StageCommand =
   | 'toggle'
   | 'play'
@@ -80,9 +73,9 @@ export interface Stage {
   /** Applies changed settings, and keeps the reader's place. */
   refresh(): void;
   /** Shows a script from a line, by default the first. The stage must be in the page. */
-  load(shown: Shown & { from?: string }): void;
+  load(shown: ShownScript & { from?: string }): void;
   /** Takes over a changed script, and keeps the reader's place. */
-  update(shown: Shown): void;
+  update(shown: ShownScript): void;
   /** Keeps the reader's place when the stage's size changes. Call it once the stage is in the page. */
   attach(): void;
   /** Shows or hides the recording badge. */
@@ -96,53 +89,40 @@ export interface Stage {
   destroy(): void;
 }
 
-/** The average width of a character, as a share of the font size. */
-const CHARACTER = 0.52;
-const SMALLEST_FONT = 14;
-const BEAT_MS = 250;
-/** The number of lines that are dimmed once they are read. No screen shows more, and each costs time in every frame. */
-const DIMMED = 100;
-/** The longest step of one frame in seconds, so that the text never jumps after the page has stalled. */
-const LONGEST_STEP = 0.1;
-
 const number = (value: unknown): number => Number(value) || 0;
 const field = (value: unknown, name: string): unknown =>
   (value as Record<string, unknown> | null | undefined)?.[name];
 
 export function makeStage(listeners: StageListeners = {}): Stage {
-  let shown: Shown | null = null;
-  /** What the lines were rendered for. */
-  let renderKey = '';
-  let lines: PrompterLine[] = [];
-  let elements: HTMLElement[] = [];
-  let layout = NO_LAYOUT;
-  /** How far down the column the reading line is, in px. */
-  let pos = 0;
-  let markY = 0;
-  let current = -1;
-  let playing = false;
-  let nextFrame = 0;
-  let beat = 0;
   let follow = false;
-  /** The word that was heard last: its line, and how far through the line it is. */
-  let heard: { id: unknown; through: number } | null = null;
-  let aimPos: number | null = null;
   let moves = 0;
-
-  const [topPad, bottomPad] = [h('div', { class: 'pr-pad' }), h('div', { class: 'pr-pad' })];
-  const column = h('div', { class: 'pr-col' });
-  const track = h('div', { class: 'pr-track' }, topPad, column, bottomPad);
+  const column = scriptColumn();
+  const voice = voiceTarget(column);
+  const run = transport({
+    onFrame: moveOn,
+    onBeat() {
+      showTimeLeft();
+      report();
+    },
+    onChange() {
+      el.dataset.state = runState(run.state());
+      showTimeLeft();
+      report();
+    },
+    onPlay: () => wasReadToEnd() && moveByHand(0),
+    atStart() {
+      const first = column.sayFrom(0);
+      const top = column.layout.tops[first] ?? 0;
+      return first >= 0 && column.current <= first && column.position <= top + 1;
+    },
+  });
   const timeLeft = h('div', { class: 'pr-left', 'aria-hidden': true });
   const badge = h('div', { class: 'pr-rec', 'aria-hidden': true, hidden: true }, '● REC');
-  const count = countdown(() => {
-    showRunState();
-    report();
-  });
   const el = h('div', { class: 'pr-stage' });
   const marker = readingLine({
     onLine: listeners.onLine,
     height: () => el.clientHeight,
-    atTop: () => !lines.length || pos <= (layout.tops[firstShown()] ?? 0) + 1,
+    atTop: column.isAtTop,
     layOut,
     report,
   });
@@ -150,44 +130,29 @@ export function makeStage(listeners: StageListeners = {}): Stage {
     ...listeners,
     el,
     readingLine: marker.el,
-    loaded: () => !!shown,
-    position: () => pos,
-    moveTo(position) {
-      forgetAim();
-      moveTo(position);
-      showTimeLeft();
-    },
-    rowHeight: () => layout.row,
+    loaded: column.isLoaded,
+    position: () => column.position,
+    moveTo: moveByHand,
+    rowHeight: () => column.layout.row,
     report,
-    toggle,
+    toggle: run.toggle,
   });
-  el.append(track, marker.el, count.el, timeLeft, badge);
+  el.append(column.el, marker.el, run.el, timeLeft, badge);
 
-  // ---- What is shown ----
+  // ---- What the stage tells ----
 
-  const within = (position: number): number => Math.min(layout.maxPos, Math.max(0, position));
-  const atEnd = (): boolean => pos >= layout.maxPos;
-  /** The row of the last word stops short of the end, because voice-follow brings it to the reading line. */
-  const heardLastWord = (): boolean =>
-    heard?.through === 1 && place(heard.id) === lines.findLastIndex(isSpoken);
-  const isShown = (at: number): boolean => !!layout.heights[at];
-  const firstShown = (): number => layout.heights.findIndex(Boolean);
-  const pixelsPerSecond = (): number => (layout.pxWord * P.wpm) / 60;
-  const secondsLeft = (): number => (layout.maxPos - pos) / pixelsPerSecond();
-  const place = (id: unknown): number => lines.findIndex(line => line.id === id);
-  const isSpoken = ({ role }: PrompterLine, at: number): boolean => /say|other/.test(role) && isShown(at);
-  const sayFrom = (index: number): number =>
-    lines.findIndex(({ role }, at) => at >= index && role === 'say' && isShown(at));
+  const pixelsPerSecond = (): number => (column.layout.pxWord * P.wpm) / 60;
+  const secondsLeft = (): number => (column.layout.maxPos - column.position) / pixelsPerSecond();
+  const wasReadToEnd = (): boolean => column.isAtEnd() || voice.heardAll();
 
   const state = (): StageState => ({
-    playing,
-    counting: count.running(),
-    line: lines[current]?.id,
-    through: Math.min(1, readersPlace()?.through ?? 0),
+    ...run.state(),
+    line: column.lines[column.current]?.id,
+    through: Math.min(1, column.readersPlace()?.through ?? 0),
     wpm: P.wpm,
     size: P.size,
     left: Math.round(secondsLeft()),
-    end: atEnd() || heardLastWord(),
+    end: wasReadToEnd(),
     follow,
     moves,
   });
@@ -199,10 +164,6 @@ export function makeStage(listeners: StageListeners = {}): Stage {
       // A listener that throws must not stop the text.
       reportError(failure);
     }
-  }
-
-  function showRunState(): void {
-    el.dataset.state = runState({ playing, counting: count.running() });
   }
 
   function showTimeLeft(): void {
@@ -217,177 +178,85 @@ export function makeStage(listeners: StageListeners = {}): Stage {
 
   // ---- Layout ----
 
-  /** The line at the reading line, and how far through it. */
-  const readersPlace = () => {
-    const [top, height] = [layout.tops[current], layout.heights[current]];
-    return top === undefined || !height
-      ? null
-      : { id: lines[current]?.id, through: Math.max(0, (pos - top) / height) };
-  };
-
   /** Measures the text and puts the reader's place back at the reading line. */
-  function layOut(to = readersPlace()): void {
-    const [width, height] = [el.clientWidth, el.clientHeight];
-    if (!width || !height || !shown) return;
-    const share = COLS.find(([key]) => key === P.col)?.[2] ?? 0.8;
-    const columnWidth = Math.round(width * share);
-    const font = Math.max(
-      SMALLEST_FONT,
-      Math.round(columnWidth / ((SIZES[P.size] ?? SIZES[5] ?? 25) * CHARACTER)),
-    );
-    const row = font * P.spacing;
-    const before = markY;
-    markY = Math.round(height * P.mark);
-    column.style.width = `${columnWidth}px`;
-    column.style.setProperty('--font', `${font}px`);
-    column.style.lineHeight = String(P.spacing);
-    topPad.style.height = `${markY}px`;
-    bottomPad.style.height = `${Math.max(0, height - markY)}px`;
-    marker.place(markY, Math.round(row));
-    if (!column.hasChildNodes()) column.append(...elements);
-    layout = measure(lines, elements, row);
-    aim();
-
-    const at = to ? place(to.id) : -1;
-    if (marker.keepsText()) pos += markY - before;
-    else if (to && at >= 0) pos = (layout.tops[at] ?? 0) + to.through * (layout.heights[at] ?? 0);
-    moveTo(pos);
+  function layOut(to = column.readersPlace()): void {
+    const { clientWidth, clientHeight } = el;
+    if (!clientWidth || !clientHeight || !column.isLoaded()) return;
+    const before = column.markY;
+    column.fit(clientWidth, clientHeight);
+    marker.place(column.markY, Math.round(column.layout.row));
+    voice.update();
+    if (marker.keepsText()) moveTo(column.position + column.markY - before);
+    else moveTo((to && column.positionOf(to)) ?? column.position);
     showTimeLeft();
     report();
   }
 
-  const keyNow = (): string => {
-    const { script, focus } = shown ?? {};
-    return [script?.rev ?? script?.imported, script?.paras.length, focus, P.names, P.dirs].join('|');
-  };
-
-  /** Renders the lines again if the script or how it shows has changed. */
-  function draw(to = readersPlace()): void {
-    renderKey = keyNow();
-    lines = analyse(shown?.script, shown?.focus);
-    elements = lines.map(lineElement);
-    // The lines are added once their size is set. Otherwise, reading the stage's size would lay out all of them too.
-    column.replaceChildren();
-    current = -1;
+  function draw(to = column.readersPlace()): void {
+    column.render();
     layOut(to);
   }
 
-  /** Moves the text, and finds the line that is now at the reading line. */
+  function refresh(): void {
+    showLook();
+    if (!column.isLoaded()) return;
+    if (column.isStale()) draw();
+    else layOut();
+  }
+
+  // ---- Moving ----
+
   function moveTo(position: number): void {
-    pos = within(position);
-    track.style.transform = `translate3d(0, ${-pos}px, 0)`;
-    const at = lineAt(layout, pos);
-    if (at === current) return;
-    elements[current]?.classList.remove('now');
-    elements[at]?.classList.add('now');
-    for (let index = Math.max(0, Math.min(current, at) - DIMMED); index < Math.max(current, at); index++)
-      elements[index]?.classList.toggle('past', index < at && index >= at - DIMMED);
-    current = at;
+    if (column.moveTo(position)) report();
+  }
+
+  /** After the user has moved the text, it must not return to the word that was heard before. */
+  function forgetVoice(): void {
+    voice.forget();
+    moves++;
+  }
+
+  function moveByHand(position: number): void {
+    forgetVoice();
+    moveTo(position);
+    showTimeLeft();
+  }
+
+  function goTo(at: number): void {
+    const top = column.layout.tops[at];
+    if (top === undefined) return;
+    moveByHand(top);
     report();
   }
 
-  // ---- Running ----
-
-  function frame(now: number, before: number): void {
-    const seconds = Math.min(LONGEST_STEP, (now - before) / 1000);
+  function moveOn(seconds: number, now: number): void {
+    const { position } = column;
     if (!scrolling.active(now)) {
-      const step = follow ? ((aimPos ?? pos) - pos) * Math.min(1, 3 * seconds) : pixelsPerSecond() * seconds;
-      moveTo(pos + step);
+      const step = follow
+        ? ((voice.position() ?? position) - position) * Math.min(1, 3 * seconds)
+        : pixelsPerSecond() * seconds;
+      moveTo(position + step);
     }
     // A listener may have paused it.
-    if (!playing) return;
-    if (!follow && atEnd()) pause();
-    else nextFrame = requestAnimationFrame(next => frame(next, now));
-  }
-
-  function play(): void {
-    if (playing) return;
-    if (atEnd() || heardLastWord()) {
-      forgetAim();
-      moveTo(0);
-    }
-    playing = true;
-    beat = window.setInterval(() => {
-      showTimeLeft();
-      report();
-    }, BEAT_MS);
-    nextFrame = requestAnimationFrame(now => frame(now, now));
-    showRunState();
-    report();
-  }
-
-  function pause(): void {
-    count.stop();
-    if (!playing) return;
-    playing = false;
-    cancelAnimationFrame(nextFrame);
-    clearInterval(beat);
-    showRunState();
-    showTimeLeft();
-    report();
-  }
-
-  function start(): void {
-    const first = sayFrom(0);
-    const atTop = first >= 0 && current <= first && pos <= (layout.tops[first] ?? 0) + 1;
-    if (!playing && atTop) count.start(P.count, play);
-    else play();
-  }
-
-  function toggle(): void {
-    if (playing || count.running()) pause();
-    else start();
+    if (run.state().playing && !follow && column.isAtEnd()) run.pause();
   }
 
   // ---- Commands ----
 
-  function goTo(at: number): void {
-    const top = layout.tops[at];
-    if (top === undefined) return;
-    forgetAim();
-    moveTo(top);
-    showTimeLeft();
-    report();
-  }
-
-  /** Moves by one line that somebody speaks or, after the last of them, by one line of any kind. */
-  function step(direction: 1 | -1): void {
-    const spoken = (at: number): boolean => !!lines[at] && isSpoken(lines[at], at);
-    if (direction < 0 && spoken(current) && pos > (layout.tops[current] ?? 0) + 2) return goTo(current);
-    for (const fits of [spoken, isShown])
-      for (let at = current + direction; at >= 0 && at < lines.length; at += direction)
-        if (fits(at)) return goTo(at);
-  }
-
-  /** After the user has moved the text, it must not return to the word that was heard before. */
-  function forgetAim(): void {
-    heard = aimPos = null;
-    moves++;
-  }
-
-  /** Aims at the row of the word that was heard last, but never above its line. */
-  function aim(): void {
-    const at = heard ? place(heard.id) : -1;
-    const [top, height] = [layout.tops[at], layout.heights[at] ?? 0];
-    if (heard && top !== undefined) aimPos = within(Math.max(top, top + heard.through * height - layout.row));
-  }
-
   const commands: Record<StageCommand, (argument: unknown) => void> = {
-    toggle,
-    play,
-    pause,
-    start,
+    toggle: run.toggle,
+    play: run.play,
+    pause: run.pause,
+    start: run.start,
     go(argument) {
-      goTo(place(field(argument, 'from')));
-      count.start(P.count, play);
+      goTo(column.indexOf(field(argument, 'from')));
+      run.countDown();
     },
-    step: argument => step(number(argument) < 0 ? -1 : 1),
-    goto: argument => goTo(place(argument)),
+    step: argument => goTo(column.lineAfterStep(number(argument) < 0 ? -1 : 1)),
+    goto: argument => goTo(column.indexOf(argument)),
     home: () => goTo(0),
     end() {
-      forgetAim();
-      moveTo(layout.maxPos);
-      showTimeLeft();
+      moveByHand(column.layout.maxPos);
       report();
     },
     wpm(argument) {
@@ -411,23 +280,15 @@ export function makeStage(listeners: StageListeners = {}): Stage {
     },
     follow(argument) {
       follow = !!argument;
-      forgetAim();
+      forgetVoice();
       report();
     },
     aim(argument) {
       const id = field(argument, 'id');
-      if (place(id) < 0) return;
-      heard = { id, through: Math.min(1, Math.max(0, number(field(argument, 'frac')))) };
-      aim();
+      if (column.indexOf(id) < 0) return;
+      voice.hear({ id, through: Math.min(1, Math.max(0, number(field(argument, 'frac')))) });
     },
   };
-
-  function refresh(): void {
-    showLook();
-    if (!shown) return;
-    if (keyNow() === renderKey) layOut();
-    else draw();
-  }
 
   const resized = new ResizeObserver(() => layOut());
 
@@ -439,26 +300,26 @@ export function makeStage(listeners: StageListeners = {}): Stage {
     state,
     refresh,
     load({ script, focus, from }) {
-      shown = { script, focus };
+      column.use({ script, focus });
       showLook();
-      showRunState();
+      el.dataset.state = runState(run.state());
       draw({ id: from ?? script?.paras[0]?.id, through: 0 });
     },
     update(next) {
-      shown = next;
-      if (keyNow() !== renderKey) draw();
+      column.use(next);
+      if (column.isStale()) draw();
     },
     attach() {
       resized.observe(el);
       void document.fonts.ready.then(() => el.isConnected && layOut());
     },
     setRec: on => void (badge.hidden = !on),
-    lines: () => lines,
-    current: () => current,
-    sayFrom,
-    firstSay: () => sayFrom(0),
+    lines: () => column.lines,
+    current: () => column.current,
+    sayFrom: column.sayFrom,
+    firstSay: () => column.sayFrom(0),
     destroy() {
-      pause();
+      run.pause();
       scrolling.stop();
       resized.disconnect();
     },
