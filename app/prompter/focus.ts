@@ -1,13 +1,39 @@
 /** Which keys a full-screen prompter and a remote take, and where they put the focus. */
 import { covered } from '../core/ui/cover';
 import { focusable, sheetOpen } from '../core/ui/sheet';
-import { hasModifier } from './keys';
+import { hasModifier, promptKey, wouldReload, type Act } from './keys';
 
 /** Whether a sheet or a walkthrough covers the prompter. */
 const behindOthers = (): boolean => sheetOpen() || !!document.querySelector('.tour');
 
+interface KeyHost {
+  root: HTMLElement;
+  act: Act;
+  signal: AbortSignal;
+  /** Called when Tab moves the focus. */
+  onTab?: () => void;
+  /** Closes what Escape has to close before the prompter itself. Returns false if there is nothing. */
+  closeFront?: () => boolean;
+}
+
+/** Handles the keys of a full-screen prompter or remote, ahead of everything else on the page. */
+export function takeKeys({ root, act, signal, onTab, closeFront }: KeyHost): void {
+  const onKey = (event: KeyboardEvent): void => {
+    if (!keyFor(event, root)) return;
+    if (event.key === 'Tab') {
+      onTab?.();
+      return trapTab(event, root);
+    }
+    const closed = event.key === 'Escape' && closeFront?.();
+    if (!closed && !promptKey(event, act) && !wouldReload(event)) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  };
+  addEventListener('keydown', onKey, { capture: true, signal });
+}
+
 /** Whether a key is meant for the prompter, and not for what covers it or for the focused control. */
-export function keyFor(event: KeyboardEvent, root: HTMLElement): boolean {
+function keyFor(event: KeyboardEvent, root: HTMLElement): boolean {
   if (!root.isConnected || covered() || behindOthers() || hasModifier(event) || event.isComposing)
     return false;
   const focused = document.activeElement;
@@ -16,7 +42,7 @@ export function keyFor(event: KeyboardEvent, root: HTMLElement): boolean {
 }
 
 /** Moves the focus to the next control, or with Shift to the previous one, and keeps it inside. */
-export function trapTab(event: KeyboardEvent, root: HTMLElement): void {
+function trapTab(event: KeyboardEvent, root: HTMLElement): void {
   const items = focusable(root).filter(element => !element.closest('[inert]'));
   if (!items.length) return;
   event.preventDefault();

@@ -35,6 +35,9 @@ interface BarActions {
   labels: Readonly<Record<'close' | 'help' | 'settings' | 'settingsTip' | 'voice', string>>;
 }
 
+/** How long the speed buttons stay clearly visible after a press. */
+const CORNER_MS = 1500;
+
 /** Repainting an unchanged text four times a second would cost a layout each time. */
 export function setText(element: HTMLElement, text: string): void {
   if (element.textContent !== text) element.textContent = text;
@@ -73,6 +76,12 @@ export function bars({ act, toggleControls, help, voice, labels }: BarActions): 
     h('div', { class: name, role: 'group', 'aria-label': label }, content);
 
   const corner = group('pr-corner', 'Speed while it runs', speedButtons(cornerSpeed));
+  let fading = 0;
+  corner.addEventListener('click', () => {
+    corner.classList.add('used');
+    clearTimeout(fading);
+    fading = window.setTimeout(() => corner.classList.remove('used'), CORNER_MS);
+  });
 
   return {
     settingsButton,

@@ -5,19 +5,19 @@ import { byId, subscribe } from '../../core/store/database';
 import { covered, settleApp } from '../../core/ui/cover';
 import '../../core/ui/hooks';
 import { rememberFocus, sheet } from '../../core/ui/sheet';
-import { nowTc } from '../../tcnotes/logs';
 import { importScript } from '../../tcnotes/script/open';
 import { openTake } from '../../tcnotes/takes';
 import { actions } from '../actions';
-import { giveBackFocus, giveBackFocusAfterClicks, keyFor, trapTab } from '../focus';
-import { promptKey, wouldReload } from '../keys';
-import { focusOf, lastLine } from '../log';
+import { giveBackFocus, giveBackFocusAfterClicks, takeKeys } from '../focus';
+import { promptKey } from '../keys';
+import { focusOf, followTimecode, lastLine } from '../log';
 import { bars, setText } from '../overlay/bars';
 import { settingsPanel } from '../panel/settings-panel';
 import { clock } from '../script-lines';
-import { P, setSetting, type PrompterSettings } from '../settings';
+import { P, type PrompterSettings } from '../settings';
 import { endOwnTake } from '../takes';
-import { askVoice, earFor, voiceAgreed, voiceOn, voiceSupported } from '../voice/voice';
+import { voiceSwitch } from '../voice/switch';
+import { voiceOn, voiceSupported } from '../voice/voice';
 import type { FarScreen, FarState } from './far-screen';
 import { lineList } from './line-list';
 import './remote.css';
@@ -34,8 +34,6 @@ export interface Remote {
   /** @param keep whether the far screen stays open */
   close(keep?: boolean): void;
 }
-
-const TIMECODE_MS = 250;
 
 /** The open remote. There is at most one. */
 export let REMOTE: Remote | null = null;
@@ -59,7 +57,7 @@ export function openRemote(logId: string, screen: FarScreen): Remote {
     atEnd: () => !!far?.end,
     drive: screen.send,
     draw,
-    setVoice,
+    setVoice: on => voice.turn(on),
     close: () => close(),
   });
   const help = window.huvoHelp;
@@ -95,17 +93,20 @@ export function openRemote(logId: string, screen: FarScreen): Remote {
     list.el,
     rating,
   );
-  const ear = earFor(
-    list.lines,
-    (id, frac) => screen.send('aim', { id, frac }),
-    sentence => {
-      setSetting('voice', false);
-      screen.send('follow', false);
+  const voice = voiceSwitch({
+    lines: list.lines,
+    drive: screen.send,
+    onSwitch() {
+      if (far) voice.check(far);
+      draw();
+      giveBackFocus(root);
+    },
+    onFailure(sentence) {
       draw();
       setText(status, sentence);
       setText(timeLeft, '');
     },
-  );
+  });
 
   // ---- Showing ----
 
@@ -133,7 +134,7 @@ export function openRemote(logId: string, screen: FarScreen): Remote {
       const running = far.counting ? 'counting down' : far.playing ? 'running' : 'paused';
       setText(
         status,
-        dotted(take && `● REC take ${take.number}`, running, ear.listening() && '🎙 listening here'),
+        dotted(take && `● REC take ${take.number}`, running, voice.listening() && '🎙 listening here'),
       );
     }
     setText(timeLeft, far ? ` · ${clock(far.left)} left` : '');
@@ -141,21 +142,7 @@ export function openRemote(logId: string, screen: FarScreen): Remote {
     list.light(far?.line, !!far?.playing);
   }
 
-  function showTimecode(): void {
-    const log = byId('logs', logId);
-    bar.showTimecode((log && nowTc(log)) ?? 'no timecode');
-  }
-
-  // ---- Actions ----
-
-  function setVoice(on: boolean): void {
-    if (on && !voiceAgreed()) return askVoice(() => setVoice(true));
-    setSetting('voice', on);
-    screen.send('follow', on);
-    if (far) ear.check(far);
-    draw();
-    giveBackFocus(root);
-  }
+  // ---- Settings ----
 
   function openSettings(): void {
     const panel = settingsPanel(logId, draw, {
@@ -173,25 +160,17 @@ export function openRemote(logId: string, screen: FarScreen): Remote {
     ({ close: closeSettings } = sheet(`Settings on ${name}`, panel));
   }
 
-  function onKey(event: KeyboardEvent): void {
-    if (!keyFor(event, root)) return;
-    if (event.key === 'Tab') return trapTab(event, root);
-    if (!promptKey(event, act) && !wouldReload(event)) return;
-    event.preventDefault();
-    event.stopImmediatePropagation();
-  }
-
   // ---- Opening and closing ----
 
   const ended = new AbortController();
+  const { signal } = ended;
+  const onClose = (stop: () => void): void => signal.addEventListener('abort', stop);
 
   function close(keep = false): void {
     if (!root.isConnected) return;
     root.remove();
     ended.abort();
-    unsubscribe();
-    clearInterval(ticking);
-    ear.stop();
+    voice.stop();
     closeSettings?.();
     REMOTE = null;
     if (!keep) {
@@ -213,12 +192,12 @@ export function openRemote(logId: string, screen: FarScreen): Remote {
       // A locked app doesn't listen, so the script then runs at its speed.
       const listens = !covered();
       if (voiceOn() && state.follow !== listens) screen.send('follow', listens);
-      ear.check(state);
+      voice.check(state);
       draw();
     },
     key: key => void promptKey(new KeyboardEvent('keydown', { key }), act),
     lost(sentence) {
-      ear.stop();
+      voice.stop();
       far = null;
       prefs = {};
       setText(status, sentence);
@@ -232,15 +211,12 @@ export function openRemote(logId: string, screen: FarScreen): Remote {
   document.body.append(root);
   REMOTE = remote;
   settleApp();
-  addEventListener('keydown', onKey, { capture: true, signal: ended.signal });
+  takeKeys({ root, act, signal });
   // The script follows the voice that this page hears. When the page closes, the script has to run at its speed.
-  addEventListener('pagehide', () => ear.listening() && screen.send('follow', false), {
-    signal: ended.signal,
-  });
+  addEventListener('pagehide', () => voice.listening() && screen.send('follow', false), { signal });
   giveBackFocusAfterClicks(root);
-  const unsubscribe = subscribe(draw);
-  const ticking = setInterval(showTimecode, TIMECODE_MS);
-  showTimecode();
+  onClose(subscribe(draw));
+  onClose(followTimecode(logId, bar.showTimecode));
   draw();
   root.focus({ preventScroll: true });
   return remote;

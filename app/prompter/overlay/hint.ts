@@ -1,0 +1,23 @@
+/** One sentence in the middle of the prompter, which fades after a moment. */
+import { h } from '../../core/base/element';
+
+export interface Hint {
+  el: HTMLElement;
+  tell(sentence: string): void;
+}
+
+const SHOWN_MS = 2600;
+
+export function hint(): Hint {
+  const el = h('p', { class: 'pr-hint', role: 'status' });
+  let timer = 0;
+  return {
+    el,
+    tell(sentence) {
+      el.textContent = sentence;
+      el.classList.add('shown');
+      clearTimeout(timer);
+      timer = window.setTimeout(() => el.classList.remove('shown'), SHOWN_MS);
+    },
+  };
+}
