@@ -1,81 +1,36 @@
 /** The sheet that links another device: each of the two shows a code, which the other one scans. */
 import { h, nodes, type Child } from '../../core/base/element';
 import { button } from '../../core/ui/components';
-import { copyText } from '../../core/ui/copy-text';
 import { toast } from '../../core/ui/messages';
 import { fill, redrawKeeping } from '../../core/ui/redraw';
 import { sheet } from '../../core/ui/sheet';
 import '../../qr/link-panel.css';
-import { scanner, type Scanner } from '../../qr/scanner';
-import { qrSvg } from '../../qr/svg';
+import { codeArea, type CodeArea } from './code-area';
 import { acceptAnswer, acceptOffer, createOffer, link, onChange, onMessage, unlink } from './connection';
 import './sheet.css';
 
 export function openLink(): void {
   /** Whether this sheet started the attempt. One from an earlier sheet can't be finished, because its code is gone. */
   let began = false;
-  let camera: Scanner | null = null;
   let connected = link.status === 'connected';
   /** Aborted when the user starts again or closes the sheet. */
   let attempt = new AbortController();
 
-  const step = h('p', { class: 'link-state', role: 'status' });
-  const area = h('div', { class: 'stack link-area' });
+  const codes = codeArea(draw, () => attempt.signal);
+  const { step, stopCamera } = codes;
   const body = h('div', { class: 'stack' });
 
   function draw(): void {
-    const content = link.status === 'connected' ? linkedView() : startView();
+    const content =
+      link.status === 'connected'
+        ? linkedView()
+        : startView(codes, began, [
+            button('Show a code', showOwnCode, began ? '' : 'primary'),
+            button('Scan a code', scanFirstCode),
+          ]);
     redrawKeeping(body, () => fill(body, nodes(content)));
     // The pressed button may be gone. Without a focus, the sheet would miss the next key.
     if (document.activeElement === document.body) body.closest<HTMLElement>('.sheet')?.focus();
-  }
-
-  function startView(): Child {
-    const { status, error } = link;
-    const waiting = status !== 'idle';
-    return [
-      error && h('p', { class: 'warn' }, error),
-      h(
-        'p',
-        { class: 'small muted' },
-        'Links this device directly to another one running Zarn on the same Wi‑Fi or hotspot, with no account and no internet needed. One device shows a code, the other scans it, then they swap.',
-      ),
-      step,
-      area,
-      waiting &&
-        !began &&
-        h('p', { class: 'link-again' }, 'The link started earlier was not finished. Start again:'),
-      (!waiting || !began) &&
-        h(
-          'div',
-          { class: 'actions center' },
-          button('Show a code', showOwnCode, began ? '' : 'primary'),
-          button('Scan a code', scanFirstCode),
-        ),
-      began &&
-        status === 'offering' &&
-        !camera &&
-        area.hasChildNodes() &&
-        h(
-          'p',
-          { class: 'small muted' },
-          'Code shown. Scan it with the other device, then tap “Next: scan the reply”.',
-        ),
-      began &&
-        status === 'answering' &&
-        h('p', { class: 'small muted' }, 'Waiting for the first device to scan the reply…'),
-    ];
-  }
-
-  function stopCamera(): void {
-    camera?.stop();
-    camera = null;
-  }
-
-  function show(words: string, ...content: Child[]): void {
-    step.textContent = words;
-    area.replaceChildren(...nodes(content));
-    draw();
   }
 
   function begin(): void {
@@ -85,7 +40,7 @@ export function openLink(): void {
     attempt = new AbortController();
     began = true;
     stopCamera();
-    show('');
+    codes.show('');
   }
 
   /** Waits for one step of linking. Returns undefined if it failed (the user is then told) or if the user started again. */
@@ -110,7 +65,7 @@ export function openLink(): void {
     begin();
     const code = await result(createOffer(), 'Preparing code…');
     if (code)
-      await showCode(
+      await codes.showCode(
         code,
         'Step 1 of 2: on the other device tap Link device → Scan a code, and scan this.',
         button('Next: scan the reply', scanReply, 'primary'),
@@ -118,93 +73,40 @@ export function openLink(): void {
   }
 
   const scanReply = (): void =>
-    readCode(
-      'Step 2 of 2: scan the reply code the other device is showing.',
-      'Scan the reply code',
-      async reply => {
+    codes.readCode({
+      words: 'Step 2 of 2: scan the reply code the other device is showing.',
+      hint: 'Scan the reply code',
+      async use(reply) {
         const applied = await result(
           acceptAnswer(reply).then(() => true),
           'Connecting…',
         );
         if (applied && link.status !== 'connected') {
           stopCamera();
-          show('Connecting…');
+          codes.show('Connecting…');
         }
         return !!applied;
       },
-      button('Next: scan the reply', scanReply),
-    );
+      again: button('Next: scan the reply', scanReply),
+    });
 
   // ---- The second device ----
 
   function scanFirstCode(): void {
     begin();
-    readCode('Scan the code shown on the first device.', 'Scan the first device’s code', async offer => {
-      const reply = await result(acceptOffer(offer), 'Preparing reply…');
-      if (reply)
-        await showCode(reply, 'Now scan this reply code with the first device (Next: scan the reply).');
-      return !!reply;
-    });
-  }
-
-  // ---- Both ----
-
-  /**
-   * Shows the camera, and a box for a pasted code.
-   * @param use handles a code, and returns false if it was refused
-   * @param again replaces the camera's picture after a refused code
-   */
-  function readCode(
-    words: string,
-    hint: string,
-    use: (code: string) => Promise<boolean>,
-    again?: HTMLElement,
-  ): void {
-    stopCamera();
-    const view = scanner(
-      async code => {
-        // Meanwhile, the user may have started again.
-        if ((await use(code)) || camera !== view) return;
-        camera = null;
-        view.el.replaceWith(...nodes(again));
-        draw();
+    codes.readCode({
+      words: 'Scan the code shown on the first device.',
+      hint: 'Scan the first device’s code',
+      async use(offer) {
+        const reply = await result(acceptOffer(offer), 'Preparing reply…');
+        if (reply)
+          await codes.showCode(
+            reply,
+            'Now scan this reply code with the first device (Next: scan the reply).',
+          );
+        return !!reply;
       },
-      { hint },
-    );
-    camera = view;
-    const box = h('textarea', {
-      rows: 2,
-      placeholder: 'ZARN…',
-      'aria-label': 'Use pasted code',
-      autocomplete: 'off',
-      autocapitalize: 'none',
     });
-    box.spellcheck = false;
-    let busy = false;
-    async function usePasted(): Promise<void> {
-      // A double tap would start a second attempt, which ends the first.
-      if (busy) return;
-      busy = true;
-      await use(box.value);
-      busy = false;
-    }
-    show(words, view.el, box, button('Use pasted code', usePasted));
-  }
-
-  async function showCode(code: string, words: string, next?: HTMLElement): Promise<void> {
-    stopCamera();
-    const { signal } = attempt;
-    // Without the picture, the code can still be copied.
-    const html = await qrSvg(code).catch(() => '');
-    if (signal.aborted || link.status === 'connected') return;
-    const picture = { class: 'code-box', role: 'img', 'aria-label': 'Link code as a QR code', html };
-    const copy = (): unknown => copyText(code, 'Copied', 'Select the code and copy it');
-    show(
-      words,
-      html && h('div', { class: 'link-code' }, h('div', picture)),
-      h('p', { class: 'link-text' }, code),
-      h('div', { class: 'actions center' }, button('Copy code', copy), next),
-    );
   }
 
   const stopFollowing = onChange(({ status }) => {
@@ -214,8 +116,7 @@ export function openLink(): void {
     if (connected && !was) toast('Devices linked');
     if (status === 'idle') {
       began = false;
-      step.textContent = '';
-      area.replaceChildren();
+      codes.clear();
     }
     draw();
   });
@@ -231,6 +132,42 @@ export function openLink(): void {
     },
   });
   draw();
+}
+
+/**
+ * Shows how far this device is with linking.
+ * @param began whether the open sheet started the attempt that is under way
+ * @param startButtons start an attempt
+ */
+function startView({ step, area, isCameraOn }: CodeArea, began: boolean, startButtons: HTMLElement[]): Child {
+  const { status, error } = link;
+  const waiting = status !== 'idle';
+  return [
+    error && h('p', { class: 'warn' }, error),
+    h(
+      'p',
+      { class: 'small muted' },
+      'Links this device directly to another one running Zarn on the same Wi‑Fi or hotspot, with no account and no internet needed. One device shows a code, the other scans it, then they swap.',
+    ),
+    step,
+    area,
+    waiting &&
+      !began &&
+      h('p', { class: 'link-again' }, 'The link started earlier was not finished. Start again:'),
+    (!waiting || !began) && h('div', { class: 'actions center' }, startButtons),
+    began &&
+      status === 'offering' &&
+      !isCameraOn() &&
+      area.hasChildNodes() &&
+      h(
+        'p',
+        { class: 'small muted' },
+        'Code shown. Scan it with the other device, then tap “Next: scan the reply”.',
+      ),
+    began &&
+      status === 'answering' &&
+      h('p', { class: 'small muted' }, 'Waiting for the first device to scan the reply…'),
+  ];
 }
 
 function linkedView(): Child {
