@@ -4,21 +4,20 @@ import { dotted } from '../../core/base/text';
 import { byId, subscribe } from '../../core/store/database';
 import { covered, settleApp } from '../../core/ui/cover';
 import '../../core/ui/hooks';
-import { rememberFocus, sheet } from '../../core/ui/sheet';
-import { importScript } from '../../tcnotes/script/open';
+import { rememberFocus } from '../../core/ui/sheet';
 import { openTake } from '../../tcnotes/takes';
 import { actions } from '../actions';
 import { giveBackFocus, giveBackFocusAfterClicks, takeKeys } from '../focus';
 import { promptKey } from '../keys';
 import { focusOf, followTimecode, lastLine } from '../log';
 import { bars, setText } from '../overlay/bars';
-import { settingsPanel } from '../panel/settings-panel';
 import { clock } from '../script-lines';
-import { P, type PrompterSettings } from '../settings';
+import { P } from '../settings';
 import { endOwnTake } from '../takes';
 import { voiceSwitch } from '../voice/switch';
 import { voiceOn, voiceSupported } from '../voice/voice';
 import type { FarScreen, FarState } from './far-screen';
+import { farSettings } from './far-settings';
 import { lineList } from './line-list';
 import './remote.css';
 
@@ -38,17 +37,27 @@ export interface Remote {
 /** The open remote. There is at most one. */
 export let REMOTE: Remote | null = null;
 
+/** What the buttons show until the far screen has reported its state. */
+const UNKNOWN = {
+  playing: false,
+  counting: false,
+  follow: false,
+  end: false,
+  line: undefined,
+  through: 0,
+  left: 0,
+  moves: 0,
+};
+
 export function openRemote(logId: string, screen: FarScreen): Remote {
   REMOTE?.close(true);
   const { name } = screen;
   const restoreFocus = rememberFocus();
   let far: FarState | null = null;
-  /** The settings of the far screen, with the changes that it hasn't reported back yet. */
-  let prefs: Partial<PrompterSettings> = {};
-  let closeSettings: (() => void) | undefined;
 
   // ---- Parts ----
 
+  const settings = farSettings(logId, screen, draw);
   const list = lineList(line => screen.send('goto', line));
   const { act, rating } = actions({
     logId,
@@ -63,7 +72,7 @@ export function openRemote(logId: string, screen: FarScreen): Remote {
   const help = window.huvoHelp;
   const { top, bottom, ...bar } = bars({
     act,
-    toggleControls: openSettings,
+    toggleControls: settings.open,
     help: help && (() => help()),
     voice: voiceSupported(),
     labels: {
@@ -114,17 +123,8 @@ export function openRemote(logId: string, screen: FarScreen): Remote {
     const log = byId('logs', logId);
     if (!log) return close();
     const take = openTake(logId);
-    const idle = {
-      playing: false,
-      counting: false,
-      follow: false,
-      end: false,
-      through: 0,
-      left: 0,
-      moves: 0,
-    };
     bar.paint({
-      ...(far ?? { ...idle, line: undefined, wpm: P.wpm, size: P.size }),
+      ...(far ?? { ...UNKNOWN, wpm: P.wpm, size: P.size }),
       title: 'Remote',
       about: name,
       take,
@@ -138,26 +138,8 @@ export function openRemote(logId: string, screen: FarScreen): Remote {
       );
     }
     setText(timeLeft, far ? ` · ${clock(far.left)} left` : '');
-    list.update(log.script, focusOf(log), prefs.dirs ?? P.dirs);
+    list.update(log.script, focusOf(log), settings.directions());
     list.light(far?.line, !!far?.playing);
-  }
-
-  // ---- Settings ----
-
-  function openSettings(): void {
-    const panel = settingsPanel(logId, draw, {
-      get: () => ({ ...P, ...prefs }),
-      set(key, value) {
-        prefs = { ...prefs, [key]: value };
-        screen.send('set', { key, value });
-      },
-      goto: line => screen.send('goto', line),
-      replace() {
-        closeSettings?.();
-        void importScript(byId('logs', logId) ?? null, null, { view: 'prompter' });
-      },
-    });
-    ({ close: closeSettings } = sheet(`Settings on ${name}`, panel));
   }
 
   // ---- Opening and closing ----
@@ -171,7 +153,7 @@ export function openRemote(logId: string, screen: FarScreen): Remote {
     root.remove();
     ended.abort();
     voice.stop();
-    closeSettings?.();
+    settings.close();
     REMOTE = null;
     if (!keep) {
       endOwnTake(logId);
@@ -187,7 +169,7 @@ export function openRemote(logId: string, screen: FarScreen): Remote {
     screen,
     state(state) {
       far = state;
-      ({ prefs } = state);
+      settings.update(state.prefs);
       if (state.line) lastLine.set(logId, state.line);
       // A locked app doesn't listen, so the script then runs at its speed.
       const listens = !covered();
@@ -199,7 +181,7 @@ export function openRemote(logId: string, screen: FarScreen): Remote {
     lost(sentence) {
       voice.stop();
       far = null;
-      prefs = {};
+      settings.update({});
       setText(status, sentence);
       draw();
     },
