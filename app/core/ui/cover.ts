@@ -14,6 +14,14 @@ export const uncovered = signal();
 /** Fires when the app locks, before the lock screen is up. */
 export const locking = signal();
 
+/** A page that locks while it is hidden shows its lock screen only when it is visible again. */
+let locked = false;
+locking.on(() => (locked = true));
+uncovered.on(() => (locked = false));
+
+/** Whether the app must neither show its data nor send it to another window or device. `uncovered` fires when it may. */
+export const hidesData = (): boolean => locked || covered();
+
 /** Resolves as soon as no lock screen is up. Toasts render above the lock, so any that show data must wait for this. */
 export const whenUncovered = (): Promise<void> => uncovered.until(() => !covered());
 
