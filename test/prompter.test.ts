@@ -3,7 +3,7 @@ import type { CDPSession, Locator, Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { blank, type TimecodeLog } from '../app/core/store/model';
 import { buildScript, textToLines } from '../app/formats/scripts/script';
-import type { FromWindow, ToWindow } from '../app/prompter/window/channel';
+import type { MessageFromWindow, MessageToWindow } from '../app/prompter/window/channel';
 import { DESK, device, goTo, openApp, PHONE } from './app';
 
 const TEXT = `THE BREWERY
@@ -131,9 +131,9 @@ test('a window of its own prompts on the second screen', async () => {
   await app.evaluate(
     async ([script]) => {
       const channel = new BroadcastChannel('zarn-prompter');
-      const told: FromWindow[] = [];
-      const send = (message: ToWindow): void => channel.postMessage(message);
-      channel.addEventListener('message', ({ data }: MessageEvent<FromWindow>) => {
+      const told: MessageFromWindow[] = [];
+      const send = (message: MessageToWindow): void => channel.postMessage(message);
+      channel.addEventListener('message', ({ data }: MessageEvent<MessageFromWindow>) => {
         told.push(data);
         if (data.t === 'ready') send({ t: 'load', script, focus: '', from: script.paras[3]?.id });
       });
@@ -185,6 +185,6 @@ interface Screenful {
   availHeight: number;
 }
 interface Opener {
-  told: FromWindow[];
-  send: (message: ToWindow) => void;
+  told: MessageFromWindow[];
+  send: (message: MessageToWindow) => void;
 }

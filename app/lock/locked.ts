@@ -1,6 +1,6 @@
 /** Whether the app is locked. The screens and the sealing listen to the changes. */
 import { signal } from '../core/base/signal';
-import { covered, locking } from '../core/ui/cover';
+import { locking } from '../core/ui/cover';
 
 /** The lock screen is up, or will be as soon as the page is visible. */
 let locked = false;
@@ -10,9 +10,6 @@ let byPin = false;
 export const unlocking = signal();
 
 export const isLocked = (): boolean => locked;
-
-/** Whether the app must neither show its data nor send it to another window or device. `uncovered` fires when it may again. */
-export const hidesData = (): boolean => locked || covered();
 
 /** Whether the last unlock was by PIN, not by biometric. */
 export const knowsPin = (): boolean => byPin;

@@ -1,10 +1,10 @@
 /** What the buttons and the keys do, in the prompter and in its remote alike. */
 import { h } from '../core/base/element';
-import type { Act, Action } from './keys';
+import type { RunPrompterAction, PrompterAction } from './keys';
 import type { PrompterLine } from './script-lines';
 import { P } from './settings';
 import type { StageCommand } from './stage/stage';
-import { flagLine, ratingBox, rollOrCut, type Drive, type Rating } from './takes';
+import { flagLine, ratingBox, rollOrCut, type SendStageCommand, type TakeRating } from './takes';
 import { voiceSupported } from './voice/voice';
 
 interface ActionHost {
@@ -14,7 +14,7 @@ interface ActionHost {
   current(): number;
   /** Whether the script was read to its end, so that the next take starts at the top. */
   atEnd(): boolean;
-  drive: Drive;
+  drive: SendStageCommand;
   /** Called after a take has started or ended. */
   draw(): void;
   /** Receives the text of a line that was marked. */
@@ -23,13 +23,13 @@ interface ActionHost {
   close(): void;
 }
 
-type OwnAction = Exclude<Action, StageCommand>;
+type OwnAction = Exclude<PrompterAction, StageCommand>;
 
 /** @returns what buttons and keys call, and the box in which the last take is rated */
-export function actions(host: ActionHost): { act: Act; rating: HTMLElement } {
+export function prompterActions(host: ActionHost): { act: RunPrompterAction; rating: HTMLElement } {
   const { logId, lines, current, atEnd, drive } = host;
   const rating = h('div', { class: 'pr-rate', role: 'group', 'aria-label': 'Rate the take', hidden: true });
-  let rate: ((rating: Rating) => void) | undefined;
+  let rate: ((rating: TakeRating) => void) | undefined;
 
   const own: Record<OwnAction, () => void> = {
     roll() {
@@ -47,7 +47,7 @@ export function actions(host: ActionHost): { act: Act; rating: HTMLElement } {
     voice: () => voiceSupported() && host.setVoice(!P.voice),
     close: () => host.close(),
   };
-  const isOwn = (action: Action): action is OwnAction => Object.hasOwn(own, action);
+  const isOwn = (action: PrompterAction): action is OwnAction => Object.hasOwn(own, action);
 
   return {
     rating,

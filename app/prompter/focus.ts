@@ -1,14 +1,14 @@
 /** Which keys a full-screen prompter and a remote take, and where they put the focus. */
 import { covered } from '../core/ui/cover';
 import { focusable, sheetOpen } from '../core/ui/sheet';
-import { hasModifier, promptKey, wouldReload, type Act } from './keys';
+import { hasModifier, promptKey, wouldReloadPage, type RunPrompterAction } from './keys';
 
 /** Whether a sheet or a walkthrough covers the prompter. */
 const behindOthers = (): boolean => sheetOpen() || !!document.querySelector('.tour');
 
 interface KeyHost {
   root: HTMLElement;
-  act: Act;
+  act: RunPrompterAction;
   signal: AbortSignal;
   /** Called when Tab moves the focus. */
   onTab?: () => void;
@@ -17,7 +17,7 @@ interface KeyHost {
 }
 
 /** Handles the keys of a full-screen prompter or remote, ahead of everything else on the page. */
-export function takeKeys({ root, act, signal, onTab, closeFront }: KeyHost): void {
+export function handlePrompterKeys({ root, act, signal, onTab, closeFront }: KeyHost): void {
   const onKey = (event: KeyboardEvent): void => {
     if (!keyFor(event, root)) return;
     if (event.key === 'Tab') {
@@ -25,7 +25,7 @@ export function takeKeys({ root, act, signal, onTab, closeFront }: KeyHost): voi
       return trapTab(event, root);
     }
     const closed = event.key === 'Escape' && closeFront?.();
-    if (!closed && !promptKey(event, act) && !wouldReload(event)) return;
+    if (!closed && !promptKey(event, act) && !wouldReloadPage(event)) return;
     event.preventDefault();
     event.stopImmediatePropagation();
   };

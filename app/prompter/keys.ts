@@ -3,8 +3,8 @@ import type { StageCommand } from './stage/stage';
 
 /** What the stage can't do alone. The prompter over the app's page and the remote do it. */
 type AppAction = 'roll' | 'flag' | 'voice' | 'good' | 'ng' | 'close';
-export type Action = StageCommand | AppAction;
-export type Act = (action: Action, argument?: unknown) => void;
+export type PrompterAction = StageCommand | AppAction;
+export type RunPrompterAction = (action: PrompterAction, argument?: unknown) => void;
 
 // prettier-ignore
 const STAGE_KEYS: [keys: string[], command: StageCommand, argument?: number][] = [
@@ -38,21 +38,21 @@ const COMMANDS = new Map(
 const plainKey = ({ key }: KeyboardEvent): string => (key.length === 1 ? key.toLowerCase() : key);
 
 /** Returns the stage command of a key with its argument, if it has one. */
-export const stageCommand = (event: KeyboardEvent): [StageCommand, argument?: number] | undefined =>
+export const stageCommandOfKey = (event: KeyboardEvent): [StageCommand, argument?: number] | undefined =>
   COMMANDS.get(plainKey(event));
 
 /** Whether the second screen has to pass a key on to the app. */
-export function isForApp(event: KeyboardEvent): boolean {
+export function isKeyForApp(event: KeyboardEvent): boolean {
   const action = APP_KEYS.get(plainKey(event));
   return !!action && !ONLY_IN_APP.includes(action);
 }
 
 /** Runs the action of a key. Returns false if the key has none. */
-export function promptKey(event: KeyboardEvent, act: Act): boolean {
+export function promptKey(event: KeyboardEvent, act: RunPrompterAction): boolean {
   const own = APP_KEYS.get(plainKey(event));
-  const command: Parameters<Act> | undefined = own ? [own] : stageCommand(event);
+  const command: Parameters<RunPrompterAction> | undefined = own ? [own] : stageCommandOfKey(event);
   if (!command) return false;
-  if (!event.repeat || mayRepeat(command[0])) act(...command);
+  if (!event.repeat || mayRepeatWhileHeld(command[0])) act(...command);
   return true;
 }
 
@@ -60,10 +60,10 @@ export function promptKey(event: KeyboardEvent, act: Act): boolean {
  * A key or a pedal that is held down repeats. That may change the speed, the size and the line, but not play and pause by
  * turns, nor roll one take after the other.
  */
-export const mayRepeat = (action: string): boolean => ['wpm', 'size', 'step'].includes(action);
+export const mayRepeatWhileHeld = (action: string): boolean => ['wpm', 'size', 'step'].includes(action);
 
 export const hasModifier = ({ ctrlKey, metaKey, altKey }: KeyboardEvent): boolean =>
   ctrlKey || metaKey || altKey;
 
 /** A clicker's button that starts a slide show sends F5, which would reload the page during a take. */
-export const wouldReload = ({ key }: KeyboardEvent): boolean => key === 'F5';
+export const wouldReloadPage = ({ key }: KeyboardEvent): boolean => key === 'F5';

@@ -16,7 +16,7 @@ export const setFocus = (logId: string, focus: string): boolean =>
 const TIMECODE_MS = 250;
 
 /** Shows the log's running timecode four times a second, and returns the function that stops it. */
-export function followTimecode(logId: string, show: (timecode: string) => void): () => void {
+export function showRunningTimecode(logId: string, show: (timecode: string) => void): () => void {
   const update = (): void => {
     const log = byId('logs', logId);
     show((log && nowTc(log)) ?? 'no timecode');

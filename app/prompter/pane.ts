@@ -13,10 +13,10 @@ import { focusOf } from './log';
 import { openPrompter, prompterOpen } from './overlay/overlay';
 import './pane.css';
 import { settingsPanel } from './panel/settings-panel';
-import { peerName, promptInWindow, promptOnPeer } from './remote/screens';
+import { linkedDeviceName, promptInWindow, promptOnPeer } from './remote/screens';
 import { clock, wordsIn } from './script-lines';
 import { P, reload } from './settings';
-import type { Rating } from './takes';
+import type { TakeRating } from './takes';
 
 const MOST_TAKES = 40;
 
@@ -65,7 +65,7 @@ export function prompterPane(log: TimecodeLog): HTMLElement {
 
 /** A phone or a tablet can't give the prompter a window of its own. */
 function otherScreens(logId: string): Child {
-  const peer = link.status === 'connected' && peerName();
+  const peer = link.status === 'connected' && linkedDeviceName();
   const computer = !matchMedia('(pointer: coarse)').matches;
   const explained = [
     peer && `Prompt on ${peer} shows the prompter there and makes this device its remote.`,
@@ -131,7 +131,7 @@ const takeRow = (log: TimecodeLog, note: LogNote): HTMLElement =>
 
 /** Pressing the rating that a take has clears it. */
 const rateButtons = (logId: string, { id, take, rate }: LogNote): HTMLElement => {
-  const toggle = (rating: Rating, words: string): HTMLElement =>
+  const toggle = (rating: TakeRating, words: string): HTMLElement =>
     button(words, () => rateTake(logId, id, rate === rating ? null : rating), 'small', {
       'aria-pressed': String(rate === rating),
       'aria-description': `Take ${take ?? ''}`,

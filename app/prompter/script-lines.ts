@@ -3,11 +3,11 @@ import type { Mark, Script, ScriptPara } from '../core/store/model';
 import { quoteOf } from '../tcnotes/quote';
 import { minutesText } from '../tcnotes/timecode';
 import { allDirection, directionsIn, withoutDirections } from './directions';
-import { P, type Directions } from './settings';
-import { splitUnspaced } from './words';
+import { P, type DirectionsDisplay } from './settings';
+import { segmentWords } from './words';
 
 /** "say" is read aloud, "cue" is a name above its lines, and "other" belongs to a speaker who isn't in focus. */
-export type Role = 'say' | 'dir' | 'cue' | 'head' | 'other';
+export type LineRole = 'say' | 'dir' | 'cue' | 'head' | 'other';
 
 export interface PrompterLine {
   /** The id of the script's paragraph. */
@@ -16,7 +16,7 @@ export interface PrompterLine {
   text: string;
   /** Who reads the line. Empty if nobody is named. */
   speaker: string;
-  role: Role;
+  role: LineRole;
   /** The speaker's name stood at the front of this line. */
   inline?: boolean;
   marks: Mark[];
@@ -46,7 +46,7 @@ const cueName = (text: string): string => withoutDirections(text, ['(']).replace
  * @param focus the one speaker whose lines are read, or an empty string for everyone
  * @param dirs "read" makes directions lines to read
  */
-export function analyse(script: StoredScript, focus = '', dirs: Directions = P.dirs): PrompterLine[] {
+export function analyse(script: StoredScript, focus = '', dirs: DirectionsDisplay = P.dirs): PrompterLine[] {
   const paras = script?.paras ?? [];
   const screenplay = paras.some(({ kind, text }) => kind === 'heading' && SCENE.test(text));
   const isCue = cueTest(paras, screenplay);
@@ -124,7 +124,7 @@ const isHeading = ({ kind, dir, text }: ScriptPara): boolean =>
 const isSpoken = (para: ScriptPara): boolean =>
   !para.dir && !isHeading(para) && para.kind !== 'transition' && para.kind !== 'paren';
 
-function roleOf(para: ScriptPara, text: string, screenplay: boolean): Role {
+function roleOf(para: ScriptPara, text: string, screenplay: boolean): LineRole {
   if (isHeading(para)) return 'head';
   if (!isSpoken(para)) return 'dir';
   if (screenplay) return para.kind === 'dialogue' ? 'say' : 'dir';
@@ -159,7 +159,7 @@ const WORD = /[\p{L}\p{N}][\p{L}\p{M}\p{N}'’-]*/gu;
 /** Counts the words that are read aloud, so without directions. */
 export function wordCount(text: string): number {
   let words = 0;
-  for (const [word] of withoutDirections(text).matchAll(WORD)) words += splitUnspaced(word).length;
+  for (const [word] of withoutDirections(text).matchAll(WORD)) words += segmentWords(word).length;
   return words;
 }
 

@@ -52,7 +52,7 @@ export const DIRS = [
 const WPM_MIN = 60;
 const WPM_MAX = 300;
 
-export type Directions = (typeof DIRS)[number][0];
+export type DirectionsDisplay = (typeof DIRS)[number][0];
 
 export interface PrompterSettings {
   /** An index into `SIZES`. */
@@ -77,7 +77,7 @@ export interface PrompterSettings {
   count: number;
   /** The length to use when the countdown is switched on again. */
   countLen: number;
-  dirs: Directions;
+  dirs: DirectionsDisplay;
   /** Whether speakers' names are shown. */
   names: boolean;
   /** Whether the script follows the talent's voice. */
@@ -97,6 +97,7 @@ export const LINE_DEF = {
   lineLock: false,
 } as const satisfies Partial<PrompterSettings>;
 
+/** The default settings. */
 export const DEF: Readonly<PrompterSettings> = {
   size: 5,
   wpm: 140,
@@ -162,7 +163,7 @@ const SETTABLE: { [Key in SettingKey]: Clean<PrompterSettings[Key]> } = {
 const isSetting = (key: string): key is SettingKey => Object.hasOwn(SETTABLE, key);
 
 /** Checks settings that another version or another device has written. Unknown settings are kept. */
-export function checked(stored: unknown): PrompterSettings {
+export function checkedSettings(stored: unknown): PrompterSettings {
   const settings: PrompterSettings = { ...DEF, ...(isObject(stored) ? stored : {}) };
   // An earlier version had the highlight bar as one of the pointer's looks.
   if ((settings.lineLook as string) === 'band') Object.assign(settings, { lineLook: 'arrow', lineBar: true });
@@ -172,7 +173,7 @@ export function checked(stored: unknown): PrompterSettings {
 }
 
 /** This screen's settings. Read them when they are needed, because any part of the prompter may change them. */
-export const P: PrompterSettings = checked(lsJson(KEY));
+export const P: PrompterSettings = checkedSettings(lsJson(KEY));
 
 /** Changes that the storage refused. They hold until the page is left. */
 let unsaved: Partial<PrompterSettings> = {};
@@ -180,11 +181,11 @@ let unsaved: Partial<PrompterSettings> = {};
 /** Stores a changed setting. Another window may have stored others meanwhile, which this one doesn't know yet. */
 export function save(key: SettingKey): void {
   unsaved = { ...unsaved, [key]: P[key] };
-  if (lsSet(KEY, JSON.stringify({ ...checked(lsJson(KEY)), ...unsaved }))) unsaved = {};
+  if (lsSet(KEY, JSON.stringify({ ...checkedSettings(lsJson(KEY)), ...unsaved }))) unsaved = {};
 }
 
 /** Reads the stored settings again, because another window may have changed them. */
-export const reload = (): void => void Object.assign(P, checked(lsJson(KEY)), unsaved);
+export const reload = (): void => void Object.assign(P, checkedSettings(lsJson(KEY)), unsaved);
 
 /** Stores one setting, if its value is valid. Returns false for an unknown key. */
 export function setSetting(key: string, value: unknown): boolean {

@@ -14,10 +14,10 @@ import type { PrompterLine } from './script-lines';
 import type { StageCommand } from './stage/stage';
 
 /** Sends a command to the stage that is being prompted. */
-export type Drive = (command: StageCommand, argument?: unknown) => void;
+export type SendStageCommand = (command: StageCommand, argument?: unknown) => void;
 
 /** The text of a mark: a flag, with the take that is running. */
-export const flagText = (logId: string): string => {
+export const markNoteText = (logId: string): string => {
   const take = openTake(logId);
   return take ? `⚑ Take ${take.number}` : '⚑';
 };
@@ -34,7 +34,7 @@ export function rollOrCut(
   logId: string,
   lines: PrompterLine[],
   at: number,
-  drive: Drive,
+  drive: SendStageCommand,
 ): { cut: LogNote | null } | { rolled: true } {
   if (openTake(logId)) {
     drive('pause');
@@ -65,19 +65,19 @@ export function endOwnTake(logId: string): void {
 export function flagLine(logId: string, lines: PrompterLine[], at: number): string {
   const line = lines[nextSaid(lines, at)] ?? lines[Math.max(0, at)];
   if (!line) return '';
-  markLine(logId, line.id, flagText(logId));
+  markLine(logId, line.id, markNoteText(logId));
   return line.text;
 }
 
-export type Rating = 'good' | 'ng';
+export type TakeRating = 'good' | 'ng';
 
 /** Shows the rating of a take in a box, and returns the function that rates it. */
 export function ratingBox(
   box: HTMLElement,
   logId: string,
   { id, take, dur }: LogNote,
-): (rating: Rating) => void {
-  const rate = (rating: Rating): void => {
+): (rating: TakeRating) => void {
+  const rate = (rating: TakeRating): void => {
     box.hidden = true;
     if (!rateTake(logId, id, rating)) return;
     haptic(15);

@@ -10,7 +10,7 @@ let segmenter: Intl.Segmenter | undefined;
  * Returns the words of a text that has no spaces. In most languages, that is the text itself. A Japanese sentence would
  * otherwise count as one word: the prompter would race through it, and couldn't follow a voice.
  */
-export function splitUnspaced(text: string): string[] {
+export function segmentWords(text: string): string[] {
   if (!UNSPACED.test(text)) return [text];
   // Firefox has `Intl.Segmenter` only since version 125. A word has about two characters.
   if (!('Segmenter' in Intl)) return text.match(/..?/gsu) ?? [];

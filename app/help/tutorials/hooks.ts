@@ -4,7 +4,7 @@
  */
 import '../../core/ui/hooks';
 import { reveal, type SettingsTitle } from '../../core/ui/settings-section';
-import type { TabId } from '../../prompter/panel/memory';
+import type { PanelTabId } from '../../prompter/panel/memory';
 import type { SettingsPanel } from '../../prompter/panel/settings-panel';
 import { openedLog, showView, switchLog, type View } from '../../tcnotes/state';
 import type { TimecodeLog } from '../../core/store/model';
@@ -106,7 +106,7 @@ export const prPanel =
 
 /** Shows a page of the prompter's controls with one of its twirl-downs open. */
 export const prShow =
-  (page: TabId, twirl: string): Hook =>
+  (page: PanelTabId, twirl: string): Hook =>
   async () => {
     await prPanel(true)();
     document.querySelector<SettingsPanel>('.prompter .pr-prefs')?.show(page, twirl);

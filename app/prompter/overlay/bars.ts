@@ -3,10 +3,10 @@ import { h } from '../../core/base/element';
 import { button, iconButton } from '../../core/ui/components';
 import { normaliseTaps } from '../../core/ui/tap-guard';
 import type { OpenTake } from '../../tcnotes/takes';
-import type { Act } from '../keys';
+import type { RunPrompterAction } from '../keys';
 import type { StageState } from '../stage/stage';
 
-export interface BarState extends StageState {
+export interface PrompterBarState extends StageState {
   title: string;
   /** Shown after the title. */
   about: string;
@@ -15,18 +15,18 @@ export interface BarState extends StageState {
   voice: boolean;
 }
 
-export interface Bars {
+export interface PrompterBars {
   top: HTMLElement;
   bottom: HTMLElement;
   /** Changes the speed while the other buttons are away. */
   corner: HTMLElement;
   settingsButton: HTMLButtonElement;
-  paint(state: BarState): void;
+  paint(state: PrompterBarState): void;
   showTimecode(timecode: string): void;
 }
 
 interface BarActions {
-  act: Act;
+  act: RunPrompterAction;
   toggleControls: () => void;
   /** Opens the tutorial, if there is one. */
   help: (() => void) | undefined;
@@ -39,11 +39,11 @@ interface BarActions {
 const CORNER_MS = 1500;
 
 /** Repainting an unchanged text four times a second would cost a layout each time. */
-export function setText(element: HTMLElement, text: string): void {
+export function setTextIfChanged(element: HTMLElement, text: string): void {
   if (element.textContent !== text) element.textContent = text;
 }
 
-export function bars({ act, toggleControls, help, voice, labels }: BarActions): Bars {
+export function prompterBars({ act, toggleControls, help, voice, labels }: BarActions): PrompterBars {
   const title = h('b', null);
   const more = h('span', null);
   const timecode = h('span', { class: 'pr-tc' });
@@ -124,17 +124,17 @@ export function bars({ act, toggleControls, help, voice, labels }: BarActions): 
     ),
     paint(state) {
       const { take, wpm, about } = state;
-      setText(rollButton, take ? '■ Cut' : '● Roll');
+      setTextIfChanged(rollButton, take ? '■ Cut' : '● Roll');
       rollButton.ariaLabel = take ? `Cut take ${take.number}` : 'Roll: start a take';
       rollButton.classList.toggle('cut', !!take);
-      setText(playButton, state.playing || state.counting ? '❚❚ Pause' : '▶ Play');
-      setText(title, state.title);
-      setText(more, about && ` · ${about}`);
-      setText(speed, state.follow ? '🎙 voice' : `${wpm} wpm`);
-      setText(cornerSpeed, `${wpm} wpm`);
+      setTextIfChanged(playButton, state.playing || state.counting ? '❚❚ Pause' : '▶ Play');
+      setTextIfChanged(title, state.title);
+      setTextIfChanged(more, about && ` · ${about}`);
+      setTextIfChanged(speed, state.follow ? '🎙 voice' : `${wpm} wpm`);
+      setTextIfChanged(cornerSpeed, `${wpm} wpm`);
       corner.hidden = state.follow;
       voiceButton.ariaPressed = String(state.voice);
     },
-    showTimecode: text => setText(timecode, text),
+    showTimecode: text => setTextIfChanged(timecode, text),
   };
 }

@@ -3,7 +3,7 @@ import { h } from '../../core/base/element';
 import { iconButton } from '../../core/ui/components';
 import type { SettingsPanel } from '../panel/settings-panel';
 
-export interface Drawer {
+export interface ControlsDrawer {
   el: HTMLElement;
   isOpen(): boolean;
   show(open: boolean): void;
@@ -23,7 +23,15 @@ interface DrawerHost {
   onOpen: () => void;
 }
 
-export function drawer({ root, stage, top, bottom, toggle, panel, onOpen }: DrawerHost): Drawer {
+export function controlsDrawer({
+  root,
+  stage,
+  top,
+  bottom,
+  toggle,
+  panel,
+  onOpen,
+}: DrawerHost): ControlsDrawer {
   const el = h(
     'section',
     { class: 'pr-panel', 'aria-label': 'Prompter controls', inert: true },

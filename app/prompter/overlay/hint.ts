@@ -1,14 +1,14 @@
 /** One sentence in the middle of the prompter, which fades after a moment. */
 import { h } from '../../core/base/element';
 
-export interface Hint {
+export interface HintBox {
   el: HTMLElement;
   tell(sentence: string): void;
 }
 
 const SHOWN_MS = 2600;
 
-export function hint(): Hint {
+export function hintBox(): HintBox {
   const el = h('p', { class: 'pr-hint', role: 'status' });
   let timer = 0;
   return {

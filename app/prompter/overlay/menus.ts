@@ -9,7 +9,7 @@ import { markLine } from '../../tcnotes/takes';
 import { kit } from '../panel/kit';
 import { quote, type PrompterLine } from '../script-lines';
 import { P, setSetting } from '../settings';
-import { flagText } from '../takes';
+import { markNoteText } from '../takes';
 
 /** @param onChange called after each change, to show it on the stage */
 export function readingLineMenu(onChange: () => void): void {
@@ -48,7 +48,7 @@ export function lineMenu(logId: string, { id, text }: PrompterLine, startHere: (
       'div',
       { class: 'stack' },
       choice('▶ Start from here', startHere),
-      choice('⚑ Mark it', () => markLine(logId, id, flagText(logId))),
+      choice('⚑ Mark it', () => markLine(logId, id, markNoteText(logId))),
       choice('✏ Edit line', () => editLine(logId, id)),
     ),
   ]);

@@ -14,7 +14,7 @@ import { setLine } from '../../tcnotes/script/changes';
 import { lastLine } from '../log';
 import { prompterPane } from '../pane';
 import { DEF, P } from '../settings';
-import { closePrompter, openedPrompter, openPrompter, prompterOpen } from './overlay';
+import { openedPrompter, openPrompter, prompterOpen } from './overlay';
 
 const TEXT = `INTRO
 ${Array.from({ length: 12 }, (_, at) => `Line ${at} has a few more words to read aloud.`).join('\n')}`;
@@ -47,7 +47,7 @@ beforeEach(() => {
   store();
 });
 afterEach(() => {
-  closePrompter();
+  openedPrompter()?.close();
   app.remove();
   vi.useRealTimers();
 });
@@ -64,7 +64,7 @@ test('it opens once, over an inert page, and gives the focus back', () => {
   expect(find('.pr-panel').inert).toBe(false);
   key('PageDown');
   key('PageDown');
-  closePrompter();
+  openedPrompter()?.close();
   expect([app.inert, document.activeElement?.id]).toEqual([false, 'opener']);
   openPrompter('log', { controls: false });
   expect([lineNow(), find('.pr-panel').inert]).toEqual(['Line 1 has a few more words to read aloud.', true]);
@@ -157,7 +157,7 @@ test('takes are rolled, cut and rated', () => {
   key('r');
   // A take that is timed by the wall clock ends with the prompter.
   key('r');
-  closePrompter();
+  openedPrompter()?.close();
   expect([takes()[3]?.dur, stored().open]).toEqual(['0:00', undefined]);
 });
 
@@ -165,7 +165,7 @@ test('a camera’s take outlives the prompter', () => {
   store({ mode: 'record', sync: { ...SYNC, rolling: false } });
   openPrompter('log');
   key('r');
-  closePrompter();
+  openedPrompter()?.close();
   expect([stored().sync?.rolling, takes()[0]?.dur]).toEqual([true, undefined]);
 });
 

@@ -5,14 +5,14 @@ import { settleApp } from '../../core/ui/cover';
 import '../../core/ui/hooks';
 import { rememberFocus, sheetOpen } from '../../core/ui/sheet';
 import { onChange, send } from '../../tcnotes/link/connection';
-import { takeKeys } from '../focus';
-import { focusOf, followTimecode, lastLine } from '../log';
+import { handlePrompterKeys } from '../focus';
+import { focusOf, showRunningTimecode, lastLine } from '../log';
 import { P } from '../settings';
 import type { Stage, StageState } from '../stage/stage';
 import { endOwnTake } from '../takes';
-import { voiceOn } from '../voice/voice';
+import { isVoiceFollowOn } from '../voice/voice';
 import './overlay.css';
-import { takeScreen } from './screen';
+import { keepFullScreen } from './screen';
 import { prompterView } from './view';
 
 interface OpenPrompter {
@@ -29,7 +29,6 @@ let opened: OpenPrompter | null = null;
 
 export const openedPrompter = (): OpenPrompter | null => opened;
 export const prompterOpen = (): boolean => !!opened;
-export const closePrompter = (): void => opened?.close();
 
 const HOW_TO_START = 'Tap the text or ▶ to start · hold a line to start from it, mark it or edit it';
 const hasLines = (log: TimecodeLog | undefined): log is TimecodeLog => !!log?.script?.paras.length;
@@ -71,7 +70,7 @@ export function openPrompter(
 
   /** Without a linked device that listens, the script follows the voice only if this device does. */
   function followOwnVoice(): void {
-    if (stage.state().follow !== voiceOn()) stage.cmd('follow', voiceOn());
+    if (stage.state().follow !== isVoiceFollowOn()) stage.cmd('follow', isVoiceFollowOn());
   }
 
   const ended = new AbortController();
@@ -97,7 +96,7 @@ export function openPrompter(
   document.body.append(root);
   opened = { logId, cmd: stage.cmd, report: () => tellRemote(stage.state()), close };
   settleApp();
-  takeKeys({
+  handlePrompterKeys({
     root,
     act: view.act,
     signal,
@@ -108,7 +107,7 @@ export function openPrompter(
       return wasOpen;
     },
   });
-  onClose(takeScreen(() => stage.cmd('pause')));
+  onClose(keepFullScreen(() => stage.cmd('pause')));
   try {
     stage.load({ script: first.script, focus: focusOf(first), from });
   } catch (failure) {
@@ -119,7 +118,7 @@ export function openPrompter(
   followOwnVoice();
   onClose(subscribe(onStore));
   onClose(onChange(({ status }) => status !== 'connected' && followOwnVoice()));
-  onClose(followTimecode(logId, view.showTimecode));
+  onClose(showRunningTimecode(logId, view.showTimecode));
   view.draw();
   // A linked device may have opened it behind a sheet in which the user is typing.
   if (!sheetOpen()) root.focus({ preventScroll: true });

@@ -5,7 +5,7 @@ import { wakeLock } from '../../core/ui/wake-lock';
  * Takes the screen, and returns the function that gives it back.
  * @param onHidden called when the page is hidden
  */
-export function takeScreen(onHidden: () => void): () => void {
+export function keepFullScreen(onHidden: () => void): () => void {
   const leaveFullScreen = fillScreen();
   const holdScreen = wakeLock();
   const onVisibility = (): void => {

@@ -5,20 +5,20 @@ import { byId } from '../../core/store/database';
 import '../../core/ui/hooks';
 import { importScript } from '../../tcnotes/script/open';
 import { openTake } from '../../tcnotes/takes';
-import { actions } from '../actions';
+import { prompterActions } from '../actions';
 import { giveBackFocus, giveBackFocusAfterClicks } from '../focus';
-import type { Act } from '../keys';
+import type { RunPrompterAction } from '../keys';
 import { lastLine } from '../log';
 import { settingsPanel } from '../panel/settings-panel';
 import { quote } from '../script-lines';
 import { P } from '../settings';
 import { makeStage, runState, type Stage, type StageState } from '../stage/stage';
-import { stepAway } from '../step-away';
+import { hideWhileRunning } from '../auto-hide';
 import { voiceSwitch } from '../voice/switch';
 import { voiceSupported } from '../voice/voice';
-import { bars } from './bars';
-import { drawer, type Drawer } from './drawer';
-import { hint } from './hint';
+import { prompterBars } from './bars';
+import { controlsDrawer, type ControlsDrawer } from './drawer';
+import { hintBox } from './hint';
 import { lineMenu, readingLineMenu } from './menus';
 
 interface ViewHost {
@@ -31,8 +31,8 @@ interface ViewHost {
 export interface PrompterView {
   root: HTMLElement;
   stage: Stage;
-  controls: Drawer;
-  act: Act;
+  controls: ControlsDrawer;
+  act: RunPrompterAction;
   /** Shows a sentence for a moment. */
   tell(sentence: string): void;
   /** Shows the log's takes and the state of the stage. */
@@ -50,7 +50,7 @@ const PANEL_HINT =
 export function prompterView({ logId, onState, close }: ViewHost): PrompterView {
   let last: StageState | undefined;
 
-  const { el: hintBox, tell } = hint();
+  const { el: hintEl, tell } = hintBox();
   const stage = makeStage({
     onState: followStage,
     onHold: showLineMenu,
@@ -92,7 +92,7 @@ export function prompterView({ logId, onState, close }: ViewHost): PrompterView 
       hint: PANEL_HINT,
     },
   );
-  const { act, rating } = actions({
+  const { act, rating } = prompterActions({
     logId,
     lines: stage.lines,
     current: stage.current,
@@ -104,9 +104,9 @@ export function prompterView({ logId, onState, close }: ViewHost): PrompterView 
     close,
   });
   const help = window.huvoHelp;
-  const { top, bottom, corner, settingsButton, ...bar } = bars({
+  const { top, bottom, corner, settingsButton, ...bar } = prompterBars({
     act,
-    toggleControls: () => controlsDrawer.show(!controlsDrawer.isOpen()),
+    toggleControls: () => controls.show(!controls.isOpen()),
     help:
       help &&
       (() => {
@@ -130,8 +130,8 @@ export function prompterView({ logId, onState, close }: ViewHost): PrompterView 
     tabIndex: -1,
     'data-state': 'paused',
   });
-  const buttons = stepAway(root, corner);
-  const controlsDrawer = drawer({
+  const buttons = hideWhileRunning(root, corner);
+  const controls = controlsDrawer({
     root,
     stage: stage.el,
     top,
@@ -143,7 +143,7 @@ export function prompterView({ logId, onState, close }: ViewHost): PrompterView 
       buttons.show();
     },
   });
-  root.append(stage.el, controlsDrawer.el, top, bottom, corner, rating, hintBox);
+  root.append(stage.el, controls.el, top, bottom, corner, rating, hintEl);
 
   giveBackFocusAfterClicks(root);
 
@@ -169,10 +169,10 @@ export function prompterView({ logId, onState, close }: ViewHost): PrompterView 
     const before = last;
     last = state;
     voice.check(state);
-    if (state.playing || state.counting) controlsDrawer.show(false);
-    else if (controlsDrawer.isOpen()) {
+    if (state.playing || state.counting) controls.show(false);
+    else if (controls.isOpen()) {
       if (state.wpm !== before?.wpm || state.size !== before.size) panel.redraw();
-      controlsDrawer.fitStage();
+      controls.fitStage();
     }
     root.dataset.state = runState(state);
     buttons.follow(state);
@@ -186,7 +186,7 @@ export function prompterView({ logId, onState, close }: ViewHost): PrompterView 
     stage.cmd('pause');
     readingLineMenu(() => {
       stage.refresh();
-      if (controlsDrawer.isOpen()) panel.redraw();
+      if (controls.isOpen()) panel.redraw();
     });
   }
 
@@ -203,7 +203,7 @@ export function prompterView({ logId, onState, close }: ViewHost): PrompterView 
   return {
     root,
     stage,
-    controls: controlsDrawer,
+    controls,
     act,
     tell,
     draw,
@@ -212,7 +212,7 @@ export function prompterView({ logId, onState, close }: ViewHost): PrompterView 
     showTimecode: bar.showTimecode,
     stop() {
       buttons.stop();
-      controlsDrawer.stop();
+      controls.stop();
       voice.stop();
       stage.destroy();
     },

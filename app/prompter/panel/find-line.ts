@@ -13,7 +13,7 @@ const AFTER = 60;
  * @param typed what was typed before the panel was rendered again
  * @param onType receives what is typed
  */
-export function findLine(
+export function findLineControls(
   lines: PrompterLine[],
   goto: (line: string) => void,
   typed: string,

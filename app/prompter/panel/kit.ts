@@ -13,11 +13,11 @@ import {
 } from '../settings';
 import './kit.css';
 
-export type Get = () => PrompterSettings;
+export type ReadSettings = () => PrompterSettings;
 /** Makes one change: the caller decides whose setting it is. */
-export type Change = (key: SettingKey, value: unknown) => void;
+export type ChangeSetting = (key: SettingKey, value: unknown) => void;
 
-export interface Kit {
+export interface SettingControls {
   /** A labelled choice between the values of one setting. */
   seg(
     label: string,
@@ -25,20 +25,25 @@ export interface Kit {
     options: readonly (readonly [string | number | boolean, string])[],
   ): HTMLElement;
   /** @param kind the row's class. Its buttons have the focus keys "kind:less" and "kind:more". */
-  stepper(kind: string, label: string, value: string, ...buttons: [Step, Step]): HTMLElement;
+  stepper(
+    kind: string,
+    label: string,
+    value: string,
+    ...buttons: [StepperButton, StepperButton]
+  ): HTMLElement;
   /** The controls for the reading line's look. */
   lineLook(): HTMLElement[];
 }
 /** A stepper's button: its accessible name, and what it does. */
-export type Step = readonly [name: string, onclick: () => void];
+export type StepperButton = readonly [name: string, onclick: () => void];
 
 export const ON_OFF = [
   [true, 'On'],
   [false, 'Off'],
 ] as const;
 
-export function kit(get: Get, change: Change): Kit {
-  const seg: Kit['seg'] = (label, key, options) =>
+export function kit(get: ReadSettings, change: ChangeSetting): SettingControls {
+  const seg: SettingControls['seg'] = (label, key, options) =>
     choice(label, key, options, get()[key], value => change(key, value));
   return {
     seg,
@@ -72,11 +77,11 @@ export function kit(get: Get, change: Change): Kit {
   };
 }
 
-const stepButton = (mark: Child, key: string, [name, onclick]: Step): HTMLElement =>
+const stepButton = (mark: Child, key: string, [name, onclick]: StepperButton): HTMLElement =>
   button(mark, onclick, 'icon', { 'aria-label': name, 'data-fk': key });
 
 /** Returns the label of a value in one of the settings' tables, in lower case. */
-export const labelIn = (
+export const lowerCaseLabel = (
   table: readonly (readonly [string | number, string, ...unknown[]])[],
   value: string | number,
 ): string => table.find(([key]) => key === value)?.[1].toLowerCase() ?? '';
@@ -84,9 +89,9 @@ export const labelIn = (
 /** Sums up the reading line: "a third down · highlight bar · arrow · yellow". */
 export const lineSum = ({ mark, lineBar, lineLook, lineColour, lineLock }: PrompterSettings): string =>
   dotted(
-    labelIn(MARKS, mark) || `${Math.round(mark * 100)}% down`,
+    lowerCaseLabel(MARKS, mark) || `${Math.round(mark * 100)}% down`,
     lineBar ? 'highlight bar' : 'no highlight bar',
-    labelIn(LOOKS, lineLook),
-    labelIn(LINE_COLOURS, lineColour),
+    lowerCaseLabel(LOOKS, lineLook),
+    lowerCaseLabel(LINE_COLOURS, lineColour),
     lineLock && 'locked',
   );

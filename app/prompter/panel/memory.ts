@@ -3,17 +3,17 @@ import { isObject } from '../../core/base/value';
 import { lsJson, lsSet } from '../../core/store/device';
 
 const TAB_IDS = ['script', 'format', 'other'] as const;
-export type TabId = (typeof TAB_IDS)[number];
+export type PanelTabId = (typeof TAB_IDS)[number];
 
-export interface Memory {
-  tab: TabId;
+export interface PanelMemory {
+  tab: PanelTabId;
   /** Whether a twirl-down is open, by its id. */
   open: Record<string, boolean>;
 }
 
 const KEY = 'huvo-prompter-ui';
 
-export function readMemory(): Memory {
+export function readPanelMemory(): PanelMemory {
   const read = lsJson(KEY);
   const stored = isObject(read) ? read : {};
   return {
@@ -22,4 +22,4 @@ export function readMemory(): Memory {
   };
 }
 
-export const keepMemory = (memory: Memory): void => void lsSet(KEY, JSON.stringify(memory));
+export const storePanelMemory = (memory: PanelMemory): void => void lsSet(KEY, JSON.stringify(memory));

@@ -6,16 +6,16 @@ import { haptic } from '../../core/ui/prefs';
 import { redrawKeeping } from '../../core/ui/redraw';
 import { focusOf, setFocus } from '../log';
 import { P, setSetting, type SettingKey } from '../settings';
-import { kit, type Change, type Get } from './kit';
-import { keepMemory, readMemory, type TabId } from './memory';
+import { kit, type ChangeSetting, type ReadSettings } from './kit';
+import { storePanelMemory, readPanelMemory, type PanelTabId } from './memory';
 import './settings-panel.css';
-import { formatTab, otherTab, scriptTab, type Tab, type Twirl } from './tabs';
+import { formatTab, otherTab, scriptTab, type PanelTab, type TwirlDown } from './tabs';
 
 interface PanelOptions {
   /** Returns the settings to show. By default, this device's. */
-  get?: Get;
+  get?: ReadSettings;
   /** Makes a change. By default, to this device's settings. */
-  set?: Change;
+  set?: ChangeSetting;
   /** Takes the prompter to a line. Without it, lines can't be looked up. */
   goto?: (line: string) => void;
   /** Opens the script import. Without it, the script can't be replaced. */
@@ -28,7 +28,7 @@ export interface SettingsPanel extends HTMLElement {
   /** Renders the panel again, after a setting was changed elsewhere. */
   redraw(): void;
   /** Opens a tab and one of its twirl-downs, which it returns. */
-  show(tab: TabId, twirl?: string): HTMLElement | null;
+  show(tab: PanelTabId, twirl?: string): HTMLElement | null;
 }
 
 const icon = (...paths: string[]): SVGElement =>
@@ -38,7 +38,7 @@ const icon = (...paths: string[]): SVGElement =>
     paths.map(d => svg('path', { d })),
   );
 
-const TABS: readonly [id: TabId, label: string, icon: () => SVGElement, draw: Tab][] = [
+const TABS: readonly [id: PanelTabId, label: string, icon: () => SVGElement, draw: PanelTab][] = [
   ['script', 'Script', () => icon('M6 3h9l4 4v14H6z', 'M9 10h7M9 13.5h7M9 17h5'), scriptTab],
   [
     'format',
@@ -60,13 +60,13 @@ export function settingsPanel(
   onChange: (key: SettingKey | 'focus') => void,
   { get = () => P, set = setSetting, goto, replace, hint }: PanelOptions = {},
 ): SettingsPanel {
-  const memory = readMemory();
+  const memory = readPanelMemory();
   let typed = '';
   const tabs = h('div', { class: 'pr-tabs', role: 'group', 'aria-label': 'Settings' });
   const body = h('div', { class: 'pr-body' });
   const panel = h('div', { class: 'pr-prefs' }, tabs, hint && h('p', { class: 'muted small' }, hint), body);
 
-  const change: Change = (key, value) => {
+  const change: ChangeSetting = (key, value) => {
     set(key, value);
     haptic();
     draw();
@@ -110,7 +110,7 @@ export function settingsPanel(
         onclick() {
           if (id === memory.tab) return;
           memory.tab = id;
-          keepMemory(memory);
+          storePanelMemory(memory);
           body.scrollTop = 0;
           draw();
         },
@@ -119,7 +119,7 @@ export function settingsPanel(
       label,
     );
 
-  const twirlDown = ({ id, title, summary, content }: Twirl): HTMLElement =>
+  const twirlDown = ({ id, title, summary, content }: TwirlDown): HTMLElement =>
     h(
       'details',
       {
@@ -131,7 +131,7 @@ export function settingsPanel(
           // The event also fires when an open twirl-down is rendered.
           if (open === (memory.open[id] === true)) return;
           memory.open[id] = open;
-          keepMemory(memory);
+          storePanelMemory(memory);
         },
       },
       h(
@@ -150,10 +150,10 @@ export function settingsPanel(
   draw();
   return Object.assign(panel, {
     redraw: draw,
-    show(tab: TabId, twirl?: string) {
+    show(tab: PanelTabId, twirl?: string) {
       memory.tab = tab;
       if (twirl) memory.open[twirl] = true;
-      keepMemory(memory);
+      storePanelMemory(memory);
       draw();
       return twirl ? panel.querySelector<HTMLElement>(`[data-twirl="${CSS.escape(twirl)}"]`) : null;
     },

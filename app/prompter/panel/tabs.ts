@@ -15,10 +15,10 @@ import {
   SPACINGS,
   type PrompterSettings,
 } from '../settings';
-import { findLine } from './find-line';
-import { labelIn, lineSum, ON_OFF, type Change, type Kit } from './kit';
+import { findLineControls } from './find-line';
+import { lowerCaseLabel, lineSum, ON_OFF, type ChangeSetting, type SettingControls } from './kit';
 
-export interface Twirl {
+export interface TwirlDown {
   id: string;
   title: string;
   /** The current settings in a few words, shown while the section is closed. */
@@ -26,12 +26,12 @@ export interface Twirl {
   content: Child;
 }
 
-export interface TabContext {
+export interface PanelTabContext {
   settings: PrompterSettings;
   /** Changes a setting without rendering the panel again. */
-  set: Change;
-  change: Change;
-  controls: Kit;
+  set: ChangeSetting;
+  change: ChangeSetting;
+  controls: SettingControls;
   script: Script | null | undefined;
   focus: string;
   setFocus: (speaker: string) => void;
@@ -41,7 +41,7 @@ export interface TabContext {
   typed: string;
   onType: (typed: string) => void;
 }
-export type Tab = (context: TabContext) => Twirl[];
+export type PanelTab = (context: PanelTabContext) => TwirlDown[];
 
 const KEYS_HELP =
   'Clickers, foot pedals and keyboards: Space plays and pauses, Page Down and Page Up move a line, ← → and ↑ ↓ change the speed, R rolls and cuts, F marks the line, V turns voice-follow on and off, Esc closes.';
@@ -49,7 +49,7 @@ const KEYS_HELP =
 const note = (text: string): HTMLElement => h('p', { class: 'muted small' }, text);
 const columnOptions = COLS.map(([key, label]) => [key, label] as const);
 
-export const scriptTab: Tab = context => {
+export const scriptTab: PanelTab = context => {
   const { settings, script, focus, goto, replace, typed, onType } = context;
   const lines = analyse(script, focus, settings.dirs);
   const twirls = [howItShows(context)];
@@ -95,20 +95,26 @@ export const scriptTab: Tab = context => {
       id: 'find',
       title: 'Find a line',
       summary: 'a few words, then the line',
-      content: findLine(lines, goto, typed, onType),
+      content: findLineControls(lines, goto, typed, onType),
     },
   );
   return twirls;
 };
 
-function howItShows({ settings: { dirs, names }, controls, script, focus, setFocus }: TabContext): Twirl {
+function howItShows({
+  settings: { dirs, names },
+  controls,
+  script,
+  focus,
+  setFocus,
+}: PanelTabContext): TwirlDown {
   const speakers = speakersOf(script);
   const several = speakers.length > 1;
   return {
     id: 'show',
     title: 'How it shows',
     summary: dotted(
-      `directions ${labelIn(DIRS, dirs)}`,
+      `directions ${lowerCaseLabel(DIRS, dirs)}`,
       `names ${names ? 'shown' : 'hidden'}`,
       several && (focus ? `${focus}’s lines` : 'everyone’s lines'),
     ),
@@ -132,7 +138,7 @@ function howItShows({ settings: { dirs, names }, controls, script, focus, setFoc
   };
 }
 
-export const formatTab: Tab = ({ settings, change, controls }) => {
+export const formatTab: PanelTab = ({ settings, change, controls }) => {
   const { size, spacing, col, mark, mirror, flip } = settings;
   const letters = `about ${SIZES[size]} letters a line`;
   const resize = (by: number) => (): void => change('size', clampSize(size + by));
@@ -142,8 +148,8 @@ export const formatTab: Tab = ({ settings, change, controls }) => {
       title: 'Text',
       summary: dotted(
         letters,
-        `${labelIn(SPACINGS, spacing)} spacing`,
-        `${labelIn(columnOptions, col)} column`,
+        `${lowerCaseLabel(SPACINGS, spacing)} spacing`,
+        `${lowerCaseLabel(columnOptions, col)} column`,
       ),
       content: [
         controls.stepper(
@@ -163,7 +169,8 @@ export const formatTab: Tab = ({ settings, change, controls }) => {
       summary: lineSum(settings),
       content: [
         controls.seg('Where it sits', 'mark', MARKS),
-        !labelIn(MARKS, mark) && note(`Where it was dragged to: ${Math.round(mark * 100)}% down the screen.`),
+        !lowerCaseLabel(MARKS, mark) &&
+          note(`Where it was dragged to: ${Math.round(mark * 100)}% down the screen.`),
         note(
           'Or drag its arrow on the prompter: the pointer moves and the script stays where it is. Its menu (tap the arrow, or right-click the line) has the rest of these.',
         ),
@@ -188,7 +195,7 @@ export const formatTab: Tab = ({ settings, change, controls }) => {
   ];
 };
 
-export const otherTab: Tab = context => {
+export const otherTab: PanelTab = context => {
   const { settings, change, controls } = context;
   const { wpm, wheel } = settings;
   const speed = `${wpm} words a minute`;
@@ -232,7 +239,11 @@ export const otherTab: Tab = context => {
 };
 
 /** Switching the countdown off keeps its length, so that switching it on again brings it back. */
-const countdownControl = ({ settings: { count: seconds, countLen }, set, change }: TabContext): HTMLElement =>
+const countdownControl = ({
+  settings: { count: seconds, countLen },
+  set,
+  change,
+}: PanelTabContext): HTMLElement =>
   h(
     'div',
     { class: 'stack pr-count-set' },

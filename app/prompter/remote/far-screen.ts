@@ -1,29 +1,29 @@
 /** What a remote knows of the screen that it drives: the linked device's, or the prompter's own window. */
 import { isObject } from '../../core/base/value';
-import { checked, type PrompterSettings } from '../settings';
+import { checkedSettings, type PrompterSettings } from '../settings';
 import type { StageState } from '../stage/stage';
-import type { Drive } from '../takes';
+import type { SendStageCommand } from '../takes';
 
 export interface FarScreen {
   readonly kind: 'link' | 'window';
   /** Where it is, such as "the second screen". */
   readonly name: string;
-  readonly send: Drive;
+  readonly send: SendStageCommand;
   /** Closes the prompter there. */
   readonly closeScreen: () => void;
   /** Called when the remote has closed. */
   readonly done?: () => void;
 }
 
-export interface FarState extends StageState {
+export interface FarScreenState extends StageState {
   /** The settings of that screen. */
   prefs: PrompterSettings;
 }
 
 /** Checks a state that another device has sent. */
-export function readState(value: unknown): FarState | null {
+export function readFarScreenState(value: unknown): FarScreenState | null {
   if (!isObject(value)) return null;
-  const prefs = checked(value.prefs);
+  const prefs = checkedSettings(value.prefs);
   const { line, through, left, wpm, size, moves } = value;
   return {
     playing: value.playing === true,

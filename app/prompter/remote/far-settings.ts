@@ -3,11 +3,11 @@ import { byId } from '../../core/store/database';
 import { sheet } from '../../core/ui/sheet';
 import { importScript } from '../../tcnotes/script/open';
 import { settingsPanel } from '../panel/settings-panel';
-import { P, type Directions, type PrompterSettings } from '../settings';
+import { P, type DirectionsDisplay, type PrompterSettings } from '../settings';
 import type { FarScreen } from './far-screen';
 
 export interface FarSettings {
-  directions(): Directions;
+  directions(): DirectionsDisplay;
   /** Takes over the settings that the far screen has reported, or none if it is gone. */
   update(reported: Partial<PrompterSettings>): void;
   open(): void;

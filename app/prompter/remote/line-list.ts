@@ -2,18 +2,18 @@
 import { h } from '../../core/base/element';
 import type { Script } from '../../core/store/model';
 import { analyse, type PrompterLine } from '../script-lines';
-import type { Directions } from '../settings';
+import type { DirectionsDisplay } from '../settings';
 
-export interface LineList {
+export interface RemoteLineList {
   readonly el: HTMLElement;
   lines(): PrompterLine[];
   /** Builds the list again if the script, the speaker or the use of directions has changed. */
-  update(script: Script | null | undefined, focus: string, dirs: Directions): void;
+  update(script: Script | null | undefined, focus: string, dirs: DirectionsDisplay): void;
   /** @param follow whether to keep the lit line in view */
   light(line: string | undefined, follow: boolean): void;
 }
 
-export function lineList(goto: (line: string) => void): LineList {
+export function remoteLineList(goto: (line: string) => void): RemoteLineList {
   const el = h('ol', { class: 'pr-rlist', 'aria-label': 'The script: tap a line to go to it' });
   let lines: PrompterLine[] = [];
   let items = new Map<string, HTMLElement>();

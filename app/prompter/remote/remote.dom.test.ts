@@ -9,11 +9,11 @@ import { sheet } from '../../core/ui/sheet';
 import { buildScript, textToLines } from '../../formats/scripts/script';
 import '../../styles.css';
 import { setLine } from '../../tcnotes/script/changes';
-import { closePrompter, openedPrompter } from '../overlay/overlay';
+import { openedPrompter } from '../overlay/overlay';
 import { lastLine } from '../log';
 import { DEF, P } from '../settings';
 import { agreeVoice } from '../voice/voice';
-import type { FarScreen, FarState } from './far-screen';
+import type { FarScreen, FarScreenState } from './far-screen';
 import { REMOTE, openRemote } from './remote';
 import { fromLink } from './screens';
 
@@ -34,7 +34,7 @@ const screen = (): FarScreen => ({
   send: (...command) => sent.push(command),
   closeScreen: () => sent.push(['closed']),
 });
-const state = (more: Partial<FarState> = {}): FarState => ({
+const state = (more: Partial<FarScreenState> = {}): FarScreenState => ({
   playing: false,
   counting: false,
   line: lineId(0),
@@ -63,7 +63,7 @@ beforeEach(() => {
 });
 afterEach(() => {
   REMOTE?.close(true);
-  closePrompter();
+  openedPrompter()?.close();
   vi.useRealTimers();
   document.body.replaceChildren();
 });
@@ -195,7 +195,7 @@ test('the prompter waits for its script and for the lock screen, but not after i
   lock.remove();
   uncovered.emit();
   expect(openedPrompter()?.logId).toBe('log');
-  closePrompter();
+  openedPrompter()?.close();
 
   store({ script: null });
   ask('pr-open');

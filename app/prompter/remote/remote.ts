@@ -6,26 +6,26 @@ import { covered, settleApp } from '../../core/ui/cover';
 import '../../core/ui/hooks';
 import { rememberFocus } from '../../core/ui/sheet';
 import { openTake } from '../../tcnotes/takes';
-import { actions } from '../actions';
-import { giveBackFocus, giveBackFocusAfterClicks, takeKeys } from '../focus';
+import { prompterActions } from '../actions';
+import { giveBackFocus, giveBackFocusAfterClicks, handlePrompterKeys } from '../focus';
 import { promptKey } from '../keys';
-import { focusOf, followTimecode, lastLine } from '../log';
-import { bars, setText } from '../overlay/bars';
+import { focusOf, showRunningTimecode, lastLine } from '../log';
+import { prompterBars, setTextIfChanged } from '../overlay/bars';
 import { clock } from '../script-lines';
 import { P } from '../settings';
 import { endOwnTake } from '../takes';
 import { voiceSwitch } from '../voice/switch';
-import { voiceOn, voiceSupported } from '../voice/voice';
-import type { FarScreen, FarState } from './far-screen';
+import { isVoiceFollowOn, voiceSupported } from '../voice/voice';
+import type { FarScreen, FarScreenState } from './far-screen';
 import { farSettings } from './far-settings';
-import { lineList } from './line-list';
+import { remoteLineList } from './line-list';
 import './remote.css';
 
 export interface Remote {
   readonly logId: string;
   readonly screen: FarScreen;
   /** Shows what the far screen reports. */
-  state(state: FarState): void;
+  state(state: FarScreenState): void;
   /** Acts on a key that was pressed on the far screen. */
   key(key: string): void;
   /** Says why the far screen is gone. */
@@ -53,13 +53,13 @@ export function openRemote(logId: string, screen: FarScreen): Remote {
   REMOTE?.close(true);
   const { name } = screen;
   const restoreFocus = rememberFocus();
-  let far: FarState | null = null;
+  let far: FarScreenState | null = null;
 
   // ---- Parts ----
 
   const settings = farSettings(logId, screen, draw);
-  const list = lineList(line => screen.send('goto', line));
-  const { act, rating } = actions({
+  const list = remoteLineList(line => screen.send('goto', line));
+  const { act, rating } = prompterActions({
     logId,
     lines: list.lines,
     current: () => list.lines().findIndex(({ id }) => id === far?.line),
@@ -70,7 +70,7 @@ export function openRemote(logId: string, screen: FarScreen): Remote {
     close: () => close(),
   });
   const help = window.huvoHelp;
-  const { top, bottom, ...bar } = bars({
+  const { top, bottom, ...bar } = prompterBars({
     act,
     toggleControls: settings.open,
     help: help && (() => help()),
@@ -112,8 +112,8 @@ export function openRemote(logId: string, screen: FarScreen): Remote {
     },
     onFailure(sentence) {
       draw();
-      setText(status, sentence);
-      setText(timeLeft, '');
+      setTextIfChanged(status, sentence);
+      setTextIfChanged(timeLeft, '');
     },
   });
 
@@ -132,12 +132,12 @@ export function openRemote(logId: string, screen: FarScreen): Remote {
     });
     if (far) {
       const running = far.counting ? 'counting down' : far.playing ? 'running' : 'paused';
-      setText(
+      setTextIfChanged(
         status,
         dotted(take && `● REC take ${take.number}`, running, voice.listening() && '🎙 listening here'),
       );
     }
-    setText(timeLeft, far ? ` · ${clock(far.left)} left` : '');
+    setTextIfChanged(timeLeft, far ? ` · ${clock(far.left)} left` : '');
     list.update(log.script, focusOf(log), settings.directions());
     list.light(far?.line, !!far?.playing);
   }
@@ -173,7 +173,7 @@ export function openRemote(logId: string, screen: FarScreen): Remote {
       if (state.line) lastLine.set(logId, state.line);
       // A locked app doesn't listen, so the script then runs at its speed.
       const listens = !covered();
-      if (voiceOn() && state.follow !== listens) screen.send('follow', listens);
+      if (isVoiceFollowOn() && state.follow !== listens) screen.send('follow', listens);
       voice.check(state);
       draw();
     },
@@ -182,7 +182,7 @@ export function openRemote(logId: string, screen: FarScreen): Remote {
       voice.stop();
       far = null;
       settings.update({});
-      setText(status, sentence);
+      setTextIfChanged(status, sentence);
       draw();
     },
     close,
@@ -193,12 +193,12 @@ export function openRemote(logId: string, screen: FarScreen): Remote {
   document.body.append(root);
   REMOTE = remote;
   settleApp();
-  takeKeys({ root, act, signal });
+  handlePrompterKeys({ root, act, signal });
   // The script follows the voice that this page hears. When the page closes, the script has to run at its speed.
   addEventListener('pagehide', () => voice.listening() && screen.send('follow', false), { signal });
   giveBackFocusAfterClicks(root);
   onClose(subscribe(draw));
-  onClose(followTimecode(logId, bar.showTimecode));
+  onClose(showRunningTimecode(logId, bar.showTimecode));
   draw();
   root.focus({ preventScroll: true });
   return remote;

@@ -1,17 +1,16 @@
 /** Shows the prompter on the linked device or in a window on a second screen. This window becomes its remote. */
 import { byId, subscribe } from '../../core/store/database';
-import { uncovered } from '../../core/ui/cover';
+import { hidesData, uncovered } from '../../core/ui/cover';
 import { toast } from '../../core/ui/messages';
-import { hidesData } from '../../lock/locked';
 import { link, onChange, send, type Message } from '../../tcnotes/link/connection';
 import { focusOf, lastLine } from '../log';
 import { openedPrompter, openPrompter } from '../overlay/overlay';
 import type { StageCommand } from '../stage/stage';
-import { CHANNEL, type FromWindow, type ToWindow } from '../window/channel';
-import { readState } from './far-screen';
+import { PROMPTER_CHANNEL, type MessageFromWindow, type MessageToWindow } from '../window/channel';
+import { readFarScreenState } from './far-screen';
 import { REMOTE, openRemote, type Remote } from './remote';
 
-export const peerName = (): string => link.peer?.name || 'the linked device';
+export const linkedDeviceName = (): string => link.peer?.name || 'the linked device';
 
 // ---- On the linked device ----
 
@@ -20,7 +19,7 @@ export function promptOnPeer(log: string): void {
   send({ t: 'pr-open', log, from: lastLine.get(log) });
   openRemote(log, {
     kind: 'link',
-    name: peerName(),
+    name: linkedDeviceName(),
     send: (cmd, arg) => void send({ t: 'pr-cmd', log, cmd, arg }),
     closeScreen: () => void send({ t: 'pr-close', log }),
   });
@@ -91,7 +90,7 @@ export function fromLink({ t, log, ...message }: Message): void {
       shown?.close();
       break;
     case 'pr-state': {
-      const state = readState(message.s);
+      const state = readFarScreenState(message.s);
       if (state) linkRemote(log)?.state(state);
       break;
     }
@@ -112,9 +111,9 @@ export function promptInWindow(logId: string): void {
   if (!page) return toast('The window was blocked. Allow pop-ups for Zarn, then try again.');
   void placeOnOtherScreen(page);
 
-  const channel = new BroadcastChannel(CHANNEL);
+  const channel = new BroadcastChannel(PROMPTER_CHANNEL);
   const ended = new AbortController();
-  const post = (message: ToWindow): void => channel.postMessage(message);
+  const post = (message: MessageToWindow): void => channel.postMessage(message);
   let up = false;
   let loaded = false;
   /** Sends the stored script. Any tab could have asked for it, so a locked app sends it only once it is unlocked. */
@@ -142,14 +141,14 @@ export function promptInWindow(logId: string): void {
       setTimeout(() => channel.close(), LINGER_MS);
     },
   });
-  const onMessage = ({ data }: MessageEvent<FromWindow>): void => {
+  const onMessage = ({ data }: MessageEvent<MessageFromWindow>): void => {
     if (data.t === 'ready') {
       up = true;
       loaded = false;
       show();
     } else if (data.t === 'state') remote.state(data.s);
     else if (data.t === 'key') {
-      // Its keys log takes and marks.
+      // The second screen's keys log takes and marks, which nobody may do while the app is locked.
       if (!hidesData()) remote.key(data.key);
     } else if (data.t === 'closed') {
       up = false;

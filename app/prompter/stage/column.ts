@@ -3,7 +3,7 @@ import { h } from '../../core/base/element';
 import type { Script } from '../../core/store/model';
 import { analyse, type PrompterLine } from '../script-lines';
 import { COLS, P, SIZES } from '../settings';
-import { lineAt, measure, NO_LAYOUT, type Layout } from './layout';
+import { lineAtPosition, measureLines, EMPTY_LAYOUT, type ColumnLayout } from './layout';
 import { lineElement } from './line-element';
 
 export interface ShownScript {
@@ -21,7 +21,7 @@ export interface ScriptPlace {
 export interface ScriptColumn {
   readonly el: HTMLElement;
   readonly lines: PrompterLine[];
-  readonly layout: Layout;
+  readonly layout: ColumnLayout;
   /** How far down the column the reading line is, in px. */
   readonly position: number;
   /** The index of the line at the reading line, or -1. */
@@ -64,11 +64,11 @@ const DIMMED = 100;
 
 export function scriptColumn(): ScriptColumn {
   let shown: ShownScript | null = null;
-  /** What the lines were rendered for. */
+  /** Identifies the script and the settings for which the lines were rendered. */
   let renderKey = '';
   let lines: PrompterLine[] = [];
   let elements: HTMLElement[] = [];
-  let layout = NO_LAYOUT;
+  let layout = EMPTY_LAYOUT;
   let position = 0;
   let current = -1;
   let markY = 0;
@@ -128,12 +128,12 @@ export function scriptColumn(): ScriptColumn {
       topPad.style.height = `${markY}px`;
       bottomPad.style.height = `${Math.max(0, stageHeight - markY)}px`;
       if (!text.hasChildNodes()) text.append(...elements);
-      layout = measure(lines, elements, font * P.spacing);
+      layout = measureLines(lines, elements, font * P.spacing);
     },
     moveTo(wanted) {
       position = within(wanted);
       el.style.transform = `translate3d(0, ${-position}px, 0)`;
-      const at = lineAt(layout, position);
+      const at = lineAtPosition(layout, position);
       if (at === current) return false;
       elements[current]?.classList.remove('now');
       elements[at]?.classList.add('now');

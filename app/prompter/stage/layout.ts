@@ -1,7 +1,7 @@
 /** Where each line stands in the column, in px. */
 import type { PrompterLine } from '../script-lines';
 
-export interface Layout {
+export interface ColumnLayout {
   /** The top of each line. A hidden line has the bottom of the shown line before it, so tops never decrease. */
   tops: number[];
   /** The height of each line. 0 if it is hidden. */
@@ -14,10 +14,10 @@ export interface Layout {
   maxPos: number;
 }
 
-export const NO_LAYOUT: Layout = { tops: [], heights: [], row: 0, pxWord: 1, maxPos: 0 };
+export const EMPTY_LAYOUT: ColumnLayout = { tops: [], heights: [], row: 0, pxWord: 1, maxPos: 0 };
 
 /** Measures the rendered lines. */
-export function measure(lines: PrompterLine[], elements: HTMLElement[], row: number): Layout {
+export function measureLines(lines: PrompterLine[], elements: HTMLElement[], row: number): ColumnLayout {
   const tops: number[] = [];
   const heights: number[] = [];
   let [bottom, readHeight, words] = [0, 0, 0];
@@ -41,7 +41,7 @@ export function measure(lines: PrompterLine[], elements: HTMLElement[], row: num
 }
 
 /** Returns the index of the line at a position, or -1 if there are no lines. */
-export function lineAt({ tops, heights }: Layout, position: number): number {
+export function lineAtPosition({ tops, heights }: ColumnLayout, position: number): number {
   let [low, high] = [0, tops.length - 1];
   while (low < high) {
     const middle = (low + high + 1) >> 1;

@@ -30,7 +30,7 @@ const HOLD_MS = 550;
 const AFTER_TOUCH_MS = 1500;
 /** How long a running stage waits after the last wheel event. */
 const WHEEL_PAUSE_MS = 250;
-/** Wheel deltas from here on are a mouse's notches, which are smoothed. Smaller ones come from a trackpad. */
+/** Wheel deltas of at least this many px come from a mouse, and are smoothed. Smaller ones come from a trackpad. */
 const NOTCH = 40;
 /** After this many seconds, a glide has 37% of its distance left. */
 const GLIDE = 0.07;

@@ -9,7 +9,7 @@ import { scriptColumn, type ShownScript } from './column';
 import { readingLine } from './reading-line';
 import { scrollByHand } from './scrolling';
 import './stage.css';
-import { transport } from './transport';
+import { playback } from './playback';
 import { voiceTarget } from './voice-target';
 
 export interface StageState {
@@ -98,7 +98,7 @@ export function makeStage(listeners: StageListeners = {}): Stage {
   let moves = 0;
   const column = scriptColumn();
   const voice = voiceTarget(column);
-  const run = transport({
+  const run = playback({
     onFrame: moveOn,
     onBeat() {
       showTimeLeft();

@@ -1,7 +1,7 @@
 /** Finds the talent's place in the script from the last few words that were heard. */
 import { withoutDirections } from '../directions';
 import type { PrompterLine } from '../script-lines';
-import { splitUnspaced } from '../words';
+import { segmentWords } from '../words';
 
 /** One word that is read aloud. */
 export interface Token {
@@ -33,7 +33,7 @@ function norm(word: string): string {
 export const wordsOf = (text: string): string[] =>
   withoutDirections(text)
     .split(/[\s\-–—/]+/)
-    .flatMap(splitUnspaced)
+    .flatMap(segmentWords)
     .map(norm)
     .filter(Boolean);
 

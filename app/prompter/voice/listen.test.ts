@@ -2,15 +2,15 @@
 import { expect, test, vi } from 'vitest';
 import { buildScript, textToLines } from '../../formats/scripts/script';
 import { analyse } from '../script-lines';
-import { splitUnspaced } from '../words';
+import { segmentWords } from '../words';
 import { tokensOf, wordsOf } from './align';
 import { ENGLISH, JAPANESE, SPANISH, THAI } from './fixtures/texts';
-import { listen, type Recogniser } from './listen';
+import { listen, type SpeechRecogniser } from './listen';
 
-let recogniser: Recogniser;
-class Simulated implements Partial<Recogniser> {
+let recogniser: SpeechRecogniser;
+class Simulated implements Partial<SpeechRecogniser> {
   constructor() {
-    recogniser = this as unknown as Recogniser;
+    recogniser = this as unknown as SpeechRecogniser;
   }
   start(): void {}
   abort(): void {}
@@ -56,7 +56,7 @@ function read({ text, adLibs, space }: Language, leaps: number, seed: number): [
   const split = (sentence: string): string[] =>
     sentence
       .split(/[\s—-]+/)
-      .flatMap(splitUnspaced)
+      .flatMap(segmentWords)
       .filter(word => wordsOf(word).length);
   const sentences = lines.flatMap(line => line.text.split(/(?<=[.?!。])\s*/).map(split));
   const words = sentences.flat();

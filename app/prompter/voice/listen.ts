@@ -8,7 +8,7 @@ interface RecognitionEvent extends Event {
 }
 
 /** The part of the browser's speech recogniser that is used here. TypeScript's DOM types lack it. */
-export interface Recogniser {
+export interface SpeechRecogniser {
   continuous: boolean;
   interimResults: boolean;
   maxAlternatives: number;
@@ -20,12 +20,12 @@ export interface Recogniser {
   start(): void;
   abort(): void;
 }
-type RecogniserClass = new () => Recogniser;
+type SpeechRecogniserClass = new () => SpeechRecogniser;
 
-export const recogniserClass = (): RecogniserClass | undefined => {
+export const speechRecogniserClass = (): SpeechRecogniserClass | undefined => {
   const scope = globalThis as {
-    SpeechRecognition?: RecogniserClass;
-    webkitSpeechRecognition?: RecogniserClass;
+    SpeechRecognition?: SpeechRecogniserClass;
+    webkitSpeechRecognition?: SpeechRecogniserClass;
   };
   return scope.SpeechRecognition ?? scope.webkitSpeechRecognition;
 };
@@ -50,14 +50,14 @@ interface ListenOptions {
   onStatus: (status: { listening: true } | { error: string }) => void;
 }
 
-export interface Listener {
+export interface ScriptListener {
   /** Call it when the user has moved the text. */
   goOnFrom: (place: Place) => void;
   stop: () => void;
 }
 
-export function listen({ lines, from, onAim, onStatus }: ListenOptions): Listener {
-  const Recogniser = recogniserClass();
+export function listen({ lines, from, onAim, onStatus }: ListenOptions): ScriptListener {
+  const Recogniser = speechRecogniserClass();
   if (!Recogniser) {
     onStatus({ error: 'unsupported' });
     return { goOnFrom: () => undefined, stop: () => undefined };
@@ -65,7 +65,7 @@ export function listen({ lines, from, onAim, onStatus }: ListenOptions): Listene
   const tokens = tokensOf(lines);
   let cursor = wordAt(from);
   let on = true;
-  let recogniser: Recogniser | null = null;
+  let recogniser: SpeechRecogniser | null = null;
   /** How often in a row it ended at once without having heard anything. */
   let failures = 0;
 
@@ -96,7 +96,7 @@ export function listen({ lines, from, onAim, onStatus }: ListenOptions): Listene
   }
 
   /** @returns false if the recogniser refused */
-  function start(Recogniser: RecogniserClass): boolean {
+  function start(Recogniser: SpeechRecogniserClass): boolean {
     const started = new Recogniser();
     recogniser = started;
     started.continuous = true;

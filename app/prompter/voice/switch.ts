@@ -1,13 +1,13 @@
 /** Turns voice-follow on and off for one stage, which may be on another screen. */
 import type { PrompterLine } from '../script-lines';
 import { setSetting } from '../settings';
-import type { Drive } from '../takes';
-import { askVoice, earFor, voiceAgreed, type Ear } from './voice';
+import type { SendStageCommand } from '../takes';
+import { askVoice, earFor, voiceAgreed, type VoiceListener } from './voice';
 
 interface VoiceHost {
   lines: () => PrompterLine[];
   /** Sends a command to the stage that follows the voice. */
-  drive: Drive;
+  drive: SendStageCommand;
   /** Called before the user is asked to agree. */
   onAsk?: () => void;
   /** Called after the user has turned voice-follow on or off. */
@@ -16,7 +16,7 @@ interface VoiceHost {
   onFailure: (sentence: string) => void;
 }
 
-export interface VoiceSwitch extends Ear {
+export interface VoiceSwitch extends VoiceListener {
   turn(on: boolean): void;
 }
 

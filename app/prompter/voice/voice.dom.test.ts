@@ -4,16 +4,16 @@ import { buildScript, textToLines } from '../../formats/scripts/script';
 import { analyse } from '../script-lines';
 import { P } from '../settings';
 import type { StageState } from '../stage/stage';
-import type { Recogniser } from './listen';
+import type { SpeechRecogniser } from './listen';
 import { agreeVoice, askVoice, earFor, voiceAgreed, voiceSupported } from './voice';
 
 /** Stands in for the browser's speech recogniser, which needs a microphone and an outside service. */
-class Scripted implements Partial<Recogniser> {
+class Scripted implements Partial<SpeechRecogniser> {
   static all: Scripted[] = [];
   static refuses = false;
-  onresult: Recogniser['onresult'] = null;
-  onerror: Recogniser['onerror'] = null;
-  onend: Recogniser['onend'] = null;
+  onresult: SpeechRecogniser['onresult'] = null;
+  onerror: SpeechRecogniser['onerror'] = null;
+  onend: SpeechRecogniser['onend'] = null;
   aborted = false;
   start(): void {
     if (Scripted.refuses) throw new Error('refused');

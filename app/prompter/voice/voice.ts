@@ -8,18 +8,18 @@ import { sheet, sheetFoot } from '../../core/ui/sheet';
 import type { PrompterLine } from '../script-lines';
 import { P } from '../settings';
 import type { StageState } from '../stage/stage';
-import { listen, recogniserClass, type Listener } from './listen';
+import { listen, speechRecogniserClass, type ScriptListener } from './listen';
 
 const CONSENT = 'huvo-voice-ok';
 
 /** The phone shell's web view lacks the permission, and the desktop shell's browser has no speech service. */
-export const voiceSupported = (): boolean => !isApp && !globalThis.zarnDesktop && !!recogniserClass();
+export const voiceSupported = (): boolean => !isApp && !globalThis.zarnDesktop && !!speechRecogniserClass();
 
 export const voiceAgreed = (): boolean => lsGet(CONSENT) === '1';
 export const agreeVoice = (): void => void lsSet(CONSENT, '1');
 
 /** Whether the user of this device has voice-follow on. A linked device can switch on the setting, but not consent. */
-export const voiceOn = (): boolean => P.voice && voiceSupported() && voiceAgreed();
+export const isVoiceFollowOn = (): boolean => P.voice && voiceSupported() && voiceAgreed();
 
 const VOICE_NOTE =
   'Voice-follow listens through this device’s microphone while the prompter runs, and moves the script along as the talent reads it. To turn speech into words it uses the browser’s own speech recognition: Chrome, Edge and the Android app send the sound to Google’s speech service for that, and Safari to Apple’s. Zarn records nothing and keeps nothing; it only matches the words to the script. It stops when the prompter pauses or closes, and you can turn it off at any time with 🎙.';
@@ -68,7 +68,7 @@ const TROUBLES = new Map([
 const voiceTrouble = (code: string): string =>
   TROUBLES.get(code) ?? 'Voice-follow could not start. The prompter carries on at its speed.';
 
-export interface Ear {
+export interface VoiceListener {
   /** Starts or stops listening, as the stage's state requires. */
   check(state: StageState): void;
   listening(): boolean;
@@ -83,8 +83,8 @@ export function earFor(
   getLines: () => PrompterLine[],
   aim: (line: string, through: number) => void,
   fail: (sentence: string) => void,
-): Ear {
-  let listener: Listener | null = null;
+): VoiceListener {
+  let listener: ScriptListener | null = null;
   let seenMoves = 0;
 
   function stop(): void {
@@ -94,8 +94,8 @@ export function earFor(
 
   return {
     check({ playing, counting, moves, ...place }) {
-      // A locked app doesn't listen.
-      const wanted = voiceOn() && playing && !counting && !covered();
+      // While the app is locked, the microphone is off.
+      const wanted = isVoiceFollowOn() && playing && !counting && !covered();
       if (!wanted) return stop();
       const moved = moves !== seenMoves;
       seenMoves = moves;

@@ -4,7 +4,7 @@ import type { PrompterSettings } from '../settings';
 import type { StageCommand, StageState } from '../stage/stage';
 
 /** The name of the BroadcastChannel. */
-export const CHANNEL = 'zarn-prompter';
+export const PROMPTER_CHANNEL = 'zarn-prompter';
 
 interface Shown {
   script: Script;
@@ -12,7 +12,7 @@ interface Shown {
   focus: string;
 }
 
-export type ToWindow =
+export type MessageToWindow =
   /** Shows a script. Until then, updates and commands are ignored. */
   | ({ t: 'load'; from?: string } & Shown)
   /** The script or the focus changed. The reader's place is kept. */
@@ -20,11 +20,11 @@ export type ToWindow =
   | { t: 'cmd'; cmd: StageCommand; arg?: unknown }
   | { t: 'close' };
 
-export type FromWindow =
+export type MessageFromWindow =
   /** The window has started or was reloaded, and needs a script. */
   | { t: 'ready' }
   | { t: 'state'; s: StageState & { prefs: PrompterSettings } }
-  /** A key for the app, such as R for Roll. */
+  /** A key that the app has to act on, such as R for Roll. */
   | { t: 'key'; key: string }
   /** The window was closed, reloaded or left. */
   | { t: 'closed' };

@@ -6,18 +6,18 @@ import { h } from '../../core/base/element';
 import { ERASING, LOCK } from '../../core/keys';
 import { button } from '../../core/ui/components';
 import { wakeLock } from '../../core/ui/wake-lock';
-import { hasModifier, isForApp, mayRepeat, stageCommand, wouldReload } from '../keys';
+import { hasModifier, isKeyForApp, mayRepeatWhileHeld, stageCommandOfKey, wouldReloadPage } from '../keys';
 import { P } from '../settings';
 import { makeStage, runState, type StageState } from '../stage/stage';
-import { stepAway } from '../step-away';
-import { CHANNEL, type FromWindow, type ToWindow } from './channel';
+import { hideWhileRunning } from '../auto-hide';
+import { PROMPTER_CHANNEL, type MessageFromWindow, type MessageToWindow } from './channel';
 import './window.css';
 
 const WAITING =
   'This is the prompter’s window. Open it from Zarn on this computer: TC Notes → a log → Prompter → 🖥 Second screen.';
 
-const channel = new BroadcastChannel(CHANNEL);
-const send = (message: FromWindow): void => channel.postMessage(message);
+const channel = new BroadcastChannel(PROMPTER_CHANNEL);
+const send = (message: MessageFromWindow): void => channel.postMessage(message);
 const holdScreen = wakeLock();
 let loaded = false;
 
@@ -38,7 +38,7 @@ const root = h(
   fillButton,
   waiting,
 );
-const pointer = stepAway(root);
+const pointer = hideWhileRunning(root);
 
 function onState(state: StageState): void {
   root.dataset.state = runState(state);
@@ -53,7 +53,7 @@ function showFillButton(): void {
     !document.fullscreenEnabled || !!document.fullscreenElement || root.dataset.state === 'running';
 }
 
-function onMessage({ data }: MessageEvent<ToWindow>): void {
+function onMessage({ data }: MessageEvent<MessageToWindow>): void {
   if (data.t === 'close') window.close();
   else if (data.t === 'load') {
     waiting.hidden = true;
@@ -67,11 +67,11 @@ function onKey(event: KeyboardEvent): void {
   if (!loaded || hasModifier(event)) return;
   // A button that was reached with Tab keeps its own keys. After a click, a clicker's Space still plays.
   if (/^( |Enter)$/.test(event.key) && document.activeElement?.matches('button:focus-visible')) return;
-  const command = stageCommand(event);
-  const forApp = isForApp(event);
-  if (!command && !forApp && !wouldReload(event)) return;
+  const command = stageCommandOfKey(event);
+  const forApp = isKeyForApp(event);
+  if (!command && !forApp && !wouldReloadPage(event)) return;
   event.preventDefault();
-  if (event.repeat && !(command && mayRepeat(command[0]))) return;
+  if (event.repeat && !(command && mayRepeatWhileHeld(command[0]))) return;
   if (command) stage.cmd(...command);
   else if (forApp) send({ t: 'key', key: event.key });
 }

@@ -1,7 +1,7 @@
 /** Takes the buttons and the mouse pointer out of the talent's sight while the prompter runs. */
 import type { StageState } from './stage/stage';
 
-export interface StepAway {
+export interface AutoHide {
   /** Shows the buttons and the pointer. While the prompter runs, they go again after a moment. */
   show(): void;
   /** Call on every state of the stage. */
@@ -21,7 +21,7 @@ const isReading = (state: StageState | undefined): boolean => !!state?.playing &
  * The root gets the classes "away" without its buttons and "no-pointer" without the mouse pointer.
  * @param quiet an element whose use doesn't bring the buttons back
  */
-export function stepAway(root: HTMLElement, quiet?: HTMLElement): StepAway {
+export function hideWhileRunning(root: HTMLElement, quiet?: HTMLElement): AutoHide {
   let last: StageState | undefined;
   let timer = 0;
   let sample: { x: number; y: number; at: number } | null = null;

@@ -2,7 +2,7 @@
 import { P } from '../settings';
 import { countdown } from './countdown';
 
-interface TransportHost {
+interface PlaybackHost {
   /** Called in every frame, with the seconds since the last one and the time of this one. */
   onFrame: (seconds: number, now: number) => void;
   /** Called four times a second while the text runs. */
@@ -15,7 +15,7 @@ interface TransportHost {
   atStart: () => boolean;
 }
 
-export interface Transport {
+export interface Playback {
   /** Shows the countdown. */
   el: HTMLElement;
   state(): { playing: boolean; counting: boolean };
@@ -31,7 +31,7 @@ const BEAT_MS = 250;
 /** The longest step of one frame in seconds, so that the text never jumps after the page has stalled. */
 const LONGEST_STEP = 0.1;
 
-export function transport({ onFrame, onBeat, onChange, onPlay, atStart }: TransportHost): Transport {
+export function playback({ onFrame, onBeat, onChange, onPlay, atStart }: PlaybackHost): Playback {
   const count = countdown(onChange);
   let playing = false;
   let nextFrame = 0;
@@ -39,7 +39,7 @@ export function transport({ onFrame, onBeat, onChange, onPlay, atStart }: Transp
 
   function frame(now: number, before: number): void {
     onFrame(Math.min(LONGEST_STEP, (now - before) / 1000), now);
-    // It may have been paused by then.
+    // `onFrame` may have paused it.
     if (playing) nextFrame = requestAnimationFrame(next => frame(next, now));
   }
 
