@@ -17,8 +17,8 @@ export function lineElement(line: PrompterLine): HTMLElement {
       dir: 'auto',
       style: colour && `--speaker: ${colour}`,
     },
-    // With a direction of its own, the name doesn't decide the line's.
-    inline && P.names && speaker && h('b', { class: 'pr-who', dir: 'auto' }, speaker),
+    // Isolated, the name doesn't decide the line's direction.
+    inline && P.names && speaker && h('b', { class: 'pr-who' }, h('bdi', null, speaker)),
     pieces(line),
   );
 }

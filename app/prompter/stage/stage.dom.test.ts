@@ -195,6 +195,8 @@ test('after the last word was heard, it plays from the top again', () => {
 test('a speaker’s name doesn’t decide the direction of the line', () => {
   show('MAYA: שלום.\nMAYA: Hello.');
   expect([0, 1].map(at => getComputedStyle(line(at)).direction)).toEqual(['rtl', 'ltr']);
+  const [name, text] = [find('bdi'), line(0)].map(element => element.getBoundingClientRect());
+  expect(Math.round(text!.right - name!.right)).toBeLessThan(50);
 });
 
 test('commands from outside can’t break it', () => {
