@@ -4,7 +4,7 @@ import { h } from '../../core/base/element';
 import { byId, replace } from '../../core/store/database';
 import { remove } from '../../core/store/delete';
 import { blank, type LogNote, type TimecodeLog } from '../../core/store/model';
-import { uncovered } from '../../core/ui/cover';
+import { locking, uncovered } from '../../core/ui/cover';
 import { sheet } from '../../core/ui/sheet';
 import { buildScript, textToLines } from '../../formats/scripts/script';
 import '../../styles.css';
@@ -193,6 +193,14 @@ test('the prompter waits for its script and for the lock screen, but not after i
   vi.advanceTimersByTime(100_000);
   expect(openedPrompter()).toBeNull();
   lock.remove();
+  uncovered.emit();
+  expect(openedPrompter()?.logId).toBe('log');
+  openedPrompter()?.close();
+
+  // A page that locks while it is hidden has no lock screen yet.
+  locking.emit();
+  ask('pr-open');
+  expect(openedPrompter()).toBeNull();
   uncovered.emit();
   expect(openedPrompter()?.logId).toBe('log');
   openedPrompter()?.close();

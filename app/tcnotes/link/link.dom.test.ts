@@ -133,6 +133,26 @@ test('a log that was deleted here does not come back', async () => {
   expect(logOf(b)).toBeUndefined();
 });
 
+test('a locked device takes notes in, and sends its log only once it is unlocked', async () => {
+  put(a, 'l', LOG);
+  put(b, 'l', { ...LOG, script: newScript('New'), scriptAt: 9 });
+  b.cover.locking.emit();
+  const received: unknown[] = [];
+  const stops = [
+    a.connection.onMessage(({ t }) => received.push(t)),
+    b.connection.onMessage(({ t }) => t === 'echo' && b.connection.send({ t: 'echoed' })),
+  ];
+  await connect();
+  a.logs.pushNote('l', { text: 'Roll' });
+  a.connection.send({ t: 'script?', id: 'l' });
+  a.connection.send({ t: 'echo' });
+  await until(() => received.length);
+  expect([received, logOf(b).notes.length]).toEqual([['echoed'], 1]);
+  b.cover.uncovered.emit();
+  await until(() => logOf(a).script?.name === 'New');
+  stops.forEach(stop => stop());
+});
+
 test('a connection that is lost before the script arrives leaves the old one with its old time', async () => {
   put(a, 'l', { ...LOG, script: newScript('New'), scriptAt: 9 });
   put(b, 'l', { ...LOG, script: newScript('Old'), scriptAt: 5 });
