@@ -2,7 +2,7 @@
 import { h } from '../../core/base/element';
 import { dotted } from '../../core/base/text';
 import { byId, subscribe } from '../../core/store/database';
-import { covered, settleApp } from '../../core/ui/cover';
+import { hidesData, settleApp } from '../../core/ui/cover';
 import '../../core/ui/hooks';
 import { rememberFocus } from '../../core/ui/sheet';
 import { openTake } from '../../tcnotes/takes';
@@ -172,7 +172,7 @@ export function openRemote(logId: string, screen: FarScreen): Remote {
       settings.update(state.prefs);
       if (state.line) lastLine.set(logId, state.line);
       // A locked app doesn't listen, so the script then runs at its speed.
-      const listens = !covered();
+      const listens = !hidesData();
       if (isVoiceFollowOn() && state.follow !== listens) screen.send('follow', listens);
       voice.check(state);
       draw();

@@ -3,7 +3,7 @@ import { h } from '../../core/base/element';
 import { isApp } from '../../core/native';
 import { lsGet, lsSet } from '../../core/store/device';
 import { button } from '../../core/ui/components';
-import { covered } from '../../core/ui/cover';
+import { hidesData } from '../../core/ui/cover';
 import { sheet, sheetFoot } from '../../core/ui/sheet';
 import type { PrompterLine } from '../script-lines';
 import { P } from '../settings';
@@ -95,7 +95,7 @@ export function earFor(
   return {
     check({ playing, counting, moves, ...place }) {
       // While the app is locked, the microphone is off.
-      const wanted = isVoiceFollowOn() && playing && !counting && !covered();
+      const wanted = isVoiceFollowOn() && playing && !counting && !hidesData();
       if (!wanted) return stop();
       const moved = moves !== seenMoves;
       seenMoves = moves;
