@@ -38,6 +38,7 @@ let last: Page | undefined;
 
 function pageOf(booking: Booking): Page {
   if (last?.booking === booking.id && last.page.isConnected) return last;
+  forgetFocus();
   const [head, board] = [h('div', { class: 'view' }), stripList(booking)];
   const shots = h('section', { id: 'sb-shots' });
   const page = h('div', { class: 'sb-page view' }, head, board, shots);
@@ -61,12 +62,8 @@ export function stripboardPage(drawn: Booking, go: Go): HTMLElement {
 function headOf(booking: Booking, plan: BoardPlan, go: Go): Child {
   const { id, title, client } = booking;
   const { scenes, cast } = plan;
-  const back = (): void => {
-    forgetFocus();
-    go({ view: 'booking', id });
-  };
   return [
-    h('div', { class: 'page-head' }, backBtn('Booking', back)),
+    h('div', { class: 'page-head' }, backBtn('Booking', () => go({ view: 'booking', id }))),
     h(
       'div',
       { class: 'sb-title' },
