@@ -69,7 +69,10 @@ export function arrive(way: Way): void {
   if (way === 'back') after.push(from);
   else if (way !== 'forward') after = [];
   // The back button at the top leaves its page for good. Otherwise, the two would lead to each other for ever.
-  if (way !== 'back' && way !== 'up' && !passed) before.push(from);
+  if (way !== 'back' && way !== 'up' && !passed) {
+    if (before.at(-1)?.key === from.key) before.pop();
+    before.push(from);
+  }
   // Every page is kept once, but the first one stays the last from which Back leads on.
   before = before.filter(({ key }, at) => at === 0 || key !== page.key);
 
