@@ -68,22 +68,23 @@ export function arrive(way: Way): void {
   turnedAt = way === 'turned' ? now : -Infinity;
   if (way === 'back') after.push(from);
   else if (way !== 'forward') after = [];
-  // The back button at the top leaves its page for good. Otherwise, the two would lead to each other for ever.
-  if (way !== 'back' && way !== 'up' && !passed) {
-    if (before.at(-1)?.key === from.key) before.pop();
+  if (way === 'back') before.splice(before.findLastIndex(({ key }) => key === page.key));
+  else if (way === 'up') {
+    // The button at the top leaves its page for good. Otherwise, the two would lead to each other for ever.
+    if (before.at(-1)?.key === page.key) before.pop();
+  } else if (!passed) {
+    // Keep each page once. Only the first stays where it is, because Back leaves the app from there.
+    before = before.filter(({ key }, at) => key !== from.key || (at === 0 && before.length > 1));
     before.push(from);
   }
-  // Every page is kept once, but the first one stays the last from which Back leads on.
-  before = before.filter(({ key }, at) => at === 0 || key !== page.key);
 
   const spot = spots.get(page.key);
   if (way === 'opened' || !spot) return;
-  if (way !== 'turned') scrollBackTo(holder, spot);
-  else if (spot.y > holder.offsetTop) {
-    scrollBackTo(holder, spot);
-    // The drum may have moved up, away from under the finger.
-    dropDoubleClick();
-  }
+  // The drum moves up when the page is scrolled. Don't move it for a page that was hardly scrolled.
+  if (way === 'turned' && spot.y <= holder.offsetTop) return;
+  scrollBackTo(holder, spot);
+  // A second tap would miss the button that it was meant for.
+  if (way === 'turned') dropDoubleClick();
 }
 
 async function reopen(page: Page, way: Way): Promise<void> {
