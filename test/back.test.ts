@@ -95,12 +95,9 @@ test('whoever returns to a page finds the one they left, scrolled to where it wa
   await page.goForward();
   await venue();
 
-  // The drum returns to a section as it was left. Sections that it only passes are no pages to come back to.
-  await page.evaluate(async () => {
-    for (let turns = 0; turns < 4; turns++) {
-      document.querySelector<HTMLElement>('.drum-btn.down')?.click();
-      await window.huvoGo?.(window.huvoPage?.() ?? 0);
-    }
+  // A section that the drum only passes is no page to come back to.
+  await page.evaluate(() => {
+    for (let turns = 0; turns < 4; turns++) document.querySelector<HTMLElement>('.drum-btn.down')?.click();
   });
   await heading('Insurance').waitFor();
   await page.goBack();
