@@ -1,8 +1,10 @@
+import type { Locator } from 'playwright';
 import { expect, test } from 'vitest';
 import { todayISO } from '../app/core/base/dates';
 import { device, goTo, openApp, PHONE, stored, tabTo } from './app';
+import { sampleData } from './sample';
 
-test('Back closes a sheet and then climbs from the tool to the month, before it leaves the app', async () => {
+test('Back closes a sheet and then returns through the pages to the month, before it leaves the app', async () => {
   const booking = { id: 'b', title: 'Film', type: 'other', status: 'Confirmed', date: todayISO() };
   const context = await device({ viewport: PHONE, data: { bookings: [booking] } });
   const page = await openApp(context);
@@ -16,11 +18,11 @@ test('Back closes a sheet and then climbs from the tool to the month, before it 
   await page.getByRole('button', { name: 'Film' }).tap();
   await page.getByRole('button', { name: 'Stripboard' }).tap();
   await page.locator('.back-btn', { hasText: 'Booking' }).waitFor();
-  await expect.poll(level).toBe(3);
+  await expect.poll(level).toBe(2);
   await page.goBack();
   await page.getByRole('button', { name: 'Edit', exact: true }).tap();
   await sheet.getByLabel('Project').fill('Harbour film');
-  await expect.poll(level).toBe(3);
+  await expect.poll(level).toBe(2);
 
   const questions: string[] = [];
   page.once('dialog', question => {
@@ -30,14 +32,12 @@ test('Back closes a sheet and then climbs from the tool to the month, before it 
   await page.goBack();
   await expect.poll(() => questions).toEqual(['Close this form? What you typed in it isn’t saved yet.']);
   expect(await sheet.getByLabel('Project').inputValue()).toBe('Harbour film');
-  await expect.poll(level).toBe(3);
+  await expect.poll(level).toBe(2);
   page.once('dialog', question => void question.accept());
   await page.goBack();
   await sheet.waitFor({ state: 'detached' });
   expect((await stored(page)).bookings).toMatchObject([{ title: 'Film' }]);
 
-  await page.goBack();
-  await page.locator('.back-btn', { hasText: 'Calendar' }).waitFor();
   await page.goBack();
   await page.getByRole('heading', { name: 'Next up' }).waitFor();
 
@@ -54,6 +54,54 @@ test('Back closes a sheet and then climbs from the tool to the month, before it 
   await page.locator('#menuBack').waitFor({ state: 'hidden' });
   await page.goBack();
   await page.getByRole('heading', { name: 'Next up' }).waitFor();
+});
+
+test('whoever returns to a page finds the one they left, scrolled to where it was', async () => {
+  const page = await openApp(await device({ viewport: PHONE, data: sampleData() }));
+  const heading = (name: string): Locator => page.getByRole('heading', { name, exact: true });
+  const press = (name: string): Promise<void> => page.getByRole('button', { name }).first().tap();
+  /** Scrolls a heading to the middle of the screen, and returns a check that it is there again. */
+  const scrollTo = async (name: string): Promise<() => Promise<void>> => {
+    await heading(name).evaluate(element => element.scrollIntoView({ block: 'center' }));
+    const top = (): Promise<number> => heading(name).evaluate(element => element.getBoundingClientRect().top);
+    const before = await top();
+    return () => expect.poll(async () => Math.abs((await top()) - before)).toBeLessThan(2);
+  };
+  const atTop = (): Promise<void> => expect.poll(() => page.evaluate(() => scrollY)).toBe(0);
+
+  const nextUp = await scrollTo('Next up');
+  await page.locator('.bk-month .list').getByRole('button', { name: 'Bakehouse brand film' }).first().tap();
+  await heading('Stripboard & shot list').waitFor();
+  await atTop();
+
+  // The stripboard's code loads late, and its page is left by the button at the top.
+  const shots = await scrollTo('Stripboard & shot list');
+  await press('Open the board');
+  await page.locator('.sb-page .sb-board').waitFor();
+  await atTop();
+  await press('Booking');
+  await shots();
+
+  const venue = await scrollTo('Venue');
+  await press('Rules & details');
+  await heading('Access & logistics').waitFor();
+  // The button at the top leads up to the list, and is no page to come back to.
+  await press('Venues');
+  await page.getByRole('heading', { name: 'Venues', exact: true }).waitFor();
+  await page.goBack();
+  await venue();
+  await page.goBack();
+  await nextUp();
+  await page.goForward();
+  await venue();
+
+  // A section that the drum only passes is no page to come back to.
+  await page.evaluate(() => {
+    for (let turns = 0; turns < 4; turns++) document.querySelector<HTMLElement>('.drum-btn.down')?.click();
+  });
+  await heading('Insurance').waitFor();
+  await page.goBack();
+  await venue();
 });
 
 test('Back gives up what is still loading, and stays in the app', async () => {

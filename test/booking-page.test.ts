@@ -26,7 +26,7 @@ test('a shoot day runs on a phone, while another window changes the same booking
     return page;
   };
   const [other, page] = [await open(), await open()];
-  const shot = page.getByLabel('New shot');
+  const shot = page.getByRole('textbox', { name: 'New shot' });
   await shot.fill('Wide of the');
   await shot.evaluate(box => box.scrollIntoView({ block: 'center' }));
   const top = () => shot.evaluate(box => Math.round(box.getBoundingClientRect().top));
@@ -43,10 +43,10 @@ test('a shoot day runs on a phone, while another window changes the same booking
   await shot.press('End');
   await page.keyboard.type(' pier');
   await page.keyboard.press('Enter');
-  await page.getByLabel('Wide of the pier').tap();
+  await page.getByRole('checkbox', { name: 'Wide of the pier' }).tap();
   await shot.fill('Ropes');
   // The ✕ of the new row slides under the second tap.
-  await page.locator('#bk-shots').getByRole('button', { name: 'Add', exact: true }).dblclick();
+  await page.locator('#bk-shots').getByRole('button', { name: 'Add' }).dblclick();
   await page.getByLabel('Ana Ruiz call time').fill('06:30');
   await other.getByText('Shot list · 1/2').waitFor({ state: 'attached' });
   await expect.poll(async () => (await stored(page)).bookings?.[0]?.crewCall).toBeTruthy();

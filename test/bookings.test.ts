@@ -111,7 +111,7 @@ test('deleting a line of a booking keeps what another window did while the quest
   });
   const page = await openApp(context);
   await page.getByRole('button', { name: 'Film' }).last().click();
-  await page.getByRole('button', { name: '✎ Edit' }).click();
+  await page.getByRole('button', { name: /^Edit, / }).click();
   const other = await openApp(context);
   await other.getByRole('button', { name: 'Film' }).last().click();
   await other.getByRole('button', { name: 'Edit', exact: true }).click();

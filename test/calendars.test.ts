@@ -31,7 +31,7 @@ async function withAccounts() {
   return { context, google, microsoft, network };
 }
 
-async function signIn(page: Page, control: string, answer: 'Allow' | 'Cancel'): Promise<void> {
+async function signIn(page: Page, control: string | RegExp, answer: 'Allow' | 'Cancel'): Promise<void> {
   await button(page, /Calendar & email/).click();
   await button(page, control).click();
   await page.getByRole('link', { name: answer }).click();
@@ -103,7 +103,7 @@ test('the return from Microsoft’s sign-in page links Outlook, and resumes a pa
   calendar.edit(calendar.only('b'), { title: 'Harbour film 2' });
   await page.reload();
   await toasted(page, /^Microsoft 365 \/ Outlook is paused until you sign in again/);
-  await signIn(page, 'Sync now', 'Allow');
+  await signIn(page, /^Sync now/, 'Allow');
   await expect.poll(() => titleIn(page)).toBe('Harbour film 2');
   expect([titles(), calendar.calendars.size]).toEqual([['Harbour film 2'], 1]);
 });
@@ -175,7 +175,7 @@ test('Google is linked by keyboard, a Wi-Fi login page changes nothing, and a do
       ({ target }) => (document.body.dataset.clicked = (target as Node).textContent ?? ''),
     ),
   );
-  await button(page, 'Disconnect').dblclick();
+  await button(page, /^Disconnect/).dblclick();
   expect(await page.locator('body').getAttribute('data-clicked')).not.toBe('Connect');
   await button(page, 'Connect Google Calendar').waitFor();
   expect([google.calendar.account.only('b').title, network.unknown]).toEqual(['Harbour film', []]);
@@ -212,7 +212,7 @@ test('the phone’s calendar is read on coming back, is sealed with the data, an
   beforeListing = async () => {
     await page.waitForFunction(() => !localStorage.getItem('huvo-lock'), undefined, { polling: 10 });
   };
-  await button(page, 'Sync now').click();
+  await button(page, /^Sync now/).click();
   await page.keyboard.press('Escape');
   await page.getByRole('button', { name: /^Menu/ }).click();
   await page.locator('#cloudBtn').click();

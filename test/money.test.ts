@@ -108,7 +108,7 @@ test('from the first rate to the accountant’s spreadsheet, every format shows 
 
   await tabTo(page, button(page, 'Mark as sent'));
   await page.keyboard.press('Enter');
-  await expect.poll(() => page.locator(':focus').textContent()).toMatch(/^Sent · £2,252\.10 · sent /);
+  await expect.poll(() => page.locator(':focus').textContent()).toMatch(/^Sent .* · £2,252\.10$/);
   await button(page, '✅ Accepted').click();
   await toasted(page, 'Quote marked accepted');
 
@@ -121,7 +121,7 @@ test('from the first rate to the accountant’s spreadsheet, every format shows 
   await button(page, 'Mark as sent').dblclick({ delay: 30 });
   await pay(page, '1000.05');
   await toasted(page, 'Payment recorded · balance £1,252.05');
-  expect(await statusLine(page)).toMatch(/^Sent · part paid · £2,252\.10 · balance £1,252\.05 · sent /);
+  expect(await statusLine(page)).toMatch(/^Sent .* · part paid · £2,252\.10 · balance £1,252\.05$/);
   await expectAccessible(page);
 
   const SUMS = /£1,916\.68[^]*£335\.42[^]*£2,252\.10[^]*£1,000\.05[^]*£1,252\.05/;

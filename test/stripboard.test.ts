@@ -165,7 +165,7 @@ test('a shot list from a spreadsheet fills the shots and the board', async () =>
     ),
   });
   await page.getByText('Scene 1 · CAFÉ').waitFor();
-  await page.getByLabel('Wide: Ana, alone').waitFor();
+  await page.getByRole('checkbox', { name: 'Wide: Ana, alone' }).waitFor();
   await page.getByText('1 scene · 1/8 pages · 1 shooting day · 1 not scheduled yet').waitFor();
   await page.getByText('⚠ 1 scene came from the shot list').waitFor();
   expect(await open.evaluate(button => button === document.activeElement)).toBe(true);

@@ -122,7 +122,7 @@ test.runIf(hasWebdavServer())(
     await recordPayment(laptop.page, 'Bank transfer');
     await typeOnCallSheet(laptop.page, 'e.g. All black', 'Boots');
     await openBooking(laptop.page);
-    await laptop.page.getByLabel('New shot').fill('Drone');
+    await laptop.page.getByRole('textbox', { name: 'New shot' }).fill('Drone');
     await laptop.page.keyboard.press('Enter');
     await laptop.page.getByRole('checkbox', { name: 'Drone' }).waitFor();
 

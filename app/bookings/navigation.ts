@@ -1,6 +1,7 @@
 /** The view state of the Bookings section, and navigation within it. It is not stored, so a reload shows this month. */
 import { todayISO } from '../core/base/dates';
 import { byId } from '../core/store/database';
+import { leavingPage, type PageState } from '../core/ui/pages';
 import { redrawKeeping } from '../core/ui/redraw';
 import { monthOf } from './calendar/calendar';
 import { beforeLeaving } from './slots';
@@ -39,7 +40,10 @@ export function announceLeaving(next: { view: View; id?: string } | null): void 
 
 export const go: Go = patch => {
   const samePage = (patch.view ?? here.view) === here.view && (patch.id ?? here.id) === here.id;
-  if (!samePage) announceLeaving({ view: patch.view ?? here.view, id: patch.id ?? here.id });
+  if (!samePage) {
+    announceLeaving({ view: patch.view ?? here.view, id: patch.id ?? here.id });
+    leavingPage.emit();
+  }
   Object.assign(here, patch);
   const card = holder;
   // Another section is showing. The new view is rendered when the user returns to Bookings.
@@ -58,6 +62,18 @@ function restoreFocus(card: HTMLElement): void {
   const from = [`day:${here.day}`, `booking:${here.id}`].map(key => `[data-fk="${CSS.escape(key)}"]`);
   const control = [...from, '.back-btn'].map(mark => card.querySelector<HTMLElement>(mark)).find(Boolean);
   control?.focus({ preventScroll: true });
+}
+
+/** Returns the open page, to which Back can return. */
+export function openPage(): PageState {
+  const state = { ...here };
+  const { view, day, id } = state;
+  const isCalendar = view === 'month' || view === 'day';
+  return {
+    key: view === 'month' ? view : `${view} ${isCalendar ? day : id}`,
+    exists: () => isCalendar || !!byId('bookings', id),
+    open: () => go(state),
+  };
 }
 
 /**

@@ -4,7 +4,7 @@ import { by, count, dotted } from '../core/base/text';
 import { byId } from '../core/store/database';
 import type { LogNote, TimecodeLog } from '../core/store/model';
 import { block } from '../core/ui/block';
-import { button, empty } from '../core/ui/components';
+import { button, empty, nameFor } from '../core/ui/components';
 import { facts } from '../core/ui/facts';
 import { link } from '../tcnotes/link/connection';
 import { importScript } from '../tcnotes/script/open';
@@ -134,7 +134,7 @@ const rateButtons = (logId: string, { id, take, rate }: LogNote): HTMLElement =>
   const toggle = (rating: TakeRating, words: string): HTMLElement =>
     button(words, () => rateTake(logId, id, rate === rating ? null : rating), 'small', {
       'aria-pressed': String(rate === rating),
-      'aria-description': `Take ${take ?? ''}`,
+      'aria-label': nameFor(words, `Take ${take ?? ''}`.trim()),
       'data-fk': `${rating}:${id}`,
     });
   return h('span', { class: 'pr-ratings' }, toggle('good', '★ Good'), toggle('ng', '✕ No good'));

@@ -1,32 +1,29 @@
 /**
- * The browser's Back button, and Android's, goes up one level inside the app: it closes the top sheet or overlay, or else
- * presses the page's own back button. Something that is still loading then doesn't open. Another section's first page leads
- * to Bookings, and only from the month does it leave the app.
+ * The browser's Back button, and Android's, closes the top sheet or overlay, or else returns to the page that was open
+ * before. Something that is still loading then doesn't open. From the first page, which is the month, it leaves the app.
  *
- * For this, the browser's history holds an entry for each level, added as the user goes down. An entry stays when a level is
- * closed in the app, since going back from a script could cancel a sign-in that is leaving the page. The next level uses it.
+ * For this, the browser's history holds an entry for each level: the overlays, and the pages before the open one. An entry
+ * stays when a level is closed in the app, since going back from a script could cancel a sign-in that is leaving the page.
+ * The next level uses it.
  */
-import { here } from '../bookings/navigation';
 import { covered } from '../core/ui/cover';
 import '../core/ui/hooks';
 import { isOpening, stopOpening } from '../core/ui/load';
+import { backHandlers } from '../core/ui/pages';
 import { leaveSheet } from '../core/ui/sheet';
 import { linkInAddress } from '../sharing/receive/parked';
+import { arrive, endForward, goBack, goForward, pagesBefore } from './trail';
 
 const OVERLAYS = '.sheet-back, .prompter, .ar-view, .tour';
-const BACK = '#page .page-head .back-btn';
 
 const overlays = (): HTMLElement[] => [...document.querySelectorAll<HTMLElement>(`body > :is(${OVERLAYS})`)];
 const panel = () => [window.huvoSearch, window.huvoMenu].find(hook => hook?.isOpen());
 
-function pageLevel(): number {
-  const below = !!document.querySelector(BACK);
-  if (window.huvoPage?.() !== 'bookings') return below ? 2 : 1;
-  if (!below) return 0;
-  return here.view === 'day' ? 1 : here.view === 'booking' ? 2 : 3;
-}
+const tour = (): HTMLElement | null => document.querySelector('body > .tour');
 
-const level = (): number => overlays().length + (panel() ? 1 : 0) + (isOpening() ? 1 : 0) + pageLevel();
+const levelsAbovePage = (): number => overlays().length + (panel() ? 1 : 0) + (isOpening() ? 1 : 0);
+
+const level = (): number => levelsAbovePage() + pagesBefore().length;
 
 /** The level of the history entry that the browser is at. */
 const entry = (): number => (history.state as { level?: number } | null)?.level ?? 0;
@@ -35,15 +32,23 @@ const entry = (): number => (history.state as { level?: number } | null)?.level 
 async function goUp(): Promise<void> {
   if (isOpening()) return stopOpening();
   // A walkthrough stays above the sheets that its cards open.
-  const top = document.querySelector('body > .tour') ?? overlays().at(-1);
-  if (top?.matches('.sheet-back')) await leaveSheet();
+  const top = tour() ?? overlays().at(-1);
+  const answer = top && backHandlers.get(top);
+  if (answer) await answer();
+  else if (top?.matches('.sheet-back')) await leaveSheet();
   else if (top)
     top.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, cancelable: true }));
   else if (panel()) panel()?.close();
-  else {
-    const back = document.querySelector<HTMLElement>(BACK);
-    if (back) back.click();
-    else await window.huvoGo?.('bookings');
+  else await goBack();
+}
+
+/** Closes as many levels as the user has gone back. Several at once are chosen from the browser's list of pages. */
+async function goUpBy(steps: number): Promise<void> {
+  for (let left = steps, from = level(); left > 0 && from > 0; left--) {
+    await goUp();
+    // The user wants to keep what they typed.
+    if (level() >= from) return;
+    from = level();
   }
 }
 
@@ -66,11 +71,19 @@ export function watchBack(): void {
   last = entry();
   let timer = 0;
 
+  /** The pages that a walkthrough shows on its way were not opened by the user. */
+  const settle = (): void => {
+    if (!tour()) arrive('opened');
+  };
   const addEntries = (): void => {
     timer = 0;
     if (covered()) return;
+    settle();
     try {
-      for (const wanted = level(); entry() < wanted;) history.pushState({ level: entry() + 1 }, '');
+      for (const wanted = level(); entry() < wanted;) {
+        history.pushState({ level: entry() + 1 }, '');
+        endForward();
+      }
     } catch {
       // Safari allows only 100 entries in 30 seconds.
     }
@@ -91,12 +104,19 @@ export function watchBack(): void {
     page?.scrollIntoView();
     page?.focus();
   });
+  // The button's own listener has already shown the page to which it leads.
+  document.getElementById('page')?.addEventListener('click', ({ target }) => {
+    if (target instanceof Element && target.closest('.back-btn')) arrive('up');
+  });
   addEventListener('popstate', () => {
-    const back = entry() < last;
+    const steps = last - entry();
     last = entry();
     // A shared link that arrives in this tab is a new entry too.
-    if (!back || linkInAddress()) return;
-    if (covered() || !level()) leave();
-    else void goUp().then(levelsMayHaveChanged);
+    if (!steps || linkInAddress()) return;
+    settle();
+    if (steps < 0) {
+      if (!covered() && !levelsAbovePage()) void goForward().then(levelsMayHaveChanged);
+    } else if (covered() || !level()) leave();
+    else void goUpBy(steps).then(levelsMayHaveChanged);
   });
 }

@@ -7,12 +7,14 @@ import '../core/ui/hooks';
 import { notLoaded, once } from '../core/ui/load';
 import { busy } from '../core/ui/messages';
 import { onNewDay } from '../core/ui/new-day';
+import { leavingPage } from '../core/ui/pages';
 import { redrawKeeping } from '../core/ui/redraw';
 import type { Section } from '../core/ui/section';
 import { calmRedraws } from '../core/ui/calm-redraws';
 import { createRolodex } from './drum';
 import { hideOnScroll } from './section-bar';
 import type { SectionEntry } from './sections';
+import { arrive, watchPages } from './trail';
 
 interface HostOptions {
   /** The element that holds the open section. */
@@ -49,12 +51,13 @@ export function startHost({ page, bar, sections, onNotice }: HostOptions): void 
   };
   const draw = (section: Section, card: HTMLElement): void => void (cleanup = section.render(card) ?? null);
 
-  async function load(place: number, dir: number, mine: number): Promise<void> {
+  async function load(place: number, dir: number, byUser: boolean, mine: number): Promise<void> {
     try {
       const entry = entries[place];
       const section = entry && (await busy(`Opening ${entry.label}…`, entry.get()));
       if (mine !== token || !section) return;
       loading = false;
+      if (onScreen) leavingPage.emit();
       endSection();
       const card = h('section', {
         class: dir ? 'page-card fade-in' : 'page-card',
@@ -70,6 +73,8 @@ export function startHost({ page, bar, sections, onNotice }: HostOptions): void 
       // If the previous section was scrolled down, start this one at its top.
       if (dir && page.getBoundingClientRect().top < bar.offsetHeight)
         page.scrollIntoView({ behavior: 'instant' });
+      // Like a tab bar, the drum returns to the place where its section was left.
+      if (byUser) arrive('turned');
     } catch (failure) {
       console.error(failure);
       if (mine !== token) return;
@@ -83,12 +88,12 @@ export function startHost({ page, bar, sections, onNotice }: HostOptions): void 
     }
   }
 
-  function show(place: number, dir: number): Promise<void> {
+  function show(place: number, dir: number, byUser = false): Promise<void> {
     current = place;
     loading = true;
     failed = false;
     lsSet(TAB, String(place));
-    showing = load(place, dir, ++token);
+    showing = load(place, dir, byUser, ++token);
     return showing;
   }
 
@@ -143,11 +148,13 @@ export function startHost({ page, bar, sections, onNotice }: HostOptions): void 
   const last = sections.length - 1;
   const stored = Number.parseInt(lsGet(TAB) ?? '', 10) || 0;
   const start = Math.min(last, Math.max(0, stored));
+  /** False while the app itself turns the drum, in order to open something in another section. */
+  let byUser = true;
   const drum = createRolodex(bar, sections, {
     start,
     onSelect: (place, dir) => {
       showNav();
-      void show(place, dir);
+      void show(place, dir, byUser);
     },
   });
   // The drum ignores a tap on its front card, so retry a failed load here.
@@ -155,11 +162,17 @@ export function startHost({ page, bar, sections, onNotice }: HostOptions): void 
     if (event.target instanceof Element && event.target.closest('[role=tab]')) retry();
   });
   void show(start, 0);
+  watchPages(page, () => {
+    const { id = 'bookings', page: state } = onScreen ?? {};
+    const { key, ...its } = state?.() ?? { key: '', exists: () => true, open: () => {} };
+    return { section: id, key: `${id} ${key}`, ...its };
+  });
 
   window.huvoShowNav = showNav;
   window.huvoRedrawn = () => new Promise(resolve => (waiting ? waiting.push(resolve) : resolve()));
   window.huvoPage = () => sections[current]?.id;
   window.huvoGo = target => {
+    byUser = false;
     drum.go(
       typeof target === 'number'
         ? target
@@ -168,6 +181,7 @@ export function startHost({ page, bar, sections, onNotice }: HostOptions): void 
             sections.findIndex(({ id }) => id === target),
           ),
     );
+    byUser = true;
     retry();
     return showing;
   };

@@ -18,9 +18,11 @@ export function composer(first: TimecodeLog): Composer {
   const { id } = first;
   let log = first;
 
+  const lead = h('span', { class: 'muted' });
   const stamp = h('b', { class: 'tc-stamp' });
   const showStamp = (): void => {
     const frames = framesOf(halfNote(id).stamp, log);
+    lead.textContent = frames === null ? 'Next note: ' : 'Next note at ';
     stamp.textContent =
       frames === null ? (log.sync ? 'stamps when you type' : 'not synced') : fmt(frames, log);
   };
@@ -66,7 +68,7 @@ export function composer(first: TimecodeLog): Composer {
   const row = h(
     'div',
     { class: 'card-row' },
-    h('p', { class: 'small' }, h('span', { class: 'muted' }, 'Next note at '), stamp),
+    h('p', { class: 'small' }, lead, stamp),
     button('⏺ Mark now', markNow, '', { title: 'Stamp the current timecode with no text' }),
   );
   normaliseTaps(row);

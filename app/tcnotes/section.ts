@@ -9,7 +9,7 @@ import { importScript } from './script/open';
 import { onChange } from './link/connection';
 import { listPage } from './list-page';
 import { logPage, type LogPage } from './log-page';
-import { keepHalfNote, openedLog, plugRedraw, redraw, state } from './state';
+import { keepHalfNote, openedLog, pageState, plugRedraw, redraw, state } from './state';
 import './tcnotes.css';
 
 const SYNC_MS = 8000;
@@ -88,4 +88,11 @@ function takeDropped(file: File): void {
   void importScript(log, file, { view: state.view === 'prompter' ? 'prompter' : 'script' });
 }
 
-export const tcnotes: Section = { id: 'tcnotes', label: 'TC Notes', icon: '⏱️', static: true, render };
+export const tcnotes: Section = {
+  id: 'tcnotes',
+  label: 'TC Notes',
+  icon: '⏱️',
+  static: true,
+  page: pageState,
+  render,
+};

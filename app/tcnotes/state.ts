@@ -7,6 +7,7 @@ import { byId } from '../core/store/database';
 import { lsGet, lsSet } from '../core/store/device';
 import type { TimecodeLog } from '../core/store/model';
 import { holdDraft } from '../core/ui/held-drafts';
+import { leavingPage, type PageState } from '../core/ui/pages';
 
 const VIEWS = ['notes', 'script', 'prompter'] as const;
 export type View = (typeof VIEWS)[number];
@@ -77,10 +78,18 @@ export const logSwitched = signal();
 
 /** Opens a log, or the list of logs for null. Without a view, the log opens on the one last used. */
 export function switchLog(id: string | null, view: string = state.view): void {
+  if (id !== state.openId) leavingPage.emit();
   state.openId = id;
   lsSet('huvo-tclog', id);
   showView(view);
   logSwitched.emit();
+}
+
+/** Returns the open page, to which Back can return. */
+export function pageState(): PageState {
+  const { view } = state;
+  const id = openedLog()?.id ?? null;
+  return { key: id ?? '', exists: () => !id || !!byId('logs', id), open: () => switchLog(id, view) };
 }
 
 /** Each log keeps its own half-typed note. */

@@ -2,6 +2,7 @@
 import { h, type Child } from '../../core/base/element';
 import { currency } from '../../core/store/queries';
 import type { Typed } from '../../core/store/model';
+import { nameFor } from '../../core/ui/components';
 import { rowButton } from '../../core/ui/block';
 import { facts } from '../../core/ui/facts';
 import { removeIcon } from '../../core/ui/tap-guard';
@@ -18,10 +19,9 @@ export const detailLine = (...parts: (string | false | undefined)[]): HTMLElemen
 export const costText = (cost: Typed | undefined): string =>
   cost == null || cost === '' ? '' : `${currency()}${cost}`;
 
-/** The ✕ button of a line. The line's text is its description, so screen readers can tell the buttons apart. */
+/** The ✕ button of a line. Its name includes the line's text, so that screen readers can tell the buttons apart. */
 export const removeButton = (
   label: string,
   line: { id: string; text: string },
   remove: () => void,
-): HTMLElement =>
-  removeIcon(label, remove, { 'data-fk': `remove:${line.id}`, 'aria-description': line.text });
+): HTMLElement => removeIcon(nameFor(label, line.text), remove, { 'data-fk': `remove:${line.id}` });

@@ -2,7 +2,7 @@
 import { h } from '../../core/base/element';
 import { telUrl } from '../../core/base/links';
 import type { Booking, CrewState } from '../../core/store/model';
-import { button, pill } from '../../core/ui/components';
+import { button, nameFor, pill } from '../../core/ui/components';
 import { saveWhenLeft } from '../../core/ui/save-when-left';
 import { detailLine } from './block';
 import {
@@ -47,7 +47,13 @@ export function crewRow(booking: Booking, person: Person, { sub, onEdit }: CrewR
   const contactLink = (key: string, words: string, href: string, onclick?: () => void): HTMLElement =>
     h(
       'a',
-      { class: 'btn ghost small', href, 'data-fk': `crew-${key}:${id}`, onclick, 'aria-description': name },
+      {
+        class: 'btn ghost small',
+        href,
+        'data-fk': `crew-${key}:${id}`,
+        onclick,
+        'aria-label': nameFor(words, name),
+      },
       words,
     );
   return h(
@@ -72,7 +78,7 @@ export function crewRow(booking: Booking, person: Person, { sub, onEdit }: CrewR
       onEdit &&
         button('✎ Edit', onEdit, 'ghost small', {
           'data-fk': `crew-edit:${id}`,
-          'aria-description': name,
+          'aria-label': nameFor('Edit', name),
         }),
     ),
   );

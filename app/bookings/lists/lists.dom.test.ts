@@ -77,7 +77,7 @@ test('a hire defaults to every shoot day, and deleting it also removes its statu
 
   const { id } = stored().hires![0]!;
   await page.getByLabelText('Ren Ito status').selectOptions('Declined');
-  await press('✎ Edit');
+  await press(/^Edit/);
   window.confirm = () => true;
   await press('Delete');
   expect(id).toBeTruthy();
@@ -88,7 +88,7 @@ test('a legacy free-text rate is parsed, and the original text is kept in the no
   changeRecord('bookings', 'b', booking => {
     booking.hires = [{ id: 'h', name: 'Ren', rate: '$500/day, OT $60/hr' }];
   });
-  await press('✎ Edit');
+  await press(/^Edit/);
   await expect.element(field('Rate')).toHaveValue(500);
   await save();
   expect(stored().hires).toMatchObject([
@@ -130,21 +130,21 @@ test('a legacy rental stored in hires moves to rentals at the first change', asy
 });
 
 test('each typed line adds a shot, which can be ticked and removed', async () => {
-  const add = page.getByLabelText('New shot');
+  const add = page.getByRole('textbox', { name: 'New shot' });
   await add.fill('Pier\n\n  Ropes \nGulls');
   await userEvent.keyboard('{Enter}');
   expect(stored().shots?.map(({ text }) => text)).toEqual(['Pier', 'Ropes', 'Gulls']);
   await expect.element(add).toHaveValue('');
   await checkbox('Ropes').click();
   await expect.element(page.getByText('Shot list · 1/3')).toBeVisible();
-  await doubleClick(button('Remove shot').nth(1));
+  await doubleClick(button(/^Remove shot/).nth(1));
   expect(stored().shots?.map(({ text }) => text)).toEqual(['Pier', 'Gulls']);
   await expect.element(checkbox('Gulls')).toHaveFocus();
 });
 
 test('a card is cleared only once it is on two drives', async () => {
-  await page.getByLabelText('New card').fill(' A001 ');
-  await press('Add card');
+  await page.getByRole('textbox', { name: 'New card' }).fill(' A001 ');
+  await press(/^Add card/);
   const cleared = checkbox('A001: Card cleared');
   await checkbox('A001: Drive 1').click();
   await expect.poll(() => stored().media).toMatchObject([{ d1: true }]);

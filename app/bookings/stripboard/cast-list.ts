@@ -3,7 +3,7 @@ import { h } from '../../core/base/element';
 import { count } from '../../core/base/text';
 import type { Booking } from '../../core/store/model';
 import { current } from '../../core/store/queries';
-import { button, iconButton } from '../../core/ui/components';
+import { button, iconButton, nameFor } from '../../core/ui/components';
 import { removeIcon } from '../../core/ui/tap-guard';
 import { openForm } from '../../core/ui/form/form';
 import { sheet } from '../../core/ui/sheet';
@@ -84,7 +84,10 @@ export function editCast(booking: Booking): void {
         'data-does': 'down',
         disabled: at === cast.length - 1,
       }),
-      button('Rename', () => askName(name), 'ghost', { 'data-does': 'rename', 'aria-description': name }),
+      button('Rename', () => askName(name), 'ghost', {
+        'data-does': 'rename',
+        'aria-label': nameFor('Rename', name),
+      }),
       removeIcon(`Take ${name} off the cast list`, takeOff, { 'data-does': 'off' }),
     );
   };

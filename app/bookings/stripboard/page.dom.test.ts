@@ -338,7 +338,9 @@ test('the cast list reorders, renames, merges and removes names', async () => {
   expect(rows()[0]).toBe('1  TOM · 2 scenes');
   await expect.element(button('Move TOM down')).toHaveFocus();
 
-  await button('Rename').nth(0).click();
+  await button(/^Rename/)
+    .nth(0)
+    .click();
   await page.getByRole('textbox', { name: 'Name' }).fill('ana');
   await choose('Save');
   expect(rows()).toEqual(['1  ANA · 2 scenes', '2  DOOR · 1 scene']);

@@ -7,6 +7,7 @@ import { blockCard } from '../../core/ui/block';
 import { backBtn, button } from '../../core/ui/components';
 import { sidewaysRow } from '../../core/ui/control-rows';
 import { facts } from '../../core/ui/facts';
+import { marksInText } from '../../core/ui/marks';
 import { printElement } from '../../core/ui/print';
 import { fill } from '../../core/ui/redraw';
 import { boardPlan, boardTotals, shootDayCount, type BoardPlan } from '../board';
@@ -38,6 +39,7 @@ let last: Page | undefined;
 
 function pageOf(booking: Booking): Page {
   if (last?.booking === booking.id && last.page.isConnected) return last;
+  forgetFocus();
   const [head, board] = [h('div', { class: 'view' }), stripList(booking)];
   const shots = h('section', { id: 'sb-shots' });
   const page = h('div', { class: 'sb-page view' }, head, board, shots);
@@ -61,12 +63,12 @@ export function stripboardPage(drawn: Booking, go: Go): HTMLElement {
 function headOf(booking: Booking, plan: BoardPlan, go: Go): Child {
   const { id, title, client } = booking;
   const { scenes, cast } = plan;
-  const back = (): void => {
-    forgetFocus();
-    go({ view: 'booking', id });
-  };
   return [
-    h('div', { class: 'page-head' }, backBtn('Booking', back)),
+    h(
+      'div',
+      { class: 'page-head' },
+      backBtn('Booking', () => go({ view: 'booking', id })),
+    ),
     h(
       'div',
       { class: 'sb-title' },
@@ -116,7 +118,9 @@ function notes(booking: Booking, { scenes, days }: BoardPlan): Child {
       h(
         'p',
         { class: 'muted' },
-        'Start from the script, and each scene becomes a strip under "Not scheduled yet". Drag strips by their ⠿ handle into a day (or tap the handle for options), or press ⚖ Spread over the days. Each "End of day" strip adds up its pages.',
+        marksInText(
+          'Start from the script, and each scene becomes a strip under "Not scheduled yet". Drag strips by their ⠿ handle into a day (or tap the handle for options), or press ⚖ Spread over the days. Each "End of day" strip adds up its pages.',
+        ),
       ),
     missing < 0 &&
       h(
@@ -134,6 +138,6 @@ function notes(booking: Booking, { scenes, days }: BoardPlan): Child {
           addMissingDays(booking, missing),
         ),
       ),
-    !days.length && h('p', { class: 'warn' }, 'There are no shooting days: ＋ Day adds one.'),
+    !days.length && h('p', { class: 'warn' }, marksInText('There are no shooting days: ＋ Day adds one.')),
   ];
 }

@@ -1,6 +1,7 @@
 /** The printed stripboard: one table per day, with each scene in its strip's colour. */
 import { fmtLong } from '../../core/base/dates';
 import { h } from '../../core/base/element';
+import { facts } from '../../core/base/facts';
 import { count, dotted } from '../../core/base/text';
 import type { Booking } from '../../core/store/model';
 import {
@@ -28,7 +29,7 @@ const COLUMNS = [
 export function boardDoc(booking: Booking): HTMLElement {
   const { days, pool, cast, scenes, eighths, unscheduled } = boardPlan(booking);
   const playing = new Set(scenes.flatMap(scene => scene.cast));
-  const people = cast.flatMap((name, at) => (playing.has(name) ? h('span', null, `${at + 1} ${name}`) : []));
+  const people = cast.flatMap((name, at) => (playing.has(name) ? `${at + 1} ${name}` : []));
   return h(
     'article',
     { class: 'cs-doc sb-doc' },
@@ -50,15 +51,7 @@ export function boardDoc(booking: Booking): HTMLElement {
       ),
     ),
     pool.length > 0 && part(`Not scheduled yet · ${count(unscheduled, 'scene')}`, table(pool, cast)),
-    people.length > 0 &&
-      part(
-        'Cast',
-        h(
-          'p',
-          null,
-          people.map((person, at) => [at > 0 && ' · ', person]),
-        ),
-      ),
+    people.length > 0 && part('Cast', h('p', null, facts(...people))),
     h('footer', { class: 'cs-foot' }, `Made with Zarn on ${new Date().toLocaleDateString()}`),
   );
 }

@@ -2,7 +2,7 @@
 import { h } from '../../core/base/element';
 import { typedLines } from '../../core/base/text';
 import { changeSetting } from '../../core/store/database';
-import { button, fold, keptOpen } from '../../core/ui/components';
+import { button, fold, keptOpen, nameFor } from '../../core/ui/components';
 import { toast } from '../../core/ui/messages';
 import { selfDrawn } from '../../core/ui/redraw';
 import { saveWhenLeft } from '../../core/ui/save-when-left';
@@ -55,7 +55,7 @@ function typeFold(type: string, label: string, done: () => void): HTMLElement {
         { class: 'actions' },
         button('Reset this type to defaults', reset, 'small', {
           'data-fk': `reset:${type}`,
-          'aria-description': label,
+          'aria-label': nameFor('Reset this type to defaults', label),
         }),
       ),
     ),

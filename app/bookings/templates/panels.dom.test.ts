@@ -47,7 +47,7 @@ test('a checklist is saved on blur, and the next textarea keeps the focus', asyn
   await next!.fill('');
   await first!.click();
   await expect.poll(() => db.templates['tpl-1']).toHaveProperty('Quoted', []);
-  await press('Reset this type to defaults');
+  await press(/^Reset this type/);
   expect(Object.keys(db.templates).sort()).toEqual(['fieldTimes', 'updatedAt']);
   await expect.element(next!).toHaveValue(
     templateFor('other')
@@ -109,17 +109,17 @@ test('templates are copied, changed and deleted in Settings', async () => {
   });
   upsert('bookings', { id: 'b', date: '2026-05-04', type: 'tpl-1' });
   host(projectTemplatesPanel);
-  await press('Duplicate');
+  await press(/^Duplicate/);
   await expect.element(page.getByText('📐 Car shoot (copy)')).toBeVisible();
 
-  await button('Edit').first().click();
+  await button(/^Edit/).first().click();
   await page.getByRole('checkbox', { name: 'Camera' }).click();
   await press('Save');
   expect(db.projectTemplates[0]).toMatchObject({ gear: [], gearQty: {} });
   expect(db.projectTemplates[1]).toMatchObject({ gear: ['cam'], gearQty: { cam: 2 } });
 
   vi.spyOn(window, 'confirm').mockReturnValue(true);
-  await button('Edit').first().click();
+  await button(/^Edit/).first().click();
   await press('Delete');
   await expect.poll(() => db.projectTemplates).toHaveLength(1);
   expect(db.bookings[0]?.type).toBe('doc');

@@ -2,7 +2,7 @@
 import { h } from '../../core/base/element';
 import { count } from '../../core/base/text';
 import type { ProjectTemplate } from '../../core/store/model';
-import { button } from '../../core/ui/components';
+import { button, nameFor } from '../../core/ui/components';
 import { facts } from '../../core/ui/facts';
 import { selfDrawn } from '../../core/ui/redraw';
 import { timesText } from '../display';
@@ -37,7 +37,10 @@ function templateCard(template: ProjectTemplate, done: () => void): HTMLElement 
     deliverables.length && count(deliverables.length, 'deliverable'),
   );
   const small = (words: string, onclick: () => void): HTMLElement =>
-    button(words, onclick, 'ghost small', { 'data-fk': `${words}:${id}`, 'aria-description': title });
+    button(words, onclick, 'ghost small', {
+      'data-fk': `${words}:${id}`,
+      'aria-label': nameFor(words, title),
+    });
   return h(
     'div',
     { class: 'card', 'data-id': id },

@@ -2,7 +2,7 @@
 import { h } from '../../core/base/element';
 import type { Booking } from '../../core/store/model';
 import { addRow } from '../../core/ui/add-row';
-import { iconButton } from '../../core/ui/components';
+import { iconButton, nameFor } from '../../core/ui/components';
 import { tickBox } from '../../core/ui/tick-box';
 import { removeButton } from '../lists/block';
 import { offerArchive } from './archive-offer';
@@ -24,7 +24,7 @@ export function checklist(booking: Booking, stage: Stage, actions: Actions): HTM
     addRow({
       key: `${booking.id}:${stage}`,
       placeholder: 'Add an item to this stage…',
-      label: 'New checklist item',
+      label: nameFor('New checklist item', stage),
       add: text => addCustomItem(booking, stage, text),
     }),
   );

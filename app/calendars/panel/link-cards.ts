@@ -5,7 +5,7 @@ import { signIn } from '../../cloudsync/registrations';
 import { fmtTime } from '../../core/base/dates';
 import { h, type Child } from '../../core/base/element';
 import { OUTSIDE } from '../../core/base/links';
-import { button } from '../../core/ui/components';
+import { button, nameFor } from '../../core/ui/components';
 import { buttonRow } from '../../core/ui/control-rows';
 import { facts } from '../../core/ui/facts';
 import { announce } from '../../core/ui/messages';
@@ -119,12 +119,12 @@ function linkControls(which: LinkName, service: ServiceId): Child {
     state.status === 'error' && note('Your bookings are safe in Zarn. Tap Sync now to try again.'),
     buttonRow(
       button('Sync now', syncNow, '', {
-        'aria-description': name,
+        'aria-label': nameFor('Sync now', name),
         'data-fk': `calendar:${service}`,
       }),
       guardDoubleTap(
         button('Disconnect', () => runOrToast(() => disconnectCalendar(which)), '', {
-          'aria-description': name,
+          'aria-label': nameFor('Disconnect', name),
         }),
       ),
     ),

@@ -75,8 +75,8 @@ test('connecting again after a disconnect reuses the calendar and its events', a
   for (let times = 0; times < 2; times++) {
     await press('Connect Google Calendar');
     await statusIs(/^Google Calendar — Up to date · \d\d.\d\d/);
-    await expect.element(button('Sync now')).toHaveFocus();
-    await press('Disconnect');
+    await expect.element(button(/^Sync now/)).toHaveFocus();
+    await press(/^Disconnect/);
   }
   const { calendars, events } = google.calendar.account;
   expect([calendars.size, events.length, lsGet('huvo-google-tokens')]).toEqual([1, 1, null]);
@@ -93,13 +93,13 @@ test('Sync now opens the sign-in within the tap, even while another window holds
   const popups = installGIS(() => ({ response: { access_token } }));
   show();
   await navigator.locks.request('zarn-calendar-sync', async () => {
-    pressNow('Sync now');
+    pressNow(/^Sync now/);
     expect(popups).toHaveLength(1);
     await statusIs(/Up to date/);
   });
 
   network.fault = () => 'request lost';
-  await press('Sync now');
+  await press(/^Sync now/);
   await statusIs(/Could not update \(Google Calendar could not be reached; check the connection\)$/);
   expect(find('.status-line').dataset.state).toBe('error');
 });

@@ -60,6 +60,11 @@ const RULES: [selectors: string, declarations: string][] = [
   ['tr', 'break-inside:avoid'],
   ['td.free', 'overflow-wrap:anywhere'],
   ['.fact', 'display:inline-block;max-width:100%;vertical-align:top'],
+  [
+    '.fact-dot',
+    'white-space:normal;font-size:2.8em;line-height:0;vertical-align:middle;background:radial-gradient(circle,currentColor .026em,transparent .038em);print-color-adjust:exact;-webkit-print-color-adjust:exact',
+  ],
+  ['.fact-dot i', 'position:absolute;font-size:0'],
   // Fixed widths keep the columns of one day's table in line with the next day's.
   ['.cs-schedule th:first-child', 'width:72px'],
   ['.cs-crew th:nth-child(4)', 'width:20%'],

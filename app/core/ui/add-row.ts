@@ -1,6 +1,6 @@
 /** An input with a button that adds the typed text to a list. */
 import { h } from '../base/element';
-import { button } from './components';
+import { button, nameFor } from './components';
 import './add-row.css';
 import { holdDraft } from './held-drafts';
 import { guardDoubleTap } from './tap-guard';
@@ -65,6 +65,8 @@ export function addRow({
     if (text && !add(text)) put(text);
   };
   // The new row appears above this one, and its ✕ can slide under the finger.
-  const addButton = guardDoubleTap(button(verb, submit, '', { 'data-fk': `add-button:${key}` }));
+  const addButton = guardDoubleTap(
+    button(verb, submit, '', { 'data-fk': `add-button:${key}`, 'aria-label': nameFor(verb, label) }),
+  );
   return h('div', { class: 'add-row' }, box, addButton);
 }

@@ -19,6 +19,13 @@ export const button = (
     withMarks(words),
   );
 
+/**
+ * Returns the accessible name of a control that repeats on its page: "Call, Priya Sandhar". It starts with the visible
+ * words, so that voice control finds it.
+ */
+export const nameFor = (words: string, subject: string | undefined): string =>
+  subject ? `${words}, ${subject}` : words;
+
 /** The button that goes back up a level. */
 export const backBtn = (label: string, onclick: () => void): HTMLButtonElement =>
   button([h('span', { class: 'back-arrow' }, withMarks('‹')), ` ${label}`], onclick, 'ghost small back-btn');

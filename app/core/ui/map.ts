@@ -3,6 +3,7 @@ import { h } from '../base/element';
 import { encode, mapsUrl, OUTSIDE, safeUrl } from '../base/links';
 import { APPLE_MAPS, GEOCODER, GOOGLE_MAPS, MAP_TILES } from '../settings';
 import type { Geo } from '../store/model';
+import { nameFor } from './components';
 import { textOf } from './form/field';
 import './map.css';
 
@@ -58,7 +59,7 @@ export function mapButtons(place: Place): HTMLElement | null {
   if (!dest(place)) return null;
   const saved = safeUrl(place.mapLink);
   const link = (words: string, href: string): HTMLElement =>
-    h('a', { class: 'btn ghost small', href, ...OUTSIDE, 'aria-description': place.name }, words);
+    h('a', { class: 'btn ghost small', href, ...OUTSIDE, 'aria-label': nameFor(words, place.name) }, words);
   return h(
     'div',
     { class: 'actions quiet' },

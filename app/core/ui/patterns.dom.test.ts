@@ -4,6 +4,7 @@ import { h, type Child } from '../base/element';
 import { button, choice } from './components';
 import { toolsRow } from './control-rows';
 import { facts } from './facts';
+import { marksInText } from './marks';
 import { toast } from './messages';
 import { sheet, sheetFoot } from './sheet';
 
@@ -42,6 +43,24 @@ test('a line wraps between its facts, not inside them', () => {
   const [day, times] = boxesOf('.fact');
   expect(times!.top).toBeGreaterThanOrEqual(day!.bottom);
   expect(times!.height).toBe(day!.height);
+});
+
+test.each([150, 190, 230])('no dot is drawn where a line of facts %i px wide wraps', width => {
+  const line = show(width, facts('Videographer and editor', 'Tilsley Films', '07:30 – 17:00', 'A cam'));
+  const { right } = line.getBoundingClientRect();
+  const boxes = boxesOf('.fact');
+  const dots = [...document.querySelectorAll('.fact-dot')].map(dot => dot.getBoundingClientRect().width > 1);
+  const wraps = boxes.slice(1).map((box, at) => box.top >= boxes[at]!.bottom);
+  expect(dots).toEqual(wraps.map(wrapped => !wrapped));
+  expect(wraps).toContain(true);
+  expect(Math.max(...boxes.map(box => box.right))).toBeLessThanOrEqual(right);
+});
+
+test('a hint draws the marks that its buttons show, and leaves other characters alone', () => {
+  const text = 'Tap ▲ ▼, then ✎ (or ⠿). Settings → About, 2 + 2';
+  const holder = show(600, marksInText(text));
+  expect(holder.textContent).toBe(text);
+  expect([...holder.querySelectorAll('.mark')].map(mark => mark.textContent)).toEqual(['▲', '▼', '✎', '⠿']);
 });
 
 test.each([

@@ -1,3 +1,5 @@
+import type { PageState } from './pages';
+
 export type SectionId =
   'bookings' | 'crew' | 'gear' | 'venues' | 'insurance' | 'me' | 'field' | 'tcnotes' | 'settings';
 
@@ -10,6 +12,8 @@ export interface Section {
   static?: boolean;
   /** The section replaces its own content, so the host doesn't empty the card before a re-render. */
   replaces?: boolean;
+  /** Returns the open page. Only for a section that has several. */
+  page?: () => PageState;
   /** Renders the stored data into the card. May return a cleanup function. */
   render: (card: HTMLElement) => void | (() => void);
 }

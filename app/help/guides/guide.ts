@@ -1,6 +1,7 @@
 /** A guide: one read about a whole job, which ends with two ways to try it. */
 import { h } from '../../core/base/element';
 import { buttonRow } from '../../core/ui/control-rows';
+import { marksInText } from '../../core/ui/marks';
 import { sheet, type Sheet } from '../../core/ui/sheet';
 import './guide.css';
 
@@ -24,7 +25,7 @@ export function openGuide({ title, intro, sections, waysOn }: Guide): Sheet {
         'section',
         null,
         h('h3', null, heading),
-        paragraphs.map(text => h('p', null, withIcons(text))),
+        paragraphs.map(text => h('p', null, marksInText(withIcons(text)))),
       ),
     ),
   );

@@ -7,6 +7,7 @@ import { button } from '../../core/ui/components';
 import { covered, settleApp, uncovered, underCover, whenUncovered } from '../../core/ui/cover';
 import '../../core/ui/hooks';
 import { oneAtATime } from '../../core/ui/load';
+import { marksInText } from '../../core/ui/marks';
 import { keepToastsClear } from '../../core/ui/messages';
 import { keepTabInside, rememberFocus } from '../../core/ui/sheet';
 import { guardDoubleTap } from '../../core/ui/tap-guard';
@@ -189,7 +190,7 @@ export function runTour(
         h('span', { class: 'tour-count' }, `${place} / ${all.length}`),
         h('h2', { id: 'tourTitle' }, step.title),
       ),
-      h('p', { id: 'tourText', class: 'tour-text' }, step.text),
+      h('p', { id: 'tourText', class: 'tour-text' }, marksInText(step.text)),
       step.body?.({ refresh: () => ifStill(0), next: () => ifStill(1), stop, index }),
       guardDoubleTap(
         h(

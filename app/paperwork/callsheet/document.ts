@@ -122,6 +122,8 @@ function editableContent(section: SheetSection, data: CallSheetData, editing: Ed
     : content;
 }
 
+const linkedFacts = (text: string): Child[] => facts(...text.split(' · ').map(withContactLinks));
+
 function renderBlock(block: Block): HTMLElement {
   switch (block.type) {
     case 'row': {
@@ -130,11 +132,7 @@ function renderBlock(block: Block): HTMLElement {
         'div',
         { class: href ? 'cs-kv on-screen' : 'cs-kv' },
         h('span', null, label),
-        h(
-          'b',
-          null,
-          href ? h('a', { href, ...OUTSIDE }, text) : facts(...text.split(' · ').map(withContactLinks)),
-        ),
+        h('b', null, href ? h('a', { href, ...OUTSIDE }, text) : linkedFacts(text)),
       );
     }
     case 'table':
@@ -143,7 +141,7 @@ function renderBlock(block: Block): HTMLElement {
       return h(
         'p',
         { class: { day: 'cs-day', typed: 'cs-pre', list: null }[block.type] },
-        block.type === 'day' ? facts(block.text) : withContactLinks(block.text),
+        block.type === 'typed' ? withContactLinks(block.text) : linkedFacts(block.text),
       );
   }
 }

@@ -1,7 +1,7 @@
 /** The inputs of the call sheet's edit mode. Each writes into the draft without re-rendering, so nothing moves while typing. */
 import { callOf, type Person } from '../../bookings/lists/confirmation';
 import { DAY_LIMITS } from '../../core/base/dates';
-import { h, type Attributes } from '../../core/base/element';
+import { h, type Attributes, type Child } from '../../core/base/element';
 import { uid } from '../../core/base/text';
 import type { Booking } from '../../core/store/model';
 import { button } from '../../core/ui/components';
@@ -68,8 +68,20 @@ export const includeToggles = ({ cs, touch }: Editing): HTMLElement =>
     }),
   );
 
-export const timeInput = ({ cs, touch }: Editing, field: TextField, label: string): HTMLElement =>
-  bind(input(label, { type: 'time', placeholder: label }), cs[field], touch, value => (cs[field] = value));
+/** A time input shows no placeholder, so the booking's time, which the sheet has while the input is empty, stands below. */
+export function timeInput({ booking, cs, touch }: Editing, field: TextField, label: string): Child {
+  const fromBooking = field === 'generalCall' ? booking.start : field === 'wrap' ? booking.end : '';
+  const about = fromBooking && `If empty: ${fromBooking}`;
+  return [
+    bind(
+      input(label, { type: 'time', 'aria-description': about }),
+      cs[field],
+      touch,
+      value => (cs[field] = value),
+    ),
+    about && h('small', { class: 'hint' }, about),
+  ];
+}
 
 export function fieldRow({ cs, touch }: Editing, field: TextField): HTMLElement {
   const { label, placeholder = '', rows } = FIELDS[field] ?? {};

@@ -255,7 +255,7 @@ test('adding the forecast changes a sent sheet without a new version', async () 
   await press('Mark as sent');
   await expect.element(button('Mark as sent')).not.toBeInTheDocument();
   await press('Add to call sheet');
-  expect(status()).toMatch(/^⚠ Changed since it was sent · sent .* · v2$/);
+  expect(status()).toMatch(/^⚠ Changed since it was sent on .* · v2$/);
   expect(sheet().weather).toContain('Clear');
   await press('Mark as sent');
   await press('Add to call sheet');

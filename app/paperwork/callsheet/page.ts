@@ -91,8 +91,7 @@ function stateLine(booking: Booking, editing: boolean): HTMLElement {
       'p',
       { class: 'status-line', 'data-state': status },
       facts(
-        `${icon} ${STATE_LABEL[state]}`,
-        !!sheet.sentAt && `sent ${sent}`,
+        `${icon} ${STATE_LABEL[state]}${sheet.sentAt ? ` on ${sent}` : ''}`,
         !!sheet.version && `v${sheet.version}`,
       ),
     ),

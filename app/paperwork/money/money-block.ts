@@ -3,7 +3,7 @@ import type { Go } from '../../bookings/navigation';
 import type { WorkBlock } from '../../bookings/slots';
 import { h, type Child } from '../../core/base/element';
 import type { Booking } from '../../core/store/model';
-import { button } from '../../core/ui/components';
+import { button, nameFor } from '../../core/ui/components';
 import { facts } from '../../core/ui/facts';
 import { KINDS, type MoneyKind } from '../document/snapshot';
 import { fmtMoney, isOverdue, MONEY_KINDS, statusOf, totals } from './figures';
@@ -14,8 +14,9 @@ const moneyBlock = (booking: Booking, go: Go): HTMLElement =>
     'section',
     { id: 'bk-money', class: 'bk-money work-part' },
     h('h2', null, 'Money'),
-    MONEY_KINDS.map(kind =>
-      h(
+    MONEY_KINDS.map(kind => {
+      const verb = booking[kind] ? 'Open' : 'Create';
+      return h(
         'div',
         { class: 'money-row' },
         h(
@@ -24,17 +25,12 @@ const moneyBlock = (booking: Booking, go: Go): HTMLElement =>
           h('b', null, KINDS[kind].label),
           h('p', { class: 'muted small' }, state(booking, kind)),
         ),
-        button(
-          booking[kind] ? 'Open' : 'Create',
-          () => go({ view: 'money', id: booking.id, kind }),
-          'small',
-          {
-            'data-fk': `money:${kind}`,
-            'aria-description': KINDS[kind].label,
-          },
-        ),
-      ),
-    ),
+        button(verb, () => go({ view: 'money', id: booking.id, kind }), 'small', {
+          'data-fk': `money:${kind}`,
+          'aria-label': nameFor(verb, KINDS[kind].label),
+        }),
+      );
+    }),
   );
 
 export const moneyWork: WorkBlock = {

@@ -2,6 +2,7 @@
 import type { Go } from '../../bookings/navigation';
 import { fmtShort, ymd } from '../../core/base/dates';
 import { h, type Child } from '../../core/base/element';
+import { capital } from '../../core/base/text';
 import type { Booking } from '../../core/store/model';
 import { backBtn, button, tabs } from '../../core/ui/components';
 import { settingsLink } from '../../core/ui/place-link';
@@ -103,6 +104,12 @@ function statusLine(booking: Booking, kind: MoneyKind, doc: Doc): HTMLElement {
   const overdue = isInvoice && isOverdue(booking);
   const { total, received, paid, balance } = totals(doc, kind);
   const good = status === 'Paid' || status === 'Accepted';
+  const dates = [
+    !!doc.sentAt && `sent ${fmtShort(ymd(doc.sentAt))}`,
+    !!doc.paidAt && `paid ${fmtShort(ymd(doc.paidAt))}`,
+  ];
+  // "Sent Sun 27 Dec", rather than "Sent" and "sent Sun 27 Dec".
+  const dated = dates.find(date => date && date.startsWith(`${status.toLowerCase()} `));
   return h(
     'p',
     {
@@ -112,13 +119,12 @@ function statusLine(booking: Booking, kind: MoneyKind, doc: Doc): HTMLElement {
       'data-state': good ? 'synced' : overdue || status === 'Declined' ? 'error' : '',
     },
     facts(
-      status,
+      dated ? capital(dated) : status,
       overdue && 'overdue',
       isInvoice && status !== 'Paid' && received > 0 && 'part paid',
       fmtMoney(total),
       isInvoice && paid > 0 && balance > 0 && `balance ${fmtMoney(balance)}`,
-      !!doc.sentAt && `sent ${fmtShort(ymd(doc.sentAt))}`,
-      !!doc.paidAt && `paid ${fmtShort(ymd(doc.paidAt))}`,
+      ...dates.filter(date => date !== dated),
     ),
   );
 }

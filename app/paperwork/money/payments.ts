@@ -5,6 +5,7 @@ import { amountOf } from '../../core/base/amount';
 import { byId } from '../../core/store/database';
 import type { Booking, MoneyDocument, Payment } from '../../core/store/model';
 import { currency } from '../../core/store/queries';
+import { nameFor } from '../../core/ui/components';
 import { block, rowList, rowNote } from '../../core/ui/block';
 import { facts } from '../../core/ui/facts';
 import { openForm } from '../../core/ui/form/form';
@@ -94,11 +95,11 @@ const paymentRow = (booking: Booking, { id, amount, date, method, note }: Paymen
       h('p', { class: 'muted small' }, facts(date && fmtShort(date), methodLabel(method), note)),
     ),
     removeIcon(
-      'Remove payment',
+      nameFor('Remove payment', fmtMoney(amount)),
       async () => {
         if (await ask('Remove this payment?')) removePayment(booking, id);
       },
-      { 'data-fk': `payment:${id}`, 'aria-description': fmtMoney(amount) },
+      { 'data-fk': `payment:${id}` },
     ),
   );
 

@@ -6,7 +6,7 @@ import { rateText } from '../../core/base/rates';
 import { db } from '../../core/store/database';
 import type { CrewPerson } from '../../core/store/model';
 import { crewUse, currency, endOf } from '../../core/store/queries';
-import { iconButton } from '../../core/ui/components';
+import { iconButton, nameFor } from '../../core/ui/components';
 import { sidewaysRow } from '../../core/ui/control-rows';
 import { commaList } from '../../core/ui/facts';
 import { actionButtons } from '../../core/ui/secondary-action';
@@ -83,7 +83,7 @@ function personCard(person: CrewPerson, booked: string[]): HTMLElement {
   const { id, name = '', phone, email, notes } = person;
   const link = safeUrl(person.link);
   const way = (words: string, href: string, outside = {}): HTMLElement =>
-    h('a', { class: 'btn ghost small', href, ...outside, 'aria-description': name }, words);
+    h('a', { class: 'btn ghost small', href, ...outside, 'aria-label': nameFor(words, name) }, words);
   return h(
     'li',
     { class: 'card crew-card', 'data-id': id },

@@ -36,6 +36,9 @@ const booking = (id: string, date: string, fields: Partial<Booking> = {}): Booki
 });
 const cards = (): string[] =>
   [...card.querySelectorAll<HTMLElement>('.gear-card')].map(({ dataset }) => dataset.id ?? '');
+/** The visible lines of a card. Browsers report the dot between two facts as a line of its own. */
+const linesOf = (element?: HTMLElement | null): string[] =>
+  (element?.innerText ?? '').replace(/\s*\n·\n\s*/g, ' · ').split(/\n+/);
 const text = (selector: string): string | undefined => card.querySelector(selector)?.textContent;
 
 beforeEach(() => {
@@ -69,8 +72,7 @@ test('a card shows an item’s details, location and bookings', () => {
   });
   expect(texts('h2', card)).toEqual(['Camera', 'Other']);
   const [cam, bag] = card.querySelectorAll<HTMLElement>('.gear-card');
-  const lines = (element?: HTMLElement): string[] => (element?.innerText ?? '').split(/\n+/);
-  expect(lines(cam)).toEqual([
+  expect(linesOf(cam)).toEqual([
     'FX6',
     '2 owned · S/N 501 · $5,400 each',
     '📍 Van',
@@ -84,7 +86,7 @@ test('a card shows an item’s details, location and bookings', () => {
     'Dial',
     'sticks',
   ]);
-  expect(lines(bag)).toEqual(['Bag', '$0', '📍 Where is it?', 'Free', '🔧', '✎']);
+  expect(linesOf(bag)).toEqual(['Bag', '$0', '📍 Where is it?', 'Free', '🔧', '✎']);
   expect(text('.due')).toBe(`🔧 Due: FX6 (warranty ends ${fmtShort(day(3)).toLowerCase()})`);
   expect(text('.figures')).toBe('3 items · $10,800 total value · 1 booked ahead');
   expect(text('[role=tab][aria-selected=true]')).toBe('Items (3)');
@@ -136,7 +138,7 @@ test('a kit is saved, shown by category, and duplicated without its shared origi
   expect(copy).toMatchObject({ name: 'Harbour film (copy)', gear: ['cam', 'led'], gearQty: { led: 3 } });
   expect(copy).not.toHaveProperty('shared');
   expect(copy?.id).not.toBe(kit?.id);
-  expect(card.querySelector<HTMLElement>('.kit-card')?.innerText.split(/\n+/)).toEqual([
+  expect(linesOf(card.querySelector('.kit-card'))).toEqual([
     'Harbour film',
     '4 items · $1,300',
     '⧉',
@@ -189,7 +191,9 @@ test('the service log lists entries newest first and updates the firmware versio
   await expect.element(sheet.getByText(/^Next service due .* · firmware 2\.0$/)).toBeVisible();
 
   vi.spyOn(window, 'confirm').mockReturnValueOnce(true);
-  await button('Remove entry').last().click();
+  await button(/^Remove entry/)
+    .last()
+    .click();
   await expect.element(sheet.getByText('📝 Other')).not.toBeInTheDocument();
   expect(byId('gear', 'cam')?.log).toHaveLength(2);
 });

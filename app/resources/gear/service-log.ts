@@ -7,7 +7,7 @@ import { byId, changeRecord } from '../../core/store/database';
 import type { Amount, GearItem, ServiceEntry } from '../../core/store/model';
 import { inMoney } from '../../core/store/queries';
 import { blockCard, rowList, titleRow } from '../../core/ui/block';
-import { button } from '../../core/ui/components';
+import { button, nameFor } from '../../core/ui/components';
 import { buttonRow } from '../../core/ui/control-rows';
 import { facts } from '../../core/ui/facts';
 import { removeIcon } from '../../core/ui/tap-guard';
@@ -103,9 +103,8 @@ const entryRow = ({ id, date, kind, cost, note }: ServiceEntry, remove: () => vo
       h('b', null, what),
       h('p', { class: 'muted small as-typed' }, facts(date && fmtShort(date), inMoney(cost), note)),
     ),
-    removeIcon('Remove entry', remove, {
+    removeIcon(nameFor('Remove entry', [what, date && fmtShort(date)].filter(Boolean).join(', ')), remove, {
       'data-fk': `entry:${id}`,
-      'aria-description': [what, date && fmtShort(date)].filter(Boolean).join(', '),
     }),
   );
 };

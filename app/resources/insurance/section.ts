@@ -5,7 +5,7 @@ import { OUTSIDE, safeUrl, telUrl } from '../../core/base/links';
 import { db } from '../../core/store/database';
 import type { Policy } from '../../core/store/model';
 import { inMoney, totalValue } from '../../core/store/queries';
-import { iconButton, kv, pill } from '../../core/ui/components';
+import { iconButton, kv, nameFor, pill } from '../../core/ui/components';
 import { facts, figures } from '../../core/ui/facts';
 import type { Field } from '../../core/ui/form/field';
 import { openRecordForm } from '../../core/ui/form/record-form';
@@ -43,7 +43,7 @@ const policyCard = (policy: Policy, today: string): HTMLElement => {
   const link = safeUrl(policy.link);
   const which = [type, provider].filter(Boolean).join(', ');
   const way = (words: string, href: string, outside = {}): HTMLElement =>
-    h('a', { class: 'btn ghost small', href, ...outside, 'aria-description': which }, words);
+    h('a', { class: 'btn ghost small', href, ...outside, 'aria-label': nameFor(words, which) }, words);
   return h(
     'li',
     { class: 'card', 'data-id': id },
@@ -57,9 +57,8 @@ const policyCard = (policy: Policy, today: string): HTMLElement => {
         h('p', { class: 'muted small' }, facts(provider, number && `#${number}`)),
       ),
       left && pill(left.words, left.tone),
-      iconButton('✎', 'Edit policy', () => editPolicy(policy), {
+      iconButton('✎', nameFor('Edit policy', which), () => editPolicy(policy), {
         'data-fk': `edit:${id}`,
-        'aria-description': which,
       }),
     ),
     kv(

@@ -2,6 +2,7 @@
 import { byId } from '../../core/store/database';
 import type { Venue } from '../../core/store/model';
 import '../../core/ui/hooks';
+import { leavingPage, type PageState } from '../../core/ui/pages';
 import { redrawKeeping } from '../../core/ui/redraw';
 
 /** The id of the open venue, or an empty string while the list is shown. */
@@ -26,6 +27,7 @@ export function mountIn(card: HTMLElement, drawing: (card: HTMLElement) => void)
 /** Shows a venue's page, or the list if `id` is empty. */
 export function show(id = ''): void {
   const from = here;
+  if (id !== from) leavingPage.emit();
   here = id;
   const card = holder;
   // If another section is open, the venue's page is rendered when the user returns.
@@ -41,7 +43,14 @@ export function show(id = ''): void {
 
 /** Opens a venue's page from anywhere in the app, and resolves once it is rendered. */
 export async function openVenue(id: string): Promise<void> {
-  here = id;
+  // If another section is open, Venues then starts with this page.
+  if (!holder?.isConnected) here = id;
   await window.huvoGo?.('venues');
   show(id);
+}
+
+/** Returns the open page, to which Back can return. */
+export function pageState(): PageState {
+  const id = here;
+  return { key: id, exists: () => !id || !!byId('venues', id), open: () => show(id) };
 }

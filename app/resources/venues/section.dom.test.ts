@@ -68,7 +68,7 @@ test('an address with half an emoji opens in the list and on its own page', asyn
   await press('‹ Venues');
 });
 
-test('a venue’s page shows its details, and returns to the list when the venue is deleted', () => {
+test('a venue’s page shows its details, and returns to the list when the venue is deleted', async () => {
   const booking = {
     id: 'job',
     title: 'Harbour film',
@@ -77,8 +77,7 @@ test('a venue’s page shows its details, and returns to the list when the venue
     venueId: 'mill',
   };
   start([{ id: 'mill', name: 'Old mill' }], { bookings: [booking] });
-  void openVenue('mill');
-  draw();
+  await openVenue('mill');
   expect(headings()).toEqual(['Old mill', 'Access & logistics', 'Upcoming shoots here']);
   expect(holder.textContent).toContain('Nothing recorded yet.');
   expect(holder.querySelector('.row-list')?.textContent).toContain('Harbour film');

@@ -10,7 +10,7 @@ import type { Section } from '../../core/ui/section';
 import { cardList, keptCards } from '../cards';
 import { listHead, nothingYet } from '../list-page';
 import { editVenue } from './form';
-import { mountIn, openPage, show } from './navigation';
+import { mountIn, openPage, pageState, show } from './navigation';
 import { detail } from './page';
 import { chips, staleNote } from './rule-chips';
 import './venues.css';
@@ -63,5 +63,6 @@ export const venues: Section = {
   id: 'venues',
   label: 'Venues',
   icon: '📍',
+  page: pageState,
   render: card => mountIn(card, draw),
 };

@@ -1,23 +1,14 @@
 /** Renders a shoot for the cast and crew. */
 import { fmtLong, fmtShort } from '../../core/base/dates';
 import { h, type Child } from '../../core/base/element';
+import { facts } from '../../core/base/facts';
 import { mapsUrl, OUTSIDE } from '../../core/base/links';
 import { by, groupBy } from '../../core/base/text';
 import { VENUE_DETAILS } from '../../core/base/venue-details';
 import { CHECK_NOTICE } from '../../paperwork/callsheet/check-notice';
 import type { CrewDocument, SharedPerson, SharedStrip } from '../documents/crew';
 import { fromLine, producerOf } from '../documents/sender';
-import {
-  byCategory,
-  details,
-  factsLine,
-  factSpans,
-  mailLink,
-  note,
-  phoneLink,
-  section,
-  withQty,
-} from './paper';
+import { byCategory, details, factsLine, mailLink, note, phoneLink, section, withQty } from './paper';
 
 /** Above this many strips, shots and items, the browser lays out only the lists that are in view. */
 const LONG_ROWS = 500;
@@ -56,7 +47,10 @@ function producerLine(doc: CrewDocument): Child {
   const [first, ...others] = [fromLine(producer), phoneLink(producer.phone), mailLink(producer.email)].filter(
     Boolean,
   );
-  return first && factsLine('sub', ['Producer: ', first], ...others);
+  return (
+    first &&
+    factsLine('sub', typeof first === 'string' ? `Producer: ${first}` : ['Producer: ', first], ...others)
+  );
 }
 
 /** Returns the classes of a time tile. Times are free text, so one longer than "12:30 pm" gets a smaller font. */
@@ -125,7 +119,7 @@ function scenes({ scenes: days, cut }: CrewDocument): Child {
       h(
         'div',
         { class: 'day' },
-        h('h3', { class: 'facts' }, factSpans(`Day ${n}`, date && fmtLong(date), pages && `${pages} pages`)),
+        h('h3', null, facts(`Day ${n}`, date && fmtLong(date), pages && `${pages} pages`)),
         table('strips', items.map(strip)),
       ),
     ),

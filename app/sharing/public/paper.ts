@@ -1,5 +1,6 @@
 /** Building blocks of the document on a public page. */
 import { h, nodes, type Child } from '../../core/base/element';
+import { facts } from '../../core/base/facts';
 import { mailUrl, telUrl } from '../../core/base/links';
 import { groupBy } from '../../core/base/text';
 
@@ -22,17 +23,10 @@ export function details(...rows: [label: string, value: Child, className?: strin
   );
 }
 
-/** Renders short texts and links as spans joined by " · ". Inside a `.facts` element, lines wrap between spans if possible. */
-export function factSpans(...facts: Child[]): Child[] {
-  const filled = facts.filter(Boolean);
-  return filled.map((fact, index) =>
-    index < filled.length - 1 ? [h('span', null, fact, ' ·'), ' '] : h('span', null, fact),
-  );
-}
-
-export function factsLine(className: string, ...facts: Child[]): HTMLElement | null {
-  const spans = factSpans(...facts);
-  return spans.length ? h('p', { class: `${className} facts` }, spans) : null;
+/** Renders a line of facts, or returns null if there are none. */
+export function factsLine(className: string, ...parts: Child[]): HTMLElement | null {
+  const line = facts(...parts);
+  return line.length ? h('p', { class: className }, line) : null;
 }
 
 export const note = (text: string, className = 'note'): HTMLElement => h('p', { class: className }, text);

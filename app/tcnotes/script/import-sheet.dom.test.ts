@@ -41,10 +41,15 @@ test('pasted text, and a failure that leaves nothing to use', async () => {
   openImport(storeLog({ script: { paras: [] } }));
   await press('Use pasted text');
   expect(preview()).toBe('Nothing pasted yet');
-  await page.getByLabelText('Pasted script text').fill('One\n\n Two ');
-  await press('Use pasted text');
+  const box = page.getByLabelText('Pasted script text');
+  await box.fill('One\n\n Two ');
   expect(preview()).toBe('Pasted script — 2 linesOneTwo');
   await expect.element(button('Replace script')).toBeEnabled();
+  await box.fill(' ');
+  await expect.element(button('Replace script')).toBeDisabled();
+  await box.fill('One');
+  await press('Use pasted text');
+  expect(preview()).toBe('Pasted script — 1 lineOne');
 
   dropFile(new File(['\n \n'], 'empty.txt'));
   await expect.poll(preview).toBe('No text found in that file');

@@ -21,6 +21,9 @@ import { copyOf, recentScripts } from './recent';
 /** How many lines the preview shows. */
 const PREVIEWED = 4;
 
+/** The name of a script that was pasted. */
+const PASTED = 'Pasted script';
+
 const FROM_GOOGLE =
   'Choose the Doc in Google’s picker (you sign in to Google the first time), or select all, copy, and paste it here:';
 const WITHOUT_GOOGLE =
@@ -64,11 +67,14 @@ export function openImport(
     disabled: true,
   });
 
-  function show(script: Script | null, ...words: Child[]): void {
+  function choose(script: Script | null, words: Child): void {
     latest++;
     chosen = script;
     useButton.disabled = !script;
     preview.replaceChildren(...nodes(words));
+  }
+  function show(script: Script | null, ...words: Child[]): void {
+    choose(script, words);
     preview.scrollIntoView({ block: 'nearest' });
   }
   const warn = (message: string): void => show(null, h('p', { class: 'warn' }, message));
@@ -129,9 +135,14 @@ export function openImport(
     rows: 5,
     placeholder: 'Paste the script text here',
     'aria-label': 'Pasted script text',
+    oninput: () => {
+      const lines = textToLines(pasteBox.value);
+      const script = lines.length ? buildScript(PASTED, lines) : null;
+      // Don't scroll the box away from under the typing.
+      choose(script, script && previewOf(script));
+    },
   });
-  const offerText = (text: string, none: string): void =>
-    offerLines('Pasted script', textToLines(text), none);
+  const offerText = (text: string, none: string): void => offerLines(PASTED, textToLines(text), none);
 
   function use(): void {
     const script = chosen;

@@ -43,7 +43,7 @@ test.each([
 
 test('older single fields become the list, an edit survives a change elsewhere, and an emptied list stays empty', async () => {
   show({ paypalMe: 'old' });
-  await press('Edit');
+  await press(/^Edit/);
   await page.getByLabelText('PayPal.Me username').fill('new');
   setBilling({ payMethods: [{ type: 'zelle', value: 'z' }, ...payMethods()] });
   await press('Save');

@@ -3,7 +3,7 @@ import { h } from '../../../core/base/element';
 import { same } from '../../../core/store/compare';
 import type { PayMethod } from '../../../core/store/model';
 import { blockCard, rowButton, rowList } from '../../../core/ui/block';
-import { button } from '../../../core/ui/components';
+import { button, nameFor } from '../../../core/ui/components';
 import { facts } from '../../../core/ui/facts';
 import type { Field } from '../../../core/ui/form/field';
 import { openForm } from '../../../core/ui/form/form';
@@ -49,7 +49,7 @@ function methodRow(method: PayMethod, index: number): HTMLElement {
     ),
     button('Edit', () => editMethod(type, method), 'ghost small', {
       'data-fk': `pay-method:${index}`,
-      'aria-description': type.name,
+      'aria-label': nameFor('Edit', type.name),
     }),
     removeIcon(`Remove ${type.name}`, async () => {
       if (!(await ask('Remove this way to pay?'))) return;
