@@ -1,7 +1,7 @@
 /**
- * The browser's Back button, and Android's, goes up one level inside the app: it closes the top sheet or overlay, or else
- * presses the page's own back button. Something that is still loading then doesn't open. Another section's first page leads
- * to Bookings, and only from the month does it leave the app.
+ * The browser's Back button, and Android's, goes up one level inside the app: it closes the top sheet or overlay, shows a
+ * walkthrough's previous card, or else presses the page's own back button. Something that is still loading then doesn't
+ * open. Another section's first page leads to Bookings, and only from the month does it leave the app.
  *
  * For this, the browser's history holds an entry for each level, added as the user goes down. An entry stays when a level is
  * closed in the app, since going back from a script could cancel a sign-in that is leaving the page. The next level uses it.
@@ -11,6 +11,7 @@ import { covered } from '../core/ui/cover';
 import '../core/ui/hooks';
 import { isOpening, stopOpening } from '../core/ui/load';
 import { leaveSheet } from '../core/ui/sheet';
+import { cardsBehind, cardShown, previousCard } from '../help/tour/run';
 import { linkInAddress } from '../sharing/receive/parked';
 
 const OVERLAYS = '.sheet-back, .prompter, .ar-view, .tour';
@@ -26,7 +27,8 @@ function pageLevel(): number {
   return here.view === 'day' ? 1 : here.view === 'booking' ? 2 : 3;
 }
 
-const level = (): number => overlays().length + (panel() ? 1 : 0) + (isOpening() ? 1 : 0) + pageLevel();
+const level = (): number =>
+  overlays().length + cardsBehind() + (panel() ? 1 : 0) + (isOpening() ? 1 : 0) + pageLevel();
 
 /** The level of the history entry that the browser is at. */
 const entry = (): number => (history.state as { level?: number } | null)?.level ?? 0;
@@ -37,6 +39,7 @@ async function goUp(): Promise<void> {
   // A walkthrough stays above the sheets that its cards open.
   const top = document.querySelector('body > .tour') ?? overlays().at(-1);
   if (top?.matches('.sheet-back')) await leaveSheet();
+  else if (cardsBehind()) previousCard();
   else if (top)
     top.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, cancelable: true }));
   else if (panel()) panel()?.close();
@@ -83,6 +86,7 @@ export function watchBack(): void {
   const observer = new MutationObserver(levelsMayHaveChanged);
   observer.observe(document.body, { childList: true, attributeFilter: ['class'] });
   observer.observe(document.getElementById('page') ?? document.body, { childList: true, subtree: true });
+  cardShown.on(levelsMayHaveChanged);
 
   // Following the skip link would add an entry, and Back would then only return to the same page.
   document.querySelector('a.skip')?.addEventListener('click', event => {

@@ -3,6 +3,7 @@
  * a time, and the page behind it is inert.
  */
 import { h, type Child } from '../../core/base/element';
+import { signal } from '../../core/base/signal';
 import { button } from '../../core/ui/components';
 import { covered, settleApp, uncovered, underCover, whenUncovered } from '../../core/ui/cover';
 import '../../core/ui/hooks';
@@ -30,11 +31,23 @@ interface TourOptions {
 interface Run {
   /** Puts the walkthrough right after a lock screen. */
   again(): void;
+  /** The number of cards to go back over. */
+  behind(): number;
+  back(): void;
 }
 
 let active: Run | null = null;
 
 export const tourActive = (): boolean => active !== null;
+
+/** Fires when a card is shown. */
+export const cardShown = signal();
+
+/** The number of cards that the running walkthrough can go back over. */
+export const cardsBehind = (): number => active?.behind() ?? 0;
+
+/** Goes one card back, as the card's own Back does. */
+export const previousCard = (): void => active?.back();
 
 /**
  * Puts a running walkthrough right after a lock screen, which closes the menu and the search and can take the focus out of
@@ -85,6 +98,7 @@ export function runTour(
   let at = -1;
   let target: Element | null = null;
   let isLast = false;
+  let behind = 0;
   const shown = new Set<number>();
 
   const find = (step: TourStep): Element | null => findTarget(step, root?.() ?? document);
@@ -165,6 +179,8 @@ export function runTour(
     const all = counted();
     const place = all.indexOf(at) + 1;
     isLast = place === all.length;
+    // A walkthrough that was resumed can go back to cards that weren't shown again.
+    behind = place - 1 || (from && at ? 1 : 0);
     shown.add(at);
     const index = at;
     /** A card's form may finish some work after the user has moved on. */
@@ -211,6 +227,7 @@ export function runTour(
     follow();
     keepToastsClear();
     focusCard();
+    cardShown.emit();
   }
 
   function focusCard(): void {
@@ -280,6 +297,8 @@ export function runTour(
       if (menu || search) void turn(0);
       else if (focusIsNowhere() && !layer.inert) focusCard();
     },
+    behind: () => behind,
+    back: () => void turn(-1),
   };
 
   function stop(): void {
