@@ -39,7 +39,7 @@ async function goUp(): Promise<void> {
   // A walkthrough stays above the sheets that its cards open.
   const top = document.querySelector('body > .tour') ?? overlays().at(-1);
   if (top?.matches('.sheet-back')) await leaveSheet();
-  else if (cardsBehind()) previousCard();
+  else if (cardsBehind()) await previousCard();
   else if (top)
     top.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, cancelable: true }));
   else if (panel()) panel()?.close();

@@ -51,11 +51,39 @@ function topOfFoot(): number | undefined {
   return bar?.getBoundingClientRect().top;
 }
 
-/** The card's buttons are at its end. Where there is no room above the card, toasts cover its title instead. */
-function topOfCard({ offsetTop, offsetHeight }: HTMLElement, toasts: HTMLElement[]): number | undefined {
+interface Area {
+  top: number;
+  bottom: number;
+}
+
+/** What a walkthrough's card points at, without the animation that leads there. */
+function litArea(): Area | undefined {
+  const { top = '', height = '' } = document.querySelector<HTMLElement>('.tour-light')?.style ?? {};
+  const start = Number.parseFloat(top);
+  return Number.parseFloat(height) ? { top: start, bottom: start + Number.parseFloat(height) } : undefined;
+}
+
+/**
+ * Returns where the toasts end. They hide neither the card nor what it points at. Where there is no room for that, they cover
+ * the card's title, and leave its buttons free.
+ */
+function topOfCard(element: HTMLElement, toasts: HTMLElement[]): number | undefined {
   const needed = toasts.reduce((sum, note) => sum + note.offsetHeight + TOAST_GAP, TOAST_FOOT);
-  const isClear = offsetTop + offsetHeight <= innerHeight - needed;
-  return isClear ? undefined : Math.max(offsetTop, needed);
+  const card = { top: element.offsetTop, bottom: element.offsetTop + element.offsetHeight };
+  const buttons = element.querySelector<HTMLElement>('.tour-foot')?.offsetHeight ?? 0;
+  const lit = litArea();
+  const isFree = (end: number, ...areas: (Area | undefined)[]): boolean =>
+    end >= needed && areas.every(area => !area || end <= area.top || end - needed >= area.bottom);
+
+  if (isFree(innerHeight, card, lit)) return undefined;
+  const free = [card.top, lit?.top ?? 0].find(end => isFree(end, card, lit));
+  const overTitle = card.top + needed;
+  return (
+    free ??
+    (isFree(overTitle, lit, { top: card.bottom - buttons, bottom: card.bottom })
+      ? overTitle
+      : Math.max(card.top, needed))
+  );
 }
 
 /** Shows a reminder after a delay in ms. It waits while the app is locked, because toasts render above the lock screen. */

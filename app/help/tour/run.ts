@@ -33,7 +33,7 @@ interface Run {
   again(): void;
   /** The number of cards to go back over. */
   behind(): number;
-  back(): void;
+  back(): Promise<void>;
 }
 
 let active: Run | null = null;
@@ -47,7 +47,7 @@ export const cardShown = signal();
 export const cardsBehind = (): number => active?.behind() ?? 0;
 
 /** Goes one card back, as the card's own Back does. */
-export const previousCard = (): void => active?.back();
+export const previousCard = async (): Promise<void> => active?.back();
 
 /**
  * Puts a running walkthrough right after a lock screen, which closes the menu and the search and can take the focus out of
@@ -298,7 +298,7 @@ export function runTour(
       else if (focusIsNowhere() && !layer.inert) focusCard();
     },
     behind: () => behind,
-    back: () => void turn(-1),
+    back: () => turn(-1),
   };
 
   function stop(): void {
