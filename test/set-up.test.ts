@@ -52,7 +52,9 @@ test('the set-up takes the profile, links a calendar across its sign-in page, an
   await press(page, 'Back');
   await card(page, 'What is in the deck').waitFor();
   await page.goBack();
-  await readTo(page, 'How clients reach you');
+  await card(page, 'The Rolodex').waitFor();
+  await readTo(page, 'You');
+  await press(page, 'Next');
   expect(await page.getByLabel('Phone').inputValue()).toBe('07700 900001');
   await page.getByLabel('Phone').fill('');
   await page.getByLabel('Email').fill('mara@example.com');
