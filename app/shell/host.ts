@@ -77,7 +77,12 @@ export function startHost({ page, bar, sections, onNotice }: HostOptions): void 
       failed = true;
       // The first section leaves no other on screen.
       if (!onScreen)
-        page.replaceChildren(empty('This page could not be loaded.', button('Try again', () => retry())));
+        page.replaceChildren(
+          empty(
+            'This page could not be loaded.',
+            button('Try again', () => retry()),
+          ),
+        );
       notLoaded('that section');
       // The current section stays, and must catch up with changes made during the load.
       if (loading) queueRedraw();

@@ -68,21 +68,20 @@ function litArea(): Area | undefined {
  * the card's title, and leave its buttons free.
  */
 function topOfCard(element: HTMLElement, toasts: HTMLElement[]): number | undefined {
-  const needed = toasts.reduce((sum, note) => sum + note.offsetHeight + TOAST_GAP, TOAST_FOOT);
+  const stack = toasts.reduce((sum, note) => sum + note.offsetHeight + TOAST_GAP, TOAST_GAP);
   const card = { top: element.offsetTop, bottom: element.offsetTop + element.offsetHeight };
-  const buttons = element.querySelector<HTMLElement>('.tour-foot')?.offsetHeight ?? 0;
+  const foot = element.querySelector<HTMLElement>('.tour-foot')?.offsetHeight ?? 0;
+  const buttons = { top: card.bottom - foot, bottom: card.bottom };
   const lit = litArea();
   const isFree = (end: number, ...areas: (Area | undefined)[]): boolean =>
-    end >= needed && areas.every(area => !area || end <= area.top || end - needed >= area.bottom);
+    end >= stack && areas.every(area => !area || end <= area.top || end - stack >= area.bottom);
 
-  if (isFree(innerHeight, card, lit)) return undefined;
-  const free = [card.top, lit?.top ?? 0].find(end => isFree(end, card, lit));
-  const overTitle = card.top + needed;
+  // Without a card, toasts keep a distance from the foot of the window.
+  if (isFree(innerHeight - TOAST_FOOT, card, lit)) return undefined;
+  const overTitle = card.top + stack;
   return (
-    free ??
-    (isFree(overTitle, lit, { top: card.bottom - buttons, bottom: card.bottom })
-      ? overTitle
-      : Math.max(card.top, needed))
+    [card.top, lit?.top ?? 0].find(end => isFree(end, card, lit)) ??
+    (isFree(overTitle, lit, buttons) ? overTitle : Math.max(card.top, stack))
   );
 }
 

@@ -225,7 +225,6 @@ export function runTour(
     removeRoom();
     if (target) scrollTo(target, card);
     follow();
-    keepToastsClear();
     focusCard();
     cardShown.emit();
   }
@@ -250,6 +249,7 @@ export function runTour(
     const step = steps[at];
     if (target && !target.isConnected && step) target = find(step);
     place(card, light, target);
+    keepToastsClear();
     frame = requestAnimationFrame(follow);
   }
 
