@@ -95,7 +95,18 @@ test('a page gets its offline copy, and then checks for updates until one arrive
   ]);
   await vi.advanceTimersByTimeAsync(3000);
   expect(controller.postMessage).toHaveBeenLastCalledWith('cleanup');
-  expect(bars()).toEqual([]);
+
+  // The user clears the site's data.
+  registration.active = null;
+  known = undefined;
+  controller = null;
+  fire('controllerchange');
+  expect(shown()[0]).toContain('doesn’t work offline yet');
+  await vi.advanceTimersByTimeAsync(MINUTE);
+  controller = { postMessage: vi.fn() };
+  endInstalling('activated');
+  fire('controllerchange');
+  expect([shown()[0], bars()]).toEqual([WORKS_OFFLINE, []]);
   const checks = registration.update;
 
   const checksAfter = async (ms: number): Promise<number> => {
@@ -107,7 +118,7 @@ test('a page gets its offline copy, and then checks for updates until one arrive
   expect(await checksAfter(9 * MINUTE)).toBe(0);
   checks.mockRejectedValueOnce(new TypeError('offline'));
   expect(await checksAfter(2 * MINUTE)).toBe(1);
-  expect(shown()[1]).toBe('Could not check for updates (no connection). Last checked 09:33.');
+  expect(shown()[1]).toBe('Could not check for updates (no connection). Last checked 09:34.');
   expect(await checksAfter(4000)).toBe(1);
   expect(await checksAfter(2000)).toBe(2);
   expect(await checksAfter(9 * MINUTE)).toBe(2);

@@ -124,6 +124,11 @@ export function watchForUpdates(): void {
   );
   controlled = !!container.controller;
   container.addEventListener('controllerchange', () => {
+    if (!container.controller) {
+      // The browser dropped the worker, for example because the user cleared the site's data.
+      controlled = false;
+      return installationEnded(false);
+    }
     if (controlled) arrived();
     controlled = true;
     // The first worker of a page is no update, unless the server got a newer build in between.
@@ -197,7 +202,7 @@ function follow(registration: ServiceWorkerRegistration): void {
     const next = registration.installing;
     if (next) incomplete = false;
     // The first change tells whether the installation succeeded.
-    next?.addEventListener('statechange', () => installed(next.state !== 'redundant'), { once: true });
+    next?.addEventListener('statechange', () => installationEnded(next.state !== 'redundant'), { once: true });
     next?.addEventListener('statechange', changed.emit);
     changed.emit();
   };
@@ -205,9 +210,11 @@ function follow(registration: ServiceWorkerRegistration): void {
   followUpdate();
 }
 
-function installed(whole: boolean): void {
+function installationEnded(whole: boolean): void {
   incomplete = !whole;
-  if (incomplete) retryFirstCopy();
+  if (whole) retryIn = RETRY_AFTER;
+  else retryFirstCopy();
+  changed.emit();
 }
 
 let retry = 0;
@@ -231,9 +238,12 @@ const storesFiles = (): Promise<boolean> =>
 async function check(container: ServiceWorkerContainer): Promise<boolean> {
   asked = Date.now();
   const answered = ask(container).then(
-    () => true,
+    () => {
+      refused = false;
+      return true;
+    },
     async () => {
-      refused = !(await storesFiles());
+      refused = !reg?.active && !(await storesFiles());
       return false;
     },
   );
