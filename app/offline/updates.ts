@@ -202,7 +202,9 @@ function follow(registration: ServiceWorkerRegistration): void {
     const next = registration.installing;
     if (next) incomplete = false;
     // The first change tells whether the installation succeeded.
-    next?.addEventListener('statechange', () => installationEnded(next.state !== 'redundant'), { once: true });
+    next?.addEventListener('statechange', () => installationEnded(next.state !== 'redundant'), {
+      once: true,
+    });
     next?.addEventListener('statechange', changed.emit);
     changed.emit();
   };
