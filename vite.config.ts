@@ -113,6 +113,8 @@ export default defineConfig({
     outDir: resolve(import.meta.dirname, 'dist'),
     emptyOutDir: true,
     target: 'es2022',
+    // It would only run once everything that it could preload is there.
+    modulePreload: { polyfill: false },
     rollupOptions: { input: pages.map(name => resolve(root, name)) },
   },
 });

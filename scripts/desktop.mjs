@@ -1,13 +1,16 @@
 // `npm run desktop`: builds the desktop app and starts it. `npm run desktop:package` makes its installers instead.
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { spawnSync } from 'node:child_process';
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import { resolve } from 'node:path';
-import { installPackages, root, run } from './setup.mjs';
+import { installPackages, requireNode, root, run } from './setup.mjs';
 
 const folder = resolve(root, 'desktop');
 const packaging = process.argv[2] === 'package';
 
+requireNode('The desktop app', '22.12');
 installPackages();
 installPackages('desktop');
+if (!packaging) downloadElectron();
 const { runnerImport } = await import('vite');
 const { buildShell } = await import('./desktop-build.mjs');
 
@@ -39,5 +42,16 @@ if (packaging)
     ],
     folder,
   );
-// The first start downloads Electron's program.
 else run('npx', ['electron', '.'], folder);
+
+/** Downloads Electron's program if it isn't there yet. Electron would do so too, but fail with two stack traces. */
+function downloadElectron() {
+  const electron = resolve(folder, 'node_modules/electron');
+  if (!existsSync(resolve(electron, 'path.txt'))) console.log('Downloading Electron…');
+  const { status } = spawnSync(process.execPath, ['install.js'], { cwd: electron, stdio: 'ignore' });
+  if (status === 0) return;
+  console.error(
+    'Electron’s program is missing and could not be downloaded from github.com: check the connection, and run “npm run desktop” again.',
+  );
+  process.exit(1);
+}

@@ -2,9 +2,11 @@
 import { execFileSync, spawnSync } from 'node:child_process';
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { resolve } from 'node:path';
+import { fileURLToPath } from 'node:url';
 import { chromiumPath } from './chromium.mjs';
 
-export const root = resolve(import.meta.dirname, '..');
+// Node has `import.meta.dirname` only since 20.11, and an older one must get as far as `requireNode`.
+export const root = resolve(fileURLToPath(import.meta.url), '../..');
 const windows = process.platform === 'win32';
 
 /**
@@ -20,11 +22,26 @@ export function run(command, args, cwd = root) {
 }
 
 /**
+ * Ends this program if Node is too old for it.
+ * @param {string} what
+ * @param {`${number}.${number}`} least
+ */
+export function requireNode(what, least) {
+  const { node } = process.versions;
+  if (node.localeCompare(least, 'en', { numeric: true }) >= 0) return;
+  console.error(
+    `${what} needs Node ${least} or later, but this is Node ${node}: install a newer one from https://nodejs.org, and try again.`,
+  );
+  process.exit(1);
+}
+
+/**
  * Installs a folder's packages when there are none yet, or when its lock file has changed since. The desktop app's have
  * a folder of their own, because the web app never needs them.
  * @param {'.' | 'desktop' | 'desktop/installers'} [folder]
  */
 export function installPackages(folder = '.') {
+  requireNode('Zarn', '20.19');
   const lock = readFileSync(resolve(root, folder, 'package-lock.json'), 'utf8');
   const mark = resolve(root, folder, 'node_modules/.installed-lock');
   if (existsSync(mark) && readFileSync(mark, 'utf8') === lock) return;

@@ -50,3 +50,44 @@ test('on a slow connection, the files are fetched together, and the page says th
   await page.getByRole('button', { name: 'Agree and continue' }).click();
   await page.getByText('Opening Zarn…').waitFor();
 });
+
+test('an app that can’t be loaded says so, and can be tried again', async () => {
+  const site = await serveSite();
+  const page = await newWindow(await device({ app: site.app }));
+  site.fault = (path, response) => {
+    if (!/^assets\/index-.*js$/.test(path)) return false;
+    response.writeHead(500).end();
+    return true;
+  };
+  await page.goto(site.app);
+  const again = page.getByRole('alert').getByRole('button', { name: 'Try again' });
+  await page.getByText('Zarn could not be loaded. Check the connection and try again.').waitFor();
+  site.fault = null;
+  await again.click();
+  await page.getByRole('heading', { name: 'Next up' }).waitFor();
+});
+
+test('a browser that is too old for the app shows what it needs', async () => {
+  const site = await serveSite();
+  const context = await device({ app: site.app });
+  // As in Safari before 16.4, which also stops reading at a look-behind.
+  await context.addInitScript(() => Reflect.deleteProperty(window, 'DecompressionStream'));
+  site.fault = (path, response) => {
+    if (!path.endsWith('.js') || !path.startsWith('assets/')) return false;
+    response.writeHead(200, { 'Content-Type': 'text/javascript' }).end('/(?<unknown/');
+    return true;
+  };
+  const page = await newWindow(context);
+  await page.goto(site.app);
+  await page.getByRole('alert').getByText('This browser is too old for Zarn.').waitFor();
+  // Browsers of that age must be able to read the script that says it.
+  const script = await page.evaluate(async () => (await fetch('explain-failed-start.js')).text());
+  expect(script).not.toMatch(/^[^/]*(=>|`|\b(const|let|class|async)\b|\?\?|\?\.|catch \{)/m);
+  await Promise.all(
+    ['invoice.html', 'crew.html', 'shared.html'].map(async path => {
+      const shared = await newWindow(context);
+      await shared.goto(site.app + path);
+      await shared.getByText('An old browser can’t show it').waitFor();
+    }),
+  );
+});

@@ -2,7 +2,7 @@
 import type { Locator, Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { pack } from '../app/formats/packed-link';
-import { choosePin, device, openApp, pastLock, PHONE, stored } from './app';
+import { choosePin, device, goTo, openApp, pastLock, PHONE, stored } from './app';
 import { Google, GOOGLE_CLIENT } from './stand-ins/google';
 import { Microsoft, MICROSOFT_CLIENT } from './stand-ins/microsoft';
 import { Network } from './stand-ins/network';
@@ -44,12 +44,19 @@ test('the set-up takes the profile, links a calendar across its sign-in page, an
   await page.keyboard.press('Enter');
   await card(page, 'How clients reach you').waitFor();
   await page.getByLabel('Phone').fill('07700 900001');
-  await press(page, 'Back');
+  // The phone's Back goes one card back, as the card's own does.
+  await page.goBack();
   await card(page, 'You').waitFor();
   expect(await page.getByLabel('Full name').inputValue()).toBe('Mara Voss');
+  expect((await stored(page)).profile).toMatchObject({ phone: '' });
+  await press(page, 'Back');
+  await card(page, 'What is in the deck').waitFor();
+  await page.goBack();
+  await card(page, 'The Rolodex').waitFor();
+  await readTo(page, 'You');
   await press(page, 'Next');
-  // Going back saved nothing.
-  expect(await page.getByLabel('Phone').inputValue()).toBe('');
+  expect(await page.getByLabel('Phone').inputValue()).toBe('07700 900001');
+  await page.getByLabel('Phone').fill('');
   await page.getByLabel('Email').fill('mara@example.com');
 
   await readTo(page, 'Your calendar');
@@ -74,4 +81,45 @@ test('the set-up takes the profile, links a calendar across its sign-in page, an
   await page.reload();
   await pastLock(page);
   expect(await page.evaluate(() => localStorage.getItem('huvo-tour'))).toBe('done');
+});
+
+test('the set-up waits until a new user has finished what they began', async () => {
+  const context = await device({ viewport: PHONE, toured: false });
+  // The user taps as soon as the page shows.
+  await context.addInitScript(() =>
+    new MutationObserver((_, observer) => {
+      const add = [...document.querySelectorAll('button')].find(({ textContent }) => textContent === '+ New');
+      if (!add || !window.huvoGo) return;
+      observer.disconnect();
+      add.click();
+    }).observe(document, { childList: true, subtree: true }),
+  );
+  let load = (): void => {};
+  await context.route(/\/booking-form-/, async route => {
+    await new Promise<void>(resolve => (load = resolve));
+    await route.continue();
+  });
+  const page = await openApp(context);
+  const tour = page.locator('.tour');
+  /** Longer than the set-up waits on a page that is left alone. */
+  const stays = async (): Promise<void> => {
+    await page.waitForTimeout(2000);
+    expect(await tour.count()).toBe(0);
+  };
+  await page.getByText('Opening the booking form…').waitFor();
+  await stays();
+  load();
+  const form = page.getByRole('dialog');
+  await form.getByLabel('Project').fill('Harbour film');
+  await stays();
+  await form.getByRole('button', { name: 'Save' }).tap();
+  await page.getByRole('heading', { name: 'Harbour film' }).waitFor();
+  await stays();
+  await goTo(page, 'crew');
+  await card(page, 'Welcome to Zarn').waitFor();
+
+  // On the first card, Back closes the set-up.
+  await page.goBack();
+  await tour.waitFor({ state: 'detached' });
+  expect(await page.evaluate(() => window.huvoPage?.())).toBe('crew');
 });

@@ -1,7 +1,7 @@
 import type { ServerResponse } from 'node:http';
 import type { BrowserContext, CDPSession, Page } from 'playwright';
 import { beforeAll, expect, test } from 'vitest';
-import { goTo, openApp, pastLock, PHONE, tabTo } from './app';
+import { device, goTo, openApp, pastLock, PHONE, tabTo } from './app';
 import { buildRevision, serveSite, visit, type Site } from './site';
 
 const NEWER = 'newer99';
@@ -103,6 +103,57 @@ async function expectOldBuildOffline(context: BrowserContext, site: Site, build?
   site.down = false;
 }
 
+test('a first visit on a poor connection gets its offline copy in pieces, without a reload', async () => {
+  const site = await serveSite();
+  const context = await device({ app: site.app, data, serviceWorker: true });
+  // The page fetches its own files first. Only then does the worker fetch its copy.
+  const failing = new Set<string>();
+  let answer = errorPage;
+  site.fault = (path, response) => {
+    if (!failing.has(path)) return false;
+    answer(response);
+    return true;
+  };
+  failing.add('sw.js');
+  const page = await openApp(context, site.app);
+  await goTo(page, 'settings');
+  const says = (words: string): Promise<void> => page.getByText(words).first().waitFor({ state: 'attached' });
+  /** Checks for updates, and returns the paths of the build's files that were fetched. */
+  const fetched = async (result: string): Promise<string[]> => {
+    site.requests.length = 0;
+    await page.evaluate(() =>
+      [...document.querySelectorAll('button')]
+        .find(({ textContent }) => textContent === 'Check for updates')
+        ?.click(),
+    );
+    await says('Checking…');
+    await says('Check for updates');
+    await says(result);
+    return [...new Set(site.requests)].filter(path => path !== 'sw.js').sort();
+  };
+  const NOT_YET = 'some of its files could not be fetched or stored';
+  await says('Zarn doesn’t work offline yet');
+
+  failing.clear();
+  for (const path of ['terms.html', 'icons/icon-64.png', 'privacy.html']) failing.add(path);
+  expect((await fetched(NOT_YET)).length).toBeGreaterThan(100);
+  answer = cutOff;
+  expect(await fetched(NOT_YET)).toEqual([...failing].sort());
+  failing.delete('icons/icon-64.png');
+  answer = missing;
+  expect(await fetched(NOT_YET)).toEqual(['icons/icon-64.png', 'privacy.html', 'terms.html']);
+  failing.clear();
+  const devtools = await context.newCDPSession(page);
+  const { origin } = new URL(site.app);
+  await devtools.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: 1000 });
+  expect(await fetched(NOT_YET)).toEqual(['privacy.html', 'terms.html']);
+  await devtools.send('Storage.overrideQuotaForOrigin', { origin });
+  expect(await fetched('Zarn works offline on this device.')).toEqual(['privacy.html', 'terms.html']);
+  const build = await buildOf(page);
+  await page.close();
+  await expectOldBuildOffline(context, site, build);
+});
+
 test('an update that breaks off anywhere leaves the working build in place', async () => {
   const site = await serveSite();
   const oldFolder = site.folder;
@@ -111,6 +162,16 @@ test('an update that breaks off anywhere leaves the working build in place', asy
   const old = await buildOf(page);
   const caches = (): Promise<string[]> => page.evaluate(() => window.caches.keys());
   const before = await caches();
+  const forgetNewer = (): Promise<unknown> =>
+    page.evaluate(
+      async kept =>
+        Promise.all(
+          (await window.caches.keys())
+            .filter(name => !kept.includes(name))
+            .map(name => window.caches.delete(name)),
+        ),
+      before,
+    );
 
   site.folder = newer;
   // The number of the request that fails. 0 is the one for the worker's script.
@@ -131,8 +192,9 @@ test('an update that breaks off anywhere leaves the working build in place', asy
       answer(response);
       return true;
     };
+    await forgetNewer();
     expect(await update(page), `${failing}`).toMatch(/redundant|refused/);
-    expect(await caches()).toEqual(before);
+    expect(await caches()).toEqual(expect.arrayContaining(before));
   }
   site.fault = null;
   await expectOldBuildOffline(context, site, old);
@@ -140,8 +202,11 @@ test('an update that breaks off anywhere leaves the working build in place', asy
   const { origin } = new URL(site.app);
   const devtools: CDPSession = await context.newCDPSession(page);
   await devtools.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: 1000 });
+  site.requests.length = 0;
   expect(await update(page)).toBe('redundant');
-  expect(await caches()).toEqual(before);
+  // The files that had arrived outlived the visits in between.
+  expect(site.requests).toEqual(['sw.js', expect.any(String)]);
+  expect(await caches()).toEqual(expect.arrayContaining(before));
   // A part that is stored on first use still works while there is a connection.
   site.folder = oldFolder;
   const part = page.evaluate(async () => (await fetch('text-recognition/worker.min.js')).status);
@@ -149,6 +214,7 @@ test('an update that breaks off anywhere leaves the working build in place', asy
   site.folder = newer;
   await devtools.send('Storage.overrideQuotaForOrigin', { origin });
 
+  await forgetNewer();
   await devtools.send('ServiceWorker.enable');
   site.fault = (path, response) => {
     if (!path.endsWith('.css')) return false;

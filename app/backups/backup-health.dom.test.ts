@@ -63,3 +63,10 @@ test('the reminder comes at most every third day', async () => {
   const words = 'Your data only exists on this device. Settings → Storage, sync & backups.';
   expect(said).toEqual([[words], [], [], [words]]);
 });
+
+test('Safari’s users learn that it deletes their data', () => {
+  vi.spyOn(navigator, 'vendor', 'get').mockReturnValue('Apple Computer, Inc.');
+  expect(health().text).toContain('This browser deletes it');
+  vi.spyOn(window, 'matchMedia').mockReturnValue({ matches: true } as MediaQueryList);
+  expect(health().text).not.toContain('deletes');
+});

@@ -5,6 +5,7 @@ import { remind } from '../core/ui/messages';
 import { cloud } from '../core/store/cloud';
 import { db } from '../core/store/database';
 import { lsGet, lsJson, lsSet } from '../core/store/device';
+import { deletesUnvisited } from '../core/store/keep';
 import { isObject } from '../core/base/value';
 import { time } from '../core/store/shape';
 import { settingsLink } from '../core/ui/place-link';
@@ -31,7 +32,11 @@ export function health(): Health {
   ].filter(({ at }) => at > 0);
   if (!copies.length) {
     return hasOwnData()
-      ? { level: 'none', days: Infinity, text: 'No copy of your data exists anywhere but this device.' }
+      ? {
+          level: 'none',
+          days: Infinity,
+          text: `No copy of your data exists anywhere but this device.${deletion()}`,
+        }
       : { level: 'empty', days: Infinity, text: 'Nothing to back up yet.' };
   }
   const newest = copies.reduce((best, copy) => (copy.at > best.at ? copy : best));
@@ -44,6 +49,11 @@ export function health(): Health {
     text: `Last off-device copy: ${when} (${newest.via}).`,
   };
 }
+
+const deletion = (): string =>
+  deletesUnvisited()
+    ? ' This browser deletes it once you have used the browser for seven days without opening Zarn.'
+    : '';
 
 /** The practice job and the sample people, which the tutorials make, are no reason to remind anyone of a backup. */
 const hasOwnData = (): boolean =>
@@ -65,7 +75,7 @@ export function nudgeIfStale(): void {
   lsSet(BACKUP_NUDGED_AT, String(Date.now()));
   const trouble =
     level === 'none'
-      ? 'Your data only exists on this device.'
+      ? `Your data only exists on this device.${deletion()}`
       : `No off-device copy for ${count(days, 'day')}.`;
   remind([`${trouble} `, settingsLink('Storage, sync & backups'), '.'], 1500);
 }

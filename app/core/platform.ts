@@ -8,6 +8,9 @@ export const onIos = (): boolean =>
   /iPad|iPhone|iPod/.test(navigator.userAgent) ||
   (navigator.platform === 'MacIntel' && navigator.maxTouchPoints > 1);
 
+/** Safari, and every browser on an iPhone or iPad, since all of them are built on it. */
+export const inWebKit = (): boolean => navigator.vendor.startsWith('Apple');
+
 /** Whether keyboard shortcuts use ⌘ instead of Ctrl. */
 export const onApple = (): boolean => /Mac|iPhone|iPad/.test(navigator.platform);
 

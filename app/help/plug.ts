@@ -6,9 +6,10 @@ import { linkBlockers } from '../sharing/slots';
 import { guide } from '../tcnotes/slots';
 import { startSearch } from './search/ways-in';
 import { tourActive } from './tour/run';
-import { startTour, tourSeen } from './tour/start';
+import { calm } from './tour/calm';
+import { loadTour, tourSeen } from './tour/start';
 
-/** Lets the first screen settle before the set-up walkthrough covers it, in ms. */
+/** How long the first screen must have been left alone before the set-up walkthrough covers it, in ms. */
 const FIRST_TOUR_MS = 700;
 
 const GUIDE_FAILED = 'Could not open the guide';
@@ -35,15 +36,12 @@ export function start(): void {
   );
 }
 
-/** Starts the set-up walkthrough once nothing covers the page, so that it never interrupts a form. */
+/** Starts the set-up walkthrough at a calm moment, or not at all on this visit. It would close forms and leave the page. */
 async function startFirstTour(): Promise<void> {
-  const pause = (): Promise<void> => new Promise(resolve => setTimeout(resolve, FIRST_TOUR_MS));
-  await pause();
-  // Loaded before the page is checked, so that it then starts at once. `startTour` deals with a failure.
-  await import('./setup/open').catch(() => {});
-  while (document.getElementById('app')?.inert) await pause();
+  const open = await loadTour();
+  await calm(FIRST_TOUR_MS);
   // It may have been seen in another window while this one was locked.
-  if (!tourSeen()) await startTour();
+  if (!tourSeen()) open();
 }
 
 function startHelp(): void {

@@ -3,7 +3,7 @@ import { h } from '../core/base/element';
 import { button } from '../core/ui/components';
 import type { LivePanel, SettingsPanel } from '../core/ui/settings-section';
 import { reloadNow } from './reload';
-import { checkForUpdates, desktop, onChange, updateState } from './updates';
+import { checkForUpdates, desktop, onChange, updateState, type OfflineCopy } from './updates';
 
 /** What the panel shows. */
 interface UpdateStatus {
@@ -16,24 +16,43 @@ interface UpdateStatus {
 const timeOf = (ms: number): string =>
   new Date(ms).toLocaleTimeString('en-GB', { hour: '2-digit', minute: '2-digit' });
 
+const OFFLINE: Record<OfflineCopy, string> = {
+  complete: 'Zarn works offline on this device.',
+  fetching: 'Zarn doesn’t work offline yet: its files are still being stored.',
+  incomplete:
+    'Zarn doesn’t work offline yet: some of its files could not be fetched or stored. It tries again by itself.',
+  refused:
+    'Zarn can’t work offline in this window, because the browser stores no files here. If the window is private, open Zarn in an ordinary one.',
+  insecure: 'Zarn can’t work offline at this address, because it doesn’t begin with https.',
+  unsupported:
+    'Zarn can’t work offline in this window. If it is private, or inside another app, open Zarn in an ordinary browser window.',
+};
+
 function webStatus(): UpdateStatus {
-  const { ready, supported, coming, failed, lastCheck } = updateState();
+  const { ready, offlineCopy, coming, incomplete, failed, lastCheck } = updateState();
   if (ready)
     return {
       line: 'A new version has been downloaded. Reload to use it.',
       action: button('↻ Reload now', reloadNow, 'primary'),
       canCheck: false,
     };
-  if (!supported)
+  if (offlineCopy === 'unsupported' || offlineCopy === 'insecure')
     return {
       line: 'Updates arrive when the site is reloaded (this browser keeps no offline copy).',
       canCheck: false,
     };
+  // The other line says why, and the button tries again.
+  if (offlineCopy !== 'complete') return { line: '', canCheck: true };
   if (coming) return { line: 'A new version is downloading…', canCheck: true };
   if (failed) {
     const last = lastCheck ? ` Last checked ${timeOf(lastCheck)}.` : '';
     return { line: `Could not check for updates (no connection).${last}`, canCheck: true };
   }
+  if (incomplete)
+    return {
+      line: 'A new version could not be downloaded completely. Zarn tries again by itself.',
+      canCheck: true,
+    };
   const checked = lastCheck ? ` · checked ${timeOf(lastCheck)}` : '';
   return {
     line: `Up to date${checked}. New versions are fetched in the background whenever you open Zarn.`,
@@ -82,7 +101,14 @@ function desktopStatus(): UpdateStatus {
   }
 }
 
+function say(line: HTMLElement, text: string): void {
+  line.hidden = !text;
+  // A screen reader would read the same text again.
+  if (line.textContent !== text) line.textContent = text;
+}
+
 function updatePanel(): LivePanel {
+  const offline = h('p', { class: 'muted small', role: 'status' });
   const line = h('p', { class: 'muted small', role: 'status' });
   const buttons = h('div', { class: 'actions' });
   let checking = false;
@@ -98,7 +124,8 @@ function updatePanel(): LivePanel {
   function draw(): void {
     const hadFocus = buttons.contains(document.activeElement);
     const status = desktop() ? desktopStatus() : webStatus();
-    if (line.textContent !== status.line) line.textContent = status.line;
+    say(offline, desktop() ? '' : OFFLINE[updateState().offlineCopy]);
+    say(line, status.line);
     check.textContent = checking ? 'Checking…' : 'Check for updates';
     check.disabled = checking;
     const shown = [status.action, status.canCheck && check].filter(one => !!one);
@@ -108,7 +135,7 @@ function updatePanel(): LivePanel {
 
   const stop = onChange(draw);
   draw();
-  return { el: h('div', { class: 'stack' }, line, buttons), destroy: stop };
+  return { el: h('div', { class: 'stack' }, offline, line, buttons), destroy: stop };
 }
 
 export const panels: SettingsPanel[] = [{ title: 'About Zarn', draw: updatePanel }];

@@ -6,20 +6,34 @@ import { signal } from '../core/base/signal';
 import type { DesktopShell, DesktopUpdate } from '../core/desktop-shell';
 import { BUILD, BUILT, VERSION } from '../core/version';
 
+/** Whether the app opens without a connection, or what it lacks for that. */
+export type OfflineCopy =
+  | 'complete'
+  | 'fetching'
+  /** A file could not be fetched or stored. */
+  | 'incomplete'
+  /** The browser stores no files in this window, which can be a private one. */
+  | 'refused'
+  /** The address has no https. */
+  | 'insecure'
+  /** The browser has no workers, or none in this window. */
+  | 'unsupported';
+
 interface UpdateState {
   version: string;
   build: string;
   built: string;
   /** A newer build has taken over. Only a reload brings it to this page. */
   ready: boolean;
-  /** This browser keeps an offline copy. */
-  supported: boolean;
+  offlineCopy: OfflineCopy;
   /** The time of the last check that reached the server, in epoch ms. 0 for none. */
   lastCheck: number;
   /** Whether the latest check failed. */
   failed: boolean;
   /** A newer build is being fetched. */
   coming: boolean;
+  /** A newer build could not be fetched or stored. */
+  incomplete: boolean;
   /** What the desktop shell last reported about its own updater. */
   desktop: ShellUpdate | undefined;
 }
@@ -32,6 +46,8 @@ const CHECK_EVERY = 60 * MINUTE;
 /** The shortest time between two checks, and the one after a check that failed. */
 const PAUSE = 10 * MINUTE;
 const PAUSE_AFTER_FAILURE = 5000;
+/** How soon a first offline copy that failed is tried again. The time doubles with every failure. */
+const RETRY_AFTER = MINUTE;
 /** How long a check waits for the server. A poor connection can leave a request without an answer for minutes. */
 const WAIT_FOR_ANSWER = 20_000;
 /** How long a check that the user asked for waits for a newer build to take over. */
@@ -44,6 +60,12 @@ let ready = false;
 let last = 0;
 let asked = 0;
 let failed = false;
+/** Whether the last installation of a worker failed. */
+let incomplete = false;
+/** Whether the browser stores no files in this window. */
+let refused = false;
+/** Whether the next worker that takes over replaces one of an older build. */
+let controlled = false;
 let shellUpdate: ShellUpdate | undefined;
 
 /** The desktop shell, which has an updater of its own. */
@@ -58,17 +80,26 @@ export const updateState = (): UpdateState => ({
   build: BUILD,
   built: BUILT,
   ready,
-  supported: !!reg,
+  offlineCopy: offlineCopy(),
   lastCheck: last,
   failed,
   // Without an active worker, the first offline copy is being fetched, which is no update.
   coming: !ready && !!reg?.active && !!(reg.installing ?? reg.waiting),
+  incomplete: !ready && !!reg?.active && incomplete,
   desktop: shellUpdate,
 });
 
 /** The desktop shell's installer brings the app's files, so a worker would only keep old ones. */
 const worker = (): ServiceWorkerContainer | undefined =>
   !desktop() && location.protocol.startsWith('http') ? navigator.serviceWorker : undefined;
+
+function offlineCopy(): OfflineCopy {
+  if (!worker()) return isSecureContext ? 'unsupported' : 'insecure';
+  if (reg?.active) return 'complete';
+  if (reg?.installing ?? reg?.waiting) return 'fetching';
+  if (refused) return 'refused';
+  return failed || incomplete ? 'incomplete' : 'fetching';
+}
 
 function arrived(): void {
   if (ready) return;
@@ -91,8 +122,13 @@ export function watchForUpdates(): void {
       if (data?.type === 'build' && data.build && data.build !== BUILD) arrived();
     },
   );
-  let controlled = !!container.controller;
+  controlled = !!container.controller;
   container.addEventListener('controllerchange', () => {
+    if (!container.controller) {
+      // The browser dropped the worker, for example because the user cleared the site's data.
+      controlled = false;
+      return installationEnded(false);
+    }
     if (controlled) arrived();
     controlled = true;
     // The first worker of a page is no update, unless the server got a newer build in between.
@@ -115,8 +151,8 @@ export function initUpdates(): void {
   const container = worker();
   if (!container) return;
   // A first visit's own downloads come first.
-  if (document.readyState === 'complete') register(container);
-  else addEventListener('load', () => register(container), { once: true });
+  if (document.readyState === 'complete') void check(container);
+  else addEventListener('load', () => void check(container), { once: true });
 
   setInterval(checkAgain, CHECK_EVERY);
   document.addEventListener('visibilitychange', () => document.hidden || checkAgain());
@@ -139,50 +175,92 @@ async function removeWorkers(): Promise<void> {
 
 const sleep = (ms: number): Promise<void> => new Promise(resolve => setTimeout(resolve, ms));
 
-function register(container: ServiceWorkerContainer): void {
-  // Private windows and development servers have no worker. The app works without it.
-  const noWorker = (): void => {};
-  void container.register('sw.js', { updateViaCache: 'none' }).then(follow, noWorker);
-  // On a poor connection, that waits for minutes, but the worker of an earlier visit is already known.
-  void container.getRegistration().then(known => {
-    // Another app's worker can be in charge of the folder above.
-    if (known?.scope === new URL('./', location.href).href) follow(known);
-  }, noWorker);
+/**
+ * Asks the server for a newer build. Registers the worker if the browser doesn't know it: on the first visit, after a failed
+ * first installation, and after the user has cleared the site's data.
+ */
+async function ask(container: ServiceWorkerContainer): Promise<void> {
+  const known = await container.getRegistration();
+  // Another app's worker can be in charge of the folder above.
+  const isOwn = known?.scope === new URL('./', location.href).href;
+  if (!isOwn || !(known.active ?? known.waiting ?? known.installing)) {
+    controlled = false;
+    return follow(await container.register('sw.js', { updateViaCache: 'none' }));
+  }
+  follow(known);
+  // An update would wait for the end of the first installation.
+  if (!known.active) return;
+  await known.update();
+  if (!known.installing) incomplete = false;
 }
 
 function follow(registration: ServiceWorkerRegistration): void {
-  if (reg) return;
+  if (reg === registration) return;
   reg = registration;
-  asked = Date.now();
-  if (reg.active) void check(reg);
-  // The first visit has just fetched everything.
-  else last = asked;
-  changed.emit();
   reg.waiting?.postMessage('skip-waiting');
   const followUpdate = (): void => {
-    registration.installing?.addEventListener('statechange', changed.emit);
+    const next = registration.installing;
+    if (next) incomplete = false;
+    // The first change tells whether the installation succeeded.
+    next?.addEventListener('statechange', () => installationEnded(next.state !== 'redundant'), {
+      once: true,
+    });
+    next?.addEventListener('statechange', changed.emit);
     changed.emit();
   };
   reg.addEventListener('updatefound', followUpdate);
-  if (reg.installing) followUpdate();
+  followUpdate();
 }
 
-/** Asks the server for a newer build. Returns false if it can't be reached. */
-async function check(from: ServiceWorkerRegistration): Promise<boolean> {
-  asked = Date.now();
-  const answered = from.update().then(
+function installationEnded(whole: boolean): void {
+  incomplete = !whole;
+  if (whole) retryIn = RETRY_AFTER;
+  else retryFirstCopy();
+  changed.emit();
+}
+
+let retry = 0;
+let retryIn = RETRY_AFTER;
+
+/** Tries again soon if there is no offline copy yet: the user may be about to leave for a place without a connection. */
+function retryFirstCopy(): void {
+  if (reg?.active) return;
+  clearTimeout(retry);
+  retry = window.setTimeout(checkAgain, retryIn);
+  retryIn = Math.min(2 * retryIn, CHECK_EVERY);
+}
+
+const storesFiles = (): Promise<boolean> =>
+  caches.keys().then(
     () => true,
     () => false,
   );
+
+/** Asks the server for a newer build. Returns false if it can't be reached. */
+async function check(container: ServiceWorkerContainer): Promise<boolean> {
+  asked = Date.now();
+  const answered = ask(container).then(
+    () => {
+      refused = false;
+      return true;
+    },
+    async () => {
+      refused = !reg?.active && !(await storesFiles());
+      return false;
+    },
+  );
   failed = !(await Promise.race([answered, sleep(WAIT_FOR_ANSWER)]));
-  if (!failed) last = Date.now();
+  if (failed) retryFirstCopy();
+  else last = Date.now();
   changed.emit();
   return !failed;
 }
 
 function checkAgain(): void {
-  const least = failed ? PAUSE_AFTER_FAILURE : PAUSE;
-  if (reg && !ready && Date.now() - asked > least) void check(reg);
+  const least = failed || incomplete ? PAUSE_AFTER_FAILURE : PAUSE;
+  const container = worker();
+  // The first check waits until the page has loaded.
+  if (container && asked && !ready && Date.now() - asked > least) void check(container);
 }
 
 interface CheckResult {
@@ -206,12 +284,14 @@ async function checkInShell(shell: DesktopShell): Promise<ShellUpdate> {
 export async function checkForUpdates(): Promise<CheckResult | ShellUpdate> {
   const shell = desktop();
   if (shell) return checkInShell(shell);
-  if (!reg) return { status: 'unsupported' };
-  if (!(await check(reg))) return { status: 'offline' };
-  const next = reg.installing ?? reg.waiting;
+  const container = worker();
+  if (!container) return { status: 'unsupported' };
+  if (!(await check(container))) return { status: 'offline' };
+  const next = reg?.installing ?? reg?.waiting;
   if (next && !ready) {
-    reg.waiting?.postMessage('skip-waiting');
-    await Promise.race([changed.until(() => ready || next.state === 'redundant'), sleep(WAIT_FOR_UPDATE)]);
+    reg?.waiting?.postMessage('skip-waiting');
+    const isOver = (): boolean => ready || next.state === 'activated' || next.state === 'redundant';
+    await Promise.race([changed.until(isOver), sleep(WAIT_FOR_UPDATE)]);
   }
   const { coming } = updateState();
   return { status: ready ? 'ready' : coming ? 'downloading' : 'current', version: VERSION, build: BUILD };

@@ -1,6 +1,7 @@
 /**
- * The browser's Back button, and Android's, closes the top sheet or overlay, or else returns to the page that was open
- * before. Something that is still loading then doesn't open. From the first page, which is the month, it leaves the app.
+ * The browser's Back button, and Android's, closes the top sheet or overlay, shows a walkthrough's previous card, or else
+ * returns to the page that was open before. Something that is still loading then doesn't open. From the first page, which is
+ * the month, it leaves the app.
  *
  * For this, the browser's history holds an entry for each level: the overlays, and the pages before the open one. An entry
  * stays when a level is closed in the app, since going back from a script could cancel a sign-in that is leaving the page.
@@ -9,7 +10,7 @@
 import { covered } from '../core/ui/cover';
 import '../core/ui/hooks';
 import { isOpening, stopOpening } from '../core/ui/load';
-import { backHandlers } from '../core/ui/pages';
+import { innerLevels, innerLevelsChanged } from '../core/ui/pages';
 import { leaveSheet } from '../core/ui/sheet';
 import { linkInAddress } from '../sharing/receive/parked';
 import { arrive, endForward, goBack, goForward, pagesBefore } from './trail';
@@ -21,7 +22,9 @@ const panel = () => [window.huvoSearch, window.huvoMenu].find(hook => hook?.isOp
 
 const tour = (): HTMLElement | null => document.querySelector('body > .tour');
 
-const levelsAbovePage = (): number => overlays().length + (panel() ? 1 : 0) + (isOpening() ? 1 : 0);
+const levelsIn = (overlay: HTMLElement): number => 1 + (innerLevels.get(overlay)?.count() ?? 0);
+const levelsAbovePage = (): number =>
+  overlays().reduce((sum, overlay) => sum + levelsIn(overlay), 0) + (panel() ? 1 : 0) + (isOpening() ? 1 : 0);
 
 const level = (): number => levelsAbovePage() + pagesBefore().length;
 
@@ -33,8 +36,8 @@ async function goUp(): Promise<void> {
   if (isOpening()) return stopOpening();
   // A walkthrough stays above the sheets that its cards open.
   const top = tour() ?? overlays().at(-1);
-  const answer = top && backHandlers.get(top);
-  if (answer) await answer();
+  const inner = top && innerLevels.get(top);
+  if (inner?.count()) await inner.back();
   else if (top?.matches('.sheet-back')) await leaveSheet();
   else if (top)
     top.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, cancelable: true }));
@@ -96,6 +99,7 @@ export function watchBack(): void {
   const observer = new MutationObserver(levelsMayHaveChanged);
   observer.observe(document.body, { childList: true, attributeFilter: ['class'] });
   observer.observe(document.getElementById('page') ?? document.body, { childList: true, subtree: true });
+  innerLevelsChanged.on(levelsMayHaveChanged);
 
   // Following the skip link would add an entry, and Back would then only return to the same page.
   document.querySelector('a.skip')?.addEventListener('click', event => {

@@ -4,6 +4,7 @@ import { TAB } from '../core/keys';
 import { subscribe, type Reason } from '../core/store/database';
 import { lsGet, lsSet } from '../core/store/device';
 import '../core/ui/hooks';
+import { button, empty } from '../core/ui/components';
 import { notLoaded, once } from '../core/ui/load';
 import { busy } from '../core/ui/messages';
 import { onNewDay } from '../core/ui/new-day';
@@ -79,8 +80,14 @@ export function startHost({ page, bar, sections, onNotice }: HostOptions): void 
       console.error(failure);
       if (mine !== token) return;
       failed = true;
-      // The first section has only the start-up's message to replace.
-      if (!onScreen) page.replaceChildren();
+      // The first section leaves no other on screen.
+      if (!onScreen)
+        page.replaceChildren(
+          empty(
+            'This page could not be loaded.',
+            button('Try again', () => retry()),
+          ),
+        );
       notLoaded('that section');
       // The current section stays, and must catch up with changes made during the load.
       if (loading) queueRedraw();

@@ -1,5 +1,7 @@
 /** Installation instructions for browsers that have no install prompt. */
 import { h } from '../core/base/element';
+import { inWebKit } from '../core/platform';
+import { deletesUnvisited } from '../core/store/keep';
 import { sheet } from '../core/ui/sheet';
 
 const IOS_STEPS = [
@@ -10,6 +12,13 @@ const IOS_STEPS = [
   [
     'Choose “Add to Home Screen”',
     'Then tap Add. Zarn opens full-screen like any other app, and works offline once set up.',
+  ],
+];
+
+const MAC_SAFARI_STEPS = [
+  [
+    'Choose File → “Add to Dock”',
+    'In the menu bar at the top of the screen, on macOS 14 or later. Zarn opens in a window of its own.',
   ],
 ];
 
@@ -28,22 +37,31 @@ const OTHER_STEPS = [
   ],
 ];
 
-// On iOS, the installed app doesn't share storage with the browser.
-const IOS_COPY =
-  'On an iPhone or iPad the Home Screen app keeps its own copy, apart from the browser’s: to bring across what you entered here, link the same cloud storage in both, or export a backup here and import it there.';
+// Safari's installed apps don't share storage with the browser.
+const ownCopy = (app: string): string =>
+  `${app} keeps its own copy, apart from the browser’s: to bring across what you entered here, link the same cloud storage in both, or export a backup here and import it there.`;
+
+const deletion = (place: string): string =>
+  `Safari deletes everything that a website has stored once you have used Safari for seven days without opening that website. That includes your bookings and invoices. Zarn ${place} is spared.`;
 
 export function openInstallHelp(ios: boolean): void {
+  const onMac = !ios && inWebKit();
   sheet('Install Zarn', [
     h(
       'p',
       null,
       'Zarn runs in the browser as it is. Installing it adds an icon to your home screen or desktop, opens it full-screen and keeps it available offline. ',
-      ios ? IOS_COPY : 'Both ways use the same address and the same data.',
+      ios
+        ? ownCopy('On an iPhone or iPad the Home Screen app')
+        : onMac
+          ? ownCopy('The app in the Dock')
+          : 'Both ways use the same address and the same data.',
     ),
+    deletesUnvisited() && h('p', null, deletion(ios ? 'on the Home Screen' : 'in the Dock')),
     h(
       'ol',
       { class: 'install-steps' },
-      (ios ? IOS_STEPS : OTHER_STEPS).map(([title, line]) =>
+      (ios ? IOS_STEPS : onMac ? MAC_SAFARI_STEPS : OTHER_STEPS).map(([title, line]) =>
         h('li', null, h('b', null, title), h('p', null, line)),
       ),
     ),

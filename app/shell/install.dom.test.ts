@@ -42,6 +42,7 @@ test('a prompt can be shown once: after a no, the row opens the steps', async ()
   row.click();
   await expect.poll(() => title()).toBe('Install Zarn');
   expect(document.querySelector('.install-steps')?.textContent).toContain('Firefox');
+  expect(document.querySelector('.sheet')?.textContent).not.toContain('seven days');
 });
 
 test('an app that reports itself installed takes the row away', () => {
@@ -50,13 +51,15 @@ test('an app that reports itself installed takes the row away', () => {
   expect(row.hidden).toBe(true);
 });
 
-test('an iPhone gets its own steps', async () => {
+test('an iPhone gets its own steps, and learns what its browser deletes', async () => {
+  vi.spyOn(navigator, 'vendor', 'get').mockReturnValue('Apple Computer, Inc.');
   vi.spyOn(navigator, 'userAgent', 'get').mockReturnValue('Mozilla/5.0 (iPhone; CPU iPhone OS 17_0)');
   expect(installState().ios).toBe(true);
   initInstall(row);
   row.click();
   await expect.poll(() => title()).toBe('Install Zarn');
   expect(document.querySelector('.install-steps')?.textContent).toContain('Add to Home Screen');
+  expect(document.querySelector('.sheet')?.textContent).toContain('used Safari for seven days');
 });
 
 test.each([

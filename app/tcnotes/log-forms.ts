@@ -81,7 +81,7 @@ export const newLog = (): void =>
         key: 'title',
         label: 'Title',
         required: true,
-        placeholder: 'e.g. Vedeziz Ivozoro — Day 1, A cam',
+        placeholder: 'e.g. Bakehouse brand film — Day 1, A cam',
       },
       rateField('Match the camera’s timecode setting, not the sensor rate. Most cameras are 23.976 or 25.'),
       modeField('Record run: you tap Roll and Cut with the camera, and each take is logged.'),

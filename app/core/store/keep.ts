@@ -1,7 +1,15 @@
 /** Asks the browser not to delete the data when the device runs out of space. */
 import { KEEP_ASKED } from '../keys';
+import { isApp } from '../native';
+import { displayMode, inWebKit } from '../platform';
 import { db, subscribe } from './database';
 import { lsGet, lsSet } from './device';
+
+/**
+ * Whether the browser deletes the data of a website that wasn't visited on seven days of use. Safari does. An app on the Home
+ * Screen or in the Dock keeps its data.
+ */
+export const deletesUnvisited = (): boolean => inWebKit() && !isApp && displayMode() === 'browser';
 
 const hasData = (): boolean => Object.values(db).some(value => Array.isArray(value) && value.length > 0);
 

@@ -51,11 +51,38 @@ function topOfFoot(): number | undefined {
   return bar?.getBoundingClientRect().top;
 }
 
-/** The card's buttons are at its end. Where there is no room above the card, toasts cover its title instead. */
-function topOfCard({ offsetTop, offsetHeight }: HTMLElement, toasts: HTMLElement[]): number | undefined {
-  const needed = toasts.reduce((sum, note) => sum + note.offsetHeight + TOAST_GAP, TOAST_FOOT);
-  const isClear = offsetTop + offsetHeight <= innerHeight - needed;
-  return isClear ? undefined : Math.max(offsetTop, needed);
+interface Area {
+  top: number;
+  bottom: number;
+}
+
+/** What a walkthrough's card points at, without the animation that leads there. */
+function litArea(): Area | undefined {
+  const { top = '', height = '' } = document.querySelector<HTMLElement>('.tour-light')?.style ?? {};
+  const start = Number.parseFloat(top);
+  return Number.parseFloat(height) ? { top: start, bottom: start + Number.parseFloat(height) } : undefined;
+}
+
+/**
+ * Returns where the toasts end. They hide neither the card nor what it points at. Where there is no room for that, they cover
+ * the card's title, and leave its buttons free.
+ */
+function topOfCard(element: HTMLElement, toasts: HTMLElement[]): number | undefined {
+  const stack = toasts.reduce((sum, note) => sum + note.offsetHeight + TOAST_GAP, TOAST_GAP);
+  const card = { top: element.offsetTop, bottom: element.offsetTop + element.offsetHeight };
+  const foot = element.querySelector<HTMLElement>('.tour-foot')?.offsetHeight ?? 0;
+  const buttons = { top: card.bottom - foot, bottom: card.bottom };
+  const lit = litArea();
+  const isFree = (end: number, ...areas: (Area | undefined)[]): boolean =>
+    end >= stack && areas.every(area => !area || end <= area.top || end - stack >= area.bottom);
+
+  // Without a card, toasts keep a distance from the foot of the window.
+  if (isFree(innerHeight - TOAST_FOOT, card, lit)) return undefined;
+  const overTitle = card.top + stack;
+  return (
+    [card.top, lit?.top ?? 0].find(end => isFree(end, card, lit)) ??
+    (isFree(overTitle, lit, buttons) ? overTitle : Math.max(card.top, stack))
+  );
 }
 
 /** Shows a reminder after a delay in ms. It waits while the app is locked, because toasts render above the lock screen. */

@@ -14,5 +14,11 @@ export interface PageState {
 /** Emit this before a page of a section is replaced by another one. */
 export const leavingPage = signal();
 
-/** How an overlay answers the browser's Back. An overlay without an entry gets a press of Escape. */
-export const backHandlers = new WeakMap<Element, () => unknown>();
+/** Steps inside an overlay that the browser's Back takes back one by one before it closes the overlay. */
+interface InnerLevels {
+  count(): number;
+  back(): unknown;
+}
+export const innerLevels = new WeakMap<Element, InnerLevels>();
+/** Emit this when the number of an overlay's inner levels may have changed. */
+export const innerLevelsChanged = signal();

@@ -20,7 +20,12 @@ test('a profile that arrives while the card is shown loses only what was typed o
   step.onNext?.();
   expect(db.profile).toMatchObject({ name: 'Mara Voss', business: 'Voss Films' });
 
-  step.body?.(context);
+  // Going back saves nothing, and loses nothing either.
+  document.body.replaceChildren(h('div', null, step.body?.(context)));
+  find<HTMLInputElement>('input').value = 'Mara V';
+  document.body.replaceChildren(h('div', null, step.body?.(context)));
+  expect([find<HTMLInputElement>('input').value, db.profile.name]).toEqual(['Mara V', 'Mara Voss']);
+  find<HTMLInputElement>('input').value = 'Mara Voss';
   const { updatedAt } = db.profile;
   step.onNext?.();
   expect(db.profile.updatedAt).toBe(updatedAt);

@@ -8,7 +8,7 @@ import type { TourStep } from '../tour/step';
 type Key = Exclude<keyof Profile, 'updatedAt'>;
 type ProfileField = readonly [label: string, key: Key, more?: Attributes<'input'>];
 
-/** Saves on Next. Going back leaves the profile as it was. */
+/** Saves on Next. Going back saves nothing, but what was typed is still there when the card is shown again. */
 export function profileStep(title: string, text: string, fields: readonly ProfileField[]): TourStep {
   let boxes: { key: Key; box: HTMLInputElement; shown: string }[] = [];
   return {
@@ -17,7 +17,9 @@ export function profileStep(title: string, text: string, fields: readonly Profil
     body() {
       const rows = fields.map(([label, key, more]) => {
         const shown = db.profile[key] ?? '';
-        const box = h('input', { type: 'text', autocomplete: 'off', value: shown, ...more });
+        const left = boxes.find(earlier => earlier.key === key);
+        const value = left && left.box.value !== left.shown ? left.box.value : shown;
+        const box = h('input', { type: 'text', autocomplete: 'off', value, ...more });
         return { key, box, shown, row: labelled(label, box) };
       });
       boxes = rows;
@@ -34,6 +36,7 @@ export function profileStep(title: string, text: string, fields: readonly Profil
         .filter(({ key, shown, value }) => value !== shown && value !== (db.profile[key] ?? ''))
         .map(({ key, value }) => [key, value]);
       if (typed.length) startProfile(profile => void Object.assign(profile, Object.fromEntries(typed)));
+      boxes = [];
     },
   };
 }

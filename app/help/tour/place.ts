@@ -7,6 +7,8 @@ const GAP = 16;
 const RIM = 8;
 /** A card with less height than this beside its target, in px, covers some of the target instead. */
 const LEAST = 160;
+/** The narrowest card that is placed at the side of its target, in px. */
+const LEAST_WIDTH = 280;
 /** The part of the window that a card leaves to a target that is too tall for it. */
 const LEFT_TO_TARGET = 0.25;
 
@@ -52,10 +54,23 @@ function roomBeside({ top, bottom }: Span, screen: Span): { above: number; below
   };
 }
 
-/** Returns the card's left edge beside a target that is too tall for a card above or below. Null if there is no room. */
-function leftBeside({ left, right }: DOMRect, { offsetWidth: width }: HTMLElement): number | null {
-  if (right + width + 2 * GAP <= document.documentElement.clientWidth) return right + GAP;
-  return left >= width + 2 * GAP ? left - GAP - width : null;
+/** Returns the width that a card can have to the left and to the right of an element. */
+function roomAtSides(element: Element): { left: number; right: number } {
+  const { left, right } = element.getBoundingClientRect();
+  return { left: left - 2 * GAP, right: document.documentElement.clientWidth - right - 2 * GAP };
+}
+
+const fitsAtSide = (element: Element): boolean => {
+  const { left, right } = roomAtSides(element);
+  return Math.max(left, right) >= LEAST_WIDTH;
+};
+
+/** Makes a card narrow enough for one side of an element. Returns its left edge there. */
+function moveToSide(card: HTMLElement, element: Element): number {
+  const room = roomAtSides(element);
+  card.style.maxWidth = `${Math.max(room.left, room.right)}px`;
+  const { left, right } = element.getBoundingClientRect();
+  return room.right >= card.offsetWidth ? right + GAP : left - GAP - card.offsetWidth;
 }
 
 let extended: Element | null = null;
@@ -76,6 +91,7 @@ export function scrollTo(target: Element, card: HTMLElement): void {
     target.scrollIntoView({ block, inline: 'nearest', behavior: 'instant' });
   };
   const box = (): DOMRect => target.getBoundingClientRect();
+  card.style.maxWidth = '';
   const fits = (): boolean => {
     const { above, below } = roomBeside(box(), visible());
     return fullHeight(card) <= Math.max(above, below);
@@ -83,7 +99,7 @@ export function scrollTo(target: Element, card: HTMLElement): void {
   scroll('nearest');
   if (fits()) return;
   scroll('start');
-  if (fits() || leftBeside(box(), card) !== null) return;
+  if (fits() || fitsAtSide(target)) return;
   removeRoom();
   extended = target.closest('.sheet-body, #page');
   if (!extended) return;
@@ -102,10 +118,11 @@ export function place(card: HTMLElement, light: HTMLElement, target: Element | n
     card.style.left = left === undefined ? '' : `${left}px`;
     card.style.right = left === undefined ? '' : 'auto';
     card.style.maxHeight = `${height}px`;
+    if (left === undefined) card.style.maxWidth = '';
   };
   const box = target?.getBoundingClientRect();
   setBox(light, box);
-  if (!box) {
+  if (!target || !box) {
     const height = Math.min(full, free - 2 * GAP);
     return put(screen.top + (free - height) / 2, height);
   }
@@ -113,14 +130,18 @@ export function place(card: HTMLElement, light: HTMLElement, target: Element | n
   const { above, below } = roomBeside(box, screen);
   const isBelow = full <= below || (full > above && below >= above);
   const height = Math.min(full, isBelow ? below : above);
-  if (height >= Math.min(full, LEAST))
+  const menu = target.closest('#menu');
+  // Above or below one row, a card would hide the others.
+  const fits = height >= Math.min(full, LEAST) && !(menu && fitsAtSide(menu));
+  if (fits)
     return put(
       isBelow ? Math.max(box.bottom, screen.top) + GAP : Math.min(box.top, screen.bottom) - GAP - height,
       height,
     );
-  const left = leftBeside(box, card);
-  if (left !== null) {
-    const tall = Math.min(full, free - 2 * GAP);
+  const whole = menu ?? target;
+  if (fitsAtSide(whole)) {
+    const left = moveToSide(card, whole);
+    const tall = Math.min(fullHeight(card), free - 2 * GAP);
     return put(Math.min(Math.max(box.top, screen.top + GAP), screen.bottom - GAP - tall), tall, left);
   }
   // The target is too tall. Its top says what it is, so cover its end.

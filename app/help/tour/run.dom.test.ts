@@ -219,3 +219,39 @@ test.each([
   await shows('Low');
   expect(overlap()).toBe(false);
 });
+
+test('a toast doesn’t cover the button that a card explains', async () => {
+  await page.viewport(390, 844);
+  put('pay');
+  find('#pay').style.cssText = 'position: fixed; bottom: 20px; height: 44px';
+  start([card('Record a payment', { target: ['#pay'] })]);
+  await shows('Record a payment');
+  toast('Invoice marked sent');
+  expect(find('.toast').getBoundingClientRect().bottom).toBeLessThan(
+    find('#pay').getBoundingClientRect().top,
+  );
+  expect(find('.toast').getBoundingClientRect().bottom).toBeLessThan(
+    find('.tour-card').getBoundingClientRect().top,
+  );
+});
+
+test('on a phone held sideways, the card stands beside the menu', async () => {
+  await page.viewport(844, 390);
+  const row = (id: string): HTMLElement => h('p', { id, style: 'height: 60px; margin: 0' });
+  const menu = h(
+    'div',
+    { id: 'menu', style: 'position: fixed; inset: 0 0 0 auto; width: 340px' },
+    row('first'),
+    h('div', { id: 'list' }, ['a', 'b', 'c', 'd'].map(row)),
+  );
+  document.body.append(menu);
+  start([card('One row', { target: ['#first'] }), card('All rows', { target: ['#list'] })]);
+  for (const title of ['One row', 'All rows']) {
+    await shows(title);
+    const { left, right, width } = find('.tour-card').getBoundingClientRect();
+    expect(left).toBeGreaterThanOrEqual(0);
+    expect(right).toBeLessThan(menu.getBoundingClientRect().left);
+    expect(width).toBeGreaterThan(280);
+    await press(title === 'All rows' ? 'Done' : 'Next');
+  }
+});

@@ -9,6 +9,7 @@ import '../../core/ui/hooks';
 import { oneAtATime } from '../../core/ui/load';
 import { marksInText } from '../../core/ui/marks';
 import { keepToastsClear } from '../../core/ui/messages';
+import { innerLevels, innerLevelsChanged } from '../../core/ui/pages';
 import { keepTabInside, rememberFocus } from '../../core/ui/sheet';
 import { guardDoubleTap } from '../../core/ui/tap-guard';
 import { findTarget, place, removeRoom, scrollTo } from './place';
@@ -86,6 +87,7 @@ export function runTour(
   let at = -1;
   let target: Element | null = null;
   let isLast = false;
+  let behind = 0;
   const shown = new Set<number>();
 
   const find = (step: TourStep): Element | null => findTarget(step, root?.() ?? document);
@@ -166,6 +168,8 @@ export function runTour(
     const all = counted();
     const place = all.indexOf(at) + 1;
     isLast = place === all.length;
+    // A walkthrough that was resumed can go back to cards that weren't shown again.
+    behind = place - 1 || (from && at ? 1 : 0);
     shown.add(at);
     const index = at;
     /** A card's form may finish some work after the user has moved on. */
@@ -210,8 +214,8 @@ export function runTour(
     removeRoom();
     if (target) scrollTo(target, card);
     follow();
-    keepToastsClear();
     focusCard();
+    innerLevelsChanged.emit();
   }
 
   function focusCard(): void {
@@ -234,6 +238,7 @@ export function runTour(
     const step = steps[at];
     if (target && !target.isConnected && step) target = find(step);
     place(card, light, target);
+    keepToastsClear();
     frame = requestAnimationFrame(follow);
   }
 
@@ -306,6 +311,7 @@ export function runTour(
   closePanels();
   window.huvoShowNav?.();
   const restoreFocus = rememberFocus();
+  innerLevels.set(layer, { count: () => behind, back: () => turn(-1) });
   document.body.append(layer);
   settleApp();
   window.addEventListener('keydown', onKey, true);

@@ -10,17 +10,23 @@ const KEY = 'huvo-tour-at';
 /** Remembers the card to come back to, for one whose sign-in leaves the page. Without an index, it is forgotten. */
 export const resumeTourAt = (index?: number): void => void lsSet(KEY, index ? String(index) : null);
 
-/** @param from the index of the first card. By default, the remembered one. */
-export async function startTour(from = 0): Promise<void> {
-  const first = from || Number(lsGet(KEY)) || 0;
-  resumeTourAt();
-  try {
-    const { openSetup } = await import('../setup/open');
-    openSetup(first);
-  } catch (failure) {
-    console.warn('tour:', failure);
-    runTour(STEPS, { remember: true, from: first });
-  }
+/**
+ * Loads the set-up walkthrough, and returns the function that starts it.
+ * @param from the index of the first card. By default, the remembered one.
+ */
+export async function loadTour(from = 0): Promise<() => void> {
+  const setup = await import('../setup/open').catch(console.warn);
+  return () => {
+    const first = from || Number(lsGet(KEY)) || 0;
+    resumeTourAt();
+    if (setup) setup.openSetup(first);
+    else runTour(STEPS, { remember: true, from: first });
+  };
+}
+
+export async function startTour(from?: number): Promise<void> {
+  const start = await loadTour(from);
+  start();
 }
 
 const STEPS: TourStep[] = [

@@ -43,7 +43,8 @@ export function fileAt({ origin, pathname }: URL): BuildFile | undefined {
 /** Resolves to undefined if the file isn't stored, or the browser's storage is damaged. */
 export async function storedCopy({ cache, key }: BuildFile): Promise<Response | undefined> {
   try {
-    return await (await caches.open(cache)).match(key, { ignoreVary: true });
+    // Opening the cache would create it again after a newer build has deleted it.
+    return await caches.match(key, { cacheName: cache, ignoreVary: true });
   } catch {
     return undefined;
   }
@@ -81,13 +82,14 @@ async function missingFiles(): Promise<BuildFile[]> {
   ];
 }
 
-/** Fetches the whole build. On a failure it frees the space and rejects, and the build in charge stays. */
+/**
+ * Fetches the whole build. If a file fails, this rejects, and the build in charge stays. The files that did arrive are kept
+ * for the next try.
+ */
 export async function install(): Promise<void> {
   const results = await Promise.allSettled((await missingFiles()).map(store));
-  const failed = results.find(({ status }) => status === 'rejected');
-  if (!failed) return;
-  await caches.delete(CACHE);
-  throw (failed as PromiseRejectedResult).reason;
+  const failed = results.find(result => result.status === 'rejected');
+  if (failed) throw failed.reason;
 }
 
 /** Fetches the files that have gone missing. One that can't be fetched is left for the next time. */
@@ -104,14 +106,16 @@ const coming = (): boolean => {
 async function dropOld(): Promise<void> {
   const names = await caches.keys();
   if (coming()) return;
-  const kept = [CACHE, FIRST_USE_CACHE, SHARE_CACHE];
+  const shared = [FIRST_USE_CACHE, SHARE_CACHE];
   // Other apps at this origin have caches too.
-  const old = names.filter(name => name.startsWith('huvo-') && !kept.includes(name));
+  const builds = names.filter(name => name.startsWith('huvo-') && !shared.includes(name));
+  // The browser lists the newest cache last. If that isn't this build's, it holds what has arrived of a newer build.
+  const old = builds.filter(name => name !== CACHE && name !== builds.at(-1));
   await Promise.all(old.map(name => caches.delete(name)));
   if (!names.includes(FIRST_USE_CACHE)) return;
   const current = new Set(onFirstUse.map(({ key }) => key));
-  const shared = await caches.open(FIRST_USE_CACHE);
-  for (const { url } of await shared.keys()) if (!current.has(url)) await shared.delete(url);
+  const firstUse = await caches.open(FIRST_USE_CACHE);
+  for (const { url } of await firstUse.keys()) if (!current.has(url)) await firstUse.delete(url);
 }
 
 export async function takeOver(): Promise<void> {
