@@ -44,14 +44,14 @@ function takeEdits(note: LogNote, other: LogNote, theirs: Edits = other.edits ??
 
 /** Two devices that start a take within this time mean the same one, in ms. */
 const SAME_ROLL = 10_000;
-/** The same for two takes that are still running. One camera can't run twice. */
+/** The same for two takes with one number that are both still running. One camera can't run twice. */
 const BOTH_RUNNING = 300_000;
 
 const startOf = ({ at }: LogNote): number => time(new Date(at ?? 0).getTime());
 
 function isSameRoll(first: LogNote, second: LogNote): boolean {
   const apart = startOf(second) - startOf(first);
-  if (!first.dur) return apart < (second.dur ? SAME_ROLL : BOTH_RUNNING);
+  if (!first.dur) return apart < (second.dur || first.take !== second.take ? SAME_ROLL : BOTH_RUNNING);
   return apart < SAME_ROLL && startOf(second) < time(first.edits?.dur);
 }
 
