@@ -143,8 +143,8 @@ test.each<[string, Partial<TimecodeLog>, () => void, string[]]>([
 const timeOfDay = fc.integer({ min: 0, max: 9999 }).map(part => part / 10_000);
 const step = fc.record({
   act: fc.constantFrom('sync', 'mistake', 'note', 'note', 'mistype', 'clear', 'take'),
-  /** Mostly minutes, sometimes a day or more. */
-  wait: fc.oneof(fc.integer({ max: HOUR / 4, min: 1000 }), fc.integer({ max: 30 * HOUR, min: 1000 })),
+  /** Mostly minutes, sometimes a night. The whole shoot lasts less than a week. */
+  wait: fc.oneof(fc.integer({ max: HOUR / 4, min: 1000 }), fc.integer({ max: 13 * HOUR, min: 1000 })),
   wrong: timeOfDay,
 });
 
@@ -155,7 +155,7 @@ test('over several days of syncs, mistakes and corrections, right timecodes have
       fc.constantFrom('free' as const, 'record' as const),
       timeOfDay,
       fc.integer({ min: -50, max: 50 }),
-      fc.array(step, { minLength: 3, maxLength: 14 }),
+      fc.array(step, { minLength: 3, maxLength: 12 }),
       (fps, mode, from, drift, steps) => {
         const day = framesPerDay(fps);
         storeLog({ rate: fps.id, mode });

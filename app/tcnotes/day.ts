@@ -18,15 +18,19 @@ const ROOM = 300;
 /** Notes are corrected to earlier moments rather than later ones: to up to 18 hours before, or 6 hours after, in seconds. */
 const EARLIER = 6 * 3600;
 
-/** Returns the timecodes of a log, the latest first. */
-function knownCounts({ notes, sync }: TimecodeLog): Shown[] {
+/** After this time, a log is used for another shoot, and counts from its own first day, in ms. */
+const LONGEST_SHOOT = 7 * 86_400_000;
+
+/** Returns the timecodes of the shoot at a moment, the latest first. */
+function knownCounts({ notes, sync }: TimecodeLog, now: number): Shown[] {
   const known = notes.flatMap(({ frames, at }) => {
     const ms = momentOf(at);
     return typeof frames === 'number' && ms ? { frames, ms } : [];
   });
   known.sort((a, b) => b.ms - a.ms);
   // The sync comes last: it can be a mistake that was noticed before any note was taken.
-  return sync ? [...known, { frames: sync.frames, ms: sync.ms - offsetOf(sync.dev) }] : known;
+  if (sync) known.push({ frames: sync.frames, ms: sync.ms - offsetOf(sync.dev) });
+  return known.filter(({ ms }) => Math.abs(now - ms) < LONGEST_SHOOT);
 }
 
 /** Returns 0 for a note without a valid time. */
@@ -58,7 +62,7 @@ function agreedCount(log: TimecodeLog, { frames, ms }: Shown, others: readonly S
 
 /** Returns the count of a timecode that was synced. */
 export function countOfSync(log: TimecodeLog, shown: Shown): number {
-  const others = knownCounts(log);
+  const others = knownCounts(log, shown.ms);
   const agreed = agreedCount(log, shown, others);
   const [last] = others;
   if (agreed !== null || !last) return agreed ?? shown.frames;
@@ -70,7 +74,7 @@ export function countOfSync(log: TimecodeLog, shown: Shown): number {
 /** Returns the count of a timecode that was typed for a note. The one that the note has can be a mistake. */
 export function countOfNote(log: TimecodeLog, { id, at }: LogNote, frames: number): number {
   const ms = momentOf(at);
-  const others = knownCounts({ ...log, notes: log.notes.filter(note => note.id !== id) });
+  const others = knownCounts({ ...log, notes: log.notes.filter(note => note.id !== id) }, ms);
   const agreed = agreedCount(log, { frames, ms }, others);
   const [closest] = others.sort((a, b) => Math.abs(a.ms - ms) - Math.abs(b.ms - ms));
   if (agreed !== null || !closest) return agreed ?? frames;

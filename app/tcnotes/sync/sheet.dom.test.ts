@@ -128,6 +128,33 @@ test.each([
   });
 });
 
+test('after midnight, a new sync keeps the night’s notes behind the evening’s', () => {
+  stopTime();
+  const day = at24('23:59:59:23') + 1;
+  const hours = (count: number): number => count * 3_600_000;
+  const seen = { frames: 48, fps: rate('24'), ms: START, how: 'typed', recording: false } as const;
+  for (const [since, frames] of [
+    [hours(7), day + 48],
+    [hours(24 * 7), 48],
+  ] as const) {
+    storeLog({ sync: { frames: day - (since / 1000) * 24, ms: START - since } });
+    applySync('l', seen);
+    expect(storedLog().sync?.frames).toBe(frames);
+
+    // The notes still tell the night after the sync was cleared.
+    const at = new Date(START - since).toISOString();
+    storeLog({ sync: null, notes: [{ id: 'a', frames: day - (since / 1000) * 24, at }, { id: 'b' }] });
+    applySync('l', seen);
+    expect(storedLog().sync?.frames).toBe(frames);
+  }
+
+  // In record run, the camera's timecode stood still since the last note.
+  const at = new Date(START - hours(15)).toISOString();
+  storeLog({ mode: 'record', sync: null, notes: [{ id: 'a', frames: day - 4800, at }] });
+  applySync('l', { ...seen, frames: day - 2400 });
+  expect(storedLog().sync?.frames).toBe(day - 2400);
+});
+
 test('clearing the sync of a running camera ends its take', async () => {
   const sync = { frames: 0, ms: Date.now() - 75_000, rolling: true };
   open({ mode: 'record', sync, take: 1, notes: [{ id: 'n', kind: 'roll', take: 1 }] });
