@@ -34,8 +34,15 @@ async function drawnDisplay(timecode: string): Promise<Uint8Array> {
 
 test('the camera’s display is scanned, a PDF script is added, and the notes leave as markers', async () => {
   const args = cameraShowing(1280, await drawnDisplay('10:20:30:12'));
-  const context = await device({ viewport: PHONE, data, args, permissions: ['camera'] });
+  const context = await device({
+    viewport: PHONE,
+    data,
+    args,
+    permissions: ['camera'],
+    serviceWorker: true,
+  });
   const page = await openApp(context);
+  await page.waitForFunction(() => navigator.serviceWorker.controller?.state === 'activated');
   const elsewhere: string[] = [];
   context.on('request', request => {
     if (!request.url().startsWith(new URL(page.url()).origin)) elsewhere.push(request.url());

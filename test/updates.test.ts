@@ -243,7 +243,7 @@ test('a page whose files disappear while it loads comes up in the new build', as
   expect(await buildOf(page)).toBe(NEWER);
 });
 
-test('a PDF reader that was used with an older build works offline after the update', async () => {
+test('what was used with an older build, such as the PDF reader, works offline after the update', async () => {
   const site = await serveSite();
   const context = await visit(site, { data });
   const addScript = async (page: Page, title: string): Promise<void> => {
@@ -265,6 +265,8 @@ test('a PDF reader that was used with an older build works offline after the upd
       await cache.delete(url);
       await cache.put(`${file.replace(/-.{8}(\.\w+)$/, '-OLDBUILD$1')}?${hash}`, new Response('old'));
     }
+    // An older build's text recognition, whose model had another name.
+    await cache.put('text-recognition/eng.traineddata.gz?old', new Response('old'));
     return keys.length;
   });
   // The reader, its worker and two character maps.
@@ -275,6 +277,7 @@ test('a PDF reader that was used with an older build works offline after the upd
 
   site.down = true;
   const page = await openApp(context, site.app);
+  expect(await page.evaluate(async () => (await fetch('text-recognition/eng.traineddata')).ok)).toBe(true);
   await goTo(page, 'tcnotes');
   await page.getByRole('button', { name: 'Logs' }).click();
   await addScript(page, 'Wedding');

@@ -6,6 +6,7 @@ import type { LogNote } from '../core/store/model';
 import { button } from '../core/ui/components';
 import { announce } from '../core/ui/messages';
 import { haptic } from '../core/ui/prefs';
+import { me } from '../tcnotes/clock';
 import { rateTake } from '../tcnotes/logs';
 import { quoteOf } from '../tcnotes/quote';
 import { paraOf } from '../tcnotes/script/changes';
@@ -54,11 +55,13 @@ export function rollOrCut(
 
 /**
  * Ends a take that is timed by the wall clock, because the prompter closes. On a synced log in record run, the camera's
- * take goes on until it is cut there.
+ * take goes on until it is cut there. A take that another device started goes on until that device cuts it: it may have
+ * done so while the devices weren't linked.
  */
 export function endOwnTake(logId: string): void {
   const log = byId('logs', logId);
-  if (log?.open && !(log.mode === 'record' && log.sync)) endTake(logId);
+  const isOwn = !log?.openDev || log.openDev === me.id;
+  if (log?.open && isOwn && !(log.mode === 'record' && log.sync)) endTake(logId);
 }
 
 /** Marks the line that is being read, and returns its text, or an empty string if there is no line. */

@@ -75,6 +75,9 @@ export function rememberOffset(device: string, { off, rtt }: Pick<ClockOffset, '
   lsSet('huvo-clock', JSON.stringify(Object.fromEntries(offsets)));
 }
 
+/** Returns a device's clock minus this one's, in ms, or 0 if that isn't known. */
+export const offsetOf = (device: string | undefined): number =>
+  device && device !== me.id ? (clockOffset(device)?.off ?? 0) : 0;
+
 /** Returns the time on another device's clock, or this device's own time if the offset isn't known. */
-export const nowOn = (device: string | undefined): number =>
-  Date.now() + (device && device !== me.id ? (clockOffset(device)?.off ?? 0) : 0);
+export const nowOn = (device: string | undefined): number => Date.now() + offsetOf(device);

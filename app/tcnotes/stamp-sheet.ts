@@ -5,10 +5,12 @@ import type { LogNote, TimecodeLog } from '../core/store/model';
 import { button } from '../core/ui/components';
 import { toast } from '../core/ui/messages';
 import { sheet, sheetFoot } from '../core/ui/sheet';
+import { countOfNote } from './day';
 import { changeNote, nowFrames } from './logs';
-import { fmt, framesAt, nearest, rate, tcToFrames } from './timecode';
+import { fmt, rate, tcToFrames } from './timecode';
 
-export function editStamp({ id: logId, ...log }: TimecodeLog, { id, frames, at }: LogNote): void {
+export function editStamp({ id: logId, ...log }: TimecodeLog, note: LogNote): void {
+  const { id, frames } = note;
   const box = h('input', {
     type: 'text',
     inputMode: 'numeric',
@@ -18,7 +20,7 @@ export function editStamp({ id: logId, ...log }: TimecodeLog, { id, frames, at }
   });
   const save = (stamp: number): void => {
     close();
-    changeNote(logId, id, note => void (note.frames = stamp));
+    changeNote(logId, id, draft => void (draft.frames = stamp));
   };
 
   function stampNow(): void {
@@ -30,14 +32,12 @@ export function editStamp({ id: logId, ...log }: TimecodeLog, { id, frames, at }
   }
 
   function saveTyped(): void {
+    const log = byId('logs', logId);
     // The frame rate may have been changed on another device.
-    const { rate: rateId, sync } = byId('logs', logId) ?? {};
-    const fps = rate(rateId);
+    const fps = rate(log?.rate);
     const typed = tcToFrames(box.value, fps);
     if (typed === null) return toast(`Not a valid timecode for ${fps.label}`);
-    const expected = frames ?? (sync && framesAt(sync, fps, Date.parse(String(at))));
-    // After midnight, a note belongs behind those of the evening.
-    save(nearest(typed, expected || 0, fps));
+    save(log ? countOfNote(log, note, typed) : typed);
   }
 
   const form = h(

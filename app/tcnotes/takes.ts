@@ -2,6 +2,7 @@
  * Takes. A synced log in record run has its own clock: Roll lets the timecode run on from the value it was holding, and
  * Cut stops it. On any other log a take is timed by the wall clock, and the log remembers that it is open.
  */
+import { by } from '../core/base/text';
 import { byId } from '../core/store/database';
 import { changeLog } from '../core/store/change-log';
 import type { Draft, LogNote, TimecodeLog } from '../core/store/model';
@@ -27,8 +28,12 @@ export interface OpenTake {
 /** Returns the sync point that runs with the camera, or null if takes are timed by the wall clock. */
 const cameraClock = ({ mode, sync }: TimecodeLog): SyncPoint | null => (mode === 'record' && sync) || null;
 
+/** Devices that aren't linked can have given several takes the same number. The last one is meant. */
 const noteOfTake = ({ notes, take }: TimecodeLog): LogNote | undefined =>
-  notes.find(note => note.kind === 'roll' && note.take === take);
+  notes
+    .filter(note => note.kind === 'roll' && note.take === take)
+    .sort(by(({ at }) => String(at ?? '')))
+    .at(-1);
 
 /** Counts a new take, and adds its note unless the log keeps none. Returns the note's id. */
 export function countTake(

@@ -118,5 +118,5 @@ test('counts stay in order across midnight, at another frame rate and when a tim
   expect(nearest(50, night, pal)).toBe(2_160_050);
   expect(nearest(50, evening, pal)).toBe(2_160_050);
   expect(nearest(evening, night, pal)).toBe(evening);
-  expect(nearest(evening, 50, pal)).toBe(evening);
+  expect(nearest(evening, 50, pal)).toBe(evening - 2_160_000);
 });

@@ -47,7 +47,7 @@ export const rate = (id: string | undefined): FrameRate => RATES.find(one => one
 /** The frame numbers skipped at the start of each minute, except every tenth one: 2 at 29.97, 4 at 59.94. */
 const skippedPerMinute = ({ df, nominal }: FrameRate): number => (df ? nominal / 15 : 0);
 
-const framesPerDay = (fps: FrameRate): number => fps.nominal * 86_400 - skippedPerMinute(fps) * 1296;
+export const framesPerDay = (fps: FrameRate): number => fps.nominal * 86_400 - skippedPerMinute(fps) * 1296;
 
 interface Label {
   hours: number;
@@ -106,11 +106,15 @@ export function tcToFrames(text: string, fps: FrameRate): number | null {
 /** Returns how many midnights a frame count has passed. */
 const daysIn = (frames: number, fps: FrameRate): number => Math.floor(frames / framesPerDay(fps));
 
-/** Moves a typed timecode, which has no date, to the day on which it is nearest to another frame count. */
+/** Moves a frame count by whole days, so that it is nearest to another one. */
 export function nearest(frames: number, other: number, fps: FrameRate): number {
   const day = framesPerDay(fps);
-  return frames + Math.max(0, Math.round((other - frames) / day)) * day;
+  return frames + Math.round((other - frames) / day) * day;
 }
+
+/** Moves a frame count by whole days, to the day of another one. */
+export const onDayOf = (frames: number, other: number, fps: FrameRate): number =>
+  frames + (daysIn(other, fps) - daysIn(frames, fps)) * framesPerDay(fps);
 
 /** Carries a timecode to another frame rate, so that it still reads the same up to the frames. */
 export function carryTc(frames: number, from: FrameRate, to: FrameRate): number {

@@ -28,7 +28,7 @@ test('an edit timestamps only the parts of the log that it changed', () => {
   });
   expect(byId('logs', 'l')).toEqual({
     ...log,
-    notes: [{ ...log.notes[0], text: 'Uno', upd: NOW }, log.notes[1]],
+    notes: [{ ...log.notes[0], text: 'Uno', upd: NOW, edits: { text: NOW, upd: NOW } }, log.notes[1]],
   });
 
   changeLog('l', draft => void draft.notes.push({ id: 'c', text: 'Three' }));

@@ -5,6 +5,7 @@
 import { same } from './compare';
 import { byId, reportGone, update } from './database';
 import { changedFields } from './field-times';
+import { editsAfter } from './merge-notes';
 import type { Draft, LogNote, TimecodeLog } from './model';
 import { noteTime } from './shape';
 import { editTime } from './stamps';
@@ -38,7 +39,9 @@ export function changeLog(
       for (const note of draft.notes) {
         const old = notes.get(note.id);
         notes.delete(note.id);
-        if (stampNotes && old && !same(old, note)) note.upd = editTime(noteTime(old));
+        if (!stampNotes || !old || same(old, note)) continue;
+        note.upd = editTime(noteTime(old));
+        note.edits = editsAfter(old, note);
       }
       for (const [gone, note] of notes) {
         const mark = editTime(noteTime(note));

@@ -181,6 +181,7 @@ export const timecodeLog = objectOf<Model.TimecodeLog>({
     notes: listOf<Model.LogNote>({
       code: ['kind', 'dur', 'rate'],
       text: ['quote'],
+      object: ['edits'],
       amount: ['at'],
       longText: ['text'],
       nested: {

@@ -8,6 +8,7 @@
 import { by } from '../base/text';
 import { canon, same } from './compare';
 import { mergeFields, withLaterTime } from './field-times';
+import { mergeTakes, withLaterEdits } from './merge-notes';
 import { withMissedPayments } from './merge-payments';
 import {
   blank,
@@ -141,7 +142,8 @@ const listOf = (value: readonly string[] | undefined): readonly string[] =>
 
 // ---- Timecode logs ----
 
-const mergeNote = (x: LogNote, y: LogNote): LogNote => (later(x, y, noteTime(x), noteTime(y)) ? y : x);
+const mergeNote = (x: LogNote, y: LogNote): LogNote =>
+  later(x, y, noteTime(x), noteTime(y)) ? withLaterEdits(y, x) : withLaterEdits(x, y);
 
 const byId = <T extends { id: string }>(list: readonly T[] | undefined): T[] =>
   [...(list ?? [])].sort(by(record => record.id));
@@ -164,14 +166,14 @@ export function mergeLog(a: TimecodeLog, b: TimecodeLog, marks: Marks): Timecode
   const newScript = later(a, b, time(a.scriptAt), time(b.scriptAt), log => log.script ?? null);
   const [first, second] = newScript ? [b, a] : [a, b];
   const base = later(a, b, ts(a), ts(b), ownFields) ? b : a;
-  return {
+  return mergeTakes(a, b, {
     ...mergeFields('logs', base, base === a ? b : a),
     notes,
     // The device link sends logs without a `script` key. That must not delete the script.
     script: ('script' in first ? first.script : second.script) ?? null,
     scriptAt: Math.max(time(a.scriptAt), time(b.scriptAt)),
     dead: Object.fromEntries(dead),
-  };
+  });
 }
 
 // ---- The calendar link ----

@@ -526,6 +526,8 @@ export interface LogNote {
   readonly quote?: string;
   /** When the note was last edited. */
   readonly upd?: number;
+  /** When each field was last edited, so that a merge keeps the edits of both devices. It repeats `upd`. */
+  readonly edits?: Readonly<Record<string, number>>;
 }
 
 export interface TimecodeLog extends Stored {

@@ -133,6 +133,11 @@ test.each([
   expect(filesOf(midnight + first, midnight + second)).toEqual(filesOf(first, second));
   const { premiere } = filesOf(midnight - 50, midnight + 50);
   expect(premiere).toContain(`<in>${midnight + 50 - at('23:00:00:00')}</in>`);
+  // A note from before the midnight from which the log counts.
+  expect(filesOf(-50, 50)).toEqual(filesOf(midnight - 50, midnight + 50));
+  // No timeline can be longer than a day, so all days share one.
+  const shoot = filesOf(second, 2 * midnight + first);
+  expect([shoot.premiere, shoot.fcp]).toEqual([filesOf(first, second).premiere, filesOf(first, second).fcp]);
 });
 
 test('the XML stays well-formed whatever a note contains', () => {

@@ -3,7 +3,7 @@
  * own timecode lines up with the notes.
  */
 import type { TimecodeLog } from '../../core/store/model';
-import { fmt, rate, type FrameRate } from '../timecode';
+import { fmt, framesPerDay, rate, type FrameRate } from '../timecode';
 import { markersOf, oneLine, type Marker, type MarkerKind } from './markers';
 
 export interface MarkerFile {
@@ -113,22 +113,29 @@ interface Span {
 const TAIL = 10;
 
 /** Returns null for a log without markers. */
-function spanOf(log: TimecodeLog, { nominal, df }: FrameRate): Span | null {
-  const markers = markersOf(log);
-  const [first, last] = [markers[0], markers.at(-1)];
+function spanOf(log: TimecodeLog, fps: FrameRate): Span | null {
+  const all = markersOf(log);
+  const [first, last] = [all[0], all.at(-1)];
   if (!first || !last) return null;
-  // Drop-frame skips two numbers of 30 in 54 minutes of each hour.
-  const perHour = nominal * 3600 - (df ? (nominal / 15) * 54 : 0);
-  const lastFull = (unit: number): number => Math.max(0, first.frames - (first.frames % unit));
-  // Stored counts go on past midnight, but the footage's timecode starts again. Later midnights stay in the timeline.
-  const midnight = lastFull(24 * perHour);
-  const start = lastFull(perHour) - midnight;
+  const day = framesPerDay(fps);
+  const hour = day / 24;
+  const lastFull = (frames: number, unit: number): number => Math.floor(frames / unit) * unit;
+  // Stored counts go on past midnight, but the footage's timecode starts again. A later midnight stays in the timeline,
+  // unless that would be longer than the day after which timecode repeats.
+  const isLong = last.frames - lastFull(first.frames, hour) >= day;
+  const markers = all
+    .map(marker => ({
+      ...marker,
+      frames: marker.frames - lastFull(isLong ? marker.frames : first.frames, day),
+    }))
+    .sort((a, b) => a.frames - b.frames);
+  const start = lastFull(markers[0]?.frames ?? 0, hour);
   return {
     name: xmlText(`${oneLine(log.title ?? '') || 'Timecode notes'} — Zarn markers`),
-    markers: markers.map(marker => ({ ...marker, frames: marker.frames - midnight })),
+    markers,
     start,
-    length: Math.round(last.frames + nominal * TAIL) - midnight - start,
-    numbering: df ? 'DF' : 'NDF',
+    length: Math.round((markers.at(-1)?.frames ?? 0) + fps.nominal * TAIL) - start,
+    numbering: fps.df ? 'DF' : 'NDF',
   };
 }
 

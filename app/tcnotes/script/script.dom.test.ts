@@ -106,7 +106,13 @@ test('without their line, notes keep its quote', () => {
   storeLog({ script, notes: pinned });
   dropLine('l', 'a');
   expect(storedLog().script?.paras).toHaveLength(1);
-  expect(storedLog().notes[0]).toEqual({ id: 'words', para: null, quote: 'two', upd: expect.any(Number) });
+  expect(storedLog().notes[0]).toEqual({
+    id: 'words',
+    para: null,
+    quote: 'two',
+    upd: expect.any(Number),
+    edits: expect.any(Object),
+  });
 
   // Replacing the script isn't an edit of its notes, which would undo an edit that another device hasn't sent yet.
   storeLog({ script, notes: pinned });

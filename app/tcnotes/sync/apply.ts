@@ -3,9 +3,9 @@ import { changeLog } from '../../core/store/change-log';
 import { byId } from '../../core/store/database';
 import type { TimecodeLog } from '../../core/store/model';
 import { me } from '../clock';
-import { nowFrames } from '../logs';
+import { countOfSync } from '../day';
 import { countTake, endTake, openTake } from '../takes';
-import { carryTc, nearest, rate, type FrameRate, type SyncPoint } from '../timecode';
+import { carryTc, rate, type FrameRate } from '../timecode';
 
 export interface SeenTimecode {
   readonly frames: number;
@@ -21,29 +21,9 @@ export interface SeenTimecode {
 /** Until a record-run log is synced, its takes are timed by the wall clock. */
 const hasWallClockTake = ({ open, sync }: Pick<TimecodeLog, 'open' | 'sync'>): boolean => !!open && !sync;
 
-/** The longest shoot, in ms. */
-const SHOOT_MS = 16 * 3_600_000;
-
-/** Returns the last moment at which the camera's timecode was known. After the sync was cleared, that is a note's. */
-function lastKnown({ sync, notes, mode }: TimecodeLog): SyncPoint | undefined {
-  if (sync) return sync;
-  const stamps = notes.flatMap(({ frames, at }) =>
-    typeof frames === 'number' ? { frames, ms: Date.parse(String(at)) || 0, rolling: mode !== 'record' } : [],
-  );
-  return stamps.sort((a, b) => b.ms - a.ms)[0];
-}
-
-/**
- * Returns the synced frame count at the log's own frame rate, which another device may have changed while the sheet was
- * open. A count goes on past midnight. If a later sync of the same shoot didn't, its notes would precede the evening's.
- */
-function countIn(log: TimecodeLog, { frames, fps, ms }: SeenTimecode): number {
-  const own = rate(log.rate);
-  const synced = carryTc(frames, fps, own);
-  const known = lastKnown(log);
-  const sameShoot = !!known && Math.abs(ms - known.ms) < SHOOT_MS;
-  return sameShoot ? nearest(synced, nowFrames({ ...log, sync: known }) ?? synced, own) : synced;
-}
+/** Returns the count at the log's own frame rate, which another device may have changed while the sheet was open. */
+const countIn = (log: TimecodeLog, { frames, fps, ms }: SeenTimecode): number =>
+  countOfSync(log, { frames: carryTc(frames, fps, rate(log.rate)), ms });
 
 /** @returns false if the log was deleted meanwhile; the user has then been told */
 export function applySync(logId: string, seen: SeenTimecode): boolean {

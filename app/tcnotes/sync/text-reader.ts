@@ -6,7 +6,7 @@
 import type { Worker } from 'tesseract.js';
 
 const FOLDER = `${import.meta.env.BASE_URL}text-recognition`;
-const MODEL = `${FOLDER}/eng.traineddata.gz`;
+const MODEL = `${FOLDER}/eng.traineddata`;
 
 export interface Reading {
   text: string;
@@ -20,7 +20,7 @@ export interface TextReader {
   stop: () => void;
 }
 
-/** Starts a reader. The first start on a device downloads about 7 MB. Rejects if something could not be fetched. */
+/** Starts a reader. The first start on a device downloads about 9 MB. Rejects if something could not be fetched. */
 export async function startTextReader(): Promise<TextReader> {
   const worker = await startWorker();
   let stopped = false;
@@ -44,6 +44,7 @@ async function startWorker(): Promise<Worker> {
       workerPath: `${FOLDER}/worker.min.js`,
       corePath: FOLDER,
       langPath: FOLDER,
+      gzip: false,
       workerBlobURL: false,
       // By default it keeps a copy of the model in a database that nothing would ever delete.
       cacheMethod: 'none',

@@ -1,0 +1,134 @@
+/**
+ * Merges what two devices did to the notes and takes of one timecode log. The log belongs to one camera, so Roll or Cut
+ * pressed on both is a single Roll or Cut.
+ */
+import { by } from '../base/text';
+import { same } from './compare';
+import type { LogNote, TimecodeLog } from './model';
+import { noteTime, time } from './shape';
+
+const EDITED = [
+  ...(['text', 'frames', 'dur', 'rate', 'take'] as const),
+  ...(['para', 'start', 'end', 'quote', 'upd'] as const),
+];
+type Edits = NonNullable<LogNote['edits']>;
+
+/** Returns the times for a note's `edits`, after an edit that has set `upd`. */
+export function editsAfter(before: LogNote, after: LogNote): Edits {
+  const changed = EDITED.filter(field => before[field] !== after[field]);
+  return { ...editsOf(before), ...Object.fromEntries(changed.map(field => [field, time(after.upd)])) };
+}
+
+/** Returns null if the note was last edited by an older version of the app or a restore, which don't note the fields. */
+const editsOf = ({ upd, edits = {} }: LogNote): Edits | null =>
+  time(upd) === time(edits.upd) ? edits : null;
+
+/** Returns a note with the fields that were edited later in its other version. */
+export const withLaterEdits = (note: LogNote, other: LogNote): LogNote =>
+  editsOf(note) && editsOf(other) ? takeEdits(note, other) : note;
+
+function takeEdits(note: LogNote, other: LogNote, theirs: Edits = other.edits ?? {}): LogNote {
+  const { edits: mine = {} } = note;
+  const taken = EDITED.filter(field => {
+    const [own, at] = [time(mine[field]), time(theirs[field])];
+    // A take ends with the first Cut.
+    return field === 'dur' && own && at ? at < own : at > own;
+  });
+  if (!taken.length) return note;
+  const pick = (from: object): object =>
+    Object.fromEntries(taken.map(field => [field, (from as Record<string, unknown>)[field]]));
+  return { ...note, ...pick(other), edits: { ...mine, ...pick(theirs) } };
+}
+
+// ---- Takes ----
+
+/** Two devices that start a take within this time mean the same one, in ms. */
+const SAME_ROLL = 10_000;
+/** The same for two takes with one number that are both still running. One camera can't run twice. */
+const BOTH_RUNNING = 300_000;
+
+const startOf = ({ at }: LogNote): number => time(new Date(at ?? 0).getTime());
+
+function isSameRoll(first: LogNote, second: LogNote): boolean {
+  const apart = startOf(second) - startOf(first);
+  if (!first.dur) return apart < (second.dur || first.take !== second.take ? SAME_ROLL : BOTH_RUNNING);
+  return apart < SAME_ROLL && startOf(second) < time(first.edits?.dur);
+}
+
+/** Returns the first of two notes of one take, with what was edited in the second. */
+function joined(first: LogNote, second: LogNote): LogNote {
+  const at = startOf(second);
+  // One device can have counted a take that the other doesn't know.
+  const isRenumbered = (second.take ?? 0) > (first.take ?? 0);
+  return takeEdits(first, second, { ...(isRenumbered && { take: at, text: at }), ...second.edits });
+}
+
+/** Finishes the merge of two versions of a log: `merged` has the notes of both, and its fields by timestamp. */
+export function mergeTakes(a: TimecodeLog, b: TimecodeLog, merged: TimecodeLog): TimecodeLog {
+  const rolls = merged.notes.filter(({ kind }) => kind === 'roll');
+  rolls.sort((x, y) => startOf(x) - startOf(y) || (x.id < y.id ? -1 : 1));
+  const takes: LogNote[] = [];
+  /** The place in `takes` of each note. */
+  const places = new Map<string, number>();
+  for (const roll of rolls) {
+    const last = takes.at(-1);
+    if (last && isSameRoll(last, roll)) takes.splice(-1, 1, joined(last, roll));
+    else takes.push(roll);
+    places.set(roll.id, takes.length - 1);
+  }
+  const takeOf = (id: string | undefined): LogNote | undefined => takes[places.get(id ?? '') ?? -1];
+  const sync = cameraClock(a, b, merged, takeOf);
+  const result = { ...merged, ...(a.take !== b.take && { take: takeNumber(a, b) }), ...(sync && { sync }) };
+
+  const joinedNotes = rolls.filter(({ id }) => takeOf(id)?.id !== id);
+  if (joinedNotes.length) {
+    result.notes = merged.notes.flatMap(note => {
+      const take = takeOf(note.id);
+      return !take ? note : take.id === note.id ? take : [];
+    });
+    // Without a mark, another copy would bring such a note back after its take was deleted.
+    const marks = joinedNotes.map(note => [note.id, noteTime(note) + 1]);
+    result.dead = { ...merged.dead, ...Object.fromEntries(marks) };
+  }
+
+  // A take runs until it has a length: a late Cut of the take before it doesn't end it.
+  const running = [a, b]
+    .flatMap(({ open, openAt, openDev }) => {
+      const take = takeOf(open);
+      return take && !take.dur ? { take, openAt, openDev } : [];
+    })
+    .sort(
+      (x, y) =>
+        startOf(y.take) - startOf(x.take) ||
+        time(x.openAt) - time(y.openAt) ||
+        by<typeof x>(({ openDev }) => openDev ?? '')(x, y),
+    );
+  const [latest] = running;
+  if (result.mode === 'record' && result.sync) return result;
+  if (latest) return { ...result, open: latest.take.id, openAt: latest.openAt, openDev: latest.openDev };
+  if (!takeOf(result.open)?.dur) return result;
+  const { open, openAt, openDev, ...ended } = result;
+  return ended;
+}
+
+const takeNumber = (...logs: TimecodeLog[]): number => Math.max(...logs.map(({ take }) => take ?? 0));
+
+/**
+ * Returns the sync point of a log in record run, if it isn't simply the one changed last. The device that has counted more
+ * takes knows the camera's timecode, unless it missed the last Cut.
+ */
+function cameraClock(
+  a: TimecodeLog,
+  b: TimecodeLog,
+  merged: TimecodeLog,
+  takeOf: (id: string | undefined) => LogNote | undefined,
+): TimecodeLog['sync'] {
+  const isSameSync = a.rate === b.rate && a.sync?.at === b.sync?.at;
+  if (!isSameSync || [a, b].some(({ mode, sync }) => mode !== 'record' || !sync)) return null;
+  const missedCut = ({ notes, take, sync }: TimecodeLog): boolean =>
+    sync?.rolling !== false &&
+    !!takeOf(notes.findLast(note => note.kind === 'roll' && note.take === take)?.id)?.dur;
+  const isFirst = a.take === b.take ? same(merged.sync, a.sync) : takeNumber(a) > takeNumber(b);
+  const [first, second] = isFirst ? [a, b] : [b, a];
+  return missedCut(first) && !missedCut(second) ? second.sync : first.sync;
+}

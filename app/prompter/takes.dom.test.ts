@@ -1,0 +1,201 @@
+/** Several devices on one log, linked or not. They share a clock here, and take turns in being this page's database. */
+import fc from 'fast-check';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import '../../test/seed';
+import { by } from '../core/base/text';
+import { canon } from '../core/store/compare';
+import { db, replace } from '../core/store/database';
+import { mergeDb } from '../core/store/merge';
+import type { Database, LogNote, TimecodeLog } from '../core/store/model';
+import { me } from '../tcnotes/clock';
+import { storedLog, storeLog } from '../tcnotes/fixtures/stored-log';
+import { changeNote, deleteNote, rateTake } from '../tcnotes/logs';
+import { endTake, openTake, startTake } from '../tcnotes/takes';
+import { endOwnTake } from './takes';
+
+const START = Date.parse('2026-03-02T10:00:00Z');
+beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: START }));
+afterEach(() => void vi.useRealTimers());
+const wait = (ms: number): void => void vi.setSystemTime(Date.now() + ms);
+
+type Name = 'phone' | 'laptop' | 'tablet';
+let copies: Record<Name, Database>;
+
+function begin(log: Partial<TimecodeLog> = {}): void {
+  storeLog(log);
+  copies = { phone: structuredClone(db), laptop: structuredClone(db), tablet: structuredClone(db) };
+}
+
+function on<T>(name: Name, act: () => T): T {
+  Object.assign(me, { id: name });
+  replace(structuredClone(copies[name]));
+  const result = act();
+  copies[name] = structuredClone(db);
+  return result;
+}
+
+/** Returns what a device's log holds. The order of notes has no meaning. */
+function contentOn(name: Name): string {
+  const [log] = copies[name].logs;
+  return canon({ ...log, notes: [...(log?.notes ?? [])].sort(by(({ id }) => id)) });
+}
+
+function sync(one: Name = 'phone', other: Name = 'laptop'): void {
+  const [a, b] = [copies[one], copies[other]];
+  copies = { ...copies, [one]: mergeDb(a, b), [other]: mergeDb(b, a) };
+  expect(contentOn(one)).toBe(contentOn(other));
+}
+
+const takes = (): LogNote[] =>
+  on('phone', () =>
+    storedLog()
+      .notes.filter(({ kind }) => kind === 'roll')
+      .sort(by(({ at }) => String(at))),
+  );
+
+const RECORD = { mode: 'record', sync: { frames: 0, ms: START, rolling: false, at: 'x' } } as const;
+const MODES: [string, Partial<TimecodeLog>][] = [
+  ['free run', { mode: 'free' }],
+  ['record run', RECORD],
+];
+
+test('a take that was started on the other device isn’t ended by closing the prompter', () => {
+  begin();
+  const id = on('phone', () => startTake('l')?.note?.id) as string;
+  sync();
+  wait(5000);
+  on('phone', () => void endTake('l'));
+  on('phone', () => void rateTake('l', id, 'good'));
+  wait(8000);
+  on('laptop', () => endOwnTake('l'));
+  sync();
+  expect(takes()).toMatchObject([{ dur: '0:05', rate: 'good' }]);
+});
+
+test.each(MODES)('in %s, Roll and Cut pressed on both devices at once are one take', (_, log) => {
+  begin({ take: 2, ...log });
+  for (const name of ['phone', 'laptop'] as const) on(name, () => startTake('l'));
+  sync();
+  expect(on('laptop', () => openTake('l'))).toMatchObject({ number: 3, note: { text: '▶ Take 3' } });
+  wait(5000);
+  const cut = on('phone', () => endTake('l'));
+  on('phone', () => void rateTake('l', cut?.id ?? '', 'good'));
+  wait(1000);
+  on('laptop', () => endTake('l'));
+  sync();
+  expect(takes()).toMatchObject([{ take: 3, dur: '0:05', rate: 'good' }]);
+  expect(on('laptop', () => openTake('l'))).toBeNull();
+});
+
+test.each(MODES)('in %s, a late Cut of one take doesn’t end the next one', (_, log) => {
+  begin(log);
+  on('phone', () => startTake('l'));
+  sync();
+  wait(5000);
+  on('phone', () => endTake('l'));
+  wait(2000);
+  on('phone', () => startTake('l'));
+  wait(1000);
+  on('laptop', () => endTake('l'));
+  sync();
+  expect(on('laptop', () => openTake('l'))?.number).toBe(2);
+  wait(9000);
+  on('laptop', () => endTake('l'));
+  sync();
+  expect(takes()).toMatchObject([{ dur: '0:05' }, { dur: '0:10' }]);
+});
+
+const who = fc.constantFrom<Name[]>(['phone'], ['laptop'], ['phone', 'laptop'], ['laptop', 'phone']);
+const shot = fc.record({
+  isLinked: fc.boolean(),
+  rolls: who,
+  cuts: who,
+  /** How much later the second person presses, in ms. */
+  late: fc.integer({ min: 0, max: 3000 }),
+  seconds: fc.integer({ min: 4, max: 600 }),
+  pause: fc.integer({ min: 4, max: 600 }),
+});
+
+test.each(MODES)('in %s, every take is logged once, with its length', (_, log) => {
+  fc.assert(
+    fc.property(fc.array(shot, { minLength: 1, maxLength: 6 }), shots => {
+      vi.setSystemTime(START);
+      begin(log);
+      const lengths: number[] = [];
+      for (const { isLinked, rolls, cuts, late, seconds, pause } of shots) {
+        const isRunning = (name: Name): boolean => on(name, () => !!openTake('l'));
+        /** Lets everybody press whose button offers it. On linked devices, only presses at the same moment cross. */
+        const press = (names: Name[], act: (id: string) => unknown): void => {
+          names.forEach((name, at) => {
+            if (at) wait(isLinked ? 0 : late);
+            on(name, () => void act('l'));
+          });
+          if (isLinked) sync();
+        };
+        if (isLinked) sync();
+        const both: Name[] = ['phone', 'laptop'];
+        const free = both.filter(name => !isRunning(name));
+        const rolling = rolls.filter(name => free.includes(name));
+        const rollers = rolling.length ? rolling : free.slice(0, 1);
+        const start = Date.now();
+        press(rollers, startTake);
+        wait(seconds * 1000);
+        // A device that missed the Roll can't cut it.
+        const able = isLinked ? both : rollers;
+        const cutting = cuts.filter(name => able.includes(name));
+        const cutters = cutting.length ? cutting : able.slice(0, 1);
+        lengths.push(Math.round((Date.now() - start) / 1000));
+        press(cutters, endTake);
+        wait(pause * 1000);
+      }
+      sync();
+      const logged = takes().map(({ dur = '' }) => {
+        const [minutes = Number.NaN, rest = Number.NaN] = dur.split(':').map(Number);
+        return minutes * 60 + rest;
+      });
+      expect(logged).toHaveLength(lengths.length);
+      logged.forEach((length, at) => expect(Math.abs(length - (lengths[at] ?? 0))).toBeLessThanOrEqual(3));
+      expect(on('laptop', () => openTake('l'))).toBeNull();
+    }),
+    { numRuns: 300 },
+  );
+});
+
+const device = fc.constantFrom<Name[]>('phone', 'laptop', 'tablet');
+const step = fc.record({
+  on: device,
+  act: fc.constantFrom('press', 'press', 'press', 'rate', 'type', 'delete', 'sync', 'sync'),
+  other: device,
+  wait: fc.oneof(fc.integer({ min: 1, max: 3000 }), fc.integer({ min: 1000, max: 600_000 })),
+  pick: fc.nat(10),
+});
+
+test.each(MODES)('in %s, three devices that sync by turns end with the same log', (_, log) => {
+  fc.assert(
+    fc.property(fc.array(step, { maxLength: 12 }), steps => {
+      vi.setSystemTime(START);
+      begin(log);
+      for (const { on: name, act, other, wait: ms, pick } of steps) {
+        wait(ms);
+        if (act === 'sync') sync(name, other);
+        else
+          on(name, () => {
+            const { notes } = storedLog();
+            const id = notes[pick % notes.length]?.id;
+            if (act === 'press') (openTake('l') ? endTake : startTake)('l');
+            else if (!id) return;
+            else if (act === 'rate') rateTake('l', id, pick % 2 ? 'good' : 'ng');
+            else if (act === 'type') changeNote('l', id, note => void (note.text = `Text ${ms}`));
+            else deleteNote('l', id);
+          });
+      }
+      for (const _round of [1, 2]) {
+        sync('phone', 'laptop');
+        sync('laptop', 'tablet');
+        sync('tablet', 'phone');
+      }
+      expect(contentOn('laptop')).toBe(contentOn('phone'));
+    }),
+    { numRuns: 500 },
+  );
+});
