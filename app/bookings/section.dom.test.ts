@@ -140,7 +140,7 @@ test('opening a page scrolls to the top, but changing the day keeps the scroll p
 
 test('the calendar moves on at midnight, and when the device wakes in the morning', () => {
   vi.useFakeTimers({
-    toFake: ['Date', 'setTimeout', 'clearTimeout'],
+    toFake: ['Date', 'setInterval', 'clearInterval'],
     now: new Date(2026, 2, 31, 23, 50, 30),
   });
   onTestFinished(onNewDay(render));

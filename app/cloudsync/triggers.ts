@@ -1,6 +1,7 @@
 /** Reads the storage again when another device may have saved to it, and retries after a failure. */
 import { cloud } from '../core/store/cloud';
 import { deferSync, isSealed } from '../core/store/database';
+import { watchClock } from '../core/ui/wall-clock';
 import { sync } from './engine';
 
 /** How often to sync in a window that stays in view, in ms. None of the events below fires there. */
@@ -29,9 +30,14 @@ export function watchResyncTriggers(): () => void {
   document.addEventListener('visibilitychange', () => resync(true), { signal });
   addEventListener('focus', () => resync(false), { signal });
   addEventListener('online', () => resync(false), { signal });
-  const poll = setInterval(() => resync(false), POLL_INTERVAL);
+  let polledAt = Date.now();
+  const stopPolling = watchClock(() => {
+    if (Math.abs(Date.now() - polledAt) < POLL_INTERVAL) return;
+    polledAt = Date.now();
+    resync(false);
+  });
   return () => {
     listeners.abort();
-    clearInterval(poll);
+    stopPolling();
   };
 }

@@ -2,7 +2,8 @@
 import { announce, toast } from '../../core/ui/messages';
 import { haptic } from '../../core/ui/prefs';
 import { wakeLock } from '../../core/ui/wake-lock';
-import { breakEnds, breakLabel, DAY } from '../hours/shifts';
+import { atMoment } from '../../core/ui/wall-clock';
+import { breakEnds, breakLabel } from '../hours/shifts';
 import { timeIsUp, type ClockState } from './clock-state';
 import { cancelBreak, noticesOn, notifyAllowanceUsed, notifyPrefs, scheduleBreak } from './notify';
 import { paint } from './ticks';
@@ -11,8 +12,8 @@ import { paint } from './ticks';
 let warned: string | undefined;
 /** The planned end of the break whose alert was shown. Extending the break changes its end, so it alerts again. */
 let timesUp: number | null = null;
-/** A timeout that repaints the clock when the approved break runs out, because a hidden page doesn't tick. */
-let allowanceTimer = 0;
+/** Cancels the repaint for when the approved break runs out. It is needed because a hidden page doesn't tick. */
+let cancelRepaint = (): void => {};
 const holdScreen = wakeLock();
 
 function alertUser(length: number, words: string, sentence: string): void {
@@ -23,7 +24,7 @@ function alertUser(length: number, words: string, sentence: string): void {
 
 /** Raises any alert that is due and has not been shown yet. Called on every paint of a running clock. */
 export function raiseAlarms(state: ClockState): void {
-  const { mine, br, breaking, over } = state;
+  const { mine, br, breaking, over, now } = state;
   const label = breakLabel(br?.planned ?? 0);
   const end = br && breakEnds(br);
   // Nobody sees a toast on a hidden page, so alerts wait unless they can go out as system notifications.
@@ -35,9 +36,9 @@ export function raiseAlarms(state: ClockState): void {
   // If the system notification is shown, the page doesn't repeat the alert.
   scheduleBreak(br, label, notified => (timesUp = notified ? end : null));
   void holdScreen(breaking && notifyPrefs().wake);
-  clearTimeout(allowanceTimer);
+  cancelRepaint();
   if (!breaking || warned === mine?.id || (away && !noticesOn())) return;
-  if (over < 0) allowanceTimer = window.setTimeout(paint, Math.min(-over, DAY));
+  if (over < 0) cancelRepaint = atMoment(now - over, paint);
   if (over >= 0) {
     warned = mine?.id;
     alertUser(60, 'Approved break used up', 'Approved break for today used up');
@@ -46,7 +47,7 @@ export function raiseAlarms(state: ClockState): void {
 }
 
 export function cancelAlarms(): void {
-  clearTimeout(allowanceTimer);
+  cancelRepaint();
   cancelBreak();
   void holdScreen(false);
 }

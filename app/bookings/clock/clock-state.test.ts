@@ -58,10 +58,19 @@ test.each<[string, Shift[], string, string]>([
     'Breaks today 0h 05m · 0:25:00 of the approved 30 min left',
   ],
   [
-    'since yesterday: its breaks count no more',
-    [shift({ date: '2026-03-01', breaks: [lunch, since(60)] })],
-    'On break · 1:00:00',
-    'Breaks today 0h 00m · 0:30:00 of the approved 30 min left',
+    'past midnight: the running shift’s day goes on',
+    [
+      shift({ id: 'earlier', date: '2026-03-01', end: start + HOUR, breaks: [lunch] }),
+      shift({ date: '2026-03-01', breaks: [since(15)] }),
+    ],
+    'On break · 0:15:00',
+    'Breaks today 0h 25m · 0:05:00 of the approved 30 min left',
+  ],
+  [
+    'yesterday’s, stopped',
+    [shift({ date: '2026-03-01', end: start + HOUR, breaks: [lunch] }), shift({ breaks: [since(5)] })],
+    'On break · 0:05:00',
+    'Breaks today 0h 05m · 0:25:00 of the approved 30 min left',
   ],
 ])('%s', (_, shifts, line, breaks) => {
   const state = stateFor(booking, shifts, start + 4 * HOUR);

@@ -20,7 +20,7 @@ export interface ClockState {
   /** The running shift if it belongs to this booking. */
   mine: Shift | null;
   now: number;
-  /** Milliseconds worked in this booking's shifts that began today. */
+  /** Milliseconds worked in this booking's shifts of today, or of the day on which the running shift began. */
   workedToday: number;
   breaksToday: number;
   /** The approved break per day, in minutes. */
@@ -39,10 +39,12 @@ export const noBooking = (shift: Shift): Booking => ({ id: shift.bookingId ?? ''
 
 export function stateFor(booking: Booking, shifts: readonly Shift[], now = Date.now()): ClockState {
   const ours = shifts.filter(({ bookingId }) => (bookingId ?? '') === booking.id);
-  const today = ours.filter(({ date }) => date === ymd(now));
-  const total = (of: typeof workedMs): number => today.reduce((sum, shift) => sum + of(shift, now), 0);
   const live = shifts.find(({ end }) => end == null) ?? null;
   const mine = live && ours.includes(live) ? live : null;
+  // The breaks of a night shoot don't start afresh at midnight.
+  const day = mine?.date ?? ymd(now);
+  const today = ours.filter(({ date }) => date === day);
+  const total = (of: typeof workedMs): number => today.reduce((sum, shift) => sum + of(shift, now), 0);
   const br = mine && currentBreak(mine);
   const breaksToday = total(breakMs);
   const allowance = allowanceFor(booking);

@@ -86,6 +86,26 @@ test.each<[string, object | null, Break, string[]]>([
   expect(titles()).toEqual(shown);
 });
 
+/** Lets the clock run on while the page's timers stand still. */
+const sleep = (minutes: number): void => void vi.setSystemTime(Date.now() + minutes * MINUTE);
+
+test.each<[string, number, string[], string[]]>([
+  ['two minutes before the end', 23.5, ['2 minutes left'], ['2 minutes left', 'Break’s up']],
+  ['in the last minute', 24.5, [], ['Break’s up']],
+  ['after the end', 40, ['Break’s up'], ['Break’s up']],
+])('a device that slept through a break and wakes %s', async (_, asleep, atOnce, later) => {
+  const { scheduleBreak } = await startWith({ enabled: true });
+  inBackground(true);
+  scheduleBreak(pause(30), '30 min', () => {});
+  await pass(5);
+  sleep(asleep);
+  dispatchEvent(new Event('focus'));
+  await pass(0);
+  expect(titles()).toEqual(atOnce);
+  await pass(2);
+  expect(titles()).toEqual(later);
+});
+
 test('extending a break reschedules its notification, and ending the break cancels it', async () => {
   const { scheduleBreak } = await startWith({ enabled: true });
   const ask = (current: Break | null): void => scheduleBreak(current, '', () => {});

@@ -4,6 +4,7 @@ import { inDesktopShell } from '../../core/platform';
 import { lsJson, lsSet } from '../../core/store/device';
 import type { Break } from '../../core/store/model';
 import { isObject } from '../../core/base/value';
+import { atMoment } from '../../core/ui/wall-clock';
 import { breakEnds, MINUTE } from '../hours/shifts';
 
 export interface NotifyPrefs {
@@ -151,14 +152,14 @@ export const notifyAllowanceUsed = (): Promise<boolean> =>
  * also cancels notifications left by an earlier run of the app.
  */
 let scheduledKey: string | null | undefined;
-let timers: number[] = [];
+let cancels: (() => void)[] = [];
 
 /** Cancels the pending break notifications. Those already shown stay. */
 export function cancelBreak(): void {
   if (scheduledKey === null) return;
   scheduledKey = null;
-  for (const timer of timers) clearTimeout(timer);
-  timers = [];
+  for (const cancel of cancels) cancel();
+  cancels = [];
   void phone?.cancel([1, 2]);
 }
 
@@ -208,12 +209,17 @@ export function scheduleBreak(pause: Break | null, label: string, onEnd: (notifi
     return;
   }
   if (!noticesOn()) return;
-  const now = Date.now();
-  const at = (moment: number, run: () => void): void =>
-    void timers.push(window.setTimeout(run, moment - now));
-  if (wantsEarly && end - EARLY > now) at(end - EARLY, () => void (inBackground() && show(soon)));
-  at(end, () => {
-    onEnd(true);
-    void show(over).then(shown => !shown && onEnd(false));
-  });
+  if (wantsEarly && end - EARLY > Date.now())
+    cancels.push(
+      atMoment(end - EARLY, () => {
+        // A device that slept may wake when the two minutes are long past.
+        if (end - Date.now() > MINUTE && inBackground()) void show(soon);
+      }),
+    );
+  cancels.push(
+    atMoment(end, () => {
+      onEnd(true);
+      void show(over).then(shown => !shown && onEnd(false));
+    }),
+  );
 }
