@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { inheritsLight, isHeading, lastNumber, splitHeading } from './headings';
+import { inheritsLight, isHeading, lastNumber, splitHeading, splitHeadings } from './headings';
 
 test.each([
   ['12 INT. TAPROOM - NIGHT 12', '12|INT|TAPROOM|NIGHT'],
@@ -30,11 +30,51 @@ test.each([
   ['INT - KITCHEN -', '|INT|KITCHEN|'],
   ['INT. – NIGHT', '|INT||NIGHT'],
   ['Est. 1984', '|EXT|1984|'],
+  ['INT. KITCHEN. NIGHT', '|INT|KITCHEN|NIGHT'],
+  ['EXT. YARD, NIGHT.', '|EXT|YARD|NIGHT'],
+  ['INT.KITCHEN.NIGHT', '|INT|KITCHEN|NIGHT'],
+  ['3. INT. ST. MARY’S. VESTRY. LATE AFTERNOON', '3|INT|ST. MARY’S. VESTRY|LATE AFTERNOON'],
+  ['INT. HOUSE - KITCHEN, DAY', '|INT|HOUSE - KITCHEN|DAY'],
+  ['INT. HALL. NIGHT - CONTINUOUS', '|INT|HALL|NIGHT - CONTINUOUS'],
+  ['INT. HALL. NIGHT (D3)', '|INT|HALL|NIGHT (D3)'],
+  ['I/E. CAR, MOMENTS LATER', '|I/E|CAR|MOMENTS LATER'],
+  ['INT/EXT CAR. CONTINUOUS', '|I/E|CAR|CONTINUOUS'],
+  ['12 INT. BAR. DAY 12', '12|INT|BAR|DAY'],
+  ['INT. HOTEL. DAY SPA', '|INT|HOTEL. DAY SPA|'],
+  ['INT. BAR - DAY 1, MORNING', '|INT|BAR|DAY 1, MORNING'],
+  ['INT. SILENT NIGHT', '|INT|SILENT NIGHT|'],
 ])('"%s" is read as %s', (line, parts) => {
   expect(isHeading(line)).toBe(true);
   const { num, ie, set, tod } = splitHeading(line);
   expect([num, ie, set, tod].join('|')).toBe(parts);
 });
+
+test.each([
+  [
+    'days of the story repeat',
+    [
+      'INT. KITCHEN - DAY 1',
+      'EXT. YARD. DAY 1',
+      'INT. HALL - NIGHT 1',
+      'INT. HALL - DAY 2 - LATER',
+      'INT. BAR',
+    ],
+    ['|DAY 1', '|DAY 1', '|NIGHT 1', '|DAY 2 - LATER', '|'],
+  ],
+  ['scene numbers do not', ['INT. KITCHEN - DAY 1', 'EXT. YARD - DAY 2'], ['1|DAY', '2|DAY']],
+  [
+    'a numbered script keeps its numbers',
+    ['1 INT. KITCHEN - DAY 1', '2 EXT. YARD - DAY 1 2', '3 INT. HALL - NIGHT 2', 'INT. BAR - DAY 2 #4A#'],
+    ['1|DAY 1', '2|DAY 1', '3|NIGHT 2', '4A|DAY 2'],
+  ],
+  [
+    'numbers at both margins, and a heading that is repeated on the next page',
+    ['1 INT. KITCHEN - DAY 1', '1 INT. KITCHEN - DAY 1', '2 EXT. YARD - DAY 2'],
+    ['1|DAY', '1|DAY', '2|DAY'],
+  ],
+])('numbers after the time of day: %s', (_, headings, parts) =>
+  expect(splitHeadings(headings).map(({ num, tod }) => `${num}|${tod}`)).toEqual(parts),
+);
 
 test.each([
   'INTERIOR KITCHEN',

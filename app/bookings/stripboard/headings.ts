@@ -1,4 +1,5 @@
 /** Parses scene headings such as "12A INT. HOUSE - KITCHEN - NIGHT", "Scene 12" and ".FLASHBACK". */
+import { groupBy } from '../../core/base/text';
 
 export interface Heading {
   /** The scene number as written; empty where it has none. */
@@ -29,28 +30,58 @@ const LIGHT = [
 /** A scene with one of these times of day takes its day or night from the previous scene. */
 const AS_BEFORE = ['CONTINUOUS', 'SAME', 'LATER'];
 
-const anyOf = (words: string[]): RegExp => new RegExp(`\\b(?:${words.join('|')})\\b`);
+const anyOf = (words: string[], after = ''): RegExp =>
+  new RegExp(`\\b(?:${words.join('|')})\\b${after}`, 'i');
 const LIGHT_WORD = anyOf(LIGHT);
 const AS_BEFORE_WORD = anyOf(AS_BEFORE);
 const TOD_WORD = anyOf([...LIGHT, ...AS_BEFORE]);
+/** Matches "LATE NIGHT", "DAY 2" and "NIGHT (D3)", but not "DAY SPA". */
+const TOD_AT_END = anyOf([...LIGHT, ...AS_BEFORE], String.raw`(?: \d+)?(?: ?\([^()]*\))?\.?$`);
+/** Captures the day of the story in "NIGHT 2". */
+const STORY_DAY = anyOf(LIGHT, String.raw` (\d+)\b(?! \d)`);
 
 /** In Fountain, a leading full stop forces a line to be a heading. */
 const FORCED = /^\.(?=[\p{L}\d])/u;
 /** Captures the scene number, INT or EXT, and the rest of the heading. */
 const PLACE =
-  /^(?:([a-z]?\d+[a-z]{0,2})[.)]?\s+)?(int\.?\s*\/\s*ext|ext\.?\s*\/\s*int|i\/e|int|ext|est)[.:\s](.*)/is;
+  /^(?:([a-z]?\d+[a-z]{0,2})[.)]?\s+)?(int\.?\s*\/\s*ext|ext\.?\s*\/\s*int|i\.?\/e|int|ext|est)[.:\s](.*)/is;
 /** Captures the number in "Scene 12" and the rest of the heading. */
 const NUMBERED = /^scene\s+([a-z]?\d+[a-z]?)\b[\s.:–—-]*(.*)/is;
 /** Matches the scene number that screenplays repeat at the right margin. */
 const REPEATED = /\s([a-z]?\d+[a-z]{0,2})$/i;
+
+/** Longer headings come from a damaged file, and some patterns take very long on them. */
+const LONGEST = 500;
 
 export const isHeading = (line: string): boolean =>
   PLACE.test(line.replace(FORCED, '')) ||
   NUMBERED.test(line) ||
   (FORCED.test(line) && !/\p{Lowercase_Letter}/u.test(line));
 
-export function splitHeading(heading: string): Heading {
-  let rest = heading.replace(FORCED, '').trim();
+/**
+ * Splits the headings of one script. The number in "NIGHT 1" can be the scene's number or a day of the story, and only days
+ * repeat.
+ * @param storyDays whether the numbers are already known to be days
+ */
+export function splitHeadings(headings: string[], storyDays = false): Heading[] {
+  const areDays = storyDays || daysRepeat(headings);
+  return headings.map(heading => splitHeading(heading, areDays));
+}
+
+function daysRepeat(headings: string[]): boolean {
+  const days = headings.map(heading => splitHeading(heading, true)).filter(({ tod }) => storyDay(tod));
+  // In "12 INT. BAR - NIGHT 12", the scene's number is repeated at the right margin.
+  return [...groupBy(days, ({ tod }) => storyDay(tod)).entries()].some(
+    ([day, scenes]) => scenes.length > 1 && scenes.some(({ num }) => num !== day),
+  );
+}
+
+/** Returns the day of the story in a time of day such as "NIGHT 2", or ''. */
+export const storyDay = (tod: string): string => STORY_DAY.exec(tod)?.[1] ?? '';
+
+/** @param storyDays whether the number in "DAY 1" is a day of the story. Otherwise it is the scene's number. */
+export function splitHeading(heading: string, storyDays = false): Heading {
+  let rest = heading.slice(0, LONGEST).replace(/\s+/g, ' ').trim().replace(FORCED, '');
   let num = '';
   let ie = '';
 
@@ -71,12 +102,13 @@ export function splitHeading(heading: string): Heading {
     rest = place[3] ?? '';
   }
 
-  const parts = splitAtDashes(rest);
+  const parts = splitAtDashes(rest).flatMap(splitAtTime);
   const from = timeFrom(parts);
   const set = parts.slice(0, from);
   let tod = parts.slice(from).join(' - ');
   const end = tod || (set.at(-1) ?? '');
-  const repeated = REPEATED.exec(end);
+  const endsInDay = storyDays && tod.endsWith(STORY_DAY.exec(tod)?.[0] ?? '-');
+  const repeated = endsInDay ? null : REPEATED.exec(end);
   // "ROOM 101" keeps its number, unless the heading began with the same one.
   if (repeated?.[1] && (num ? repeated[1].toUpperCase() === num.toUpperCase() : tod)) {
     num ||= repeated[1];
@@ -102,9 +134,20 @@ const splitAtDashes = (text: string): string[] =>
     .map(part => part.trim())
     .filter((part, at) => part || !at);
 
+/** Splits "KITCHEN. NIGHT" and "YARD, DAY 2", where no dash sets off the time of day. */
+function splitAtTime(part: string, index: number): string[] {
+  const pieces = part.split(/([.,] ?)(?=.)/);
+  let last = pieces.length - 1;
+  while (last > 0 && TOD_AT_END.test(pieces[last] ?? '')) last -= 2;
+  const place = pieces.slice(0, last + 1).join('');
+  const time = pieces.slice(last + 2).join('');
+  // "DAY 1, MORNING" after a dash is a time of day as a whole.
+  return time && !(index && TOD_WORD.test(place)) ? [place, time] : [part];
+}
+
 /** Returns the index where the time of day starts: the last run of consecutive parts that name one. */
 function timeFrom(parts: string[]): number {
-  const names = (at: number): boolean => at > 0 && TOD_WORD.test((parts[at] ?? '').toUpperCase());
+  const names = (at: number): boolean => at > 0 && TOD_WORD.test(parts[at] ?? '');
   let from = parts.length - 1;
   while (from > 0 && !names(from)) from--;
   if (from <= 0) return parts.length;

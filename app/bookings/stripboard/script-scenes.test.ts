@@ -158,6 +158,18 @@ describe('scenes', () => {
       ).map(strip => `${strip.dn}${stripClass(strip).slice(7)}`),
     ).toEqual(['night', 'Nnight', 'Nnight', 'day', 'Dday', 'night']));
 
+  test('keep no day of the story as their number', () =>
+    expect(
+      parseScenes('INT. KITCHEN - DAY 1\nEXT. YARD - DAY 1\nINT. HALL. NIGHT 1').map(({ scene, tod }) => [
+        scene,
+        tod,
+      ]),
+    ).toEqual([
+      ['', 'DAY 1'],
+      ['', 'DAY 1'],
+      ['', 'NIGHT 1'],
+    ]));
+
   test.each([
     ['ANA (V.O.)', ''],
     ['ANA ( v o )', ''],

@@ -3,16 +3,18 @@ import { uid } from '../../core/base/text';
 import type { Draft, LineKind, SceneStrip } from '../../core/store/model';
 import type { ScriptLine } from '../../formats/scripts/script';
 import { dnOf, isBreak, isScene, type ReadBoard } from '../board';
-import { inheritsLight, lastNumber, splitHeading } from './headings';
+import { inheritsLight, lastNumber, splitHeadings, type Heading } from './headings';
 import { paragraphsOf, type Paragraph } from './paragraphs';
 
 /** @param script a text, or the lines of a Word document */
 export function parseScenes(script: string | ScriptLine[]): Draft<SceneStrip>[] {
   const scenes: Scene[] = [];
   const paras = paragraphsOf(script);
+  const headings = splitHeadings(paras.filter(({ kind }) => kind === 'heading').map(({ text }) => text));
   for (const [at, para] of paras.entries()) {
     const last = scenes.at(-1);
-    if (para.kind === 'heading') scenes.push(begin(para.text, last));
+    const heading = para.kind === 'heading' && headings[scenes.length];
+    if (heading) scenes.push(begin(heading, last));
     else if (last) read(last, para, paras[at + 1]?.kind);
   }
   addSilent(scenes);
@@ -56,8 +58,7 @@ const LINES: Record<LineKind, (length: number) => number> = {
   transition: () => 2,
 };
 
-function begin(heading: string, before: Scene | undefined): Scene {
-  const { num, ie, set, tod } = splitHeading(heading);
+function begin({ num, ie, set, tod }: Heading, before: Scene | undefined): Scene {
   const dn = before && inheritsLight(tod) ? (dnOf(before.strip) === 'night' ? 'N' : 'D') : '';
   return {
     strip: {
@@ -97,8 +98,8 @@ const oneLine = (text: string): string =>
 
 // ---- Cast ----
 
-/** A voice-over is not on set, so it doesn't add to the scene's cast. */
-const VOICE_OVER = /\(\s*v\s*\.?\s*o\s*\.?\s*\)/i;
+/** A voice-over is not on set, so it doesn't add to the scene's cast. Spaces are removed before this is matched. */
+const VOICE_OVER = /\(v\.?o\.?\)/i;
 
 /** Screenplay directions that look like character cues, because they are in capitals above other lines. */
 const NOT_CAST = new RegExp(
@@ -121,7 +122,7 @@ const NO_NAME = [
 
 /** Returns the cast name in a cue, or '' for a voice-over or anything that is not a name. */
 function castName(cue: string): string {
-  if (VOICE_OVER.test(cue)) return '';
+  if (VOICE_OVER.test(cue.replace(/\s/g, ''))) return '';
   const name = cue
     .replace(/\([^()]*\)/g, ' ')
     .trim()

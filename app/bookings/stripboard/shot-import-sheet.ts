@@ -3,8 +3,11 @@ import { h } from '../../core/base/element';
 import { count } from '../../core/base/text';
 import { byId } from '../../core/store/database';
 import type { Booking } from '../../core/store/model';
+import { current } from '../../core/store/queries';
 import { button } from '../../core/ui/components';
 import { toast } from '../../core/ui/messages';
+import { boardOf, isScene } from '../board';
+import { storyDay } from './headings';
 import { openImportSheet } from './import-sheet';
 import { applyShotImport } from './shot-import';
 import { parseShotList } from './shot-list';
@@ -41,6 +44,7 @@ export const openShotImport = (booking: Booking): void =>
     take(words, name, close) {
       const list = parseShotList(
         typeof words === 'string' ? words : words.map(({ text }) => text).join('\n'),
+        boardOf(current(booking)).list.some(strip => isScene(strip) && !!storyDay(strip.tod)),
       );
       if (!list.scenes.length && !list.loose.length)
         return `Nothing found in ${name}. One shot per line; put each scene's heading (INT. KITCHEN - DAY, or Scene 12) above its shots.`;

@@ -54,12 +54,20 @@ test.each([
   ['lends its number', 'DAY', 'INT. Kitchen - DAY', '7: Wide', 1],
   ['with another time is another scene', 'NIGHT', 'INT. KITCHEN - DAY', '8: Wide', 2],
   ['without a time fits any', '', 'INT. KITCHEN - DAY', '7: Wide', 1],
+  ['and a day of the story matches', 'DAY 2', 'INT. KITCHEN - DAY', '7: Wide', 1],
   ['does not match an exterior heading', 'DAY', 'EXT. KITCHEN - DAY', '8: Wide', 2],
 ])('a strip with the same set %s', (_, tod, heading, shot, count) => {
   have(strip('7', { tod }));
   take(`${heading}\nWide`);
   expect(shots()).toEqual([shot]);
   expect(scenes()).toHaveLength(count);
+});
+
+test('a strip that still has the time in its set matches the same heading', () => {
+  have(strip('7', { set: 'KITCHEN. NIGHT', tod: '' }));
+  take('INT. KITCHEN. NIGHT\nWide');
+  expect(shots()).toEqual(['7: Wide']);
+  expect(scenes()).toEqual(['7 KITCHEN. NIGHT']);
 });
 
 test('a matching strip without a number gets the next free one', () => {

@@ -4,7 +4,7 @@ import { changePart, changeRecord } from '../../core/store/database';
 import type { Board, Booking, Draft, SceneStrip } from '../../core/store/model';
 import { boardOf, ieOf, isScene } from '../board';
 import { linesIn } from '../lists/lines';
-import { lastNumber } from './headings';
+import { lastNumber, splitHeading, storyDay } from './headings';
 import type { ShotList, ShotScene } from './shot-list';
 
 interface Added {
@@ -70,13 +70,19 @@ function freeNumbers(strips: SceneStrip[], named: string[]): () => string {
   };
 }
 
-/** Returns true if an unnumbered heading matches a strip. INT is the default, and a missing time matches any. */
+/**
+ * Returns true if an unnumbered heading matches a strip. INT is the default, a missing time matches any, and "DAY" matches
+ * "DAY 2".
+ */
 function isSame(strip: SceneStrip, { ie, set, tod }: ShotScene): boolean {
   const plain = (text: string): string => text.trim().toLowerCase();
+  // Earlier script imports left the time in the set of "INT. KITCHEN. NIGHT".
+  const stored = strip.tod ? strip : splitHeading(`INT. ${strip.set}`);
+  const [its, wanted] = [plain(stored.tod), plain(tod)];
   return (
     (ieOf(strip) || 'INT') === (ie || 'INT') &&
-    plain(strip.set) === plain(set) &&
-    (!strip.tod || !tod || plain(strip.tod) === plain(tod))
+    plain(stored.set) === plain(set) &&
+    (!its || !wanted || its === wanted || its === `${wanted} ${storyDay(its)}`)
   );
 }
 

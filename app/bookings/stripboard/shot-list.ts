@@ -1,7 +1,7 @@
 /** Parses a shot list: either one shot per line under scene headings, or a CSV file. */
 import { groupBy } from '../../core/base/text';
 import { cleanScript } from './clean-script';
-import { isHeading, splitHeading, type Heading } from './headings';
+import { isHeading, splitHeadings, type Heading } from './headings';
 
 export interface ShotScene extends Heading {
   shots: string[];
@@ -13,14 +13,20 @@ export interface ShotList {
   loose: string[];
 }
 
-export const parseShotList = (text: string): ShotList => parseShotCsv(text) ?? parseShotLines(text);
+/** @param storyDays whether the board's scenes have days of the story, as in "NIGHT 2" */
+export const parseShotList = (text: string, storyDays = false): ShotList =>
+  parseShotCsv(text, storyDays) ?? parseShotLines(text, storyDays);
 
-function parseShotLines(text: string): ShotList {
+function parseShotLines(text: string, storyDays: boolean): ShotList {
   const scenes: ShotScene[] = [];
   const loose: string[] = [];
-  for (const typed of cleanScript(text).split('\n')) {
-    const line = typed.trim();
-    if (isHeading(line)) scenes.push({ ...splitHeading(line), shots: [] });
+  const lines = cleanScript(text)
+    .split('\n')
+    .map(line => line.trim());
+  const headings = splitHeadings(lines.filter(isHeading), storyDays);
+  for (const line of lines) {
+    const heading = isHeading(line) && headings[scenes.length];
+    if (heading) scenes.push({ ...heading, shots: [] });
     else {
       const shot = line.replace(LIST_MARK, '').replace(SHOT_NUMBER, '').trim();
       if (shot) (scenes.at(-1)?.shots ?? loose).push(shot);
@@ -50,7 +56,7 @@ const SIZE = ['size', 'shot size', 'type', 'shot type'];
 const MOVE = ['move', 'movement', 'camera', 'camera move'];
 
 /** Returns null unless the text looks like CSV with a header row. */
-export function parseShotCsv(text: string): ShotList | null {
+export function parseShotCsv(text: string, storyDays = false): ShotList | null {
   const rows = withoutInnerBreaks(text)
     .split('\n')
     .filter(line => line.trim())
@@ -78,9 +84,11 @@ export function parseShotCsv(text: string): ShotList | null {
   const groups = groupBy(shots, shot => shot.scene.toLowerCase());
   const loose = groups.get('') ?? [];
   groups.delete('');
+  const cells = [...groups.values()].map(([first]) => first?.scene ?? '');
+  const headings = splitHeadings(cells, storyDays);
   return {
-    scenes: [...groups.values()].map(group => ({
-      ...sceneCell(group[0]?.scene ?? ''),
+    scenes: [...groups.values()].map((group, at) => ({
+      ...sceneCell(cells[at] ?? '', headings[at]),
       shots: group.map(({ shot }) => shot),
     })),
     loose: loose.map(({ shot }) => shot),
@@ -93,9 +101,9 @@ type Four = [number, number, number, number];
 const longest = (cells: string[]): string =>
   cells.reduce((long, cell) => (cell.length > long.length ? cell : long), '');
 
-const sceneCell = (cell: string): Heading =>
-  isHeading(cell)
-    ? splitHeading(cell)
+const sceneCell = (cell: string, heading: Heading | undefined): Heading =>
+  heading && isHeading(cell)
+    ? heading
     : { num: cell.replace(/^(?:scene|sc\.?)(?=[\s\d])\s*/i, ''), ie: '', set: '', tod: '' };
 
 /** Splits a line at the commas outside double quotes. */
