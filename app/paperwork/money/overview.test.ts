@@ -60,3 +60,15 @@ test('the spreadsheet is sorted by number, runs no formula, and keeps a negative
     expect.stringMatching(/^"B"/),
   ]);
 });
+
+test.each([
+  ['America/Los_Angeles', 'Pacific/Auckland'],
+  ['Pacific/Auckland', 'America/Los_Angeles'],
+])('an invoice settled in %s was paid on the same day for a user who is now in %s', (zone, later) => {
+  vi.stubEnv('TZ', zone);
+  const payments = [{ id: 'a', date: '2026-01-01', amount: 10 }];
+  const invoice = docFor(10, { status: 'Paid', payments, paidAt: new Date(2026, 0, 1).getTime() });
+  vi.stubEnv('TZ', later);
+  expect(invoicesCsv([withInvoice(invoice)])).toMatch(/"Paid","2026-01-01"\s*$/);
+  vi.unstubAllEnvs();
+});

@@ -1,6 +1,5 @@
 /** The sums across all bookings, and the spreadsheet of invoices. */
 import { csvCell, csvFile, csvText } from '../../core/base/csv';
-import { ymd } from '../../core/base/dates';
 import { amountOf } from '../../core/base/amount';
 import { compare } from '../../core/base/text';
 import type { Booking, MoneyDocument } from '../../core/store/model';
@@ -8,6 +7,7 @@ import { r2 } from '../document/calc';
 import { amountStr } from '../document/pay-links';
 import { billedName } from './client-copy';
 import { HALF_CENT, isOverdue, totals } from './figures';
+import { paidOn } from './paid';
 
 export interface MoneySums {
   unpaid: number;
@@ -55,7 +55,7 @@ export function invoicesCsv(bookings: readonly Booking[]): string {
         ...[invoice.number, invoice.date, invoice.due, billedName(booking), booking.title].map(csvText),
         ...[subtotal, tax, total, paid, balance].map(amountStr).map(csvCell),
         csvText(invoice.status),
-        csvCell(invoice.paidAt ? ymd(invoice.paidAt) : ''),
+        csvCell(paidOn(invoice)),
       ];
     });
   return csvFile([HEADER.map(csvCell), ...rows]);
@@ -68,7 +68,7 @@ function paidIn(year: string, invoice: MoneyDocument): number {
   return [
     ...(invoice.payments ?? []),
     { date: invoice.date, amount: Math.max(0, deposit) },
-    { date: invoice.paidAt ? ymd(invoice.paidAt) : invoice.date, amount: rest > HALF_CENT ? rest : 0 },
+    { date: paidOn(invoice) || invoice.date, amount: rest > HALF_CENT ? rest : 0 },
   ]
     .filter(({ date }) => date?.startsWith(year))
     .reduce((sum, { amount }) => sum + amountOf(amount), 0);

@@ -20,6 +20,7 @@ import { docOf, fmtMoney, isOverdue, MONEY_KINDS, statusOf, totals, type Doc } f
 import { editMoney } from './form';
 import './money.css';
 import './page.css';
+import { paidOn } from './paid';
 import { paymentList, recordPayment } from './payments';
 import { setDocStatus } from './save';
 import { reminderButton, renderMoneyDoc, sendRow } from './send';
@@ -106,7 +107,7 @@ function statusLine(booking: Booking, kind: MoneyKind, doc: Doc): HTMLElement {
   const good = status === 'Paid' || status === 'Accepted';
   const dates = [
     !!doc.sentAt && `sent ${fmtShort(ymd(doc.sentAt))}`,
-    !!doc.paidAt && `paid ${fmtShort(ymd(doc.paidAt))}`,
+    !!doc.paidAt && `paid ${fmtShort(paidOn(doc))}`,
   ];
   // "Sent Sun 27 Dec", rather than "Sent" and "sent Sun 27 Dec".
   const dated = dates.find(date => date && date.startsWith(`${status.toLowerCase()} `));

@@ -14,6 +14,17 @@ export function withPayment(invoice: MoneyDocument, payment: Omit<Payment, 'id'>
   };
 }
 
+/**
+ * Returns the day on which an invoice was paid in full, or ''. If its payments cover it, that is the last payment's date:
+ * `paidAt` is a moment, which can be on another day, and in another year, where the user has travelled since.
+ */
+export function paidOn(invoice: MoneyDocument): string {
+  if (!invoice.paidAt) return '';
+  const { total, deposit, received } = totals(invoice);
+  const dates = (invoice.payments ?? []).map(({ date }) => date ?? '').sort();
+  return (deposit + received > total - HALF_CENT && dates.at(-1)) || ymd(invoice.paidAt);
+}
+
 /** Reopens a paid invoice whose total has risen above what was paid. */
 export function reopenedIfShort(invoice: MoneyDocument, stored: MoneyDocument | null): MoneyDocument {
   if (stored?.status !== 'Paid' || invoice.status !== 'Paid') return invoice;
@@ -31,6 +42,6 @@ export function reopened(invoice: MoneyDocument, stored: MoneyDocument): MoneyDo
   const open: MoneyDocument = { ...invoice, status: 'Sent' };
   const { paid, deposit, received } = totals(stored);
   const amount = r2(paid - deposit - received);
-  const date = stored.paidAt ? ymd(stored.paidAt) : (stored.date ?? '');
+  const date = paidOn(stored) || (stored.date ?? '');
   return amount > 0 ? withPayment(open, { date, amount, method: '', note: '' }) : open;
 }
