@@ -1,5 +1,5 @@
 /** The card at the top of a log: the running timecode, the sync state, and Roll and Cut. */
-import { fmtTime } from '../core/base/dates';
+import { fmtShort, fmtTime, todayISO, ymd } from '../core/base/dates';
 import { h, nodes, type Child } from '../core/base/element';
 import { byId } from '../core/store/database';
 import type { TimecodeLog } from '../core/store/model';
@@ -105,7 +105,8 @@ function statusOf({ sync, mode, rate: id, take }: TimecodeLog): string {
   const recordRun = mode === 'record';
   const start = `${rate(id).label} · ${recordRun ? 'record run' : 'free run'}`;
   if (!sync) return `${start} · not synced — tap Sync and match the camera`;
-  const time = fmtTime(sync.ms);
+  const day = ymd(sync.ms);
+  const time = day === todayISO() ? fmtTime(sync.ms) : `${fmtTime(sync.ms)} on ${fmtShort(day)}`;
   if (!recordRun)
     return `${start} · synced ${sync.how === 'camera' ? 'by camera scan' : 'by hand'} at ${time}`;
   return sync.rolling === false

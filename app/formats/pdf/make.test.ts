@@ -180,3 +180,36 @@ test.each([
   expect(first).not.toContain('SCHEDULE');
   expect(words(second).slice(0, 4)).toEqual(['SCHEDULE', 'Monday', 'WHAT', 'row0']);
 });
+
+test.each([
+  ['second', false, 34],
+  ['third', true, 73],
+])('a %s page never holds only a line or two', (_, fit, from) => {
+  const notice: PdfBlock = {
+    type: 'text',
+    text: 'The times here were chosen by the producer.\nConfirm them.',
+  };
+  for (let count = from; count < from + 12; count++) {
+    const rows = Array.from({ length: count }, (_, i) => [`row${i}`, 'Gaffer']);
+    const pages = pagesOf({ blocks: [{ type: 'table', head: ['Name', 'Role'], rows }, notice], fit });
+    const last = (pages.at(-1) ?? '').split('\n').filter(line => line.trim());
+    expect(last.length, `${count} rows`).toBeGreaterThan(6);
+  }
+});
+
+test('the totals of an invoice stay on one page', () => {
+  const totals = ['Subtotal', 'VAT', 'Total', 'Balance'].map((k): PdfBlock => ({
+    type: 'kv',
+    k,
+    v: '1',
+    figure: 'plain',
+  }));
+  for (let count = 36; count < 42; count++) {
+    const rows = Array.from({ length: count }, () => ['Camera', '1']);
+    const pages = pagesOf({ blocks: [{ type: 'table', head: ['What', 'Price'], rows }, ...totals] });
+    expect(
+      pages.filter(page => /Subtotal|VAT|Total|Balance/.test(page)),
+      `${count} rows`,
+    ).toHaveLength(1);
+  }
+});

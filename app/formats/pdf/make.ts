@@ -28,7 +28,7 @@ export interface PdfDocument {
   blocks?: PdfBlock[];
   /** Printed at the bottom of every page, beside the page number. */
   footer?: string;
-  /** Sets a document slightly smaller if that keeps a few lines from needing a second page. */
+  /** Sets a document slightly smaller if that keeps a few lines from needing another page. */
   fit?: boolean;
 }
 
@@ -36,22 +36,28 @@ const CELL_PADDING = 4;
 
 /** Lays out the blocks on A4 pages and returns the bytes of the PDF file. */
 export function makePdf({ title = '', blocks = [], footer = '', fit }: PdfDocument): Uint8Array<ArrayBuffer> {
-  const full = layOut(blocks, 1);
+  const full = layOut(blocks, new Paper());
+  const { length } = full.pages;
+  const hasStub = length > 1 && TOP - full.y < STUB;
   const tight =
-    fit && full.pages.length === 2
-      ? SMALLER.map(scale => layOut(blocks, scale)).find(({ pages }) => pages.length === 1)
+    fit && (length === 2 || hasStub)
+      ? SMALLER.map(scale => layOut(blocks, new Paper(scale))).find(({ pages }) => pages.length < length)
       : undefined;
-  const paper = tight ?? full;
+  const paper = tight ?? (hasStub ? layOut(blocks, new Paper(1, { page: length - 1, free: STUB })) : full);
   return pdfFile(paper.finish(footer), title, paper.links);
 }
 
 /** The scales to try, largest first. The body text is 9.5 points, and should stay above 8. */
 const SMALLER = [0.95, 0.9, 0.86];
 
-function layOut(blocks: PdfBlock[], scale: number): Paper {
-  const paper = new Paper(scale);
+/** A last page with less than this height of text looks like a mistake. The page before then gives it some of its own. */
+const STUB = 100;
+
+function layOut(blocks: PdfBlock[], paper: Paper): Paper {
   for (const [at, block] of blocks.entries()) {
-    if (isLabel(block) && !isLabel(blocks[at - 1])) keepWithTable(paper, blocks.slice(at));
+    const before = blocks[at - 1];
+    if (isLabel(block) && !isLabel(before)) keepWithTable(paper, blocks.slice(at));
+    if (isFigure(block) && !isFigure(before)) keepTogether(paper, figuresFrom(blocks, at));
     draw(paper, block);
   }
   return paper;
@@ -69,6 +75,13 @@ export const PDF_LACKS_CHARACTERS =
 const isLabel = (block?: PdfBlock): boolean =>
   block?.type === 'heading' || (block?.type === 'text' && !!block.bold);
 
+const isFigure = (block?: PdfBlock): boolean => block?.type === 'kv' && !!block.figure;
+
+function figuresFrom(blocks: PdfBlock[], start: number): PdfBlock[] {
+  const end = blocks.findIndex((block, at) => at > start && !isFigure(block));
+  return blocks.slice(start, end < 0 ? undefined : end);
+}
+
 /** A table of up to this many rows is not split from its label. */
 const SHORT_TABLE = 8;
 
@@ -78,8 +91,13 @@ function keepWithTable(paper: Paper, blocks: PdfBlock[]): void {
   const next = blocks[at];
   if (next?.type !== 'table') return;
   const rows = next.rows.length > SHORT_TABLE ? next.rows.slice(0, 2) : next.rows;
+  keepTogether(paper, [...blocks.slice(0, at), { ...next, rows }]);
+}
+
+/** Starts a new page if the blocks wouldn't fit on this one. */
+function keepTogether(paper: Paper, blocks: PdfBlock[]): void {
   const trial = new Paper(paper.scale);
-  for (const block of [...blocks.slice(0, at), { ...next, rows }]) draw(trial, block);
+  for (const block of blocks) draw(trial, block);
   const height = TOP - trial.y;
   // Moving something taller would leave too much of this page empty.
   if (trial.pages.length === 1 && height < (TOP - paper.bottom) / 3) paper.room(height);
@@ -223,9 +241,10 @@ function table(
       });
     paper.y -= 4;
     paper.rule(0.55, 0.8);
+    paper.y -= 2;
   };
   const linesLeft = () => Math.floor((paper.y - spaceBelow - paper.bottom) / lineHeight);
-  const onePage = Math.floor((TOP - 16 - spaceBelow - paper.bottom) / lineHeight);
+  const onePage = Math.floor((TOP - 18 - spaceBelow - paper.bottom) / lineHeight);
 
   drawHead();
   for (const row of rows) {

@@ -34,13 +34,21 @@ export class Paper {
   readonly pages: string[][] = [[]];
   readonly links: LinkArea[] = [];
   y = TOP;
-  /** The width and the lower edge of the text area, in the coordinates used for drawing. */
+  /** The width of the text area, in the coordinates used for drawing. */
   readonly width: number;
-  readonly bottom: number;
 
-  constructor(readonly scale = 1) {
+  /** @param short a page that ends early, so that the next one gets more to hold, and the height to leave free on it */
+  constructor(
+    readonly scale = 1,
+    private readonly short?: { page: number; free: number },
+  ) {
     this.width = TEXT_WIDTH / scale;
-    this.bottom = TOP - (TOP - BOTTOM) / scale;
+  }
+
+  /** The lower edge of the current page's text area. */
+  get bottom(): number {
+    const free = this.short?.page === this.pages.length ? this.short.free : 0;
+    return TOP - (TOP - BOTTOM) / this.scale + free;
   }
 
   /** Starts a new page if less than `height` is left, unless the current page is still empty. */

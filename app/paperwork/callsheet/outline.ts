@@ -34,7 +34,7 @@ export interface SheetSection {
 /** Each table's column titles, with their share of the page width in the PDF. */
 export const COLUMNS = {
   schedule: { Time: 0.16, What: 0.84 },
-  scenes: { Sc: 0.07, 'I/E': 0.08, Set: 0.5, Time: 0.13, Cast: 0.12, Pages: 0.1 },
+  scenes: { Sc: 0.07, 'I/E': 0.08, Set: 0.48, Time: 0.15, Cast: 0.12, Pages: 0.1 },
   crew: { Name: 0.22, Role: 0.18, Call: 0.09, Phone: 0.2, Email: 0.31 },
   contacts: { Name: 0.4, Role: 0.35, Phone: 0.25 },
 };
