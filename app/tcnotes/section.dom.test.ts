@@ -224,7 +224,7 @@ test.each<[string, Partial<TimecodeLog>, clock: string, status: string]>([
   open(logWith(log));
   expect(find('.tc-clock').textContent).toBe(clock);
   expect(find('.tc-head > .muted.small').textContent).toBe(
-    status + (log.sync === null ? '' : fmtTime(START)),
+    status + (log.sync === null ? '' : `${fmtTime(START)} on ${fmtShort(ymd(START))}`),
   );
   expect(document.querySelector('.warn')).toBeNull();
 });
