@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { button, find, press, pressNow, texts, toasts, until } from '../../test/dom';
-import { fmtTime, todayISO } from '../core/base/dates';
+import { fmtShort, fmtTime, todayISO, ymd } from '../core/base/dates';
 import { h } from '../core/base/element';
 import { changeLog } from '../core/store/change-log';
 import { byId, db, replace } from '../core/store/database';
