@@ -64,6 +64,8 @@ const inTurn = <T>(work: () => Promise<T>): Promise<T | undefined> => {
 };
 
 let found: Promise<SavedCopy | undefined> = Promise.resolve(undefined);
+/** The head of the vault that `findSavedCopy` found, null for none, and undefined until it has looked. */
+let savedHead: string | null | undefined;
 
 /** Reads the settings and the mark while the lock screen waits for the PIN. In WebKit it may never resolve. */
 export function findSavedCopy(): Promise<SavedCopy | undefined> {
@@ -75,7 +77,9 @@ export function findSavedCopy(): Promise<SavedCopy | undefined> {
       const lock = settings && !wereErased(settings, erased) ? settings : null;
       const mark = await kv('readonly', store => store.get(MARK));
       existed ||= !!lock;
-      return { lock, mark: isObject(mark) ? (mark as unknown as VaultMark) : null, erased };
+      const copy = { lock, mark: isObject(mark) ? (mark as unknown as VaultMark) : null, erased };
+      savedHead = copy.mark?.head ?? null;
+      return copy;
     })(),
   );
   return found;
@@ -88,6 +92,9 @@ export async function foundVault(): Promise<string | null> {
   if (!copy?.mark || !copy.lock || !held || !shareKey(copy.lock, held)) return null;
   return merged.has(copy.mark.head) ? null : savedVault();
 }
+
+/** Whether this vault was saved when the page started. A reload can cut off the save. True if IndexedDB hasn't answered. */
+export const wasSaved = (head: string | null): boolean => savedHead === undefined || savedHead === head;
 
 export async function savedVault(): Promise<string | null> {
   const vault = await inTime(kv('readonly', store => store.get(VAULT)));

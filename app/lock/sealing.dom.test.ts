@@ -189,6 +189,8 @@ function snapshot(): () => void {
   };
 }
 
+const stored = (key: string): Promise<unknown> => kv('readonly', store => store.get(key));
+
 describe('after a crash', () => {
   test('the work and the secrets that localStorage lost are back, and nothing waits in plain for the PIN', async () => {
     const app = await openUnlocked();
@@ -209,6 +211,31 @@ describe('after a crash', () => {
     expect([crewOf(next.db), next.device.lsGet(TOKEN), next.lostData()]).toEqual([['a', 'b'], 'new', '']);
     await until(next.vaultIsCurrent);
     expect(await readVault()).toEqual({ crew: ['a', 'b'], extras: { [TOKEN]: 'new' } });
+  });
+
+  test.each([
+    ['an older copy', false],
+    ['no copy', true],
+  ])('work saved just before a reload, which left %s in IndexedDB, survives a crash', async (_, none) => {
+    const app = await openUnlocked();
+    await saved(app, 'a');
+    await app.savedCopyWritten();
+    const crash = snapshot();
+    const [vault, mark] = [await stored('vault'), await stored('vaultMark')];
+    await saved(app, 'b');
+    await app.savedCopyWritten();
+    await app.close();
+    await kv('readwrite', store => {
+      store.put(none ? undefined : vault, 'vault');
+      store.put(none ? undefined : mark, 'vaultMark');
+    });
+
+    const reloaded = await openUnlocked();
+    expect(crewOf(reloaded.db)).toEqual(['a', 'b']);
+    await reloaded.savedCopyWritten();
+    await reloaded.close();
+    crash();
+    expect(crewOf((await openUnlocked()).db)).toEqual(['a', 'b']);
   });
 
   test('sealed data that came back is removed before the PIN, and unsaved work stays', async () => {

@@ -22,6 +22,7 @@ import {
   reportLoss,
   vaultHoldsDb,
   vaultIsCurrent,
+  vaultWasSaved,
   writeVault,
 } from './vault';
 
@@ -154,7 +155,8 @@ export async function unseal(boot = false): Promise<void> {
   setSealed(false, boot);
   if (lsGet(DATABASE) === null || (boot && (hasVault() || recovered))) flush();
   try {
-    await writeVault();
+    // After a crash, an older saved copy would be all that is left of the work that the user now sees.
+    await writeVault(boot && !vaultWasSaved());
   } catch {
     // writeVault has told the user, and the app runs on the plain copy.
   }

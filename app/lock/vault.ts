@@ -23,7 +23,7 @@ import { time } from '../core/store/shape';
 import { announce, toast } from '../core/ui/messages';
 import { keyStillValid, notifyChange } from './config';
 import { dataKey } from './data-key';
-import { markMerged, savedVault, saveVault, type VaultMark } from './saved-copy';
+import { markMerged, savedVault, saveVault, wasSaved, type VaultMark } from './saved-copy';
 import { extrasNow, markExtrasSaved, replaceSecrets, takeSecrets, type Extras } from './secrets';
 
 interface VaultContent {
@@ -58,6 +58,7 @@ let fullToldAt = 0;
 
 export const vaultHasNoRoom = (): boolean => noRoom;
 export const hasVault = (): boolean => ours.head !== null;
+export const vaultWasSaved = (): boolean => wasSaved(ours.head);
 export const vaultHoldsDb = (): boolean => serialize() === ours.db;
 
 /** Makes the next merge read the stored vault again, as after a reload. */
