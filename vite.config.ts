@@ -1,7 +1,7 @@
 import { spawnSync } from 'node:child_process';
 import { readdirSync } from 'node:fs';
 import { basename, resolve } from 'node:path';
-import { defineConfig, type Plugin } from 'vite';
+import { defineConfig, minifySync, type Plugin } from 'vite';
 import { securityPolicy } from './app/core/policy.ts';
 import { SUPPORT, UPDATE_FEED } from './app/core/settings.ts';
 import { palettes } from './app/core/ui/styles/colours.ts';
@@ -78,6 +78,16 @@ const filesTogether = (): Plugin => ({
   },
 });
 
+/** Minifies the libraries that load as classic scripts. Vite copies them as they are, comments included. */
+const smallClassicScripts = (): Plugin => ({
+  name: 'small-classic-scripts',
+  generateBundle(_, bundle) {
+    for (const file of Object.values(bundle))
+      if (file.type === 'asset' && file.originalFileNames.some(name => name.endsWith('.js')))
+        file.source = minifySync(file.fileName, String(file.source), { module: false }).code;
+  },
+});
+
 /** Stamps a production build with its revision and that revision's date. Outside a git checkout both stay empty. */
 const buildStamp = (): Plugin => ({
   name: 'build-stamp',
@@ -101,6 +111,7 @@ export default defineConfig({
     settings(),
     baseStylesFirst(),
     filesTogether(),
+    smallClassicScripts(),
     restrictedPagesLoadNoStore(),
     recognitionFiles(),
     offlineWorker(),
