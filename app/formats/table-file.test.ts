@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
+import { effort } from '../../test/effort';
 import { makeZip } from './fixtures/make-zip';
 import { readTableFile, readTableText } from './table-file';
 
@@ -154,4 +155,9 @@ test.each([
   ],
 ])('refuses a paste: %#', async (text, code, message) => {
   await expect(readTableText(text)).rejects.toEqual(expect.objectContaining({ code, message }));
+});
+
+test('a text that begins with thousands of spaces is read quickly', async () => {
+  const text = `${' '.repeat(100_000)}Camera\nTripod\nLamp`;
+  expect(await effort(() => readTableText(text))).toBeLessThan(2000);
 });

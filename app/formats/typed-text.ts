@@ -276,7 +276,7 @@ function splitOutsideBrackets(text: string): string[] {
 }
 
 /** Removes the first line if a gap follows. */
-const withoutTitle = (text: string): string => text.replace(/^\s*[^\n]+\n[ \t\r]*\n(?=\s*\S)/, '');
+const withoutTitle = (text: string): string => text.trimStart().replace(/^[^\n]+\n[ \t\r]*\n(?=\s*\S)/, '');
 
 const filledLines = (text: string): string[] =>
   text

@@ -245,6 +245,16 @@ I am alone.`),
     expect(parseScenes('Dear Ana,\n\nHello.')).toEqual([]));
 });
 
+test('a voice-over with thousands of spaces in its mark is read quickly', async () => {
+  const gap = ' '.repeat(5000);
+  const script = [
+    { text: `INT. BAR${gap}. NIGHT${gap}x`, style: 'Scene Heading' },
+    { text: `ANA (V${gap}O${gap}O)(VO)`, style: 'Character' },
+    { text: 'Hello.', style: 'Dialogue' },
+  ];
+  expect(await effort(() => expect(parseScenes(script)[0]?.cast).toEqual([]))).toBeLessThan(2000);
+});
+
 test('a long file that is not a script is rejected quickly', async () => {
   const text = '"a\n'.repeat(100_000);
   expect(await effort(() => expect(parseScenes(text)).toEqual([]))).toBeLessThan(5000);

@@ -75,7 +75,14 @@ export const revision = (): number => rev;
 export const isSealed = (): boolean => sealed;
 /** Returns the warning to show while the last write was refused, or an empty string. */
 export const unsavedReason = (): string => (refusal ? UNSAVED[refusal] : '');
-export const serialize = (): string => JSON.stringify(db);
+
+let serialized = { revision: -1, text: '' };
+/** Returns the database as JSON. The text is kept, because after each change both the disk and the vault need it. */
+export function serialize(): string {
+  if (serialized.revision !== rev) serialized = { revision: rev, text: JSON.stringify(db) };
+  return serialized.text;
+}
+
 /** Returns indented JSON, as used for backup files and the copy in the linked storage. */
 export const exportJSON = (): string => JSON.stringify(db, null, 2);
 

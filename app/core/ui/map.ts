@@ -1,6 +1,7 @@
 /** Map links, the map preview, and finding coordinates from a link or an address. */
 import { h } from '../base/element';
 import { encode, mapsUrl, OUTSIDE, safeUrl } from '../base/links';
+import { typedLines } from '../base/text';
 import { APPLE_MAPS, GEOCODER, GOOGLE_MAPS, MAP_TILES } from '../settings';
 import type { Geo } from '../store/model';
 import { nameFor } from './components';
@@ -14,7 +15,7 @@ export interface Place {
   mapLink?: string;
 }
 
-const oneLine = (address = ''): string => address.trim().replace(/\s*\n\s*/g, ', ');
+const oneLine = (address?: string): string => typedLines(address).join(', ');
 
 export const hasGeo = (geo: Geo | null | undefined): geo is Geo =>
   [geo?.lat, geo?.lon].every(

@@ -1,6 +1,6 @@
 /** The index entries of the crew, the equipment, the venues, the insurance policies and the timecode logs. */
 import { DAY_FORM, ymd } from '../../core/base/dates';
-import { count } from '../../core/base/text';
+import { count, typedLines } from '../../core/base/text';
 import { db } from '../../core/store/database';
 import type { CrewPerson, GearItem, Kit, Policy, TimecodeLog, Venue } from '../../core/store/model';
 import { findRole, groupOf } from '../../resources/crew/roles';
@@ -93,7 +93,7 @@ function kitEntry(
 
 function venueEntry(venue: Venue): Entry | null {
   const { id, name, type, contact, phone, email, permit } = venue;
-  const address = (venue.address ?? '').trim().replace(/\s*\n\s*/g, ', ');
+  const address = typedLines(venue.address).join(', ');
   return entry(
     { group: 'venues', kind: 'venue', id, icon: '📍', title: name, meta: joined(type, address) },
     field('Venue', name, 100, { shown: true }),
