@@ -22,6 +22,7 @@ import {
   splitInlineGroups,
   withCommasForBars,
   withoutChatNames,
+  withoutEmphasis,
   withoutQuoteMarks,
   withStackedCells,
   withTabbedColumns,
@@ -112,7 +113,7 @@ export async function readTableText(
 
 /** Parses text as a table if it has more than one column, and otherwise as a list. */
 async function textSheets(given: string, name: string, options: ReadOptions): Promise<Sheet[]> {
-  const source = withStackedCells(withoutQuoteMarks(given));
+  const source = withStackedCells(withoutEmphasis(withoutQuoteMarks(given)));
   const records = readRecords(source.replaceAll('\r', ''));
   if (records)
     return [{ name, rows: records.slice(0, LIMITS.rows), truncated: records.length > LIMITS.rows }];

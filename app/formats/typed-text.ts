@@ -34,6 +34,14 @@ export function withoutQuoteMarks(text: string): string {
     : text;
 }
 
+const EMPHASIS = /(\*\*|~~|`)(?=\S)([^*~`\n]{1,200})(?<=\S)\1/g;
+
+/** Removes the signs of bold, deleted and code text, as in "| **Sony FX6** | 2 |". A line that is bold as a whole can be a heading. */
+export const withoutEmphasis = (text: string): string =>
+  text.replace(/^.*(?:\*\*|~~|`).*$/gm, line =>
+    /^\s*\*\*[^*]+\*\*\s*$/.test(line) ? line : line.replace(EMPHASIS, '$2'),
+  );
+
 const FIGURE = /^[£$€¥]? ?\d[\d.,' ]*[£$€¥]?$/;
 const MOST_STACKED = 8;
 const MOST_STACKED_TEXT = 200_000;

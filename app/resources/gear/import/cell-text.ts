@@ -21,6 +21,12 @@ export const isNothing = (cell: Cell): boolean => NOTHING.test(trimmed(cell));
 
 export const filledCells = (cells: string[]): string[] => cells.filter(Boolean);
 
+/** Customs forms number their columns below the headings: 1, 2, 3, 4, 5, 6, 7. */
+export function areColumnNumbers(cells: string[]): boolean {
+  const numbers = cells.join(' ').split(' ');
+  return numbers.length > 2 && numbers.every((number, column) => number === String(column + 1));
+}
+
 export const oneLine = (cell: Cell): string =>
   withoutFormulaGuard(
     String(cell ?? '')

@@ -58,6 +58,8 @@ const WORD_RULES = (
     [RENTAL, 'skip', 0],
     [`deposit*, bond, kaution, caution, cauzione, fianza, caucao, borg, waarborg, kaucja`, 'skip', 0],
     [/\b(?:repair|reparatur|reparation|riparazione|reparacion)/, 'skip', 0],
+    // Accountants file items under these numbers, which are no prices.
+    [/\bcost (?:cent(?:re|er)|code)|\bcent(?:re|ro) (?:de|di) (?:cout|cost|custo)/, 'skip', 0],
     [`kg, lbs, cm, mm, wh, watt, watts, volt, volts`, 'skip', 0],
     [/\b(?:from|woher)$/, 'skip', 0],
     [`purchased from, purchased at, bought from, bought at, where bought, purchase order`, 'skip', 0],

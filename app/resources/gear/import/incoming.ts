@@ -45,13 +45,20 @@ export const CAPS = { name: 200, category: 60, serial: 80, location: 120, firmwa
 const NO_SERIAL =
   /^(?:s\/n|n\/d|k\.? ?a\.?|n\.?v\.?t\.?|n\.?[cd]\.?|various|multiple|div(?:ers|erse|\.)?|vari[oa]s|keine|ohne|aucun|sans|n[ée]ant|geen|nessuno|ninguno)$/i;
 
-const SERIAL_LABEL = /^(?:s\/?n|serial(?: (?:no|number))?|serien-?(?:nr|nummer))[.:# ]+(?=\S*\d)/i;
+const LABEL = 's\\/?n|serial(?: (?:no|number))?|serien-?(?:nr|nummer)';
+const SERIAL_LABEL = new RegExp(`^(?:${LABEL})[.:# ]+(?=\\S*\\d)`, 'i');
+const LABEL_IN_KEY = new RegExp(`^\\s*(?:${LABEL})(?:[.:#\\s-]+(?=\\S*\\d)|(?=\\d))`, 'i');
 
 /** Reads "S/N: 4012211" in a cell as "4012211". */
 export const withoutSerialLabel = (text: string): string => text.replace(SERIAL_LABEL, '');
 
 export const isNoSerial = (text: string): boolean => NO_SERIAL.test(text.trim());
 
-/** Two serial numbers are equal when their keys are. An empty key, also that of "N/A", matches nothing. */
+/**
+ * Two serial numbers are equal when their keys are: "SN 10-01" and "1001" are. An empty key, also that of "N/A", matches
+ * nothing.
+ */
 export const serialKey = (serial: string | null | undefined): string =>
-  !serial || isNothing(serial) || isNoSerial(serial) ? '' : serial.toUpperCase().replace(/[\s-]/g, '');
+  !serial || isNothing(serial) || isNoSerial(serial)
+    ? ''
+    : serial.replace(LABEL_IN_KEY, '').toUpperCase().replace(/[\s-]/g, '');

@@ -1,7 +1,7 @@
 /** Splits a sheet into its title lines, its heading row and its body. */
 import { LIMITS, type Row } from '../../../formats/table';
 import { standardCategory } from './category-words';
-import { filledCells, LONGEST, oneLine } from './cell-text';
+import { areColumnNumbers, filledCells, LONGEST, oneLine } from './cell-text';
 import { columnsAsList } from './group-columns';
 import { headingKind, isRegister, listedHeading, type HeadingKind } from './headings';
 import { withDetailColumns } from './list-details';
@@ -67,10 +67,13 @@ export function layout(given: Row[], header: HeaderChoice = 'auto'): Layout {
       ? []
       : titleLines(rows);
   const head = headings?.head ?? null;
+  const below = rows
+    .slice(headings?.end ?? titles.length)
+    .filter(({ cells }) => !areColumnNumbers(filledCells(cells)));
   return {
     header: !!headings,
     head,
-    body: withMergedCells([...group, ...rows.slice(headings?.end ?? titles.length)], head, width),
+    body: withMergedCells([...group, ...below], head, width),
     width,
     list: !!rows[at]?.made,
     titles: titles.length,

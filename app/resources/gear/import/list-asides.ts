@@ -1,7 +1,7 @@
 /** Finds the lines around a typed list that are neither items nor headings, such as those of a letter. */
 import { groupBy } from '../../../core/base/text';
 import { standardCategory } from './category-words';
-import { filledCells } from './cell-text';
+import { areColumnNumbers, filledCells } from './cell-text';
 import { namesKit } from './group-meaning';
 import { listedHeading } from './headings';
 import { LIST_TITLE, share, type Line } from './list-line-facts';
@@ -17,7 +17,11 @@ const LONGEST_ENDING = 8;
 const LONGEST_OPENING = 6;
 
 export function findAsides(all: Line[]): Set<Line> {
-  const asides = new Set([...findPageNumbers(all), ...findTimestamps(all), ...all.filter(isAddress)]);
+  const asides = new Set([
+    ...findPageNumbers(all),
+    ...findTimestamps(all),
+    ...all.filter(line => isAddress(line) || areColumnNumbers([line.text])),
+  ]);
   const lines = all.filter(line => !asides.has(line));
   const talk = endOfOpening(lines);
   const opening = talk + (isTitle(lines[talk + 1], lines.slice(talk + 2)) ? 1 : 0);

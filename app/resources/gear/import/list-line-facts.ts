@@ -48,6 +48,9 @@ export const LIST_TITLE =
 /** These are written in capitals anyway, so their capitals don't mark a heading. */
 const ACRONYMS = /^(?:leds?|hmi|evf|uavs?|uas|ssds?|dslrs?)$/i;
 
+/** What goes along with one item, as in "Drone (Mavic 3 Cine) + 3 batteries". */
+const COUNTED_PARTS = / (?:\+|with|mit|avec|con|met|com|med) \d{1,2}[x×]? \p{L}/iu;
+
 /** A sentence of so many words can mention a product. */
 const LONG_SENTENCE = 9;
 
@@ -80,7 +83,7 @@ export function lineFacts(body: Row[], quantityColumn: number): Line[] {
     const talks = isTalk(text.replace(/\([^()]*\)/g, ''));
     const numbered = !!meaning.place || capitals || talks;
     const isSeries = series.has(seriesWord(name));
-    const product = !text || (!make && namesProduct(text, numbered));
+    const product = !text || (!make && (namesProduct(text, numbered) || COUNTED_PARTS.test(text)));
     return {
       text,
       row,

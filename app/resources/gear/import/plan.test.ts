@@ -14,6 +14,7 @@ const OWNED: GearItem[] = [
   { id: 'van', name: 'Stand', category: 'Grip', location: 'Van' },
   { id: 'shelf', name: 'Stand', category: 'Grip', location: 'Shelf' },
   { id: 'tape', name: 'Tape', serial: 'N/A' },
+  { id: 'mic', name: 'Mic', serial: 'SN 1001' },
 ];
 const STAND = { name: ' stand', category: 'GRIP' };
 
@@ -25,6 +26,7 @@ test.each<[string, IncomingItem[], string]>([
     'lent ref update',
   ],
   ['a serial written differently', [{ name: 'x', serial: 'ab12-C' }], 'cam serial skip'],
+  ['a serial without the label that mine has', [{ name: 'x', serial: '1001' }], 'mic serial skip'],
   ['an unknown serial', [{ ...STAND, serial: 'Z9' }], '  add'],
   ['a placeholder for a serial', [{ name: 'Rope', serial: 'n/a' }, { name: 'Tape' }], '  add,tape name skip'],
   ['namesakes', [{ ...STAND, location: 'shelf' }, STAND, STAND], 'shelf name skip,van name skip,  add'],

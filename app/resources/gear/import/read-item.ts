@@ -55,7 +55,8 @@ export function readItem(
   const item: Draft<IncomingItem> = { name: capped(name, CAPS.name, 'the name is') };
   for (const [field, subject] of SHORT_TEXTS) {
     const typed = field === 'location' ? columns.place(row) : text(field);
-    const whole = field === 'serial' ? withoutSerialLabel(typed) : typed;
+    // The register holds each serial number as the user typed it.
+    const whole = field === 'serial' && !columns.register ? withoutSerialLabel(typed) : typed;
     const value = capped(whole, CAPS[field], subject);
     if (value) item[field] = value;
   }
