@@ -1,4 +1,5 @@
 import { breather } from './turns';
+import { XML_ENTITIES } from './xml-entities';
 
 /**
  * A streaming XML parser. DOMParser builds a tree of the whole file, which blocks the page for seconds on a long
@@ -55,9 +56,6 @@ const ATTRIBUTE = new RegExp(`\\s+${NAME}\\s*=\\s*(?:"([^"<]*)"|'([^'<]*)')`, 'y
 const OPENING_END = /\s*\/?>/y;
 const CLOSING = /<\/([^\s<>]+)\s*>/y;
 const NUMBERED = /^&#(?:(\d{1,7})|x([\da-fA-F]{1,6}));$/;
-const NAMED = new Map(
-  Object.entries({ '&amp;': '&', '&lt;': '<', '&gt;': '>', '&quot;': '"', '&apos;': "'" }),
-);
 const BARE: Pick<OpenTag, 'attributes' | 'outer'> = { attributes: new Map() };
 
 export async function readXml(xml: string, handler: XmlHandler): Promise<void> {
@@ -238,7 +236,7 @@ const lines = (text: string): string => (text.includes('\r') ? text.replace(/\r\
 
 /** Decodes a predefined entity or a numeric character reference. */
 function character(entity: string): string {
-  const named = NAMED.get(entity);
+  const named = XML_ENTITIES.get(entity);
   if (named) return named;
   const [, decimal, hex = ''] = NUMBERED.exec(entity) ?? [];
   const code = decimal ? Number(decimal) : parseInt(hex, 16);

@@ -1,8 +1,12 @@
 import { LIMITS } from '../table';
+import { XML_ENTITIES } from '../xml-entities';
 
 /**
  * Finds elements in a workbook's XML by searching for their tags, without parsing it. Damaged or malicious markup can
  * produce fewer results, but the search always takes linear time.
+ *
+ * `readXml` isn't used here, because a sheet can have 600,000 cells. It takes three to four times as long, can't stop after
+ * the rows that we keep, and refuses a whole document for one malformed tag.
  */
 interface Tag {
   attributes: string;
@@ -81,14 +85,6 @@ export function attr(attributes: string, name: string): string | undefined {
   return found ? unxml(found[1] ?? found[2] ?? '') : undefined;
 }
 
-const ENTITIES = new Map([
-  ['amp', '&'],
-  ['lt', '<'],
-  ['gt', '>'],
-  ['quot', '"'],
-  ['apos', "'"],
-]);
-
 /**
  * The most characters that `unxml` decodes. The longest escape ("&#x10FFFF;") has ten characters, so this is always
  * enough to exceed `LIMITS.cell`.
@@ -103,7 +99,7 @@ export function unxml(text: string): string {
     .slice(0, MOST_ESCAPED)
     .replace(escaped, (whole, literal?: string, hex?: string, decimal?: string, name?: string) => {
       if (literal !== undefined) return literal;
-      if (name) return ENTITIES.get(name.toLowerCase()) ?? whole;
+      if (name) return XML_ENTITIES.get(`&${name.toLowerCase()};`) ?? whole;
       return character(hex ? parseInt(hex, 16) : Number(decimal));
     })
     .replace(/_x([\da-fA-F]{4})_/g, (_, hex: string) => character(parseInt(hex, 16)));
