@@ -22,7 +22,6 @@ function haveOutlineNumbers(lines: string[]): boolean {
   return (
     numbers.length > 2 &&
     numbers.length >= 0.5 * lines.length &&
-    new Set(numbers).size === numbers.length &&
     last.every((number, index) => number <= 1 || number - 1 === last[index - 1])
   );
 }
@@ -36,11 +35,7 @@ const COUNT_OR_SIZE = /^(\d{1,2})(?: [-–—])? (?=\d)/;
 function haveCountsBefore(lines: string[]): boolean {
   const certain = lines.filter(line => countBefore(line)).length;
   const others = lines.filter(line => /^\d/.test(line) && !countBefore(line));
-  return (
-    certain > others.length &&
-    certain + others.length >= 0.8 * lines.length &&
-    others.every(line => COUNT_OR_SIZE.test(line))
-  );
+  return certain > others.length && certain + others.length >= 0.8 * lines.length;
 }
 
 /** Writes "12 - 40in C-stands" as "(12) 40in C-stands". */
@@ -129,7 +124,7 @@ function withUnitPrice(line: string): string {
   const end = line.slice(-LONGEST_SUM);
   const [match = '', count = '', unit = '', total = ''] = MULTIPLIED.exec(end) ?? [];
   const digits = (amount: string): number => Number(amount.replace(/\D/g, ''));
-  const isSum = /[£$€]/.test(total) && digits(unit) > 0 && digits(unit) * Number(count) === digits(total);
+  const isSum = /[£$€]/.test(total) && digits(unit) * Number(count) === digits(total);
   if (isSum) return `${line.slice(0, line.length - match.length)} x${count} - ${unit}`;
   return /[£$€]/.test(end) ? line.slice(0, -LONGEST_SUM) + end.replace(PRICED_EACH, ' x$1 - $2') : line;
 }

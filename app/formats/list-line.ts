@@ -12,7 +12,6 @@ export interface ListLine {
   remark?: string;
 }
 
-const ONLY_COUNT = /^(?:\d{1,3} ?[xX×]|[xX×] ?\d{1,3}|\(\d{1,3}\))?$/;
 const SERIAL =
   /(?<![\p{L}\d])(s\/no?|sn|ser\. ?n(?:o|r)\.?|seri(?:al|e|en|ale)?(?:[ -]?(?:n(?:o|r|um\p{L}*)|#))\.?|serial|n[°ºo]?\.? (?:de |di )?s[eé]rie|matricola|シリアル(?:番号)?)( ?[:#.]? ?)([a-z0-9][a-z0-9\-/_.]{2,39}) ?[)\]]?/iu;
 /** A product number such as the "850X" of "SN850X". Serial numbers are longer. */
@@ -154,11 +153,7 @@ function takeSerial(line: string): { rest: string; serial: string } {
   const before = withoutEnd(line.slice(0, found.index), ' ,;([-–');
   // "SN850X 2TB" and "SnapBag-40 grey" are names. An "sn" that is joined to its value is a label only after a name.
   const glued = label.toLowerCase() === 'sn' && !between;
-  if (
-    glued &&
-    (/^\D/.test(serial) || ONLY_COUNT.test(before) || MODEL_NUMBER.test(serial) || /^Sn[a-z]/.test(match))
-  )
-    return { rest: line, serial: '' };
+  if (glued && (/^\D/.test(serial) || MODEL_NUMBER.test(serial))) return { rest: line, serial: '' };
   // One label can stand before several serial numbers: "SN 5512001, 5512002" and "S/N 3D001 + 3D002".
   const end = found.index + match.length;
   const isAlike = (other = ''): boolean => /\d/.test(other) && Math.abs(other.length - serial.length) < 2;

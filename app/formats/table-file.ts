@@ -155,7 +155,7 @@ const ROW_BULLET = /^(?:[-*•–] |\d{1,3}[.)] )/;
 /** Removes the bullets or numbers of typed lines such as "1. Sony FX6; £5,000; van". */
 function withoutRowBullets(rows: Row[]): Row[] {
   const marked = rows.filter(({ cells }) => ROW_BULLET.test(cells[0] ?? '')).length;
-  return marked < 2 || marked < 0.8 * rows.length
+  return marked < 2
     ? rows
     : rows.map(row => ({
         ...row,

@@ -57,7 +57,7 @@ export function withStackedCells(text: string): string {
     const isColumn = (column: number, test: (cell: string) => boolean): boolean =>
       lines.every((cell, at) => at < width || at % width !== column || test(cell));
     const figures = head.filter((_, column) => isColumn(column, cell => FIGURE.test(cell)));
-    if (!figures.length || !isColumn(0, cell => !FIGURE.test(cell))) continue;
+    if (!figures.length) continue;
     return Array.from({ length: rows }, (_, row) =>
       lines.slice(row * width, (row + 1) * width).join('\t'),
     ).join('\n');
@@ -73,8 +73,6 @@ export function hasLabelledParts(text: string): boolean {
   const sample = filledLines(text);
   return sample.filter(line => LABELLED.test(line)).length * 2 > sample.length;
 }
-
-const LINE_NUMBER = /^[ \t]*\(?\d{1,3}[.)] /gm;
 
 /** Columns can be set apart by dashes, slashes or several spaces, as in text copied from a PDF. Tabs take their place. */
 export function withTabbedColumns(text: string): string {
@@ -99,7 +97,7 @@ export function withTabbedColumns(text: string): string {
       usual > 2 && counts.length > 2 && counts.filter(count => count === usual).length >= 0.75 * counts.length
     );
   });
-  return gap ? text.replace(LINE_NUMBER, '').replace(gap, '\t') : text;
+  return gap ? text.replace(gap, '\t') : text;
 }
 
 const WIDEST_LINE = 400;
@@ -146,7 +144,7 @@ export function onlyPunctuates(sign: string, text: string): boolean {
   if (counts[0] === 1 && Number(counts[1]) > 2) counts.shift();
   const even = counts.filter(count => count === counts[counts.length >> 1]).length >= 0.9 * counts.length;
   const usual = counts.sort((a, b) => a - b)[counts.length >> 1];
-  return usual === 1 || !even || hasLabelledParts(text) || !sample.some(line => line.includes(sign));
+  return usual === 1 || !even || hasLabelledParts(text);
 }
 
 /** "4.199,00 €" and "999,- €" hold no comma that could separate. */
@@ -260,8 +258,7 @@ function partsOf(text: string): string[] {
   const parts: string[] = [];
   for (const part of splitOutsideBrackets(text)) {
     const above = parts.at(-1);
-    if (above && part.length < 20 && SIZE.test(part) && !SIZE.test(above))
-      parts[parts.length - 1] = `${above}, ${part}`;
+    if (above && part.length < 20 && SIZE.test(part)) parts[parts.length - 1] = `${above}, ${part}`;
     else parts.push(part);
   }
   return parts;

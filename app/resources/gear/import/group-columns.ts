@@ -44,8 +44,7 @@ export function columnsAsList(rows: Row[]): { at: number; rows: Row[] } | null {
   if ([...counted].some(column => !groups.some(group => group.column === column))) return null;
 
   // A second row of headings follows an empty row. "Tripod; Boom" in the midst of others are items.
-  const begins = (row: Row, index: number): boolean =>
-    row.n > (below[index - 1]?.n ?? row.n) + 1 && index < below.length - 1;
+  const begins = (row: Row, index: number): boolean => row.n > (below[index - 1]?.n ?? row.n) + 1;
   const headings = new Set([head, ...below.filter((row, index) => begins(row, index) && namesGroups(row))]);
   const list = groups.flatMap(({ column }) =>
     [head, ...below].flatMap((row): Row[] => {
@@ -76,7 +75,7 @@ function addUpCounts(rows: Row[], at: number): { at: number; rows: Row[] } | nul
     groups.every((group, index) => group && holdsCounts(below, index + 1));
   const arePlaces = groups.every(placeIn);
   // "Expected; Counted" hold the same items twice.
-  const areKits = groups.some(group => /\d$/.test(group)) && !groups.some(group => headingKind(group));
+  const areKits = groups.some(group => /\d$/.test(group));
   if (!areCounts || (!arePlaces && !areKits)) return null;
 
   const itemsWith = (count: (cells: string[]) => number): Row[] =>

@@ -6,7 +6,6 @@ import { filledCells, isNothing, oneLine } from './cell-text';
 import type { Columns } from './columns';
 import { listedHeading } from './headings';
 import type { Layout } from './layout';
-import { FAREWELL } from './list-asides';
 import { findListGroups } from './list-groups';
 import { namesKit, type Meaning } from './group-meaning';
 import { isTalk } from './talk';
@@ -97,7 +96,6 @@ const MOST_NAME_WORDS = 4;
 /** "Yours faithfully", "Signed: Tom" and "Insured with Hiscox" end a table. "Sandbags" is an item. */
 const closesTable = (text: string): boolean =>
   isTalk(text) ||
-  FAREWELL.test(text) ||
   /[.!?]$|: |\d{5}|@|^\p{L}+ (?:with|at|by|from|on) /u.test(text) ||
   text.split(' ').length > MOST_NAME_WORDS;
 

@@ -87,7 +87,7 @@ export function guessColumns({ head, body, width, above }: Layout): Target[] {
   for (const column of headed('location')) if (column.rank > 0) give(column, 'location');
 
   const titles = titlesOf(body, above);
-  const hired = isHireQuote(head, body, titles);
+  const hired = isHireQuote(head, titles);
   if (!hired) tellUnitPrice(filled, sample, all);
   // Of two equally good money columns, the larger one is probably the price times the quantity.
   const [unitValue] = headed('value')
@@ -100,7 +100,7 @@ export function guessColumns({ head, body, width, above }: Layout): Target[] {
     const target = column.stats.cats >= 0.5 ? 'category' : 'location';
     if (!taken(target)) give(column, target);
   }
-  if (!taken('name')) give(likeliestName(filled, sample.length, NAME_TARGETS.some(taken)), 'name');
+  give(likeliestName(filled, sample.length, NAME_TARGETS.some(taken)), 'name');
   // "Item purchased" and "Lens" can head the names too, and without a name a row is nothing.
   if (!NAME_TARGETS.some(taken)) {
     const worded = filled.find(
@@ -127,10 +127,7 @@ export function guessColumns({ head, body, width, above }: Layout): Target[] {
   }
   // Without a heading, nothing tells whether remarks such as "scratched" or codes are worth keeping.
   for (const column of unknown())
-    if (
-      isProse(column) ||
-      (!head && (column.stats.words >= 0.6 || (column.stats.numeric < 0.5 && column.stats.length > 1)))
-    )
+    if (isProse(column) || (!head && column.stats.numeric < 0.5 && column.stats.length > 1))
       give(column, 'notes');
   return all.map(({ target }) => target);
 }
@@ -142,10 +139,8 @@ function titlesOf(body: Row[], above: Layout['above']): string[] {
 }
 
 /** The amounts of a hire quote are the price of the hire, and not the value of the equipment. */
-const isHireQuote = (head: string[] | null, body: Row[], titles: string[]): boolean =>
-  !!head?.some(isRentalHeading) ||
-  titles.some(isRate) ||
-  !!body[0]?.cells.some(cell => /^(?:hour|day|week)$/i.test(cell));
+const isHireQuote = (head: string[] | null, titles: string[]): boolean =>
+  !!head?.some(isRentalHeading) || titles.some(isRate);
 
 /** Tells the price of one from the total beside it, whatever their headings say. */
 function tellUnitPrice(filled: Column[], sample: Row[], all: Column[]): void {
@@ -201,7 +196,7 @@ const placeHeading = (heading = ''): Heading | undefined =>
 function kindOf(heading: string | undefined, stats: Profile): Heading | undefined {
   const known =
     headingKind(heading) ?? headingFromWords(heading) ?? placeHeading(heading) ?? resemblingHeading(heading);
-  const { n, dates, dated, numeric, years, counting, words, times } = stats;
+  const { n, dates, dated, numeric, years, counting, times } = stats;
   // "Unit £" holds prices, and "Unit" words such as "pcs".
   if ((!known || headKey(heading) === 'unit') && numeric >= 0.7 && /[£$€]/.test(heading ?? ''))
     return { kind: 'value', rank: 1 };
@@ -250,14 +245,11 @@ function kindOf(heading: string | undefined, stats: Profile): Heading | undefine
       return known.rank > 0 && n > 1 && n * stats.unique === 1 ? { kind: 'skip', rank: 0 } : known;
     case 'qty':
       // "Stock" and "Units" can head the names.
-      if (numeric < 0.2 && times < 0.2 && n > 1)
-        return words >= 0.8 ? otherKind(heading, 'qty') : { kind: 'skip', rank: 0 };
+      if (numeric < 0.2 && times < 0.2) return otherKind(heading, 'qty');
       return dates >= 0.7 ? { kind: 'notes', rank: 0 } : known;
     case 'category':
       // "Loan type" heads no kinds of kit.
-      return known.loose && stats.numeric === 0 && stats.cats === 0 && /^\S+ /.test(headKey(heading)) && n > 1
-        ? { kind: 'notes', rank: 1 }
-        : known;
+      return known.loose && stats.cats === 0 ? { kind: 'notes', rank: 1 } : known;
     case 'location':
       if (counting || stats.yesNo >= 0.8) return { kind: 'skip', rank: 0 };
       return dates >= 0.7 ? { kind: 'notes', rank: 0 } : known;

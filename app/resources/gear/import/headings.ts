@@ -161,15 +161,12 @@ export function headingKind(heading: Cell): Heading | undefined {
 export function resemblingHeading(heading: Cell): Heading | undefined {
   const key = headKey(heading);
   const similar = [...LISTED].find(([known]) => key.length > 5 && isOneLetterApart(key, known))?.[1];
-  const longer = [...LISTED].filter(
-    ([known]) => key.length > 2 && known.startsWith(key) && !known.includes(' '),
-  );
+  const longer = [...LISTED].filter(([known]) => known.startsWith(key) && !known.includes(' '));
   const kinds = new Set(longer.map(([, { kind }]) => kind));
   return similar ?? (kinds.size === 1 ? longer[0]?.[1] : undefined);
 }
 
 function isOneLetterApart(a: string, b: string): boolean {
-  if (Math.abs(a.length - b.length) > 1) return false;
   let at = 0;
   while (at < a.length && a[at] === b[at]) at++;
   const [restA, restB] = [a.slice(at), b.slice(at)];
@@ -188,7 +185,7 @@ export function headingFromWords(heading: Cell): Heading | undefined {
     .split(/[ /]/)
     .flatMap(word => (word.length > 2 && LISTED.get(word)?.kind) || []);
   // "Equipment status" and "Case weight" tell nothing about the item's name or place.
-  const kind = kinds.includes('skip') ? undefined : (kinds.find(known => known !== 'name') ?? kinds[0]);
+  const kind = kinds.find(known => known !== 'name') ?? kinds[0];
   return kind && { kind, rank: HEADINGS[kind].length, loose: true };
 }
 

@@ -126,7 +126,6 @@ function hasHeadingColumn(rows: Row[]): boolean {
     !areKnownHeadings(filledCells(first.cells)) &&
     ((headings.some(heading => listedHeading(heading)?.kind === 'name') && areKnownHeadings(headings)) ||
       (!first.cells[0] &&
-        headings.length === rows.length - 1 &&
         headings.every(standardCategory) &&
         !others.some(({ cells }) => isNumber(cells[1] ?? ''))))
   );
@@ -159,7 +158,6 @@ function readHeadings(rows: Row[], at: number, width: number): { head: string[];
   const groups = filledCells(above).length;
   const joined =
     groups > 1 &&
-    groups * 5 >= filledCells(found).length &&
     rows[at - 1]?.n === (rows[at]?.n ?? 0) - 1 &&
     above.every(cell => !cell || (isLabel(cell) && !/[\d:]/.test(cell))) &&
     spansColumns(above, found);

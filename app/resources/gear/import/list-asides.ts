@@ -51,8 +51,8 @@ function findTimestamps(lines: Line[]): Line[] {
 }
 
 /** Whether a line belongs to the list for certain: it has a quantity or a price, or names a product or a kind of kit. */
-const isItem = ({ text, meaning, talk }: Line): boolean =>
-  !text || (namesMaker(text) && !talk) || (!!meaning.category && !!standardCategory(text));
+const isItem = ({ text, talk }: Line): boolean =>
+  !text || (namesMaker(text) && !talk) || !!standardCategory(text);
 
 /** Returns the index of the last line before the list: a greeting, a sentence or a form. */
 function endOfOpening(lines: Line[]): number {
@@ -123,13 +123,9 @@ export function namesWholeKit(text: string): boolean {
 
 /** Whether a sentence heads a group. "What I have" does if "What I need" follows further down. */
 const headsGroup = (line: Line, lines: Line[], index: number): boolean =>
-  !line.beforeGap &&
   lines
     .slice(index + 1)
-    .some(
-      other =>
-        other.marked === line.marked && (line.marked || (other.talk && other.afterGap && !other.beforeGap)),
-    );
+    .some(other => other.marked === line.marked && (line.marked || (other.talk && other.afterGap)));
 
 /** Returns the index of the first line below the list. */
 function startOfEnding(lines: Line[], inLetter: boolean): number {
@@ -137,14 +133,11 @@ function startOfEnding(lines: Line[], inLetter: boolean): number {
   const last = listed?.last ?? lines.findLastIndex(isItem);
   const start = lines.findIndex((line, index) => {
     if (index <= Math.max(last, 0) || line.marked || filledCells(line.row.cells).length > 1) return false;
-    if (
-      listed &&
-      (line.afterGap || line.talk || FORM_FIELD.test(line.text) || (listed.bullets && isNote(line)))
-    )
+    if (listed && (line.afterGap || FORM_FIELD.test(line.text) || (listed.bullets && isNote(line))))
       return true;
     const rest = lines.slice(index);
     const end = rest.at(-1) ?? line;
-    const isClosed = closesLetter(end) || (line.talk && line.afterGap && line.beforeGap);
+    const isClosed = closesLetter(end) || line.talk;
     if (!isClosed || rest.length > LONGEST_ENDING) return false;
     const isApart = line.afterGap || line.text.endsWith('!');
     return saysBye(line) || (inLetter && isApart && (rest.length < 3 || rest.every(closesLetter)));
@@ -191,12 +184,9 @@ function findPageNumbers(lines: Line[]): Set<Line> {
     const [, word = '', , of = '', last = ''] = read[index] ?? [];
     return word && `${word} ${of} ${last}`;
   });
-  const areCounted = (found: number[]): boolean =>
-    found.length > 1 &&
-    found.every((index, i) => !i || Number(read[index]?.[2]) === Number(read[found[i - 1] ?? 0]?.[2]) + 1);
   return new Set(
     [...documents].flatMap(([key, found]) =>
-      key && areCounted(found) ? found.flatMap(index => lines[index] ?? []) : [],
+      key && found.length > 1 ? found.flatMap(index => lines[index] ?? []) : [],
     ),
   );
 }

@@ -127,19 +127,14 @@ function stylesIn(lines: Line[], countsAll: boolean): Style[] {
     },
     {
       weight: 2.5,
-      fits: (line, next) =>
-        line === lines[0] &&
-        (LIST_TITLE.test(line.text) || (line.beforeGap && !next?.beforeGap && !line.meaning.category)),
+      fits: line => line === lines[0] && (LIST_TITLE.test(line.text) || line.beforeGap),
     },
     { weight: 0, opens: true, only: true, fits: (line, next) => !!line.meaning.place && !isVague(next) },
     // "Camera" alone amid other lines is an item.
     {
       weight: 0,
       fits: (line, next) =>
-        isGroupWord(line.text) &&
-        !!next &&
-        (!standardCategory(next.text) || standardCategory(line.text) === 'Other') &&
-        (line.afterGap || groupWords.length > 1),
+        isGroupWord(line.text) && !!next && !standardCategory(next.text) && groupWords.length > 1,
     },
   ];
 }
@@ -151,8 +146,7 @@ function markStyles(lines: Line[]): Style[] {
     const alike = lines.filter(line => line.mark === mark);
     const above = lines.filter((line, index) => line.mark === mark && stands(line, lines[index + 1]));
     if (above.length < 0.7 * alike.length) return [];
-    const weight = /^[#=*_~–—-]{2}|^[#[>]/.test(mark) ? 4 : 2;
-    return { weight, fits: (line, next) => line.mark === mark && stands(line, next) };
+    return { weight: 2, fits: (line, next) => line.mark === mark && stands(line, next) };
   });
 }
 
@@ -177,12 +171,12 @@ function tryStyle(
     (only &&
       (headings.size > 1
         ? ![...headings].every(({ meaning }) => meaning.place)
-        : found.length === 1 && (found[0] !== lines[0] || /\d\d/.test(found[0]?.text ?? '')))) ||
+        : found.length === 1 && found[0] !== lines[0])) ||
     (opens && !lines.slice(0, found.length > 1 ? 2 : 1).some(line => all.has(line)));
-  if (!found.length || found.length > items.length || unfounded) return { found, score: 0 };
+  if (!found.length || unfounded) return { found, score: 0 };
 
   // If most lines of this style are headings for certain, the others are too. But "Tripod" above "Slider" is an item.
-  const certain = share(alike, line => headings.has(line) || (!line.product && line.wording >= 2));
+  const certain = share(alike, line => line.wording >= 2);
   const contrast = share(items, ({ product }) => product);
   const trust = alike.length > 1 && certain >= (contrast < 0.25 ? 0.6 : 0.5) ? 1 : contrast < 0.25 ? -1.5 : 0;
   const each = found.map(({ wording }) => wording + weight + 1.5 * contrast + trust - 2);
@@ -194,7 +188,7 @@ function tryStyle(
   });
   // One item in capitals is no heading where the others are written differently.
   const [one] = found.length === 1 ? found : [];
-  const isOdd = !!one && !one.afterGap && (headings.size > 1 || (!!odd && one.wording < 2));
+  const isOdd = !!one && !one.afterGap && (headings.size > 1 || !!odd);
   if (empty.length === found.length || isOdd) return { found, score: 0 };
   const penalty = 2 * (fitting.length - found.length + empty.length);
   return { found, score: each.reduce((sum, one) => sum + one, 0) - penalty };
@@ -216,7 +210,7 @@ function resolve(lines: Line[], headings: Set<Line>): Map<Row, ListGroup> {
     const isOnly = index === 0 && headings.size === 1;
     const isPurpose = isOnly && !!line.meaning.place && !endsInPlace(line.text);
     const { category, place } = title || isPurpose ? NO_MEANING : line.meaning;
-    const isPlace = byPlace && !isPurpose && !category && !line.meaning.make && !(outer && index === 0);
+    const isPlace = byPlace && !isPurpose && !category;
     open = open.filter(above => encloses(above, line, outer));
     const meaning: Meaning = {
       category:

@@ -45,9 +45,6 @@ const GROUP_WORDS = new Set(
 export const LIST_TITLE =
   /\b(?:shoot|packing|audit|inventory|inventar|inventur|inventario|inventaire|dreh|[a-zäöü]*(?:list|liste|lista|lijst)|(?:kit|gear|bag|equipment) for)\b|リスト|一覧|清单|список/i;
 
-/** These are written in capitals anyway, so their capitals don't mark a heading. */
-const ACRONYMS = /^(?:leds?|hmi|evf|uavs?|uas|ssds?|dslrs?)$/i;
-
 /** What goes along with one item, as in "Drone (Mavic 3 Cine) + 3 batteries". */
 const COUNTED_PARTS = / (?:\+|with|mit|avec|con|met|com|med) \d{1,2}[x×]? \p{L}/iu;
 
@@ -170,10 +167,7 @@ function countsItsGroup(
   // "2 lenses" above "3 lights" counts lenses.
   if (body.slice(index + 1, index + 1 + size).some(({ cells: below }) => below[quantityColumn])) return false;
   const [last, next] = [body[index + size], body[index + size + 1]];
-  return (
-    last?.n === n + size &&
-    (next?.n !== last.n + 1 || next.mark !== last.mark || isGroupWord(next.cells[0] ?? ''))
-  );
+  return last?.n === n + size && (next?.n !== last.n + 1 || isGroupWord(next.cells[0] ?? ''));
 }
 
 function wordingScore(text: string, { category, place }: Meaning): number {
@@ -193,10 +187,7 @@ function knownWords(text: string, category: string, place: string): number {
 const withoutBrackets = (text: string): string => text.replace(/ ?\(.*/, '');
 
 const hasHeadingCapitals = (text: string): boolean =>
-  isUpperCase(withoutBrackets(text)) &&
-  /\p{L}{3}/u.test(text) &&
-  !namesProduct(text, true) &&
-  !ACRONYMS.test(text);
+  isUpperCase(withoutBrackets(text)) && /\p{L}{3}/u.test(text) && !namesProduct(text, true);
 
 const isUpperCase = (text: string): boolean => text === text.toUpperCase() && text !== text.toLowerCase();
 

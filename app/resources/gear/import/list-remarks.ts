@@ -1,5 +1,4 @@
 /** Finds the lines of a typed list that only tell something about the item above them, such as "fan is loud". */
-import { filledCells } from './cell-text';
 import { share, type Line } from './list-line-facts';
 import { isRemark as isRemarkOn } from './talk';
 
@@ -8,11 +7,7 @@ const FEWEST_WORDS = 3;
 
 export function findRemarks(lines: Line[]): Set<Line> {
   const remarks = new Set(
-    lines.filter(
-      (line, index) =>
-        line.row.remark ||
-        (index > 1 && isRemarkOn(line.text) && !line.afterGap && !line.marked && !lines[index - 1]?.marked),
-    ),
+    lines.filter((line, index) => line.row.remark || (index > 1 && isRemarkOn(line.text))),
   );
   const below = linesBelowItems(lines.filter(line => !remarks.has(line)));
   const words = below.reduce((sum, line) => sum + wordsOf(line), 0);
@@ -35,7 +30,6 @@ function linesBelowItems(lines: Line[]): Line[] {
   });
 }
 
-const isRemark = (line: Line): boolean =>
-  !line.product && !line.marked && filledCells(line.row.cells).length === 1 && wordsOf(line) > 1;
+const isRemark = (line: Line): boolean => !line.product && !line.marked && wordsOf(line) > 1;
 
 const wordsOf = ({ row }: Line): number => (row.cells[0] ?? '').split(' ').length;

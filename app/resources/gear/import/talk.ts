@@ -25,9 +25,7 @@ const wordsOf = (text: string): string[] =>
 /** "IS" in capitals is a part of a lens, and the "I" of "Mark I" a number. */
 const isTalkWord = (word: string, index: number, words: string[]): boolean =>
   TALK.has(plainLetters(word)) &&
-  (word.length === 1
-    ? index < words.length - 1 && !/^m(?:ar)?k$/i.test(words[index - 1] ?? '')
-    : word !== word.toUpperCase());
+  (word.length === 1 ? !/^m(?:ar)?k$/i.test(words[index - 1] ?? '') : word !== word.toUpperCase());
 
 export function isTalk(text: string): boolean {
   const words = wordsOf(text);
