@@ -7,6 +7,7 @@ import { buildItems, type Build } from './build-items';
 import { guessColumns } from './guess-columns';
 import type { IncomingItem } from './incoming';
 import { layout } from './layout';
+import { findListGroups } from './list-groups';
 
 const summary = ({ name, qty = 1, ...item }: IncomingItem): string =>
   [`${qty} ${name}`, item.category, item.serial, item.value, item.location, item.purchased, item.notes]
@@ -103,10 +104,13 @@ test.each<[rule: string, list: string[], items: string[]]>([
   ],
 ])('%s', async (_, list, items) => expect(await itemsOf(list.join('\n'))).toEqual(items));
 
-async function read(list: string): Promise<Build & { typed: boolean }> {
+async function read(list: string): Promise<Build & { typed: boolean; reasons: string }> {
   const { sheets } = await readTableText(list);
   const table = layout(sheets[0]!.rows);
-  return { ...buildItems(table, guessColumns(table)), typed: table.list };
+  const groups = table.list ? findListGroups(table.body, table.head?.indexOf('Quantity') ?? -1) : new Map();
+  const headings = [...groups.values()].filter(({ because }) => because);
+  const reasons = headings.map(({ text, because }) => `“${text}” was taken for a heading: ${because}`);
+  return { ...buildItems(table, guessColumns(table)), typed: table.list, reasons: reasons.join('\n') };
 }
 
 const itemsOf = async (list: string): Promise<string[]> => (await read(list)).items.map(summary);
@@ -122,9 +126,10 @@ const LISTS = ['messages', 'notes', 'tables'].flatMap(kind =>
     }),
 );
 
-test.each(LISTS)('reads the list “$name”', async ({ list, items }) =>
-  expect(await itemsOf(list)).toEqual(items),
-);
+test.each(LISTS)('reads the list “$name”', async ({ list, items }) => {
+  const { items: found, reasons } = await read(list);
+  expect(found.map(summary), reasons).toEqual(items);
+});
 
 test('a large sheet with one column per place has no more items than rows', async () => {
   const places = Array.from({ length: 40 }, (_, index) => `Van ${index + 1}`);

@@ -21,19 +21,39 @@ export interface ListGroup {
   meaning: Meaning | null;
   /** The line only tells something about the item above it. */
   remark?: true;
+  /** The way of writing that made it a heading, such as "capitals". Failing tests print it. */
+  because?: string;
 }
 
-/** One way of writing headings, with its weight as evidence. */
+/** One way of writing headings. */
 interface Style {
+  /** Tells the developer why a line was taken for a heading. */
+  name: string;
   weight: number;
   /** Items can look like this too, so the list has to begin with such a heading. */
   opens?: true;
   /** Nothing but words sets these headings apart, so the list must have no others. */
   only?: true;
-  /** Items can look like this too, so one line alone has to be worded like a heading. */
+  /** Items can look like this too, so one line alone isn't enough. */
   odd?: true;
   fits(line: Line, next: Line | undefined): boolean;
 }
+
+/**
+ * How much a way of writing speaks for headings. The wording of each line adds up to 3 points ("Lenses"), or takes some
+ * away (a long sentence). See `wordingScore`.
+ */
+const WEIGHTS = { onlyHeadings: 4, mostlyHeadings: 2, oftenHeadings: 1.3, wordingAlone: 0 };
+/** The points that a line needs to be taken for a heading. */
+const NEEDED = 2;
+/** Added if all other lines name products: "Sony FX6" stands out from "Lights", and "Tripod" doesn't. */
+const CONTRAST = 1.5;
+/** Added if most lines of the style are worded like headings. */
+const ALIKE = 1;
+/** Taken away if they aren't, and the other lines don't stand out either. */
+const NOTHING_STANDS_OUT = 1.5;
+/** Taken away for each heading without items below it, and for each product that is written like the headings. */
+const CONTRADICTION = 2;
 
 /** How many ways of writing headings one list can mix. */
 const MOST_STYLES = 4;
@@ -93,13 +113,15 @@ const couldHead = (line: Line, next: Line | undefined): boolean =>
   (line.afterGap || isGroupWord(line.text) || !!line.meaning.place);
 
 /** Adds one way of writing headings after the other, as long as one improves the reading of the whole list. */
-function findHeadings(lines: Line[], countsAll: boolean): Set<Line> {
-  const headings = new Set(lines.filter(({ marked }) => marked));
+function findHeadings(lines: Line[], countsAll: boolean): Map<Line, string> {
+  const headings = new Map(lines.filter(({ marked }) => marked).map(line => [line, 'colon or maker']));
   const styles = stylesIn(lines, countsAll);
   for (let round = 0; round < MOST_STYLES; round++) {
-    const [best] = styles.map(style => tryStyle(lines, headings, style)).sort((a, b) => b.score - a.score);
+    const [best] = styles
+      .map(style => ({ style, ...tryStyle(lines, headings, style) }))
+      .sort((a, b) => b.score - a.score);
     if (!best || best.score <= 0) break;
-    for (const line of best.found) headings.add(line);
+    for (const line of best.found) headings.set(line, best.style.name);
   }
   return headings;
 }
@@ -110,29 +132,60 @@ function stylesIn(lines: Line[], countsAll: boolean): Style[] {
   const groupWords = lines.filter(({ text }) => isGroupWord(text));
   const isVague = (line: Line | undefined): boolean =>
     !line || !!line.meaning.category || !!line.meaning.place;
+  const { onlyHeadings, mostlyHeadings, oftenHeadings, wordingAlone } = WEIGHTS;
   return [
-    { weight: 4, fits: (line, next) => !!next && next.indent > line.indent },
-    ...markStyles(lines),
-    // Who writes "1x" counts every item.
-    { weight: 2, odd: true, fits: (line, next) => countsAll && !!line.text && !next?.text },
-    { weight: 2, opens: true, fits: line => line.capitals },
-    { weight: 1.3, fits: line => hasGaps && line.afterGap && (line !== lines[0] || !line.beforeGap) },
-    { weight: 1, fits: (line, next) => hasGaps && line.afterGap && line.wording >= 2 && !isVague(next) },
-    { weight: 2, opens: true, fits: line => namesDay(line.text) || line.series },
-    // The list's title, above the only empty line.
     {
-      weight: 5,
+      name: 'indented lines below',
+      weight: onlyHeadings,
+      fits: (line, next) => !!next && next.indent > line.indent,
+    },
+    {
+      name: 'place above the only empty line',
+      weight: onlyHeadings,
       fits: line =>
         line === lines[0] && line.beforeGap && !lines.slice(1, -1).some(({ beforeGap }) => beforeGap),
     },
+    ...markStyles(lines),
     {
-      weight: 2.5,
+      // Who writes "1x" counts every item.
+      name: 'missing quantity',
+      weight: mostlyHeadings,
+      odd: true,
+      fits: (line, next) => countsAll && !!line.text && !next?.text,
+    },
+    { name: 'capitals', weight: mostlyHeadings, opens: true, fits: line => line.capitals },
+    {
+      name: 'day or running number',
+      weight: mostlyHeadings,
+      opens: true,
+      fits: line => namesDay(line.text) || line.series,
+    },
+    {
+      name: 'place at the top',
+      weight: mostlyHeadings,
       fits: line => line === lines[0] && (LIST_TITLE.test(line.text) || line.beforeGap),
     },
-    { weight: 0, opens: true, only: true, fits: (line, next) => !!line.meaning.place && !isVague(next) },
-    // "Camera" alone amid other lines is an item.
     {
-      weight: 0,
+      name: 'place below an empty line',
+      weight: oftenHeadings,
+      fits: line => hasGaps && line.afterGap && (line !== lines[0] || !line.beforeGap),
+    },
+    {
+      name: 'wording and place below an empty line',
+      weight: oftenHeadings,
+      fits: (line, next) => hasGaps && line.afterGap && line.wording >= 2 && !isVague(next),
+    },
+    {
+      name: 'word for a place',
+      weight: wordingAlone,
+      opens: true,
+      only: true,
+      fits: (line, next) => !!line.meaning.place && !isVague(next),
+    },
+    {
+      // "Camera" alone amid other lines is an item.
+      name: 'word for a kind of kit',
+      weight: wordingAlone,
       fits: (line, next) =>
         isGroupWord(line.text) && !!next && !standardCategory(next.text) && groupWords.length > 1,
     },
@@ -146,7 +199,11 @@ function markStyles(lines: Line[]): Style[] {
     const alike = lines.filter(line => line.mark === mark);
     const above = lines.filter((line, index) => line.mark === mark && stands(line, lines[index + 1]));
     if (above.length < 0.7 * alike.length) return [];
-    return { weight: 2, fits: (line, next) => line.mark === mark && stands(line, next) };
+    return {
+      name: 'bullet, or lack of one',
+      weight: WEIGHTS.mostlyHeadings,
+      fits: (line, next) => line.mark === mark && stands(line, next),
+    };
   });
 }
 
@@ -157,7 +214,7 @@ const isSibling = (line: Line, next: Line | undefined): boolean =>
 /** Scores what the list would look like if all lines of this style were headings too. */
 function tryStyle(
   lines: Line[],
-  headings: Set<Line>,
+  headings: Map<Line, string>,
   { weight, opens, only, odd, fits }: Style,
 ): { found: Line[]; score: number } {
   const alike = lines.filter(
@@ -165,12 +222,12 @@ function tryStyle(
   );
   const fitting = alike.filter(line => !headings.has(line));
   const found = fitting.filter(line => !line.product && line !== lines.at(-1));
-  const all = new Set([...headings, ...found]);
+  const all = new Set([...headings.keys(), ...found]);
   const items = lines.filter(line => !all.has(line));
   const unfounded =
     (only &&
       (headings.size > 1
-        ? ![...headings].every(({ meaning }) => meaning.place)
+        ? ![...headings.keys()].every(({ meaning }) => meaning.place)
         : found.length === 1 && found[0] !== lines[0])) ||
     (opens && !lines.slice(0, found.length > 1 ? 2 : 1).some(line => all.has(line)));
   if (!found.length || unfounded) return { found, score: 0 };
@@ -178,8 +235,8 @@ function tryStyle(
   // If most lines of this style are headings for certain, the others are too. But "Tripod" above "Slider" is an item.
   const certain = share(alike, line => line.wording >= 2);
   const contrast = share(items, ({ product }) => product);
-  const trust = alike.length > 1 && certain >= (contrast < 0.25 ? 0.6 : 0.5) ? 1 : contrast < 0.25 ? -1.5 : 0;
-  const each = found.map(({ wording }) => wording + weight + 1.5 * contrast + trust - 2);
+  const trust = alike.length > 1 && certain >= 0.6 ? ALIKE : contrast < 0.25 ? -NOTHING_STANDS_OUT : 0;
+  const each = found.map(({ wording }) => wording + weight + CONTRAST * contrast + trust - NEEDED);
   // Every heading needs items below it. Only a title or the heading of several groups has none.
   const ofNothing = new Set(found);
   const empty = lines.filter((line, index) => {
@@ -190,13 +247,14 @@ function tryStyle(
   const [one] = found.length === 1 ? found : [];
   const isOdd = !!one && !one.afterGap && (headings.size > 1 || !!odd);
   if (empty.length === found.length || isOdd) return { found, score: 0 };
-  const penalty = 2 * (fitting.length - found.length + empty.length);
+  const penalty = CONTRADICTION * (fitting.length - found.length + empty.length);
   return { found, score: each.reduce((sum, one) => sum + one, 0) - penalty };
 }
 
 /** Works out the category and the place that each heading gives to the lines below it. */
-function resolve(lines: Line[], headings: Set<Line>): Map<Row, ListGroup> {
-  const known = (kind: keyof Meaning): number => [...headings].filter(({ meaning }) => meaning[kind]).length;
+function resolve(lines: Line[], headings: Map<Line, string>): Map<Row, ListGroup> {
+  const known = (kind: keyof Meaning): number =>
+    [...headings.keys()].filter(({ meaning }) => meaning[kind]).length;
   // In a list by places, "Dad's" is one too.
   const byPlace = known('place') > known('category');
   const groups = new Map<Row, ListGroup>();
@@ -221,12 +279,12 @@ function resolve(lines: Line[], headings: Set<Line>): Map<Row, ListGroup> {
     };
     if (line.meaning.make) meaning.make = line.meaning.make;
     open.push({ line, outer, meaning });
-    groups.set(line.row, { text: line.text, heading: true, meaning });
+    groups.set(line.row, { text: line.text, heading: true, meaning, because: headings.get(line) });
   }
   return groups;
 }
 
-const hasOtherOuter = (lines: Line[], headings: Set<Line>): boolean =>
+const hasOtherOuter = (lines: Line[], headings: Map<Line, string>): boolean =>
   lines.some((line, index) => {
     const next = lines[index + 1];
     return index > 0 && headings.has(line) && !!next && headings.has(next);
