@@ -54,6 +54,9 @@ export const plainLetters = (text: string): string =>
     .toLowerCase()
     .replaceAll('ł', 'l');
 
+export const isUpperCase = (text: string): boolean =>
+  text === text.toUpperCase() && text !== text.toLowerCase();
+
 /** Splits a comma-separated vocabulary. The word tables are written this way to stay compact. */
 export const wordList = (words: string): string[] => words.split(/,\s+/);
 

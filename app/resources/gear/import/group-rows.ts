@@ -2,7 +2,7 @@
 import { groupBy } from '../../../core/base/text';
 import type { Row } from '../../../formats/table';
 import { standardCategory } from './category-words';
-import { filledCells, isNothing, oneLine } from './cell-text';
+import { filledCells, isNothing, isUpperCase, oneLine } from './cell-text';
 import type { Columns } from './columns';
 import { listedHeading } from './headings';
 import type { Layout } from './layout';
@@ -150,8 +150,6 @@ function isJointCategory(text: string): boolean {
   const parts = text.split(/\s*[&+/,]\s*|\s+(?:and|und|et|y|e|en)\s+/i);
   return parts.length > 1 && parts.every(standardCategory);
 }
-
-const isUpperCase = (text: string): boolean => text === text.toUpperCase() && text !== text.toLowerCase();
 
 const isWrittenAsHeading = (text: string): boolean =>
   /[:：]$/.test(text) || (isUpperCase(text) && !ACRONYMS.test(text));

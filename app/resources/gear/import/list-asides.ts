@@ -7,7 +7,7 @@ import { listedHeading } from './headings';
 import { LIST_TITLE, share, type Line } from './list-line-facts';
 import { namesDay, namesMaker } from './product-words';
 
-export const FAREWELL =
+const FAREWELL =
   /^(?:(?:many |kind |best |warm )?(?:thanks|thank you|regards|wishes)|cheers|thx|ta|best|yours|(?:viele |liebe |beste |mit freundlichen )?gr(?:ü|u)(?:ß|ss)en?|danke|merci|cordialement|bien à|saludos|gracias|un saludo|grazie|(?:cordiali )?saluti|(?:met vriendelijke )?groet(?:en|jes)?|bedankt|obrigad[oa]|abra[cç]os?|mvh|x+)(?!\p{L})/iu;
 /** The end of a letter: "Tom", "Rachel Moore" and "LG Anna", or an address, a number or a link. */
 const SIGNATURE =
@@ -84,8 +84,7 @@ const isOnlyQuestion = ([first, ...others]: Line[]): boolean =>
 
 /** Returns the index of the last line of a form above the list, such as "Client: Blue Door Films". */
 function endOfForm(top: Line[]): number {
-  const heading = top.findIndex(({ marked }) => marked);
-  const end = heading > 0 ? heading - 1 : top.findIndex(({ beforeGap }) => beforeGap);
+  const end = top.findIndex(({ beforeGap }) => beforeGap);
   return share(top.slice(0, end + 1), ({ text }) => FORM_FIELD.test(text)) >= 0.5 ? end : -1;
 }
 

@@ -120,14 +120,14 @@ function labelledGroup(items: Row[]): Reader {
     const known = labels.filter(label =>
       kind === 'category' ? standardCategory(withoutNumber(label)) : placeIn(label),
     );
-    return known.length >= 3 && known.length >= 0.8 * items.length;
+    return known.length >= 0.8 * items.length;
   });
   const [kind] = kinds;
   return (name, details) => {
     const [label = '', rest = name] = split(name);
     const isKnown = kind === 'category' ? standardCategory(withoutNumber(label)) : placeIn(label);
     // "Camera bag - black" above "Tripod bag - grey" are bags.
-    const isShared = kind === 'location' ? shared * 2 > labels.length : shared > 0 && areNamed;
+    const isShared = kind === 'location' ? shared * 2 > labels.length : areNamed;
     const isJoined = name.startsWith(`${label}: `) || isShared;
     if (!kind || !isKnown || !isJoined) return name;
     details[kind] = kind === 'category' ? withoutNumber(label) : label;
@@ -214,12 +214,12 @@ function readPayment(part: string, details: Details): boolean {
 function readHeaded(part: string, details: Details): boolean {
   const words = part.split(/:? /);
   for (let length = Math.min(LONGEST_LABEL, words.length - 1); length > 0; length--) {
-    const { kind, rank = 0 } = headingKind(words.slice(0, length).join(' ')) ?? {};
+    const { kind } = headingKind(words.slice(0, length).join(' ')) ?? {};
     const whole = words.slice(length).join(' ');
     const isDated = !!kind && DATED.includes(kind);
     // A shop can follow the date: "bought 12.05.2021 at Foto Koch".
     const [value = '', shop] = isDated ? whole.split(/ (?:at|from|bei|von|chez|en|da|bij) /) : [whole];
-    const fits = isDated ? !!parseDate(value) : kind === 'location' && !rank && placeIn(value);
+    const fits = isDated ? !!parseDate(value) : kind === 'location' && placeIn(value);
     if (!fits || details[kind as Detail]) continue;
     details[kind as Detail] = value;
     if (shop) details.notes = [...(details.notes ?? []), part];
@@ -243,11 +243,7 @@ const datedEnd: Reader = (name, details) => {
   const words = name.split(' ');
   for (let length = 2; length <= 4 && length < words.length; length++) {
     const end = words.slice(-length).join(' ');
-    if (
-      /\d{4}$/.test(end) &&
-      headingKind(words.at(-length))?.kind === 'purchased' &&
-      readLabelled(end, details)
-    )
+    if (headingKind(words.at(-length))?.kind === 'purchased' && readLabelled(end, details))
       return words.slice(0, -length).join(' ');
   }
   return name;

@@ -99,10 +99,7 @@ const withoutAsides = (all: Line[], asides: Set<Line>): Line[] =>
     return {
       ...line,
       afterGap: line.afterGap || !before || asides.has(before),
-      beforeGap:
-        !!after &&
-        (line.beforeGap || asides.has(after)) &&
-        all.slice(index + 1).some(other => !asides.has(other)),
+      beforeGap: !!after && line.beforeGap,
     };
   });
 
@@ -229,7 +226,7 @@ function tryStyle(
       (headings.size > 1
         ? ![...headings.keys()].every(({ meaning }) => meaning.place)
         : found.length === 1 && found[0] !== lines[0])) ||
-    (opens && !lines.slice(0, found.length > 1 ? 2 : 1).some(line => all.has(line)));
+    (opens && !lines.slice(0, 2).some(line => all.has(line)));
   if (!found.length || unfounded) return { found, score: 0 };
 
   // If most lines of this style are headings for certain, the others are too. But "Tripod" above "Slider" is an item.

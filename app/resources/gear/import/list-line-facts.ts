@@ -2,7 +2,7 @@
 import { groupBy } from '../../../core/base/text';
 import type { Row } from '../../../formats/table';
 import { standardCategory } from './category-words';
-import { filledCells, LONGEST, oneLine, plainLetters, wordList } from './cell-text';
+import { filledCells, isUpperCase, LONGEST, oneLine, plainLetters, wordList } from './cell-text';
 import { groupMeaning, NO_MEANING, type Meaning } from './group-meaning';
 import { isMaker, namesDay, namesMaker, namesProduct } from './product-words';
 import { isTalk } from './talk';
@@ -172,8 +172,8 @@ function countsItsGroup(
 
 function wordingScore(text: string, { category, place }: Meaning): number {
   const words = withoutBrackets(text).split(' ').length;
-  const punctuation = (/[,;]/.test(text) ? 1 : 0) + (/[()]/.test(text) ? 0.5 : 0);
-  return knownWords(text, category, place) - Math.max(0, words - 4) / 2 - punctuation;
+  const brackets = /[()]/.test(text) ? 0.5 : 0;
+  return knownWords(text, category, place) - Math.max(0, words - 4) / 2 - brackets;
 }
 
 function knownWords(text: string, category: string, place: string): number {
@@ -188,8 +188,6 @@ const withoutBrackets = (text: string): string => text.replace(/ ?\(.*/, '');
 
 const hasHeadingCapitals = (text: string): boolean =>
   isUpperCase(withoutBrackets(text)) && /\p{L}{3}/u.test(text) && !namesProduct(text, true);
-
-const isUpperCase = (text: string): boolean => text === text.toUpperCase() && text !== text.toLowerCase();
 
 export const share = (lines: Line[], test: (line: Line) => boolean): number =>
   lines.length && lines.filter(test).length / lines.length;
