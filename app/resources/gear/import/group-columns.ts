@@ -41,17 +41,12 @@ export function columnsAsList(rows: Row[]): { at: number; rows: Row[] } | null {
   if (labels.some(({ column }) => column >= Math.max(1, ownerColumns(head)))) return null;
   const side = counts.some(({ column }) => column < (groups[0]?.column ?? 0)) ? -1 : 1;
   const counted = new Set(counts.map(({ column }) => column - side));
-  if ([...counted].some(column => !groups.some(group => group.column === column))) return null;
-
-  // A second row of headings follows an empty row. "Tripod; Boom" in the midst of others are items.
-  const begins = (row: Row, index: number): boolean => row.n > (below[index - 1]?.n ?? row.n) + 1;
-  const headings = new Set([head, ...below.filter((row, index) => begins(row, index) && namesGroups(row))]);
   const list = groups.flatMap(({ column }) =>
     [head, ...below].flatMap((row): Row[] => {
       const { n, cells } = row;
       const text = cleanLine(cells[column]);
       if (!text) return [];
-      if (headings.has(row)) return [{ n, cells: [oneLine(text)], heading: true }];
+      if (row === head) return [{ n, cells: [oneLine(text)], heading: true }];
       const { name, quantity, serial, price } = readListLine(text);
       const count = counted.has(column) ? cells[column + side] : '';
       const item = { n, cells: [name, count || quantity, serial, price] };

@@ -154,11 +154,9 @@ function readHeadings(rows: Row[], at: number, width: number): { head: string[];
     Array.from({ length: width }, (_, column) => rows[index]?.cells[column] ?? '');
   const [above, found, below] = [cellsAt(at - 1), cellsAt(at), cellsAt(at + 1)];
   if (areSubheadings(below, found)) return { head: joinHeadings(found, below), end: at + 2 };
-  // "Prepared by; J. Smith" above a wide export heads nothing.
-  const groups = filledCells(above).length;
+  // "Kit list; ; Spring 2026" heads no columns.
   const joined =
-    groups > 1 &&
-    rows[at - 1]?.n === (rows[at]?.n ?? 0) - 1 &&
+    filledCells(above).length > 1 &&
     above.every(cell => !cell || (isLabel(cell) && !/[\d:]/.test(cell))) &&
     spansColumns(above, found);
   return { head: joined ? joinHeadings(above, found) : found, end: at + 1 };

@@ -124,8 +124,7 @@ function findHeadings(lines: Line[], countsAll: boolean): Map<Line, string> {
 }
 
 function stylesIn(lines: Line[], countsAll: boolean): Style[] {
-  const blocks = lines.filter((line, index) => line.afterGap && (index > 0 || !line.beforeGap));
-  const hasGaps = blocks.length > 1;
+  const hasGaps = lines.filter(({ afterGap }) => afterGap).length > 1;
   const groupWords = lines.filter(({ text }) => isGroupWord(text));
   const isVague = (line: Line | undefined): boolean =>
     !line || !!line.meaning.category || !!line.meaning.place;

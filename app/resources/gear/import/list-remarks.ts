@@ -21,8 +21,7 @@ function linesBelowItems(lines: Line[]): Line[] {
   let item: Line | undefined;
   // Headings can have marks of their own, but then the list begins with one.
   const first = lines[0]?.mark;
-  const isMarkedBelow = (line: Line): boolean =>
-    !!line.mark && line.mark !== first && !item?.mark && !line.afterGap;
+  const isMarkedBelow = ({ mark }: Line): boolean => !!mark && mark !== first;
   return lines.filter(line => {
     if (item && (line.indent > item.indent || isMarkedBelow(line))) return true;
     item = line.product && !line.marked ? line : undefined;
