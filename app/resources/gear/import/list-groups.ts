@@ -99,7 +99,7 @@ const withoutAsides = (all: Line[], asides: Set<Line>): Line[] =>
     return {
       ...line,
       afterGap: line.afterGap || !before || asides.has(before),
-      beforeGap: !!after && line.beforeGap,
+      beforeGap: line.beforeGap || (!!after && asides.has(after)),
     };
   });
 
