@@ -27,7 +27,7 @@ const IN_BRACKETS = /^\[([^[\]]{2,60})\]$/;
 export const withoutIndents = (text: string): string => text.replace(INDENT, '');
 
 /** Collapses white space, so that later patterns only have to match single spaces, and removes bullet and frame. */
-export function cleanLine(text = ''): string {
+export function withoutBullet(text = ''): string {
   const line = withoutTick(text)
     .replace(TICK_BETWEEN, ' | ')
     .replace(/\s{2,}|[^\S ]/g, ' ')
@@ -39,7 +39,7 @@ export function cleanLine(text = ''): string {
   const bare = line.slice(bullet.length).trim();
   // A heading between lines of signs: "--- CAMERA ---" and "== Camera ==".
   const framed = /[-–—=*_~#]/.test(bullet) && bullet.trim().startsWith(bare.slice(-1) || ' ');
-  return framed ? withoutEnd(bare, FRAME).trim() : bare;
+  return framed ? withoutTrailing(bare, FRAME).trim() : bare;
 }
 
 /** Removes the ✅ or ❌ behind a line. */
@@ -47,21 +47,21 @@ const withoutTick = (text: string): string =>
   text.slice(0, -LONGEST_TICK) + text.slice(-LONGEST_TICK).replace(TICK, '');
 
 /** Returns how a line is set apart, in a form that is equal for lines of one kind: "1." and "12." are. */
-export function markOf(text = ''): string {
+export function bulletStyleOf(text = ''): string {
   const lead = (/^\s*\*\*/.test(text) ? '**' : bulletOf(text.trimStart()).trim())
     .replace(/\d+/, '1')
     .replace(/^(\(?)[A-Za-z](?=[.)/])/, '$1a')
     .replace(/[☐☑✓✔✗✘]|\[.?\]/gu, '☐')
     .replace(new RegExp(PICTURES, 'gu'), '☻');
   const end = text.slice(-LONGEST_MARK).trimEnd();
-  const tail = end.slice(withoutEnd(end, FRAME).length);
+  const tail = end.slice(withoutTrailing(end, FRAME).length);
   return lead || tail ? `${lead}${tail && ` ${tail}`}` : '';
 }
 
 const bulletOf = (text: string): string => BULLET.exec(text.slice(0, LONGEST_MARK))?.[0] ?? '';
 
 /** Strips any of `characters` from the end of `text`. A regex would take quadratic time on a long run of them. */
-export function withoutEnd(text: string, characters: string): string {
+export function withoutTrailing(text: string, characters: string): string {
   let end = text.length;
   while (end && characters.includes(text.charAt(end - 1))) end--;
   return text.slice(0, end);

@@ -1,6 +1,6 @@
 /** Finds the quantity in one line of a typed equipment list. */
 import { groupBy } from '../core/base/text';
-import { withoutEnd } from './bullets';
+import { withoutTrailing } from './bullets';
 
 /** The units of a quantity, as in "3 pcs", "2 Stück", "4 st" and "5枚". */
 const UNIT =
@@ -11,7 +11,7 @@ const COUNT_BEFORE = /^(?:\((?=\d+\) ))?(\d{1,3})(?:\) | ?[x×] | ?×(?=\D)|x(?!
 const WRITTEN_COUNT =
   /^(?:one|two|three|four|five|six|seven|eight|nine|ten|eleven|twelve|fifteen|twenty) \((\d{1,3})\) (?=\S)/i;
 // "2 light stands", "2 - Stands", "N° 08 diffusori", "2 24-70" and "3 Stk. Kabel" are counts; "360 camera" is not.
-export const PLAIN_COUNT = new RegExp(
+export const COUNT_WITHOUT_SIGN = new RegExp(
   `^(?:(?:n[°º.]|nr\\.?) ?)?0*(\\d{1,2})(?: ?(?:nos?|${UNIT})(?!\\p{L})\\.? ?(?=\\S)| [-–] (?=\\d?\\p{L})| (?=\\p{L}|\\d{2,3}(?:-\\d{2,3}| ?mm)(?!\\d)))`,
   'iu',
 );
@@ -52,7 +52,7 @@ const SIZE_BEFORE =
 // "Silk 12 x 12" and "Cards 4 x 256" are sizes too, but "DJI Mic 2 x 2" is probably two of them.
 const SIZE_AFTER = / (?:([4-9]|\d{2,3}) [x×] \1|\d{1,2} [x×] (?:[3-9]\d|\d{3}))$/i;
 /** Matches the "x" or the unit behind a quantity that stands alone, as in "3 pcs". */
-export const UNIT_BEHIND = new RegExp(`(?<=\\d) ?(?:x|×|each|${UNIT})\\.?$`, 'iu');
+export const UNIT_AFTER_COUNT = new RegExp(`(?<=\\d) ?(?:x|×|each|${UNIT})\\.?$`, 'iu');
 
 interface Counted {
   name: string;
@@ -60,36 +60,36 @@ interface Counted {
 }
 
 /** Returns what reads the quantities within the names of a table that has no column for them. */
-export function countReader(names: string[]): (name: string) => Counted {
+export function quantityReader(names: string[]): (name: string) => Counted {
   const withoutBracket = (name: string): string => name.replace(/ ?\(\d+\)$/, '');
   const alike = groupBy(names, withoutBracket);
-  const areCounted = names.filter(name => countBefore(name)).length >= 0.8 * names.length;
+  const areCounted = names.filter(name => leadingQuantity(name)).length >= 0.8 * names.length;
   return name => {
     // "Camera (2)" is the second camera if there are others.
     const isTimes = /^\d{1,3} ?[x×]|[ (][x×] ?\d{1,3}\)?$/i.test(name) || UNIT_AFTER.test(name);
     const isCount = name !== withoutBracket(name) && alike.get(withoutBracket(name))?.length === 1;
-    const item = isTimes || isCount || areCounted ? readCount(name) : { name, quantity: '' };
+    const item = isTimes || isCount || areCounted ? splitOffQuantity(name) : { name, quantity: '' };
     return item.name ? item : { name, quantity: '' };
   };
 }
 
-export function readCount(line: string): Counted {
-  const [label = ''] = (!countBefore(line) && LABEL.exec(line)) || [];
-  const before = countBefore(line.slice(label.length));
+export function splitOffQuantity(line: string): Counted {
+  const [label = ''] = (!leadingQuantity(line) && LABEL.exec(line)) || [];
+  const before = leadingQuantity(line.slice(label.length));
   const after = before ? null : countAfter(line);
   const between = before || after ? null : COUNT_BETWEEN.exec(line);
   const rest = between ? line.slice(between.index + between[0].length) : '';
   const name = before
     ? label + before.rest
-    : withoutEnd(line.slice(0, (after ?? between)?.index), ' ,') + rest;
+    : withoutTrailing(line.slice(0, (after ?? between)?.index), ' ,') + rest;
   const quantity = before?.count ?? (after ?? between)?.slice(1).find(Boolean) ?? '';
-  return { name: withoutEnd(name, ' ,;:–—-').trim(), quantity };
+  return { name: withoutTrailing(name, ' ,;:–—-').trim(), quantity };
 }
 
-export function countBefore(line: string): { count: string; rest: string } | null {
+export function leadingQuantity(line: string): { count: string; rest: string } | null {
   if (SIZE_BEFORE.test(line) || FOCAL_LENGTH.test(line)) return null;
   const times = COUNT_BEFORE.exec(line) ?? WRITTEN_COUNT.exec(line);
-  const [match = '', count = ''] = times ?? PLAIN_COUNT.exec(line) ?? [];
+  const [match = '', count = ''] = times ?? COUNT_WITHOUT_SIGN.exec(line) ?? [];
   const rest = line.slice(match.length);
   return count && (times || !(MEASURE.test(rest) || MONTH.test(rest))) ? { count, rest } : null;
 }
@@ -112,7 +112,7 @@ const NUMBER_WORDS = [
 );
 
 /** Writes "three lavs" as "3x lavs". */
-export function withFigure(name: string): string {
+export function withNumberWordAsDigit(name: string): string {
   const count = NUMBER_WORDS.findIndex(word => word.test(name)) + 1;
   return count ? name.replace(NUMBER_WORDS[count - 1] ?? '', `${count}x `) : name;
 }

@@ -14,7 +14,7 @@ const SIGNS = / [-–—|/·•] |[,;] (?=\S)| ?[([](?=\S)|[)\]]/g;
  * Removes the parts that `take` returns true for, and their signs and brackets. Without any, the line is returned as it
  * is. The first part is the name, and is never offered.
  */
-export function takeParts(line: string, take: (part: string) => boolean): string {
+export function removeDetails(line: string, take: (part: string) => boolean): string {
   const parts = partsOf(line);
   const kept = parts.filter(({ text }, index) => index === 0 || !take(text));
   return kept.length === parts.length ? line : joined(kept);

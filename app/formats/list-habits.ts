@@ -2,13 +2,13 @@
  * Some ways of writing only show in the whole of a typed list, such as a price before each name. They are rewritten here
  * as `readListLine` expects its lines.
  */
-import { withoutEnd } from './bullets';
-import { countBefore, PLAIN_COUNT } from './line-count';
-import { PRICE_BEFORE } from './list-line';
+import { withoutTrailing } from './bullets';
+import { leadingQuantity, COUNT_WITHOUT_SIGN } from './line-count';
+import { LEADING_PRICE } from './list-line';
 
 /** True if the lines are numbered without a dot, as in "1 Camera", "2 Tripod", "3 Monitor", "4 Drone". */
 function haveRunningNumbers(lines: string[]): boolean {
-  const numbers = lines.flatMap(line => Number(PLAIN_COUNT.exec(line)?.[1]) || []);
+  const numbers = lines.flatMap(line => Number(COUNT_WITHOUT_SIGN.exec(line)?.[1]) || []);
   return numbers.length > 3 && numbers.every((number, place) => number === place + 1);
 }
 
@@ -33,8 +33,8 @@ const withoutOutlineNumber = (line: string): string =>
 const COUNT_OR_SIZE = /^(\d{1,2})(?: [-–—])? (?=\d)/;
 
 function haveCountsBefore(lines: string[]): boolean {
-  const certain = lines.filter(line => countBefore(line)).length;
-  const others = lines.filter(line => /^\d/.test(line) && !countBefore(line));
+  const certain = lines.filter(line => leadingQuantity(line)).length;
+  const others = lines.filter(line => /^\d/.test(line) && !leadingQuantity(line));
   return certain > others.length && certain + others.length >= 0.8 * lines.length;
 }
 
@@ -59,7 +59,7 @@ function haveCountsAfter(lines: string[]): boolean {
   const ends = lines.flatMap(line => Number(NUMBER_AFTER.exec(line.slice(-LONGEST_COUNT))?.[1]) || []);
   if (ends.length < 4) return false;
   // "Mavic 3" and "Ronin 2" end in their model, and "Case 1" and "Case 2" in their number.
-  const names = new Set(lines.map(line => withoutEnd(line, '0123456789')));
+  const names = new Set(lines.map(line => withoutTrailing(line, '0123456789')));
   return (
     ends.length >= 0.9 * lines.length &&
     names.size === lines.length &&
@@ -74,11 +74,11 @@ const withMarkedCount = (line: string): string =>
 
 /** Whether most lines begin with a price, as in "£5,000 Sony FX6". */
 const havePricesBefore = (lines: string[]): boolean =>
-  lines.filter(line => PRICE_BEFORE.exec(line)?.[2]).length >= 0.6 * lines.length;
+  lines.filter(line => LEADING_PRICE.exec(line)?.[2]).length >= 0.6 * lines.length;
 
 const withPriceBehind = (line: string): string =>
   // The price can be followed by a word that joins it to the name: "£99 on a tripod".
-  line.replace(PRICE_BEFORE, '$2 - $1').replace(/^(?:on|for|für|pour|por|per) (?:(?:the|an?) )?/i, '');
+  line.replace(LEADING_PRICE, '$2 - $1').replace(/^(?:on|for|für|pour|por|per) (?:(?:the|an?) )?/i, '');
 
 const BARE_NUMBER = /^[x×]? ?(\d{1,3}) ?(?:x|×|pcs)?$/i;
 
@@ -166,7 +166,7 @@ function withoutLeaders(lines: string[]): string[] {
 
 /** Each habit, with how to rewrite a line. Only the first that the list has counts. */
 const HABITS: [has: (lines: string[]) => boolean, rewrite: (line: string) => string][] = [
-  [haveRunningNumbers, line => line.replace(PLAIN_COUNT, '')],
+  [haveRunningNumbers, line => line.replace(COUNT_WITHOUT_SIGN, '')],
   [haveDashedCounts, withoutDash],
   [haveBarePrices, withPriceLabel],
   [haveCountsAfter, withMarkedCount],
@@ -176,7 +176,7 @@ const HABITS: [has: (lines: string[]) => boolean, rewrite: (line: string) => str
 ];
 
 /** @param given Lines without bullets. */
-export function withoutHabits(given: string[]): string[] {
+export function normaliseListLines(given: string[]): string[] {
   const numbered = haveOutlineNumbers(given) ? given.map(withoutOutlineNumber) : given;
   const lines = withoutFigures(withoutLeaders(numbered)).map(withUnitPrice);
   const [, rewrite] = HABITS.find(([has]) => has(lines)) ?? [];
@@ -188,7 +188,7 @@ const BRACKETED_NUMBER = /^\s*\((\d{1,3})\) (?=\S)/;
 const LETTER_BULLET = /^(\s*)[o§qvØü] (?=\S)/;
 
 /** Rewrites the starts of lines that would be taken for list numbers, or for a part of the name. */
-export function withPlainBullets(lines: string[]): string[] {
+export function normaliseBullets(lines: string[]): string[] {
   const lettered = lines.filter(line => LETTER_BULLET.test(line));
   if (lettered.length > 2 && lettered.length >= 0.5 * lines.length)
     return lines.map(line => line.replace(LETTER_BULLET, '$1- '));

@@ -1,7 +1,7 @@
 /** Reads one line of a typed equipment list: its name, and any quantity, serial number and price beside it. */
-import { withoutEnd } from './bullets';
-import { QUANTITY_WORDS, readCount, UNIT_BEHIND, withFigure } from './line-count';
-import { takeParts } from './line-parts';
+import { withoutTrailing } from './bullets';
+import { QUANTITY_WORDS, splitOffQuantity, UNIT_AFTER_COUNT, withNumberWordAsDigit } from './line-count';
+import { removeDetails } from './line-parts';
 
 export interface ListLine {
   name: string;
@@ -49,7 +49,7 @@ const LINKS = /(?: [-–—|:,])? \(?((?:https?:\/\/|www\.)[^\s)]+)\)?/g;
 const ONLY_QUANTITY = new RegExp(`^(?:${QUANTITY_WORDS})[.:]* ?(\\d{1,3})$`, 'i');
 
 // A price in front, with what follows it: "£2,950 - bought in January".
-export const PRICE_BEFORE = new RegExp(
+export const LEADING_PRICE = new RegExp(
   `^([£$€¥] ?(?:${AMOUNT})|(?:${AMOUNT}) ?(?:[£$€¥円]|(?:${CODE})(?![\\p{L}-])))(?:[ ,;:–—-]+(.+))?$`,
   'iu',
 );
@@ -58,7 +58,7 @@ export const PRICE_BEFORE = new RegExp(
  * Reads a line that holds nothing but details of the item above it, such as "£4,999.00", "Qty: 2" or "S/N 123". What
  * follows a price is returned as its name.
  */
-export function readDetail(line: string): ListLine | null {
+export function readDetailLine(line: string): ListLine | null {
   if (line.length > LONGEST_DETAIL) return null;
   return joinDetails(line.split(/ [-–—|·•] |[,;] /).map(readOneDetail)) ?? readOneDetail(line);
 }
@@ -76,7 +76,7 @@ function readOneDetail(line: string): ListLine | null {
   const none = { name: '', quantity: '', serial: '', price: '' };
   const isCode = ARTICLE_NUMBER.test(line) && !SERIAL.test(line);
   if (isCode || RATE.test(line) || /^(?:https?:|www\.)\S+$/i.test(line)) return { ...none, name: line };
-  const [, amount, remark = ''] = PRICE_BEFORE.exec(line) ?? [];
+  const [, amount, remark = ''] = LEADING_PRICE.exec(line) ?? [];
   if (amount) return { ...none, name: remark, price: amount };
   const quantity = ONLY_QUANTITY.exec(line)?.[1];
   if (quantity) return { ...none, quantity };
@@ -111,7 +111,9 @@ function readPart(part: string, found: Omit<ListLine, 'name'>): boolean {
   const { rest, serial } = takeSerial(part);
   if (!rest && serial) return take('serial', serial);
   const count =
-    ONLY_QUANTITY.exec(part)?.[1] ?? /^[x×]? ?(\d{1,3})$/i.exec(part.replace(UNIT_BEHIND, ''))?.[1] ?? '';
+    ONLY_QUANTITY.exec(part)?.[1] ??
+    /^[x×]? ?(\d{1,3})$/i.exec(part.replace(UNIT_AFTER_COUNT, ''))?.[1] ??
+    '';
   return take('serial', SERIAL_PART.exec(part)?.[1]) || (count !== part && take('quantity', count));
 }
 
@@ -123,20 +125,20 @@ export function readListLine(text: string): ListLine {
     return { ...line, remark: [line.remark, ...links].filter(Boolean).join(', ') };
   }
   if (remark)
-    return { ...readListLine(withoutEnd(text.slice(0, text.length - rate.length), ' ,;:–—-@')), remark };
+    return { ...readListLine(withoutTrailing(text.slice(0, text.length - rate.length), ' ,;:–—-@')), remark };
   const found = { quantity: '', serial: '', price: '' };
   // Only the first label counts. "Snoot" reads like one, and has no number.
   const hasSerial = /\d/.test(SERIAL.exec(text)?.[3] ?? '0');
   const { rest: line, serial } = takeSerial(
-    takeParts(text, part => (hasSerial || !SERIAL.test(part)) && readPart(part, found)),
+    removeDetails(text, part => (hasSerial || !SERIAL.test(part)) && readPart(part, found)),
   );
   const end = line.slice(-LONGEST_PRICE);
   const [match = '', price = ''] = (!found.price && (PRICE.exec(end) ?? LABELLED_PRICE.exec(end))) || [];
-  const rest = withoutEnd(line.slice(0, line.length - match.length), ' ,;:–—-@');
+  const rest = withoutTrailing(line.slice(0, line.length - match.length), ' ,;:–—-@');
   // "Two lights, £1,900" leaves open whether that is the price of one.
   const isCounted = !(price || found.price) || /(?:each|apiece|per \p{L}+)\)?$/iu.test(text);
-  const named = price ? withoutEnd(rest.replace(PRICE_LABEL, ''), ' ,;:–—-') : rest;
-  const { name, quantity } = readCount(isCounted ? withFigure(named) : named);
+  const named = price ? withoutTrailing(rest.replace(PRICE_LABEL, ''), ' ,;:–—-') : rest;
+  const { name, quantity } = splitOffQuantity(isCounted ? withNumberWordAsDigit(named) : named);
   return {
     name,
     quantity: found.quantity || quantity,
@@ -150,7 +152,7 @@ function takeSerial(line: string): { rest: string; serial: string } {
   const [match = '', label = '', between = '', serial = ''] = found ?? [];
   if (!found || !/\d/.test(serial)) return { rest: line, serial: '' };
 
-  const before = withoutEnd(line.slice(0, found.index), ' ,;([-–');
+  const before = withoutTrailing(line.slice(0, found.index), ' ,;([-–');
   // "SN850X 2TB" and "SnapBag-40 grey" are names. An "sn" that is joined to its value is a label only after a name.
   const glued = label.toLowerCase() === 'sn' && !between;
   if (glued && (/^\D/.test(serial) || MODEL_NUMBER.test(serial))) return { rest: line, serial: '' };

@@ -1,7 +1,7 @@
 import { groupBy } from '../core/base/text';
-import { cleanLine, markOf, withoutEnd } from './bullets';
-import { withoutHabits, withPlainBullets } from './list-habits';
-import { readDetail, readListLine } from './list-line';
+import { withoutBullet, bulletStyleOf, withoutTrailing } from './bullets';
+import { normaliseListLines, normaliseBullets } from './list-habits';
+import { readDetailLine, readListLine } from './list-line';
 import type { ReadOptions, Row } from './table';
 import { pauser } from './turns';
 
@@ -40,7 +40,7 @@ function recurringLabels(lines: string[]): Set<string> {
 function linesAbovePrices(rows: Row[], texts: string[]): Set<number> {
   const blocks = [...groupBy(rows.keys(), index => Number(rows[index]?.n) - index).values()];
   const priceIn = (block: number[]): number => {
-    const priced = block.filter(index => readDetail(texts[index] ?? '')?.price);
+    const priced = block.filter(index => readDetailLine(texts[index] ?? '')?.price);
     return priced.length === 1 ? block.indexOf(priced[0] ?? -1) : -1;
   };
   const items = blocks.filter(block => priceIn(block) > 1);
@@ -60,13 +60,13 @@ export async function listLines(rows: Row[], { abandoned }: ReadOptions = {}): P
   const lines: Row[] = [];
   /** The last line that isn't a remark. */
   let above: Row | undefined;
-  const given = withPlainBullets(rows.map(({ cells }) => cells[0] ?? ''));
-  const texts = withoutHabits(given.map(cleanLine));
+  const given = normaliseBullets(rows.map(({ cells }) => cells[0] ?? ''));
+  const texts = normaliseListLines(given.map(withoutBullet));
   const asides = recurringLabels(texts);
   const notices = linesAbovePrices(rows, texts);
   for (const [i, { n, cut, indent }] of rows.entries()) {
     if ((i + 1) % 64 === 0) await pause();
-    const mark = markOf(given[i]);
+    const mark = bulletStyleOf(given[i]);
     const style = { ...(indent && { indent }), ...(mark && { mark }) };
     const line = texts[i] ?? '';
     if (UNDERLINE.test(given[i] ?? '') && lines.at(-1) === above && above?.n === n - 1 && opensBlock(lines)) {
@@ -75,7 +75,7 @@ export async function listLines(rows: Row[], { abandoned }: ReadOptions = {}): P
     }
     // "Signed: ______" is a field of a form.
     if (/(?:[:：]|_{4})$/.test(line)) {
-      const heading = withoutEnd(line, ' :：_');
+      const heading = withoutTrailing(line, ' :：_');
       if (!heading) continue;
       above = { n, cells: [heading, '', '', ''], heading: true, ...style };
       lines.push(above);
@@ -87,7 +87,7 @@ export async function listLines(rows: Row[], { abandoned }: ReadOptions = {}): P
       notices.has(i) ||
       (BRACKETED.test(line) && lines.at(-1)?.n === n - 1) ||
       (!!labelOf(line) && (asides.has(labelOf(line)) || isIndented));
-    const detail = isBelowItem ? readDetail(line) : null;
+    const detail = isBelowItem ? readDetailLine(line) : null;
     const {
       name,
       quantity,

@@ -17,14 +17,14 @@ import {
 import {
   hasInlineGroups,
   hasLabelledParts,
-  onlyPunctuates,
-  splitCounted,
+  isOnlyPunctuation,
+  splitCountedItems,
   splitInlineGroups,
   withCommasForBars,
   withoutChatNames,
   withoutEmphasis,
   withoutQuoteMarks,
-  withStackedCells,
+  joinStackedCells,
   withTabbedColumns,
 } from './typed-text';
 import { readXlsx } from './xlsx/read';
@@ -113,7 +113,7 @@ export async function readTableText(
 
 /** Parses text as a table if it has more than one column, and otherwise as a list. */
 async function textSheets(given: string, name: string, options: ReadOptions): Promise<Sheet[]> {
-  const source = withStackedCells(withoutEmphasis(withoutQuoteMarks(given)));
+  const source = joinStackedCells(withoutEmphasis(withoutQuoteMarks(given)));
   const records = readRecords(source.replaceAll('\r', ''));
   if (records)
     return [{ name, rows: records.slice(0, LIMITS.rows), truncated: records.length > LIMITS.rows }];
@@ -121,12 +121,12 @@ async function textSheets(given: string, name: string, options: ReadOptions): Pr
   const grouped = hasInlineGroups(text);
   const guessed = grouped ? '' : separatorOf(text);
   const isTyped = /[,;]/.test(guessed)
-    ? onlyPunctuates(guessed, text)
+    ? isOnlyPunctuation(guessed, text)
     : guessed === '|' && hasLabelledParts(text);
   const separator = isTyped ? '' : guessed;
   const { rows, truncated } = await parseSeparated(text, separator, options);
   const list = rows.every(row => row.cells.length <= 1);
-  const lines = grouped ? splitInlineGroups(rows, LIMITS.rows + 1) : list ? splitCounted(rows) : rows;
+  const lines = grouped ? splitInlineGroups(rows, LIMITS.rows + 1) : list ? splitCountedItems(rows) : rows;
   return [
     {
       name,

@@ -47,7 +47,7 @@ const MOST_STACKED = 8;
 const MOST_STACKED_TEXT = 200_000;
 
 /** Some PDFs put every cell on a line of its own. The headings then come first, and figures return at equal distances. */
-export function withStackedCells(text: string): string {
+export function joinStackedCells(text: string): string {
   if (text.length > MOST_STACKED_TEXT || /[\t;|]/.test(text.slice(0, 2000))) return text;
   const lines = text.split('\n').flatMap(line => line.trim() || []);
   for (let width = 2; width <= MOST_STACKED; width++) {
@@ -128,7 +128,7 @@ function cutAt(line: string, starts: number[]): string {
  * Whether commas or semicolons only punctuate typed lines, as in "Sony FX6, serial 4019922". Where they separate columns,
  * most lines have equally many.
  */
-export function onlyPunctuates(sign: string, text: string): boolean {
+export function isOnlyPunctuation(sign: string, text: string): boolean {
   const sample = filledLines(text).map(line => withoutDecimals(line.replace(/\([^()]*\)/g, '')));
   if (
     sample.some(line =>
@@ -232,7 +232,7 @@ export function splitInlineGroups(rows: Row[], most: number): Row[] {
 const COUNTED = /^\W*\d{1,3} ?[x×] ?\p{L}/u;
 
 /** Gives both items of "2 x softboxes, 1 x octabox" a row of their own. */
-export const splitCounted = (rows: Row[]): Row[] =>
+export const splitCountedItems = (rows: Row[]): Row[] =>
   rows.flatMap(row => {
     const parts = partsOf(row.cells[0] ?? '');
     return parts.length > 1 && parts.every(part => COUNTED.test(part))

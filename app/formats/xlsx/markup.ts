@@ -17,38 +17,38 @@ interface Tag {
 }
 
 /** The strings that open and close an element, including its namespace prefix. */
-export interface Named {
+export interface TagStrings {
   open: string;
   close: string;
 }
 
 /** Returns the namespace prefix of the first `name` element. We assume that its siblings and children use it too. */
-export const prefixOf = (xml: string, name: string): string =>
+export const namespacePrefix = (xml: string, name: string): string =>
   new RegExp(`<([\\w.-]+:)?${name}[\\s/>]`).exec(xml)?.[1] ?? '';
 
-export const named = (name: string): Named => ({ open: `<${name}`, close: `</${name}>` });
+export const tagStrings = (name: string): TagStrings => ({ open: `<${name}`, close: `</${name}>` });
 
-const namedIn = (xml: string, name: string | Named): Named =>
-  typeof name === 'string' ? named(prefixOf(xml, name) + name) : name;
+const namedIn = (xml: string, name: string | TagStrings): TagStrings =>
+  typeof name === 'string' ? tagStrings(namespacePrefix(xml, name) + name) : name;
 
 /**
  * Yields the elements with the given name, in order. Nesting of the same name is not supported. It stops after `most`
  * elements, because a malicious file can contain many millions.
  */
-export function* tags(xml: string, name: string | Named, most = 65_536): Generator<Tag, undefined> {
+export function* tags(xml: string, name: string | TagStrings, most = 65_536): Generator<Tag, undefined> {
   const known = namedIn(xml, name);
-  let tag = find(xml, known, 0);
+  let tag = findElement(xml, known, 0);
   for (let given = 0; tag && given < most; given++) {
     yield tag;
-    tag = find(xml, known, tag.end);
+    tag = findElement(xml, known, tag.end);
   }
 }
 
 /** Returns the content of the first element with this name, or an empty string if there is none. */
-export const innerOf = (xml: string, name: string | Named): string =>
-  find(xml, namedIn(xml, name), 0)?.inner ?? '';
+export const innerMarkup = (xml: string, name: string | TagStrings): string =>
+  findElement(xml, namedIn(xml, name), 0)?.inner ?? '';
 
-export function find(xml: string, { open, close }: Named, from: number): Tag | undefined {
+export function findElement(xml: string, { open, close }: TagStrings, from: number): Tag | undefined {
   let start = xml.indexOf(open, from);
   while (start >= 0 && !endsName(xml.charCodeAt(start + open.length)))
     start = xml.indexOf(open, start + open.length); // A search for "<c" also finds "<col".
@@ -112,7 +112,7 @@ function character(code: number): string {
 }
 
 /** Joins the runs of a rich-text string, without the phonetic readings (`<rPh>`) of Japanese text. */
-export function textOf(xml: string, run: string | Named = 't'): string {
+export function textOf(xml: string, run: string | TagStrings = 't'): string {
   const plain = /^<t(?: [^<>]*)?>([^<&_]*)<\/t>$/.exec(xml); // Fast path for the most common form.
   if (plain) return plain[1] ?? '';
   let shown = xml;

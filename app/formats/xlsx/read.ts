@@ -1,8 +1,8 @@
 import { LIMITS, NOT_READ, ReadFailure, type ReadOptions, type Sheet } from '../table';
 import { pauser } from '../turns';
 import { ZipError, zipEntry } from '../zip';
-import { attr, named, prefixOf, tags, textOf } from './markup';
-import { readRows } from './rows';
+import { attr, tagStrings, namespacePrefix, tags, textOf } from './markup';
+import { readWorksheetRows } from './rows';
 import { readStyles } from './values';
 
 const MOST_SHEETS = 30;
@@ -62,7 +62,7 @@ async function readSheets(workbook: string, part: Part, pause: Pause): Promise<S
     if (!xml) continue;
     sheets.push({
       name: (attr(attributes, 'name') || `Sheet ${count}`).slice(0, 80),
-      ...(await readRows(xml, shared, pause)),
+      ...(await readWorksheetRows(xml, shared, pause)),
       hidden: /hidden/i.test(attr(attributes, 'state') ?? ''),
     });
   }
@@ -89,7 +89,7 @@ async function readStrings(xml: string, pause: Pause): Promise<(place: number) =
   const strings: string[] = [];
   for (const { inner } of tags(xml, 'si', MOST_STRINGS)) if (strings.push(inner) % 1024 === 0) await pause();
 
-  const run = named(`${prefixOf(xml, 't')}t`);
+  const run = tagStrings(`${namespacePrefix(xml, 't')}t`);
   const texts: string[] = [];
   return place => {
     const inner = strings[place];

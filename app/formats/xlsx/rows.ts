@@ -1,12 +1,22 @@
 import { LIMITS, type Row, type Sheet } from '../table';
 import { fillMergedCells } from './merged-cells';
-import { attr, find, innerOf, type Named, named, prefixOf, tags, textOf, unxml } from './markup';
-import { colIndex, serialToISO, type Style, tidyNumber } from './values';
+import {
+  attr,
+  findElement,
+  innerMarkup,
+  type TagStrings,
+  tagStrings,
+  namespacePrefix,
+  tags,
+  textOf,
+  unxml,
+} from './markup';
+import { colIndex, serialToISO, type CellStyle, tidyNumber } from './values';
 
 /** Workbook-wide data that the cells of every sheet refer to. */
 interface Shared {
   string: (place: number) => string;
-  styles: Style[];
+  styles: CellStyle[];
   date1904: boolean;
 }
 
@@ -15,7 +25,7 @@ const MOST_ROWS = 1_048_576;
 const MOST_CELLS = 16_384;
 
 /** Reads the non-empty rows of a worksheet. */
-export async function readRows(
+export async function readWorksheetRows(
   xml: string,
   shared: Shared,
   pause: () => Promise<void>,
@@ -51,18 +61,18 @@ interface Cell {
 }
 
 class RowReader {
-  private readonly cell: Named;
-  private readonly value: Named;
-  private readonly inline: Named;
+  private readonly cell: TagStrings;
+  private readonly value: TagStrings;
+  private readonly inline: TagStrings;
 
   constructor(
     xml: string,
     private readonly shared: Shared,
   ) {
-    const prefix = prefixOf(xml, 'c');
-    this.cell = named(`${prefix}c`);
-    this.value = named(`${prefix}v`);
-    this.inline = named(`${prefix}is`);
+    const prefix = namespacePrefix(xml, 'c');
+    this.cell = tagStrings(`${prefix}c`);
+    this.value = tagStrings(`${prefix}v`);
+    this.inline = tagStrings(`${prefix}is`);
   }
 
   read(n: number, xml: string): Row | undefined {
@@ -94,12 +104,12 @@ class RowReader {
       const [, reference, style, type, raw = ''] = usual;
       return { reference, style, type, raw, end: USUAL.lastIndex };
     }
-    const tag = find(xml, this.cell, from);
+    const tag = findElement(xml, this.cell, from);
     if (!tag) return undefined;
     const { attributes, inner, end } = tag;
     const type = attr(attributes, 't');
     const raw =
-      type === 'inlineStr' ? textOf(innerOf(inner, this.inline)) : unxml(innerOf(inner, this.value));
+      type === 'inlineStr' ? textOf(innerMarkup(inner, this.inline)) : unxml(innerMarkup(inner, this.value));
     return { reference: attr(attributes, 'r'), style: attr(attributes, 's'), type, raw, end };
   }
 
@@ -122,7 +132,7 @@ class RowReader {
     }
   }
 
-  private numberOf(raw: string, style: Style | undefined): string | { number: string } {
+  private numberOf(raw: string, style: CellStyle | undefined): string | { number: string } {
     if (!raw) return '';
     const date = style?.date && serialToISO(Number(raw), this.shared.date1904);
     if (date) return date;

@@ -2,7 +2,7 @@ import { pad } from '../../core/base/dates';
 import { attr, tags } from './markup';
 
 /** The parts of a number format that change how a cell's value is read. */
-export interface Style {
+export interface CellStyle {
   date: boolean;
   /** The digit count of a zero-padding format such as "000000", or 0. It keeps an asset code like 000123 intact. */
   zeros: number;
@@ -19,14 +19,14 @@ const BUILTIN_DATES = [
 const LONGEST_FORMAT = 1000;
 
 /** Returns the cell styles, indexed by a cell's `s` attribute. */
-export function readStyles(xml: string): Style[] {
-  const custom = new Map<number, Style>();
+export function readStyles(xml: string): CellStyle[] {
+  const custom = new Map<number, CellStyle>();
   for (const { attributes } of tags(xml, 'numFmt')) {
     const code = (attr(attributes, 'formatCode') ?? '').slice(0, LONGEST_FORMAT);
     const zeros = /^0{2,40}$/.test(code) ? code.length : 0;
     custom.set(Number(attr(attributes, 'numFmtId')), { date: isDateFormat(code), zeros });
   }
-  const styles: Style[] = [];
+  const styles: CellStyle[] = [];
   for (const { inner } of tags(xml, 'cellXfs', 10))
     for (const { attributes } of tags(inner, 'xf')) {
       const id = Number(attr(attributes, 'numFmtId')) || 0;

@@ -20,7 +20,7 @@ export const categoriesIn = (gear: readonly GearItem[]): string[] => [...new Set
  * Resets the parts of a filter that can no longer be selected. With only one category the chips are hidden, so the user
  * couldn't clear a leftover filter.
  */
-export function validFilter(gear: readonly GearItem[], { category, place }: GearFilter): GearFilter {
+export function selectableFilter(gear: readonly GearItem[], { category, place }: GearFilter): GearFilter {
   const categories = categoriesIn(gear);
   return {
     category: categories.length > 1 && categories.includes(category) ? category : '',
@@ -28,11 +28,11 @@ export function validFilter(gear: readonly GearItem[], { category, place }: Gear
   };
 }
 
-export const passes = (item: GearItem, { category, place }: GearFilter): boolean =>
+export const passesFilter = (item: GearItem, { category, place }: GearFilter): boolean =>
   (!category || catOf(item) === category) && (!place || placeOf(item) === place);
 
 /** Sorts items by category, then by name. */
-export const inOrder = (gear: readonly GearItem[]): GearItem[] =>
+export const sortedByCategory = (gear: readonly GearItem[]): GearItem[] =>
   gear
     .map(item => ({ item, category: catOf(item) }))
     .sort((a, b) => compare(a.category, b.category) || compare(a.item.name ?? '', b.item.name ?? ''))

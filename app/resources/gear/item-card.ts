@@ -9,7 +9,7 @@ import { cardHead } from './card-head';
 import { placeOf } from './inventory';
 import { editGear, moveItem } from './item-form';
 import { serviceState } from './service';
-import { serviceSheet, stateLine } from './service-log';
+import { serviceSheet, serviceAlertLine } from './service-log';
 
 /** The maximum number of upcoming bookings listed on a card. */
 const MAX_BOOKINGS_SHOWN = 5;
@@ -22,7 +22,7 @@ interface ItemUse {
 }
 
 /** @param bookings The active bookings that include the item, sorted by date. */
-export function useOf({ id }: GearItem, bookings: Booking[], today: string): ItemUse {
+export function bookingsWithItem({ id }: GearItem, bookings: Booking[], today: string): ItemUse {
   const ahead = bookings.filter(booking => endOf(booking) >= today);
   return {
     past: bookings.length - ahead.length,
@@ -62,7 +62,7 @@ export function itemCard(item: GearItem, { ahead, past }: ItemUse): HTMLElement 
         iconButton('✎', `Edit ${name}`, () => editGear(item), { 'data-fk': `edit:${id}` }),
       ),
     ),
-    serviceState(item).map(stateLine),
+    serviceState(item).map(serviceAlertLine),
     ahead.slice(0, MAX_BOOKINGS_SHOWN).map(bookingLine),
     past > 0 && h('p', { class: 'muted small' }, `Used on ${count(past, 'past shoot')}`),
     notes && h('p', { class: 'muted as-typed' }, notes),

@@ -12,9 +12,16 @@ import { opener } from '../../core/ui/secondary-action';
 import { keptCards, listCards, type Cards } from '../cards';
 import { kindChips, nothingYet } from '../list-page';
 import { catOf } from './categories';
-import { importAction } from './import/action';
-import { categoriesIn, validFilter, inOrder, passes, placesIn, type GearFilter } from './inventory';
-import { itemCard, useOf } from './item-card';
+import { gearImportAction } from './import/action';
+import {
+  categoriesIn,
+  selectableFilter,
+  sortedByCategory,
+  passesFilter,
+  placesIn,
+  type GearFilter,
+} from './inventory';
+import { itemCard, bookingsWithItem } from './item-card';
 import { editGear } from './item-form';
 import { search, shown } from './navigation';
 import { serviceAlerts } from './service';
@@ -30,12 +37,16 @@ export function itemsView(): Child {
       'Log every camera, lens, light and mic you own. Then assign them to shoots on the Bookings page.',
       'Add first item',
       editGear,
-      button('📥 Import a list you already have', opener(importAction.failure, importAction.open), 'ghost'),
+      button(
+        '📥 Import a list you already have',
+        opener(gearImportAction.failure, gearImportAction.open),
+        'ghost',
+      ),
     );
   const today = todayISO();
   const bookings = gearUse();
-  const cards = itemCards(gear, item => useOf(item, bookings.get(item.id) ?? [], today));
-  shown.filter = validFilter(gear, shown.filter);
+  const cards = itemCards(gear, item => bookingsWithItem(item, bookings.get(item.id) ?? [], today));
+  shown.filter = selectableFilter(gear, shown.filter);
   return [
     dueBanner(),
     figures(
@@ -50,12 +61,12 @@ export function itemsView(): Child {
 /** Returns the function that renders the filter chips and category groups. It runs on every keystroke in the search. */
 function groupsOf(gear: readonly GearItem[], cards: Cards): (redraw: () => void) => Child {
   const all = h('div', { class: 'gear-groups' });
-  const groups = [...groupBy(inOrder(gear), catOf)].map(([category, items]) => {
+  const groups = [...groupBy(sortedByCategory(gear), catOf)].map(([category, items]) => {
     const list = h('ul', { class: 'block-card ruled' });
     return { items, list, block: h('section', null, h('h2', null, category), list) };
   });
   const isShown = (item: GearItem): boolean =>
-    passes(item, shown.filter) && search.matches(item.name, item.serial, item.notes, item.location);
+    passesFilter(item, shown.filter) && search.matches(item.name, item.serial, item.notes, item.location);
 
   let chips: Child = null;
   return redraw => {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { GearItem, Kit } from '../../core/store/model';
 import { catOf, tidyCategory } from './categories';
-import { validFilter, inOrder } from './inventory';
+import { selectableFilter, sortedByCategory } from './inventory';
 import { kitContents, kitQty } from './kits';
 
 const item = (id: string, fields: Partial<GearItem> = {}): GearItem => ({ id, name: id, ...fields });
@@ -27,15 +27,25 @@ test('items are sorted by category and name, however the category was typed', ()
     item('Prime', { category: 'Lens' }),
     item('Fuji', { category: 'Camera' }),
   ];
-  expect(inOrder(gear).map(({ id }) => id)).toEqual(['Alexa', 'éclair', 'Fuji', 'Prime', 'Zoom', 'Bag']);
+  expect(sortedByCategory(gear).map(({ id }) => id)).toEqual([
+    'Alexa',
+    'éclair',
+    'Fuji',
+    'Prime',
+    'Zoom',
+    'Bag',
+  ]);
 });
 
 test('a filter whose chip is no longer shown is cleared', () => {
   const set = { category: 'Lens', place: 'Van' };
   const lens = item('a', { category: 'lenses', location: ' Van ' });
-  expect(validFilter([lens, item('b')], set)).toEqual(set);
-  expect(validFilter([lens], set)).toEqual({ category: '', place: 'Van' });
-  expect(validFilter([item('b'), item('c', { category: 'Grip' })], set)).toEqual({ category: '', place: '' });
+  expect(selectableFilter([lens, item('b')], set)).toEqual(set);
+  expect(selectableFilter([lens], set)).toEqual({ category: '', place: 'Van' });
+  expect(selectableFilter([item('b'), item('c', { category: 'Grip' })], set)).toEqual({
+    category: '',
+    place: '',
+  });
 });
 
 test('a kit is capped at the quantities owned, and skips deleted items', () => {

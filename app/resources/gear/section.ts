@@ -10,7 +10,7 @@ import { listHead } from '../list-page';
 import { gearActions } from '../slots';
 import { exportAssetRegister } from './asset-register';
 import './gear.css';
-import { importAction } from './import/action';
+import { gearImportAction } from './import/action';
 import { editGear } from './item-form';
 import { itemsView, unitsOwned } from './items-view';
 import { editKit } from './kit-form';
@@ -28,7 +28,7 @@ function contents(redraw: () => void): Child {
       { class: 'gear-bar' },
       sidewaysRow('tools-row subactions', 'Equipment tools', [
         button('🧾 Asset register (CSV)', exportAssetRegister),
-        actionButtons([importAction, ...gearActions.entries()]),
+        actionButtons([gearImportAction, ...gearActions.entries()]),
       ]),
       tabs(
         'Equipment',

@@ -19,7 +19,7 @@ import { editGear } from './item-form';
 import {
   fmtServiceDate,
   LOG_KINDS,
-  logOf,
+  serviceLogOf,
   serviceDue,
   serviceInterval,
   serviceState,
@@ -57,7 +57,7 @@ const addLogEntry = (item: GearItem, onDone?: () => void): void =>
     ],
     onSave({ firmware, ...entry }) {
       const saved = changeRecord('gear', item.id, now => {
-        now.log = [...logOf(now), { id: uid(), ...entry }];
+        now.log = [...serviceLogOf(now), { id: uid(), ...entry }];
         if (firmware) now.firmware = firmware;
       });
       if (saved) toast('Logged');
@@ -66,7 +66,7 @@ const addLogEntry = (item: GearItem, onDone?: () => void): void =>
   });
 
 /** Renders a service or warranty alert. The item's card uses it too. */
-export const stateLine = ({ level, text }: ServiceState): HTMLElement =>
+export const serviceAlertLine = ({ level, text }: ServiceState): HTMLElement =>
   h('p', { class: level === 'due' ? 'warn' : 'soon' }, `${level === 'due' ? '⚠' : '⏰'} ${text}`);
 
 function nextService(item: GearItem): string {
@@ -79,7 +79,7 @@ function nextService(item: GearItem): string {
 
 function statusLines(item: GearItem): Child {
   const states = serviceState(item);
-  if (states.length) return states.map(stateLine);
+  if (states.length) return states.map(serviceAlertLine);
   const { warranty, firmware } = item;
   return h(
     'p',
@@ -133,7 +133,7 @@ export function serviceSheet({ id, name = '' }: GearItem): void {
 
 /** Renders the log entries, newest first and grouped by year. */
 function entriesOf(item: GearItem, redraw: () => void): Child {
-  const entries = logOf(item)
+  const entries = serviceLogOf(item)
     .toSorted(by(({ date }) => date ?? ''))
     .reverse();
   if (!entries.length)
@@ -145,7 +145,7 @@ function entriesOf(item: GearItem, redraw: () => void): Child {
   const remove = async (entry: ServiceEntry): Promise<void> => {
     if (!(await ask('Remove this entry?'))) return;
     changeRecord('gear', item.id, now => {
-      const before = logOf(now);
+      const before = serviceLogOf(now);
       now.log = before.filter(its => !same(its, entry));
       return now.log.length < before.length;
     });

@@ -30,7 +30,7 @@ export interface ServiceState {
 
 const dayOr = (day: string | undefined): string => (day && DAY_FORM.test(day) ? day : '');
 
-export const logOf = ({ log }: GearItem): ServiceEntry[] => (Array.isArray(log) ? log : []);
+export const serviceLogOf = ({ log }: GearItem): ServiceEntry[] => (Array.isArray(log) ? log : []);
 
 /** Adds months to a date. If the target month is too short, returns its last day. */
 export function monthsLater(day: string, months: number): string {
@@ -42,7 +42,7 @@ export function monthsLater(day: string, months: number): string {
 
 /** Returns the date of the item's last service, or an empty string. */
 export const lastService = (item: GearItem): string =>
-  logOf(item)
+  serviceLogOf(item)
     .filter(({ kind }) => SERVICES.includes(kind ?? ''))
     .reduce((last, { date }) => (dayOr(date) > last ? dayOr(date) : last), '');
 

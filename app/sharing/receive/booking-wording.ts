@@ -3,7 +3,7 @@ import { fmtLong } from '../../core/base/dates';
 import { h, type Child } from '../../core/base/element';
 import type { Booking, Stakeholder } from '../../core/store/model';
 import { billTo, NOBODY } from '../../paperwork/money/client-copy';
-import { counted, grouped } from '../../resources/gear/import/wording';
+import { countWithNoun, formatNumber } from '../../resources/gear/import/wording';
 import type { BookingResult } from '../apply/build';
 import { digits, low } from '../apply/compare';
 import { producersAmongContacts } from '../apply/contacts';
@@ -24,16 +24,16 @@ export const bookingRows = (snap: CrewDocument, { venue, people }: BookingResult
   [
     'Contacts',
     people.length
-      ? `${counted(people.length, 'contact')} on the booking (${names(people.map(({ name }) => name))})`
+      ? `${countWithNoun(people.length, 'contact')} on the booking (${names(people.map(({ name }) => name))})`
       : '',
   ],
   ['Scenes', scenesSentence(snap)],
-  ['Shot list', snap.shots.length ? counted(snap.shots.length, 'shot') : ''],
+  ['Shot list', snap.shots.length ? countWithNoun(snap.shots.length, 'shot') : ''],
   ['Deliverables', names(snap.deliverables.map(({ name }) => name))],
   [
     'In the notes',
     snap.kit.length
-      ? `the equipment on the shoot (${counted(snap.kit.length, 'item')}), to read: it is not yours, so it is not ticked on the booking`
+      ? `the equipment on the shoot (${countWithNoun(snap.kit.length, 'item')}), to read: it is not yours, so it is not ticked on the booking`
       : '',
   ],
 ];
@@ -82,7 +82,7 @@ export function ownChangesRows({ kept, ownStrips }: BookingResult): Row[] {
   if (ownStrips)
     rules.push([
       'Your strips: ',
-      `${counted(ownStrips, 'strip')} of your own ${ownStrips === 1 ? 'stays' : 'stay'} on the stripboard.`,
+      `${countWithNoun(ownStrips, 'strip')} of your own ${ownStrips === 1 ? 'stays' : 'stay'} on the stripboard.`,
     ]);
   return rules;
 }
@@ -157,7 +157,7 @@ const callSheetParts = ({ call, schedule, onSet, notes }: CrewDocument): string 
     call.general && `general call ${call.general}`,
     call.lunch && `lunch ${call.lunch}`,
     call.wrap && `wrap ${call.wrap}`,
-    schedule.length && counted(schedule.length, 'schedule line'),
+    schedule.length && countWithNoun(schedule.length, 'schedule line'),
     call.breaks && 'breaks',
     call.dress && 'dress code',
     call.weather && 'weather note',
@@ -169,7 +169,7 @@ const callSheetParts = ({ call, schedule, onSet, notes }: CrewDocument): string 
 function crewSentence({ crew }: CrewDocument): string {
   if (!crew.length) return '';
   const who = names(crew.map(({ name, role }) => name || role));
-  return `${grouped(crew.length)} ${crew.length === 1 ? 'person' : 'people'}${who && ` (${who})`}, kept on this booking with their call times, not added to your Crew list`;
+  return `${formatNumber(crew.length)} ${crew.length === 1 ? 'person' : 'people'}${who && ` (${who})`}, kept on this booking with their call times, not added to your Crew list`;
 }
 
 function scenesSentence({ scenes, cut }: CrewDocument): string {
@@ -181,20 +181,21 @@ function scenesSentence({ scenes, cut }: CrewDocument): string {
   const banners = strips.filter(item => 'banner' in item).length;
   const sceneCount = strips.length - banners;
   const what = joined(
-    [sceneCount && counted(sceneCount, 'scene'), banners && counted(banners, 'banner')],
+    [sceneCount && countWithNoun(sceneCount, 'scene'), banners && countWithNoun(banners, 'banner')],
     ' and ',
   );
   const leftOut = cut
-    ? `. The link holds more than one shoot may bring: ${counted(cut, 'more strip')} ${cut === 1 ? 'is' : 'are'} left out`
+    ? `. The link holds more than one shoot may bring: ${countWithNoun(cut, 'more strip')} ${cut === 1 ? 'is' : 'are'} left out`
     : '';
-  return `${what} on its stripboard, over ${counted(days.length, 'shooting day')}${leftOut}`;
+  return `${what} on its stripboard, over ${countWithNoun(days.length, 'shooting day')}${leftOut}`;
 }
 
 /** "Ana, Ben, Cy, Dee and 2 more". */
 function names(all: string[], most = 4): string {
   const named = all.filter(Boolean);
   return (
-    joined(named.slice(0, most)) + (named.length > most ? ` and ${grouped(named.length - most)} more` : '')
+    joined(named.slice(0, most)) +
+    (named.length > most ? ` and ${formatNumber(named.length - most)} more` : '')
   );
 }
 

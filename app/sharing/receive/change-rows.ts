@@ -1,7 +1,7 @@
 /** Renders what an update would change: each new value with the one that it replaces. */
 import { h, type Child } from '../../core/base/element';
 import { groupBy } from '../../core/base/text';
-import { counted, shortened } from '../../resources/gear/import/wording';
+import { countWithNoun, shortenedText } from '../../resources/gear/import/wording';
 import type { Change } from './booking-changes';
 import { detailList, group, type DetailRow } from './pieces';
 
@@ -16,7 +16,8 @@ export function changeRows(changes: Change[]): Child {
     label,
     [
       all.slice(0, MOST_CHANGES).map(changeLine),
-      all.length > MOST_CHANGES && h('p', null, `and ${counted(all.length - MOST_CHANGES, 'more change')}`),
+      all.length > MOST_CHANGES &&
+        h('p', null, `and ${countWithNoun(all.length - MOST_CHANGES, 'more change')}`),
     ],
   ]);
   return rows.length ? group('What changes', 'What changes', detailList(rows)) : null;
@@ -45,5 +46,5 @@ function excerpts(...texts: [was: string, now: string]): string[] {
   let at = 0;
   while (at < was.length && was[at] === now[at]) at++;
   const start = at > EXCERPT / 2 ? at - EXCERPT / 4 : 0;
-  return texts.map(text => (start ? '…' : '') + shortened(text.slice(start), EXCERPT));
+  return texts.map(text => (start ? '…' : '') + shortenedText(text.slice(start), EXCERPT));
 }

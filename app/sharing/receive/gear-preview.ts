@@ -6,13 +6,13 @@ import { labelled } from '../../core/ui/components';
 import { facts } from '../../core/ui/facts';
 import { toast } from '../../core/ui/messages';
 import { applyGearImport } from '../../resources/gear/import/apply';
-import type { Outcome } from '../../resources/gear/import/carry';
+import type { ImportOutcome } from '../../resources/gear/import/carry';
 import type { IncomingItem } from '../../resources/gear/import/incoming';
 import { ACTIONS, kitOf, planCounts, planGearImport } from '../../resources/gear/import/plan';
 import type { Action, Plan, PlanRow } from '../../resources/gear/import/plan';
 import { roomForGear } from '../../resources/gear/import/room';
 import { selectBox } from '../../resources/gear/import/select-box';
-import { counted, grouped } from '../../resources/gear/import/wording';
+import { countWithNoun, formatNumber } from '../../resources/gear/import/wording';
 import { showItems } from '../../resources/gear/navigation';
 import type { GearDocument, SharedKit } from '../documents/gear';
 import { fromLine } from '../documents/sender';
@@ -34,7 +34,7 @@ export function previewGear(list: GearDocument, redrawn = false): void {
     for (const { kit, line } of kitLines) {
       const effect = kitEffect(kit, plan);
       if (effect === 'make') newKits++;
-      line.textContent = `“${kit.name}” (${counted(kit.items.length, 'item')}) ${words.KIT[effect]}`;
+      line.textContent = `“${kit.name}” (${countWithNoun(kit.items.length, 'item')}) ${words.KIT[effect]}`;
     }
     const counts = planCounts(plan);
     sum.textContent = words.summary(counts);
@@ -67,7 +67,7 @@ export function previewGear(list: GearDocument, redrawn = false): void {
     fresh.length > 0 &&
       group(
         'New items',
-        `New (${grouped(fresh.length)})`,
+        `New (${formatNumber(fresh.length)})`,
         rowList(fresh.map(({ item }) => row(itemLine(item, list.currency)))),
       ),
     kitLines.length > 0 &&
@@ -114,7 +114,7 @@ function duplicatesGroup(duplicates: PlanRow[], sign: string, paint: () => void)
   });
   return group(
     'Items you already have',
-    `Already in your Equipment (${grouped(duplicates.length)})`,
+    `Already in your Equipment (${formatNumber(duplicates.length)})`,
     allOwn && rowNote(words.allOwnNote(duplicates.length)),
     duplicates.length > 1 && row(labelled('All of these: ', forAll)),
     rowList(
@@ -129,7 +129,7 @@ function duplicatesGroup(duplicates: PlanRow[], sign: string, paint: () => void)
   );
 }
 
-async function showOutcome(outcome: Outcome, from: string): Promise<void> {
+async function showOutcome(outcome: ImportOutcome, from: string): Promise<void> {
   await afterAdd(() => showItems([...outcome.added, ...outcome.updated], { drawn: true }));
   const bar = await afterAdd(
     () => import('../../resources/gear/import/undo-bar'),

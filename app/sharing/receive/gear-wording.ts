@@ -1,10 +1,15 @@
 /** The sentences of an equipment list's preview. */
 import { money } from '../../core/base/rates';
 import { dotted } from '../../core/base/text';
-import type { Outcome } from '../../resources/gear/import/carry';
+import type { ImportOutcome } from '../../resources/gear/import/carry';
 import type { IncomingItem } from '../../resources/gear/import/incoming';
 import type { Action, PlanRow } from '../../resources/gear/import/plan';
-import { addLabel, counted, grouped, outcomeSummary } from '../../resources/gear/import/wording';
+import {
+  addButtonLabel,
+  countWithNoun,
+  formatNumber,
+  outcomeSummary,
+} from '../../resources/gear/import/wording';
 import { GEAR_MAX } from '../documents/limits';
 
 type Counts = Record<Action, number>;
@@ -36,7 +41,7 @@ export const allOwnNote = (items: number): string =>
     : 'These are your own items: the list was made from them. They are left as they are unless you choose otherwise.';
 
 export const cutNote = (cut: number): string =>
-  `This list is longer than one link carries: only its first ${grouped(GEAR_MAX)} items are here, and ${counted(cut, 'more item')} ${cut === 1 ? 'is' : 'are'} not. Ask for the rest in a second link.`;
+  `This list is longer than one link carries: only its first ${formatNumber(GEAR_MAX)} items are here, and ${countWithNoun(cut, 'more item')} ${cut === 1 ? 'is' : 'are'} not. Ask for the rest in a second link.`;
 
 /** @param sign the sender's currency sign */
 export const itemDetails = (
@@ -52,19 +57,19 @@ export const itemDetails = (
 
 export const summary = ({ add, update, skip }: Counts): string =>
   dotted(
-    add && `${grouped(add)} to add`,
-    update && `${grouped(update)} to update`,
-    skip && `${grouped(skip)} left as ${skip === 1 ? 'it is' : 'they are'}`,
+    add && `${formatNumber(add)} to add`,
+    update && `${formatNumber(update)} to update`,
+    skip && `${formatNumber(skip)} left as ${skip === 1 ? 'it is' : 'they are'}`,
   ) || 'Nothing to add.';
 
 export function buttonLabel(counts: Counts, newKits: number): string {
-  if (counts.add || counts.update) return addLabel(counts);
+  if (counts.add || counts.update) return addButtonLabel(counts);
   if (!newKits) return 'Nothing to add';
   return newKits === 1 ? 'Make the kit' : `Make ${newKits} kits`;
 }
 
 /** The toast for an import whose Undo could not be loaded. */
-export function withoutUndo(outcome: Outcome): string {
+export function withoutUndo(outcome: ImportOutcome): string {
   const items = outcome.added.length + outcome.updated.length;
   if (!items && !outcome.kits.length) return 'Nothing changed';
   const done = items ? outcomeSummary({ ...outcome, skipped: 0 }) : 'Your kits are changed';

@@ -4,7 +4,7 @@ import { count } from '../../core/base/text';
 import { byId, db } from '../../core/store/database';
 import type { GearItem } from '../../core/store/model';
 import { currency, qtyOf, totalValue } from '../../core/store/queries';
-import { inOrder } from '../../resources/gear/inventory';
+import { sortedByCategory } from '../../resources/gear/inventory';
 import type { GearChoice } from './gear-snapshot';
 
 export type GearScope = 'all' | 'kit' | 'pick';
@@ -18,11 +18,11 @@ export interface GearSelection {
 
 /** Looks the selection up in the data as it is now. */
 export function selectedGear({ scope, kitId, picked }: GearSelection): GearChoice {
-  if (scope === 'all') return { items: inOrder(db.gear), kits: db.kits, title: '' };
+  if (scope === 'all') return { items: sortedByCategory(db.gear), kits: db.kits, title: '' };
   const kit = scope === 'kit' ? byId('kits', kitId) : undefined;
   const ids = scope === 'kit' ? new Set(kit?.gear) : picked;
   return {
-    items: inOrder(db.gear.filter(({ id }) => ids.has(id))),
+    items: sortedByCategory(db.gear.filter(({ id }) => ids.has(id))),
     kits: kit ? [kit] : [],
     title: kit?.name ?? '',
   };

@@ -9,7 +9,7 @@ import { selfDrawn } from '../../core/ui/redraw';
 import { sheet, sheetFoot } from '../../core/ui/sheet';
 import { linkPanel, type LinkPanelOptions } from '../../qr/link-panel';
 import { catOf } from '../../resources/gear/categories';
-import { inOrder } from '../../resources/gear/inventory';
+import { sortedByCategory } from '../../resources/gear/inventory';
 import { GEAR_MAX } from '../documents/limits';
 import { checkRow } from './check-row';
 import { selectedGear, summaryOf, tickedSummary, type GearSelection, type GearScope } from './gear-choice';
@@ -149,7 +149,7 @@ function itemChecks(picked: Set<string>, onTick: () => void): HTMLElement {
   return h(
     'div',
     { class: 'share-checks' },
-    [...groupBy(inOrder(db.gear), catOf)].map(([category, items]) => [
+    [...groupBy(sortedByCategory(db.gear), catOf)].map(([category, items]) => [
       h('h3', null, category),
       items.map(row),
     ]),

@@ -3,7 +3,7 @@ import { db } from '../../core/store/database';
 import type { GearItem, Kit } from '../../core/store/model';
 import { currency, qtyOf, usedQty } from '../../core/store/queries';
 import { GEAR_FIELDS } from '../../resources/gear/import/incoming';
-import { inOrder } from '../../resources/gear/inventory';
+import { sortedByCategory } from '../../resources/gear/inventory';
 import type { SentGear } from '../documents/gear';
 import { VERSION } from '../documents/rules';
 import { linkTo, withoutEmpty } from './link';
@@ -21,7 +21,7 @@ export const gearLink = async (choice: Partial<GearChoice>): Promise<string> =>
   linkTo(gearSnapshot(choice), SHARE_IN_PARTS);
 
 export function gearSnapshot({
-  items = inOrder(db.gear),
+  items = sortedByCategory(db.gear),
   kits = [],
   title = '',
 }: Partial<GearChoice> = {}): SentGear {

@@ -1,19 +1,19 @@
 /** Stores an import as one change, and undoes it as far as nothing has touched its records since. */
 import { db, update } from '../../../core/store/database';
 import { draftOf, type Database, type Draft, type Stored } from '../../../core/store/model';
-import { carry, type Outcome, type Source } from './carry';
+import { carry, type ImportOutcome, type ImportSource } from './carry';
 import type { Plan } from './plan';
 
 /** Counts of items. `kept` ones were changed or used after the import, so they stay. */
-export interface Undone {
+export interface UndoResult {
   removed: number;
   restored: number;
   kept: number;
 }
 
 /** Ask `roomForGear` first, with the same arguments. */
-export function applyGearImport(plan: Plan, source: Source = {}): Outcome {
-  let outcome!: Outcome;
+export function applyGearImport(plan: Plan, source: ImportSource = {}): ImportOutcome {
+  let outcome!: ImportOutcome;
   update((draft, track) => {
     outcome = carry(draft, plan, source);
     const before = new Map<string, Stored>(
@@ -31,7 +31,7 @@ export function applyGearImport(plan: Plan, source: Source = {}): Outcome {
   return outcome;
 }
 
-export function undoGearImport(outcome: Outcome): Undone {
+export function undoGearImport(outcome: ImportOutcome): UndoResult {
   // Deletion marks must be later than the records, or a merge with an older copy would bring those back.
   const now = Math.max(Date.now(), outcome.at + 1);
   const untouched = ({ id, updatedAt }: Stored): boolean =>
@@ -66,7 +66,7 @@ export function undoGearImport(outcome: Outcome): Undone {
     };
   };
 
-  let undone!: Undone;
+  let undone!: UndoResult;
   update(draft => {
     // Kits go first: an item isn't in use when only the import's own kit holds it.
     const bookedKits = draft.bookings.flatMap(({ kits }) => kits ?? []);

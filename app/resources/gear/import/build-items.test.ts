@@ -1,20 +1,22 @@
 import { expect, test } from 'vitest';
 import type { Row } from '../../../formats/table';
 import { readTableText } from '../../../formats/table-file';
-import { buildItems, type Build } from './build-items';
+import { buildItems, type BuildResult } from './build-items';
 import { rowsOf } from './fixtures/lists';
 import { guessColumns } from './guess-columns';
 import { layout } from './layout';
-import type { LoneChoice } from './row-kinds';
+import type { LoneWordChoice } from './row-kinds';
 
-function build(rows: Row[] | string, lone: LoneChoice = 'auto'): Build {
+function build(rows: Row[] | string, lone: LoneWordChoice = 'auto'): BuildResult {
   const sheet = layout(typeof rows === 'string' ? rowsOf(rows) : rows);
   return buildItems(sheet, guessColumns(sheet), { lone });
 }
 
-const pasted = async (text: string): Promise<Build> => build((await readTableText(text)).sheets[0]!.rows);
-const filed = ({ items }: Build): string[] => items.map(({ name, category = '' }) => `${name}/${category}`);
-const problemsOf = ({ problems }: Build): string[] => problems.map(({ n, text }) => `${n}: ${text}`);
+const pasted = async (text: string): Promise<BuildResult> =>
+  build((await readTableText(text)).sheets[0]!.rows);
+const filed = ({ items }: BuildResult): string[] =>
+  items.map(({ name, category = '' }) => `${name}/${category}`);
+const problemsOf = ({ problems }: BuildResult): string[] => problems.map(({ n, text }) => `${n}: ${text}`);
 
 test('a German schedule with a title, a repeated heading row and totals', async () => {
   const head = 'Pos;Hersteller;Modell;Bezeichnung;Kategorie;Serien-Nr.;Stück;Neuwert (€);Kaufdatum;Bemerkung';
@@ -158,7 +160,7 @@ test.each([
 
 const GROUPED = 'FX6|1|Van\nAUDIO\nMKH 416|1|Van\nMonitor\nLED\nSmallHD|1|Van\n||Attic\nTape|2|Van';
 
-test.each<[text: string, lone: LoneChoice, items: string]>([
+test.each<[text: string, lone: LoneWordChoice, items: string]>([
   [GROUPED, 'auto', 'FX6/,MKH 416/Audio,Monitor/Audio,LED/Audio,SmallHD/Audio,Tape/'],
   [GROUPED, 'headings', 'FX6/,MKH 416/Audio,SmallHD/Lighting,Tape/'],
   [GROUPED, 'items', 'FX6/,AUDIO/,MKH 416/,Monitor/,LED/,SmallHD/,Tape/'],
@@ -167,7 +169,7 @@ test.each<[text: string, lone: LoneChoice, items: string]>([
   expect(filed(build(`Item|Qty|Where\n${text}`, lone)).join()).toBe(items);
 });
 
-test.each<[lone: LoneChoice, items: string[]]>([
+test.each<[lone: LoneWordChoice, items: string[]]>([
   ['auto', ['Sony FX6/', 'Tripod/', 'Lamp/']],
   ['items', ['Van/', 'Sony FX6/', 'Loft/', 'Tripod/', 'Lamp/']],
 ])('the headings of a typed list can be taken for items: %s', async (lone, items) => {

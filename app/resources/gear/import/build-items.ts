@@ -2,13 +2,13 @@
 import { groupBy } from '../../../core/base/text';
 import type { Draft } from '../../../core/store/model';
 import { keepCategory, mapCategory, standardCategory } from './category-words';
-import { columnsOf, MONEY_TARGETS } from './columns';
+import { columnReader, MONEY_TARGETS } from './columns';
 import { groupMeaning, NO_MEANING } from './group-meaning';
 import { CAPS, serialKey, type IncomingItem } from './incoming';
 import type { Layout } from './layout';
 import { namesMaker } from './product-words';
 import { readItem } from './read-item';
-import { rowClassifier, type LeftOut, type LoneChoice } from './row-kinds';
+import { rowClassifier, type SkipReason, type LoneWordChoice } from './row-kinds';
 import type { Target } from './targets';
 
 /** A remark about row `n` of the source. */
@@ -17,13 +17,13 @@ export interface RowNote {
   text: string;
 }
 
-export interface Build {
+export interface BuildResult {
   items: IncomingItem[];
   /** The source row of each item. */
   at: number[];
   problems: RowNote[];
   /** How many rows were not items, by reason. */
-  left: Record<LeftOut, number>;
+  left: Record<SkipReason, number>;
   /** The titles and headings that were skipped. `to` is the category that a group heading gave the rows below. */
   passed: (RowNote & { to: string })[];
   /** The rows that hold only a word for a kind of kit, and how many of them were taken for group headings. */
@@ -39,7 +39,7 @@ export interface Build {
 interface BuildOptions {
   /** The categories that the user already has. Their spelling wins. */
   own?: string[];
-  lone?: LoneChoice;
+  lone?: LoneWordChoice;
 }
 
 const MAX_PROBLEMS = 2000;
@@ -47,8 +47,8 @@ const MAX_PASSED = 200;
 /** A sign in a column's heading counts as much as this many cells. */
 const HEADING_VOTES = 3;
 
-export function buildItems(layout: Layout, targets: Target[], options: BuildOptions = {}): Build {
-  const columns = columnsOf(layout, targets);
+export function buildItems(layout: Layout, targets: Target[], options: BuildOptions = {}): BuildResult {
+  const columns = columnReader(layout, targets);
   const classify = rowClassifier(layout, columns, options.lone ?? 'auto');
   const filing = categoryFiling(options.own ?? [], columns.register);
   const signs = signCounter();
@@ -114,7 +114,7 @@ export function buildItems(layout: Layout, targets: Target[], options: BuildOpti
 /** Files typed categories, and remembers which were renamed and which were kept. */
 function categoryFiling(own: string[], register: boolean) {
   const ownByKey = groupBy(own, category => category.toLowerCase());
-  const renamed = new Map<string, Build['categories'][number]>();
+  const renamed = new Map<string, BuildResult['categories'][number]>();
   const kept = new Map<string, string>();
   return {
     file(typed: string): string {

@@ -4,19 +4,19 @@ import { uid } from '../../../core/base/text';
 import { draftOf, type Database, type Draft, type GearItem, type Kit } from '../../../core/store/model';
 import { units } from '../../../core/store/queries';
 import { editTime } from '../../../core/store/stamps';
-import { lastService, logOf } from '../service';
+import { lastService, serviceLogOf } from '../service';
 import { GEAR_FIELDS, type GearFields, type IncomingItem, type IncomingKit } from './incoming';
 import { effectiveAction, kitOf, type Action, type Plan } from './plan';
 
 /** What comes with a shared link's items. A list from a file has neither. */
-export interface Source {
+export interface ImportSource {
   kits?: readonly IncomingKit[];
   /** Who the list is from. */
   from?: string;
 }
 
 /** What an import did, and everything that undoing it needs. */
-export interface Outcome {
+export interface ImportOutcome {
   added: string[];
   updated: string[];
   skipped: number;
@@ -37,9 +37,13 @@ type Stamp = (record: Draft<GearItem | Kit>, ref: string | undefined) => void;
 
 const NEW_ITEM: GearFields = { ...Object.fromEntries(GEAR_FIELDS.map(field => [field, ''])), qty: 1 };
 
-export function carry(db: Draft<Database>, plan: Plan, { kits = [], from = '' }: Source): Outcome {
+export function carry(
+  db: Draft<Database>,
+  plan: Plan,
+  { kits = [], from = '' }: ImportSource,
+): ImportOutcome {
   const at = Date.now();
-  const outcome: Outcome = {
+  const outcome: ImportOutcome = {
     added: [],
     updated: [],
     skipped: 0,
@@ -62,7 +66,7 @@ export function carry(db: Draft<Database>, plan: Plan, { kits = [], from = '' }:
 }
 
 /** Returns what was really done with each row. */
-function carryItems(db: Draft<Database>, { rows }: Plan, outcome: Outcome, stamp: Stamp): Action[] {
+function carryItems(db: Draft<Database>, { rows }: Plan, outcome: ImportOutcome, stamp: Stamp): Action[] {
   const owned = new Map(db.gear.map(item => [item.id, item]));
   const updated = new Set<string>();
   const done = rows.map(({ item, match, action }) => {
@@ -96,7 +100,7 @@ function carryKit(
   db: Draft<Database>,
   incoming: IncomingKit,
   done: Action[],
-  outcome: Outcome,
+  outcome: ImportOutcome,
   stamp: Stamp,
 ): void {
   const quantities = new Map<string, number>();
@@ -139,5 +143,5 @@ const givenFields = (item: IncomingItem): GearFields =>
 function serviceLine(record: Draft<GearItem>, date = ''): void {
   if (!DAY_FORM.test(date) || date <= lastService(record)) return;
   const note = 'Last service, as an imported list gave it';
-  record.log = [...logOf(record), { id: uid(), date, kind: 'service', note, cost: '' }];
+  record.log = [...serviceLogOf(record), { id: uid(), date, kind: 'service', note, cost: '' }];
 }

@@ -1,6 +1,6 @@
 /** Maps the words that people file their kit under onto the app's own categories. */
 import { CATEGORIES } from '../categories';
-import { isNothing, plainLetters, wordList } from './cell-text';
+import { isNothing, withoutAccents, splitWordList } from './cell-text';
 import { CAPS } from './incoming';
 
 export interface CategoryAnswer {
@@ -82,7 +82,9 @@ const CAT_WORDS = {
 };
 
 const CATEGORY_BY_WORD = new Map(
-  Object.entries(CAT_WORDS).flatMap(([category, words]) => wordList(words).map(word => [word, category])),
+  Object.entries(CAT_WORDS).flatMap(([category, words]) =>
+    splitWordList(words).map(word => [word, category]),
+  ),
 );
 
 /** @param own The categories that the user already has. They win over the word table. */
@@ -111,7 +113,7 @@ export function standardCategory(text: string): string {
 const singleSpaced = (text: string): string => text.replace(/\s+/g, ' ').trim();
 
 const catKey = (text: string): string =>
-  plainLetters(text)
+  withoutAccents(text)
     .replace(/[&+]/g, ' and ')
     .replace(/[^\p{L}\p{M}\p{N}]+/gu, ' ')
     // The marks of Japanese letters are not accents.

@@ -4,7 +4,7 @@
  * What a reader makes of a cell: a value, '' when the cell holds no value, or null when it can't be understood.
  * Callers leave the field out in both cases, but report only the last.
  */
-export type Reading<T> = T | '' | null;
+export type CellReading<T> = T | '' | null;
 
 /** No number, date or interval is longer. Checking this first keeps huge cells away from the regular expressions. */
 export const LONGEST = 60;
@@ -12,12 +12,12 @@ export const LONGEST = 60;
 const NOTHING =
   /^(?:n\/a|na|n\.a\.?|none|nil|null|unknown|not known|tb[cda]|not applicable|no serial|no s\/n|\?+|\[[ x]?\]|[☐☑☒✓✔✗✘✅❌]+|:?-+:?|\.+|–|—)?$/i;
 
-export type Cell = string | number | null | undefined;
+export type CellValue = string | number | null | undefined;
 
-export const trimmed = (cell: Cell): string => String(cell ?? '').trim();
+export const trimmedText = (cell: CellValue): string => String(cell ?? '').trim();
 
 /** True for an empty cell, and for the placeholders people type instead of leaving it empty ("n/a", "-", "TBC"). */
-export const isNothing = (cell: Cell): boolean => NOTHING.test(trimmed(cell));
+export const isNothing = (cell: CellValue): boolean => NOTHING.test(trimmedText(cell));
 
 export const filledCells = (cells: string[]): string[] => cells.filter(Boolean);
 
@@ -27,7 +27,7 @@ export function areColumnNumbers(cells: string[]): boolean {
   return numbers.length > 2 && numbers.every((number, column) => number === String(column + 1));
 }
 
-export const oneLine = (cell: Cell): string =>
+export const oneLine = (cell: CellValue): string =>
   withoutFormulaGuard(
     String(cell ?? '')
       // oxlint-disable-next-line no-control-regex -- control characters are what this removes
@@ -36,7 +36,7 @@ export const oneLine = (cell: Cell): string =>
   );
 
 /** Like `oneLine`, but keeps line breaks, with at most one blank line in a row. */
-export const manyLines = (cell: Cell): string =>
+export const manyLines = (cell: CellValue): string =>
   withoutFormulaGuard(
     String(cell ?? '')
       .replace(/\r\n?/g, '\n')
@@ -47,7 +47,7 @@ export const manyLines = (cell: Cell): string =>
   );
 
 /** Lower case without accents, so that "Qté" and "QTE" compare equal. */
-export const plainLetters = (text: string): string =>
+export const withoutAccents = (text: string): string =>
   text
     .normalize('NFD')
     .replace(/[\u0300-\u036f]/g, '')
@@ -58,7 +58,7 @@ export const isUpperCase = (text: string): boolean =>
   text === text.toUpperCase() && text !== text.toLowerCase();
 
 /** Splits a comma-separated vocabulary. The word tables are written this way to stay compact. */
-export const wordList = (words: string): string[] => words.split(/,\s+/);
+export const splitWordList = (words: string): string[] => words.split(/,\s+/);
 
 /** Exports put an apostrophe before text that a spreadsheet would otherwise run as a formula. */
 const withoutFormulaGuard = (text: string): string => text.replace(/^'(?=[=+\-@])/, '');

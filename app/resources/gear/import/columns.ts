@@ -1,8 +1,8 @@
 /** Finds a row's cells by target, and knows each column's number style and date order. */
 import { groupBy } from '../../../core/base/text';
-import { countReader } from '../../../formats/line-count';
+import { quantityReader } from '../../../formats/line-count';
 import type { Row } from '../../../formats/table';
-import { isNothing, manyLines, oneLine, type Reading } from './cell-text';
+import { isNothing, manyLines, oneLine, type CellReading } from './cell-text';
 import { headingKind, isRegister } from './headings';
 import type { Layout } from './layout';
 import { isNumberCell } from './profile';
@@ -13,7 +13,7 @@ import type { Target } from './targets';
 export const DATE_TARGETS = ['purchased', 'warranty', 'lastService'] as const;
 export const MONEY_TARGETS = ['value', 'total'] as const;
 
-export interface Columns {
+export interface ColumnReader {
   /** The list is the app's own asset register. */
   register: boolean;
   /** The indexes of the columns that have this target, from the left. */
@@ -27,13 +27,13 @@ export interface Columns {
   amount(row: Row, target: (typeof MONEY_TARGETS)[number]): number | '';
   /** Whether the cell that `text` returns belongs to a merged cell that starts in a row above. */
   isMerged(row: Row, target: Target): boolean;
-  date(row: Row, target: (typeof DATE_TARGETS)[number]): Reading<string>;
+  date(row: Row, target: (typeof DATE_TARGETS)[number]): CellReading<string>;
   /** The cells of all place columns, joined. */
   place(row: Row): string;
   notes(row: Row): string;
 }
 
-export function columnsOf({ head, body, width }: Layout, targets: Target[]): Columns {
+export function columnReader({ head, body, width }: Layout, targets: Target[]): ColumnReader {
   const byTarget = groupBy(targets.slice(0, width).keys(), column => targets[column]);
   const of = (target: Target): number[] => byTarget.get(target) ?? [];
   const perColumn = <T>(wanted: readonly Target[], decide: (column: number) => T): Map<number, T> =>
@@ -64,7 +64,7 @@ export function columnsOf({ head, body, width }: Layout, targets: Target[]): Col
     of,
     text,
     name,
-    counted: hasCounts ? (whole: string) => ({ name: whole, quantity: '' }) : countReader(body.map(name)),
+    counted: hasCounts ? (whole: string) => ({ name: whole, quantity: '' }) : quantityReader(body.map(name)),
     amount(row, target) {
       const column = firstFilled(row, target);
       const style = styles.get(column);

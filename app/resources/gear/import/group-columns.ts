@@ -1,14 +1,14 @@
 /** Some sheets have one column per kind of kit, or per place: "Camera", "Audio", "Lighting". */
-import { cleanLine } from '../../../formats/bullets';
+import { withoutBullet } from '../../../formats/bullets';
 import { readListLine } from '../../../formats/list-line';
 import { LIMITS, type Row } from '../../../formats/table';
 import { standardCategory } from './category-words';
 import { filledCells, isNothing, LONGEST, oneLine } from './cell-text';
 import { groupMeaning } from './group-meaning';
 import { headingKind, listedHeading } from './headings';
-import { placeIn } from './place-words';
+import { namesPlace } from './place-words';
 import { isMaker, namesProduct } from './product-words';
-import { profile, type Profile } from './profile';
+import { profile, type ColumnStats } from './profile';
 
 const SEARCHED_ROWS = 8;
 const SAMPLE_ROWS = 200;
@@ -44,7 +44,7 @@ export function columnsAsList(rows: Row[]): { at: number; rows: Row[] } | null {
   const list = groups.flatMap(({ column }) =>
     [head, ...below].flatMap((row): Row[] => {
       const { n, cells } = row;
-      const text = cleanLine(cells[column]);
+      const text = withoutBullet(cells[column]);
       if (!text) return [];
       if (row === head) return [{ n, cells: [oneLine(text)], heading: true }];
       const { name, quantity, serial, price } = readListLine(text);
@@ -68,7 +68,7 @@ function addUpCounts(rows: Row[], at: number): { at: number; rows: Row[] } | nul
     groups.length > 1 &&
     (!name || listedHeading(name)?.kind === 'name') &&
     groups.every((group, index) => group && holdsCounts(below, index + 1));
-  const arePlaces = groups.every(placeIn);
+  const arePlaces = groups.every(namesPlace);
   // "Expected; Counted" hold the same items twice.
   const areKits = groups.some(group => /\d$/.test(group));
   if (!areCounts || (!arePlaces && !areKits)) return null;
@@ -112,11 +112,11 @@ function countedColumnsAsList(rows: Row[]): { at: number; rows: Row[] } | null {
 
 const linesIn = (rows: Row[], column: number): Row[] =>
   rows.flatMap(({ n, cells }): Row[] => {
-    const { name, quantity, serial, price } = readListLine(cleanLine(cells[column]));
+    const { name, quantity, serial, price } = readListLine(withoutBullet(cells[column]));
     return name ? [{ n, cells: [name, quantity, serial, price] }] : [];
   });
 
-const holdsItems = ({ stats: { words, numeric, cats } }: { stats: Profile }): boolean =>
+const holdsItems = ({ stats: { words, numeric, cats } }: { stats: ColumnStats }): boolean =>
   words >= 0.6 && numeric <= 0.4 && cats <= 0.6;
 
 const split = <T>(list: T[], test: (entry: T) => boolean): [T[], T[]] => [

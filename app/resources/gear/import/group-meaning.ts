@@ -1,10 +1,10 @@
 /** Tells whether the heading of a group names a kind of kit, its maker, or the place where it is. */
 import { standardCategory } from './category-words';
-import { LONGEST, oneLine, plainLetters } from './cell-text';
-import { placeIn } from './place-words';
+import { LONGEST, oneLine, withoutAccents } from './cell-text';
+import { namesPlace } from './place-words';
 import { isMaker, namesProduct } from './product-words';
 
-export interface Meaning {
+export interface GroupMeaning {
   /** One of the app's categories, or ''. */
   category: string;
   /** The heading's text if it names a place, such as "Van shelf 2", or ''. */
@@ -13,21 +13,21 @@ export interface Meaning {
   make?: string;
 }
 
-export const NO_MEANING: Meaning = { category: '', place: '' };
+export const NO_MEANING: GroupMeaning = { category: '', place: '' };
 
 /** "Case" alone is where things are, although people also file cases under it. */
 const CONTAINER = /^(?:(?:the|my) )?(?:case|bag|cage|store|rack)(?: \w{1,2})?$/i;
 
-export function groupMeaning(heading: string): Meaning {
+export function groupMeaning(heading: string): GroupMeaning {
   if (heading.length > LONGEST) return NO_MEANING;
   const text = oneLine(heading)
     .replace(/^[^\p{L}\p{N}]+|[\s:：–—-]+$|\(\d+ \p{L}+\)$/gu, '')
     .trim();
   if (isMaker(text)) return { ...NO_MEANING, make: text };
-  const place = placeIn(text.replace(/\(.*/, '')) && !isSentence(text) ? text : '';
+  const place = namesPlace(text.replace(/\(.*/, '')) && !isSentence(text) ? text : '';
   // "Case 2 - Lenses" and "Case 2: Lenses" name both, and "Camera bag" only a place.
   const parts = text.split(/\s[-–—/|]\s|[:(),]/).map(part => part.trim());
-  if (place && parts.length > 1 && placeIn(parts[0] ?? ''))
+  if (place && parts.length > 1 && namesPlace(parts[0] ?? ''))
     return { category: parts.map(standardCategory).find(Boolean) ?? '', place };
   // What an item is doing is no place for others: "Laptop - charging at desk".
   if (place && / [-–—] /.test(text)) return { category: standardCategory(parts[0] ?? ''), place: '' };
@@ -40,7 +40,7 @@ export function groupMeaning(heading: string): Meaning {
 }
 
 /** "Clamps" and "Sony FX6" name equipment, and "Anna Smith" doesn't. */
-export const namesKit = (text: string): boolean =>
+export const namesEquipment = (text: string): boolean =>
   namesProduct(text, true) || text.split(' ').some(word => !!standardCategory(word));
 
 /** "Can you grab this from the studio" mentions a place, but isn't its name. */
@@ -53,7 +53,7 @@ const isSentence = (text: string): boolean =>
 /** Finds the kind of kit in "Camera package", "Sound dept" or "Kamera 2". Words for different kinds name none. */
 function categoryIn(text: string): string {
   const found = new Set(
-    plainLetters(text)
+    withoutAccents(text)
       .split(/[^\p{L}]+/u)
       .map(standardCategory)
       .filter(category => category && category !== 'Other'),

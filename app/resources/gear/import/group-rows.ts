@@ -3,11 +3,11 @@ import { groupBy } from '../../../core/base/text';
 import type { Row } from '../../../formats/table';
 import { standardCategory } from './category-words';
 import { filledCells, isNothing, isUpperCase, oneLine } from './cell-text';
-import type { Columns } from './columns';
+import type { ColumnReader } from './columns';
 import { listedHeading } from './headings';
 import type { Layout } from './layout';
 import { findListGroups } from './list-groups';
-import { namesKit, type Meaning } from './group-meaning';
+import { namesEquipment, type GroupMeaning } from './group-meaning';
 import { isTalk } from './talk';
 import { NAME_TARGETS } from './targets';
 import { isTotalLine } from './total-lines';
@@ -20,7 +20,7 @@ interface GroupRows {
   /** Whether such a row heads a group, judging by how the list is written. */
   heads(row: Row): boolean;
   /** What a heading says about the rows below it, where that depends on the other headings. Null if it heads none. */
-  meaning(row: Row): Meaning | null | undefined;
+  meaning(row: Row): GroupMeaning | null | undefined;
   /** Whether a line only tells something about the item above it. */
   isRemark(row: Row): boolean;
   /** Whether a line is the title above a typed list, or stands below a table. */
@@ -30,11 +30,11 @@ interface GroupRows {
 /** These are written in capitals anyway, so their capitals don't mark a heading. */
 const ACRONYMS = /^(?:leds?|hmi|evf|uavs?|uas|ssds?|dslrs?)$/i;
 
-export function findGroupRows(layout: Layout, columns: Columns): GroupRows {
+export function findGroupRows(layout: Layout, columns: ColumnReader): GroupRows {
   return layout.list ? inTypedList(layout) : inTable(layout, columns);
 }
 
-function inTable({ head, body, width, above }: Layout, columns: Columns): GroupRows {
+function inTable({ head, body, width, above }: Layout, columns: ColumnReader): GroupRows {
   // A row with a single cell stands out only in a table whose rows usually have more.
   const full = body.filter(row => filledCells(row.cells).length >= 2);
   const dense = width >= 3 && full.length >= 0.3 * body.length;
@@ -100,7 +100,7 @@ const closesTable = (text: string): boolean =>
   text.split(' ').length > MOST_NAME_WORDS;
 
 /** Finds the lines that follow a table after a gap, unless they are further items. */
-function findFooter(body: Row[], columns: Columns): Set<Row> {
+function findFooter(body: Row[], columns: ColumnReader): Set<Row> {
   const last = body.findLastIndex(({ cells }) => filledCells(cells).length > 1);
   const begin = body.findIndex(({ n }, index) => index > last && n > (body[index - 1]?.n ?? n) + 1);
   const [end] = body.slice(last);
@@ -109,7 +109,7 @@ function findFooter(body: Row[], columns: Columns): Set<Row> {
   const texts = lines.map(({ cells }) => oneLine(cells.find(Boolean)));
   const areItems =
     !isTotalLine(end, columns.name(end), columns) &&
-    texts.filter(namesKit).length * 2 >= texts.length &&
+    texts.filter(namesEquipment).length * 2 >= texts.length &&
     !texts.some(closesTable);
   return new Set(areItems ? [] : lines);
 }

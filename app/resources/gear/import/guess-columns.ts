@@ -6,21 +6,21 @@ import {
   headingFromWords,
   headingKind,
   headKey,
-  isPurchase,
-  isRate,
+  namesPurchase,
+  namesRentalRate,
   isRentalHeading,
   resemblingHeading,
   type Heading,
   type HeadingKind,
 } from './headings';
 import type { Layout } from './layout';
-import { placeIn } from './place-words';
-import { fromData, numbersIn, profile, type Profile } from './profile';
+import { namesPlace } from './place-words';
+import { fromData, numbersIn, profile, type ColumnStats } from './profile';
 import { hasCurrency } from './read-numbers';
 import { NAME_TARGETS, SHARED_TARGETS, type Target } from './targets';
 
 interface Column {
-  stats: Profile;
+  stats: ColumnStats;
   headed: boolean;
   kind: HeadingKind | undefined;
   rank: number;
@@ -114,8 +114,8 @@ export function guessColumns({ head, body, width, above }: Layout): Target[] {
     const isBought =
       column.stats.dates >= 0.7 &&
       (heading
-        ? /^(?:date|datum|fecha|data|dato)$/.test(headKey(heading)) && !!head?.some(isPurchase)
-        : titles.some(isPurchase));
+        ? /^(?:date|datum|fecha|data|dato)$/.test(headKey(heading)) && !!head?.some(namesPurchase)
+        : titles.some(namesPurchase));
     // Without a heading, round numbers such as "1450", "300" and "60" are prices.
     const guess = isBought
       ? 'purchased'
@@ -140,7 +140,7 @@ function titlesOf(body: Row[], above: Layout['above']): string[] {
 
 /** The amounts of a hire quote are the price of the hire, and not the value of the equipment. */
 const isHireQuote = (head: string[] | null, titles: string[]): boolean =>
-  !!head?.some(isRentalHeading) || titles.some(isRate);
+  !!head?.some(isRentalHeading) || titles.some(namesRentalRate);
 
 /** Tells the price of one from the total beside it, whatever their headings say. */
 function tellUnitPrice(filled: Column[], sample: Row[], all: Column[]): void {
@@ -190,10 +190,10 @@ function otherKind(heading: string | undefined, wrong: HeadingKind): Heading | u
 
 /** A heading that names a kind of place, such as "Crate" and "Armoire". */
 const placeHeading = (heading = ''): Heading | undefined =>
-  placeIn(heading) ? { kind: 'location', rank: 2, loose: true } : undefined;
+  namesPlace(heading) ? { kind: 'location', rank: 2, loose: true } : undefined;
 
 /** Corrects what a heading says where the cells below contradict it. */
-function kindOf(heading: string | undefined, stats: Profile): Heading | undefined {
+function kindOf(heading: string | undefined, stats: ColumnStats): Heading | undefined {
   const known =
     headingKind(heading) ?? headingFromWords(heading) ?? placeHeading(heading) ?? resemblingHeading(heading);
   const { n, dates, dated, numeric, years, counting, times } = stats;

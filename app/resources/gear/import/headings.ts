@@ -2,7 +2,7 @@
  * The column headings that the import recognises: the app's own asset register, the exports of Sortly, Cheqroom,
  * EZOfficeInventory and Rentman, insurers' schedules, and the same in other European languages.
  */
-import { plainLetters, wordList, type Cell } from './cell-text';
+import { withoutAccents, splitWordList, type CellValue } from './cell-text';
 import { HEADINGS } from './heading-words';
 import type { Target } from './targets';
 
@@ -123,23 +123,25 @@ const WORD_RULES = (
 
 function wordPattern(words: string | RegExp): RegExp {
   if (typeof words !== 'string') return words;
-  return new RegExp(`\\b(?:${wordList(words).join('|').replaceAll('*', '[a-z]*')})\\b`);
+  return new RegExp(`\\b(?:${splitWordList(words).join('|').replaceAll('*', '[a-z]*')})\\b`);
 }
 
 /** The keys of the headings that `assetRegister` writes. */
-const REGISTER = wordList(
+const REGISTER = splitWordList(
   'item, category, serial number, where, quantity, value each, total, purchased, warranty until, firmware, last service, notes',
 );
 
 const LISTED = new Map<string, Heading>(
   Object.entries(HEADINGS).flatMap(([kind, ranks]) =>
-    ranks.flatMap((words, rank) => wordList(words).map(key => [key, { kind: kind as HeadingKind, rank }])),
+    ranks.flatMap((words, rank) =>
+      splitWordList(words).map(key => [key, { kind: kind as HeadingKind, rank }]),
+    ),
   ),
 );
 
 /** The form in which headings are compared. Units in brackets drop out: "Value (USD)" becomes "value". */
-export const headKey = (heading: Cell): string =>
-  plainLetters(String(heading ?? '').slice(0, 200))
+export const headKey = (heading: CellValue): string =>
+  withoutAccents(String(heading ?? '').slice(0, 200))
     .replace(/\([^)]*\)/g, ' ')
     // The marks of Japanese and Korean letters are not accents.
     .normalize('NFC')
@@ -147,9 +149,9 @@ export const headKey = (heading: Cell): string =>
     .trim();
 
 /** Looks in the lists only, without the word rules. */
-export const listedHeading = (heading: Cell): Heading | undefined => LISTED.get(headKey(heading));
+export const listedHeading = (heading: CellValue): Heading | undefined => LISTED.get(headKey(heading));
 
-export function headingKind(heading: Cell): Heading | undefined {
+export function headingKind(heading: CellValue): Heading | undefined {
   const key = headKey(heading);
   const listed = LISTED.get(key);
   if (listed) return listed;
@@ -158,7 +160,7 @@ export function headingKind(heading: Cell): Heading | undefined {
 }
 
 /** Finds the heading that "Quanity" misspells or "Val" abbreviates. */
-export function resemblingHeading(heading: Cell): Heading | undefined {
+export function resemblingHeading(heading: CellValue): Heading | undefined {
   const key = headKey(heading);
   const similar = [...LISTED].find(([known]) => key.length > 5 && isOneLetterApart(key, known))?.[1];
   const longer = [...LISTED].filter(([known]) => known.startsWith(key) && !known.includes(' '));
@@ -180,7 +182,7 @@ function isOneLetterApart(a: string, b: string): boolean {
 }
 
 /** Judges a heading such as "Hersteller / Marke" by its single words, when `headingKind` doesn't know it. */
-export function headingFromWords(heading: Cell): Heading | undefined {
+export function headingFromWords(heading: CellValue): Heading | undefined {
   const kinds = headKey(heading)
     .split(/[ /]/)
     .flatMap(word => (word.length > 2 && LISTED.get(word)?.kind) || []);
@@ -194,10 +196,10 @@ const PURCHASE = new RegExp(
 );
 
 /** Whether a title or heading speaks of a purchase: "Things I bought this year" or "Supplier". */
-export const isPurchase = (title: string): boolean => PURCHASE.test(headKey(title));
+export const namesPurchase = (title: string): boolean => PURCHASE.test(headKey(title));
 
 /** Whether the title of a list says that its prices are those of a hire: "Prices per day". */
-export const isRate = (title: string): boolean => RATE.test(headKey(title.replace(/[()]/g, ' ')));
+export const namesRentalRate = (title: string): boolean => RATE.test(headKey(title.replace(/[()]/g, ' ')));
 
 /** A rental price or its duration: "Day rate", "Mietpreis", "Huurprijs per dag", "Days". */
 export const isRentalHeading = (heading: string): boolean =>

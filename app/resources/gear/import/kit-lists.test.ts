@@ -3,7 +3,7 @@ import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { readTableText } from '../../../formats/table-file';
 import { withoutChatNames } from '../../../formats/typed-text';
-import { buildItems, type Build } from './build-items';
+import { buildItems, type BuildResult } from './build-items';
 import { guessColumns } from './guess-columns';
 import type { IncomingItem } from './incoming';
 import { layout } from './layout';
@@ -104,7 +104,7 @@ test.each<[rule: string, list: string[], items: string[]]>([
   ],
 ])('%s', async (_, list, items) => expect(await itemsOf(list.join('\n'))).toEqual(items));
 
-async function read(list: string): Promise<Build & { typed: boolean; reasons: string }> {
+async function read(list: string): Promise<BuildResult & { typed: boolean; reasons: string }> {
   const { sheets } = await readTableText(list);
   const table = layout(sheets[0]!.rows);
   const groups = table.list ? findListGroups(table.body, table.head?.indexOf('Quantity') ?? -1) : new Map();

@@ -5,7 +5,7 @@ import { areColumnNumbers, filledCells, LONGEST, oneLine } from './cell-text';
 import { columnsAsList } from './group-columns';
 import { headingKind, isRegister, listedHeading, type HeadingKind } from './headings';
 import { withDetailColumns } from './list-details';
-import { placeIn } from './place-words';
+import { namesPlace } from './place-words';
 import { namesProduct } from './product-words';
 import { profile } from './profile';
 import { parseDate } from './read-dates';
@@ -232,7 +232,7 @@ function withMergedCells(body: Row[], head: string[] | null, width: number): Row
 /** Whether the first column of a table without headings names groups, each beside the first of its items. */
 function opensWithGroups(body: Row[]): boolean {
   const groups = body.flatMap(({ cells }) => cells[0] || []);
-  const known = groups.filter(group => standardCategory(group) || placeIn(group));
+  const known = groups.filter(group => standardCategory(group) || namesPlace(group));
   return known.length * 2 > groups.length && body.every(({ cells }) => cells[1]);
 }
 

@@ -2,9 +2,9 @@
 import { groupBy } from '../../../core/base/text';
 import { standardCategory } from './category-words';
 import { areColumnNumbers, filledCells } from './cell-text';
-import { namesKit } from './group-meaning';
+import { namesEquipment } from './group-meaning';
 import { listedHeading } from './headings';
-import { LIST_TITLE, share, type Line } from './list-line-facts';
+import { LIST_TITLE, shareOfLines, type LineFacts } from './list-line-facts';
 import { namesDay, namesMaker } from './product-words';
 
 const FAREWELL =
@@ -16,7 +16,7 @@ const FORM_FIELD = /^[^:]{2,30}: \S/;
 const LONGEST_ENDING = 8;
 const LONGEST_OPENING = 6;
 
-export function findAsides(all: Line[]): Set<Line> {
+export function findLinesOutsideList(all: LineFacts[]): Set<LineFacts> {
   const asides = new Set([
     ...findPageNumbers(all),
     ...findTimestamps(all),
@@ -27,7 +27,7 @@ export function findAsides(all: Line[]): Set<Line> {
   const opening = talk + (isTitle(lines[talk + 1], lines.slice(talk + 2)) ? 1 : 0);
   const ending = startOfEnding(lines, talk >= 0);
   // Some people end every line in a full stop.
-  const fewSentences = share(lines, isSentence) <= 0.2;
+  const fewSentences = shareOfLines(lines, isSentence) <= 0.2;
   for (const [index, line] of lines.entries())
     if (index <= opening || index >= ending || (fewSentences && stands(line) && isSentence(line)))
       asides.add(line);
@@ -35,29 +35,29 @@ export function findAsides(all: Line[]): Set<Line> {
 }
 
 /** "Old softbox that still works." amid other lines is an item. */
-const stands = ({ marked, product, mark, talk, afterGap, beforeGap }: Line): boolean =>
+const stands = ({ marked, product, mark, talk, afterGap, beforeGap }: LineFacts): boolean =>
   !marked && !product && !mark && (talk || afterGap || beforeGap);
 
 /** Whether a line holds somebody's phone number or address: "07700 900331 | tom@example.com". */
-const isAddress = ({ row }: Line): boolean =>
+const isAddress = ({ row }: LineFacts): boolean =>
   /[\w.]@\w[\w-]*\.\w|(?:^| )(?:\+\d\d ?|0)\d{2,4}[ -]\d{3,4} ?\d{3,4}$/.test(row.cells[0] ?? '');
 
 /** The line above each message of a chat: "Sam Okoro 9:41 AM". */
 const TIMESTAMP = /^\p{Lu}[^:]{1,60}\b\d{1,2}:\d\d(?::\d\d)?(?: ?[ap]m)?\]?$/iu;
 
-function findTimestamps(lines: Line[]): Line[] {
+function findTimestamps(lines: LineFacts[]): LineFacts[] {
   const found = lines.filter(({ text }) => TIMESTAMP.test(text));
   return found.length > 1 || found[0] === lines[0] ? found : [];
 }
 
 /** Whether a line belongs to the list for certain: it has a quantity or a price, or names a product or a kind of kit. */
-const isItem = ({ text, talk }: Line): boolean =>
+const isItem = ({ text, talk }: LineFacts): boolean =>
   !text || (namesMaker(text) && !talk) || !!standardCategory(text);
 
 /** Returns the index of the last line before the list: a greeting, a sentence or a form. */
-function endOfOpening(lines: Line[]): number {
+function endOfOpening(lines: LineFacts[]): number {
   const listed = listedLines(lines);
-  const topUntil = (end: number): Line[] =>
+  const topUntil = (end: number): LineFacts[] =>
     lines.slice(0, Math.min(end < 0 ? lines.length - 1 : end, LONGEST_OPENING));
   const top = topUntil(listed?.first ?? lines.findIndex(line => isItem(line) || line.product));
   const talk = top.findLastIndex((line, index) => line.talk && !headsGroup(line, lines, index));
@@ -79,17 +79,17 @@ function endOfOpening(lines: Line[]): number {
 }
 
 /** Whether only the first line asks something, such as "Anything missing?". */
-const isOnlyQuestion = ([first, ...others]: Line[]): boolean =>
+const isOnlyQuestion = ([first, ...others]: LineFacts[]): boolean =>
   /\p{L} \p{L}+\?$/u.test(first?.text ?? '') && !others.some(({ text }) => text.endsWith('?'));
 
 /** Returns the index of the last line of a form above the list, such as "Client: Blue Door Films". */
-function endOfForm(top: Line[]): number {
+function endOfForm(top: LineFacts[]): number {
   const end = top.findIndex(({ beforeGap }) => beforeGap);
-  return share(top.slice(0, end + 1), ({ text }) => FORM_FIELD.test(text)) >= 0.5 ? end : -1;
+  return shareOfLines(top.slice(0, end + 1), ({ text }) => FORM_FIELD.test(text)) >= 0.5 ? end : -1;
 }
 
 /** Several lines above the list, each between gaps, are no list: "hi all", "kit for tomorrow as promised". */
-function endOfLoneLines(lines: Line[]): number {
+function endOfLoneLines(lines: LineFacts[]): number {
   const end = lines.findIndex(({ beforeGap }) => !beforeGap);
   const isList = lines.slice(end).filter(({ beforeGap, afterGap }) => beforeGap && afterGap).length < 2;
   return end > 1 &&
@@ -104,7 +104,7 @@ function endOfLoneLines(lines: Line[]): number {
 const EQUIPMENT =
   /(?<!\p{L})(?:kit|gear|equipment|stuff|parts|technik|ausr[uü]stung|mat[eé]riel|matos|material|equipo|equipamento|attrezzatura|spullen|apparatuur|materiaal|utrustning|udstyr|utstyr|sprz[eę]t)(?!\p{L})/iu;
 
-function isTitle(line: Line | undefined, others: Line[]): boolean {
+function isTitle(line: LineFacts | undefined, others: LineFacts[]): boolean {
   if (!line || line.product || line.marked || line.meaning.place || !namesWholeKit(line.text)) return false;
   const { text } = line;
   return (
@@ -121,13 +121,13 @@ export function namesWholeKit(text: string): boolean {
 }
 
 /** Whether a sentence heads a group. "What I have" does if "What I need" follows further down. */
-const headsGroup = (line: Line, lines: Line[], index: number): boolean =>
+const headsGroup = (line: LineFacts, lines: LineFacts[], index: number): boolean =>
   lines
     .slice(index + 1)
     .some(other => other.marked === line.marked && (line.marked || (other.talk && other.afterGap)));
 
 /** Returns the index of the first line below the list. */
-function startOfEnding(lines: Line[], inLetter: boolean): number {
+function startOfEnding(lines: LineFacts[], inLetter: boolean): number {
   const listed = listedLines(lines, inLetter ? 3 : 4);
   const last = listed?.last ?? lines.findLastIndex(isItem);
   const start = lines.findIndex((line, index) => {
@@ -144,14 +144,14 @@ function startOfEnding(lines: Line[], inLetter: boolean): number {
   return start < 0 ? lines.length : start;
 }
 
-const closesLetter = (line: Line): boolean =>
+const closesLetter = (line: LineFacts): boolean =>
   saysBye(line) || line.text.endsWith('!') || SIGNATURE.test(line.text);
 
 /** "Tom" and "Sent from my phone" below bullets are no items. "Clamps" and "gaffer tape" lack theirs by mistake. */
-const isNote = (line: Line): boolean =>
-  !namesKit(line.text) && (closesLetter(line) || line.text.split(' ').length > 2);
+const isNote = (line: LineFacts): boolean =>
+  !namesEquipment(line.text) && (closesLetter(line) || line.text.split(' ').length > 2);
 
-const saysBye = ({ talk, text }: Line): boolean => talk || FAREWELL.test(text);
+const saysBye = ({ talk, text }: LineFacts): boolean => talk || FAREWELL.test(text);
 
 interface Listed {
   first: number;
@@ -161,11 +161,11 @@ interface Listed {
 }
 
 /** Where all items have a quantity, a price or a bullet, other lines above or below them are none. */
-function listedLines(lines: Line[], least = 4): Listed | null {
-  const between = (test: (line: Line) => boolean): Listed | null => {
+function listedLines(lines: LineFacts[], least = 4): Listed | null {
+  const between = (test: (line: LineFacts) => boolean): Listed | null => {
     const [first, last] = [lines.findIndex(test), lines.findLastIndex(test)];
     const items = lines.slice(first, last + 1).filter(({ marked }) => !marked);
-    return items.length >= least && share(items, test) >= 0.9 ? { first, last, bullets: false } : null;
+    return items.length >= least && shareOfLines(items, test) >= 0.9 ? { first, last, bullets: false } : null;
   };
   const bulleted = between(({ mark }) => !!mark);
   if (bulleted) return { ...bulleted, bullets: true };
@@ -177,7 +177,7 @@ function listedLines(lines: Line[], least = 4): Listed | null {
 }
 
 /** Finds "Page 1 of 3" and "Page 2 of 3" between the items of a copied document. */
-function findPageNumbers(lines: Line[]): Set<Line> {
+function findPageNumbers(lines: LineFacts[]): Set<LineFacts> {
   const read = lines.map(({ text }) => /^(\p{L}+\.?) (\d{1,3}) ?(\/|\p{Ll}{2,3}) ?(\d{1,3})$/u.exec(text));
   const documents = groupBy(lines.keys(), index => {
     const [, word = '', , of = '', last = ''] = read[index] ?? [];
@@ -190,7 +190,8 @@ function findPageNumbers(lines: Line[]): Set<Line> {
   );
 }
 
-const isSentence = ({ text }: Line): boolean => /\p{L}{2}[.!?]$/u.test(text) && text.split(' ').length > 3;
+const isSentence = ({ text }: LineFacts): boolean =>
+  /\p{L}{2}[.!?]$/u.test(text) && text.split(' ').length > 3;
 
 /** Whether a line holds the headings of columns that were lost in copying: "Qty Description Rate Days Total". */
 const namesColumns = (text: string): boolean =>

@@ -3,14 +3,14 @@
  * has a label ("bought May 2021", "kept in loft"), an arrow or "@" before a place, or stands at the end of most lines.
  */
 import { groupBy } from '../../../core/base/text';
-import { withoutEnd } from '../../../formats/bullets';
-import { takeParts } from '../../../formats/line-parts';
+import { withoutTrailing } from '../../../formats/bullets';
+import { removeDetails } from '../../../formats/line-parts';
 import { readListLine } from '../../../formats/list-line';
 import type { Row } from '../../../formats/table';
 import { standardCategory } from './category-words';
-import { headingKind, isPurchase, type HeadingKind } from './headings';
+import { headingKind, namesPurchase, type HeadingKind } from './headings';
 import { isGroupWord } from './list-line-facts';
-import { placeIn } from './place-words';
+import { namesPlace } from './place-words';
 import { namesProduct } from './product-words';
 import { fromData, profile } from './profile';
 import { parseDate } from './read-dates';
@@ -118,14 +118,14 @@ function labelledGroup(items: Row[]): Reader {
   const shared = labels.filter(label => Number(alike.get(label)?.length) > 1).length;
   const kinds = (['category', 'location'] as const).filter(kind => {
     const known = labels.filter(label =>
-      kind === 'category' ? standardCategory(withoutNumber(label)) : placeIn(label),
+      kind === 'category' ? standardCategory(withoutNumber(label)) : namesPlace(label),
     );
     return known.length >= 0.8 * items.length;
   });
   const [kind] = kinds;
   return (name, details) => {
     const [label = '', rest = name] = split(name);
-    const isKnown = kind === 'category' ? standardCategory(withoutNumber(label)) : placeIn(label);
+    const isKnown = kind === 'category' ? standardCategory(withoutNumber(label)) : namesPlace(label);
     // "Camera bag - black" above "Tripod bag - grey" are bags.
     const isShared = kind === 'location' ? shared * 2 > labels.length : areNamed;
     const isJoined = name.startsWith(`${label}: `) || isShared;
@@ -159,7 +159,7 @@ function endingReader(items: Row[]): Reader {
     const areGroups = ends.filter(({ cells: [end = ''] }) => isGroupWord(end)).length * 2 >= ends.length;
     if (kind === 'category' && !areGroups) continue;
     const fits = (end: string): boolean =>
-      kind === 'serial' || placeIn(end) || Number(alike.get(end)?.length) > 1 || !!standardCategory(end);
+      kind === 'serial' || namesPlace(end) || Number(alike.get(end)?.length) > 1 || !!standardCategory(end);
     return (name, details) => {
       const [, rest = name, end = ''] = ending.exec(name) ?? [];
       if (!end || !fits(end)) return name;
@@ -180,7 +180,7 @@ const PREPOSED =
 /** Reads a place that follows a name without a comma: "Tripod @ studio" and "Boom -> van". */
 const placeBehindArrow: Reader = (name, details) => {
   const [, rest = name, place] = /^(.*\S) ((?:@|[-=]>|→) ?[^\s\d£$€].*)$/.exec(name) ?? [];
-  return place && readLabelled(place, details) ? withoutEnd(rest, ' ,;|·/–—-') : name;
+  return place && readLabelled(place, details) ? withoutTrailing(rest, ' ,;|·/–—-') : name;
 };
 
 const DATED: readonly HeadingKind[] = ['purchased', 'warranty', 'lastService'];
@@ -195,7 +195,7 @@ const readLabelled = (part: string, details: Details): boolean =>
 
 /** Reads a part that names a place: "@ studio" and "in the van". */
 function readPlace(part: string, details: Details): boolean {
-  const place = PLACED.exec(part)?.[1] ?? (placeIn(part) ? PREPOSED.exec(part)?.[1] : undefined);
+  const place = PLACED.exec(part)?.[1] ?? (namesPlace(part) ? PREPOSED.exec(part)?.[1] : undefined);
   if (!place || details.location) return false;
   details.location = place;
   return true;
@@ -219,7 +219,7 @@ function readHeaded(part: string, details: Details): boolean {
     const isDated = !!kind && DATED.includes(kind);
     // A shop can follow the date: "bought 12.05.2021 at Foto Koch".
     const [value = '', shop] = isDated ? whole.split(/ (?:at|from|bei|von|chez|en|da|bij) /) : [whole];
-    const fits = isDated ? !!parseDate(value) : kind === 'location' && placeIn(value);
+    const fits = isDated ? !!parseDate(value) : kind === 'location' && namesPlace(value);
     if (!fits || details[kind as Detail]) continue;
     details[kind as Detail] = value;
     if (shop) details.notes = [...(details.notes ?? []), part];
@@ -230,13 +230,13 @@ function readHeaded(part: string, details: Details): boolean {
 
 /** "bought 2021" is no date, and goes to the notes. */
 function readYear(part: string, details: Details): boolean {
-  const isYear = /^\D* \d{4}$/.test(part) && isPurchase(part);
+  const isYear = /^\D* \d{4}$/.test(part) && namesPurchase(part);
   if (isYear) details.notes = [...(details.notes ?? []), part];
   return isYear;
 }
 
 /** Reads details with a label of their own: "Peli 1510, bought May 2021 (kept in loft)". */
-const labelledDetails: Reader = (name, details) => takeParts(name, part => readLabelled(part, details));
+const labelledDetails: Reader = (name, details) => removeDetails(name, part => readLabelled(part, details));
 
 /** Reads a date of purchase that no sign sets apart from the name: "Peli 1510 bought May 2021". */
 const datedEnd: Reader = (name, details) => {

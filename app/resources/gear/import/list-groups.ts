@@ -5,11 +5,11 @@
  */
 import type { Row } from '../../../formats/table';
 import { oneLine } from './cell-text';
-import { NO_MEANING, type Meaning } from './group-meaning';
+import { NO_MEANING, type GroupMeaning } from './group-meaning';
 import { standardCategory } from './category-words';
-import { findAsides, namesWholeKit } from './list-asides';
+import { findLinesOutsideList, namesWholeKit } from './list-asides';
 import { findRemarks } from './list-remarks';
-import { isGroupWord, lineFacts, LIST_TITLE, share, type Line } from './list-line-facts';
+import { isGroupWord, lineFacts, LIST_TITLE, shareOfLines, type LineFacts } from './list-line-facts';
 import { endsInPlace } from './place-words';
 import { namesDay, namesProduct } from './product-words';
 
@@ -18,7 +18,7 @@ export interface ListGroup {
   /** False for a line that is taken for an item, but could be a heading. */
   heading: boolean;
   /** What the heading says about the lines below it. Null for a title, or a sentence beside the list. */
-  meaning: Meaning | null;
+  meaning: GroupMeaning | null;
   /** The line only tells something about the item above it. */
   remark?: true;
   /** The way of writing that made it a heading, such as "capitals". Failing tests print it. */
@@ -36,7 +36,7 @@ interface Style {
   only?: true;
   /** Items can look like this too, so one line alone isn't enough. */
   odd?: true;
-  fits(line: Line, next: Line | undefined): boolean;
+  fits(line: LineFacts, next: LineFacts | undefined): boolean;
 }
 
 /**
@@ -64,11 +64,11 @@ export function findListGroups(body: Row[], quantityColumn: number): Map<Row, Li
   const facts = lineFacts(body, quantityColumn);
   const remarks = findRemarks(facts);
   const all = facts.filter(line => !remarks.has(line));
-  const asides = findAsides(all);
+  const asides = findLinesOutsideList(all);
   const lines = withoutAsides(all, asides);
   const countsAll =
     all.some(({ row }) => row.cells[quantityColumn] === '1') &&
-    share(all, ({ row }) => !!row.cells[quantityColumn]) >= 0.5;
+    shareOfLines(all, ({ row }) => !!row.cells[quantityColumn]) >= 0.5;
   const headings = findHeadings(lines, countsAll);
   const groups = resolve(lines, headings);
   let isAside = false;
@@ -92,7 +92,7 @@ export function findListGroups(body: Row[], quantityColumn: number): Map<Row, Li
 }
 
 /** Where an aside stood, there is a gap. */
-const withoutAsides = (all: Line[], asides: Set<Line>): Line[] =>
+const withoutAsides = (all: LineFacts[], asides: Set<LineFacts>): LineFacts[] =>
   all.flatMap((line, index) => {
     const [before, after] = [all[index - 1], all[index + 1]];
     if (asides.has(line)) return [];
@@ -103,14 +103,14 @@ const withoutAsides = (all: Line[], asides: Set<Line>): Line[] =>
     };
   });
 
-const couldHead = (line: Line, next: Line | undefined): boolean =>
+const couldHead = (line: LineFacts, next: LineFacts | undefined): boolean =>
   !line.product &&
   !!next &&
   !line.beforeGap &&
   (line.afterGap || isGroupWord(line.text) || !!line.meaning.place);
 
 /** Adds one way of writing headings after the other, as long as one improves the reading of the whole list. */
-function findHeadings(lines: Line[], countsAll: boolean): Map<Line, string> {
+function findHeadings(lines: LineFacts[], countsAll: boolean): Map<LineFacts, string> {
   const headings = new Map(lines.filter(({ marked }) => marked).map(line => [line, 'colon or maker']));
   const styles = stylesIn(lines, countsAll);
   for (let round = 0; round < MOST_STYLES; round++) {
@@ -123,10 +123,10 @@ function findHeadings(lines: Line[], countsAll: boolean): Map<Line, string> {
   return headings;
 }
 
-function stylesIn(lines: Line[], countsAll: boolean): Style[] {
+function stylesIn(lines: LineFacts[], countsAll: boolean): Style[] {
   const hasGaps = lines.filter(({ afterGap }) => afterGap).length > 1;
   const groupWords = lines.filter(({ text }) => isGroupWord(text));
-  const isVague = (line: Line | undefined): boolean =>
+  const isVague = (line: LineFacts | undefined): boolean =>
     !line || !!line.meaning.category || !!line.meaning.place;
   const { onlyHeadings, mostlyHeadings, oftenHeadings, wordingAlone } = WEIGHTS;
   return [
@@ -189,8 +189,8 @@ function stylesIn(lines: Line[], countsAll: boolean): Style[] {
 }
 
 /** Headings can lack the bullets of the items below them, or have others. */
-function markStyles(lines: Line[]): Style[] {
-  const stands = (line: Line, next: Line | undefined): boolean => !!next && next.mark !== line.mark;
+function markStyles(lines: LineFacts[]): Style[] {
+  const stands = (line: LineFacts, next: LineFacts | undefined): boolean => !!next && next.mark !== line.mark;
   return [...new Set(lines.map(({ mark }) => mark))].slice(0, MOST_MARKS).flatMap(mark => {
     const alike = lines.filter(line => line.mark === mark);
     const above = lines.filter((line, index) => line.mark === mark && stands(line, lines[index + 1]));
@@ -204,15 +204,15 @@ function markStyles(lines: Line[]): Style[] {
 }
 
 /** A line with the same bullet as the next one doesn't head it. */
-const isSibling = (line: Line, next: Line | undefined): boolean =>
+const isSibling = (line: LineFacts, next: LineFacts | undefined): boolean =>
   !!line.mark && line.mark === next?.mark && line.indent === next.indent;
 
 /** Scores what the list would look like if all lines of this style were headings too. */
 function tryStyle(
-  lines: Line[],
-  headings: Map<Line, string>,
+  lines: LineFacts[],
+  headings: Map<LineFacts, string>,
   { weight, opens, only, odd, fits }: Style,
-): { found: Line[]; score: number } {
+): { found: LineFacts[]; score: number } {
   const alike = lines.filter(
     (line, index) => fits(line, lines[index + 1]) && !isSibling(line, lines[index + 1]),
   );
@@ -229,8 +229,8 @@ function tryStyle(
   if (!found.length || unfounded) return { found, score: 0 };
 
   // If most lines of this style are headings for certain, the others are too. But "Tripod" above "Slider" is an item.
-  const certain = share(alike, line => line.wording >= 2);
-  const contrast = share(items, ({ product }) => product);
+  const certain = shareOfLines(alike, line => line.wording >= 2);
+  const contrast = shareOfLines(items, ({ product }) => product);
   const trust = alike.length > 1 && certain >= 0.6 ? ALIKE : contrast < 0.25 ? -NOTHING_STANDS_OUT : 0;
   const each = found.map(({ wording }) => wording + weight + CONTRAST * contrast + trust - NEEDED);
   // Every heading needs items below it. Only a title or the heading of several groups has none.
@@ -248,8 +248,8 @@ function tryStyle(
 }
 
 /** Works out the category and the place that each heading gives to the lines below it. */
-function resolve(lines: Line[], headings: Map<Line, string>): Map<Row, ListGroup> {
-  const known = (kind: keyof Meaning): number =>
+function resolve(lines: LineFacts[], headings: Map<LineFacts, string>): Map<Row, ListGroup> {
+  const known = (kind: keyof GroupMeaning): number =>
     [...headings.keys()].filter(({ meaning }) => meaning[kind]).length;
   // In a list by places, "Dad's" is one too.
   const byPlace = known('place') > known('category');
@@ -266,7 +266,7 @@ function resolve(lines: Line[], headings: Map<Line, string>): Map<Row, ListGroup
     const { category, place } = title || isPurpose ? NO_MEANING : line.meaning;
     const isPlace = byPlace && !isPurpose && !category;
     open = open.filter(above => encloses(above, line, outer));
-    const meaning: Meaning = {
+    const meaning: GroupMeaning = {
       category:
         (isOnly && namesWholeKit(line.text) ? '' : category) ||
         (open.findLast(above => above.meaning.category)?.meaning.category ?? ''),
@@ -280,23 +280,23 @@ function resolve(lines: Line[], headings: Map<Line, string>): Map<Row, ListGroup
   return groups;
 }
 
-const hasOtherOuter = (lines: Line[], headings: Map<Line, string>): boolean =>
+const hasOtherOuter = (lines: LineFacts[], headings: Map<LineFacts, string>): boolean =>
   lines.some((line, index) => {
     const next = lines[index + 1];
     return index > 0 && headings.has(line) && !!next && headings.has(next);
   });
 
 interface Group {
-  line: Line;
+  line: LineFacts;
   /** Another heading follows directly. */
   outer: boolean;
-  meaning: Meaning;
+  meaning: GroupMeaning;
 }
 
 /** "STUDIO" holds the groups "Lighting" and "Audio" below it, until a heading like itself follows. */
-function encloses(above: Group, line: Line, outer: boolean): boolean {
+function encloses(above: Group, line: LineFacts, outer: boolean): boolean {
   if (line.indent !== above.line.indent) return line.indent > above.line.indent;
   return above.outer && !outer && styleOf(above.line) !== styleOf(line);
 }
 
-const styleOf = ({ mark, capitals, marked }: Line): string => `${mark}|${capitals}|${marked}`;
+const styleOf = ({ mark, capitals, marked }: LineFacts): string => `${mark}|${capitals}|${marked}`;

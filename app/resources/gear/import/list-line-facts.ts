@@ -2,12 +2,12 @@
 import { groupBy } from '../../../core/base/text';
 import type { Row } from '../../../formats/table';
 import { standardCategory } from './category-words';
-import { filledCells, isUpperCase, LONGEST, oneLine, plainLetters, wordList } from './cell-text';
-import { groupMeaning, NO_MEANING, type Meaning } from './group-meaning';
+import { filledCells, isUpperCase, LONGEST, oneLine, withoutAccents, splitWordList } from './cell-text';
+import { groupMeaning, NO_MEANING, type GroupMeaning } from './group-meaning';
 import { isMaker, namesDay, namesMaker, namesProduct } from './product-words';
 import { isTalk } from './talk';
 
-export interface Line {
+export interface LineFacts {
   /** The words of a line that could be a heading. Empty if it has a quantity, a serial number or a price, or is too long. */
   text: string;
   row: Row;
@@ -26,12 +26,12 @@ export interface Line {
   series: boolean;
   /** How much the wording alone speaks for a heading. */
   wording: number;
-  meaning: Meaning;
+  meaning: GroupMeaning;
 }
 
 /** These head the lines below them even where nothing else sets them apart. "Tripod" or "Monitor" would be an item. */
 const GROUP_WORDS = new Set(
-  wordList(
+  splitWordList(
     `video, photo, foto, image, bild, beeld, imagen, immagine, camera, cameras, bodies, lenses, glass, optics, light,
       lights, lighting, audio, sound, grip, support, power, media, monitoring, misc, accessories, other, drones, kamera,
       kameras, optik, objektive, licht, beleuchtung, ton, strom, zubehor, sonstiges, optique, optiques, objectifs, lumiere,
@@ -53,10 +53,10 @@ const LONG_SENTENCE = 9;
 
 /** Whether a line names nothing but a kind of kit, such as "Lights" and "Kamera / Camera". */
 export const isGroupWord = (text: string): boolean =>
-  text.split(/ ?[/&+|] ?/).every(part => GROUP_WORDS.has(plainLetters(part)));
+  text.split(/ ?[/&+|] ?/).every(part => GROUP_WORDS.has(withoutAccents(part)));
 
 /** @param quantityColumn The index of the lines' quantities, or -1. */
-export function lineFacts(body: Row[], quantityColumn: number): Line[] {
+export function lineFacts(body: Row[], quantityColumn: number): LineFacts[] {
   const inCapitals = body.filter(({ cells }) => isUpperCase(cells[0] ?? '')).length * 2 > body.length;
   const series = findSeries(body);
   const makers = new Set([...findMakers(body), ...findSets(body)]);
@@ -170,7 +170,7 @@ function countsItsGroup(
   return last?.n === n + size && (next?.n !== last.n + 1 || isGroupWord(next.cells[0] ?? ''));
 }
 
-function wordingScore(text: string, { category, place }: Meaning): number {
+function wordingScore(text: string, { category, place }: GroupMeaning): number {
   const words = withoutBrackets(text).split(' ').length;
   const brackets = /[()]/.test(text) ? 0.5 : 0;
   return knownWords(text, category, place) - Math.max(0, words - 4) / 2 - brackets;
@@ -189,5 +189,5 @@ const withoutBrackets = (text: string): string => text.replace(/ ?\(.*/, '');
 const hasHeadingCapitals = (text: string): boolean =>
   isUpperCase(withoutBrackets(text)) && /\p{L}{3}/u.test(text) && !namesProduct(text, true);
 
-export const share = (lines: Line[], test: (line: Line) => boolean): number =>
+export const shareOfLines = (lines: LineFacts[], test: (line: LineFacts) => boolean): number =>
   lines.length && lines.filter(test).length / lines.length;

@@ -1,5 +1,5 @@
 /** Words for the places, bags and cases in which people keep their kit. */
-import { plainLetters } from './cell-text';
+import { withoutAccents } from './cell-text';
 
 /** German, Dutch and Swedish names of places end in these: "Staufach", "Geluidstas", "Kameraväska". */
 const ENDINGS =
@@ -22,7 +22,7 @@ const UNSEPARATED =
   /[棚庫室]|バッグ|ケース|ボックス|リュック|スタジオ|事務所|オフィス|車|自宅|ロッカー|仓|柜|箱|包|상자|가방|창고/;
 
 const PLACE = new RegExp(
-  `(?<!\\p{L})(?!sand|show)(?:\\p{L}*(?:${plainLetters(ENDINGS)})|${plainLetters(WORDS)})(?!\\p{L})`,
+  `(?<!\\p{L})(?!sand|show)(?:\\p{L}*(?:${withoutAccents(ENDINGS)})|${withoutAccents(WORDS)})(?!\\p{L})`,
   'u',
 );
 const LONGEST_PLACE = 40;
@@ -35,16 +35,17 @@ const THING =
 const PURPOSE =
   /(?<!\p{L})(?:(?:equipment|inventory)$|(?:hire|rental|miete|vermietung|verhuur|noleggio|alquiler|aluguer|aluguel)(?!\p{L}))/iu;
 
-export function placeIn(given: string): boolean {
+export function namesPlace(given: string): boolean {
   // "Boot of the car" is a place, and "Contents of the case" isn't.
   const [text = ''] = given.split(/ of (?:the )?/i);
   if (given.length > LONGEST_PLACE || PURPOSE.test(given)) return false;
   const [, thing] = THING.exec(text) ?? [];
   return (
-    (PLACE.test(plainLetters(text)) && (!thing || PLACE.test(plainLetters(thing)))) || UNSEPARATED.test(text)
+    (PLACE.test(withoutAccents(text)) && (!thing || PLACE.test(withoutAccents(thing)))) ||
+    UNSEPARATED.test(text)
   );
 }
 
 /** "Projector cupboard" is where things are. "Bag check before leaving" tells what a list is for. */
 export const endsInPlace = (text: string): boolean =>
-  placeIn(text.replace(/\(.*/, '').trim().split(' ').slice(-2).join(' '));
+  namesPlace(text.replace(/\(.*/, '').trim().split(' ').slice(-2).join(' '));

@@ -5,7 +5,7 @@ import { replace } from '../../../core/store/database';
 import { blank } from '../../../core/store/model';
 import { readTableText } from '../../../formats/table-file';
 import { planGearImport } from './plan';
-import { Review } from './review';
+import { ImportReview } from './review';
 
 /** A third have serial numbers, a third have names of their own, and a third are identical. */
 const gearOf = (count: number) =>
@@ -37,7 +37,7 @@ test('changing a column', async () => {
       const lines = gear.map(
         item => `${item.name};${item.category};${item.serial};${item.location};2;1.250,00;1.4.2022`,
       );
-      return new Review(
+      return new ImportReview(
         await readTableText(`Item;Category;Serial;Where;Qty;Value;Purchased\n${lines.join('\n')}`),
       );
     }),

@@ -5,7 +5,7 @@ import { blank, type GearItem } from '../../../core/store/model';
 import { assetRegister } from '../asset-register';
 import type { IncomingItem } from './incoming';
 import { planCounts, planGearImport } from './plan';
-import { Review } from './review';
+import { ImportReview } from './review';
 
 const OWNED: GearItem[] = [
   { id: 'copy', name: 'FX6', shared: { ref: 'cam' } },
@@ -60,7 +60,7 @@ test('the asset register imports back as nothing new', async () => {
     { id: 'e', name: 'long '.repeat(50), category: 'wide '.repeat(20) },
   ];
   replace({ ...blank(), gear });
-  const review = new Review(
+  const review = new ImportReview(
     await readTableFile(new File([assetRegister(gear, blank().profile)], 'register.csv')),
   );
   expect(planCounts(review.plan)).toEqual({ add: 0, update: 0, skip: gear.length });

@@ -1,5 +1,5 @@
 /** Picks the items that the import sheet shows: the doubtful ones first, then others from the whole list. */
-import type { Build } from './build-items';
+import type { BuildResult } from './build-items';
 import type { IncomingItem } from './incoming';
 
 export interface PreviewItem {
@@ -15,7 +15,7 @@ const SPREAD = 3;
 /** A value or quantity this many times the usual one may come from a wrong column. */
 const FAR_ABOVE = 20;
 
-export function previewItems({ items, at, problems }: Build, most: number): PreviewItem[] {
+export function previewItems({ items, at, problems }: BuildResult, most: number): PreviewItem[] {
   const reported = new Map(problems.toReversed().map(({ n, text }) => [n, text]));
   const odd = oddItems(items);
   const all = items.map((item, index): PreviewItem => {

@@ -8,10 +8,17 @@ import { guardDoubleTap } from '../../../core/ui/tap-guard';
 import { LIMITS } from '../../../formats/table';
 import { planCounts } from './plan';
 import { results } from './results';
-import type { Review } from './review';
+import type { ImportReview } from './review';
 import { selectBox } from './select-box';
 import { TARGETS, type Target } from './targets';
-import { addLabel, columnLetters, counted, countsSentence, grouped, shortened } from './wording';
+import {
+  addButtonLabel,
+  columnLetters,
+  countWithNoun,
+  countsSentence,
+  formatNumber,
+  shortenedText,
+} from './wording';
 
 interface PreviewActions {
   /** Resolves to 'no-room' when the list doesn't fit on the device. */
@@ -23,7 +30,7 @@ interface PreviewActions {
 /** @param focus The `data-fk` of the control to focus. The step's heading by default. */
 export function preview(
   host: HTMLElement,
-  review: Review,
+  review: ImportReview,
   actions: PreviewActions,
   focus = 'import-heading',
 ): void {
@@ -43,7 +50,7 @@ export function preview(
   function tally(): void {
     const planned = planCounts(review.plan);
     counts.textContent = countsSentence(planned);
-    addButton.textContent = addLabel(planned);
+    addButton.textContent = addButtonLabel(planned);
     addButton.disabled = planned.add + planned.update === 0;
   }
 
@@ -72,11 +79,12 @@ export function preview(
 }
 
 /** Says what was read, and offers the choices that change which columns there are. */
-function source(review: Review, rerender: (focus: string) => void): Child {
+function source(review: ImportReview, rerender: (focus: string) => void): Child {
   const { table, sheet, layout, rowWord } = review;
   const under = layout.header && !layout.list ? ' under the headings' : '';
   const sheetOptions = table.sheets.map(
-    ({ name, rows }, index) => [index, `${shortened(name, 40)} (${counted(rows.length, 'row')})`] as const,
+    ({ name, rows }, index) =>
+      [index, `${shortenedText(name, 40)} (${countWithNoun(rows.length, 'row')})`] as const,
   );
   const chooseSheet = (index: number): void => {
     review.chooseSheet(index);
@@ -93,13 +101,13 @@ function source(review: Review, rerender: (focus: string) => void): Child {
     h(
       'p',
       { class: 'muted' },
-      `${shortened(table.name, 60)}: ${counted(layout.body.length, rowWord)}${under}.`,
+      `${shortenedText(table.name, 60)}: ${countWithNoun(layout.body.length, rowWord)}${under}.`,
     ),
     sheet.truncated &&
       h(
         'p',
         { class: 'warn mild' },
-        `This list is longer than Zarn reads in one go: only its first ${grouped(LIMITS.rows)} rows are here. Import the rest from a second file.`,
+        `This list is longer than Zarn reads in one go: only its first ${formatNumber(LIMITS.rows)} rows are here. Import the rest from a second file.`,
       ),
     sheetOptions.length > 1 &&
       labelled(
@@ -122,14 +130,14 @@ function source(review: Review, rerender: (focus: string) => void): Child {
 }
 
 /** The boxes are updated in place when a target changes, so that the focus stays in the select. */
-function columnBoxes(review: Review, onChange: () => void): Child {
+function columnBoxes(review: ImportReview, onChange: () => void): Child {
   const { layout, live, targets } = review;
   const boxes = live.map(column => {
-    const heading = shortened(layout.head?.[column] ?? '', 60) || `Column ${columnLetters(column)}`;
+    const heading = shortenedText(layout.head?.[column] ?? '', 60) || `Column ${columnLetters(column)}`;
     const select = selectBox(TARGETS, targets[column] ?? '', target => setCol(column, target), {
       'aria-label': `What the column “${heading}” is`,
     });
-    const examples = review.examples(column).map(example => shortened(example, 28));
+    const examples = review.examples(column).map(example => shortenedText(example, 28));
     const box = h(
       'div',
       { class: targets[column] ? 'import-column' : 'import-column skipped' },
@@ -165,6 +173,10 @@ function columnBoxes(review: Review, onChange: () => void): Child {
       boxes.map(({ box }) => box),
     ),
     empty > 0 &&
-      h('p', { class: 'hint' }, `${counted(empty, 'empty column')} ${empty === 1 ? 'is' : 'are'} not shown.`),
+      h(
+        'p',
+        { class: 'hint' },
+        `${countWithNoun(empty, 'empty column')} ${empty === 1 ? 'is' : 'are'} not shown.`,
+      ),
   );
 }

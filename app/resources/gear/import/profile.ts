@@ -1,17 +1,17 @@
 /** Statistics of a column's cells, from which its meaning is guessed when its heading doesn't tell. */
-import { UNIT_BEHIND } from '../../../formats/line-count';
+import { UNIT_AFTER_COUNT } from '../../../formats/line-count';
 import type { Row } from '../../../formats/table';
 import { standardCategory } from './category-words';
 import { isNothing } from './cell-text';
 import { isNoSerial, withoutSerialLabel } from './incoming';
-import { placeIn } from './place-words';
+import { namesPlace } from './place-words';
 import { namesProduct } from './product-words';
 import { parseDate } from './read-dates';
 import { commonCurrency, hasCurrency, numberStyle, readNumber, type NumberStyle } from './read-numbers';
 import type { Target } from './targets';
 
 /** Unless stated otherwise, each figure is a share (0 to 1) of the `n` cells that hold a value. */
-export interface Profile {
+export interface ColumnStats {
   n: number;
   numeric: number;
   money: number;
@@ -69,7 +69,7 @@ const DATE_LIKE = [
 /** In the languages of the headings. */
 const YES_NO = /^(?:y|yes|n|no|ja|nein|nee|nej|nei|oui|non|s[ií]|sim|n[aã]o|tak|nie|x|✓|✔|true|false)$/i;
 
-export function profile(rows: Row[], column: number): Profile {
+export function profile(rows: Row[], column: number): ColumnStats {
   const cells = rows
     .map(row => ({ text: (row.cells[column] ?? '').trim(), plain: isNumberCell(row, column) }))
     .filter(({ text }) => !isNothing(text));
@@ -94,10 +94,10 @@ export function profile(rows: Row[], column: number): Profile {
         !/^\d{1,5}$/.test(text),
     ),
     cats: share(texts, text => !!standardCategory(text)),
-    places: share(texts, placeIn),
+    places: share(texts, namesPlace),
     times: share(
       texts,
-      text => /^(?:\d{1,3}|[x×] ?\d{1,3})$/i.test(text.replace(UNIT_BEHIND, '')) && !/^\d+$/.test(text),
+      text => /^(?:\d{1,3}|[x×] ?\d{1,3})$/i.test(text.replace(UNIT_AFTER_COUNT, '')) && !/^\d+$/.test(text),
     ),
     models: share(
       texts,
@@ -137,7 +137,7 @@ export function numbersIn(rows: Row[], column: number): number[] {
 }
 
 /** Guesses a column's target from its cells alone. */
-export function fromData(stats: Profile): Target {
+export function fromData(stats: ColumnStats): Target {
   // Only a heading can tell a purchase from a calibration or a return.
   if (stats.dates >= 0.7) return 'notes';
   if (stats.times >= 0.8) return 'qty';
@@ -159,7 +159,7 @@ function fromNumbers({
   unique,
   median,
   small,
-}: Profile): Target {
+}: ColumnStats): Target {
   if (counting || years) return '';
   if (money === 0 && wholeNumbers === 1 && unique >= 0.9 && median >= 100_000) return 'serial';
   // Large whole numbers may be codes, so only a currency or decimals make a price.

@@ -1,6 +1,13 @@
 /** Reads dates in the shapes that people and spreadsheets write them. */
 import { addDays, pad } from '../../../core/base/dates';
-import { isNothing, LONGEST, plainLetters, trimmed, type Cell, type Reading } from './cell-text';
+import {
+  isNothing,
+  LONGEST,
+  withoutAccents,
+  trimmedText,
+  type CellValue,
+  type CellReading,
+} from './cell-text';
 
 export type DateOrder = 'dmy' | 'mdy';
 
@@ -58,12 +65,12 @@ export function dateOrder(cells: string[]): DateOrder {
   return (dayFirstLead ? dayFirstLead > 0 : localeDayFirst()) ? 'dmy' : 'mdy';
 }
 
-export function parseDate(cell: Cell, order: DateOrder = 'dmy'): Reading<string> {
-  const text = trimmed(cell);
+export function parseDate(cell: CellValue, order: DateOrder = 'dmy'): CellReading<string> {
+  const text = trimmedText(cell);
   if (isNothing(text)) return '';
   if (text.length > LONGEST) return null;
   // Spanish writes "3 de abril de 2021".
-  const plain = plainLetters(text).replaceAll(' de ', ' ');
+  const plain = withoutAccents(text).replaceAll(' de ', ' ');
   for (const shape of SHAPES) {
     const groups = shape.exec(plain)?.groups;
     if (!groups) continue;
@@ -76,7 +83,7 @@ export function parseDate(cell: Cell, order: DateOrder = 'dmy'): Reading<string>
 }
 
 /** Returns null unless the parts name a real day from 1900 to 2100. */
-function dayOf(...parts: [year: Cell, month: Cell, day: Cell]): string | null {
+function dayOf(...parts: [year: CellValue, month: CellValue, day: CellValue]): string | null {
   const [written = NaN, month = NaN, day = NaN] = parts.map(Number);
   const year = written < 100 ? fullYear(written) : written;
   const date = new Date(Date.UTC(year, month - 1, day));

@@ -2,7 +2,7 @@
 import { todayISO } from '../../../core/base/dates';
 import type { Draft } from '../../../core/store/model';
 import type { Row } from '../../../formats/table';
-import { DATE_TARGETS, type Columns, type MONEY_TARGETS } from './columns';
+import { DATE_TARGETS, type ColumnReader, type MONEY_TARGETS } from './columns';
 import { CAPS, withoutSerialLabel, type IncomingItem } from './incoming';
 import { parseMonths, parseQty } from './read-numbers';
 import type { Target } from './targets';
@@ -28,7 +28,7 @@ const DATE_NAMES = { purchased: 'purchase date', warranty: 'warranty date', last
 export function readItem(
   row: Row,
   fullName: string,
-  columns: Columns,
+  columns: ColumnReader,
   report: RowReport,
 ): Draft<IncomingItem> {
   const text = (target: Target): string => columns.text(row, target);

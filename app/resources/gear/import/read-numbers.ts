@@ -1,6 +1,6 @@
 /** Reads money, quantities and service intervals, however a country or a spreadsheet writes them. */
-import { UNIT_BEHIND } from '../../../formats/line-count';
-import { isNothing, LONGEST, trimmed, type Cell, type Reading } from './cell-text';
+import { UNIT_AFTER_COUNT } from '../../../formats/line-count';
+import { isNothing, LONGEST, trimmedText, type CellValue, type CellReading } from './cell-text';
 
 export interface NumberStyle {
   /** In this column "1.234" means 1234. */
@@ -52,8 +52,11 @@ export function hasCurrency(text: string): boolean {
 }
 
 /** Returns '' for a cell without a value, and NaN for one that isn't a number. */
-export function parseAmount(cell: Cell, { dotThousands = false }: Partial<NumberStyle> = {}): number | '' {
-  const text = trimmed(cell);
+export function parseAmount(
+  cell: CellValue,
+  { dotThousands = false }: Partial<NumberStyle> = {},
+): number | '' {
+  const text = trimmedText(cell);
   if (isNothing(text)) return '';
   // "21.03." is a day.
   if (text.length > LONGEST || /^\d\d?\.\d\d?\.$/.test(text)) return NaN;
@@ -116,11 +119,11 @@ export function commonCurrency(cells: string[]): string | undefined {
   return currency && currency.length <= LONGEST_CURRENCY && isCommon ? currency : undefined;
 }
 
-export function parseQty(cell: Cell): Quantity {
-  const text = trimmed(cell);
+export function parseQty(cell: CellValue): Quantity {
+  const text = trimmedText(cell);
   if (isNothing(text)) return { n: 1 };
   const amount =
-    text.length > LONGEST ? NaN : parseAmount(text.replace(/^[x×]\s*/i, '').replace(UNIT_BEHIND, ''));
+    text.length > LONGEST ? NaN : parseAmount(text.replace(/^[x×]\s*/i, '').replace(UNIT_AFTER_COUNT, ''));
   if (amount === '' || Number.isNaN(amount))
     return { n: 1, note: `“${text.slice(0, 40)}” is not a quantity, so 1 is used` };
   if (amount < 1) return { n: 1, note: `the quantity is ${amount}, so it is added as 1` };
@@ -130,8 +133,8 @@ export function parseQty(cell: Cell): Quantity {
   return n === amount ? { n } : { n, note: `the quantity ${amount} is taken as ${n}` };
 }
 
-export function parseMonths(cell: Cell): Reading<number> {
-  const text = trimmed(cell).toLowerCase();
+export function parseMonths(cell: CellValue): CellReading<number> {
+  const text = trimmedText(cell).toLowerCase();
   if (isNothing(text) || text === '0') return '';
   if (text.length > LONGEST) return null;
   const months = /^(?:every\s+)?(\d{1,3})\s*(?:m|mos?|mths?|months?|monthly)?$/.exec(text);

@@ -5,20 +5,20 @@ import { currency } from '../../../core/store/queries';
 import { block, row, rowList, rowNote } from '../../../core/ui/block';
 import { labelled, pill } from '../../../core/ui/components';
 import { facts } from '../../../core/ui/facts';
-import type { Build } from './build-items';
+import type { BuildResult } from './build-items';
 import type { IncomingItem } from './incoming';
 import { ACTIONS, type Action, type PlanRow } from './plan';
 import { previewItems } from './preview-items';
-import type { Review } from './review';
-import type { LoneChoice } from './row-kinds';
+import type { ImportReview } from './review';
+import type { LoneWordChoice } from './row-kinds';
 import { selectBox } from './select-box';
 import {
   categoriesSentence,
-  counted,
-  grouped,
+  countWithNoun,
+  formatNumber,
   itemFacts,
   passedOverSentence,
-  shortened,
+  shortenedText,
   SHOWN,
   type RowWord,
 } from './wording';
@@ -32,13 +32,13 @@ interface Refresh {
 
 const MOST_PROBLEMS_OPEN = 6;
 
-const LONE_CHOICES: [LoneChoice, string][] = [
+const LONE_CHOICES: [LoneWordChoice, string][] = [
   ['auto', 'Headings only where written as one'],
   ['headings', 'Group headings, not items'],
   ['items', 'Items of their own'],
 ];
 
-export function results(review: Review, { paint, tally }: Refresh): Child {
+export function results(review: ImportReview, { paint, tally }: Refresh): Child {
   const { build, rowWord } = review;
   const foreignSign = build.items.length > 0 && build.currency !== currency() && build.currency;
   const categories = categoriesSentence(build);
@@ -73,10 +73,10 @@ function group(name: string, title: string, ...rows: Child[]): HTMLElement {
 const itemLine = (item: IncomingItem, source = ''): Child => [
   h('b', null, item.name, Number(item.qty) > 1 && h('span', { class: 'import-qty' }, ` × ${item.qty}`)),
   h('p', { class: 'small' }, facts(source, ...itemFacts(item))),
-  item.notes && h('p', { class: 'muted as-typed' }, shortened(item.notes, 160)),
+  item.notes && h('p', { class: 'muted as-typed' }, shortenedText(item.notes, 160)),
 ];
 
-function foundItems(build: Build, rowWord: RowWord): HTMLElement {
+function foundItems(build: BuildResult, rowWord: RowWord): HTMLElement {
   const total = build.items.length;
   if (!total)
     return h(
@@ -86,10 +86,10 @@ function foundItems(build: Build, rowWord: RowWord): HTMLElement {
     );
   const all = total <= SHOWN.items;
   let title = total === 1 ? 'The item found' : `The ${total} items found`;
-  if (!all) title = `${SHOWN.items} of the ${grouped(total)} items found`;
+  if (!all) title = `${SHOWN.items} of the ${formatNumber(total)} items found`;
   const lines = previewItems(build, SHOWN.items).map(({ item, n, doubt }) =>
     row(
-      itemLine(item, all ? '' : `${capital(rowWord)} ${grouped(n)}`),
+      itemLine(item, all ? '' : `${capital(rowWord)} ${formatNumber(n)}`),
       doubt && h('p', { class: 'small' }, pill('Check', 'pending'), ' ', capital(doubt)),
     ),
   );
@@ -101,7 +101,7 @@ function foundItems(build: Build, rowWord: RowWord): HTMLElement {
   );
 }
 
-function duplicates(review: Review, tally: () => void): HTMLElement {
+function duplicates(review: ImportReview, tally: () => void): HTMLElement {
   const all = review.duplicates;
   const single = all.length === 1 ? all[0] : undefined;
   const listed = all.slice(0, SHOWN.duplicates).map(duplicate => {
@@ -130,10 +130,10 @@ function duplicates(review: Review, tally: () => void): HTMLElement {
   const unlisted = all.length - listed.length;
   return group(
     'Items you already have',
-    `Already in your Equipment (${grouped(all.length)})`,
+    `Already in your Equipment (${formatNumber(all.length)})`,
     row(labelled(single ? 'What to do with it: ' : 'All of these: ', forAll)),
     rowList(listed.map(({ line }) => line)),
-    unlisted > 0 && rowNote(`And ${grouped(unlisted)} more, which follow “All of these”.`),
+    unlisted > 0 && rowNote(`And ${formatNumber(unlisted)} more, which follow “All of these”.`),
   );
 }
 
@@ -144,7 +144,7 @@ function matchReason({ why, match }: PlanRow): string {
   return `The same item as your “${name}”`;
 }
 
-function problems({ build, rowWord }: Review): HTMLElement {
+function problems({ build, rowWord }: ImportReview): HTMLElement {
   const total = build.problems.length;
   const listed = build.problems
     .slice(0, SHOWN.problems)
@@ -152,20 +152,20 @@ function problems({ build, rowWord }: Review): HTMLElement {
   return h(
     'details',
     { class: 'fold import-problems', open: total <= MOST_PROBLEMS_OPEN },
-    h('summary', null, h('b', null, `${counted(total, rowWord)} to look at`)),
+    h('summary', null, h('b', null, `${countWithNoun(total, rowWord)} to look at`)),
     h(
       'div',
       { class: 'fold-body small' },
       h('ul', { class: 'list' }, listed),
-      total > listed.length && h('p', { class: 'muted' }, `And ${grouped(total - listed.length)} more.`),
+      total > listed.length && h('p', { class: 'muted' }, `And ${formatNumber(total - listed.length)} more.`),
     ),
   );
 }
 
-function loneChoice(review: Review, paint: () => void): HTMLElement {
+function loneChoice(review: ImportReview, paint: () => void): HTMLElement {
   const { rows, headings, example } = review.build.lone;
   const taken = headings === rows ? 'headings' : headings ? 'auto' : 'items';
-  const choose = (lone: LoneChoice): void => {
+  const choose = (lone: LoneWordChoice): void => {
     const host = select.closest('.import-results');
     review.setLone(lone);
     paint();
@@ -173,5 +173,5 @@ function loneChoice(review: Review, paint: () => void): HTMLElement {
   };
   const options = LONE_CHOICES.filter(([choice]) => choice !== 'auto' || taken === 'auto');
   const select = selectBox(options, taken, choose, { 'data-fk': 'import-lone' });
-  return labelled(`${counted(rows, review.rowWord)} with only a name, such as “${example}”: `, select);
+  return labelled(`${countWithNoun(rows, review.rowWord)} with only a name, such as “${example}”: `, select);
 }

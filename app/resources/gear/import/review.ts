@@ -1,11 +1,11 @@
 /** The state of the sheet's second step: a table, the user's choices about it, and the plan that follows from them. */
 import { db } from '../../../core/store/database';
 import type { Sheet, Table } from '../../../formats/table';
-import { buildItems, type Build } from './build-items';
+import { buildItems, type BuildResult } from './build-items';
 import { guessColumns } from './guess-columns';
 import { findHeader, layout, type HeaderChoice, type Layout } from './layout';
 import { planGearImport, type Action, type Plan, type PlanRow } from './plan';
-import type { LoneChoice } from './row-kinds';
+import type { LoneWordChoice } from './row-kinds';
 import { SHARED_TARGETS, type Target } from './targets';
 import type { RowWord } from './wording';
 
@@ -15,18 +15,18 @@ export interface Duplicate {
   key: string;
 }
 
-export class Review {
+export class ImportReview {
   sheet!: Sheet;
   layout!: Layout;
   targets!: Target[];
   /** The columns that have something in them. */
   live!: number[];
-  build!: Build;
+  build!: BuildResult;
   plan!: Plan;
   duplicates!: Duplicate[];
   /** What to do with every duplicate that has no choice of its own. */
   everyDuplicate: Action = 'skip';
-  private lone: LoneChoice = 'auto';
+  private lone: LoneWordChoice = 'auto';
   /** Keyed by source row, so that a choice survives a change of the columns. */
   private readonly ownChoices = new Map<string, Action>();
 
@@ -66,7 +66,7 @@ export class Review {
     return displaced;
   }
 
-  setLone(lone: LoneChoice): void {
+  setLone(lone: LoneWordChoice): void {
     this.lone = lone;
     this.replan();
   }

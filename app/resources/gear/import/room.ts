@@ -7,7 +7,7 @@ import { DATABASE, VAULT, type Key } from '../../../core/keys';
 import { serialize } from '../../../core/store/database';
 import { toLatin1Json } from '../../../core/store/disk';
 import type { Database, Draft } from '../../../core/store/model';
-import { carry, type Source } from './carry';
+import { carry, type ImportSource } from './carry';
 import type { Plan } from './plan';
 
 const PROBE: Key = 'huvo-import-room';
@@ -43,7 +43,7 @@ export function roomFor(change: (db: Draft<Database>) => unknown): boolean {
   return !growth || probe(growth + MARGIN + Math.ceil(growth * MARGIN_SHARE));
 }
 
-export const roomForGear = (plan: Plan, source: Source = {}): boolean =>
+export const roomForGear = (plan: Plan, source: ImportSource = {}): boolean =>
   roomFor(copy => carry(copy, plan, source));
 
 /**

@@ -1,8 +1,8 @@
 /** Tells the rows that describe items from the headings, group lines and totals between them. */
 import type { Row } from '../../../formats/table';
 import { filledCells, isNothing, oneLine } from './cell-text';
-import type { Columns } from './columns';
-import { groupMeaning, type Meaning } from './group-meaning';
+import type { ColumnReader } from './columns';
+import { groupMeaning, type GroupMeaning } from './group-meaning';
 import { findGroupRows } from './group-rows';
 import { headKey } from './headings';
 import type { Layout } from './layout';
@@ -10,22 +10,26 @@ import { TARGETS } from './targets';
 import { isTotalLine } from './total-lines';
 
 /** What to make of a row that holds only a word for a kind of kit: "Monitor" may be an item or head a group. */
-export type LoneChoice = 'auto' | 'headings' | 'items';
+export type LoneWordChoice = 'auto' | 'headings' | 'items';
 
-export type LeftOut = 'blank' | 'totals' | 'headings' | 'sections' | 'unnamed';
+export type SkipReason = 'blank' | 'totals' | 'headings' | 'sections' | 'unnamed';
 
 export interface RowKind {
   /** A remark belongs to the item above it. */
-  kind: LeftOut | 'item' | 'remark';
+  kind: SkipReason | 'item' | 'remark';
   /** An item's name, a remark, or the text under which a skipped heading is reported. */
   text?: string;
   /** Set on a group heading: the category and the place of the items below it. */
-  group?: Meaning;
-  /** Set when the row is one that the `LoneChoice` applies to. */
+  group?: GroupMeaning;
+  /** Set when the row is one that the `LoneWordChoice` applies to. */
   loneWord?: string;
 }
 
-export function rowClassifier(layout: Layout, columns: Columns, lone: LoneChoice): (row: Row) => RowKind {
+export function rowClassifier(
+  layout: Layout,
+  columns: ColumnReader,
+  lone: LoneWordChoice,
+): (row: Row) => RowKind {
   const { head } = layout;
   const readRepeatedHead = repeatedHeadReader(layout);
   const entryType = head?.findIndex(heading => headKey(heading) === 'entry type') ?? -1;
@@ -63,7 +67,7 @@ export function rowClassifier(layout: Layout, columns: Columns, lone: LoneChoice
   };
 }
 
-const groupHeading = (text: string, meaning?: Meaning | null): RowKind =>
+const groupHeading = (text: string, meaning?: GroupMeaning | null): RowKind =>
   meaning === null
     ? { kind: 'headings', text }
     : { kind: 'sections', text, group: meaning ?? groupMeaning(text) };

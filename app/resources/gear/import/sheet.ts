@@ -8,10 +8,10 @@ import { applyGearImport } from './apply';
 import { chooseStep } from './choose-step';
 import './import.css';
 import { preview } from './preview-step';
-import { Review } from './review';
+import { ImportReview } from './review';
 import { roomForGear } from './room';
 import { offerUndo } from './undo-bar';
-import { outcomeSummary, shortened } from './wording';
+import { outcomeSummary, shortenedText } from './wording';
 
 const MOST_HIGHLIGHTED = 40;
 
@@ -22,10 +22,10 @@ const loadEquipment = onUse('the Equipment page', () => import('../section'));
 export async function openGearImport({ file }: { file?: File | null } = {}): Promise<void> {
   const host = h('div', { class: 'import' });
   /** The table in step 2. Null in step 1, and once the sheet has closed. */
-  let current: Review | null = null;
+  let current: ImportReview | null = null;
 
   const choose = chooseStep(host, table => {
-    const review = (current = new Review(table));
+    const review = (current = new ImportReview(table));
     preview(host, review, { add: () => add(review), back, cancel: close });
   });
   const { close } = sheet('Import equipment', host, {
@@ -41,14 +41,14 @@ export async function openGearImport({ file }: { file?: File | null } = {}): Pro
     choose.show();
   }
 
-  async function add(review: Review): Promise<'no-room' | undefined> {
+  async function add(review: ImportReview): Promise<'no-room' | undefined> {
     // The page that shows the result is loaded first, so that a failure leaves the sheet usable and the data unchanged.
     if (!(await loadEquipment()) || current !== review) return undefined;
     if (!roomForGear(review.plan)) return 'no-room';
     const outcome = applyGearImport(review.plan);
     close();
     await showItems([...outcome.added, ...outcome.updated].slice(0, MOST_HIGHLIGHTED), { drawn: true });
-    const undo = offerUndo(outcome, shortened(review.table.name, 40));
+    const undo = offerUndo(outcome, shortenedText(review.table.name, 40));
     if (undo) undo.focus({ preventScroll: true });
     else toast(outcomeSummary(outcome));
     return undefined;

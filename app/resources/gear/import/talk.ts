@@ -2,10 +2,10 @@
  * Recognises sentences in a typed list, such as "heres what im bringing" or "needs a new plate". They can be worded in
  * any way, but hardly without a pronoun or an auxiliary verb, and the names of equipment have neither.
  */
-import { plainLetters, wordList } from './cell-text';
+import { withoutAccents, splitWordList } from './cell-text';
 
 const TALK = new Set(
-  wordList(
+  splitWordList(
     `i, ive, me, someone, we, weve, you, your, youre, it, its, theyre, is, are, was, were, isnt, have, has, need, needs, dont,
       doesnt, didnt, cant, wont, would, should, please, pls, bringing, heres, theres, thats, whats, lets, let, this, these, know,
       ich, du, wir, wars, ihr, euch, dir, dich, mir, mich, uns, ist, sind, habe, haben, brauche, brauchen, kannst, bitte,
@@ -24,7 +24,7 @@ const wordsOf = (text: string): string[] =>
 
 /** "IS" in capitals is a part of a lens, and the "I" of "Mark I" a number. */
 const isTalkWord = (word: string, index: number, words: string[]): boolean =>
-  TALK.has(plainLetters(word)) &&
+  TALK.has(withoutAccents(word)) &&
   (word.length === 1 ? !/^m(?:ar)?k$/i.test(words[index - 1] ?? '') : word !== word.toUpperCase());
 
 export function isTalk(text: string): boolean {
@@ -34,11 +34,11 @@ export function isTalk(text: string): boolean {
 
 /** These begin a remark about something that was named before: "needs a new plate", "it's a bit loud". */
 const REMARK = new Set(
-  wordList(
+  splitWordList(
     `is, isnt, are, was, it, its, theyre, has, needs, doesnt, ist, sind, braucht, fehlt, est, manque, esta, falta, manca,
       heeft, mist`,
   ),
 );
 
-export const isRemark = (text: string): boolean =>
-  text.includes(' ') && REMARK.has(plainLetters(wordsOf(text)[0] ?? ''));
+export const startsLikeRemark = (text: string): boolean =>
+  text.includes(' ') && REMARK.has(withoutAccents(wordsOf(text)[0] ?? ''));

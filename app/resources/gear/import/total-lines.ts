@@ -2,7 +2,7 @@
 import type { Row } from '../../../formats/table';
 import { standardCategory } from './category-words';
 import { LONGEST } from './cell-text';
-import type { Columns } from './columns';
+import type { ColumnReader } from './columns';
 import type { Target } from './targets';
 
 const TAX_WORD = /(?:vat|gst|tax|mwst\.?|ust\.?|btw|iva|tva|moms|mva|alv|dph)/.source;
@@ -56,7 +56,7 @@ const sumsUpGroup = (name: string): boolean =>
 const FOR_ALL =
   /(?:[£$€] ?\d[\d.,]*|\d ?[£$€]).* (?:the lot|everything|altogether|all together|zusammen|le tout|todo|tutto|alles)(?!\p{L})/iu;
 
-export function isTotalLine(row: Row, name: string, columns: Columns): boolean {
+export function isTotalLine(row: Row, name: string, columns: ColumnReader): boolean {
   if (!name) return row.cells.some(cell => TOTAL_CELL.test(cell.slice(0, 40)));
   const lacks = (...targets: Target[]): boolean => !targets.some(target => columns.text(row, target));
   // The register exports whatever the user owns, even an item called "Total".

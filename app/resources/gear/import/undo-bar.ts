@@ -3,12 +3,12 @@ import { h } from '../../../core/base/element';
 import { button, iconButton } from '../../../core/ui/components';
 import { announce, keepToastsClear, toast } from '../../../core/ui/messages';
 import { undoGearImport } from './apply';
-import type { Outcome } from './carry';
+import type { ImportOutcome } from './carry';
 import './undo-bar.css';
 import { outcomeSummary, undoneSentence } from './wording';
 
 interface LastImport {
-  outcome: Outcome;
+  outcome: ImportOutcome;
   /** Where the list came from: a file's name, or "a shared link". */
   name: string;
 }
@@ -23,7 +23,7 @@ let timer: ReturnType<typeof setTimeout> | undefined;
 export const lastImport = (): LastImport | null => last;
 
 /** Returns the Undo button for the caller to focus, or null when the import changed nothing. */
-export function offerUndo(outcome: Outcome, name: string): HTMLButtonElement | null {
+export function offerUndo(outcome: ImportOutcome, name: string): HTMLButtonElement | null {
   closeBar();
   const changed = outcome.added.length + outcome.updated.length + outcome.kits.length > 0;
   last = changed ? { outcome, name: name || 'a list' } : null;

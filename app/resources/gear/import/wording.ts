@@ -1,9 +1,9 @@
 /** The import's sentences that are put together from counts. */
 import { fmtDate } from '../../../core/base/dates';
 import { inMoney } from '../../../core/store/queries';
-import type { Undone } from './apply';
-import type { Build } from './build-items';
-import type { Outcome } from './carry';
+import type { UndoResult } from './apply';
+import type { BuildResult } from './build-items';
+import type { ImportOutcome } from './carry';
 import type { IncomingItem } from './incoming';
 import type { Action } from './plan';
 
@@ -15,13 +15,13 @@ type Part = string | number | false | undefined;
 /** How many entries of each kind the sheet lists, so that thousands of rows still render at once. */
 export const SHOWN = { items: 8, duplicates: 30, problems: 100, headings: 8, categories: 12 };
 
-export const grouped = (amount: number): string => amount.toLocaleString();
+export const formatNumber = (amount: number): string => amount.toLocaleString();
 
 /** "1 item", "2,000 items". */
-export const counted = (amount: number, word: string): string =>
-  `${grouped(amount)} ${word}${amount === 1 ? '' : 's'}`;
+export const countWithNoun = (amount: number, word: string): string =>
+  `${formatNumber(amount)} ${word}${amount === 1 ? '' : 's'}`;
 
-export const shortened = (text: string, max: number): string =>
+export const shortenedText = (text: string, max: number): string =>
   text.length > max ? `${text.slice(0, max - 1)}…` : text;
 
 /** "A" to "Z", then "AA", as in a spreadsheet. */
@@ -43,50 +43,56 @@ export function itemFacts(item: IncomingItem): string[] {
   return facts.length ? facts : ['No other details'];
 }
 
-export function categoriesSentence({ categories, kept }: Build): string {
+export function categoriesSentence({ categories, kept }: BuildResult): string {
   const renamed = firstOf(
     categories,
     SHOWN.categories,
-    ({ from, to }) => `“${shortened(from, 30)}” becomes ${to}`,
+    ({ from, to }) => `“${shortenedText(from, 30)}” becomes ${to}`,
   );
-  const asTyped = firstOf(kept, SHOWN.categories, category => shortened(category, 30));
+  const asTyped = firstOf(kept, SHOWN.categories, category => shortenedText(category, 30));
   return joined([renamed && `${renamed}.`, asTyped && `Kept as typed: ${asTyped}.`], ' ');
 }
 
-export function passedOverSentence({ left, passed }: Build, rowWord: RowWord): string {
+export function passedOverSentence({ left, passed }: BuildResult, rowWord: RowWord): string {
   const headings = left.headings + left.sections;
-  const named = firstOf(passed, SHOWN.headings, ({ n, text }) => `${rowWord} ${n} “${shortened(text, 30)}”`);
+  const named = firstOf(
+    passed,
+    SHOWN.headings,
+    ({ n, text }) => `${rowWord} ${n} “${shortenedText(text, 30)}”`,
+  );
   const parts = joined([
-    left.totals && counted(left.totals, `total ${rowWord}`),
-    headings && counted(headings, 'heading') + (named && ` (${named})`),
-    left.blank && `${counted(left.blank, rowWord)} with nothing Zarn keeps`,
+    left.totals && countWithNoun(left.totals, `total ${rowWord}`),
+    headings && countWithNoun(headings, 'heading') + (named && ` (${named})`),
+    left.blank && `${countWithNoun(left.blank, rowWord)} with nothing Zarn keeps`,
   ]);
   return parts && `Not items, so passed over: ${parts}.`;
 }
 
 export const countsSentence = ({ add, update, skip }: Record<Action, number>): string =>
-  `${joined([`Adds ${grouped(add)}`, update && `updates ${grouped(update)}`, skip && `skips ${grouped(skip)}`])}.`;
+  `${joined([`Adds ${formatNumber(add)}`, update && `updates ${formatNumber(update)}`, skip && `skips ${formatNumber(skip)}`])}.`;
 
-export function addLabel({ add, update }: Record<Action, number>): string {
-  if (!update) return `Add ${counted(add, 'item')} to my Equipment`;
-  return add ? `Add ${grouped(add)} and update ${grouped(update)}` : `Update ${counted(update, 'item')}`;
+export function addButtonLabel({ add, update }: Record<Action, number>): string {
+  if (!update) return `Add ${countWithNoun(add, 'item')} to my Equipment`;
+  return add
+    ? `Add ${formatNumber(add)} and update ${formatNumber(update)}`
+    : `Update ${countWithNoun(update, 'item')}`;
 }
 
-export const outcomeSummary = ({ added, updated, skipped }: Outcome): string =>
+export const outcomeSummary = ({ added, updated, skipped }: ImportOutcome): string =>
   joined([
-    added.length && `${grouped(added.length)} added`,
-    updated.length && `${grouped(updated.length)} updated`,
-    skipped && `${grouped(skipped)} skipped`,
+    added.length && `${formatNumber(added.length)} added`,
+    updated.length && `${formatNumber(updated.length)} updated`,
+    skipped && `${formatNumber(skipped)} skipped`,
   ]) || 'Nothing changed';
 
-export function undoneSentence({ removed, restored, kept }: Undone): string {
+export function undoneSentence({ removed, restored, kept }: UndoResult): string {
   const done = joined([
-    removed && `${counted(removed, 'item')} removed`,
-    restored && `${grouped(restored)} put back as ${restored === 1 ? 'it was' : 'they were'}`,
+    removed && `${countWithNoun(removed, 'item')} removed`,
+    restored && `${formatNumber(restored)} put back as ${restored === 1 ? 'it was' : 'they were'}`,
   ]);
   const stays =
     kept &&
-    `${counted(kept, 'item')} changed or used since ${kept === 1 ? 'stays as it is' : 'stay as they are'}`;
+    `${countWithNoun(kept, 'item')} changed or used since ${kept === 1 ? 'stays as it is' : 'stay as they are'}`;
   if (done) return joined([`Import undone: ${done}`, stays], '. ');
   return stays ? `Nothing was undone: ${stays}` : 'There was nothing left to undo';
 }
@@ -96,4 +102,4 @@ const joined = (parts: Part[], separator = ', '): string => parts.filter(Boolean
 /** "a, b, c and 4 more". */
 const firstOf = <T>(all: T[], max: number, describe: (entry: T) => string): string =>
   all.slice(0, max).map(describe).join(', ') +
-  (all.length > max ? ` and ${grouped(all.length - max)} more` : '');
+  (all.length > max ? ` and ${formatNumber(all.length - max)} more` : '');
