@@ -73,6 +73,7 @@ export function quantityReader(names: string[]): (name: string) => Counted {
   };
 }
 
+/** Takes the quantity out of a line, wherever it stands: "2x FX6" and "FX6 (2)". It is '' if there is none. */
 export function splitOffQuantity(line: string): Counted {
   const [label = ''] = (!leadingQuantity(line) && LABEL.exec(line)) || [];
   const before = leadingQuantity(line.slice(label.length));
@@ -86,6 +87,7 @@ export function splitOffQuantity(line: string): Counted {
   return { name: withoutTrailing(name, ' ,;:–—-').trim(), quantity };
 }
 
+/** Splits "2x FX6" into the quantity and the rest. Returns null if the line doesn't begin with a quantity. */
 export function leadingQuantity(line: string): { count: string; rest: string } | null {
   if (SIZE_BEFORE.test(line) || FOCAL_LENGTH.test(line)) return null;
   const times = COUNT_BEFORE.exec(line) ?? WRITTEN_COUNT.exec(line);

@@ -117,6 +117,7 @@ function readPart(part: string, found: Omit<ListLine, 'name'>): boolean {
   return take('serial', SERIAL_PART.exec(part)?.[1]) || (count !== part && take('quantity', count));
 }
 
+/** Splits a line such as "2x Sony FX6, SN 4011223, £5,000" into its parts. */
 export function readListLine(text: string): ListLine {
   const [rate = '', remark] = RATE_AFTER.exec(text.slice(-LONGEST_PRICE)) ?? [];
   const links = Array.from(text.matchAll(LINKS), ([, link]) => link);

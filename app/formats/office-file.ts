@@ -4,6 +4,6 @@ const SIGNATURE = [0xd0, 0xcf, 0x11, 0xe0];
 export const isOldOffice = (bytes: Uint8Array): boolean =>
   SIGNATURE.every((byte, place) => bytes[place] === byte);
 
-/** The wrapped file is a stream of this name. */
+/** Office wraps a file that has a password in an old container, as a stream named "EncryptedPackage". */
 export const hasPassword = (bytes: Uint8Array): boolean =>
   isOldOffice(bytes) && new TextDecoder('utf-16le').decode(bytes).includes('EncryptedPackage');

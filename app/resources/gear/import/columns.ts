@@ -13,6 +13,7 @@ import type { Target } from './targets';
 export const DATE_TARGETS = ['purchased', 'warranty', 'lastService'] as const;
 export const MONEY_TARGETS = ['value', 'total'] as const;
 
+/** Reads the cells of a row by what their columns hold. */
 export interface ColumnReader {
   /** The list is the app's own asset register. */
   register: boolean;

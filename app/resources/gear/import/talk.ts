@@ -40,5 +40,6 @@ const REMARK = new Set(
   ),
 );
 
+/** Whether a line needs another one before it to make sense, such as "needs a new plate". */
 export const startsLikeRemark = (text: string): boolean =>
   text.includes(' ') && REMARK.has(withoutAccents(wordsOf(text)[0] ?? ''));
