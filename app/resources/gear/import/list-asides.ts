@@ -91,11 +91,7 @@ function endOfForm(top: LineFacts[]): number {
 /** Several lines above the list, each between gaps, are no list: "hi all", "kit for tomorrow as promised". */
 function endOfLoneLines(lines: LineFacts[]): number {
   const end = lines.findIndex(({ beforeGap }) => !beforeGap);
-  const isList = lines.slice(end).filter(({ beforeGap, afterGap }) => beforeGap && afterGap).length < 2;
-  return end > 1 &&
-    end < lines.length - 2 &&
-    isList &&
-    !lines.slice(0, end).some(line => line.product || isItem(line))
+  return end > 1 && end < lines.length - 2 && !lines.slice(0, end).some(line => line.product || isItem(line))
     ? end - 1
     : -1;
 }
@@ -170,10 +166,7 @@ function listedLines(lines: LineFacts[], least = 4): Listed | null {
   const bulleted = between(({ mark }) => !!mark);
   if (bulleted) return { ...bulleted, bullets: true };
   const columns = [...(lines[0]?.row.cells.keys() ?? [])].slice(1);
-  return (
-    columns.map(column => between(({ row }) => !!row.cells[column])).find(Boolean) ??
-    between(({ text, mark }) => !text || !!mark)
-  );
+  return columns.map(column => between(({ row }) => !!row.cells[column])).find(Boolean) ?? null;
 }
 
 /** Finds "Page 1 of 3" and "Page 2 of 3" between the items of a copied document. */

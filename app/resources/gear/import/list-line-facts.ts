@@ -172,8 +172,8 @@ function countsItsGroup(
 
 function wordingScore(text: string, { category, place }: GroupMeaning): number {
   const words = withoutBrackets(text).split(' ').length;
-  const brackets = /[()]/.test(text) ? 0.5 : 0;
-  return knownWords(text, category, place) - Math.max(0, words - 4) / 2 - brackets;
+  const punctuation = (/[,;]/.test(text) ? 1 : 0) + (/[()]/.test(text) ? 0.5 : 0);
+  return knownWords(text, category, place) - Math.max(0, words - 4) / 2 - punctuation;
 }
 
 function knownWords(text: string, category: string, place: string): number {
