@@ -166,7 +166,10 @@ function listedLines(lines: LineFacts[], least = 4): Listed | null {
   const bulleted = between(({ mark }) => !!mark);
   if (bulleted) return { ...bulleted, bullets: true };
   const columns = [...(lines[0]?.row.cells.keys() ?? [])].slice(1);
-  return columns.map(column => between(({ row }) => !!row.cells[column])).find(Boolean) ?? null;
+  return (
+    columns.map(column => between(({ row }) => !!row.cells[column])).find(Boolean) ??
+    between(({ text, mark }) => !text || !!mark)
+  );
 }
 
 /** Finds "Page 1 of 3" and "Page 2 of 3" between the items of a copied document. */

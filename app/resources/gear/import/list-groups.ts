@@ -124,7 +124,7 @@ function findHeadings(lines: LineFacts[], countsAll: boolean): Map<LineFacts, st
 }
 
 function stylesIn(lines: LineFacts[], countsAll: boolean): Style[] {
-  const hasGaps = lines.filter(({ afterGap }) => afterGap).length > 1;
+  const hasGaps = lines.filter((line, index) => line.afterGap && (index > 0 || !line.beforeGap)).length > 1;
   const groupWords = lines.filter(({ text }) => isGroupWord(text));
   const isVague = (line: LineFacts | undefined): boolean =>
     !line || !!line.meaning.category || !!line.meaning.place;
@@ -159,7 +159,9 @@ function stylesIn(lines: LineFacts[], countsAll: boolean): Style[] {
     {
       name: 'place at the top',
       weight: mostlyHeadings,
-      fits: line => line === lines[0] && (LIST_TITLE.test(line.text) || line.beforeGap),
+      fits: (line, next) =>
+        line === lines[0] &&
+        (LIST_TITLE.test(line.text) || (line.beforeGap && !next?.beforeGap && !line.meaning.category)),
     },
     {
       name: 'place below an empty line',
@@ -183,7 +185,10 @@ function stylesIn(lines: LineFacts[], countsAll: boolean): Style[] {
       name: 'word for a kind of kit',
       weight: wordingAlone,
       fits: (line, next) =>
-        isGroupWord(line.text) && !!next && !standardCategory(next.text) && groupWords.length > 1,
+        isGroupWord(line.text) &&
+        !!next &&
+        (!standardCategory(next.text) || standardCategory(line.text) === 'Other') &&
+        (line.afterGap || groupWords.length > 1),
     },
   ];
 }
@@ -197,7 +202,7 @@ function markStyles(lines: LineFacts[]): Style[] {
     if (above.length < 0.7 * alike.length) return [];
     return {
       name: 'bullet, or lack of one',
-      weight: WEIGHTS.mostlyHeadings,
+      weight: /^[#=*_~–—-]{2}|^[#[>]/.test(mark) ? WEIGHTS.onlyHeadings : WEIGHTS.mostlyHeadings,
       fits: (line, next) => line.mark === mark && stands(line, next),
     };
   });
@@ -224,14 +229,19 @@ function tryStyle(
     (only &&
       (headings.size > 1
         ? ![...headings.keys()].every(({ meaning }) => meaning.place)
-        : found.length === 1 && found[0] !== lines[0])) ||
-    (opens && !lines.slice(0, 2).some(line => all.has(line)));
-  if (!found.length || unfounded) return { found, score: 0 };
+        : found.length === 1 && (found[0] !== lines[0] || /\d\d/.test(found[0]?.text ?? '')))) ||
+    (opens && !lines.slice(0, found.length > 1 ? 2 : 1).some(line => all.has(line)));
+  if (!found.length || found.length > items.length || unfounded) return { found, score: 0 };
 
   // If most lines of this style are headings for certain, the others are too. But "Tripod" above "Slider" is an item.
-  const certain = shareOfLines(alike, line => line.wording >= 2);
+  const certain = shareOfLines(alike, line => headings.has(line) || (!line.product && line.wording >= 2));
   const contrast = shareOfLines(items, ({ product }) => product);
-  const trust = alike.length > 1 && certain >= 0.6 ? ALIKE : contrast < 0.25 ? -NOTHING_STANDS_OUT : 0;
+  const trust =
+    alike.length > 1 && certain >= (contrast < 0.25 ? 0.6 : 0.5)
+      ? ALIKE
+      : contrast < 0.25
+        ? -NOTHING_STANDS_OUT
+        : 0;
   const each = found.map(({ wording }) => wording + weight + CONTRAST * contrast + trust - NEEDED);
   // Every heading needs items below it. Only a title or the heading of several groups has none.
   const ofNothing = new Set(found);
@@ -241,7 +251,7 @@ function tryStyle(
   });
   // One item in capitals is no heading where the others are written differently.
   const [one] = found.length === 1 ? found : [];
-  const isOdd = !!one && !one.afterGap && (headings.size > 1 || !!odd);
+  const isOdd = !!one && !one.afterGap && (headings.size > 1 || (!!odd && one.wording < 2));
   if (empty.length === found.length || isOdd) return { found, score: 0 };
   const penalty = CONTRADICTION * (fitting.length - found.length + empty.length);
   return { found, score: each.reduce((sum, one) => sum + one, 0) - penalty };
@@ -264,7 +274,7 @@ function resolve(lines: LineFacts[], headings: Map<LineFacts, string>): Map<Row,
     const isOnly = index === 0 && headings.size === 1;
     const isPurpose = isOnly && !!line.meaning.place && !endsInPlace(line.text);
     const { category, place } = title || isPurpose ? NO_MEANING : line.meaning;
-    const isPlace = byPlace && !isPurpose && !category;
+    const isPlace = byPlace && !isPurpose && !category && !line.meaning.make && !(outer && index === 0);
     open = open.filter(above => encloses(above, line, outer));
     const meaning: GroupMeaning = {
       category:

@@ -21,7 +21,8 @@ function linesBelowItems(lines: LineFacts[]): LineFacts[] {
   let item: LineFacts | undefined;
   // Headings can have marks of their own, but then the list begins with one.
   const first = lines[0]?.mark;
-  const isMarkedBelow = ({ mark }: LineFacts): boolean => !!mark && mark !== first;
+  const isMarkedBelow = (line: LineFacts): boolean =>
+    !!line.mark && line.mark !== first && !item?.mark && !line.afterGap;
   return lines.filter(line => {
     if (item && (line.indent > item.indent || isMarkedBelow(line))) return true;
     item = line.product && !line.marked ? line : undefined;
