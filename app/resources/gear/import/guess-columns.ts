@@ -196,7 +196,7 @@ const placeHeading = (heading = ''): Heading | undefined =>
 function kindOf(heading: string | undefined, stats: ColumnStats): Heading | undefined {
   const known =
     headingKind(heading) ?? headingFromWords(heading) ?? placeHeading(heading) ?? resemblingHeading(heading);
-  const { n, dates, dated, numeric, years, counting, times } = stats;
+  const { n, dates, dated, numeric, years, counting, words, times } = stats;
   // "Unit £" holds prices, and "Unit" words such as "pcs".
   if ((!known || headKey(heading) === 'unit') && numeric >= 0.7 && /[£$€]/.test(heading ?? ''))
     return { kind: 'value', rank: 1 };
@@ -245,8 +245,8 @@ function kindOf(heading: string | undefined, stats: ColumnStats): Heading | unde
       return known.rank > 0 && n > 1 && n * stats.unique === 1 ? { kind: 'skip', rank: 0 } : known;
     case 'qty':
       // "Stock" and "Units" can head the names.
-      if (numeric < 0.2 && times < 0.2) return otherKind(heading, 'qty');
-      return dates >= 0.7 ? { kind: 'notes', rank: 0 } : known;
+      if (numeric >= 0.2 || times >= 0.2) return known;
+      return words >= 0.8 ? otherKind(heading, 'qty') : { kind: 'skip', rank: 0 };
     case 'category':
       // "Loan type" heads no kinds of kit.
       return known.loose && stats.cats === 0 ? { kind: 'notes', rank: 1 } : known;

@@ -118,6 +118,7 @@ export function namesWholeKit(text: string): boolean {
 
 /** Whether a sentence heads a group. "What I have" does if "What I need" follows further down. */
 const headsGroup = (line: LineFacts, lines: LineFacts[], index: number): boolean =>
+  !line.beforeGap &&
   lines
     .slice(index + 1)
     .some(other => other.marked === line.marked && (line.marked || (other.talk && other.afterGap)));

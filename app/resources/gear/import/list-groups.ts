@@ -43,7 +43,13 @@ interface Style {
  * How much a way of writing speaks for headings. The wording of each line adds up to 3 points ("Lenses"), or takes some
  * away (a long sentence). See `wordingScore`.
  */
-const WEIGHTS = { onlyHeadings: 4, mostlyHeadings: 2, oftenHeadings: 1.3, wordingAlone: 0 };
+const WEIGHTS = {
+  onlyHeadings: 4,
+  mostlyHeadings: 2,
+  oftenHeadings: 1.3,
+  sometimesHeadings: 1,
+  wordingAlone: 0,
+};
 /** The points that a line needs to be taken for a heading. */
 const NEEDED = 2;
 /** Added if all other lines name products: "Sony FX6" stands out from "Lights", and "Tripod" doesn't. */
@@ -128,7 +134,7 @@ function stylesIn(lines: LineFacts[], countsAll: boolean): Style[] {
   const groupWords = lines.filter(({ text }) => isGroupWord(text));
   const isVague = (line: LineFacts | undefined): boolean =>
     !line || !!line.meaning.category || !!line.meaning.place;
-  const { onlyHeadings, mostlyHeadings, oftenHeadings, wordingAlone } = WEIGHTS;
+  const { onlyHeadings, mostlyHeadings, oftenHeadings, sometimesHeadings, wordingAlone } = WEIGHTS;
   return [
     {
       name: 'indented lines below',
@@ -170,7 +176,7 @@ function stylesIn(lines: LineFacts[], countsAll: boolean): Style[] {
     },
     {
       name: 'wording and place below an empty line',
-      weight: oftenHeadings,
+      weight: sometimesHeadings,
       fits: (line, next) => hasGaps && line.afterGap && line.wording >= 2 && !isVague(next),
     },
     {
@@ -229,9 +235,9 @@ function tryStyle(
     (only &&
       (headings.size > 1
         ? ![...headings.keys()].every(({ meaning }) => meaning.place)
-        : found.length === 1 && (found[0] !== lines[0] || /\d\d/.test(found[0]?.text ?? '')))) ||
+        : found.length === 1 && found[0] !== lines[0])) ||
     (opens && !lines.slice(0, found.length > 1 ? 2 : 1).some(line => all.has(line)));
-  if (!found.length || found.length > items.length || unfounded) return { found, score: 0 };
+  if (!found.length || unfounded) return { found, score: 0 };
 
   // If most lines of this style are headings for certain, the others are too. But "Tripod" above "Slider" is an item.
   const certain = shareOfLines(alike, line => headings.has(line) || (!line.product && line.wording >= 2));
@@ -274,7 +280,7 @@ function resolve(lines: LineFacts[], headings: Map<LineFacts, string>): Map<Row,
     const isOnly = index === 0 && headings.size === 1;
     const isPurpose = isOnly && !!line.meaning.place && !endsInPlace(line.text);
     const { category, place } = title || isPurpose ? NO_MEANING : line.meaning;
-    const isPlace = byPlace && !isPurpose && !category && !line.meaning.make && !(outer && index === 0);
+    const isPlace = byPlace && !isPurpose && !category && !(outer && index === 0);
     open = open.filter(above => encloses(above, line, outer));
     const meaning: GroupMeaning = {
       category:
