@@ -44,6 +44,7 @@ interface Style {
  * away (a long sentence). See `wordingScore`.
  */
 const WEIGHTS = {
+  onlyTitles: 5,
   onlyHeadings: 4,
   mostlyHeadings: 2,
   oftenHeadings: 1.3,
@@ -134,7 +135,8 @@ function stylesIn(lines: LineFacts[], countsAll: boolean): Style[] {
   const groupWords = lines.filter(({ text }) => isGroupWord(text));
   const isVague = (line: LineFacts | undefined): boolean =>
     !line || !!line.meaning.category || !!line.meaning.place;
-  const { onlyHeadings, mostlyHeadings, oftenHeadings, sometimesHeadings, wordingAlone } = WEIGHTS;
+  const { onlyTitles, onlyHeadings, mostlyHeadings, oftenHeadings, sometimesHeadings, wordingAlone } =
+    WEIGHTS;
   return [
     {
       name: 'indented lines below',
@@ -143,7 +145,7 @@ function stylesIn(lines: LineFacts[], countsAll: boolean): Style[] {
     },
     {
       name: 'place above the only empty line',
-      weight: onlyHeadings,
+      weight: onlyTitles,
       fits: line =>
         line === lines[0] && line.beforeGap && !lines.slice(1, -1).some(({ beforeGap }) => beforeGap),
     },
