@@ -7,6 +7,7 @@ import { haptic } from '../core/native';
 import { keepData } from '../core/store/keep';
 import { watchOtherWindows } from '../core/store/windows';
 import '../core/ui/hooks';
+import { guardKeys } from '../core/ui/key-guard';
 import { watchKeyboard } from '../core/ui/keyboard';
 import { onUse } from '../core/ui/load';
 import { toast } from '../core/ui/messages';
@@ -87,6 +88,7 @@ async function start(): Promise<void> {
   watchOtherWindows();
   ignoreWheelOnNumberInputs();
   ignoreImeEnter();
+  guardKeys();
   watchKeyboard();
   await gate();
   initLock();

@@ -3,8 +3,8 @@ import { h, nodes, type Child } from '../core/base/element';
 import { byId } from '../core/store/database';
 import type { LogNote, TimecodeLog } from '../core/store/model';
 import { button } from '../core/ui/components';
-import { redrawKeeping } from '../core/ui/redraw';
-import { saveWhenLeft } from '../core/ui/save-when-left';
+import { fill, redrawKeeping } from '../core/ui/redraw';
+import { saveWhenLeft, showStored } from '../core/ui/save-when-left';
 import { guardDoubleTap, removeIcon } from '../core/ui/tap-guard';
 import { changeNote, deleteNote, rateTake, stampText } from './logs';
 import { quoted } from './quote';
@@ -19,8 +19,15 @@ export interface NoteRow {
   readonly update: (note: LogNote, log: TimecodeLog) => void;
 }
 
-export function noteRow(logId: string, { id, kind }: LogNote): NoteRow {
+export function noteRow(logId: string, { id, kind, text: first = '' }: LogNote): NoteRow {
   const isTake = kind === 'roll';
+  // The input stays for good: replacing it would end an IME composition, and could close a phone's keyboard.
+  const box = textBox(first);
+  const boxed = h(
+    'div',
+    { class: 'tc-grow' },
+    saveWhenLeft(box, typed => changeNote(logId, id, stored => void (stored.text = typed.trim()))),
+  );
   const classes = ['tc-note', isTake && 'tc-take', id === state.added && 'new'];
   const el = h('div', { role: 'listitem', class: classes.filter(Boolean).join(' '), 'data-id': id });
   let shown = '';
@@ -37,7 +44,7 @@ export function noteRow(logId: string, { id, kind }: LogNote): NoteRow {
       title: 'Edit timecode',
       'data-fk': `at:${id}`,
     }),
-    textBox(note.text ?? '', text => changeNote(logId, id, stored => void (stored.text = text))),
+    boxed,
     removeIcon('Delete note', () => deleteNote(logId, id), {
       class: 'btn ghost icon tc-remove',
       'data-fk': `remove:${id}`,
@@ -73,9 +80,9 @@ export function noteRow(logId: string, { id, kind }: LogNote): NoteRow {
       const now = [frames, text, dur, rate, quote, para, start, log.rate].join('|');
       if (now === shown) return;
       shown = now;
-      redrawKeeping(el, () => el.replaceChildren(...nodes(content(note, log))));
-      // The text may be one that is still being typed.
-      for (const box of el.querySelectorAll('textarea')) fit(box);
+      showStored(box, text ?? '');
+      redrawKeeping(el, () => fill(el, nodes(content(note, log))));
+      fit(box);
     },
   };
 }
@@ -87,7 +94,7 @@ const RATINGS = {
   ng: ['✕ No good', 'no good', null],
 } as const;
 
-function textBox(text: string, save: (text: string) => void): HTMLElement {
+function textBox(text: string): HTMLTextAreaElement {
   const box: HTMLTextAreaElement = h('textarea', {
     class: 'tc-text',
     rows: 1,
@@ -101,11 +108,7 @@ function textBox(text: string, save: (text: string) => void): HTMLElement {
       box.blur();
     },
   });
-  return h(
-    'div',
-    { class: 'tc-grow' },
-    saveWhenLeft(box, typed => save(typed.trim())),
-  );
+  return box;
 }
 
 /** Hands the text to the stylesheet, which makes the box as high as its text. */

@@ -2,7 +2,7 @@
 import { h } from '../core/base/element';
 import { by, groupBy } from '../core/base/text';
 import type { LogNote, TimecodeLog } from '../core/store/model';
-import { fill } from '../core/ui/redraw';
+import { fill, redrawKeeping } from '../core/ui/redraw';
 import { noteRow, type NoteRow } from './note-row';
 import { rate, secondsOf } from './timecode';
 
@@ -37,13 +37,14 @@ export function notesList(logId: string): NotesList {
 
   /**
    * Renders the notes in groups, which the stylesheet skips while they are off the screen. A group is a span of timecode
-   * and not a number of rows: a row that moved to another group while someone types in it would lose the focus.
+   * and not a number of rows, so that a new note changes only its own group.
    */
   function groupsOf(log: TimecodeLog): HTMLElement[] {
     const fps = rate(log.rate);
-    const spans = groupBy(inOrder(log.notes), note =>
-      Math.floor(secondsOf(framesOf(note), fps) / GROUP_SECONDS),
-    );
+    const spanOf = (note: LogNote): number => Math.floor(secondsOf(framesOf(note), fps) / GROUP_SECONDS);
+    const spans = groupBy(inOrder(log.notes), spanOf);
+    const focused = log.notes.find(({ id }) => rows.get(id)?.el.contains(document.activeElement));
+    if (focused) keepGroup(focused, spanOf(focused));
     return [...spans].map(([span, notes]) => {
       const group = groups.get(span) ?? h('div', { class: 'tc-group', role: 'presentation' });
       groups.set(span, group);
@@ -56,31 +57,29 @@ export function notesList(logId: string): NotesList {
     });
   }
 
+  /**
+   * A row that leaves its group would lose the focus. So if the timecode of the focused note was changed, its group goes
+   * with it, and the group's other rows move instead.
+   */
+  function keepGroup({ id }: LogNote, span: number): void {
+    const group = rows.get(id)?.el.parentElement;
+    const [before] = [...groups].find(([, its]) => its === group) ?? [];
+    if (!group || before === undefined || before === span) return;
+    const other = groups.get(span);
+    if (other) groups.set(before, other);
+    else groups.delete(before);
+    groups.set(span, group);
+  }
+
   return {
     el,
     update(log) {
-      const place = focusedPlace(list);
-      fill(list, groupsOf(log));
-      fill(el, [log.notes.length ? list : none]);
-      if (place >= 0) focusPlace(list, place);
+      redrawKeeping(el, () => {
+        fill(list, groupsOf(log));
+        fill(el, [log.notes.length ? list : none]);
+      });
       const kept = new Set(log.notes.map(({ id }) => id));
       for (const id of rows.keys()) if (!kept.has(id)) rows.delete(id);
     },
   };
-}
-
-const rowsIn = (list: HTMLElement): Element[] => [...list.querySelectorAll('.tc-note')];
-
-/** Returns the place of the row that has the focus, or -1. */
-function focusedPlace(list: HTMLElement): number {
-  const row = document.activeElement?.closest('.tc-note');
-  return row && list.contains(row) ? rowsIn(list).indexOf(row) : -1;
-}
-
-/** If the focused row was removed, moves the focus to the ✕ of the row that took its place. */
-function focusPlace(list: HTMLElement, place: number): void {
-  if (list.contains(document.activeElement)) return;
-  const left = rowsIn(list);
-  const next = left[Math.min(place, left.length - 1)];
-  next?.querySelector<HTMLElement>('.tc-remove')?.focus({ preventScroll: true });
 }

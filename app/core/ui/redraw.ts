@@ -1,11 +1,11 @@
 /** Re-renders part of the page while keeping the focus and the text being typed. */
 import { nodes, type Child } from '../base/element';
 import { groupBy } from '../base/text';
+import { restFocus } from './key-guard';
+import { isTextBox, type TextBox } from './text-box';
 
 const CONTROLS = 'button, input, select, textarea, a[href], summary, [tabindex]';
-const NOT_TYPED = /^(checkbox|radio|file|button|submit|range|color)$/;
-
-type Box = HTMLInputElement | HTMLTextAreaElement;
+const HEADINGS = 'h1, h2, h3, h4';
 
 /**
  * Returns a key that identifies a control across re-renders: its `data-fk`, or else its type, name, label and
@@ -23,10 +23,6 @@ function controlKey(element: Element): string {
 
 const controlsIn = (root: HTMLElement): HTMLElement[] => [...root.querySelectorAll<HTMLElement>(CONTROLS)];
 
-const isTyped = (element: Element): element is Box =>
-  element instanceof HTMLTextAreaElement ||
-  (element instanceof HTMLInputElement && !NOT_TYPED.test(element.type));
-
 let drawing = false;
 /** Whether a re-render is in progress, in which case a blur event doesn't mean that the user left the input. */
 export const isDrawing = (): boolean => drawing;
@@ -35,7 +31,7 @@ export const isDrawing = (): boolean => drawing;
  * Browsers fire `change` only for text that the user typed. Fire it on blur for text that a re-render restored, so
  * that it is still saved.
  */
-function fireChangeOnBlur(box: Box): void {
+function fireChangeOnBlur(box: TextBox): void {
   const told = new AbortController();
   const { signal } = told;
   box.addEventListener('change', () => told.abort(), { signal });
@@ -53,7 +49,7 @@ function fireChangeOnBlur(box: Box): void {
 export const storedText = new WeakMap<Element, string>();
 
 /** Captures an input's typed text and selection. Returns a function that restores them in its replacement. */
-function typingIn(from: Box): (box: Box) => void {
+function typingIn(from: TextBox): (box: TextBox) => void {
   const { value, selectionStart, selectionEnd, scrollTop, validity } = from;
   // A half-typed date or time can't be restored, because its `value` is empty.
   const typed = !validity.badInput && storedText.get(from) !== value;
@@ -71,21 +67,56 @@ function typingIn(from: Box): (box: Box) => void {
   };
 }
 
+/** Identifies a heading across re-renders, even if it contains a count. */
+const headingKey = (heading: Element): string =>
+  `${heading.tagName} ${heading.textContent.replace(/\d+/g, '')}`;
+
 /**
- * Focuses the nearest remaining control after the focused one was removed, looking forwards first and then backwards.
+ * Returns a function that takes the focus to where no key presses anything: the nearest heading above the element that is
+ * still there, or else another heading, the sheet or the page. Call this while the element is in the document.
  */
-function focusNear(root: HTMLElement, gone: HTMLElement, before: HTMLElement[]): void {
+export function headingAbove(element: HTMLElement): () => void {
+  const surface = element.closest<HTMLElement>('[role=dialog], #page') ?? document.body;
+  const headings = (): HTMLElement[] => [...surface.querySelectorAll<HTMLElement>(HEADINGS)];
+  const above = headings()
+    .filter(heading => heading.compareDocumentPosition(element) & Node.DOCUMENT_POSITION_FOLLOWING)
+    .map(headingKey)
+    .reverse();
+  return () => {
+    const now = headings();
+    const kept = above.flatMap(key => now.find(heading => headingKey(heading) === key) ?? []);
+    for (const place of [...kept, ...now, surface]) if (restFocus(place)) return;
+  };
+}
+
+/** Whether this is a ✕ that removes something at once. */
+const removes = (control: HTMLElement): boolean => control.dataset.removes !== undefined;
+
+/**
+ * Focuses the nearest remaining control after the focused one was removed, looking forwards first and then backwards. From
+ * a ✕, the focus goes on to another ✕ if there is one. From anything else, it never does: one more Enter would remove
+ * what the user didn't choose.
+ * @returns false if there is none
+ */
+function focusNear(root: HTMLElement, gone: HTMLElement, before: HTMLElement[]): boolean {
   const drawn = groupBy(controlsIn(root), controlKey);
   const at = before.indexOf(gone);
-  for (const old of [...before.slice(at + 1), ...before.slice(0, at).reverse()]) {
+  const near = [...before.slice(at + 1), ...before.slice(0, at).reverse()].flatMap(old => {
     const [control, twin] = drawn.get(controlKey(old)) ?? [];
     // Skip controls with duplicate keys, as we can't tell which one was adjacent, and text inputs, which would open a
     // phone's keyboard.
-    if (!control || twin || isTyped(control)) continue;
+    return control && !twin && !isTextBox(control) ? control : [];
+  });
+  const others = near.filter(control => !removes(control));
+  for (const control of removes(gone) ? [...near.filter(removes), ...others] : others) {
     control.focus({ preventScroll: true });
-    if (document.activeElement === control) return;
+    if (document.activeElement === control) return true;
   }
+  return false;
 }
+
+/** Sent to an input that had the focus, if a re-render has removed it for good. Its text must be saved or kept. */
+export const INPUT_GONE = 'inputgone';
 
 /**
  * Runs `draw`, then restores the focus and the typed text. If the number of controls with the same key changed, only
@@ -97,37 +128,51 @@ export function redrawKeeping(root: HTMLElement, draw: () => void, { typed = tru
   const inside = focused && focused !== document.body && root.contains(focused) && focused !== root;
   const key = inside ? controlKey(focused) : null;
   const controls = key === null ? [] : controlsIn(root);
+  const focusHeading = key === null ? null : headingAbove(focused as HTMLElement);
   const before = controls.filter(control => controlKey(control) === key);
   const place = before.indexOf(focused as HTMLElement);
-  const putBack = inside && typed && isTyped(focused) ? typingIn(focused) : null;
+  const putBack = inside && typed && isTextBox(focused) ? typingIn(focused) : null;
   drawing = true;
   try {
     draw();
   } finally {
     drawing = false;
   }
-  if (key === null) return;
+  // A control that stayed in the document kept its focus and its text.
+  if (key === null || document.activeElement === focused) return;
   const after = controlsIn(root).filter(control => controlKey(control) === key);
   const matched = after.length === before.length && place >= 0;
   const control = matched ? after[place] : after[0];
-  if (!control) return typed ? focusNear(root, focused as HTMLElement, controls) : undefined;
+  if (!control) {
+    if (!typed) return;
+    const gone = focused as HTMLElement;
+    const wasTyping = isTextBox(gone);
+    // Whoever was typing may type on, and must not press anything.
+    if (wasTyping || !focusNear(root, gone, controls)) focusHeading?.();
+    if (wasTyping) gone.dispatchEvent(new Event(INPUT_GONE));
+    return;
+  }
   control.focus({ preventScroll: true });
-  if (matched && isTyped(control)) putBack?.(control);
+  if (matched && isTextBox(control)) putBack?.(control);
 }
 
 /**
  * Replaces an element's children, leaving in place those that are already there. This keeps re-rendering a long list
- * fast.
+ * fast. The child that has the focus never leaves the document: the others are moved around it.
  */
 export function fill(element: HTMLElement, wanted: Node[]): void {
   const kept = new Set(wanted);
   for (const node of Array.from(element.childNodes)) if (!kept.has(node)) node.remove();
+  const focused = element.contains(document.activeElement)
+    ? wanted.find(node => node.contains(document.activeElement) && node.parentNode === element)
+    : undefined;
   let next = element.firstChild;
   for (const node of wanted) {
     // Remove a node that moved down and reinsert it later, instead of moving every other node past it.
-    if (next && next.nextSibling === node) {
+    while (next && next !== node && next !== focused && (next.nextSibling === node || node === focused)) {
+      const after: ChildNode | null = next.nextSibling;
       next.remove();
-      next = node as ChildNode;
+      next = after;
     }
     if (node === next) next = next.nextSibling;
     else element.insertBefore(node, next);

@@ -1,18 +1,18 @@
 /** Inputs outside a form that save on blur. */
-import { isDrawing, storedText } from './redraw';
-
-type Box = HTMLInputElement | HTMLTextAreaElement;
+import { keepLostText } from './lost-text';
+import { INPUT_GONE, isDrawing, storedText } from './redraw';
+import type { TextBox } from './text-box';
 
 /** A phone's date or time picker fires one change event, whereas typing fires one for each segment. */
-const isPicked = ({ type }: Box): boolean =>
+const isPicked = ({ type }: TextBox): boolean =>
   /^(date|time)$/.test(type) && matchMedia('(pointer: coarse)').matches;
 
 const savers = new WeakMap<Element, () => void>();
 /** The input that just lost the focus, until its delayed save has run. */
-let justLeft: Box | null = null;
+let justLeft: TextBox | null = null;
 
 function saveNow(box: Element | null): void {
-  if (box && !(box as Box).validity?.badInput) savers.get(box)?.();
+  if (box && !(box as TextBox).validity?.badInput) savers.get(box)?.();
 }
 
 // Closing or switching the app fires no blur, and a phone may end a hidden page at any time.
@@ -31,13 +31,23 @@ addEventListener(
 );
 
 /** Runs `save` if the page is hidden, or a button is clicked, while this input has the focus. */
-export const saveIfInterrupted = (box: Box, save: () => void): void => void savers.set(box, save);
+export const saveIfInterrupted = (box: TextBox, save: () => void): void => void savers.set(box, save);
+
+/** Shows another window's change in an input that stays in the document, unless the user has typed in it. */
+export function showStored(box: TextBox, text: string): void {
+  if (box.value === storedText.get(box)) box.value = text;
+  storedText.set(box, text);
+}
+
+/** Returns an input's accessible name. */
+const nameOf = (box: TextBox): string => box.ariaLabel ?? box.labels?.[0]?.textContent.trim() ?? '';
 
 /**
  * Calls `save` with a changed value on blur, or on Enter in a single-line input. On blur it waits until the next
- * control has the focus, so that the re-render keeps the focus there.
+ * control has the focus, so that the re-render keeps the focus there. If `save` returns false because the record is gone,
+ * the user gets the text back in a card.
  */
-export function saveWhenLeft<T extends Box>(box: T, save: (value: string) => void): T {
+export function saveWhenLeft<T extends TextBox>(box: T, save: (value: string) => unknown): T {
   storedText.set(box, box.value);
   const settle = (): void => {
     const stored = storedText.get(box) ?? '';
@@ -46,7 +56,7 @@ export function saveWhenLeft<T extends Box>(box: T, save: (value: string) => voi
     const { value } = box;
     if (value === stored) return;
     storedText.set(box, value);
-    save(value);
+    if (save(value) === false) keepLostText(value, nameOf(box));
   };
   saveIfInterrupted(box, settle);
   box.addEventListener('blur', () => {
@@ -57,6 +67,8 @@ export function saveWhenLeft<T extends Box>(box: T, save: (value: string) => voi
       settle();
     });
   });
+  // The re-render that removed the input must end first, because a save starts another one.
+  box.addEventListener(INPUT_GONE, () => setTimeout(settle));
   box.addEventListener('change', () => {
     if (isPicked(box)) settle();
   });

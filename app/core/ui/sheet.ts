@@ -2,9 +2,12 @@
 import { h, type Child } from '../base/element';
 import { iconButton } from './components';
 import { covered, onTapBeside, settleApp, underCover } from './cover';
+import { typedIn } from './key-guard';
 import { ask, keepToastsClear } from './messages';
 import './hooks';
+import { headingAbove } from './redraw';
 import { dropDoubleClick } from './tap-guard';
+import { isTextBox } from './text-box';
 
 export interface Sheet {
   el: HTMLElement;
@@ -74,15 +77,18 @@ const focusKey = (element: Element | null): string | undefined =>
 
 /**
  * Remembers the focused control. The returned function focuses it again, or the control with the same focus key if the
- * page was re-rendered.
+ * page was re-rendered. Pass it true if the user was typing, so that the next key doesn't press the control: the heading
+ * above it then gets the focus.
  */
-export function rememberFocus(): () => void {
+export function rememberFocus(): (wasTyping?: boolean) => void {
   const opener = document.activeElement instanceof HTMLElement ? document.activeElement : null;
   const key = focusKey(opener);
-  return () => {
+  return (wasTyping = false) => {
     const twin =
       key === undefined ? null : document.querySelector<HTMLElement>(`[data-fk="${CSS.escape(key)}"]`);
-    (opener?.isConnected ? opener : twin)?.focus({ preventScroll: true });
+    const target = opener?.isConnected ? opener : twin;
+    if (target && wasTyping && !isTextBox(target)) headingAbove(target)();
+    else target?.focus({ preventScroll: true });
   };
 }
 
@@ -133,6 +139,8 @@ export function sheet(
 
   function close(): void {
     if (!back.isConnected) return;
+    // The record that the sheet is about may have been deleted by another window.
+    const wasTyping = el.contains(typedIn());
     back.remove();
     resized.disconnect();
     dropDoubleClick();
@@ -143,7 +151,7 @@ export function sheet(
     settleApp();
     keepToastsClear();
     // A lower sheet must not move the focus out of the sheet that covers it.
-    if (newest) restoreFocus();
+    if (newest) restoreFocus(wasTyping);
     onClose?.();
   }
 

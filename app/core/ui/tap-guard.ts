@@ -36,7 +36,7 @@ export const removeIcon = (
   label: string,
   remove: () => void,
   more?: Attributes<'button'>,
-): HTMLButtonElement => guardDoubleTap(iconButton('✕', label, remove, more));
+): HTMLButtonElement => guardDoubleTap(iconButton('✕', label, remove, { 'data-removes': true, ...more }));
 
 /** Makes a slow touch and a double tap on any button in this container each count as one click. */
 export function normaliseTaps(buttons: HTMLElement): void {

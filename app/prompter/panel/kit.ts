@@ -50,7 +50,7 @@ export function kit(get: ReadSettings, change: ChangeSetting): SettingControls {
     stepper: (kind, label, value, less, more) =>
       h(
         'div',
-        { class: `pr-stepper ${kind}`, role: 'group', 'aria-label': label },
+        { class: `pr-stepper ${kind}`, role: 'group', 'aria-label': label, 'data-repeats': true },
         h('span', { class: 'field-label', 'aria-hidden': true }, label),
         stepButton('−', `${kind}:less`, less),
         h('span', { class: 'pr-value' }, value),

@@ -5,6 +5,7 @@
 import { h } from '../../core/base/element';
 import { ERASING, LOCK } from '../../core/keys';
 import { button } from '../../core/ui/components';
+import { guardKeys } from '../../core/ui/key-guard';
 import { wakeLock } from '../../core/ui/wake-lock';
 import { hasModifier, isKeyForApp, mayRepeatWhileHeld, stageCommandOfKey, wouldReloadPage } from '../keys';
 import { P } from '../settings';
@@ -90,6 +91,7 @@ stage.attach();
 channel.addEventListener('message', onMessage);
 send({ t: 'ready' });
 addEventListener('pagehide', () => send({ t: 'closed' }));
+guardKeys();
 addEventListener('keydown', onKey);
 addEventListener('storage', onStorage);
 document.addEventListener('fullscreenchange', showFillButton);

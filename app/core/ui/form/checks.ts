@@ -40,7 +40,7 @@ function stepper({ label, qtyMax = 1 }: CheckOption, start: number, tick: () => 
   return {
     el: h(
       'span',
-      { class: 'stepper' },
+      { class: 'stepper', 'data-repeats': true },
       button('−', 'One fewer', () => by(-1)),
       box,
       button('+', 'One more', () => {

@@ -1,0 +1,93 @@
+/**
+ * Keeps keys from pressing what the user didn't mean to press. A key that is held down presses a control once. And while
+ * the user types, another window or device can take the input away: the rest of the sentence then presses nothing.
+ */
+import { isTextBox, type TextBox } from './text-box';
+
+/** After a longer pause, a key is meant for the control that has the focus by then. */
+const PAUSE_MS = 1000;
+
+const CONTROLS = 'button, a[href], summary, input, select, [role=button], [role=tab]';
+
+/** The input that the user types in, until they press something: a key such as Enter or Tab, or a control. */
+let typingIn: TextBox | null = null;
+let lastTextAt = -Infinity;
+/** Where `restFocus` has put the focus. */
+let restingOn: Element | null = null;
+
+/** Returns the input that the user is typing in, or null if they have pressed something since. */
+export const typedIn = (): TextBox | null => (typingIn === document.activeElement ? typingIn : null);
+
+/**
+ * Focuses an element on which keys do nothing, after the input that had the focus has gone.
+ * @returns false if the element can't have the focus
+ */
+export function restFocus(element: HTMLElement): boolean {
+  // Headings can't be focused by themselves.
+  if (!element.hasAttribute('tabindex')) element.tabIndex = -1;
+  element.focus({ preventScroll: true });
+  if (document.activeElement !== element) return false;
+  restingOn = element;
+  lastTextAt = performance.now();
+  return true;
+}
+
+/** Whether the focus is still where `restFocus` has put it. */
+export const isResting = (): boolean => !!restingOn && restingOn === document.activeElement;
+
+/** Whether this is a repeat of a held key that would press a control again. */
+function isHeldPress({ key, repeat, target }: KeyboardEvent): boolean {
+  if (!repeat || (key !== 'Enter' && key !== ' ') || !(target instanceof Element)) return false;
+  // Enter in a single-line input submits its form.
+  if (isTextBox(target)) return key === 'Enter' && target instanceof HTMLInputElement;
+  // Whoever holds a stepper's button wants to go on.
+  return !!target.closest(CONTROLS) && !target.closest('[data-repeats]');
+}
+
+const hasModifier = ({ ctrlKey, metaKey, altKey }: KeyboardEvent): boolean => ctrlKey || metaKey || altKey;
+
+/** Whether the input can still be typed in. A dialog or the lock makes the page behind it inert. */
+const isUsable = (box: Element): boolean => box.isConnected && !box.closest('[inert]');
+
+/** Whether this key continues a text whose input has gone. */
+function isRunningText(event: KeyboardEvent): boolean {
+  const inputGone = isResting() || (!!typingIn && !isUsable(typingIn));
+  if (!inputGone) return false;
+  // Space would scroll the page.
+  return event.timeStamp - lastTextAt < PAUSE_MS || (isResting() && event.key === ' ');
+}
+
+function onKey(event: KeyboardEvent): void {
+  const { key, target } = event;
+  const swallow = (): void => {
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  };
+  if (isHeldPress(event)) return swallow();
+  if (key === 'Tab' || key === 'Escape' || hasModifier(event)) return stopTyping();
+  if (isTextBox(target)) {
+    // With other keys, such as Enter or an arrow, the user may move the focus on purpose.
+    const isText = key.length === 1 || key === 'Backspace' || event.isComposing;
+    typingIn = isText ? target : null;
+    if (isText) lastTextAt = event.timeStamp;
+  } else if (isRunningText(event)) {
+    lastTextAt = event.timeStamp;
+    swallow();
+  }
+}
+
+function stopTyping(): void {
+  typingIn = null;
+  lastTextAt = -Infinity;
+}
+
+/** Call it once per page, before any other listener for keys is added. */
+export function guardKeys(): void {
+  addEventListener('keydown', onKey, { capture: true });
+  for (const type of ['pointerdown', 'click'])
+    addEventListener(type, ({ target }) => isTextBox(target) || stopTyping(), { capture: true });
+  // A phone's keyboard reports text without telling which key was pressed.
+  addEventListener('input', ({ target }) => isTextBox(target) && (typingIn = target), { capture: true });
+  addEventListener('blur', ({ target }) => target === window && stopTyping());
+  document.addEventListener('visibilitychange', stopTyping);
+}

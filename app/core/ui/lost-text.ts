@@ -1,0 +1,54 @@
+/**
+ * Keeps text whose record was deleted before the text was saved. It stays in a card at the foot of every page, until the
+ * user has copied or dismissed it. The card is part of the page, so whatever covers the page covers it too.
+ */
+import { h } from '../base/element';
+import { button } from './components';
+import { copyText } from './copy-text';
+import { holdDraft } from './held-drafts';
+import { isResting } from './key-guard';
+import { removeIcon } from './tap-guard';
+import './lost-text.css';
+
+const list = h('div', { class: 'stack' });
+const card = h(
+  'section',
+  { class: 'card stack lost-text', 'aria-label': 'Text that was not saved' },
+  h('h2', null, 'Not saved'),
+  h('p', { class: 'muted small' }, 'What you were writing in was deleted meanwhile. This is what you typed:'),
+  list,
+);
+
+/**
+ * Shows text that can't be saved any more. If the user was typing it, they can go on.
+ * @param about what the text is, such as the name of its input
+ */
+export function keepLostText(text: string, about: string): void {
+  if (!text.trim()) return;
+  const box = h('textarea', { class: 'lost-words', rows: 1, value: text, 'aria-label': about });
+  const entry = h(
+    'div',
+    { class: 'lost-entry', role: 'group', 'aria-label': about },
+    h('span', { class: 'small' }, about),
+    box,
+    button('Copy', () => copyText(box.value), 'small', { 'aria-description': about }),
+    removeIcon('Dismiss', () => dismiss(entry), { 'aria-description': about }),
+  );
+  list.append(entry);
+  const page = document.getElementById('page');
+  if (page) page.after(card);
+  else document.body.append(card);
+  holdDraft('lost text', true);
+  if (!isResting()) return;
+  box.focus();
+  box.setSelectionRange(text.length, text.length);
+}
+
+function dismiss(entry: HTMLElement): void {
+  const next = entry.nextElementSibling ?? entry.previousElementSibling;
+  entry.remove();
+  if (next) return next.querySelector<HTMLElement>('[aria-label="Dismiss"]')?.focus();
+  card.remove();
+  holdDraft('lost text', false);
+  document.getElementById('page')?.focus({ preventScroll: true });
+}
