@@ -6,8 +6,10 @@ import { haptic } from '../core/ui/prefs';
 import { button } from '../core/ui/components';
 import { buttonRow } from '../core/ui/control-rows';
 import '../core/ui/hooks';
+import { restFocus } from '../core/ui/key-guard';
 import { once } from '../core/ui/load';
 import { announce } from '../core/ui/messages';
+import { isTextBox } from '../core/ui/text-box';
 import { recordFailure, recordSuccess, waitLeft } from './attempts';
 import { changedElsewhere, config } from './config';
 import { coverAll, focusPage, fullScreen, wordMark } from './cover-all';
@@ -26,6 +28,8 @@ let closeScreen: (() => void) | undefined;
 /** @param notice a sentence to show first, such as the reason for a restart */
 export function showLock(notice = ''): void {
   if (closeScreen) return;
+  // Whoever is typing may go on before they see this screen. A space must not press a key of the PIN.
+  const wasTyping = isTextBox(document.activeElement);
   window.huvoMenu?.close();
   window.huvoSearch?.close(true);
   // A fullscreen element renders above everything else, including the lock.
@@ -38,7 +42,9 @@ export function showLock(notice = ''): void {
   const screen = buildScreen(notice, lifetime.signal);
   document.body.append(screen);
   const uncover = coverAll(screen);
-  screen.querySelector<HTMLElement>('[data-entry="1"]')?.focus({ preventScroll: true });
+  const heading = screen.querySelector('h1');
+  if (wasTyping && heading) restFocus(heading);
+  else screen.querySelector<HTMLElement>('[data-entry="1"]')?.focus({ preventScroll: true });
 
   closeScreen = () => {
     lifetime.abort();

@@ -87,8 +87,9 @@ export function pinEntry({
     if (isField(event.target) || event.ctrlKey || event.metaKey || event.altKey) return;
     const onOtherButton =
       event.target instanceof Element && event.target.matches('.lock button:not([data-entry])');
-    if (/^[0-9]$/.test(event.key)) addDigit(event.key);
-    else if (event.key === 'Backspace') deleteDigit();
+    if (/^[0-9]$/.test(event.key)) {
+      if (!event.repeat) addDigit(event.key);
+    } else if (event.key === 'Backspace') deleteDigit();
     else if (event.key === 'Enter' && !onOtherButton) enter();
     else return;
     event.preventDefault();

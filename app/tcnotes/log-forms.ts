@@ -118,12 +118,15 @@ export const editLog = (log: TimecodeLog): void =>
     },
   });
 
-/** @param lay applies the user's edits to the form's values as they are stored now */
-function saveSettings(id: string, lay: (stored: LogForm) => LogForm): void {
+/**
+ * @param lay applies the user's edits to the form's values as they are stored now
+ * @returns false if the log was deleted meanwhile; the user has then been told
+ */
+function saveSettings(id: string, lay: (stored: LogForm) => LogForm): boolean {
   const before = byId('logs', id);
   // In the other mode, the take that is open now would never get its length.
   if (before && lay(formOf(before)).mode !== formOf(before).mode) endTake(id);
-  changeLog(id, log => {
+  return changeLog(id, log => {
     const stored = formOf(log);
     const { autoTakes, bookingId, ...wanted } = lay({ ...stored });
     if (wanted.rate !== stored.rate) recount(log, wanted.rate);

@@ -1,7 +1,8 @@
 /** The TC Notes section: the list of timecode logs, or the open log. */
 import { nodes } from '../core/base/element';
-import { byId, subscribe, syncEngine } from '../core/store/database';
+import { subscribe, syncEngine } from '../core/store/database';
 import { calmRedraws } from '../core/ui/calm-redraws';
+import { keepLostText } from '../core/ui/lost-text';
 import { redrawKeeping } from '../core/ui/redraw';
 import type { Section } from '../core/ui/section';
 import { onFileDrop } from './file-drop';
@@ -9,7 +10,7 @@ import { importScript } from './script/open';
 import { onChange } from './link/connection';
 import { listPage } from './list-page';
 import { logPage, type LogPage } from './log-page';
-import { keepHalfNote, openedLog, pageState, plugRedraw, redraw, state } from './state';
+import { openedLog, pageState, plugRedraw, redraw, state, takeLostNotes } from './state';
 import './tcnotes.css';
 
 const SYNC_MS = 8000;
@@ -25,8 +26,6 @@ function render(card: HTMLElement): () => void {
     const moved = page ? page.logId !== log?.id : !!log && card.hasChildNodes();
     if (page && moved) {
       page.destroy();
-      // The log was deleted, here or on another device.
-      if (!byId('logs', page.logId)) keepHalfNote(page.logId);
       page = null;
     }
     if (log) {
@@ -35,6 +34,8 @@ function render(card: HTMLElement): () => void {
       page.update(log, wide.matches);
     } else redrawKeeping(card, () => card.replaceChildren(...nodes(listPage())), { typed: !moved });
     if (moved) arrive(card);
+    // A log was deleted, here or on another device.
+    for (const text of takeLostNotes()) keepLostText(text, 'New note');
     takeWaitingFiles();
   }
 

@@ -99,6 +99,13 @@ const BLANK: HalfNote = { text: '', stamp: null };
 
 export const halfNote = (logId: string): HalfNote => halfNotes.get(logId) ?? BLANK;
 
+/** Forgets the half-typed notes whose log was deleted, and returns their texts. */
+export function takeLostNotes(): string[] {
+  const lost = [...halfNotes].filter(([logId]) => !byId('logs', logId));
+  for (const [logId] of lost) keepHalfNote(logId);
+  return lost.map(([, { text }]) => text);
+}
+
 /** Keeps a half-typed note, or forgets it once it is blank. */
 export function keepHalfNote(logId: string, note: HalfNote = BLANK): void {
   if (note.text.trim()) halfNotes.set(logId, note);

@@ -4,6 +4,7 @@ import { mailUrl, smsUrl } from '../../core/base/links';
 import { changeRecord } from '../../core/store/database';
 import type { Booking, CrewState } from '../../core/store/model';
 import type { Tone } from '../../core/ui/components';
+import { hiredPeople } from './lines';
 
 /** A crew member, or a person hired for the job. */
 export interface Person {
@@ -42,9 +43,13 @@ export const setCrewState = ({ id }: Booking, person: string, state: CrewState):
     stored.crewStatus = { ...stored.crewStatus, [person]: state };
   });
 
+/** @returns false if the person was taken off the booking meanwhile; the user has then been told */
 export const setCall = ({ id }: Booking, person: string, time: string): boolean =>
   changeRecord('bookings', id, stored => {
+    const people = [...(stored.crew ?? []), ...hiredPeople(stored).map(hire => hire.id)];
+    if (!people.includes(person)) return false;
     stored.crewCall = { ...stored.crewCall, [person]: time };
+    return true;
   });
 
 const question = ({ title, date, start, address }: Booking, { name = '', role }: Person): string => {

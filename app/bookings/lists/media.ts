@@ -38,6 +38,7 @@ export function mediaBlock(booking: Booking): HTMLElement {
       : rowNote('One row per card. Clearing a card is only allowed once it is on two drives.'),
     addRow({
       key: `media:${booking.id}`,
+      record: ['bookings', booking.id],
       placeholder: 'Card or drive label, e.g. A001',
       label: 'New card',
       verb: 'Add card',

@@ -39,6 +39,7 @@ export function shotRows(booking: Booking): Child {
       ),
     addRow({
       key: `shot:${booking.id}`,
+      record: ['bookings', booking.id],
       placeholder: 'Add a shot…',
       label: 'New shot',
       lines: true,

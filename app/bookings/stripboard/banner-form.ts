@@ -32,7 +32,7 @@ export function editBanner(booking: Booking, banner?: Banner): void {
       const id = banner?.id ?? uid();
       // A new banner lands at the end of its day, possibly off screen. Scroll to it, as users usually move it next.
       focusNext(`b${id}`, { follow: !banner });
-      saveBoard(booking, board => {
+      return saveBoard(booking, board => {
         const stored = board.list.find((item): item is Banner => item.id === id && item.type === 'banner');
         if (stored) Object.assign(stored, lay({ text: stored.text }));
         // The banner is new, or was removed while its form was open and is added again.

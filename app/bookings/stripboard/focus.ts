@@ -4,6 +4,7 @@
  */
 import type { Booking } from '../../core/store/model';
 import { current } from '../../core/store/queries';
+import { isTextBox } from '../../core/ui/text-box';
 import { boardOf } from '../board';
 
 /**
@@ -44,7 +45,8 @@ export function restoreFocus(page: HTMLElement): void {
   moves = follows = false;
   queueMicrotask(() => {
     const at = document.activeElement ?? document.body;
-    if (at !== document.body && !(moved && page.contains(at))) return;
+    // A change from elsewhere must not take the focus out of an input.
+    if (at !== document.body && !(moved && page.contains(at) && !isTextBox(at))) return;
     const control = key && page.querySelector<HTMLElement>(`[data-fk="${CSS.escape(key)}"]`);
     if (!control) return;
     control.focus({ preventScroll: true });

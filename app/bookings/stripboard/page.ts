@@ -10,6 +10,7 @@ import { facts } from '../../core/ui/facts';
 import { marksInText } from '../../core/ui/marks';
 import { printElement } from '../../core/ui/print';
 import { fill } from '../../core/ui/redraw';
+import { guardDoubleTap } from '../../core/ui/tap-guard';
 import { boardPlan, boardTotals, shootDayCount, type BoardPlan } from '../board';
 import { importReview } from '../import-review';
 import { shotRows } from '../lists/shots';
@@ -85,7 +86,7 @@ function headOf(booking: Booking, plan: BoardPlan, go: Go): Child {
       tool('import', '📄 Scenes from a script', () => openImport(booking), !scenes.length),
       tool('add', '＋ Scene', () => editScene(booking)),
       tool('banner', '＋ Banner', () => editBanner(booking)),
-      tool('day', '＋ Day', () => addDay(booking)),
+      guardDoubleTap(tool('day', '＋ Day', () => addDay(booking))),
     ]),
     scenes.length > 0 &&
       sidewaysRow('tools-row sb-tools2', 'Arrange the board', [
@@ -134,8 +135,10 @@ function notes(booking: Booking, { scenes, days }: BoardPlan): Child {
         'div',
         { class: 'sb-missing' },
         h('p', null, `The booking has ${count(wanted, 'day')} but the board has ${days.length}. `),
-        tool('missing', missing === 1 ? 'Add the missing day' : 'Add the missing days', () =>
-          addMissingDays(booking, missing),
+        guardDoubleTap(
+          tool('missing', missing === 1 ? 'Add the missing day' : 'Add the missing days', () =>
+            addMissingDays(booking, missing),
+          ),
         ),
       ),
     !days.length && h('p', { class: 'warn' }, marksInText('There are no shooting days: ＋ Day adds one.')),

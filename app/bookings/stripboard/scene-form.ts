@@ -155,7 +155,7 @@ function save(
   opened: SceneStrip | undefined,
   values: Typed,
   lay: (strip: Typed) => Typed,
-): void {
+): boolean {
   const plan = boardPlan(current(booking));
   // A strip removed while its form was open is added again with the form's values.
   const stored = plan.scenes.find(({ id }) => id === opened?.id);
@@ -185,10 +185,11 @@ function save(
       : [...board.list, strip];
     if (!stored || typed.day !== shown?.day) board.list = moveToDay(board.list, strip.id, Number(typed.day));
   });
-  if (!saved) return;
+  if (!saved) return false;
   toast(opened ? 'Scene saved' : 'Scene added');
   if (eighths === null)
     toast('Pages not understood, so they were left as they were: use eighths, like 1 3/8');
+  return true;
 }
 
 function remove(booking: Booking, id: string): void {

@@ -74,12 +74,15 @@ const stageBox = (type: string, stage: Stage, label: string, lines: string[]): H
         rows: Math.min(lines.length + 1, MOST_ROWS),
         value: lines.join('\n'),
         'aria-label': `${label}: ${stage} checklist`,
+        'data-fk': `checklist:${type}:${stage}`,
       }),
       text => saveLines(type, stage, text),
     ),
   );
 
-const saveLines = (type: string, stage: Stage, text: string): true =>
+/** @returns false if the project template was deleted meanwhile */
+const saveLines = (type: string, stage: Stage, text: string): boolean =>
+  [...TYPES.map(([id]) => id), ...projectTemplates().map(({ id }) => id)].includes(type) &&
   changeSetting('templates', templates => {
     templates[type] = { ...ownLists(type), [stage]: typedLines(text) };
   });

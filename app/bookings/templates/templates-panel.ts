@@ -5,6 +5,7 @@ import type { ProjectTemplate } from '../../core/store/model';
 import { button, nameFor } from '../../core/ui/components';
 import { facts } from '../../core/ui/facts';
 import { selfDrawn } from '../../core/ui/redraw';
+import { guardDoubleTap } from '../../core/ui/tap-guard';
 import { timesText } from '../display';
 import { projectTemplates, templateTitle, typeLabel } from '../workflow/job-types';
 import { duplicateTemplate } from './make';
@@ -50,10 +51,12 @@ function templateCard(template: ProjectTemplate, done: () => void): HTMLElement 
       'div',
       { class: 'actions quiet' },
       small('Edit', () => editProjectTemplate(template, done)),
-      small('Duplicate', () => {
-        duplicateTemplate(template);
-        done();
-      }),
+      guardDoubleTap(
+        small('Duplicate', () => {
+          duplicateTemplate(template);
+          done();
+        }),
+      ),
     ),
   );
 }

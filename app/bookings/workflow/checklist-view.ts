@@ -23,6 +23,7 @@ export function checklist(booking: Booking, stage: Stage, actions: Actions): HTM
     items.length > 0 && wholeStage(booking, stage, items),
     addRow({
       key: `${booking.id}:${stage}`,
+      record: ['bookings', booking.id],
       placeholder: 'Add an item to this stage…',
       label: nameFor('New checklist item', stage),
       add: text => addCustomItem(booking, stage, text),

@@ -2,6 +2,7 @@
 import { h, nodes } from '../../core/base/element';
 import { cloud } from '../../core/store/cloud';
 import { subscribe } from '../../core/store/database';
+import { typedIn } from '../../core/ui/key-guard';
 import { redrawKeeping } from '../../core/ui/redraw';
 import type { LivePanel } from '../../core/ui/settings-section';
 import { who } from '../account';
@@ -26,11 +27,12 @@ export function storagePanel(): LivePanel & { refresh: () => void } {
     rendered = renderedState();
     const adapter = linkedAdapter();
     const hadFocus = el.contains(document.activeElement);
+    const isTyping = !!typedIn();
     redrawKeeping(el, () =>
       el.replaceChildren(...nodes(adapter ? linkedView(adapter) : storageChoices(opened, refresh))),
     );
-    // Linking and unlinking replace every control.
-    if (hadFocus && !el.contains(document.activeElement))
+    // Linking and unlinking replace every control. Another window may do it while the user types here.
+    if (hadFocus && !isTyping && !el.contains(document.activeElement))
       el.querySelector<HTMLElement>('button:enabled, summary')?.focus({ preventScroll: true });
   }
 

@@ -1,21 +1,18 @@
 /** An input with a button that adds the typed text to a list. */
 import { h } from '../base/element';
+import type { ListName } from '../store/model';
 import { button, nameFor } from './components';
 import './add-row.css';
-import { holdDraft } from './held-drafts';
+import { checkDrafts, draftText, keepDraft } from './add-row-drafts';
+import { INPUT_GONE } from './redraw';
 import { guardDoubleTap } from './tap-guard';
-
-/** Text that was typed but not added yet, by key. It survives re-renders and section changes. */
-const drafts = new Map<string, string>();
-
-function keepDraft(key: string, text: string): void {
-  drafts.set(key, text);
-  holdDraft(`add:${key}`, !!text.trim());
-}
+import type { TextBox } from './text-box';
 
 interface AddRowOptions {
   /** Identifies this input among all add rows, including those of other bookings. */
   key: string;
+  /** The record that the text is added to. */
+  record: readonly [list: ListName, id: string];
   placeholder: string;
   /** The input's accessible name. */
   label: string;
@@ -29,33 +26,35 @@ interface AddRowOptions {
 
 export function addRow({
   key,
+  record,
   placeholder,
   label,
   verb = 'Add',
   lines = false,
   add,
 }: AddRowOptions): HTMLElement {
-  const box = h(lines ? 'textarea' : 'input', {
+  const fk = `add:${key}`;
+  const keep = (text: string): void => keepDraft(fk, { text, record, label });
+  const box: TextBox = h(lines ? 'textarea' : 'input', {
     rows: lines && 1,
     placeholder,
     'aria-label': label,
     autocomplete: 'off',
     enterKeyHint: 'done',
-    'data-fk': `add:${key}`,
+    'data-fk': fk,
     'data-draft': true,
-    value: drafts.get(key) ?? '',
-    oninput() {
-      keepDraft(key, box.value);
-    },
+    value: draftText(fk),
+    oninput: () => keep(box.value),
     onkeydown: event => {
       if (event.key !== 'Enter' || event.isComposing) return;
       event.preventDefault();
       submit();
     },
   });
+  box.addEventListener(INPUT_GONE, checkDrafts);
   const put = (text: string): void => {
     box.value = text;
-    keepDraft(key, text);
+    keep(text);
   };
   const submit = (): void => {
     const text = box.value.trim();

@@ -9,7 +9,7 @@ const PAUSE_MS = 1000;
 
 const CONTROLS = 'button, a[href], summary, input, select, [role=button], [role=tab]';
 
-/** The input that the user types in, until they press something: a key such as Enter or Tab, or a control. */
+/** The input that the user has last gone to or typed in, until they press something: Enter, Escape or a control. */
 let typingIn: TextBox | null = null;
 let lastTextAt = -Infinity;
 /** Where `restFocus` has put the focus. */
@@ -28,12 +28,16 @@ export function restFocus(element: HTMLElement): boolean {
   element.focus({ preventScroll: true });
   if (document.activeElement !== element) return false;
   restingOn = element;
-  lastTextAt = performance.now();
   return true;
 }
 
 /** Whether the focus is still where `restFocus` has put it. */
 export const isResting = (): boolean => !!restingOn && restingOn === document.activeElement;
+
+/** Focuses a control at the end of something that took a while, unless the user is typing elsewhere by then. */
+export function focusWhenDone(control: HTMLElement): void {
+  if (!isTextBox(document.activeElement)) control.focus({ preventScroll: true });
+}
 
 /** Whether this is a repeat of a held key that would press a control again. */
 function isHeldPress({ key, repeat, target }: KeyboardEvent): boolean {
@@ -47,14 +51,14 @@ function isHeldPress({ key, repeat, target }: KeyboardEvent): boolean {
 const hasModifier = ({ ctrlKey, metaKey, altKey }: KeyboardEvent): boolean => ctrlKey || metaKey || altKey;
 
 /** Whether the input can still be typed in. A dialog or the lock makes the page behind it inert. */
-const isUsable = (box: Element): boolean => box.isConnected && !box.closest('[inert]');
+const isUsable = (box: Element): boolean => box.checkVisibility() && !box.closest('[inert]');
 
 /** Whether this key continues a text whose input has gone. */
 function isRunningText(event: KeyboardEvent): boolean {
   const inputGone = isResting() || (!!typingIn && !isUsable(typingIn));
   if (!inputGone) return false;
-  // Space would scroll the page.
-  return event.timeStamp - lastTextAt < PAUSE_MS || (isResting() && event.key === ' ');
+  // After a pause, the sentence may go on with a word, or with a space, which would scroll the page.
+  return event.timeStamp - lastTextAt < PAUSE_MS || (isResting() && /^[\p{L} ]$/u.test(event.key));
 }
 
 function onKey(event: KeyboardEvent): void {
@@ -66,8 +70,12 @@ function onKey(event: KeyboardEvent): void {
   if (isHeldPress(event)) return swallow();
   if (key === 'Tab' || key === 'Escape' || hasModifier(event)) return stopTyping();
   if (isTextBox(target)) {
-    // With other keys, such as Enter or an arrow, the user may move the focus on purpose.
-    const isText = key.length === 1 || key === 'Backspace' || event.isComposing;
+    // With other keys, such as Enter, the user may move the focus on purpose. The arrows change a time or a number.
+    const isText =
+      key.length === 1 ||
+      key === 'Backspace' ||
+      event.isComposing ||
+      (key.startsWith('Arrow') && /^(time|date|number)$/.test(target.type));
     typingIn = isText ? target : null;
     if (isText) lastTextAt = event.timeStamp;
   } else if (isRunningText(event)) {
@@ -87,7 +95,8 @@ export function guardKeys(): void {
   for (const type of ['pointerdown', 'click'])
     addEventListener(type, ({ target }) => isTextBox(target) || stopTyping(), { capture: true });
   // A phone's keyboard reports text without telling which key was pressed.
-  addEventListener('input', ({ target }) => isTextBox(target) && (typingIn = target), { capture: true });
+  for (const type of ['focusin', 'input'])
+    addEventListener(type, ({ target }) => isTextBox(target) && (typingIn = target), { capture: true });
   addEventListener('blur', ({ target }) => target === window && stopTyping());
   document.addEventListener('visibilitychange', stopTyping);
 }

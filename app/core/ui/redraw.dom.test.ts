@@ -87,6 +87,42 @@ test.each<[string, number, string[], string]>([
   expect(document.activeElement?.textContent).toBe(expected);
 });
 
+test('an input that is taken away leaves the focus on the heading above it', () => {
+  const drawBlocks = (...names: string[]): void =>
+    root.replaceChildren(
+      h('h2', null, 'Job'),
+      ...names.flatMap(name => [
+        h('h3', null, `People (${names.length})`),
+        h('input', { 'aria-label': name }),
+        h('select', { 'aria-label': `${name} status` }),
+        h('button', { type: 'button' }, `Remove ${name}`),
+      ]),
+    );
+  drawBlocks('Ana', 'Bo');
+  boxes()[1]?.focus();
+  redrawKeeping(root, () => drawBlocks('Ana'));
+  expect(document.activeElement?.textContent).toBe('People (1)');
+  boxes()[0]?.focus();
+  redrawKeeping(root, () => drawBlocks());
+  expect(document.activeElement?.textContent).toBe('Job');
+});
+
+test.each([
+  ['✕', 'Remove a', 'Remove b'],
+  ['other button', 'Pay a', 'Send'],
+])('after a %s is gone, the next Enter removes only what was meant', (_, pressed, expected) => {
+  const drawRows = (...rows: string[]): void =>
+    root.replaceChildren(
+      ...rows.map(words =>
+        h('button', { type: 'button', 'data-removes': words.startsWith('Remove') || null }, words),
+      ),
+    );
+  drawRows('Send', pressed, 'Remove b');
+  root.querySelectorAll('button')[1]?.focus();
+  redrawKeeping(root, () => drawRows('Send', 'Remove b'));
+  expect(document.activeElement?.textContent).toBe(expected);
+});
+
 test('a focus elsewhere stays there', () => {
   elsewhere.focus();
   redrawKeeping(root, draw);
@@ -110,4 +146,21 @@ test.each([
     .takeRecords()
     .flatMap(({ addedNodes, removedNodes }) => [...addedNodes, ...removedNodes]);
   expect([list.textContent, new Set(changed).size]).toEqual([wanted, touched]);
+});
+
+test('a row that moves keeps its focus, whatever the new order', async () => {
+  const rows = new Map('abcde'.split('').map(name => [name, h('li', null, h('input', { value: name }))]));
+  const named = (names: string): HTMLElement[] => names.split('').flatMap(name => rows.get(name) ?? []);
+  const list = h('ul', null, named('abcd'));
+  document.body.append(list);
+  const box = rows.get('b')?.querySelector('input');
+  const left = vi.fn();
+  box?.addEventListener('blur', left);
+  box?.focus();
+  for (const order of ['bacd', 'acdb', 'dcba', 'eb', 'cbade']) {
+    fill(list, named(order));
+    expect([...list.querySelectorAll('input')].map(({ value }) => value[0]).join('')).toBe(order);
+    await userEvent.keyboard('-');
+  }
+  expect([box?.value, left.mock.calls]).toEqual(['b-----', []]);
 });

@@ -1,7 +1,7 @@
 /** Re-renders part of the page while keeping the focus and the text being typed. */
 import { nodes, type Child } from '../base/element';
 import { groupBy } from '../base/text';
-import { restFocus } from './key-guard';
+import { restFocus, typedIn } from './key-guard';
 import { isTextBox, type TextBox } from './text-box';
 
 const CONTROLS = 'button, input, select, textarea, a[href], summary, [tabindex]';
@@ -129,6 +129,7 @@ export function redrawKeeping(root: HTMLElement, draw: () => void, { typed = tru
   const key = inside ? controlKey(focused) : null;
   const controls = key === null ? [] : controlsIn(root);
   const focusHeading = key === null ? null : headingAbove(focused as HTMLElement);
+  const isTyping = !!typedIn();
   const before = controls.filter(control => controlKey(control) === key);
   const place = before.indexOf(focused as HTMLElement);
   const putBack = inside && typed && isTextBox(focused) ? typingIn(focused) : null;
@@ -144,12 +145,11 @@ export function redrawKeeping(root: HTMLElement, draw: () => void, { typed = tru
   const matched = after.length === before.length && place >= 0;
   const control = matched ? after[place] : after[0];
   if (!control) {
-    if (!typed) return;
     const gone = focused as HTMLElement;
-    const wasTyping = isTextBox(gone);
-    // Whoever was typing may type on, and must not press anything.
-    if (wasTyping || !focusNear(root, gone, controls)) focusHeading?.();
-    if (wasTyping) gone.dispatchEvent(new Event(INPUT_GONE));
+    const wasTextBox = isTextBox(gone);
+    // Whoever was typing may type on, and must not press anything. After a press, the caller focuses the new page.
+    if ((typed || isTyping) && (wasTextBox || !focusNear(root, gone, controls))) focusHeading?.();
+    if (wasTextBox) gone.dispatchEvent(new Event(INPUT_GONE));
     return;
   }
   control.focus({ preventScroll: true });

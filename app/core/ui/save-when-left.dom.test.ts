@@ -91,6 +91,31 @@ test.each([
   expect(times.Ana).toBe('06:00');
 });
 
+test('a text whose record is gone is given back, and can be typed on', async () => {
+  const main = h('main', { id: 'page' }, h('h1', null, 'Shots'));
+  document.body.replaceChildren(main);
+  let isStored = true;
+  const drawPage = (): void =>
+    redrawKeeping(main, () =>
+      main.replaceChildren(
+        h('h1', null, 'Shots'),
+        ...(isStored ? [saveWhenLeft(h('input', { 'aria-label': 'Shot' }), () => isStored)] : []),
+      ),
+    );
+  drawPage();
+  (box('Shot').element() as HTMLElement).focus();
+  await userEvent.keyboard('Wide of');
+  isStored = false;
+  drawPage();
+  const kept = page.getByRole('textbox', { name: 'Shot' });
+  await expect.element(kept).toHaveFocus();
+  await userEvent.keyboard(' the pier');
+  drawPage();
+  await expect.element(kept).toHaveValue('Wide of the pier');
+  await userEvent.click(page.getByRole('button', { name: 'Dismiss' }));
+  await expect.element(kept).not.toBeInTheDocument();
+});
+
 test('a number typed in Settings is saved when the page is hidden', async () => {
   let hours = 10;
   document.body.replaceChildren(

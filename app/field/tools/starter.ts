@@ -1,6 +1,7 @@
 /** The button that starts a tool's camera or microphone. */
 import { reason } from '../../core/base/text';
 import { button } from '../../core/ui/components';
+import { focusWhenDone } from '../../core/ui/key-guard';
 import { announce } from '../../core/ui/messages';
 
 interface Starter {
@@ -47,7 +48,7 @@ export function startButton({ words, device, run, onProblem, next }: Start): Sta
       // A phone call or a revoked permission ends the track. Its silence or frozen frame would look like a reading.
       for (const track of stream.getTracks()) track.onended = () => fail('it was switched off');
       press.hidden = true;
-      if (focused) next.focus();
+      if (focused) focusWhenDone(next);
     } catch (failure) {
       fail(failure);
     }

@@ -2,8 +2,9 @@
 import { editedNow } from '../../bookings/edited-now';
 import { same } from '../../core/store/compare';
 import { byId, changeRecord } from '../../core/store/database';
-import { draftOf, type Booking, type Draft } from '../../core/store/model';
+import { draftOf, type Booking, type Draft, type ScheduleLine } from '../../core/store/model';
 import { current } from '../../core/store/queries';
+import { keepLostText } from '../../core/ui/lost-text';
 import { toast } from '../../core/ui/messages';
 import { replayEdits, type Edited } from './edits';
 import { commitDraft, openEditor, setOpenEditor } from './open-draft';
@@ -41,6 +42,7 @@ export class Editor {
     setOpenEditor(null);
     const changed = this.hasChanges();
     if (changed && this.save()) toast(`Call sheet saved (v${this.cs.version})`);
+    else if (changed) keepLostText(typedText(this.base, this.snapshot()), 'Call sheet');
     return changed;
   }
 
@@ -84,6 +86,21 @@ export class Editor {
     });
   }
 }
+
+/** Returns the texts that differ between two copies of a draft, one on each line. */
+function typedText({ callSheet: from = {}, crewCall: fromCalls = {} }: Edited, to: Edited): string {
+  const { schedule = [], ...fields } = to.callSheet ?? {};
+  const before = new Set<unknown>([
+    ...Object.values(from),
+    ...Object.values(fromCalls),
+    ...(from.schedule ?? []).map(lineText),
+  ]);
+  return [...Object.values(fields), ...Object.values(to.crewCall ?? {}), ...schedule.map(lineText)]
+    .filter(text => typeof text === 'string' && !before.has(text))
+    .join('\n');
+}
+
+const lineText = ({ date, time, item }: ScheduleLine): string => [date, time, item].filter(Boolean).join(' ');
 
 const editedParts = ({ callSheet, crewCall }: Booking): Edited => draftOf({ callSheet, crewCall });
 

@@ -5,7 +5,7 @@ import { h, type Attributes, type Child } from '../../core/base/element';
 import { uid } from '../../core/base/text';
 import type { Booking } from '../../core/store/model';
 import { button } from '../../core/ui/components';
-import { removeIcon } from '../../core/ui/tap-guard';
+import { guardDoubleTap, removeIcon } from '../../core/ui/tap-guard';
 import { multiDay } from './labels';
 import type { Include, FullCallSheet, TextField } from './stored-sheet';
 
@@ -120,7 +120,7 @@ export function scheduleEditor(editing: Editing): HTMLElement {
     'div',
     { class: 'cs-sched-edit' },
     cs.schedule.map(line => lineRow(editing, line)),
-    button('+ Add line', addLine, 'small'),
+    guardDoubleTap(button('+ Add line', addLine, 'small')),
     hint('Crew call, set-up, first shot, interviews, lunch, company moves, wrap… one line each.'),
   );
 }

@@ -22,9 +22,9 @@ export function editMoney(booking: Booking, kind: MoneyKind, preset: MoneyDocume
   const opened = draftOf(docOf(byId('bookings', id), kind)) ?? undefined;
   const start = opened ?? newDocument(kind);
 
-  function save(typed: MoneyDocument, lay: (doc: MoneyDocument) => MoneyDocument): void {
+  function save(typed: MoneyDocument, lay: (doc: MoneyDocument) => MoneyDocument): false | void {
     const now = storedBooking(id);
-    if (!now) return;
+    if (!now) return false;
     const stored = docOf(now, kind);
     // Another window or device created or deleted the document meanwhile. Saving blindly would undo that, so the user
     // gets the form again with what they typed.

@@ -70,5 +70,6 @@ export const moveItem = (item: GearItem): void =>
         moved = now.location ? `${now.name ?? ''}: ${now.location}` : 'Place cleared';
       });
       if (saved) toast(moved);
+      return saved;
     },
   });

@@ -6,6 +6,7 @@ import type { GearItem, Kit } from '../../core/store/model';
 import { inMoney } from '../../core/store/queries';
 import { iconButton } from '../../core/ui/components';
 import { guarded } from '../../core/ui/guarded';
+import { guardDoubleTap } from '../../core/ui/tap-guard';
 import { nothingYet } from '../list-page';
 import { cardHead } from './card-head';
 import { catOf } from './categories';
@@ -54,9 +55,9 @@ function kitCard(kit: Kit, gear: Map<string, GearItem>): HTMLElement {
       h(
         'div',
         { class: 'gear-tools' },
-        iconButton('⧉', `Duplicate ${name}`, () => duplicate(kit), {
-          'data-fk': `duplicate:${id}`,
-        }),
+        guardDoubleTap(
+          iconButton('⧉', `Duplicate ${name}`, () => duplicate(kit), { 'data-fk': `duplicate:${id}` }),
+        ),
         iconButton('✎', `Edit ${name}`, () => editKit(kit), { 'data-fk': `edit:${id}` }),
       ),
     ),

@@ -62,6 +62,7 @@ const addLogEntry = (item: GearItem, onDone?: () => void): void =>
       });
       if (saved) toast('Logged');
       onDone?.();
+      return saved;
     },
   });
 

@@ -2,6 +2,7 @@
 import { h, type Child } from '../../core/base/element';
 import { reason } from '../../core/base/text';
 import { button } from '../../core/ui/components';
+import { focusWhenDone } from '../../core/ui/key-guard';
 import { toast } from '../../core/ui/messages';
 import { sheet, sheetFoot, type Sheet } from '../../core/ui/sheet';
 import './receive.css';
@@ -45,7 +46,7 @@ export function foot(entries: FootButton[], close: () => void, sum?: HTMLElement
     }
     control.disabled = 'off' in control.dataset;
     // Disabling a button drops its focus.
-    if (hadFocus && control.isConnected) control.focus();
+    if (hadFocus && control.isConnected) focusWhenDone(control);
   }
 
   const buttons = entries.map(([label, action, look]) => {

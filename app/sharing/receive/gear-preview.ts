@@ -4,6 +4,7 @@ import { db } from '../../core/store/database';
 import { row, rowList, rowNote } from '../../core/ui/block';
 import { labelled } from '../../core/ui/components';
 import { facts } from '../../core/ui/facts';
+import { focusWhenDone } from '../../core/ui/key-guard';
 import { toast } from '../../core/ui/messages';
 import { applyGearImport } from '../../resources/gear/import/apply';
 import type { ImportOutcome } from '../../resources/gear/import/carry';
@@ -137,6 +138,6 @@ async function showOutcome(outcome: ImportOutcome, from: string): Promise<void> 
   );
   if (!bar) return;
   const undo = bar.offerUndo(outcome, from ? `a link shared by ${from}` : 'a shared link');
-  if (undo) undo.focus({ preventScroll: true });
+  if (undo) focusWhenDone(undo);
   else toast('Nothing changed');
 }

@@ -3,6 +3,7 @@ import { h } from '../../core/base/element';
 import { count } from '../../core/base/text';
 import { byId } from '../../core/store/database';
 import { button } from '../../core/ui/components';
+import { keepLostText } from '../../core/ui/lost-text';
 import { ask, toast } from '../../core/ui/messages';
 import { sheet, sheetFoot } from '../../core/ui/sheet';
 import { dropLine, paraOf, setLine } from './changes';
@@ -26,7 +27,7 @@ export function editLine(logId: string, lineId: string): void {
     const text = box.value.replaceAll('\r', '').trim();
     if (!text) return toast('A line needs some words. Use Take out to remove it.');
     close();
-    setLine(logId, lineId, text);
+    if (!setLine(logId, lineId, text)) keepLostText(text, 'The line');
   }
 
   const { close } = sheet(

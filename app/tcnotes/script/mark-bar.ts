@@ -4,6 +4,7 @@ import { byId, reportGone } from '../../core/store/database';
 import type { TimecodeLog } from '../../core/store/model';
 import { button } from '../../core/ui/components';
 import { onUse } from '../../core/ui/load';
+import { keepLostText } from '../../core/ui/lost-text';
 import { nowFrames, nowTc, pushNote, stampText } from '../logs';
 import { loadPrompter } from '../prompter-pane';
 import { quoted } from '../quote';
@@ -41,7 +42,10 @@ export function markBar({ id, rate }: TimecodeLog, onTarget: () => void): MarkBa
 
   function mark(frames: number | null, target: Target, text = ''): void {
     const log = byId('logs', id);
-    if (!log) return void reportGone();
+    if (!log) {
+      keepLostText(text, 'Note');
+      return void reportGone();
+    }
     const focused = el.contains(document.activeElement);
     state.target = null;
     getSelection()?.removeAllRanges();

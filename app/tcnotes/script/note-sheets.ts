@@ -2,6 +2,7 @@
 import { h, type Child } from '../../core/base/element';
 import type { LogNote, TimecodeLog } from '../../core/store/model';
 import { button } from '../../core/ui/components';
+import { keepLostText } from '../../core/ui/lost-text';
 import { sheet, sheetFoot } from '../../core/ui/sheet';
 import { changeNote, deleteNote, stampText } from '../logs';
 import { quoted } from '../quote';
@@ -28,7 +29,8 @@ export function editNote(log: TimecodeLog, note: LogNote): void {
     ],
     text => {
       // Without an edit here, another device's newer text stays.
-      if (text !== (note.text ?? '')) changeNote(log.id, note.id, stored => void (stored.text = text));
+      if (text === (note.text ?? '')) return;
+      if (!changeNote(log.id, note.id, stored => void (stored.text = text))) keepLostText(text, 'Note text');
     },
     () => deleteNote(log.id, note.id),
   );

@@ -3,6 +3,7 @@ import { h, nodes, type Child } from '../../core/base/element';
 import { reason, withoutFullStop } from '../../core/base/text';
 import { block } from '../../core/ui/block';
 import { button } from '../../core/ui/components';
+import { focusWhenDone } from '../../core/ui/key-guard';
 import { once } from '../../core/ui/load';
 import { openMedia, rearCamera } from '../../core/ui/media';
 import { framesToTc, type FrameRate } from '../timecode';
@@ -62,7 +63,7 @@ export function scanCard({ fps, use, edit, closed }: ScanOptions): HTMLElement {
     }
     startButton.hidden = true;
     scanButton.disabled = false;
-    scanButton.focus({ preventScroll: true });
+    focusWhenDone(scanButton);
     say('Loading the text reader…');
     const words = await getReader().then(
       () => FILL_THE_BOX,

@@ -3,13 +3,15 @@
  * It never writes to the store: use `openRecordForm` for a stored record.
  */
 import { h } from '../../base/element';
+import { dotted } from '../../base/text';
 import { applyEdits } from '../../store/overlay';
 import { button } from '../components';
+import { keepLostText } from '../lost-text';
 import { ask, toast } from '../messages';
 import { sheet, sheetFoot } from '../sheet';
 import { dropDown, lineBox, textArea } from './boxes';
 import { checks } from './checks';
-import type { Box, Control, Field, FormState, Notes, Values } from './field';
+import { textOf, type Box, type Control, type Field, type FormState, type Notes, type Values } from './field';
 import { place } from './place';
 import { role } from './role';
 import { matrix, rows } from './rows';
@@ -23,8 +25,9 @@ export interface FormOptions<T extends object> {
   /**
    * @param values the initial values with the form's applied, so keys without a field pass through
    * @param lay applies only the user's changes to a record as it is stored now
+   * @returns false if the record is gone, so that what the user typed is kept for them
    */
-  onSave: (values: T, lay: (record: T) => T) => void;
+  onSave: (values: T, lay: (record: T) => T) => unknown;
   onDelete?: () => void;
   saveLabel?: string;
   validate?: (values: T) => { key: string; message: string } | null | undefined | false;
@@ -79,6 +82,22 @@ const block = (field: Field, id: string, control: Control): HTMLElement => {
     hint,
   );
 };
+
+/** Returns the text of a form, with one line for each filled field. What was only ticked or chosen is left out. */
+function typedText(fields: FormOptions<object>['fields'], values: Values): string {
+  const lines = fields.map(field => {
+    if (!field || field.type === 'select') return '';
+    const value = values[field.key];
+    const text =
+      field.type === 'rows'
+        ? (value as Values[])
+            .map(row => dotted(...field.columns.map(({ key }) => textOf(row[key]))))
+            .join('\n')
+        : textOf(value);
+    return text.trim() && `${field.label}: ${text}`;
+  });
+  return lines.filter(Boolean).join('\n');
+}
 
 export function openForm<T extends object>(options: FormOptions<T>): void {
   const {
@@ -178,11 +197,12 @@ export function openForm<T extends object>(options: FormOptions<T>): void {
       return box?.willValidate ? refuse(box, problem.message) : toast(problem.message);
     }
     close();
-    onSave(result, record => {
+    const saved = onSave(result, record => {
       const laid = record as Values;
       for (const key of unset) laid[key] ??= now[key];
       return applyEdits(record, shown as Partial<T>, now as Partial<T>);
     });
+    if (saved === false) keepLostText(typedText(fields, now), title);
     for (const control of controls) control.saved?.();
   });
 

@@ -3,7 +3,7 @@ import { DAY_LIMITS } from '../../base/dates';
 import { h } from '../../base/element';
 import { isObject } from '../../base/value';
 import { button } from '../components';
-import { removeIcon } from '../tap-guard';
+import { guardDoubleTap, removeIcon } from '../tap-guard';
 import { textOf, type MakeControl, type Values } from './field';
 
 export const rows: MakeControl<'rows'> = ({ key, columns }, id, values) => {
@@ -45,17 +45,14 @@ export const rows: MakeControl<'rows'> = ({ key, columns }, id, values) => {
     );
     return row;
   };
-  const add = button(
-    '+ Add',
-    () => {
-      const line = {};
-      lines.push(line);
-      const row = draw(line);
-      list.append(row);
-      row.querySelector('input')?.focus();
-    },
-    'small',
-  );
+  const addRow = (): void => {
+    const line = {};
+    lines.push(line);
+    const row = draw(line);
+    list.append(row);
+    row.querySelector('input')?.focus();
+  };
+  const add = guardDoubleTap(button('+ Add', addRow, 'small'));
   list.append(...lines.map(draw));
   const filled = (line: Values): boolean => columns.some(column => textOf(line[column.key]).trim());
   return {

@@ -1,5 +1,6 @@
 /** The "Import equipment" sheet. Nothing is stored until its Add button is pressed. */
 import { h } from '../../../core/base/element';
+import { focusWhenDone } from '../../../core/ui/key-guard';
 import { onUse } from '../../../core/ui/load';
 import { toast } from '../../../core/ui/messages';
 import { sheet } from '../../../core/ui/sheet';
@@ -49,7 +50,7 @@ export async function openGearImport({ file }: { file?: File | null } = {}): Pro
     close();
     await showItems([...outcome.added, ...outcome.updated].slice(0, MOST_HIGHLIGHTED), { drawn: true });
     const undo = offerUndo(outcome, shortenedText(review.table.name, 40));
-    if (undo) undo.focus({ preventScroll: true });
+    if (undo) focusWhenDone(undo);
     else toast(outcomeSummary(outcome));
     return undefined;
   }
