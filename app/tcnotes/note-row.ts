@@ -22,7 +22,7 @@ export interface NoteRow {
 export function noteRow(logId: string, { id, kind, text: first = '' }: LogNote): NoteRow {
   const isTake = kind === 'roll';
   // The input stays for good: replacing it would end an IME composition, and could close a phone's keyboard.
-  const box = textBox(first);
+  const box = textBox(id, first);
   const boxed = h(
     'div',
     { class: 'tc-grow' },
@@ -94,13 +94,14 @@ const RATINGS = {
   ng: ['✕ No good', 'no good', null],
 } as const;
 
-function textBox(text: string): HTMLTextAreaElement {
+function textBox(id: string, text: string): HTMLTextAreaElement {
   const box: HTMLTextAreaElement = h('textarea', {
     class: 'tc-text',
     rows: 1,
     value: text,
     placeholder: 'Tap to add text…',
     'aria-label': 'Note text',
+    'data-fk': `text:${id}`,
     oninput: () => fit(box),
     onkeydown(event) {
       if (event.key !== 'Enter' || event.shiftKey || event.isComposing) return;

@@ -3,7 +3,7 @@
  * user has copied or dismissed it. The card is part of the page, so whatever covers the page covers it too.
  */
 import { h } from '../base/element';
-import { button } from './components';
+import { button, labelled } from './components';
 import { copyText } from './copy-text';
 import { holdDraft } from './held-drafts';
 import { isResting } from './key-guard';
@@ -25,12 +25,11 @@ const card = h(
  */
 export function keepLostText(text: string, about: string): void {
   if (!text.trim()) return;
-  const box = h('textarea', { class: 'lost-words', rows: 1, value: text, 'aria-label': about });
+  const box = h('textarea', { rows: 1, value: text });
   const entry = h(
     'div',
-    { class: 'lost-entry', role: 'group', 'aria-label': about },
-    h('span', { class: 'small' }, about),
-    box,
+    { class: 'lost-entry' },
+    labelled(about, box),
     button('Copy', () => copyText(box.value), 'small', { 'aria-description': about }),
     removeIcon('Dismiss', () => dismiss(entry), { 'aria-description': about }),
   );

@@ -115,7 +115,7 @@ function focusNear(root: HTMLElement, gone: HTMLElement, before: HTMLElement[]):
   return false;
 }
 
-/** Sent to an input that had the focus, if a re-render has removed it for good. Its text must be saved or kept. */
+/** Sent to the focused input if a re-render has removed it and its text wasn't put back. It must be saved or kept. */
 export const INPUT_GONE = 'inputgone';
 
 /**
@@ -144,16 +144,13 @@ export function redrawKeeping(root: HTMLElement, draw: () => void, { typed = tru
   const after = controlsIn(root).filter(control => controlKey(control) === key);
   const matched = after.length === before.length && place >= 0;
   const control = matched ? after[place] : after[0];
-  if (!control) {
-    const gone = focused as HTMLElement;
-    const wasTextBox = isTextBox(gone);
-    // Whoever was typing may type on, and must not press anything. After a press, the caller focuses the new page.
-    if ((typed || isTyping) && (wasTextBox || !focusNear(root, gone, controls))) focusHeading?.();
-    if (wasTextBox) gone.dispatchEvent(new Event(INPUT_GONE));
-    return;
-  }
-  control.focus({ preventScroll: true });
-  if (matched && isTextBox(control)) putBack?.(control);
+  const gone = focused as HTMLElement;
+  const wasTextBox = isTextBox(gone);
+  if (control) control.focus({ preventScroll: true });
+  // Whoever was typing may type on, and must not press anything. After a press, the caller focuses the new page.
+  else if ((typed || isTyping) && (wasTextBox || !focusNear(root, gone, controls))) focusHeading?.();
+  if (!matched) gone.dispatchEvent(new Event(INPUT_GONE));
+  else if (isTextBox(control)) putBack?.(control);
 }
 
 /**
