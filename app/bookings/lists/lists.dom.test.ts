@@ -32,7 +32,13 @@ let stop: () => void;
 
 beforeEach(() => {
   replace(blank());
-  upsert('bookings', { id: 'b', title: 'Pier', date: '2026-03-02', endDate: '2026-03-04' });
+  upsert('bookings', {
+    id: 'b',
+    title: 'Pier',
+    date: '2026-03-02',
+    endDate: '2026-03-04',
+    crew: crew.map(({ id }) => id),
+  });
   document.body.append(root);
   render();
   stop = subscribe(render);

@@ -7,6 +7,7 @@ import { button, labelled } from './components';
 import { copyText } from './copy-text';
 import { holdDraft } from './held-drafts';
 import { isResting } from './key-guard';
+import { keepToastsClear } from './messages';
 import { removeIcon } from './tap-guard';
 import './lost-text.css';
 
@@ -15,7 +16,7 @@ const card = h(
   'section',
   { class: 'card stack lost-text', 'aria-label': 'Text that was not saved' },
   h('h2', null, 'Not saved'),
-  h('p', { class: 'muted small' }, 'What you were writing in was deleted meanwhile. This is what you typed:'),
+  h('p', { class: 'muted small' }, 'This was deleted while you were typing in it. Copy what you still need.'),
   list,
 );
 
@@ -38,6 +39,7 @@ export function keepLostText(text: string, about: string): void {
   if (page) page.after(card);
   else document.body.append(card);
   holdDraft('lost text', true);
+  keepToastsClear();
   if (!isResting()) return;
   box.focus();
   box.setSelectionRange(text.length, text.length);

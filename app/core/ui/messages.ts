@@ -24,7 +24,7 @@ const TOAST_GAP = 8;
 const TOAST_FOOT = 40;
 
 /**
- * Stacks the toasts above the frontmost sheet's foot, the page's bar or the card of a walkthrough, newest lowest, so they
+ * Stacks the toasts above the frontmost sheet's foot, what floats over the page's foot or the card of a walkthrough, newest lowest, so they
  * don't hide its buttons or each other.
  */
 export function keepToastsClear(): void {
@@ -47,7 +47,9 @@ function topOfFoot(): number | undefined {
   const sheet = foot?.closest<HTMLElement>('.sheet');
   // Offsets ignore the transform of a sheet that is still sliding in.
   if (foot && sheet) return sheet.offsetTop + sheet.offsetHeight - foot.offsetHeight;
-  const bar = [...document.querySelectorAll('.page-bar')].find(({ clientHeight }) => clientHeight);
+  const bar = [...document.querySelectorAll('.page-bar, .lost-text')].find(
+    ({ clientHeight }) => clientHeight,
+  );
   return bar?.getBoundingClientRect().top;
 }
 
