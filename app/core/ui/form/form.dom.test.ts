@@ -418,3 +418,24 @@ test('the first input gets the focus, unless the user is typing already', async 
   vi.useRealTimers();
   expect(document.activeElement).toBe(box('B'));
 });
+
+test('if the record is gone, what was typed is given back, line by line', () => {
+  const fields: Field[] = [
+    { key: 'name', label: 'Name' },
+    { key: 'unit', label: 'Unit', type: 'select', options: ['day'] },
+    { key: 'link', label: 'Link' },
+    {
+      key: 'lines',
+      label: 'Lines',
+      type: 'rows',
+      columns: ['desc', 'qty'].map(key => ({ key, label: key })),
+    },
+  ];
+  open(fields, { lines: [{ desc: 'Gaffer', qty: 2 }, { desc: 'Van' }] }, { onSave: () => false });
+  type('Name', 'Main film');
+  save();
+  expect(page.getByRole('textbox', { name: 'Form' }).element()).toHaveProperty(
+    'value',
+    'Name: Main film\nLines: Gaffer · 2\nVan',
+  );
+});
