@@ -24,8 +24,8 @@ const TOAST_GAP = 8;
 const TOAST_FOOT = 40;
 
 /**
- * Stacks the toasts above the frontmost sheet's foot, what floats over the page's foot or the card of a walkthrough, newest lowest, so they
- * don't hide its buttons or each other.
+ * Stacks the toasts above the frontmost sheet's foot, a bar or card that floats over the page's foot, or the card of a
+ * walkthrough, newest lowest, so they don't hide its buttons or each other.
  */
 export function keepToastsClear(): void {
   const toasts = [...document.querySelectorAll<HTMLElement>('.toast')];
