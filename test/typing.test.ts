@@ -116,7 +116,7 @@ test('a sentence typed in a log deletes and opens nothing, whatever happens to i
   await kept.getByRole('button', { name: 'Dismiss' }).click();
 
   // A new note, whose log is deleted.
-  await page.getByLabel('New note').pressSequentially('Wind on the');
+  await page.getByLabel('New note', { exact: true }).pressSequentially('Wind on the');
   await elsewhere((db, now) => remove(db, 'logs', 'A cam', now));
   await kept.waitFor();
   await page.keyboard.type(' lav');
@@ -179,12 +179,12 @@ test('what is typed on a booking confirms nobody, opens nobody and pays nothing 
   // A shot that was typed but not added, on a booking that is deleted.
   await goTo(page, 'bookings');
   await page.locator('.back-btn').click();
-  await page.getByLabel('New shot').pressSequentially('Gulls at');
+  await page.getByLabel('New shot', { exact: true }).pressSequentially('Gulls at');
   await elsewhere((db, now) => remove(db, 'bookings', 'b', now));
   const kept = page.getByRole('region', { name: 'Text that was not saved' });
   await kept.waitFor();
   await page.keyboard.type(' dawn');
-  expect(await kept.getByLabel('New shot').inputValue()).toBe('Gulls at dawn');
+  expect(await kept.getByLabel('New shot', { exact: true }).inputValue()).toBe('Gulls at dawn');
 });
 
 test('a sentence enters no digit of the PIN when another window locks the app', async () => {
@@ -200,10 +200,10 @@ test('a sentence enters no digit of the PIN when another window locks the app', 
   await page.bringToFront();
   await goTo(page, 'tcnotes');
   await page.getByRole('button', { name: /^B cam/ }).click();
-  await page.getByLabel('New note').pressSequentially('Boom in shot');
+  await page.getByLabel('New note', { exact: true }).pressSequentially('Boom in shot');
   await elsewhere((db, now) => remove(db, 'logs', 'B cam', now));
   const kept = page.getByRole('region', { name: 'Text that was not saved' });
-  await kept.getByLabel('New note').and(page.locator(':focus')).waitFor();
+  await kept.getByLabel('New note', { exact: true }).and(page.locator(':focus')).waitFor();
 
   await page.keyboard.type(' twice');
   await other.evaluate(() => localStorage.setItem('huvo-locked', 'by the other window'));
@@ -218,5 +218,5 @@ test('a sentence enters no digit of the PIN when another window locks the app', 
   expect(await digits.getAttribute('aria-label')).toBe('0 of 4 digits entered');
   await page.waitForTimeout(1100);
   await typePin();
-  expect(await kept.getByLabel('New note').inputValue()).toBe('Boom in shot twice');
+  expect(await kept.getByLabel('New note', { exact: true }).inputValue()).toBe('Boom in shot twice');
 });

@@ -3,7 +3,7 @@
  * user has copied or dismissed it. The card is part of the page, so whatever covers the page covers it too.
  */
 import { h } from '../base/element';
-import { button, labelled } from './components';
+import { button, labelled, nameFor } from './components';
 import { copyText } from './copy-text';
 import { holdDraft } from './held-drafts';
 import { isResting } from './key-guard';
@@ -31,8 +31,8 @@ export function keepLostText(text: string, about: string): void {
     'div',
     { class: 'lost-entry' },
     labelled(about, box),
-    button('Copy', () => copyText(box.value), 'small', { 'aria-description': about }),
-    removeIcon('Dismiss', () => dismiss(entry), { 'aria-description': about }),
+    button('Copy', () => copyText(box.value), 'small', { 'aria-label': nameFor('Copy', about) }),
+    removeIcon(nameFor('Dismiss', about), () => dismiss(entry)),
   );
   list.append(entry);
   const page = document.getElementById('page');
@@ -48,7 +48,7 @@ export function keepLostText(text: string, about: string): void {
 function dismiss(entry: HTMLElement): void {
   const next = entry.nextElementSibling ?? entry.previousElementSibling;
   entry.remove();
-  if (next) return next.querySelector<HTMLElement>('[aria-label="Dismiss"]')?.focus();
+  if (next) return next.querySelector<HTMLElement>('[data-removes]')?.focus();
   card.remove();
   holdDraft('lost text', false);
   document.getElementById('page')?.focus({ preventScroll: true });
