@@ -63,7 +63,8 @@ const edit = (change: (booking: Draft<Booking>) => void) => () => changeRecord('
 
 const notes = edit(now => void (now.notes = 'New'));
 const tick = edit(now => void (now.shots = [{ ...shot, done: true }]));
-const move = edit(now => void Object.assign(now, { date: '2026-03-10', start: '07:00' }));
+const move = edit(now => void (now.date = '2026-03-10'));
+const add = (fields: Partial<Booking>) => edit(now => void Object.assign(now, fields));
 const endLater = edit(now => void (now.end = '19:00'));
 const dropNotes = edit(now => {
   delete now.notes;
@@ -95,11 +96,27 @@ test.each<[string, (() => unknown)[], (() => unknown)[], Partial<Booking>]>([
     [plan],
     { notes: 'New', budget: expect.objectContaining({ skip: ['crew:1'] }) as object },
   ],
+  ['the days and the times', [move], [endLater], { date: '2026-03-10', start: '09:00', end: '19:00' }],
   [
-    'the date and the end: the later edit, whole',
-    [move],
-    [endLater],
-    { date: '2026-03-09', start: '09:00', end: '19:00' },
+    'the crew and the equipment',
+    [add({ crew: ['ann', 'ben'], gear: ['lamp'], gearQty: { lamp: 2 } })],
+    [add({ crew: ['ann', 'cam'], gear: ['tripod'], gearQty: {} })],
+    { crew: ['ann', 'cam', 'ben'], gear: ['tripod', 'lamp'], gearQty: { lamp: 2 } },
+  ],
+  [
+    'the contacts and the edit days',
+    [add({ stakeholders: [{ name: 'Dee' }, { name: 'Eve' }], editDays: [{ date: '2026-03-11' }] })],
+    [add({ stakeholders: [{ name: 'Dee', phone: '1' }], editDays: [{ date: '2026-03-12' }] })],
+    {
+      stakeholders: [{ name: 'Dee', phone: '1' }, { name: 'Eve' }],
+      editDays: [{ date: '2026-03-12' }, { date: '2026-03-11' }],
+    },
+  ],
+  [
+    'the order of the shots, and add one in the middle',
+    [add({ shots: [shot, { id: 'b', text: 'B' }] }), add({ shots: [{ id: 'b', text: 'B' }, shot] })],
+    [addShot],
+    { shots: [{ id: 'b', text: 'B' }, { id: 'first', text: 'Close' }, shot] },
   ],
   ['different ticks', [tickOff('a'), untick], [tickOff('b')], { checks: { a: 5, b: 5 } }],
   [
@@ -157,14 +174,24 @@ test('against an older version of the app, the booking that was changed last win
   expect(sync(noted, on(later, tick)).bookings[0]).toMatchObject({ notes: 'New', end: '20:00', ...done });
 });
 
-test('the times of fields are dropped after three months', () => {
-  const times = (copy: Database): unknown => Object(copy.bookings[0]).fieldTimes;
+test('a clock that is wrong by years costs no times; too many are dropped from what was changed longest ago', () => {
   const edited = on(start, notes);
-  vi.setSystemTime(Date.now() + FIELD_TIMES_KEPT - 1);
-  expect(times(sent(edited))).toMatchObject({ fields: { notes: edited.bookings[0]?.updatedAt } });
-  vi.setSystemTime(Date.now() + 2);
-  expect(times(sent(edited))).toBeUndefined();
-  expect(times(on(edited, tick))).toMatchObject({ fields: { 'shots/s': Date.now() } });
+  vi.setSystemTime(NOW + 5000 * DAY);
+  const later = on(edited, tick);
+  vi.setSystemTime(NOW + 120_000);
+  const other = on(
+    start,
+    edit(now => void (now.client = 'Acme')),
+  );
+  expect(sync(later, other).bookings[0]).toMatchObject({ notes: 'New', client: 'Acme', ...done });
+
+  const noted = (id: string, updatedAt: number): object => {
+    const fields = Object.fromEntries(Array.from({ length: FIELD_TIMES_KEPT / 2 }, (_, at) => [`f${at}`, 5]));
+    return { id, updatedAt, fieldTimes: { at: updatedAt, since: 1, fields } };
+  };
+  const crowded = normalise({ crew: [noted('a', 20), noted('b', 10), noted('c', 30)] });
+  expect(crowded.crew.map(person => 'fieldTimes' in person)).toEqual([true, false, true]);
+  expect(sameCopy(normalise(crowded), crowded)).toBe(true);
 });
 
 test('a booking that was deleted elsewhere survives a later change of its budget, with that device’s fields', () => {
@@ -206,7 +233,7 @@ test.each<[string, Partial<Profile>, (() => unknown)[]]>([
 test('a second device that is linked much later still brings only what was changed on it', () => {
   const first = on(blank(), profile(full));
   const second = on(blank(), profile({ phone: '2' }));
-  vi.setSystemTime(Date.now() + 2 * FIELD_TIMES_KEPT);
+  vi.setSystemTime(Date.now() + 400 * DAY);
   const later = on(second, profile({ email: 'a@example.com' }));
   expect(sync(sent(first), later).profile).toMatchObject({ ...full, phone: '2', email: 'a@example.com' });
 });
