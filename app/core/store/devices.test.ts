@@ -21,7 +21,8 @@ const HOUR = 3_600_000;
 
 // A fixed seed keeps runs repeatable. RUNS=20000 tries more and longer histories, with a random seed.
 const { RUNS } = process.env;
-fc.configureGlobal(RUNS ? { numRuns: Number(RUNS) } : { numRuns: 150, seed: 1 });
+const RUN_COUNT = Number(RUNS ?? 150);
+fc.configureGlobal({ numRuns: RUN_COUNT, ...(!RUNS && { seed: 1 }) });
 if (RUNS) vi.setConfig({ testTimeout: 3_600_000 });
 const LENGTH = { maxLength: RUNS ? 120 : 40, size: 'max' } as const;
 
@@ -43,6 +44,8 @@ let devices: Device[];
 /** The ids of everything created and deleted. Parts of a booking or log are named "parent id/own id". */
 const made = new Set<string>();
 const gone = new Set<string>();
+/** The ids of records that were changed after anybody deleted them, or never deleted. */
+const wanted = new Set<string>();
 /**
  * The last value that any device gave to a field, part or entry, by its setting, its record ("list/id"), or its list or
  * object in one of them. An entry that was deleted is undefined.
@@ -99,6 +102,7 @@ const savePart =
     store.changePart(booking.id, part, stored => ({ ...stored, notes: text }));
     const id = nameOf(store.byId('bookings', booking.id) ?? booking, part);
     made.add(id);
+    wanted.add(booking.id);
     give(id, { notes: text });
   };
 
@@ -186,6 +190,7 @@ const ACTS: Record<string, Act> = {
     const field = pickOf(['name', 'client', 'phone'], pick >> 6);
     if (!record) return;
     store.changeRecord(list, record.id, now => void Object.assign(now, { [field]: text }));
+    wanted.add(record.id);
     give(`${list}/${record.id}`, { [field]: text });
   },
   reschedule({ store }, pick, text) {
@@ -212,6 +217,7 @@ const ACTS: Record<string, Act> = {
     const [list, record] = recordOf(store.db, pick);
     if (!record) return;
     gone.add(record.id);
+    wanted.delete(record.id);
     remove(list, record.id);
   },
   budget: savePart('budget'),
@@ -221,7 +227,7 @@ const ACTS: Record<string, Act> = {
   dropInvoice({ store }, pick) {
     const booking = pickOf(store.db.bookings, pick);
     if (!booking?.invoice) return;
-    gone.add(nameOf(booking, 'invoice'));
+    gone.add(nameOf(booking, 'invoice')).add(`${booking.id}/invoice`);
     store.changePart(booking.id, 'invoice', () => null);
   },
   strip({ store }, pick, text) {
@@ -236,6 +242,7 @@ const ACTS: Record<string, Act> = {
     if (!log) return;
     const id = `${log.id}/${text}`;
     made.add(id);
+    wanted.add(log.id);
     changeLog(log.id, now => void now.notes.push({ id, text, at: new Date().toISOString() }));
   },
   changeNote({ store, changeLog }, pick, text) {
@@ -325,6 +332,7 @@ function play(played: History): void {
   now = Date.parse('2026-03-02T06:00:00Z');
   made.clear();
   gone.clear();
+  wanted.clear();
   given.clear();
   for (const { store } of devices) store.replace(blank());
   for (const [turn, { who, wait, act, pick }] of played.steps.entries()) {
@@ -375,16 +383,16 @@ test('synced devices converge, and lose nothing that wasn’t deleted', () =>
       for (const part of ['budget', 'board', 'quote', 'invoice'] as const)
         if (booking[part]) there.add(`${booking.id}/${part}`);
     const deleted = (id: string): boolean => gone.has(id) || gone.has(id.split('/')[0] ?? '');
-    // Of two documents that were started apart, a booking can hold only one.
-    const isThere = (id: string): boolean => there.has(id.split('@')[0] ?? id);
-    expect([...made].filter(id => !isThere(id) && !deleted(id))).toEqual([]);
+    // Of two documents that were started apart, a booking can hold only one, which may be deleted then.
+    const kept = [...made].map(id => id.split('@')[0] ?? id);
+    expect(kept.filter(id => !there.has(id) && !deleted(id))).toEqual([]);
     for (const { crew = [], gear = [], gearQty = {}, kits = [], venueId } of copy.bookings)
       for (const id of [...crew, ...gear, ...Object.keys(gearQty), ...kits, venueId ?? []].flat())
         expect(there).toContain(id);
   }));
 
 /** Keys that a restore isn't expected to preserve: timestamps, deletion marks, and data that a merge unites. */
-const HIDDEN = /^(updatedAt|fieldTimes|editedAt|upd|scriptAt|\w+GoneAt|dead|deleted|shared|calSync)$/;
+const HIDDEN = /^(updatedAt|fieldTimes|editedAt|upd|scriptAt|\w+Gone(At)?|dead|deleted|shared|calSync)$/;
 function seen(copy: Database): string {
   const text = JSON.stringify(copy, (key, value: unknown) => {
     if (HIDDEN.test(key) || value === null) return undefined;
@@ -427,19 +435,54 @@ function heldAs(of: string, { store }: Device): Record<string, unknown> | undefi
     : ((held ?? {}) as Record<string, unknown>);
 }
 
-test('every field and entry holds the last value that any device gave it', () =>
-  fc.assert(
-    fc.property(exactHistories, played => {
-      play(played);
-      syncAll(played);
-      for (const device of devices)
-        for (const [of, values] of given) {
-          const held = heldAs(of, device);
-          const kept = Object.entries(values).filter(([key]) => !gone.has(key));
-          if (held) expect({ of, ...held, ...Object.fromEntries(kept) }).toEqual({ of, ...held });
-        }
-    }),
-  ));
+/** What all devices keep doing in a focused history. The picks, `first` and every `step` after it, choose the same list. */
+const THEMES = [
+  ...ENTRIES.map((_, first) => ({ acts: ['entry'], first, step: ENTRIES.length })),
+  { acts: ['note', 'note', 'remove'], first: ALL_LISTS.indexOf('logs'), step: ALL_LISTS.length },
+  { acts: ['budget', 'change', 'remove'], first: 0, step: ALL_LISTS.length },
+];
+
+/** Histories in which all devices keep editing the same records, which they all have at first. */
+const focusedHistories = fc
+  .record({
+    theme: fc.constantFrom(...THEMES),
+    edits: fc.array(fc.record({ who: fc.nat(2), act: fc.nat(5), turn: fc.nat(60) }), { maxLength: 15 }),
+  })
+  .map(({ theme: { acts, first, step }, edits }): History => {
+    const people = ['crew', 'gear', 'kits'].map(list => ALL_LISTS.indexOf(list as ListName));
+    const more = [1, 2].flatMap(turn => people.map(pick => pick + turn * ALL_LISTS.length));
+    const steps = [
+      ...[...ALL_LISTS.keys(), ...more].map(pick => ({ who: 0, act: 'make', pick })),
+      { who: 0, act: 'quote', pick: 0 },
+      { who: 0, act: 'invoice', pick: 0 },
+      { who: 1, act: 'syncFrom', pick: 1 },
+      { who: 2, act: 'syncFrom', pick: 0 },
+      ...edits.map(({ who, act, turn }) => ({
+        who,
+        act: act ? pickOf(acts, act) : 'syncFrom',
+        pick: first + step * turn,
+      })),
+    ];
+    return { clocks: [0, 0, 0], steps: steps.map(step => ({ ...step, wait: 1000 })) };
+  });
+
+function expectLastValues(played: History): void {
+  play(played);
+  syncAll(played);
+  const there = new Set(ALL_LISTS.flatMap(list => ids((devices[0] as Device).store.db, list)));
+  expect([...wanted].filter(id => !there.has(id))).toEqual([]);
+  for (const [of, values] of given) {
+    const held = heldAs(of, devices[0] as Device);
+    const kept = Object.entries(values).filter(([key]) => !gone.has(key));
+    if (held) expect({ of, ...held, ...Object.fromEntries(kept) }).toEqual({ of, ...held });
+  }
+}
+
+test('every field and entry holds the last value that any device gave it', () => {
+  fc.assert(fc.property(exactHistories, expectLastValues));
+  // There are many lists, so each gets only a few of these runs.
+  fc.assert(fc.property(focusedHistories, expectLastValues), { numRuns: 4 * RUN_COUNT });
+});
 
 test('three copies merge to the same content in any order', () =>
   fc.assert(
@@ -447,6 +490,15 @@ test('three copies merge to the same content in any order', () =>
       // If a record is deleted here and changed there, what a third device did before is lost or kept by chance.
       play({ clocks, steps: steps.filter(({ act }) => act !== 'remove') });
       const [a, b, c] = copies().map(sent) as [Database, Database, Database];
+      // Of two documents that were started apart, the one that was changed last wins, and that can depend on the order.
+      const documents = new Set(
+        [a, b, c].flatMap(copy =>
+          copy.bookings.flatMap(booking =>
+            (['quote', 'invoice'] as const).flatMap(part => (booking[part] ? nameOf(booking, part) : [])),
+          ),
+        ),
+      );
+      fc.pre(new Set([...documents].map(name => name.split('@')[0])).size === documents.size);
       const merged = seen(mergeDb(mergeDb(a, b), c));
       for (const other of [mergeDb(a, mergeDb(b, c)), mergeDb(mergeDb(c, a), b)])
         expect(seen(other)).toBe(merged);

@@ -42,8 +42,9 @@ function placeOf(of: Described, path: string): [unit: string, place: number, siz
   const [field = ''] = path.split('/', 1);
   const group = together?.find(fields => fields.includes(field)) ?? [field];
   const unit = group[0] + path.slice(field.length);
-  // The joint timestamp has the plain name.
-  return [jointOf(of, unit)?.[0] === unit ? `${unit}/` : unit, group.indexOf(field), group.length];
+  // The previous version of the app would take the plain name of a field for its whole group.
+  const isPlain = !unit.includes('/') && !!jointOf(of, unit);
+  return [isPlain ? `${unit}/` : unit, group.indexOf(field), group.length];
 }
 
 /** Returns the group that the previous version of the app merges as one, if the unit is in one. */

@@ -65,7 +65,9 @@ function stampBooking(booking: Draft<Booking>, before: Booking | undefined, at: 
   // A document that replaced the backup's one on other devices would otherwise win against it.
   for (const name of ['quote', 'invoice'] as const) {
     const [doc, now] = [booking[name], before?.[name]];
-    if (doc && now && doc.origin?.at !== now.origin?.at) doc.origin = { at, after: at };
+    if (!doc || !now || doc.origin?.at === now.origin?.at) continue;
+    const made = editTime(now.origin?.at, at);
+    doc.origin = { at: made, after: made };
   }
   // Payments recorded after the backup count as removed, or the next merge would bring them back.
   if (booking.invoice && before?.invoice?.paymentIds)
