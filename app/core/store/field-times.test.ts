@@ -11,9 +11,18 @@ import {
   startProfile,
   update,
 } from './database';
+import { changeLog } from './change-log';
 import { remove } from './delete';
 import { mergeDb, sameCopy } from './merge';
-import { blank, type Booking, type Database, type Draft, type Profile } from './model';
+import {
+  blank,
+  type Booking,
+  type Break,
+  type Database,
+  type Draft,
+  type Profile,
+  type Shift,
+} from './model';
 import { FIELD_TIMES_KEPT, normalise } from './shape';
 
 const NOW = Date.parse('2026-03-02T06:00:00Z');
@@ -201,6 +210,72 @@ test('a booking that was deleted elsewhere survives a later change of its budget
   const planned = on(start, notes, plan);
   expect(sync(planned, laptop).bookings).toMatchObject([{ notes: 'New', budget: { skip: ['crew:1'] } }]);
   expect(on(planned, () => remove('bookings', 'b')).bookings).toHaveLength(0);
+});
+
+test('a log that was deleted elsewhere survives with the notes that were written after that', () => {
+  const log = { id: 'l', notes: [{ id: 'n', upd: NOW - DAY }], scriptAt: 0, updatedAt: NOW - DAY };
+  const copy = { ...start, logs: [log] };
+  const write = () => changeLog('l', ({ notes }) => void notes.push({ id: 'm', at: Date.now() }));
+  const deleted = on(copy, () => remove('logs', 'l'));
+  expect(sync(deleted, copy).logs).toEqual([]);
+  const written = sync(deleted, on(copy, write));
+  expect(written.logs[0]?.notes.map(({ id }) => id)).toEqual(['n', 'm']);
+  expect(
+    sync(
+      on(written, () => remove('logs', 'l')),
+      written,
+    ).logs,
+  ).toEqual([]);
+});
+
+const HOUR = 3_600_000;
+const nine = Date.parse('2026-03-02T09:00Z');
+const shift: Shift = {
+  id: 's',
+  date: '2026-03-02',
+  start: nine,
+  end: null,
+  breaks: [{ start: nine + HOUR, end: nine + 2 * HOUR }],
+  updatedAt: 1,
+};
+const clock = (change: (shift: Draft<Shift>) => void) => () => changeRecord('shifts', 's', change);
+const lunch = { start: nine + 4 * HOUR, end: nine + 5 * HOUR };
+const takeLunch = clock(now => void now.breaks.push({ ...lunch }));
+const stop = clock(now => void (now.end = nine + 9 * HOUR));
+const toSunday = clock(now => {
+  const moved = <Span extends Draft<Break>>(span: Span): Span => ({
+    ...span,
+    start: span.start - DAY,
+    end: span.end && span.end - DAY,
+  });
+  Object.assign(now, { ...moved(now), date: '2026-03-01', breaks: now.breaks.map(moved) });
+});
+
+test.each<[string, (() => unknown)[], (() => unknown)[], number]>([
+  ['a break, and stop the clock', [takeLunch], [stop], 0],
+  ['the clock, and enter a break', [stop], [takeLunch], 0],
+  ['the day of a shift, and its finish and breaks', [toSunday], [stop, takeLunch], DAY],
+  ['the finish and breaks of a shift, and its day', [stop, takeLunch], [toSunday], DAY],
+])('two devices change %s', (_, first, later, earlier) => {
+  const copy = { ...start, shifts: [shift] };
+  const [merged] = sync(on(copy, ...first), on(copy, ...later)).shifts;
+  expect([merged?.start, merged?.end]).toEqual([nine - earlier, nine + 9 * HOUR - earlier]);
+  expect(merged?.breaks.map(({ start }) => start)).toEqual([nine + HOUR - earlier, lunch.start - earlier]);
+});
+
+test('a list changed in the previous version of the app, which notes no entries, counts as changed whole', () => {
+  const [booking] = on(start, add({ crew: ['ann', 'ben'] })).bookings;
+  const at = Date.now() + 60_000;
+  const times = (booking as unknown as { fieldTimes: { fields: object } }).fieldTimes;
+  const old = {
+    ...booking,
+    crew: ['cam'],
+    updatedAt: at,
+    fieldTimes: { ...times, at, fields: { ...times.fields, crew: at } },
+  };
+  const here = on(start, add({ crew: ['ann', 'dee'] }), notes);
+  const merged = sync(here, { ...start, bookings: [old as Booking] });
+  expect(merged.bookings[0]).toMatchObject({ crew: ['cam'], notes: 'New' });
 });
 
 const profile = (fields: Partial<Profile>) => () =>
