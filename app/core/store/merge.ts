@@ -129,8 +129,22 @@ function outliveDeletion(name: PartName, part: Part, other: Booking): Part | und
   const at = time(goneAt && other[goneAt]);
   if (ts(part) >= at) return part;
   const deleted = gone && other[gone];
-  const isOther = deleted?.at === at && deleted.origin !== time((part as MoneyDocument).origin?.at);
+  const isOther =
+    deleted?.at === at &&
+    deleted.origin !== null &&
+    deleted.origin !== time((part as MoneyDocument).origin?.at);
   return isOther ? withLaterTime(part, at + 1) : undefined;
+}
+
+/** Returns the version with the later deletion mark. If the other has deleted another document, the mark covers both. */
+function mergeDeletions(name: PartName, x: Booking, y: Booking): Booking {
+  const { goneAt, gone } = PARTS[name];
+  if (!goneAt || !gone) return x;
+  const [last, first] = time(y[goneAt]) > time(x[goneAt]) ? [y, x] : [x, y];
+  const originIn = (booking: Booking): number | null =>
+    booking[gone]?.at === booking[goneAt] ? (booking[gone]?.origin ?? null) : null;
+  if (!first[goneAt] || originIn(last) === null || originIn(last) === originIn(first)) return last;
+  return { ...last, [gone]: { at: last[goneAt], origin: null } };
 }
 
 /** Returns whether `x` was made after `y` had been deleted. It then stays, even if another device went on editing `y`. */
@@ -153,12 +167,15 @@ export function mergeBooking(x: Booking, y: Booking): Booking {
       mine && theirs
         ? mergePart(name, mine, theirs)
         : (mine && outliveDeletion(name, mine, other)) || (theirs && outliveDeletion(name, theirs, base));
-    const deleter = goneAt && time(other[goneAt]) > time(base[goneAt]) ? other : base;
-    if (part === mine && (part || deleter === base)) continue;
-    Object.assign(merged, { [name]: part });
-    for (const mark of [goneAt, gone])
-      if (mark) Object.assign(merged, { [mark]: part ? undefined : deleter[mark] });
-    for (const field of [name, goneAt, gone]) if (field && merged[field] === undefined) delete merged[field];
+    const marked = part ? null : mergeDeletions(name, base, other);
+    if (part === mine && (part || marked === base)) continue;
+    for (const [field, value] of [
+      [name, part],
+      [goneAt, goneAt && marked?.[goneAt]],
+      [gone, gone && marked?.[gone]],
+    ] as const)
+      if (field && value === undefined) delete merged[field];
+      else if (field) Object.assign(merged, { [field]: value });
     if (goneAt) raise();
   }
 

@@ -2,7 +2,7 @@
  * Protects local edits from clocks that run ahead. If a thing already carries a timestamp in the future, an edit
  * stamped with the current time would lose the next merge, so its timestamp is moved past the existing one.
  */
-import type { Database, LogNote, PartName, Timed, TimecodeLog } from './model';
+import type { Booking, Database, LogNote, PartName, Timed, TimecodeLog } from './model';
 import { isObject } from '../base/value';
 import { ALL_LISTS, PART_NAMES, PARTS, SETTING_NAMES } from './schema';
 import { isRecord, noteTime, records, time } from './shape';
@@ -107,7 +107,10 @@ export const editTime = (held: unknown, now = Date.now()): number =>
 export function lastEdit(record: Timed): number {
   const parts = record as Partial<Record<PartName, Timed>>;
   const { notes, scriptAt } = record as Partial<TimecodeLog>;
-  const times = PART_NAMES.map(name => time(parts[name]?.updatedAt));
+  const times = PART_NAMES.map(name => {
+    const { goneAt } = PARTS[name];
+    return time(parts[name]?.updatedAt ?? (goneAt && (record as Booking)[goneAt]));
+  });
   // A booking's notes are a text.
   if (Array.isArray(notes)) times.push(time(scriptAt), ...records<LogNote>(notes).map(noteTime));
   return times.reduce((last, at) => Math.max(last, at), time(record.updatedAt));
