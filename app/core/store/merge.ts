@@ -125,26 +125,28 @@ function isSameDocument(x: MoneyDocument, y: MoneyDocument): boolean {
 
 /** Returns a part that only one version of a booking has, or undefined if the other version has deleted it. */
 function outliveDeletion(name: PartName, part: Part, other: Booking): Part | undefined {
-  const { goneAt, gone } = PARTS[name];
+  const { goneAt } = PARTS[name];
   const at = time(goneAt && other[goneAt]);
   if (ts(part) >= at) return part;
-  const deleted = gone && other[gone];
-  const isOther =
-    deleted?.at === at &&
-    deleted.origin !== null &&
-    deleted.origin !== time((part as MoneyDocument).origin?.at);
-  return isOther ? withLaterTime(part, at + 1) : undefined;
+  const isNewer = time((part as MoneyDocument).origin?.at) > lastCovered(name, other);
+  return isNewer ? withLaterTime(part, at + 1) : undefined;
 }
 
-/** Returns the version with the later deletion mark. If the other has deleted another document, the mark covers both. */
+/** Returns when the last document was made that a deletion covers. Older versions don't say which one they deleted. */
+function lastCovered(name: PartName, booking: Booking): number {
+  const { goneAt, gone } = PARTS[name];
+  const at = time(goneAt && booking[goneAt]);
+  const mark = gone && booking[gone];
+  return mark?.at === at ? time(mark.origin) : at;
+}
+
+/** Returns the version with the later deletion mark. If the other covers a newer document, the result does so too. */
 function mergeDeletions(name: PartName, x: Booking, y: Booking): Booking {
   const { goneAt, gone } = PARTS[name];
   if (!goneAt || !gone) return x;
   const [last, first] = time(y[goneAt]) > time(x[goneAt]) ? [y, x] : [x, y];
-  const originIn = (booking: Booking): number | null =>
-    booking[gone]?.at === booking[goneAt] ? (booking[gone]?.origin ?? null) : null;
-  if (!first[goneAt] || originIn(last) === null || originIn(last) === originIn(first)) return last;
-  return { ...last, [gone]: { at: last[goneAt], origin: null } };
+  const origin = lastCovered(name, first);
+  return origin > lastCovered(name, last) ? { ...last, [gone]: { at: last[goneAt], origin } } : last;
 }
 
 /** Returns whether `x` was made after `y` had been deleted. It then stays, even if another device went on editing `y`. */

@@ -259,8 +259,8 @@ export interface MoneyDocument {
 /** Says which document was deleted `at` a time: another device may have replaced it already. */
 export interface GoneDocument {
   readonly at: number;
-  /** The time in the document's `origin`, or 0 if it has none. Null stands for any document. */
-  readonly origin: number | null;
+  /** The time in the document's `origin`, or 0 if it has none. Documents from before are gone too. */
+  readonly origin: number;
 }
 
 export interface BudgetLine {
