@@ -1,7 +1,7 @@
 /** A phone on location and a laptop at the office work offline on the same job, then sync. */
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import type { Page } from 'playwright';
+import type { Locator, Page } from 'playwright';
 import { expect, onTestFinished, test } from 'vitest';
 import { todayISO } from '../app/core/base/dates';
 import type { Database } from '../app/core/store/model';
@@ -18,7 +18,8 @@ const date = todayISO();
 
 const DATA = {
   profile: { name: 'Zoe', currency: '£' },
-  crew: ['Ann', 'Bo'].map(name => ({ id: name, name, updatedAt: 1 })),
+  crew: ['Ann', 'Bo', 'Cy', 'Di'].map(name => ({ id: name, name, updatedAt: 1 })),
+  gear: ['Camera', 'Lamp'].map(name => ({ id: name, name, updatedAt: 1 })),
   bookings: [
     {
       id: 'b',
@@ -51,20 +52,43 @@ async function openBooking(page: Page): Promise<void> {
   await page.locator('#bk-shots').waitFor();
 }
 
-async function edit(page: Page, label: string, value: string): Promise<void> {
+async function edit(page: Page, change: (form: Locator) => Promise<void>): Promise<void> {
   await openBooking(page);
   await page.getByRole('button', { name: 'Edit', exact: true }).first().click();
   const form = page.getByRole('dialog');
-  await form.getByLabel(label, { exact: true }).fill(value);
+  await change(form);
   await form.getByRole('button', { name: 'Save' }).click();
   await form.waitFor({ state: 'detached' });
 }
 
-async function recordPayment(page: Page, method: string): Promise<void> {
+const fill = (page: Page, label: string, value: string): Promise<void> =>
+  edit(page, form => form.getByLabel(label, { exact: true }).fill(value));
+
+const tick = (page: Page, ...names: string[]): Promise<void> =>
+  edit(page, async form => {
+    for (const name of names) await form.getByRole('checkbox', { name }).check();
+  });
+
+async function openInvoice(page: Page): Promise<void> {
   await openBooking(page);
   await page.getByText('Workflow, budget, quote & invoice').click();
   await page.locator('#bk-money').getByRole('button').first().click();
   await page.getByRole('tab', { name: 'Invoice' }).click();
+}
+
+async function addTravel(page: Page): Promise<void> {
+  await openInvoice(page);
+  await button(page, '✏️ Edit').click();
+  const form = page.getByRole('dialog');
+  await button(page, '+ Add').click();
+  await form.getByLabel('Description').last().fill('Travel');
+  await form.getByLabel('Price (£)').last().fill('50');
+  await form.getByRole('button', { name: 'Save' }).click();
+  await toasted(page, 'Invoice saved');
+}
+
+async function recordPayment(page: Page, method: string): Promise<void> {
+  await openInvoice(page);
   await button(page, '💳 Record a payment').click();
   await page.getByLabel('Amount (£)').fill('500');
   await page.getByLabel('How it arrived').selectOption(method);
@@ -111,15 +135,19 @@ test.runIf(hasWebdavServer())(
 
     await openBooking(phone.page);
     await phone.page.getByRole('checkbox', { name: 'Wide' }).check();
-    await edit(phone.page, 'Notes', 'Park at the back');
+    await fill(phone.page, 'Notes', 'Park at the back');
     await recordPayment(phone.page, 'Cash');
     await typeOnCallSheet(phone.page, 'e.g. 14°C', 'Fog');
     await goTo(phone.page, 'crew');
     await button(phone.page, 'Edit Bo').click();
     await phone.page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click();
 
-    await edit(laptop.page, 'Start', '07:00');
+    await tick(phone.page, 'Di', 'Lamp');
+
+    await fill(laptop.page, 'Start', '07:00');
+    await tick(laptop.page, 'Cy', 'Camera');
     await recordPayment(laptop.page, 'Bank transfer');
+    await addTravel(laptop.page);
     await typeOnCallSheet(laptop.page, 'e.g. All black', 'Boots');
     await openBooking(laptop.page);
     await laptop.page.getByRole('textbox', { name: 'New shot' }).fill('Drone');
@@ -138,10 +166,12 @@ test.runIf(hasWebdavServer())(
       expect(booking).toMatchObject({
         notes: 'Park at the back',
         start: '07:00',
-        crew: ['Ann'],
         callSheet: { weather: 'Fog', dress: 'Boots' },
-        invoice: { status: 'Paid' },
+        // The payments of both cover the day, but not the travel that was added to it.
+        invoice: { status: 'Sent', lines: [{ desc: 'Day' }, { desc: 'Travel', price: '50' }] },
       });
+      expect(booking?.crew?.toSorted()).toEqual(['Ann', 'Cy', 'Di']);
+      expect(booking?.gear?.toSorted()).toEqual(['Camera', 'Lamp']);
       const shots = booking?.shots?.map(({ text, done }) => `${text}${done ? ' ✓' : ''}`).sort();
       expect(shots).toEqual(['Close', 'Drone', 'Wide ✓']);
       const methods = booking?.invoice?.payments?.map(({ method }) => method).sort();

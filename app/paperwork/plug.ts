@@ -1,15 +1,14 @@
 import { lazyView } from '../bookings/lazy-view';
 import { here } from '../bookings/navigation';
 import { beforeLeaving, checklistArrows, tiles, tools, views, workBlocks } from '../bookings/slots';
-import { plugPaidCheck } from '../core/store/merge-payments';
+import { plugSettlement } from '../core/store/merge-payments';
 import { onUse, whenIdle } from '../core/ui/load';
 import { settingsPanels } from '../core/ui/settings-section';
 import { commitDraft, saveDraftOnLeaving } from './callsheet/open-draft';
-import { isPaid } from './document/calc';
+import { settledAfterMerge } from './money/paid';
 
 export function plug(): void {
-  // An invoice marked "Paid" counts as paid whatever was received. With the status "Sent", only the payments count.
-  plugPaidCheck(invoice => isPaid({ ...invoice, kind: 'invoice', status: 'Sent' }));
+  plugSettlement(settledAfterMerge);
   plugCallSheets();
   plugMoney();
 }

@@ -28,7 +28,7 @@ test("a change applies to the stored board, not to the caller's stale copy", () 
   });
   const stored = current(drawn);
   expect(stored).not.toBe(drawn);
-  expect(stored.board).toEqual({
+  expect(stored.board).toMatchObject({
     list: [banner('a'), end('day-1'), end('day-2')],
     cast: ['ANA'],
     updatedAt: NOW + 1,

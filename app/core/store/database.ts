@@ -16,6 +16,7 @@ import {
   type Database,
   type Draft,
   type ListName,
+  type MoneyDocument,
   type PartName,
   type Profile,
   type RecordOf,
@@ -351,14 +352,18 @@ export function changePart<Name extends PartName>(
       const before = track('bookings', booking);
       const part = change(booking[name] as Draft<PartOf<Name>> | undefined, booking);
       changed = part !== false;
-      const { goneAt } = PARTS[name];
-      const at = editTime(Math.max(time(before[name]?.updatedAt), time(goneAt && before[goneAt])));
+      const { goneAt, gone } = PARTS[name];
+      const deletedAt = time(goneAt && before[goneAt]);
+      const at = editTime(Math.max(time(before[name]?.updatedAt), deletedAt));
       if (part) {
-        Object.assign(booking, { [name]: { ...part, updatedAt: at } });
-        if (goneAt) delete booking[goneAt];
-      } else if (part === null && goneAt) {
+        const isNew = goneAt && !before[name];
+        const origin = isNew && { origin: deletedAt ? { at, after: deletedAt } : { at } };
+        Object.assign(booking, { [name]: { ...part, ...origin, updatedAt: at } });
+        for (const mark of [goneAt, gone]) if (mark) delete booking[mark];
+      } else if (part === null && goneAt && gone) {
+        const { origin } = (before[name] ?? {}) as MoneyDocument;
         delete booking[name];
-        booking[goneAt] = at;
+        Object.assign(booking, { [goneAt]: at, [gone]: { at, origin: origin?.at ?? 0 } });
       }
       if (changedFields('bookings', before, booking).length) stamp(booking);
     });

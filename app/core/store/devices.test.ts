@@ -4,15 +4,25 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import '../../../test/seed';
 import { canon } from './compare';
 import { mergeDb, sameCopy } from './merge';
-import { blank, type Database, type ListName, type SettingName, type Stored } from './model';
-import { ALL_LISTS } from './schema';
+import {
+  blank,
+  type Booking,
+  type Database,
+  type ListName,
+  type MoneyDocument,
+  type PartName,
+  type SettingName,
+  type Stored,
+} from './model';
+import { ALL_LISTS, LISTS, SETTINGS } from './schema';
 import { normalise } from './shape';
 
 const HOUR = 3_600_000;
 
 // A fixed seed keeps runs repeatable. RUNS=20000 tries more and longer histories, with a random seed.
 const { RUNS } = process.env;
-fc.configureGlobal(RUNS ? { numRuns: Number(RUNS) } : { numRuns: 150, seed: 1 });
+const RUN_COUNT = Number(RUNS ?? 150);
+fc.configureGlobal({ numRuns: RUN_COUNT, ...(!RUNS && { seed: 1 }) });
 if (RUNS) vi.setConfig({ testTimeout: 3_600_000 });
 const LENGTH = { maxLength: RUNS ? 120 : 40, size: 'max' } as const;
 
@@ -34,7 +44,12 @@ let devices: Device[];
 /** The ids of everything created and deleted. Parts of a booking or log are named "parent id/own id". */
 const made = new Set<string>();
 const gone = new Set<string>();
-/** The last value that any device gave to a field or part, by its setting, its record ("list/id") or its map in a record. */
+/** The ids of records that were changed after anybody deleted them, or never deleted. */
+const wanted = new Set<string>();
+/**
+ * The last value that any device gave to a field, part or entry, by its setting, its record ("list/id"), or its list or
+ * object in one of them. An entry that was deleted is undefined.
+ */
 const given = new Map<string, Record<string, unknown>>();
 const give = (of: string, values: Record<string, unknown>): void =>
   void given.set(of, { ...given.get(of), ...values });
@@ -57,8 +72,7 @@ const recordOf = (db: Database, pick: number): [ListName, Stored | undefined] =>
 };
 
 function make({ store }: Device, pick: number, text: string): void {
-  const { db } = store;
-  const ids = (list: ListName): string[] => db[list].map(record => record.id);
+  const own = (list: ListName): string[] => ids(store.db, list);
   const id = `${text} ${pick}`;
   const list = pickOf(ALL_LISTS, pick);
   made.add(id);
@@ -66,12 +80,12 @@ function make({ store }: Device, pick: number, text: string): void {
     id,
     name: text,
     date: '2026-03-02',
-    crew: ids('crew'),
-    kits: ids('kits'),
-    gear: ids('gear'),
-    gearQty: Object.fromEntries(ids('gear').map(item => [item, 2])),
-    venueId: pickOf(ids('venues'), pick),
-    bookingId: pickOf(ids('bookings'), pick),
+    crew: own('crew'),
+    kits: own('kits'),
+    gear: own('gear'),
+    gearQty: Object.fromEntries(own('gear').map(item => [item, 2])),
+    venueId: pickOf(own('venues'), pick),
+    bookingId: pickOf(own('bookings'), pick),
     notes: list === 'logs' ? [] : text,
     scriptAt: 0,
     breaks: [],
@@ -85,10 +99,89 @@ const savePart =
   ({ store }, pick, text) => {
     const booking = pickOf(store.db.bookings, pick);
     if (!booking) return;
-    made.add(`${booking.id}/${part}`);
-    store.changePart(booking.id, part, () => ({ notes: text }));
-    give(`bookings/${booking.id}`, { [part]: expect.objectContaining({ notes: text }) });
+    store.changePart(booking.id, part, stored => ({ ...stored, notes: text }));
+    const id = nameOf(store.byId('bookings', booking.id) ?? booking, part);
+    made.add(id);
+    wanted.add(booking.id);
+    give(id, { notes: text });
   };
+
+/** Names a part. A quote or invoice that replaced a deleted one has a name of its own. */
+function nameOf(booking: Booking, part: PartName): string {
+  const { origin } = (booking[part] ?? {}) as MoneyDocument;
+  return `${booking.id}/${part}${origin ? `@${origin.at}` : ''}`;
+}
+
+/** Each list that merges by its entries, with the field that tells them apart. */
+const ENTRIES: [of: ListName | PartName | SettingName, list: string, key?: string][] = [
+  ...['crew', 'kits', 'gear'].map((list): ['bookings', string] => ['bookings', list]),
+  ['bookings', 'stakeholders', 'name'],
+  ['bookings', 'editDays', 'date'],
+  ['bookings', 'shots', 'id'],
+  ['kits', 'gear'],
+  ['gear', 'log', 'id'],
+  ['shifts', 'breaks', 'start'],
+  ['projectTemplates', 'deliverables', 'name'],
+  ['billing', 'payMethods', 'type'],
+  ['priceList', 'list', 'id'],
+  ...['quote', 'invoice', 'budget'].map((part): [PartName, string, string] => [
+    part as PartName,
+    'lines',
+    'id',
+  ]),
+  ['invoice', 'payments', 'id'],
+  ['budget', 'skip'],
+  ['board', 'list', 'id'],
+  ['board', 'cast'],
+];
+
+const keyOf = (entry: unknown, key = ''): string =>
+  String(typeof entry === 'object' && entry ? (entry as Record<string, unknown>)[key] : entry);
+
+const ids = (db: Database, list: ListName): string[] => db[list].map(record => record.id);
+
+/** Adds, changes or removes an entry, or turns the list around. */
+function changeEntry({ store }: Device, pick: number, text: string): void {
+  const [of, list, key] = pickOf(ENTRIES, pick);
+  const places = ['first', 'second', 'third'];
+  let given: Record<string, unknown> = {};
+  const change = <T extends object>(holder: T): T => {
+    const entries = [...((holder as Record<string, unknown[]>)[list] ?? [])];
+    const at = (pick >> 4) % (entries.length || 1);
+    // A list of ids must name records that exist.
+    const id =
+      key || list === 'cast' || list === 'skip' ? text : pickOf(ids(store.db, list as ListName), pick >> 2);
+    const made = key ? { [key]: key === 'start' ? Date.now() : text, note: text } : id;
+    if (entries.includes(made) || made === undefined) return holder;
+    const old = entries[at];
+    if (pick % 5 === 0) entries.reverse();
+    else if (pick % 5 < 3 || old === undefined) {
+      entries.splice(at, 0, made);
+      given = { [keyOf(made, key)]: made };
+    } else {
+      const now =
+        key && pick % 5 === 3 ? { ...(old as object), note: text, place: pickOf(places, pick) } : undefined;
+      entries.splice(at, 1, ...(now ? [now] : []));
+      given = { [keyOf(old, key)]: now };
+    }
+    return Object.assign(holder, { [list]: entries });
+  };
+  let name: string = of;
+  if (of === 'billing' || of === 'priceList') store.changeSetting(of, change);
+  else if (of in LISTS) {
+    const record = pickOf<Stored>(store.db[of as ListName], pick >> 3);
+    if (!record) return;
+    name = `${of}/${record.id}`;
+    store.changeRecord(of as ListName, record.id, record => void change(record));
+  } else {
+    const booking = pickOf(store.db.bookings, pick >> 3);
+    if (!booking) return;
+    store.changePart(booking.id, of as PartName, part => change({ ...part }));
+    name = nameOf(store.byId('bookings', booking.id) ?? booking, of as PartName);
+    made.add(name);
+  }
+  give(`${name}/${list}`, given);
+}
 
 const ACTS: Record<string, Act> = {
   make,
@@ -97,6 +190,7 @@ const ACTS: Record<string, Act> = {
     const field = pickOf(['name', 'client', 'phone'], pick >> 6);
     if (!record) return;
     store.changeRecord(list, record.id, now => void Object.assign(now, { [field]: text }));
+    wanted.add(record.id);
     give(`${list}/${record.id}`, { [field]: text });
   },
   reschedule({ store }, pick, text) {
@@ -105,7 +199,7 @@ const ACTS: Record<string, Act> = {
     const times = pick % 2 ? { start: text } : { endDate: text };
     store.changeRecord('bookings', booking.id, now => void Object.assign(now, times));
     const { date, endDate, start, end } = store.byId('bookings', booking.id) ?? booking;
-    give(`bookings/${booking.id}`, { date, endDate, start, end });
+    give(`bookings/${booking.id}`, pick % 2 ? { start, end } : { date, endDate });
   },
   callSheet({ store }, pick, text) {
     const booking = pickOf(store.db.bookings, pick);
@@ -117,24 +211,13 @@ const ACTS: Record<string, Act> = {
     });
     give(`bookings/${booking.id}/callSheet`, entry);
   },
-  shots({ store }, pick, text) {
-    const booking = pickOf(store.db.bookings, pick);
-    if (!booking) return;
-    const lines = [...(booking.shots ?? [])];
-    const line = pickOf(lines, pick >> 4);
-    const id = line?.id ?? text;
-    const ticked = { id, text, done: true };
-    if (pick % 4 === 0) lines.reverse();
-    else if (pick % 4 === 1) lines.splice(lines.length / 2, 0, { id: text, text });
-    else if (line) lines.splice(lines.indexOf(line), 1, ...(pick % 4 === 2 ? [ticked] : []));
-    store.changeRecord('bookings', booking.id, now => void (now.shots = lines));
-    const given = [{ [text]: { id: text, text } }, { [id]: ticked }, { [id]: undefined }][(pick % 4) - 1];
-    if (given && (line || pick % 4 === 1)) give(`bookings/${booking.id}/shots`, given);
-  },
+  entry: changeEntry,
+  moreEntries: changeEntry,
   remove({ store, remove }, pick) {
     const [list, record] = recordOf(store.db, pick);
     if (!record) return;
     gone.add(record.id);
+    wanted.delete(record.id);
     remove(list, record.id);
   },
   budget: savePart('budget'),
@@ -144,9 +227,8 @@ const ACTS: Record<string, Act> = {
   dropInvoice({ store }, pick) {
     const booking = pickOf(store.db.bookings, pick);
     if (!booking?.invoice) return;
-    gone.add(`${booking.id}/invoice`);
+    gone.add(nameOf(booking, 'invoice')).add(`${booking.id}/invoice`);
     store.changePart(booking.id, 'invoice', () => null);
-    give(`bookings/${booking.id}`, { invoice: undefined });
   },
   strip({ store }, pick, text) {
     const booking = pickOf(store.db.bookings, pick);
@@ -160,6 +242,7 @@ const ACTS: Record<string, Act> = {
     if (!log) return;
     const id = `${log.id}/${text}`;
     made.add(id);
+    wanted.add(log.id);
     changeLog(log.id, now => void now.notes.push({ id, text, at: new Date().toISOString() }));
   },
   changeNote({ store, changeLog }, pick, text) {
@@ -249,6 +332,7 @@ function play(played: History): void {
   now = Date.parse('2026-03-02T06:00:00Z');
   made.clear();
   gone.clear();
+  wanted.clear();
   given.clear();
   for (const { store } of devices) store.replace(blank());
   for (const [turn, { who, wait, act, pick }] of played.steps.entries()) {
@@ -299,14 +383,16 @@ test('synced devices converge, and lose nothing that wasn’t deleted', () =>
       for (const part of ['budget', 'board', 'quote', 'invoice'] as const)
         if (booking[part]) there.add(`${booking.id}/${part}`);
     const deleted = (id: string): boolean => gone.has(id) || gone.has(id.split('/')[0] ?? '');
-    expect([...made].filter(id => !there.has(id) && !deleted(id))).toEqual([]);
+    // Of two documents that were started apart, a booking can hold only one, which may be deleted then.
+    const kept = [...made].map(id => id.split('@')[0] ?? id);
+    expect(kept.filter(id => !there.has(id) && !deleted(id))).toEqual([]);
     for (const { crew = [], gear = [], gearQty = {}, kits = [], venueId } of copy.bookings)
       for (const id of [...crew, ...gear, ...Object.keys(gearQty), ...kits, venueId ?? []].flat())
         expect(there).toContain(id);
   }));
 
 /** Keys that a restore isn't expected to preserve: timestamps, deletion marks, and data that a merge unites. */
-const HIDDEN = /^(updatedAt|fieldTimes|editedAt|upd|scriptAt|\w+GoneAt|dead|deleted|shared|calSync)$/;
+const HIDDEN = /^(updatedAt|fieldTimes|editedAt|upd|scriptAt|\w+Gone(At)?|dead|deleted|shared|calSync)$/;
 function seen(copy: Database): string {
   const text = JSON.stringify(copy, (key, value: unknown) => {
     if (HIDDEN.test(key) || value === null) return undefined;
@@ -321,22 +407,82 @@ const exactHistories = fc.array(stepOf(ACTS), LENGTH).map((steps): History => ({
   steps: steps.map(each => ({ ...each, wait: each.wait + 1000 })),
 }));
 
-test('every field holds the last value that any device gave it', () =>
-  fc.assert(
-    fc.property(exactHistories, played => {
-      play(played);
-      syncAll(played);
-      for (const { store } of devices)
-        for (const [of, values] of given) {
-          const [name, id, map] = of.split('/') as [string, string?, string?];
-          const record = id ? store.byId(name as ListName, id) : store.db[name as SettingName];
-          const held = map && record ? record[map as keyof typeof record] : record;
-          const lines = Array.isArray(held) ? (held as Stored[]).map(line => [line.id, line] as const) : null;
-          const stored = (lines ? Object.fromEntries(lines) : held) as object | undefined;
-          if (!gone.has(id ?? '')) expect({ ...values, ...stored }).toEqual({ ...stored, ...values });
-        }
-    }),
-  ));
+/** Returns what `given` describes as a device holds it now, or undefined if it was deleted. */
+function heldAs(of: string, { store }: Device): Record<string, unknown> | undefined {
+  const [name = '', id = '', ...path] = of.split('/');
+  if (gone.has(name) || gone.has(id) || gone.has(`${name}/${id}`)) return undefined;
+  let holder: unknown = store.db;
+  let kind = name;
+  if (name in LISTS) holder = store.byId(name as ListName, id);
+  else if (name in SETTINGS) {
+    holder = store.db[name as SettingName];
+    path.unshift(...(id ? [id] : []));
+  } else {
+    const booking = store.byId('bookings', name);
+    kind = id.split('@')[0] ?? '';
+    holder =
+      booking && nameOf(booking, kind as PartName) === `${name}/${id}`
+        ? booking[kind as PartName]
+        : undefined;
+    // Of two documents that were started apart, only one is left.
+    if (!holder && kind !== 'budget' && kind !== 'board') return undefined;
+  }
+  const [list] = path;
+  const held = list ? (holder as Record<string, unknown>)[list] : holder;
+  const [, , key] = ENTRIES.find(([of, its]) => of === kind && its === list) ?? [];
+  return Array.isArray(held)
+    ? Object.fromEntries(held.map(entry => [keyOf(entry, key), entry as unknown]))
+    : ((held ?? {}) as Record<string, unknown>);
+}
+
+/** What all devices keep doing in a focused history. The picks, `first` and every `step` after it, choose the same list. */
+const THEMES = [
+  ...ENTRIES.map((_, first) => ({ acts: ['entry'], first, step: ENTRIES.length })),
+  { acts: ['note', 'note', 'remove'], first: ALL_LISTS.indexOf('logs'), step: ALL_LISTS.length },
+  { acts: ['budget', 'change', 'remove'], first: 0, step: ALL_LISTS.length },
+];
+
+/** Histories in which all devices keep editing the same records, which they all have at first. */
+const focusedHistories = fc
+  .record({
+    theme: fc.constantFrom(...THEMES),
+    edits: fc.array(fc.record({ who: fc.nat(2), act: fc.nat(5), turn: fc.nat(60) }), { maxLength: 15 }),
+  })
+  .map(({ theme: { acts, first, step }, edits }): History => {
+    const people = ['crew', 'gear', 'kits'].map(list => ALL_LISTS.indexOf(list as ListName));
+    const more = [1, 2].flatMap(turn => people.map(pick => pick + turn * ALL_LISTS.length));
+    const steps = [
+      ...[...ALL_LISTS.keys(), ...more].map(pick => ({ who: 0, act: 'make', pick })),
+      { who: 0, act: 'quote', pick: 0 },
+      { who: 0, act: 'invoice', pick: 0 },
+      { who: 1, act: 'syncFrom', pick: 1 },
+      { who: 2, act: 'syncFrom', pick: 0 },
+      ...edits.map(({ who, act, turn }) => ({
+        who,
+        act: act ? pickOf(acts, act) : 'syncFrom',
+        pick: first + step * turn,
+      })),
+    ];
+    return { clocks: [0, 0, 0], steps: steps.map(step => ({ ...step, wait: 1000 })) };
+  });
+
+function expectLastValues(played: History): void {
+  play(played);
+  syncAll(played);
+  const there = new Set(ALL_LISTS.flatMap(list => ids((devices[0] as Device).store.db, list)));
+  expect([...wanted].filter(id => !there.has(id))).toEqual([]);
+  for (const [of, values] of given) {
+    const held = heldAs(of, devices[0] as Device);
+    const kept = Object.entries(values).filter(([key]) => !gone.has(key));
+    if (held) expect({ of, ...held, ...Object.fromEntries(kept) }).toEqual({ of, ...held });
+  }
+}
+
+test('every field and entry holds the last value that any device gave it', () => {
+  fc.assert(fc.property(exactHistories, expectLastValues));
+  // There are many lists, so each gets only a few of these runs.
+  fc.assert(fc.property(focusedHistories, expectLastValues), { numRuns: 4 * RUN_COUNT });
+});
 
 test('three copies merge to the same content in any order', () =>
   fc.assert(
@@ -344,6 +490,15 @@ test('three copies merge to the same content in any order', () =>
       // If a record is deleted here and changed there, what a third device did before is lost or kept by chance.
       play({ clocks, steps: steps.filter(({ act }) => act !== 'remove') });
       const [a, b, c] = copies().map(sent) as [Database, Database, Database];
+      // Of two documents that were started apart, the one that was changed last wins, and that can depend on the order.
+      const documents = new Set(
+        [a, b, c].flatMap(copy =>
+          copy.bookings.flatMap(booking =>
+            (['quote', 'invoice'] as const).flatMap(part => (booking[part] ? nameOf(booking, part) : [])),
+          ),
+        ),
+      );
+      fc.pre(new Set([...documents].map(name => name.split('@')[0])).size === documents.size);
       const merged = seen(mergeDb(mergeDb(a, b), c));
       for (const other of [mergeDb(a, mergeDb(b, c)), mergeDb(mergeDb(c, a), b)])
         expect(seen(other)).toBe(merged);

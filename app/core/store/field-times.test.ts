@@ -11,9 +11,18 @@ import {
   startProfile,
   update,
 } from './database';
+import { changeLog } from './change-log';
 import { remove } from './delete';
 import { mergeDb, sameCopy } from './merge';
-import { blank, type Booking, type Database, type Draft, type Profile } from './model';
+import {
+  blank,
+  type Booking,
+  type Break,
+  type Database,
+  type Draft,
+  type Profile,
+  type Shift,
+} from './model';
 import { FIELD_TIMES_KEPT, normalise } from './shape';
 
 const NOW = Date.parse('2026-03-02T06:00:00Z');
@@ -63,7 +72,8 @@ const edit = (change: (booking: Draft<Booking>) => void) => () => changeRecord('
 
 const notes = edit(now => void (now.notes = 'New'));
 const tick = edit(now => void (now.shots = [{ ...shot, done: true }]));
-const move = edit(now => void Object.assign(now, { date: '2026-03-10', start: '07:00' }));
+const move = edit(now => void (now.date = '2026-03-10'));
+const add = (fields: Partial<Booking>) => edit(now => void Object.assign(now, fields));
 const endLater = edit(now => void (now.end = '19:00'));
 const dropNotes = edit(now => {
   delete now.notes;
@@ -95,11 +105,27 @@ test.each<[string, (() => unknown)[], (() => unknown)[], Partial<Booking>]>([
     [plan],
     { notes: 'New', budget: expect.objectContaining({ skip: ['crew:1'] }) as object },
   ],
+  ['the days and the times', [move], [endLater], { date: '2026-03-10', start: '09:00', end: '19:00' }],
   [
-    'the date and the end: the later edit, whole',
-    [move],
-    [endLater],
-    { date: '2026-03-09', start: '09:00', end: '19:00' },
+    'the crew and the equipment',
+    [add({ crew: ['ann', 'ben'], gear: ['lamp'], gearQty: { lamp: 2 } })],
+    [add({ crew: ['ann', 'cam'], gear: ['tripod'], gearQty: {} })],
+    { crew: ['ann', 'cam', 'ben'], gear: ['tripod', 'lamp'], gearQty: { lamp: 2 } },
+  ],
+  [
+    'the contacts and the edit days',
+    [add({ stakeholders: [{ name: 'Dee' }, { name: 'Eve' }], editDays: [{ date: '2026-03-11' }] })],
+    [add({ stakeholders: [{ name: 'Dee', phone: '1' }], editDays: [{ date: '2026-03-12' }] })],
+    {
+      stakeholders: [{ name: 'Dee', phone: '1' }, { name: 'Eve' }],
+      editDays: [{ date: '2026-03-12' }, { date: '2026-03-11' }],
+    },
+  ],
+  [
+    'the order of the shots, and add one in the middle',
+    [add({ shots: [shot, { id: 'b', text: 'B' }] }), add({ shots: [{ id: 'b', text: 'B' }, shot] })],
+    [addShot],
+    { shots: [{ id: 'b', text: 'B' }, { id: 'first', text: 'Close' }, shot] },
   ],
   ['different ticks', [tickOff('a'), untick], [tickOff('b')], { checks: { a: 5, b: 5 } }],
   [
@@ -157,14 +183,24 @@ test('against an older version of the app, the booking that was changed last win
   expect(sync(noted, on(later, tick)).bookings[0]).toMatchObject({ notes: 'New', end: '20:00', ...done });
 });
 
-test('the times of fields are dropped after three months', () => {
-  const times = (copy: Database): unknown => Object(copy.bookings[0]).fieldTimes;
+test('a clock that is wrong by years costs no times; too many are dropped from what was changed longest ago', () => {
   const edited = on(start, notes);
-  vi.setSystemTime(Date.now() + FIELD_TIMES_KEPT - 1);
-  expect(times(sent(edited))).toMatchObject({ fields: { notes: edited.bookings[0]?.updatedAt } });
-  vi.setSystemTime(Date.now() + 2);
-  expect(times(sent(edited))).toBeUndefined();
-  expect(times(on(edited, tick))).toMatchObject({ fields: { 'shots/s': Date.now() } });
+  vi.setSystemTime(NOW + 5000 * DAY);
+  const later = on(edited, tick);
+  vi.setSystemTime(NOW + 120_000);
+  const other = on(
+    start,
+    edit(now => void (now.client = 'Acme')),
+  );
+  expect(sync(later, other).bookings[0]).toMatchObject({ notes: 'New', client: 'Acme', ...done });
+
+  const noted = (id: string, updatedAt: number): object => {
+    const fields = Object.fromEntries(Array.from({ length: FIELD_TIMES_KEPT / 2 }, (_, at) => [`f${at}`, 5]));
+    return { id, updatedAt, fieldTimes: { at: updatedAt, since: 1, fields } };
+  };
+  const crowded = normalise({ crew: [noted('a', 20), noted('b', 10), noted('c', 30)] });
+  expect(crowded.crew.map(person => 'fieldTimes' in person)).toEqual([true, false, true]);
+  expect(sameCopy(normalise(crowded), crowded)).toBe(true);
 });
 
 test('a booking that was deleted elsewhere survives a later change of its budget, with that device’s fields', () => {
@@ -174,6 +210,72 @@ test('a booking that was deleted elsewhere survives a later change of its budget
   const planned = on(start, notes, plan);
   expect(sync(planned, laptop).bookings).toMatchObject([{ notes: 'New', budget: { skip: ['crew:1'] } }]);
   expect(on(planned, () => remove('bookings', 'b')).bookings).toHaveLength(0);
+});
+
+test('a log that was deleted elsewhere survives with the notes that were written after that', () => {
+  const log = { id: 'l', notes: [{ id: 'n', upd: NOW - DAY }], scriptAt: 0, updatedAt: NOW - DAY };
+  const copy = { ...start, logs: [log] };
+  const write = () => changeLog('l', ({ notes }) => void notes.push({ id: 'm', at: Date.now() }));
+  const deleted = on(copy, () => remove('logs', 'l'));
+  expect(sync(deleted, copy).logs).toEqual([]);
+  const written = sync(deleted, on(copy, write));
+  expect(written.logs[0]?.notes.map(({ id }) => id)).toEqual(['n', 'm']);
+  expect(
+    sync(
+      on(written, () => remove('logs', 'l')),
+      written,
+    ).logs,
+  ).toEqual([]);
+});
+
+const HOUR = 3_600_000;
+const nine = Date.parse('2026-03-02T09:00Z');
+const shift: Shift = {
+  id: 's',
+  date: '2026-03-02',
+  start: nine,
+  end: null,
+  breaks: [{ start: nine + HOUR, end: nine + 2 * HOUR }],
+  updatedAt: 1,
+};
+const clock = (change: (shift: Draft<Shift>) => void) => () => changeRecord('shifts', 's', change);
+const lunch = { start: nine + 4 * HOUR, end: nine + 5 * HOUR };
+const takeLunch = clock(now => void now.breaks.push({ ...lunch }));
+const stop = clock(now => void (now.end = nine + 9 * HOUR));
+const toSunday = clock(now => {
+  const moved = <Span extends Draft<Break>>(span: Span): Span => ({
+    ...span,
+    start: span.start - DAY,
+    end: span.end && span.end - DAY,
+  });
+  Object.assign(now, { ...moved(now), date: '2026-03-01', breaks: now.breaks.map(moved) });
+});
+
+test.each<[string, (() => unknown)[], (() => unknown)[], number]>([
+  ['a break, and stop the clock', [takeLunch], [stop], 0],
+  ['the clock, and enter a break', [stop], [takeLunch], 0],
+  ['the day of a shift, and its finish and breaks', [toSunday], [stop, takeLunch], DAY],
+  ['the finish and breaks of a shift, and its day', [stop, takeLunch], [toSunday], DAY],
+])('two devices change %s', (_, first, later, earlier) => {
+  const copy = { ...start, shifts: [shift] };
+  const [merged] = sync(on(copy, ...first), on(copy, ...later)).shifts;
+  expect([merged?.start, merged?.end]).toEqual([nine - earlier, nine + 9 * HOUR - earlier]);
+  expect(merged?.breaks.map(({ start }) => start)).toEqual([nine + HOUR - earlier, lunch.start - earlier]);
+});
+
+test('a list changed in the previous version of the app, which notes no entries, counts as changed whole', () => {
+  const [booking] = on(start, add({ crew: ['ann', 'ben'] })).bookings;
+  const at = Date.now() + 60_000;
+  const times = (booking as unknown as { fieldTimes: { fields: object } }).fieldTimes;
+  const old = {
+    ...booking,
+    crew: ['cam'],
+    updatedAt: at,
+    fieldTimes: { ...times, at, fields: { ...times.fields, crew: at } },
+  };
+  const here = on(start, add({ crew: ['ann', 'dee'] }), notes);
+  const merged = sync(here, { ...start, bookings: [old as Booking] });
+  expect(merged.bookings[0]).toMatchObject({ crew: ['cam'], notes: 'New' });
 });
 
 const profile = (fields: Partial<Profile>) => () =>
@@ -206,7 +308,7 @@ test.each<[string, Partial<Profile>, (() => unknown)[]]>([
 test('a second device that is linked much later still brings only what was changed on it', () => {
   const first = on(blank(), profile(full));
   const second = on(blank(), profile({ phone: '2' }));
-  vi.setSystemTime(Date.now() + 2 * FIELD_TIMES_KEPT);
+  vi.setSystemTime(Date.now() + 400 * DAY);
   const later = on(second, profile({ email: 'a@example.com' }));
   expect(sync(sent(first), later).profile).toMatchObject({ ...full, phone: '2', email: 'a@example.com' });
 });

@@ -1,12 +1,13 @@
 /**
- * Notes on a record when each of its fields last changed, so that two devices that change different fields both keep
- * their change. Settings such as the profile have such notes too.
+ * Notes on a record when each of its units (see `field-units.ts`) last changed, so that two devices that change different
+ * ones both keep their change. Settings such as the profile, and the parts of a booking, have such notes too.
  */
 import { isObject } from '../base/value';
 import { canon, same } from './compare';
-import type { Lists, Stored, Timed } from './model';
-import { ALL_LISTS, groupFields, ORDER, SETTINGS, type Described, type FieldPath } from './schema';
-import { FIELD_TIMES_KEPT, time } from './shape';
+import { jointOf, orderOf, takeApart, valueAt, withUnits } from './field-units';
+import type { Booking, Lists, Stored, Timed } from './model';
+import { ALL_LISTS, GROUPINGS, PART_NAMES, PARTS, type Described } from './schema';
+import { time } from './shape';
 
 /** The value of a record's or setting's `fieldTimes` property. Only this file reads it. */
 interface FieldTimes {
@@ -15,8 +16,12 @@ interface FieldTimes {
    * The notes then don't tell what changed, and are ignored.
    */
   at: number;
-  /** Fields that are missing in `fields` last changed at this time or earlier. */
+  /** Units that are missing in `fields` last changed at this time or earlier. */
   since: number;
+  /**
+   * The times by unit. For the previous version of the app, which merges some units as one, it also holds their joint time
+   * under the name of the group.
+   */
   fields: Record<string, number>;
 }
 
@@ -39,86 +44,71 @@ function timesOf(record: Timed): FieldTimes | null {
 /** Treats all fields as changed at the record's own time. */
 const wholeAt = (record: Timed): FieldTimes => ({ at: ts(record), since: ts(record), fields: {} });
 
-const timeOf = ({ since, fields }: FieldTimes, field: string): number =>
-  Math.max(since, (Object.hasOwn(fields, field) && fields[field]) || 0);
+/** The name under which this version repeats a joint time, to tell whether the previous one has changed it since. */
+const repeated = (joint: string): string => `/${joint}`;
 
-/** Returns the record with these field times. Those that aren't later than `since` are left out. */
-const withTimes = <T extends Timed>(record: T, at: number, since: number, times: [string, number][]): T => {
-  const fields = Object.fromEntries(times.filter(([, changed]) => changed > since));
+function timeOf(of: Described, { since, fields }: FieldTimes, unit: string): number {
+  const noted = (name: string): number => (Object.hasOwn(fields, name) && fields[name]) || 0;
+  const [joint = ''] = jointOf(of, unit) ?? [];
+  // The previous version of the app doesn't say which unit of a group it has changed.
+  const jointly = noted(joint) === noted(repeated(joint)) ? 0 : noted(joint);
+  return Math.max(since, noted(unit), jointly);
+}
+
+/** Returns the record with these times. Those that aren't later than `since` are left out. */
+const withTimes = <T extends Timed>(record: T, at: number, since: number, times: Map<string, number>): T => {
+  const fields = Object.fromEntries([...times].filter(([, changed]) => changed > since));
   return { ...record, updatedAt: at, fieldTimes: { at, since, fields } };
 };
-
-function entryOf(holder: unknown, key: string): unknown {
-  if (!Array.isArray(holder)) return isObject(holder) && Object.hasOwn(holder, key) ? holder[key] : undefined;
-  const lines = holder as Stored[];
-  if (key !== ORDER) return lines.find(line => line.id === key);
-  return lines.length ? lines.map(line => line.id) : undefined;
-}
-
-/** Returns a map or list of a record, such as "shots" or "callSheet/schedule". */
-const mapIn = (record: object, path: string): unknown => path.split('/').reduce<unknown>(entryOf, record);
-
-const valuesOf = (record: object, fields: readonly FieldPath[]): unknown[] =>
-  fields.map(([field, entry]) =>
-    entry === undefined ? entryOf(record, field) : entryOf(mapIn(record, field), entry),
-  );
-
-/** Returns a copy of an object or a list of lines with one value replaced, or removed if undefined. */
-function withEntry(holder: unknown, key: string, value: unknown): object {
-  if (Array.isArray(holder)) return withLine(holder as Stored[], key, value);
-  const others = Object.entries(isObject(holder) ? holder : {}).filter(([other]) => other !== key);
-  return Object.fromEntries(value === undefined ? others : [...others, [key, value]]);
-}
-
-/** @param other a record that has the map, if this one lacks it */
-function withMapEntry(record: object, other: object, path: string, key: string, value: unknown): object {
-  const map = mapIn(record, path) ?? (Array.isArray(mapIn(other, path)) ? [] : {});
-  const [field = '', inner] = path.split('/');
-  const changed = withEntry(map, key, value);
-  return withEntry(
-    record,
-    field,
-    inner === undefined ? changed : withEntry(entryOf(record, field), inner, changed),
-  );
-}
-
-function withLine(lines: Stored[], id: string, value: unknown): Stored[] {
-  if (id === ORDER) {
-    const ids = (value ?? []) as string[];
-    const placeOf = (line: Stored): number => (ids.includes(line.id) ? ids.indexOf(line.id) : ids.length);
-    return lines.toSorted((a, b) => placeOf(a) - placeOf(b));
-  }
-  const at = lines.findIndex(line => line.id === id);
-  if (value === undefined) return lines.filter(line => line.id !== id);
-  return at < 0 ? [...lines, value as Stored] : lines.with(at, value as Stored);
-}
 
 const isEmpty = (value: unknown): boolean =>
   value == null || value === '' || (Array.isArray(value) && !value.length);
 
 /**
- * Names the groups of fields that differ. Forms also store what was left empty. That is no change, and must not replace
- * what was typed on another device.
+ * Names the units that differ. Forms also store what was left empty. That is no change, and must not replace what was
+ * typed on another device.
  */
 export function changedFields(of: Described, before: object, after: object): string[] {
-  const filled = (record: object, fields: readonly FieldPath[]): unknown[] =>
-    valuesOf(record, fields).map(value => (isEmpty(value) ? null : value));
-  return [...groupFields(of, before, after)]
-    .filter(([, fields]) => !same(filled(before, fields), filled(after, fields)))
-    .map(([name]) => name);
+  const [old, now] = [takeApart(of, before), takeApart(of, after)];
+  const filled = (values: unknown[] = []): unknown[] | null =>
+    values.every(isEmpty) ? null : values.map(value => (isEmpty(value) ? null : value));
+  const units = new Set([...old.values.keys(), ...now.values.keys()]);
+  const sorted = [...now.orders].filter(([list, keys]) => isReordered(old.orders.get(list), keys));
+  return [
+    ...[...units].filter(unit => !same(filled(old.values.get(unit)), filled(now.values.get(unit)))),
+    ...sorted.map(([list]) => orderOf(list)),
+  ];
 }
 
-/** Notes which fields an edit changed. Call it once the record has its final timestamp. */
+/** Adding and removing entries doesn't count, or it would undo the order that another device has made. */
+function isReordered(before: readonly string[] = [], after: readonly string[]): boolean {
+  const [old, now] = [new Set(before), new Set(after)];
+  const left = before.filter(key => now.has(key));
+  return after.filter(key => old.has(key)).some((key, at) => key !== left[at]);
+}
+
+/** Notes which units an edit changed. Call it once the record has its final timestamp. */
 export function noteChanges(of: Described, before: Timed, after: Timed): void {
+  if (of === 'bookings') notePartChanges(before, after);
   const at = ts(after);
   if (at === ts(before) || timesOf(after)) return;
-  const { since, fields } = timesOf(before) ?? wholeAt(before);
-  const times = new Map(Object.entries(fields));
-  for (const field of changedFields(of, before, after)) times.set(field, at);
-  // A setting keeps its notes: they are few, and a device may be linked long after its set-up.
-  const oldest = Object.hasOwn(SETTINGS, of) ? 0 : at - FIELD_TIMES_KEPT;
-  const expired = [...times.values()].filter(changed => changed < oldest);
-  Object.assign(after, withTimes({}, at, Math.max(since, ...expired), [...times]));
+  const old = timesOf(before) ?? wholeAt(before);
+  const units = [...takeApart(of, before).values.keys(), ...Object.keys(old.fields)];
+  const times = new Map(units.map(unit => [unit, timeOf(of, old, unit)]));
+  for (const unit of changedFields(of, before, after)) {
+    times.set(unit, at);
+    for (const joint of jointOf(of, unit)?.slice(0, 1) ?? []) times.set(joint, at).set(repeated(joint), at);
+  }
+  Object.assign(after, withTimes({}, at, old.since, times));
+}
+
+function notePartChanges(before: Partial<Booking>, after: Partial<Booking>): void {
+  for (const name of PART_NAMES) {
+    const part = after[name];
+    // Two devices can each start the booking's budget or board, which then merge. A new document merges with no other.
+    const old = before[name] ?? (PARTS[name].goneAt ? part : {});
+    if (isObject(part) && isObject(old)) noteChanges(name, old, part);
+  }
 }
 
 /** Notes the changes of all records that were replaced by a new object. */
@@ -134,11 +124,11 @@ export function noteReplaced(before: Lists, after: Lists): void {
 /** Returns the record with a later timestamp, without any field counting as changed. */
 export function withLaterTime<T extends Timed>(record: T, at: number): T {
   const { since, fields } = timesOf(record) ?? wholeAt(record);
-  return withTimes(record, at, since, Object.entries(fields));
+  return withTimes(record, at, since, new Map(Object.entries(fields)));
 }
 
 /**
- * Returns `winner`, the version that wins as a whole, with each field that was changed later in the other version. If
+ * Returns `winner`, the version that wins as a whole, with each unit that was changed later in the other version. If
  * either has no notes, `winner` is returned as it is.
  */
 export function mergeFields<T extends Timed>(of: Described, winner: T, other: T): T {
@@ -148,33 +138,46 @@ export function mergeFields<T extends Timed>(of: Described, winner: T, other: T)
   const theirs = timesOf(other) ?? (ours.since < FIRST_CLOCK_TIME ? wholeAt(other) : null);
   if (!theirs || same(ours, theirs)) return winner;
 
-  let merged: object = winner;
+  const [here, there] = [takeApart(of, winner).values, takeApart(of, other).values];
+  const times = new Map<string, number>();
+  const taken = new Set<string>();
+  for (const unit of new Set(
+    [here, there].flatMap(values => [...values.keys()]).concat(notedIn(ours, theirs)),
+  )) {
+    const [at, otherAt] = [timeOf(of, ours, unit), timeOf(of, theirs, unit)];
+    times.set(unit, Math.max(at, otherAt));
+    const isTie = otherAt === at && winsTie(other, winner, there.get(unit), here.get(unit));
+    if (otherAt > at || isTie) taken.add(unit);
+  }
+  const merged = withUnits(of, winner, other, unit => taken.has(unit));
   const since = Math.max(ours.since, theirs.since);
-  const times: [string, number][] = [];
-  for (const [name, fields] of groupFields(of, winner, other, ours.fields, theirs.fields)) {
-    const [here, there] = [timeOf(ours, name), timeOf(theirs, name)];
-    times.push([name, Math.max(here, there)]);
-    const values = valuesOf(other, fields);
-    if (there < here || same(values, valuesOf(winner, fields))) continue;
-    if (there === here && !winsTie(other, winner, fields)) continue;
-    for (const [index, [field, entry]] of fields.entries()) {
-      merged =
-        entry === undefined
-          ? withEntry(merged, field, values[index])
-          : withMapEntry(merged, other, field, entry, values[index]);
-    }
+  // Make the result newer than both versions, so that every device adopts it.
+  const at = Math.max(ts(winner), ts(other)) + 1;
+  for (const joint of GROUPINGS[of].joint ?? []) {
+    const [name = ''] = joint;
+    const versions = [winner, other].map((version, index) => ({
+      changed: timeOf(of, index ? theirs : ours, name),
+      isMerged: joint.every(path => same(valueAt(version, path), valueAt(merged, path))),
+    }));
+    const last = Math.max(...versions.map(({ changed }) => changed));
+    const isNew = versions.some(({ changed, isMerged }) => changed === last && !isMerged);
+    for (const key of [name, repeated(name)]) times.set(key, isNew ? at : last);
   }
   if (same(withTimes(merged, ts(winner), since, times), winner)) return winner;
-  // Make the result newer than both versions, so that every device adopts it.
-  return withTimes(merged as T, Math.max(ts(winner), ts(other)) + 1, since, times);
+  return withTimes(merged, at, since, times);
 }
+
+const notedIn = (...versions: FieldTimes[]): string[] =>
+  versions.flatMap(({ fields }) => Object.keys(fields));
 
 /**
  * Decides between values with equal timestamps the same way on all devices. Two devices that each apply a calendar edit
  * to the same version produce such values. In that case, the later calendar edit wins.
  */
-function winsTie(x: Timed, y: Timed, fields: readonly FieldPath[]): boolean {
+function winsTie(x: Timed, y: Timed, ours: unknown[] | undefined, theirs: unknown[] | undefined): boolean {
+  if (same(ours, theirs)) return false;
   const pulledAt = (record: object): number => time((record as { pulledAt?: unknown }).pulledAt);
-  const [ours, theirs] = [valuesOf(x, fields), valuesOf(y, fields)];
-  return pulledAt(x) === pulledAt(y) ? canon(ours) > canon(theirs) : pulledAt(x) > pulledAt(y);
+  const absent = (ours ?? theirs ?? []).map(() => null);
+  const [a, b] = [canon(ours ?? absent), canon(theirs ?? absent)];
+  return a !== b && (pulledAt(x) === pulledAt(y) ? a > b : pulledAt(x) > pulledAt(y));
 }

@@ -23,6 +23,7 @@ const moneyDocument = objectOf<Model.MoneyDocument>({
   amount: ['taxRate', 'deposit', 'calc'],
   timestamp: ['sentAt', 'acceptedAt', 'paidAt'],
   ids: ['paymentIds'],
+  object: ['origin'],
   nested: {
     lines: linesOf<Model.MoneyLine>({
       code: ['unit', 'src'],
@@ -104,7 +105,7 @@ export const booking = objectOf<Model.Booking>({
   longText: ['notes'],
   amount: ['breakMinutes'],
   ids: ['crew', 'kits', 'gear'],
-  object: ['gearQty', 'checks', 'crewStatus', 'crewCall', 'shotImportReview'],
+  object: ['gearQty', 'checks', 'crewStatus', 'crewCall', 'shotImportReview', 'quoteGone', 'invoiceGone'],
   nested: {
     shared: bookingShared,
     quote: moneyDocument,

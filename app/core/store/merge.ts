@@ -9,7 +9,7 @@ import { by } from '../base/text';
 import { canon, same } from './compare';
 import { mergeFields, withLaterTime } from './field-times';
 import { mergeTakes, withLaterEdits } from './merge-notes';
-import { withMissedPayments } from './merge-payments';
+import { mergePayments } from './merge-payments';
 import {
   blank,
   type Booking,
@@ -17,6 +17,8 @@ import {
   type CalendarLink,
   type Database,
   type LogNote,
+  type MoneyDocument,
+  type PartName,
   type Stored,
   type Timed,
   type TimecodeLog,
@@ -57,20 +59,30 @@ function mergePlain<T extends Timed>(of: Described, x: T, y: T): T {
 const markOf = (marks: Marks | undefined, id: string): number =>
   marks && Object.hasOwn(marks, id) ? time(marks[id]) : 0;
 
-/** @param outlive returns the record as it survives a deletion mark, or null if it was deleted */
+/**
+ * Returns a record as it survives a deletion mark, or null if it was deleted. A booking or log that was deleted on one
+ * device survives if another one edited its budget, for example, or wrote a note, after that.
+ */
+export function outlive<T extends Stored>(record: T, mark: number): T | null {
+  if (mark <= ts(record)) return record;
+  // With the mark's timestamp, older versions of the app keep it too.
+  return mark < lastEdit(record) ? withLaterTime(record, mark) : null;
+}
+
+/** @param survive returns a record as it survives a deletion mark, or null if it was deleted */
 function mergeList<T extends Stored>(
   local: readonly T[],
   remote: readonly T[],
   markedAt: (id: string) => number,
   merge: (x: T, y: T) => T,
-  outlive = (record: T, mark: number): T | null => (mark <= ts(record) ? record : null),
+  survive: (record: T, mark: number) => T | null = outlive,
 ): T[] {
   const merged = new Map(local.map(record => [record.id, record]));
   for (const record of remote) {
     const here = merged.get(record.id);
     merged.set(record.id, here ? merge(here, record) : record);
   }
-  return [...merged.values()].flatMap(record => outlive(record, markedAt(record.id)) ?? []);
+  return [...merged.values()].flatMap(record => survive(record, markedAt(record.id)) ?? []);
 }
 
 /** Returns the union of two maps, calling `merge` for keys that are in both. */
@@ -91,6 +103,55 @@ const laterMark = (x: number, y: number): number => (time(y) > time(x) ? y : x);
 
 // ---- Bookings ----
 
+type Part = NonNullable<Booking[PartName]>;
+
+function mergePart(name: PartName, x: Part, y: Part): Part {
+  if (!PARTS[name].goneAt || isSameDocument(x, y)) {
+    const merged = mergePlain<MoneyDocument>(name, x, y);
+    if (name !== 'invoice') return merged;
+    return newer(x, y) === x ? mergePayments(merged, x, y) : mergePayments(merged, y, x);
+  }
+  const winner = replaces(x, y) ? x : replaces(y, x) ? y : newer(x, y);
+  const loser = winner === x ? y : x;
+  // Make the result newer than both documents, so that every device adopts it.
+  return ts(winner) > ts(loser) ? winner : withLaterTime(winner, ts(loser) + 1);
+}
+
+/** A booking's quote or invoice may have been deleted and made again. The new one must inherit nothing from the old. */
+function isSameDocument(x: MoneyDocument, y: MoneyDocument): boolean {
+  if (x.origin || y.origin) return x.origin?.at === y.origin?.at;
+  return x.number === y.number || (x.firstNumber ?? x.number) === (y.firstNumber ?? y.number);
+}
+
+/** Returns a part that only one version of a booking has, or undefined if the other version has deleted it. */
+function outliveDeletion(name: PartName, part: Part, other: Booking): Part | undefined {
+  const { goneAt } = PARTS[name];
+  const at = time(goneAt && other[goneAt]);
+  if (ts(part) >= at) return part;
+  const isNewer = time((part as MoneyDocument).origin?.at) > lastCovered(name, other);
+  return isNewer ? withLaterTime(part, at + 1) : undefined;
+}
+
+/** Returns when the last document was made that a deletion covers. Older versions don't say which one they deleted. */
+function lastCovered(name: PartName, booking: Booking): number {
+  const { goneAt, gone } = PARTS[name];
+  const at = time(goneAt && booking[goneAt]);
+  const mark = gone && booking[gone];
+  return mark?.at === at ? time(mark.origin) : at;
+}
+
+/** Returns the version with the later deletion mark. If the other covers a newer document, the result does so too. */
+function mergeDeletions(name: PartName, x: Booking, y: Booking): Booking {
+  const { goneAt, gone } = PARTS[name];
+  if (!goneAt || !gone) return x;
+  const [last, first] = time(y[goneAt]) > time(x[goneAt]) ? [y, x] : [x, y];
+  const origin = lastCovered(name, first);
+  return origin > lastCovered(name, last) ? { ...last, [gone]: { at: last[goneAt], origin } } : last;
+}
+
+/** Returns whether `x` was made after `y` had been deleted. It then stays, even if another device went on editing `y`. */
+const replaces = (x: MoneyDocument, y: MoneyDocument): boolean => time(x.origin?.after) > time(y.origin?.at);
+
 export function mergeBooking(x: Booking, y: Booking): Booking {
   // Two devices that each apply a calendar edit to the same version of a booking produce the same `updatedAt`. In that
   // case the later calendar edit (`pulledAt`) wins.
@@ -102,22 +163,22 @@ export function mergeBooking(x: Booking, y: Booking): Booking {
   const raise = (): void => void (merged = withLaterTime(merged, Math.max(ts(x), ts(y)) + 1));
 
   for (const name of PART_NAMES) {
-    const { goneAt } = PARTS[name];
-    const partAt = (booking: Booking): number =>
-      booking[name] || !goneAt ? ts(booking[name]) : time(booking[goneAt]);
-    if (partAt(other) <= partAt(base)) continue;
-    Object.assign(merged, { [name]: other[name] });
-    if (!goneAt) continue;
-    Object.assign(merged, { [goneAt]: other[name] ? undefined : other[goneAt] });
-    for (const field of [name, goneAt]) if (merged[field] === undefined) delete merged[field];
-    raise();
-  }
-
-  const loser = merged.invoice === base.invoice ? other.invoice : base.invoice;
-  const invoice = merged.invoice && loser ? withMissedPayments(merged.invoice, loser) : merged.invoice;
-  if (invoice !== merged.invoice) {
-    merged.invoice = invoice;
-    raise();
+    const { goneAt, gone } = PARTS[name];
+    const [mine, theirs] = [base[name], other[name]];
+    const part =
+      mine && theirs
+        ? mergePart(name, mine, theirs)
+        : (mine && outliveDeletion(name, mine, other)) || (theirs && outliveDeletion(name, theirs, base));
+    const marked = part ? null : mergeDeletions(name, base, other);
+    if (part === mine && (part || marked === base)) continue;
+    for (const [field, value] of [
+      [name, part],
+      [goneAt, goneAt && marked?.[goneAt]],
+      [gone, gone && marked?.[gone]],
+    ] as const)
+      if (field && value === undefined) delete merged[field];
+      else if (field) Object.assign(merged, { [field]: value });
+    if (goneAt) raise();
   }
 
   // Keep track of the strips that a shared link created on either device.
@@ -128,13 +189,6 @@ export function mergeBooking(x: Booking, y: Booking): Booking {
   if (rows && more.length)
     merged.shared = { ...merged.shared, rows: { ...rows, strips: [...strips, ...more] } };
   return same(merged, base) ? base : merged;
-}
-
-/** A booking that was deleted on one device survives if another one edited its budget, for example, after that. */
-function outliveMark(booking: Booking, mark: number): Booking | null {
-  if (mark <= ts(booking)) return booking;
-  // With the mark's timestamp, older versions of the app keep it too.
-  return mark < lastEdit(booking) ? withLaterTime(booking, mark) : null;
 }
 
 const listOf = (value: readonly string[] | undefined): readonly string[] =>
@@ -215,7 +269,7 @@ export function mergeDb(local: Database, remote: Database): Database {
     const merge = (x: Stored, y: Stored): Stored => mergePlain(list, x, y);
     Object.assign(merged, { [list]: mergeList<Stored>(local[list], remote[list], markedAt, merge) });
   }
-  merged.bookings = mergeList(local.bookings, remote.bookings, markedAt, mergeBooking, outliveMark);
+  merged.bookings = mergeList(local.bookings, remote.bookings, markedAt, mergeBooking);
   merged.logs = mergeList(local.logs, remote.logs, markedAt, (x, y) => mergeLog(x, y, deleted));
   dropReferences(merged);
   for (const name of SETTING_NAMES)

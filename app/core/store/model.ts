@@ -226,7 +226,7 @@ export interface Payment {
 
 export interface MoneyDocument {
   readonly number?: string;
-  /** The number before the user first changed it. A merge uses it to tell a renumbered invoice from a new one. */
+  /** The number before the user first changed it. It tells a renumbered document without an `origin` from a new one. */
   readonly firstNumber?: string;
   readonly date?: string;
   readonly until?: string;
@@ -248,7 +248,19 @@ export interface MoneyDocument {
   readonly sentAt?: number | null;
   readonly acceptedAt?: number | null;
   readonly paidAt?: number | null;
+  /**
+   * When the document was created, and when the one that it replaced was deleted. The store sets it. Documents from older
+   * versions lack it.
+   */
+  readonly origin?: { readonly at: number; readonly after?: number };
   readonly updatedAt?: number;
+}
+
+/** Says which document was deleted `at` a time: another device may have replaced it already. */
+export interface GoneDocument {
+  readonly at: number;
+  /** The time in the document's `origin`, or 0 if it has none. Documents from before are gone too. */
+  readonly origin: number;
 }
 
 export interface BudgetLine {
@@ -347,6 +359,8 @@ export interface Booking extends Stored {
   readonly invoice?: MoneyDocument;
   readonly quoteGoneAt?: number;
   readonly invoiceGoneAt?: number;
+  readonly quoteGone?: GoneDocument;
+  readonly invoiceGone?: GoneDocument;
   readonly budget?: Budget;
   readonly shared?: BookingShared;
   /** When the last edit pulled from a linked calendar was made, by the calendar's clock. It breaks ties in a merge. */

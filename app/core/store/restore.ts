@@ -62,6 +62,13 @@ function stampBooking(booking: Draft<Booking>, before: Booking | undefined, at: 
   for (const name of PART_NAMES)
     if (before?.[name] && !booking[name] && PARTS[name].empty)
       Object.assign(booking, { [name]: structuredClone(PARTS[name].empty) });
+  // A document that replaced the backup's one on other devices would otherwise win against it.
+  for (const name of ['quote', 'invoice'] as const) {
+    const [doc, now] = [booking[name], before?.[name]];
+    if (!doc || !now || doc.origin?.at === now.origin?.at) continue;
+    const made = editTime(now.origin?.at, at);
+    doc.origin = { at: made, after: made };
+  }
   // Payments recorded after the backup count as removed, or the next merge would bring them back.
   if (booking.invoice && before?.invoice?.paymentIds)
     booking.invoice.paymentIds = seenPaymentIds(booking.invoice, before.invoice);

@@ -2,14 +2,37 @@
  * The one description of what the database holds. Shaping, merging, deleting, restoring and the timestamps all derive
  * from it, and the compiler reports a list, a setting or a part of a booking that is missing here.
  */
-import { isObject } from '../base/value';
 import * as fields from './fields';
-import type { Booking, Database, ListName, PartName, RecordOf, SettingName, Stored } from './model';
+import type { Booking, Database, ListName, MoneyDocument, PartName, RecordOf, SettingName } from './model';
 import type { Reader } from './readers';
 
-interface PartSchema<Name extends PartName> {
+/** How two versions of something merge. */
+interface Merging<T> {
+  /** Fields that only make sense together. A merge takes them from the same device. */
+  together?: readonly (readonly (keyof T & string)[])[];
+  /**
+   * Objects and lists whose entries merge one by one, like fields: a tick made here must not undo a tick made there. The
+   * entries of a list are told apart by their `id`, and texts by themselves. "callSheet/schedule" is such a list inside
+   * such an object.
+   */
+  maps?: readonly PathIn<T>[];
+  /** More such lists, whose entries are told apart by other fields: the first of these that is filled in. */
+  keys?: { readonly [Path in PathIn<T>]?: readonly string[] };
+  /** Fields that merge by timestamps of their own, or not at all. */
+  apart?: readonly (keyof T & string)[];
+  /**
+   * What the previous version of the app merges as one: the first field or entry names the group. Devices that still run
+   * that version need a joint timestamp for it.
+   */
+  joint?: readonly (readonly PathIn<T>[])[];
+}
+type PathIn<T> = (keyof T & string) | `${keyof T & string}/${string}`;
+
+interface PartSchema<Name extends PartName> extends Merging<NonNullable<Booking[Name]>> {
   /** The booking's field that keeps the time of a deletion. */
   goneAt?: keyof Booking & `${Name}GoneAt`;
+  /** The booking's field that says which document was deleted then. */
+  gone?: keyof Booking & `${Name}Gone`;
   /**
    * What a restore stores if the backup lacks this part. The part has no deletion mark, so only a newer, empty one can
    * remove it from other devices.
@@ -17,27 +40,30 @@ interface PartSchema<Name extends PartName> {
   empty?: Booking[Name];
 }
 
+const DOCUMENT: Merging<MoneyDocument> = {
+  together: [
+    ['number', 'firstNumber'],
+    ['status', 'sentAt', 'acceptedAt', 'paidAt'],
+    ['taxRate', 'taxLabel'],
+  ],
+  maps: ['payments', 'paymentIds'],
+  // The same suggestion added on two devices is one line.
+  keys: { lines: ['src', 'id'] },
+  apart: ['origin'],
+};
+
 /** The parts of a booking that merge by their own timestamp. */
 export const PARTS: { readonly [Name in PartName]: PartSchema<Name> } = {
-  budget: { empty: { lines: [] } },
-  board: { empty: { editedAt: 1 } },
-  quote: { goneAt: 'quoteGoneAt' },
-  invoice: { goneAt: 'invoiceGoneAt' },
+  budget: { empty: { lines: [] }, maps: ['skip'], keys: { lines: ['src', 'id'] } },
+  board: { empty: { editedAt: 1 }, maps: ['list', 'cast'] },
+  quote: { goneAt: 'quoteGoneAt', gone: 'quoteGone', ...DOCUMENT },
+  invoice: { goneAt: 'invoiceGoneAt', gone: 'invoiceGone', ...DOCUMENT },
 };
 export const PART_NAMES = Object.keys(PARTS) as PartName[];
 
-interface Schema<T> {
+interface Schema<T> extends Merging<T> {
   /** Checks and repairs a value that is read from outside. Returns undefined if it is unusable. */
   read: Reader;
-  /** Fields that only make sense together. A merge takes them from the same device. */
-  together?: readonly (readonly (keyof T & string)[])[];
-  /**
-   * Objects, and lists of lines with an id, whose entries merge one by one, like fields: a tick made here must not undo a
-   * tick made there. "callSheet/schedule" is such a list inside such an object.
-   */
-  maps?: readonly ((keyof T & string) | `${keyof T & string}/${string}`)[];
-  /** Fields that merge by timestamps of their own. */
-  apart?: readonly (keyof T & string)[];
 }
 
 interface ListSchema<Item> extends Schema<Item> {
@@ -53,36 +79,61 @@ interface ListSchema<Item> extends Schema<Item> {
   looseReferences?: { readonly [Field in keyof Item]?: ListName };
 }
 
+/** Groups of one member each. */
+const ALONE = <Path extends string>(...paths: Path[]): [Path][] => paths.map(path => [path]);
+
+/** Items and how many of each. */
+const ITEMS = {
+  together: [['gear', 'gearQty']],
+  maps: ['gear', 'gearQty'],
+  joint: [['gear', 'gearQty']],
+} as const;
+
 export const LISTS: { readonly [Name in ListName]: ListSchema<RecordOf<Name>> } = {
   bookings: {
     read: fields.booking,
     references: { gear: 'gear', gearQty: 'gear', crew: 'crew', kits: 'kits', venueId: 'venues' },
     together: [
-      ['date', 'endDate', 'start', 'end'],
+      ['date', 'endDate'],
+      ['start', 'end'],
       ['venueId', 'address'],
       ['gear', 'gearQty'],
     ],
     maps: [
-      ...(['checks', 'crewStatus', 'crewCall', 'callSheet', 'callSheet/schedule'] as const),
+      ...(['crew', 'kits', 'gear', 'gearQty', 'checks', 'crewStatus', 'crewCall'] as const),
+      ...(['callSheet', 'callSheet/schedule', 'callSheet/include'] as const),
       ...(['extraChecks', 'hires', 'rentals', 'shots', 'media', 'deliverables', 'licences'] as const),
     ],
-    apart: PART_NAMES.flatMap(name => [name, PARTS[name].goneAt ?? []].flat()),
+    keys: { stakeholders: ['name'], editDays: ['date'] },
+    joint: [
+      ['date', 'endDate', 'start', 'end'],
+      ['gear', 'gearQty'],
+      ...ALONE('crew', 'kits', 'stakeholders', 'editDays', 'callSheet/include'),
+    ],
+    apart: PART_NAMES.flatMap(name => [name, PARTS[name].goneAt ?? [], PARTS[name].gone ?? []].flat()),
   },
   crew: { read: fields.crewPerson, together: [['rate', 'rateUnit']] },
-  gear: { read: fields.gearItem },
+  gear: { read: fields.gearItem, maps: ['log'], joint: ALONE('log') },
   insurance: { read: fields.policy },
   kits: {
     read: fields.kit,
     references: { gear: 'gear', gearQty: 'gear' },
-    together: [['gear', 'gearQty']],
+    ...ITEMS,
   },
   venues: { read: fields.venue, together: [['address', 'geo', 'mapLink']], maps: ['perms'] },
   shifts: {
     read: fields.shift,
     looseReferences: { bookingId: 'bookings' },
-    together: [['date', 'start', 'end', 'breaks']],
+    keys: { breaks: ['start'] },
+    joint: [['date', 'start', 'end', 'breaks']],
   },
-  projectTemplates: { read: fields.projectTemplate, together: [['gear', 'gearQty']] },
+  projectTemplates: {
+    read: fields.projectTemplate,
+    together: ITEMS.together,
+    maps: [...ITEMS.maps, 'kits', 'crew'],
+    keys: { deliverables: ['name'], schedule: ['item'] },
+    joint: [...ITEMS.joint, ...ALONE('kits', 'crew', 'deliverables', 'schedule')],
+  },
   myRoles: { read: fields.myRole },
   logs: {
     read: fields.timecodeLog,
@@ -105,68 +156,25 @@ export const SETTINGS: { readonly [Name in SettingName]: Schema<Database[Name]> 
       ['taxLabel', 'taxRate'],
       ['accountName', 'iban', 'bic'],
     ],
+    keys: { payMethods: ['type'] },
+    joint: ALONE('payMethods'),
   },
-  // The region decides the currency of the prices.
-  priceList: { read: fields.priceList, together: [['region', 'list']] },
+  // Two devices that each start the list from the typical rates get the same lines.
+  priceList: { read: fields.priceList, keys: { list: ['seed', 'id'] }, joint: [['region', 'list']] },
   templates: { read: fields.templates },
   calSync: { read: fields.calendarLink },
 };
 export const SETTING_NAMES = Object.keys(SETTINGS) as SettingName[];
 
-/** The name of a list, for its records, or of a setting. */
-export type Described = ListName | SettingName;
+/** The name of a list, for its records, of a setting, or of a part of a booking. */
+export type Described = ListName | SettingName | PartName;
 
-/** What merges need to know about the fields. */
-interface Grouping {
+/** What merges need to know, without the types of the fields. */
+export interface Grouping {
   together?: readonly (readonly string[])[];
   maps?: readonly string[];
+  keys?: { readonly [path: string]: readonly string[] | undefined };
   apart?: readonly string[];
+  joint?: readonly (readonly string[])[];
 }
-const GROUPINGS: { readonly [Name in Described]: Grouping } = { ...LISTS, ...SETTINGS };
-
-/** A field of a record, or an entry of one of its maps or lists. */
-export type FieldPath = readonly [field: string, entry?: string];
-
-/** The entry of a list that stands for the order of its lines. */
-export const ORDER = '';
-
-const entriesOf = (value: unknown): string[] =>
-  Array.isArray(value)
-    ? [...(value as Stored[]).map(line => line.id), ORDER]
-    : Object.keys(isObject(value) ? value : {});
-
-/**
- * Groups the fields of some versions of a record or setting: those that belong together, and each other one by itself. A
- * group is named after its first field, or "checks/scout" after the entry of a map. Fields that merge by their own
- * timestamps are left out.
- */
-export function groupFields(of: Described, ...versions: object[]): Map<string, readonly FieldPath[]> {
-  const { together = [], maps = [], apart = [] } = GROUPINGS[of];
-  const groups = new Map<string, readonly FieldPath[]>();
-  const addEntry = (map: string, entry: string, value: unknown): void => {
-    const path = `${map}/${entry}`;
-    if (!maps.includes(path)) groups.set(path, [[map, entry]]);
-    else for (const inner of entriesOf(value)) groups.set(`${path}/${inner}`, [[path, inner]]);
-  };
-  for (const [name, value] of versions.flatMap(version => Object.entries(version) as [string, unknown][])) {
-    // In `fieldTimes`, an entry of a map is named by its path.
-    const map = maps.findLast(map => name === map || name.startsWith(`${map}/`));
-    if (map) {
-      if (name !== map) addEntry(map, name.slice(map.length + 1), value);
-      else
-        for (const entry of entriesOf(value)) addEntry(map, entry, (value as Record<string, unknown>)[entry]);
-    } else if (!['id', 'updatedAt', 'fieldTimes', ...apart].includes(name)) {
-      const group = together.find(names => names.includes(name)) ?? [name];
-      groups.set(
-        group[0] ?? name,
-        group.map(each => [each]),
-      );
-    }
-  }
-  // Put each list's order last: a merge can only apply it once all lines are there.
-  for (const field of maps) {
-    const order = groups.get(`${field}/${ORDER}`);
-    if (groups.delete(`${field}/${ORDER}`) && order) groups.set(`${field}/${ORDER}`, order);
-  }
-  return groups;
-}
+export const GROUPINGS: { readonly [Name in Described]: Grouping } = { ...LISTS, ...SETTINGS, ...PARTS };

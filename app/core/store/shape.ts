@@ -8,17 +8,22 @@ import {
   type Hire,
   type ListName,
   type LogNote,
+  type PartName,
   type Rental,
   type Stored,
+  type Timed,
   type TimecodeLog,
 } from './model';
-import { ALL_LISTS, LISTS, SETTING_NAMES, SETTINGS } from './schema';
+import { ALL_LISTS, LISTS, PART_NAMES, SETTING_NAMES, SETTINGS } from './schema';
 
 /** How long deletion marks are kept. A device that was off for most of a year must not bring deleted records back. */
 export const MARKS_KEPT = 3 * 365 * 86_400_000;
 
-/** How long a record remembers when each field changed. After a longer time offline, records merge as a whole. */
-export const FIELD_TIMES_KEPT = 92 * 86_400_000;
+/**
+ * How many times of single fields a copy keeps (see `field-times.ts`), which is about 400 KB. The records that were changed
+ * longest ago lose theirs, and then merge as a whole. A limit in days would leave it to a wrong clock to drop them.
+ */
+export const FIELD_TIMES_KEPT = 10_000;
 
 type Loose = Record<string, unknown>;
 
@@ -89,21 +94,57 @@ const unexpiredMarks = (marks: unknown): Record<string, number> => {
   );
 };
 
-/** Drops the notes of a record (see `field-times.ts`) that hasn't changed for `FIELD_TIMES_KEPT`. */
-function withoutOldTimes(record: Stored): Stored {
-  if (!Object.hasOwn(record, 'fieldTimes') || time(record.updatedAt) > Date.now() - FIELD_TIMES_KEPT)
-    return record;
-  const copy: Stored & { fieldTimes?: unknown } = { ...record };
-  delete copy.fieldTimes;
-  return copy;
+type Noted = Timed & { fieldTimes?: unknown };
+
+/** Returns a record and, of a booking, its parts: each has field times of its own. */
+const holdersIn = (record: Stored): Noted[] => [
+  record,
+  ...PART_NAMES.map(name => (record as Partial<Record<PartName, unknown>>)[name]).filter(isObject),
+];
+
+const countTimes = ({ fieldTimes }: Noted): number =>
+  isObject(fieldTimes) && isObject(fieldTimes.fields) ? Object.keys(fieldTimes.fields).length : 0;
+
+/** Returns the records that must lose their field times. It depends only on the copy, so that all devices agree. */
+function withSurplusTimes(copy: Database): Set<Stored> {
+  const noted = ALL_LISTS.flatMap<Stored>(list => copy[list])
+    .map(record => {
+      const holders = holdersIn(record);
+      const count = holders.reduce((sum, holder) => sum + countTimes(holder), 0);
+      return { record, count, changed: Math.max(...holders.map(({ updatedAt }) => time(updatedAt))) };
+    })
+    .filter(({ count }) => count);
+  let surplus = noted.reduce((sum, { count }) => sum + count, 0) - FIELD_TIMES_KEPT;
+  const found = new Set<Stored>();
+  if (surplus <= 0) return found;
+  noted.sort((a, b) => a.changed - b.changed || (a.record.id < b.record.id ? -1 : 1));
+  for (const { record, count } of noted) {
+    if (surplus <= 0) break;
+    found.add(record);
+    surplus -= count;
+  }
+  return found;
+}
+
+function withoutTimes(record: Stored): Stored {
+  const bare = <T extends Noted>({ fieldTimes, ...rest }: T): Omit<T, 'fieldTimes'> => rest;
+  const parts = PART_NAMES.flatMap(name => {
+    const part = (record as Partial<Record<PartName, unknown>>)[name];
+    return isObject(part) ? [[name, bare(part)]] : [];
+  });
+  return { ...bare(record), ...Object.fromEntries(parts) };
 }
 
 /** Drops what is only kept for a time. Two copies must do so before they merge, or they would always differ. */
-export const withoutExpired = (copy: Database): Database => ({
-  ...copy,
-  deleted: unexpiredMarks(copy.deleted),
-  ...Object.fromEntries(ALL_LISTS.map(list => [list, copy[list].map(record => withoutOldTimes(record))])),
-});
+export function withoutExpired(copy: Database): Database {
+  const surplus = withSurplusTimes(copy);
+  const shortened = (record: Stored): Stored => (surplus.has(record) ? withoutTimes(record) : record);
+  return {
+    ...copy,
+    deleted: unexpiredMarks(copy.deleted),
+    ...Object.fromEntries(ALL_LISTS.map(list => [list, copy[list].map(shortened)])),
+  };
+}
 
 /** Reads one list. A booking also needs a date, and a typed role may have an empty id. */
 function readList(list: ListName, value: unknown): Stored[] {

@@ -2,10 +2,10 @@
  * Protects local edits from clocks that run ahead. If a thing already carries a timestamp in the future, an edit
  * stamped with the current time would lose the next merge, so its timestamp is moved past the existing one.
  */
-import type { Database, PartName, Timed } from './model';
+import type { Booking, Database, LogNote, PartName, Timed, TimecodeLog } from './model';
 import { isObject } from '../base/value';
 import { ALL_LISTS, PART_NAMES, PARTS, SETTING_NAMES } from './schema';
-import { isRecord, noteTime, time } from './shape';
+import { isRecord, noteTime, records, time } from './shape';
 
 interface Stamp {
   /** A key for the timestamped record or setting, so that its value can be compared before and after an edit. */
@@ -103,10 +103,18 @@ const past = (held: number, now: number): number => (held - now >= SEATS ? onePa
 export const editTime = (held: unknown, now = Date.now()): number =>
   time(held) < now ? now : past(time(held), now);
 
-/** Returns when a record or one of its parts last changed. */
+/** Returns when a record last changed, including the parts of a booking, and the notes and script of a timecode log. */
 export function lastEdit(record: Timed): number {
   const parts = record as Partial<Record<PartName, Timed>>;
-  return Math.max(time(record.updatedAt), ...PART_NAMES.map(name => time(parts[name]?.updatedAt)));
+  const { notes, scriptAt, dead = {} } = record as Partial<TimecodeLog>;
+  const times = PART_NAMES.map(name => {
+    const { goneAt } = PARTS[name];
+    return time(parts[name]?.updatedAt ?? (goneAt && (record as Booking)[goneAt]));
+  });
+  // A booking's notes are a text.
+  if (Array.isArray(notes))
+    times.push(...[scriptAt, ...Object.values(dead)].map(time), ...records<LogNote>(notes).map(noteTime));
+  return times.reduce((last, at) => Math.max(last, at), time(record.updatedAt));
 }
 
 /**

@@ -3,10 +3,9 @@ import { ymd } from '../../core/base/dates';
 import { uid } from '../../core/base/text';
 import type { MoneyDocument, Payment } from '../../core/store/model';
 import { r2 } from '../document/calc';
-import { HALF_CENT, totals } from './figures';
+import { HALF_CENT, statusOf, totals } from './figures';
 
-export function withPayment(invoice: MoneyDocument, payment: Omit<Payment, 'id'>): MoneyDocument {
-  const id = uid();
+export function withPayment(invoice: MoneyDocument, payment: Omit<Payment, 'id'>, id = uid()): MoneyDocument {
   return {
     ...invoice,
     payments: [...(invoice.payments ?? []), { id, ...payment }],
@@ -39,9 +38,38 @@ export function reopenedIfShort(invoice: MoneyDocument, stored: MoneyDocument | 
  * @param stored the invoice as it was while paid
  */
 export function reopened(invoice: MoneyDocument, stored: MoneyDocument): MoneyDocument {
-  const open: MoneyDocument = { ...invoice, status: 'Sent' };
+  const open: MoneyDocument = { ...invoice, status: 'Sent', paidAt: null };
   const { paid, deposit, received } = totals(stored);
   const amount = r2(paid - deposit - received);
   const date = paidOn(stored) || (stored.date ?? '');
-  return amount > 0 ? withPayment(open, { date, amount, method: '', note: '' }) : open;
+  if (amount <= 0) return open;
+  // Every device that reopens the invoice records the same payment.
+  return withPayment(open, { date, amount, method: '', note: '' }, `paid-${stored.paidAt ?? date}`);
+}
+
+/** Brings the status of an invoice in line with its payments, after it was merged from these versions. */
+export function settledAfterMerge(invoice: MoneyDocument, versions: MoneyDocument[]): MoneyDocument {
+  const paid = versions.find(({ status }) => status === 'Paid');
+  if (invoice.status === 'Paid' && paid) {
+    const { paid: sum, deposit, received } = totals(paid);
+    const isShort = openAmount(invoice) - (sum - deposit - received) > HALF_CENT;
+    return isShort ? reopened(invoice, paid) : invoice;
+  }
+  const isSettled = (doc: MoneyDocument): boolean =>
+    ['Draft', 'Sent'].includes(statusOf(doc)) && totals(doc).total > 0 && openAmount(doc) <= HALF_CENT;
+  // If one version was like that already, the user wanted it so.
+  if (!isSettled(invoice) || versions.some(isSettled)) return invoice;
+  return { ...invoice, status: 'Paid', paidAt: paid?.paidAt ?? lastPaymentAt(invoice) };
+}
+
+/** What is left to pay, whatever the status says. */
+export const openAmount = (invoice: MoneyDocument): number => totals({ ...invoice, status: 'Sent' }).balance;
+
+function lastPaymentAt({ payments = [], updatedAt }: MoneyDocument): number | undefined {
+  const last = payments
+    .map(({ date = '' }) => date)
+    .sort()
+    .at(-1);
+  // Noon UTC, because local time would give each device a different result.
+  return Date.parse(`${last}T12:00Z`) || updatedAt;
 }

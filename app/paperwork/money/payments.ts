@@ -15,7 +15,7 @@ import { r2 } from '../document/calc';
 import { amountStr } from '../document/pay-links';
 import { fmtMoney, HALF_CENT, statusOf, totals } from './figures';
 import { methodLabel, methodNames } from './payment-methods';
-import { reopened, withPayment } from './paid';
+import { openAmount, reopened, withPayment } from './paid';
 import { saveDoc, storedDoc } from './save';
 
 type TypedPayment = Required<Omit<Payment, 'id'>>;
@@ -110,8 +110,8 @@ const paymentRow = (booking: Booking, { id, amount, date, method, note }: Paymen
     ),
   );
 
-/** Ignores the status: an invoice marked "Paid" counts as paid in full, which would hide what is really left. */
+/** An invoice marked "Paid" counts as paid in full, which would hide what is really left. */
 function leftToPay(invoice: MoneyDocument): number {
-  const { balance } = totals({ ...invoice, status: 'Sent' });
-  return balance > HALF_CENT ? balance : 0;
+  const open = openAmount(invoice);
+  return open > HALF_CENT ? open : 0;
 }

@@ -6,8 +6,9 @@ import type { Database } from '../../core/store/model';
 import { replaceAll } from '../../core/store/restore';
 import { docFor, job, storeJob } from './fixtures/job';
 import { plug } from '../plug';
+import { totals } from './figures';
 import { addPayment, removePayment } from './payments';
-import { deleteDoc, saveDoc } from './save';
+import { deleteDoc, saveDoc, setDocStatus } from './save';
 
 type Step = () => unknown;
 
@@ -18,9 +19,16 @@ const pay =
 const edit = () => saveDoc('job', 'invoice', { ...job().invoice, notes: 'Edited' });
 const renumber = (number: string) => () => saveDoc('job', 'invoice', { ...job().invoice, number });
 const raisePrice = () => saveDoc('job', 'invoice', { ...job().invoice, lines: docFor(2000).lines });
+const addTravel = () =>
+  saveDoc('job', 'invoice', {
+    ...job().invoice,
+    lines: [...(job().invoice?.lines ?? []), { id: 'travel', desc: 'Travel', qty: 1, price: 50 }],
+  });
+const markPaid = () => setDocStatus('job', 'invoice', 'Paid');
+const discard = () => deleteDoc('job', 'invoice');
 const removeLast = () => removePayment(job(), job().invoice!.payments!.at(-1)!.id);
 const startOver = () => {
-  deleteDoc('job', 'invoice');
+  discard();
   saveDoc('job', 'invoice', docFor(5, { number: 'INV-0002' }));
 };
 
@@ -56,8 +64,11 @@ test.each<[string, Step[], Step[], number[]]>([
   ['a second payment of the same amount is kept', [pay(100)], [edit], [100, 100]],
   ['two equal payments against one stay two', [pay(300), pay(300)], [pay(300)], [100, 300, 300]],
   ['a removed payment stays removed', [edit], [removeLast], []],
+  ['a removed payment doesn’t return with a later edit', [removeLast], [edit], []],
+  ['a corrected payment is the only one', [removeLast, pay(150)], [edit], [150]],
   ['a payment taken back at once never arrives', [pay(300), removeLast], [edit], [100]],
   ['a new invoice doesn’t inherit payments', [pay(300)], [startOver], []],
+  ['a new invoice outlives a later payment of the old one', [startOver], [pay(300)], []],
 ])('on two offline devices, %s', (_, first, later, expected) => {
   const [phone, laptop] = [on(synced, ...first), on(synced, ...later)];
   const merged = mergeDb(phone, laptop);
@@ -71,6 +82,7 @@ test.each<[string, Step[], Step[], string]>([
   ['settles it together with one made there', [pay(500)], [pay(400)], 'Paid'],
   ['leaves a balance', [pay(500)], [edit], 'Sent'],
   ['is too small after a line was added', [pay(900)], [raisePrice], 'Sent'],
+  ['is too small for a line added before', [addTravel], [pay(900)], 'Sent'],
 ])('a payment from the other device %s', (_, first, later, status) => {
   const [phone, laptop] = [on(synced, ...first), on(synced, ...later)];
   const merged = mergeDb(phone, laptop);
@@ -78,6 +90,30 @@ test.each<[string, Step[], Step[], string]>([
   const paidAt = merged.bookings[0]?.invoice?.paidAt;
   expect(paidAt && ymd(paidAt)).toBe(status === 'Paid' ? '2026-07-01' : paidAt);
   expect(sameCopy(mergeDb(laptop, phone), merged)).toBe(true);
+});
+
+test('a line added on one device and a payment recorded on the other both count', () => {
+  for (const [first, later] of [
+    [pay(300), addTravel],
+    [addTravel, pay(300)],
+  ] as const) {
+    const merged = mergeDb(on(synced, first), on(synced, later));
+    expect(totals(merged.bookings[0]?.invoice)).toMatchObject({ total: 1050, received: 400, balance: 650 });
+  }
+});
+
+test('an invoice marked as paid reopens for a line that the other device added', () => {
+  const [phone, laptop] = [on(synced, markPaid), on(synced, addTravel)];
+  const merged = mergeDb(phone, laptop);
+  expect(totals(merged.bookings[0]?.invoice)).toMatchObject({ total: 1050, received: 1000, balance: 50 });
+  expect(sameCopy(mergeDb(laptop, phone), merged)).toBe(true);
+  expect(sameCopy(mergeDb(merged, phone), merged)).toBe(true);
+});
+
+test('a deletion on both devices leaves the new invoice that one of them started', () => {
+  const merged = mergeDb(on(synced, startOver), on(synced, edit, edit, edit, discard));
+  expect(merged.bookings[0]?.invoice).toMatchObject({ number: 'INV-0002' });
+  expect(mergeDb(on(synced, edit), on(synced, edit, discard)).bookings[0]?.invoice).toBeUndefined();
 });
 
 test('a payment that a restore took away doesn’t come back with the next sync', () => {

@@ -5,7 +5,7 @@
 import { isObject } from '../../core/base/value';
 import { byId, db, subscribe, update } from '../../core/store/database';
 import { same } from '../../core/store/compare';
-import { mergeLog } from '../../core/store/merge';
+import { mergeLog, outlive } from '../../core/store/merge';
 import type { Draft, Script, TimecodeLog } from '../../core/store/model';
 import { normalise, time } from '../../core/store/shape';
 import { hidesData, uncovered, whenUncovered } from '../../core/ui/cover';
@@ -62,11 +62,11 @@ const shaped = (log: object): TimecodeLog | undefined => normalise({ logs: [log]
 function receiveLog({ log }: Message): void {
   if (!isObject(log)) return;
   const { script: _, scriptRev, ...fields } = log;
-  const theirs = shaped(fields);
+  const sent = shaped(fields);
+  const deletedAt = sent && Object.hasOwn(db.deleted, sent.id) ? time(db.deleted[sent.id]) : 0;
+  const theirs = sent && outlive(sent, deletedAt);
   if (!theirs) return;
   const { id } = theirs;
-  const deletedAt = Object.hasOwn(db.deleted, id) ? time(db.deleted[id]) : 0;
-  if (deletedAt > time(theirs.updatedAt)) return;
 
   const own = byId('logs', id);
   const { script = null, scriptAt = 0 } = own ?? {};
