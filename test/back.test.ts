@@ -126,3 +126,20 @@ test('Back gives up what is still loading, and stays in the app', async () => {
   await page.getByRole('button', { name: 'Money' }).tap();
   await page.getByRole('dialog', { name: 'Money' }).waitFor();
 });
+
+test('Back gives up a section that is still loading, and stays on the page', async () => {
+  const page = await openApp(await device({ viewport: PHONE, data: sampleData() }));
+  await page.getByRole('button', { name: 'Bakehouse brand film' }).first().tap();
+  const shots = page.getByRole('heading', { name: 'Stripboard & shot list' });
+  await shots.scrollIntoViewIfNeeded();
+  const top = await page.evaluate(() => scrollY);
+
+  await page.route(/\/assets\/section-/, () => {});
+  await page.evaluate(() => void window.huvoGo?.('insurance'));
+  await page.getByText('Opening Insurance…').waitFor();
+  await page.goBack();
+  await expect.poll(() => page.evaluate(() => window.huvoPage?.())).toBe('bookings');
+  expect([await shots.isVisible(), await page.evaluate(() => scrollY)]).toEqual([true, top]);
+  await page.goBack();
+  await page.getByRole('heading', { name: 'Next up' }).waitFor();
+});

@@ -31,6 +31,8 @@ export function startHost({ page, bar, sections, onNotice }: HostOptions): void 
   const entries = sections.map(entry => ({ ...entry, get: once(async () => entry.load()) }));
   let current = -1;
   let onScreen: Section | null = null;
+  /** Whether the section on screen was rendered without an error. */
+  let rendered = false;
   let cleanup: (() => void) | null = null;
   let showing: Promise<void> = Promise.resolve();
   let token = 0;
@@ -58,6 +60,8 @@ export function startHost({ page, bar, sections, onNotice }: HostOptions): void 
       const section = entry && (await busy(`Opening ${entry.label}…`, entry.get()));
       if (mine !== token || !section) return;
       loading = false;
+      // The user has turned back before another section had loaded.
+      if (section === onScreen && rendered) return queueRedraw();
       if (onScreen) leavingPage.emit();
       endSection();
       const card = h('section', {
@@ -68,7 +72,9 @@ export function startHost({ page, bar, sections, onNotice }: HostOptions): void 
       const pressed = page.contains(document.activeElement);
       page.replaceChildren(card);
       onScreen = section;
+      rendered = false;
       draw(section, card);
+      rendered = true;
       // The focused control was removed with the previous section.
       if (pressed && !page.contains(document.activeElement)) page.focus({ preventScroll: true });
       // If the previous section was scrolled down, start this one at its top.
