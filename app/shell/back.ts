@@ -46,12 +46,13 @@ async function goUp(): Promise<void> {
   const top = tour() ?? overlays().at(-1);
   if (isOpening() && !tour()) return stopOpening();
   const inner = top && innerLevels.get(top);
+  const section = sectionLeftBehind();
   if (inner?.count()) await inner.back();
   else if (top?.matches('.sheet-back')) await leaveSheet();
   else if (top)
     top.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, cancelable: true }));
   else if (panel()) panel()?.close();
-  else if (sectionLeftBehind()) await window.huvoGo?.(sectionLeftBehind());
+  else if (section) await window.huvoGo?.(section);
   else await goBack();
 }
 

@@ -62,6 +62,9 @@ const focusIsNowhere = (): boolean => (document.activeElement ?? document.body) 
 /** Whether the step prepares the page first, so that its target may not be there yet. */
 const prepares = ({ go, menu, search, before }: TourStep): boolean => !!(go ?? menu ?? search ?? before);
 
+/** Whether the step leaves a page or sheet open that the cards after it explain too. Panels close after their card. */
+const opensPage = ({ go, menu, search, before }: TourStep): boolean => !menu && !search && !!(go ?? before);
+
 /**
  * Starts a walkthrough, unless one is running.
  * @returns the function that ends it
@@ -113,6 +116,13 @@ export function runTour(
     if (!active) closeShownPanels();
   }
 
+  /**
+   * Returns the step whose preparation a card needs when the user goes back to it. A card that only explains more of the
+   * same page prepares nothing itself, and a later card may have left that page.
+   */
+  const preparerOf = (step: TourStep, index: number): TourStep =>
+    (!prepares(step) && steps.slice(0, index).findLast(opensPage)) || step;
+
   /** Returns false if the walkthrough was ended meanwhile. */
   async function prepare(step: TourStep): Promise<boolean> {
     const { go, before } = step;
@@ -139,11 +149,12 @@ export function runTour(
         else if (prepared) await show(at, 1);
         return;
       }
-      prepared ||= prepares(step);
-      if (!(await prepare(step))) return;
+      const preparer = next > at ? step : preparerOf(step, next);
+      prepared ||= prepares(preparer);
+      if (!(await prepare(preparer))) return;
       const found = step.target
         ? await appears(() => find(step), {
-            patience: prepares(step) ? undefined : 0,
+            patience: prepares(preparer) ? undefined : 0,
             cancelled: () => active !== run,
           })
         : null;

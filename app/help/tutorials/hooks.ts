@@ -77,6 +77,7 @@ export const openExportSheet = logSheet(async () => (await import('../../tcnotes
 export const view =
   (shown: View): Hook =>
   async () => {
+    await closeSheets();
     showView(shown);
     await appears(() => document.querySelector('#page .tc-log'));
   };

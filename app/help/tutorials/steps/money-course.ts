@@ -57,7 +57,12 @@ export const moneyCourse = [
     'Quote and invoice rows',
     'Each row has the number, state and total. Create starts a document, and Open goes to it.',
     '#bk-money',
-    { before: openWork },
+    {
+      async before() {
+        await toPracticeJob();
+        await openWork();
+      },
+    },
   ),
   T(
     'The quote',
@@ -122,7 +127,12 @@ export const moneyCourse = [
     'Payments received',
     'Half of the invoice is paid. Every payment is listed here, with the balance.',
     '.money-page .pay-list',
-    { before: recordHalf },
+    {
+      async before() {
+        await closeSheets();
+        await recordHalf();
+      },
+    },
   ),
   T(
     'The document',
