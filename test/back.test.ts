@@ -81,6 +81,8 @@ test('whoever returns to a page finds the one they left, scrolled to where it wa
   await atTop();
   await press('Booking');
   await shots();
+  // The keyboard goes on from the button that was pressed there.
+  await page.locator(':focus', { hasText: 'Open the board' }).waitFor();
 
   const venue = await scrollTo('Venue');
   await press('Rules & details');
