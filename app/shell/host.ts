@@ -198,4 +198,8 @@ export function startHost({ page, bar, sections, onNotice }: HostOptions): void 
     retry();
     return showing;
   };
+  leavingPage.on(() => {
+    // The user goes on in the section on screen, after another one couldn't be loaded.
+    if (failed && onScreen) void window.huvoGo?.(onScreen.id);
+  });
 }
