@@ -14,7 +14,7 @@ import { innerLevels, innerLevelsChanged } from '../core/ui/pages';
 import type { SectionId } from '../core/ui/section';
 import { leaveSheet } from '../core/ui/sheet';
 import { linkInAddress } from '../sharing/receive/parked';
-import { arrive, endForward, goBack, goForward, pagesBefore } from './trail';
+import { noteArrival, forgetForwardPages, goBack, goForward, pagesBefore } from './trail';
 
 const OVERLAYS = '.sheet-back, .prompter, .ar-view, .tour';
 
@@ -87,7 +87,7 @@ export function watchBack(): void {
 
   /** The pages that a walkthrough shows on its way were not opened by the user. */
   const settle = (): void => {
-    if (!tour()) arrive('opened');
+    if (!tour()) noteArrival('opened');
   };
   const addEntries = (): void => {
     timer = 0;
@@ -96,7 +96,7 @@ export function watchBack(): void {
     try {
       for (const wanted = level(); entry() < wanted;) {
         history.pushState({ level: entry() + 1 }, '');
-        endForward();
+        forgetForwardPages();
       }
     } catch {
       // Safari allows only 100 entries in 30 seconds.
@@ -124,7 +124,7 @@ export function watchBack(): void {
   });
   // The button's own listener has already shown the page to which it leads.
   document.getElementById('page')?.addEventListener('click', ({ target }) => {
-    if (target instanceof Element && target.closest('.back-btn')) arrive('up');
+    if (target instanceof Element && target.closest('.back-btn')) noteArrival('up');
   });
   addEventListener('popstate', () => {
     const steps = last - entry();

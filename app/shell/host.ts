@@ -13,9 +13,9 @@ import { redrawKeeping } from '../core/ui/redraw';
 import type { Section } from '../core/ui/section';
 import { calmRedraws } from '../core/ui/calm-redraws';
 import { createRolodex } from './drum';
-import { hideOnScroll } from './section-bar';
+import { hideBarOnScroll } from './section-bar';
 import type { SectionEntry } from './sections';
-import { arrive, watchPages } from './trail';
+import { noteArrival, startTrail } from './trail';
 
 interface HostOptions {
   /** The element that holds the open section. */
@@ -81,7 +81,7 @@ export function startHost({ page, bar, sections, onNotice }: HostOptions): void 
       if (dir && page.getBoundingClientRect().top < bar.offsetHeight)
         page.scrollIntoView({ behavior: 'instant' });
       // Like a tab bar, the drum returns to the place where its section was left.
-      if (byUser) arrive('turned');
+      if (byUser) noteArrival('turned');
     } catch (failure) {
       console.error(failure);
       if (mine !== token) return;
@@ -157,7 +157,7 @@ export function startHost({ page, bar, sections, onNotice }: HostOptions): void 
 
   // ---- Turning to another one ----
 
-  const showNav = hideOnScroll(bar);
+  const showNav = hideBarOnScroll(bar);
   const last = sections.length - 1;
   const stored = Number.parseInt(lsGet(TAB) ?? '', 10) || 0;
   const start = Math.min(last, Math.max(0, stored));
@@ -175,7 +175,7 @@ export function startHost({ page, bar, sections, onNotice }: HostOptions): void 
     if (event.target instanceof Element && event.target.closest('[role=tab]')) retry();
   });
   void show(start, 0);
-  watchPages(page, () => {
+  startTrail(page, () => {
     const { id = 'bookings', page: state } = onScreen ?? {};
     const { key, ...its } = state?.() ?? { key: '', exists: () => true, open: () => {} };
     return { section: id, key: `${id} ${key}`, ...its };

@@ -12,11 +12,11 @@ import { keepToastsClear } from '../../core/ui/messages';
 import { innerLevels, innerLevelsChanged } from '../../core/ui/pages';
 import { keepTabInside, rememberFocus } from '../../core/ui/sheet';
 import { guardDoubleTap } from '../../core/ui/tap-guard';
-import { findTarget, place, removeRoom, scrollTo } from './place';
+import { findTarget, placeCard, removeExtraRoom, scrollToTarget } from './place';
 import { markTourSeen } from './seen';
 import type { TourStep } from './step';
 import './tour.css';
-import { appears } from './wait';
+import { waitForElement } from './wait';
 
 interface TourOptions {
   /** Whether this is the set-up walkthrough, which counts as seen once it ends. */
@@ -153,7 +153,7 @@ export function runTour(
       prepared ||= prepares(preparer);
       if (!(await prepare(preparer))) return;
       const found = step.target
-        ? await appears(() => find(step), {
+        ? await waitForElement(() => find(step), {
             patience: prepares(preparer) ? undefined : 0,
             cancelled: () => active !== run,
           })
@@ -222,8 +222,8 @@ export function runTour(
     card.scrollTop = 0;
     // A new element starts the pulse again.
     light.replaceChildren(...(target ? [h('i')] : []));
-    removeRoom();
-    if (target) scrollTo(target, card);
+    removeExtraRoom();
+    if (target) scrollToTarget(target, card);
     follow();
     focusCard();
     innerLevelsChanged.emit();
@@ -248,7 +248,7 @@ export function runTour(
     cancelAnimationFrame(frame);
     const step = steps[at];
     if (target && !target.isConnected && step) target = find(step);
-    place(card, light, target);
+    placeCard(card, light, target);
     keepToastsClear();
     frame = requestAnimationFrame(follow);
   }
@@ -305,7 +305,7 @@ export function runTour(
     cancelAnimationFrame(frame);
     layer.remove();
     keepToastsClear();
-    removeRoom();
+    removeExtraRoom();
     closePanels();
     settleApp();
     window.removeEventListener('keydown', onKey, true);

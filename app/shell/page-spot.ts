@@ -3,7 +3,7 @@ import '../core/ui/hooks';
 import { leavingPage } from '../core/ui/pages';
 import { controlKey } from '../core/ui/redraw';
 
-export interface ScrollSpot {
+export interface PageSpot {
   y: number;
   /** The first record or control below the section bar. The page may have grown above it when the user returns. */
   anchor?: { selector: string; top: number };
@@ -23,12 +23,12 @@ function focusedKey(page: HTMLElement): string | undefined {
   return control ? controlKey(control) : undefined;
 }
 
-export const scrollSpot = (page: HTMLElement): ScrollSpot => ({
+export const currentSpot = (page: HTMLElement): PageSpot => ({
   ...scrolledTo(page),
   focused: focusedKey(page),
 });
 
-function scrolledTo(page: HTMLElement): ScrollSpot {
+function scrolledTo(page: HTMLElement): PageSpot {
   const { scrollY: y, innerHeight } = window;
   if (y <= 0) return { y: 0 };
   const line = Number.parseFloat(document.documentElement.style.scrollPaddingTop) || 0;
@@ -43,7 +43,7 @@ function scrolledTo(page: HTMLElement): ScrollSpot {
 }
 
 /** Scrolls back to a spot, and again whenever the page's height changes, until the user acts: parts may load late. */
-export function scrollBackTo(page: HTMLElement, { y, anchor, focused }: ScrollSpot): void {
+export function returnToSpot(page: HTMLElement, { y, anchor, focused }: PageSpot): void {
   const root = document.documentElement;
   const { activeElement } = document;
   // Whoever turns the drum by keyboard wants to go on turning it.
