@@ -26,7 +26,7 @@ const filesOf = page => {
 
 /**
  * Returns the list at the start of the service worker.
- * @returns {import('../app/offline/worker/build').BuildFiles}
+ * @returns {import('../app/offline/worker/build').BuildManifest}
  */
 const buildFiles = () => JSON.parse(/^const BUILD_FILES=(.*);$/m.exec(String(built('sw.js')))?.[1] ?? '');
 

@@ -81,6 +81,8 @@ test('whoever returns to a page finds the one they left, scrolled to where it wa
   await atTop();
   await press('Booking');
   await shots();
+  // The keyboard goes on from the button that was pressed there.
+  await page.locator(':focus', { hasText: 'Open the board' }).waitFor();
 
   const venue = await scrollTo('Venue');
   await press('Rules & details');
@@ -125,4 +127,21 @@ test('Back gives up what is still loading, and stays in the app', async () => {
   expect(await page.getByRole('dialog').count()).toBe(0);
   await page.getByRole('button', { name: 'Money' }).tap();
   await page.getByRole('dialog', { name: 'Money' }).waitFor();
+});
+
+test('Back gives up a section that is still loading, and stays on the page', async () => {
+  const page = await openApp(await device({ viewport: PHONE, data: sampleData() }));
+  await page.getByRole('button', { name: 'Bakehouse brand film' }).first().tap();
+  const shots = page.getByRole('heading', { name: 'Stripboard & shot list' });
+  await shots.scrollIntoViewIfNeeded();
+  const top = await page.evaluate(() => scrollY);
+
+  await page.route(/\/assets\/section-/, () => {});
+  await page.evaluate(() => void window.huvoGo?.('insurance'));
+  await page.getByText('Opening Insurance…').waitFor();
+  await page.goBack();
+  await expect.poll(() => page.evaluate(() => window.huvoPage?.())).toBe('bookings');
+  expect([await shots.isVisible(), await page.evaluate(() => scrollY)]).toEqual([true, top]);
+  await page.goBack();
+  await page.getByRole('heading', { name: 'Next up' }).waitFor();
 });

@@ -6,8 +6,8 @@ import { linkBlockers } from '../sharing/slots';
 import { guide } from '../tcnotes/slots';
 import { startSearch } from './search/ways-in';
 import { tourActive } from './tour/run';
-import { calm } from './tour/calm';
-import { loadTour, tourSeen } from './tour/start';
+import { waitForCalmMoment } from './tour/calm';
+import { loadSetupTour, tourSeen } from './tour/start';
 
 /** How long the first screen must have been left alone before the set-up walkthrough covers it, in ms. */
 const FIRST_TOUR_MS = 700;
@@ -38,8 +38,8 @@ export function start(): void {
 
 /** Starts the set-up walkthrough at a calm moment, or not at all on this visit. It would close forms and leave the page. */
 async function startFirstTour(): Promise<void> {
-  const open = await loadTour();
-  await calm(FIRST_TOUR_MS);
+  const open = await loadSetupTour();
+  await waitForCalmMoment(FIRST_TOUR_MS);
   // It may have been seen in another window while this one was locked.
   if (!tourSeen()) open();
 }

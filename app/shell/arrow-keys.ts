@@ -14,7 +14,7 @@ const BOXES =
 const CHOICES = '[role=tab], [role=radio], [role=option], [role=slider]';
 
 /** Turns the drum on arrow keys that nothing else handles. */
-export function arrowsTurn(bar: HTMLElement, turn: (by: number) => void): void {
+export function turnByArrowKeys(bar: HTMLElement, turn: (by: number) => void): void {
   document.addEventListener('keydown', event => {
     const by = STEPS.get(event.key);
     // Leave arrow keys with a modifier to the browser.

@@ -11,9 +11,10 @@ import { covered } from '../core/ui/cover';
 import '../core/ui/hooks';
 import { isOpening, stopOpening } from '../core/ui/load';
 import { innerLevels, innerLevelsChanged } from '../core/ui/pages';
+import type { SectionId } from '../core/ui/section';
 import { leaveSheet } from '../core/ui/sheet';
 import { linkInAddress } from '../sharing/receive/parked';
-import { arrive, endForward, goBack, goForward, pagesBefore } from './trail';
+import { noteArrival, forgetForwardPages, goBack, goForward, pagesBefore } from './trail';
 
 const OVERLAYS = '.sheet-back, .prompter, .ar-view, .tour';
 
@@ -22,9 +23,17 @@ const panel = () => [window.huvoSearch, window.huvoMenu].find(hook => hook?.isOp
 
 const tour = (): HTMLElement | null => document.querySelector('body > .tour');
 
+/** Returns the section on screen if the drum is already at another one, which is still loading or couldn't be loaded. */
+function sectionLeftBehind(): SectionId | undefined {
+  const card = document.querySelector<HTMLElement>('#page > .page-card');
+  const id = card?.dataset.section as SectionId | undefined;
+  return id === window.huvoPage?.() ? undefined : id;
+}
+
 const levelsIn = (overlay: HTMLElement): number => 1 + (innerLevels.get(overlay)?.count() ?? 0);
 const levelsAbovePage = (): number =>
-  overlays().reduce((sum, overlay) => sum + levelsIn(overlay), 0) + (panel() ? 1 : 0) + (isOpening() ? 1 : 0);
+  overlays().reduce((sum, overlay) => sum + levelsIn(overlay), 0) +
+  [panel(), isOpening(), sectionLeftBehind()].filter(Boolean).length;
 
 const level = (): number => levelsAbovePage() + pagesBefore().length;
 
@@ -33,15 +42,17 @@ const entry = (): number => (history.state as { level?: number } | null)?.level 
 
 /** Closes the top level. A sheet in which something was typed asks first. */
 async function goUp(): Promise<void> {
-  if (isOpening()) return stopOpening();
-  // A walkthrough stays above the sheets that its cards open.
+  // A walkthrough stays above the sheets that its cards open, and waits for what they load.
   const top = tour() ?? overlays().at(-1);
+  if (isOpening() && !tour()) return stopOpening();
   const inner = top && innerLevels.get(top);
+  const section = sectionLeftBehind();
   if (inner?.count()) await inner.back();
   else if (top?.matches('.sheet-back')) await leaveSheet();
   else if (top)
     top.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, cancelable: true }));
   else if (panel()) panel()?.close();
+  else if (section) await window.huvoGo?.(section);
   else await goBack();
 }
 
@@ -76,7 +87,7 @@ export function watchBack(): void {
 
   /** The pages that a walkthrough shows on its way were not opened by the user. */
   const settle = (): void => {
-    if (!tour()) arrive('opened');
+    if (!tour()) noteArrival('opened');
   };
   const addEntries = (): void => {
     timer = 0;
@@ -85,7 +96,7 @@ export function watchBack(): void {
     try {
       for (const wanted = level(); entry() < wanted;) {
         history.pushState({ level: entry() + 1 }, '');
-        endForward();
+        forgetForwardPages();
       }
     } catch {
       // Safari allows only 100 entries in 30 seconds.
@@ -99,6 +110,9 @@ export function watchBack(): void {
   const observer = new MutationObserver(levelsMayHaveChanged);
   observer.observe(document.body, { childList: true, attributeFilter: ['class'] });
   observer.observe(document.getElementById('page') ?? document.body, { childList: true, subtree: true });
+  // The drum turns before its section has loaded.
+  const drum = document.getElementById('rolodex');
+  if (drum) observer.observe(drum, { attributeFilter: ['aria-selected'], subtree: true });
   innerLevelsChanged.on(levelsMayHaveChanged);
 
   // Following the skip link would add an entry, and Back would then only return to the same page.
@@ -110,7 +124,7 @@ export function watchBack(): void {
   });
   // The button's own listener has already shown the page to which it leads.
   document.getElementById('page')?.addEventListener('click', ({ target }) => {
-    if (target instanceof Element && target.closest('.back-btn')) arrive('up');
+    if (target instanceof Element && target.closest('.back-btn')) noteArrival('up');
   });
   addEventListener('popstate', () => {
     const steps = last - entry();

@@ -2,12 +2,12 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { find } from '../../test/dom';
 import '../styles.css';
 import { sheet } from '../core/ui/sheet';
-import { createRolodex, type Rolodex } from './drum';
+import { createRolodex, type Drum } from './drum';
 
 const NAMES = ['Bookings', 'Crew', 'Equipment', 'Venues', 'Insurance', 'Me', 'Field', 'TC Notes', 'Settings'];
 
 let turns: [place: number, direction: number][];
-let drum: Rolodex;
+let drum: Drum;
 
 const front = (): string | undefined => find('[role=tab][aria-selected=true] .tab-name').textContent;
 

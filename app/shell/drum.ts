@@ -3,7 +3,7 @@ import { h } from '../core/base/element';
 import { iconButton } from '../core/ui/components';
 import { announce } from '../core/ui/messages';
 import { haptic } from '../core/ui/prefs';
-import { arrowsTurn } from './arrow-keys';
+import { turnByArrowKeys } from './arrow-keys';
 
 interface Card {
   label: string;
@@ -16,7 +16,7 @@ interface DrumOptions {
   start?: number;
 }
 
-export interface Rolodex {
+export interface Drum {
   /** Turns to an index by the shorter way. Indexes wrap around. */
   go: (place: number) => void;
   readonly index: number;
@@ -35,7 +35,7 @@ export function createRolodex(
   root: HTMLElement,
   sections: readonly Card[],
   { onSelect, start = 0 }: DrumOptions,
-): Rolodex {
+): Drum {
   const n = sections.length;
   const wrap = (place: number): number => ((place % n) + n) % n;
   const angle = 360 / n;
@@ -110,7 +110,7 @@ export function createRolodex(
   const turn = (by: number): void => go(index + by);
   swipesTurn(drum, turn);
   wheelTurns(drum, turn);
-  arrowsTurn(root, turn);
+  turnByArrowKeys(root, turn);
 
   return {
     go,

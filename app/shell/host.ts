@@ -13,9 +13,9 @@ import { redrawKeeping } from '../core/ui/redraw';
 import type { Section } from '../core/ui/section';
 import { calmRedraws } from '../core/ui/calm-redraws';
 import { createRolodex } from './drum';
-import { hideOnScroll } from './section-bar';
+import { hideBarOnScroll } from './section-bar';
 import type { SectionEntry } from './sections';
-import { arrive, watchPages } from './trail';
+import { noteArrival, startTrail } from './trail';
 
 interface HostOptions {
   /** The element that holds the open section. */
@@ -31,6 +31,8 @@ export function startHost({ page, bar, sections, onNotice }: HostOptions): void 
   const entries = sections.map(entry => ({ ...entry, get: once(async () => entry.load()) }));
   let current = -1;
   let onScreen: Section | null = null;
+  /** Whether the section on screen was rendered without an error. */
+  let rendered = false;
   let cleanup: (() => void) | null = null;
   let showing: Promise<void> = Promise.resolve();
   let token = 0;
@@ -58,6 +60,8 @@ export function startHost({ page, bar, sections, onNotice }: HostOptions): void 
       const section = entry && (await busy(`Opening ${entry.label}…`, entry.get()));
       if (mine !== token || !section) return;
       loading = false;
+      // The user has turned back before another section had loaded.
+      if (section === onScreen && rendered) return queueRedraw();
       if (onScreen) leavingPage.emit();
       endSection();
       const card = h('section', {
@@ -68,14 +72,16 @@ export function startHost({ page, bar, sections, onNotice }: HostOptions): void 
       const pressed = page.contains(document.activeElement);
       page.replaceChildren(card);
       onScreen = section;
+      rendered = false;
       draw(section, card);
+      rendered = true;
       // The focused control was removed with the previous section.
       if (pressed && !page.contains(document.activeElement)) page.focus({ preventScroll: true });
       // If the previous section was scrolled down, start this one at its top.
       if (dir && page.getBoundingClientRect().top < bar.offsetHeight)
         page.scrollIntoView({ behavior: 'instant' });
       // Like a tab bar, the drum returns to the place where its section was left.
-      if (byUser) arrive('turned');
+      if (byUser) noteArrival('turned');
     } catch (failure) {
       console.error(failure);
       if (mine !== token) return;
@@ -151,7 +157,7 @@ export function startHost({ page, bar, sections, onNotice }: HostOptions): void 
 
   // ---- Turning to another one ----
 
-  const showNav = hideOnScroll(bar);
+  const showNav = hideBarOnScroll(bar);
   const last = sections.length - 1;
   const stored = Number.parseInt(lsGet(TAB) ?? '', 10) || 0;
   const start = Math.min(last, Math.max(0, stored));
@@ -169,7 +175,7 @@ export function startHost({ page, bar, sections, onNotice }: HostOptions): void 
     if (event.target instanceof Element && event.target.closest('[role=tab]')) retry();
   });
   void show(start, 0);
-  watchPages(page, () => {
+  startTrail(page, () => {
     const { id = 'bookings', page: state } = onScreen ?? {};
     const { key, ...its } = state?.() ?? { key: '', exists: () => true, open: () => {} };
     return { section: id, key: `${id} ${key}`, ...its };
@@ -192,4 +198,8 @@ export function startHost({ page, bar, sections, onNotice }: HostOptions): void 
     retry();
     return showing;
   };
+  leavingPage.on(() => {
+    // The user goes on in the section on screen, after another one couldn't be loaded.
+    if (failed && onScreen) void window.huvoGo?.(onScreen.id);
+  });
 }

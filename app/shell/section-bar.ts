@@ -4,7 +4,7 @@ import { sheetOpen } from '../core/ui/sheet';
 const HELD = 600;
 
 /** Returns a function that shows the bar. With `hold`, it also stays visible during a programmatic scroll. */
-export function hideOnScroll(bar: HTMLElement): (hold?: boolean) => void {
+export function hideBarOnScroll(bar: HTMLElement): (hold?: boolean) => void {
   let heldUntil = 0;
   const show = (hold?: boolean): void => {
     bar.classList.remove('tucked');

@@ -33,7 +33,7 @@ const about = (): HTMLElement =>
     ),
     buttonRow(
       button('🧭 Take the tour', () => startTour()),
-      button('✨ What’s new', async () => (await news())?.openNews()),
+      button('✨ What’s new', async () => (await news())?.openReleaseNotes()),
     ),
     buttonRow(legalPage('Terms of service', 'terms.html'), legalPage('Privacy policy', 'privacy.html')),
   );

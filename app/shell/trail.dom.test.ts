@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { h } from '../core/base/element';
 import { leavingPage } from '../core/ui/pages';
-import { arrive, goBack, goForward, pagesBefore, watchPages } from './trail';
+import { noteArrival, goBack, goForward, pagesBefore, startTrail } from './trail';
 
 const MONTH = 'bookings month';
 let current: string;
@@ -19,7 +19,7 @@ beforeEach(() => {
   deleted = new Set();
   holder = h('div');
   document.body.replaceChildren(holder);
-  watchPages(holder, () => {
+  startTrail(holder, () => {
     const key = current;
     return { section: 'bookings', key, exists: () => !deleted.has(key), open: () => show(key) };
   });
@@ -36,7 +36,7 @@ test.each([
   for (const step of steps.split(', ')) {
     const [page = '', way = 'opened'] = step.split(' ').reverse();
     show(page);
-    arrive(way as Parameters<typeof arrive>[0]);
+    noteArrival(way as Parameters<typeof noteArrival>[0]);
   }
   expect(before().join(' ')).toBe(`${MONTH} ${expected}`.trim());
 });
@@ -44,7 +44,7 @@ test.each([
 test('Back passes over a page that was deleted, and Forward returns', async () => {
   for (const page of ['venue', 'job', 'sheet']) {
     show(page);
-    arrive('opened');
+    noteArrival('opened');
   }
   deleted.add('job');
   await goBack();
@@ -64,7 +64,7 @@ test('a page that grew at its top and loads late comes back with the same line i
   const placed = top();
   show('job');
   holder.replaceChildren('Short');
-  arrive('opened');
+  noteArrival('opened');
 
   await goBack();
   holder.replaceChildren(...lines(-3));

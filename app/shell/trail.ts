@@ -7,7 +7,7 @@ import '../core/ui/hooks';
 import { leavingPage, type PageState } from '../core/ui/pages';
 import type { SectionId } from '../core/ui/section';
 import { dropDoubleClick } from '../core/ui/tap-guard';
-import { scrollBackTo, scrollSpot, type ScrollSpot } from './scroll-spot';
+import { returnToSpot, currentSpot, type PageSpot } from './page-spot';
 
 interface Page extends PageState {
   section: SectionId;
@@ -29,10 +29,10 @@ let after: Page[] = [];
 /** The page that the user has left for one that isn't settled yet. Pages shown in between don't count. */
 let left: Page | null = null;
 let turnedAt = -Infinity;
-const spots = new Map<string, ScrollSpot>();
+const spots = new Map<string, PageSpot>();
 
 /** Starts the trail at the month, from which Back leaves the app. */
-export function watchPages(page: HTMLElement, current: () => Page): void {
+export function startTrail(page: HTMLElement, current: () => Page): void {
   holder = page;
   openPage = current;
   before = [
@@ -45,7 +45,7 @@ export function watchPages(page: HTMLElement, current: () => Page): void {
 leavingPage.on(() => {
   if (left) return;
   left = openPage();
-  spots.set(left.key, scrollSpot(holder));
+  spots.set(left.key, currentSpot(holder));
 });
 
 /** Returns the pages to which Back leads, the next one last. */
@@ -57,7 +57,7 @@ export function pagesBefore(): Page[] {
 }
 
 /** Notes that the user has come to another page, if one was left. */
-export function arrive(way: Way): void {
+export function noteArrival(way: Way): void {
   const page = openPage();
   const from = left;
   left = null;
@@ -82,7 +82,7 @@ export function arrive(way: Way): void {
   if (way === 'opened' || !spot) return;
   // The drum moves up when the page is scrolled. Don't move it for a page that was hardly scrolled.
   if (way === 'turned' && spot.y <= holder.offsetTop) return;
-  scrollBackTo(holder, spot);
+  returnToSpot(holder, spot);
   // A second tap would miss the button that it was meant for.
   if (way === 'turned') dropDoubleClick();
 }
@@ -92,7 +92,7 @@ async function reopen(page: Page, way: Way): Promise<void> {
   if (document.activeElement?.matches('input, textarea')) (document.activeElement as HTMLElement).blur();
   page.open();
   await window.huvoGo?.(page.section);
-  arrive(way);
+  noteArrival(way);
 }
 
 /** Returns to the page that was open before. */
@@ -102,7 +102,7 @@ export async function goBack(): Promise<void> {
 }
 
 /** Forgets the pages for Forward. */
-export const endForward = (): void => void (after = []);
+export const forgetForwardPages = (): void => void (after = []);
 
 /** Opens the page again that Back has left last. */
 export async function goForward(): Promise<void> {

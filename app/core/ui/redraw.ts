@@ -12,7 +12,7 @@ const HEADINGS = 'h1, h2, h3, h4';
  * description. A control that is repeated on every card needs a `data-fk` or a description, because cards can be
  * reordered.
  */
-function controlKey(element: Element): string {
+export function controlKey(element: Element): string {
   const own = element.getAttribute('data-fk');
   if (own !== null) return own;
   const name = element.id || element.getAttribute('aria-label') || element.getAttribute('name') || '';

@@ -7,7 +7,7 @@ import { copyText } from '../../core/ui/copy-text';
 import { sheet } from '../../core/ui/sheet';
 import { VERSION } from '../../core/version';
 import { details } from './details';
-import { mailtoFor, withNote } from './mail';
+import { mailtoFor, withDetailsNote } from './mail';
 import '../../core/ui/text-preview.css';
 import './report.css';
 
@@ -79,7 +79,7 @@ const small = (...text: (string | HTMLElement)[]): HTMLElement => h('p', { class
 
 async function copyDetails(info: string, block: HTMLElement): Promise<void> {
   const copied = await copyText(
-    `To: ${SUPPORT}\n\n${withNote(info)}`,
+    `To: ${SUPPORT}\n\n${withDetailsNote(info)}`,
     `Copied. Paste it into an email to ${SUPPORT}`,
     'Select the details and copy them',
   );

@@ -11,20 +11,20 @@ import { sheetOf } from '../../paperwork/callsheet/stored-sheet';
 import { KINDS, type MoneyKind } from '../../paperwork/document/snapshot';
 import { billedName } from '../../paperwork/money/client-copy';
 import { methodLabel } from '../../paperwork/money/payment-methods';
-import { entry, field, type Add, type Entry, type IndexField } from './entry';
-import { byIdIn, dayText, joined, prefixed, shortDay } from './texts';
+import { entry, field, type AddEntry, type SearchEntry, type SearchField } from './entry';
+import { indexById, searchableDay, joinTexts, withPrefix, shortDay } from './texts';
 
-export function bookingEntries(add: Add): void {
-  const crew = byIdIn(db.crew);
-  const kits = byIdIn(db.kits);
-  const gear = byIdIn(db.gear);
-  const venues = byIdIn(db.venues);
+export function bookingEntries(add: AddEntry): void {
+  const crew = indexById(db.crew);
+  const kits = indexById(db.kits);
+  const gear = indexById(db.gear);
+  const venues = indexById(db.venues);
   const shifts = groupBy(db.shifts, ({ bookingId }) => bookingId);
 
   /** The fields for the crew and equipment of a booking. */
-  const referred = (booking: Booking): (IndexField | null)[] => [
+  const referred = (booking: Booking): (SearchField | null)[] => [
     ...(booking.crew ?? []).map(id =>
-      field('Crew', joined(crew.get(id)?.name, crew.get(id)?.role), 15, { at: 'bk-crew' }),
+      field('Crew', joinTexts(crew.get(id)?.name, crew.get(id)?.role), 15, { at: 'bk-crew' }),
     ),
     ...(booking.kits ?? []).map(id => field('Kit', kits.get(id)?.name, 12, { at: 'bk-kit' })),
     ...(booking.gear ?? []).map(id => field('Equipment', gear.get(id)?.name, 12, { at: 'bk-kit' })),
@@ -49,8 +49,8 @@ function bookingEntry(
   booking: Booking,
   venue: string | undefined,
   shifts: readonly Shift[],
-  referred: (IndexField | null)[],
-): Entry | null {
+  referred: (SearchField | null)[],
+): SearchEntry | null {
   const { id, title, client, status, type, date, endDate, address } = booking;
   return entry(
     {
@@ -59,39 +59,39 @@ function bookingEntry(
       id,
       icon: '📅',
       title,
-      meta: joined(spanOf(booking), client, status),
+      meta: joinTexts(spanOf(booking), client, status),
       day: date,
     },
     field('Project', title, 100, { shown: true }),
     field('Client', client, 70, { shown: true }),
     field('Stage', status, 40, { shown: true }),
     field('Job type', type && typeLabel(type), 35),
-    field('Date', joined(dayText(date), dayText(endDate)), 30),
+    field('Date', joinTexts(searchableDay(date), searchableDay(endDate)), 30),
     field('Address', address, 45),
     field('Venue', venue, 30),
     ...(booking.stakeholders ?? []).map(({ name, role, phone, email }) =>
-      field('Contact', joined(name, role, phone, email), 55, { at: 'bk-stakeholders', tel: phone }),
+      field('Contact', joinTexts(name, role, phone, email), 55, { at: 'bk-stakeholders', tel: phone }),
     ),
     ...hiredPeople(booking).map(({ name, role, phone, email, notes }) =>
-      field('Hired', joined(name, role, phone, email, notes), 45, { at: 'bk-hires', tel: phone }),
+      field('Hired', joinTexts(name, role, phone, email, notes), 45, { at: 'bk-hires', tel: phone }),
     ),
     ...rentalsOf(booking).map(({ item, from }) =>
-      field('Rented', joined(item, from), 45, { at: 'bk-rentals' }),
+      field('Rented', joinTexts(item, from), 45, { at: 'bk-rentals' }),
     ),
     ...(booking.shots ?? []).map(({ text }) => field('Shot', text, 30, { at: 'bk-shots' })),
     ...(booking.deliverables ?? []).map(({ name, duration, status, link }) =>
-      field('Deliverable', joined(name, duration, status, link), 40, { at: 'bk-deliverables' }),
+      field('Deliverable', joinTexts(name, duration, status, link), 40, { at: 'bk-deliverables' }),
     ),
     ...(booking.licences ?? []).map(({ kind, title, licence, source }) =>
-      field('Licence', joined(kind, title, licence, source), 40, { at: 'bk-licences' }),
+      field('Licence', joinTexts(kind, title, licence, source), 40, { at: 'bk-licences' }),
     ),
     ...(booking.media ?? []).map(({ label }) => field('Card', label, 30, { at: 'bk-media' })),
     ...(booking.budget?.lines ?? []).map(({ desc, cat, supplier }) =>
-      field('Budget', joined(desc, cat, supplier), 30, { at: 'bk-budget' }),
+      field('Budget', joinTexts(desc, cat, supplier), 30, { at: 'bk-budget' }),
     ),
     ...(booking.extraChecks ?? []).map(({ text }) => field('Checklist', text, 25, { at: 'bk-work' })),
     ...editDaysOf(booking).map(({ date, start, end }) =>
-      field('Edit day', joined(dayText(date), start && `${start}–${end ?? ''}`), 30),
+      field('Edit day', joinTexts(searchableDay(date), start && `${start}–${end ?? ''}`), 30),
     ),
     field('Break terms', booking.breakNote, 20),
     ...shifts.map(({ note }) => field('Hours', note, 15)),
@@ -101,12 +101,12 @@ function bookingEntry(
 }
 
 /** The fields by which every document of a booking can be found. */
-const aboutJob = ({ title, client }: Booking): (IndexField | null)[] => [
+const aboutJob = ({ title, client }: Booking): (SearchField | null)[] => [
   field('Project', title, 60, { shown: true }),
   field('Client', client, 45, { shown: true }),
 ];
 
-function documentEntry(booking: Booking, kind: MoneyKind): Entry | null {
+function documentEntry(booking: Booking, kind: MoneyKind): SearchEntry | null {
   const document = booking[kind];
   if (!document) return null;
   const { id, title, client } = booking;
@@ -120,7 +120,7 @@ function documentEntry(booking: Booking, kind: MoneyKind): Entry | null {
       id,
       icon: kind === 'quote' ? '🧾' : '💰',
       title: name,
-      meta: joined(title, recipient, status, shortDay(date)),
+      meta: joinTexts(title, recipient, status, shortDay(date)),
       day: date || booking.date,
     },
     field('Number', name, 100, { shown: true }),
@@ -128,10 +128,10 @@ function documentEntry(booking: Booking, kind: MoneyKind): Entry | null {
     field('Client', recipient, 45, { shown: true }),
     recipient === client ? null : field('Client on the booking', client, 30),
     field('Status', status, 40, { shown: true }),
-    field('Date', joined(dayText(date), dayText(due), dayText(until)), 25),
+    field('Date', joinTexts(searchableDay(date), searchableDay(due), searchableDay(until)), 25),
     ...lines.map(({ desc }) => field('Line', desc, 40)),
     ...payments.map(({ method, note, date }) =>
-      field('Payment', joined(methodLabel(method), note, dayText(date)), 25),
+      field('Payment', joinTexts(methodLabel(method), note, searchableDay(date)), 25),
     ),
     field('Notes', notes, 20),
   );
@@ -146,7 +146,7 @@ function recipientOf(booking: Booking): string | undefined {
   }
 }
 
-function callSheetEntry(booking: Booking): Entry | null {
+function callSheetEntry(booking: Booking): SearchEntry | null {
   if (!booking.callSheet) return null;
   const { schedule, attendees, notes, emergency, dress, lunch, weather } = sheetOf(booking);
   const own = [
@@ -167,7 +167,7 @@ function callSheetEntry(booking: Booking): Entry | null {
       id: booking.id,
       icon: '📋',
       title: booking.title,
-      meta: joined('Call sheet', spanOf(booking), state !== 'none' && STATE_LABEL[state]),
+      meta: joinTexts('Call sheet', spanOf(booking), state !== 'none' && STATE_LABEL[state]),
       day: booking.date,
     },
     ...aboutJob(booking),
@@ -175,7 +175,7 @@ function callSheetEntry(booking: Booking): Entry | null {
   );
 }
 
-function stripboardEntry(booking: Booking): Entry | null {
+function stripboardEntry(booking: Booking): SearchEntry | null {
   if (!booking.board?.list) return null;
   const { list, cast } = boardOf(booking);
   const own = [
@@ -196,7 +196,7 @@ function stripboardEntry(booking: Booking): Entry | null {
       id: booking.id,
       icon: '🎬',
       title: booking.title,
-      meta: joined('Stripboard', count(list.filter(isScene).length, 'scene'), spanOf(booking)),
+      meta: joinTexts('Stripboard', count(list.filter(isScene).length, 'scene'), spanOf(booking)),
       day: booking.date,
     },
     ...aboutJob(booking),
@@ -205,8 +205,8 @@ function stripboardEntry(booking: Booking): Entry | null {
 }
 
 const sceneText = (strip: SceneStrip): string =>
-  joined(
-    prefixed('Scene ', strip.scene),
+  joinTexts(
+    withPrefix('Scene ', strip.scene),
     `${ieOf(strip)} ${strip.set}`,
     strip.tod,
     strip.desc,

@@ -18,7 +18,7 @@ export const GROUPS = [
 ] as const;
 export type GroupId = (typeof GROUPS)[number]['id'];
 
-export type Kind =
+export type EntryKind =
   | 'booking'
   | 'quote'
   | 'invoice'
@@ -46,36 +46,36 @@ export interface LineSpot {
 }
 
 /** Where inside a record a text is. A string is the id of a booking's block or of a strip, or "service". */
-export type Spot = string | LineSpot;
+export type RecordSpot = string | LineSpot;
 
 interface FieldOptions {
   /** Whether the text is part of the result's title or second line anyway, and needs no excerpt. */
   shown?: boolean;
-  at?: Spot;
+  at?: RecordSpot;
   /** A phone number, which can be found by its digits alone. */
   tel?: string;
 }
 
-export interface IndexField {
+export interface SearchField {
   label: string;
   text: string;
   folded: string;
   weight: number;
   shown: boolean;
-  at?: Spot;
+  at?: RecordSpot;
   digits: string;
 }
 
-export interface Entry {
+export interface SearchEntry {
   group: GroupId;
-  kind: Kind;
+  kind: EntryKind;
   /** The record's id. A booking's documents have the booking's. */
   id: string;
   icon: string;
   title: string;
   /** The second line. */
   meta: string;
-  fields: IndexField[];
+  fields: SearchField[];
   /** The folded texts of all fields, and their phone digits, to reject most entries without looking at their fields. */
   all: string;
   digits: string;
@@ -91,7 +91,7 @@ export function field(
   value: unknown,
   weight: number,
   { shown = false, at, tel = '' }: FieldOptions = {},
-): IndexField | null {
+): SearchField | null {
   const text = String(value ?? '').trim();
   return text
     ? { label, text, folded: fold(text), weight, shown, at, digits: String(tel).replace(/\D/g, '') }
@@ -99,9 +99,9 @@ export function field(
 }
 
 /** Adds the entry that `make` returns, if any. A damaged record, for which it throws, costs only itself. */
-export type Add = (make: () => Entry | null) => void;
+export type AddEntry = (make: () => SearchEntry | null) => void;
 
-interface About extends Pick<Entry, 'group' | 'kind' | 'id' | 'icon' | 'meta'> {
+interface About extends Pick<SearchEntry, 'group' | 'kind' | 'id' | 'icon' | 'meta'> {
   title: string | undefined;
   /** The "YYYY-MM-DD" date that says how near it is. */
   day?: string;
@@ -110,8 +110,8 @@ interface About extends Pick<Entry, 'group' | 'kind' | 'id' | 'icon' | 'meta'> {
 /** Returns null if no field has a text. */
 export function entry(
   { day, title = '', meta, ...about }: About,
-  ...given: (IndexField | null)[]
-): Entry | null {
+  ...given: (SearchField | null)[]
+): SearchEntry | null {
   const fields = given.filter(one => one !== null);
   if (!fields.length) return null;
   const away = Math.abs(parseISO(day).getTime() - parseISO(todayISO()).getTime());

@@ -6,7 +6,7 @@ type Explanation = [heading: string, ...Child[]];
 
 const text = (words: string, look = ''): HTMLElement => h('p', { class: look }, words);
 
-export const nothingYet = (): Explanation => [
+export const nothingToSearch = (): Explanation => [
   'Nothing to search yet',
   text('Add a booking, a crew member or some equipment, and it can be found here.'),
 ];

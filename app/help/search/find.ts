@@ -3,9 +3,9 @@ import { todayISO } from '../../core/base/dates';
 import { compare } from '../../core/base/text';
 import { revision } from '../../core/store/database';
 import { bookingEntries } from './booking-entries';
-import { GROUPS, type Entry, type GroupId } from './entry';
+import { GROUPS, type SearchEntry, type GroupId } from './entry';
 import { listEntries } from './list-entries';
-import { matches, termsOf, type Result, type Term } from './match';
+import { matchEntries, termsOf, type SearchResult, type SearchTerm } from './match';
 import { ownEntries } from './own-entries';
 
 export interface SearchIndex {
@@ -13,7 +13,7 @@ export interface SearchIndex {
   rev: number;
   /** The day from which it measured how near each entry is. */
   day: string;
-  entries: Entry[];
+  entries: SearchEntry[];
   /** The groups that have entries, in the order of their chips. */
   groups: GroupId[];
 }
@@ -30,8 +30,8 @@ function attempt(step: () => void): void {
 }
 
 export function buildIndex(): SearchIndex {
-  const entries: Entry[] = [];
-  const add = (make: () => Entry | null): void =>
+  const entries: SearchEntry[] = [];
+  const add = (make: () => SearchEntry | null): void =>
     attempt(() => {
       const made = make();
       if (made) entries.push(made);
@@ -49,9 +49,9 @@ export function buildIndex(): SearchIndex {
 }
 
 /** Comparing titles in the user's language is slow, so it is done once and not for every search. */
-function sortTitles(entries: readonly Entry[]): void {
+function sortTitles(entries: readonly SearchEntry[]): void {
   let place = 0;
-  let last: Entry | undefined;
+  let last: SearchEntry | undefined;
   for (const entry of [...entries].sort((a, b) => compare(a.title, b.title))) {
     if (last && compare(last.title, entry.title)) place++;
     entry.place = place;
@@ -66,8 +66,8 @@ export const fresh = (): SearchIndex =>
 export const forgetIndex = (): void => void (kept = null);
 
 /** Returns every match, best first. */
-export function find(query: string): { terms: Term[]; results: Result[] } {
+export function find(query: string): { terms: SearchTerm[]; results: SearchResult[] } {
   const { entries } = fresh();
   const terms = termsOf(query);
-  return { terms, results: matches(entries, terms) };
+  return { terms, results: matchEntries(entries, terms) };
 }

@@ -30,10 +30,10 @@ export function fold(text: unknown): string {
 }
 
 /** A stretch of a text, as start and end positions. */
-export type Range = [start: number, end: number];
+export type TextRange = [start: number, end: number];
 
 /** Returns the stretches of `text` whose folded form is one of the words, in order and without overlaps. */
-export function ranges(text: string, words: readonly string[]): Range[] {
+export function ranges(text: string, words: readonly string[]): TextRange[] {
   // Folding can lengthen and shorten a text, so remember which letter each folded character came from.
   let folded = '';
   const origin: number[] = [];
@@ -52,7 +52,7 @@ export function ranges(text: string, words: readonly string[]): Range[] {
   };
 
   const found = words.flatMap(word => {
-    const its: Range[] = [];
+    const its: TextRange[] = [];
     for (
       let place = folded.indexOf(word);
       word && place >= 0;
@@ -61,7 +61,7 @@ export function ranges(text: string, words: readonly string[]): Range[] {
       its.push([origin[place] ?? 0, endOf(place + word.length)]);
     return its;
   });
-  const merged: Range[] = [];
+  const merged: TextRange[] = [];
   for (const range of found.sort(([a], [b]) => a - b)) {
     const last = merged.at(-1);
     if (last && range[0] <= last[1]) last[1] = Math.max(last[1], range[1]);

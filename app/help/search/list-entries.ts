@@ -5,12 +5,12 @@ import { db } from '../../core/store/database';
 import type { CrewPerson, GearItem, Kit, Policy, TimecodeLog, Venue } from '../../core/store/model';
 import { findRole, groupOf } from '../../resources/crew/roles';
 import { PERM_LABEL, rulesOf } from '../../resources/venues/rules';
-import { entry, field, type Add, type Entry } from './entry';
-import { byIdIn, dayText, joined, prefixed, shortDay } from './texts';
+import { entry, field, type AddEntry, type SearchEntry } from './entry';
+import { indexById, searchableDay, joinTexts, withPrefix, shortDay } from './texts';
 
-export function listEntries(add: Add): void {
-  const gear = byIdIn(db.gear);
-  const bookings = byIdIn(db.bookings);
+export function listEntries(add: AddEntry): void {
+  const gear = indexById(db.gear);
+  const bookings = indexById(db.bookings);
   const kitsWith = new Map<string, string[]>();
   for (const { name, gear = [] } of db.kits)
     for (const id of new Set(gear)) {
@@ -33,11 +33,11 @@ export function listEntries(add: Add): void {
   for (const log of db.logs) add(() => logEntry(log, bookings.get(log.bookingId ?? '')?.title));
 }
 
-function personEntry({ id, name, role, phone, email, link, notes }: CrewPerson): Entry | null {
+function personEntry({ id, name, role, phone, email, link, notes }: CrewPerson): SearchEntry | null {
   const listed = findRole(role);
   const otherNames = listed && [listed.role.name, ...listed.role.aka].filter(one => one !== listed.label);
   return entry(
-    { group: 'crew', kind: 'crew', id, icon: '👥', title: name, meta: joined(role, phone, email) },
+    { group: 'crew', kind: 'crew', id, icon: '👥', title: name, meta: joinTexts(role, phone, email) },
     field('Name', name, 100, { shown: true }),
     field('Role', role, 60, { shown: true }),
     field('Phone', phone, 50, { shown: true, tel: phone }),
@@ -49,7 +49,7 @@ function personEntry({ id, name, role, phone, email, link, notes }: CrewPerson):
   );
 }
 
-function itemEntry(item: GearItem, kits: readonly string[]): Entry | null {
+function itemEntry(item: GearItem, kits: readonly string[]): SearchEntry | null {
   const { id, name, serial, category, location, firmware, log = [], notes } = item;
   return entry(
     {
@@ -58,14 +58,16 @@ function itemEntry(item: GearItem, kits: readonly string[]): Entry | null {
       id,
       icon: '🎥',
       title: name,
-      meta: joined(category, prefixed('S/N ', serial), prefixed('📍 ', location)),
+      meta: joinTexts(category, withPrefix('S/N ', serial), withPrefix('📍 ', location)),
     },
     field('Item', name, 100, { shown: true }),
     field('Serial number', serial, 80, { shown: true }),
     field('Category', category, 40, { shown: true }),
     field('Where it is', location, 45, { shown: true }),
     field('Firmware', firmware, 25),
-    ...log.map(({ note, date }) => field('Service log', joined(note, shortDay(date)), 20, { at: 'service' })),
+    ...log.map(({ note, date }) =>
+      field('Service log', joinTexts(note, shortDay(date)), 20, { at: 'service' }),
+    ),
     ...kits.map(kit => field('Kit', kit, 12)),
     field('Notes', notes, 20),
   );
@@ -74,7 +76,7 @@ function itemEntry(item: GearItem, kits: readonly string[]): Entry | null {
 function kitEntry(
   { id, name, description, gear = [], notes }: Kit,
   items: readonly (string | undefined)[],
-): Entry | null {
+): SearchEntry | null {
   return entry(
     {
       group: 'gear',
@@ -82,7 +84,7 @@ function kitEntry(
       id,
       icon: '🧰',
       title: name,
-      meta: joined('Kit', description, count(gear.length, 'item')),
+      meta: joinTexts('Kit', description, count(gear.length, 'item')),
     },
     field('Kit', name, 100, { shown: true }),
     field('Type of shoot', description, 50, { shown: true }),
@@ -91,20 +93,20 @@ function kitEntry(
   );
 }
 
-function venueEntry(venue: Venue): Entry | null {
+function venueEntry(venue: Venue): SearchEntry | null {
   const { id, name, type, contact, phone, email, permit } = venue;
   const address = typedLines(venue.address).join(', ');
   return entry(
-    { group: 'venues', kind: 'venue', id, icon: '📍', title: name, meta: joined(type, address) },
+    { group: 'venues', kind: 'venue', id, icon: '📍', title: name, meta: joinTexts(type, address) },
     field('Venue', name, 100, { shown: true }),
     field('Type', type, 40, { shown: true }),
     field('Address', address, 60, { shown: true }),
-    field('Contact', joined(contact, phone, email), 50, { tel: phone }),
+    field('Contact', joinTexts(contact, phone, email), 50, { tel: phone }),
     field('Rules', venue.rules, 30),
     ...rulesOf(venue).map(({ label, level }) =>
       field('Equipment rules', `${label}: ${PERM_LABEL[level].toLowerCase()}`, 20),
     ),
-    field('Permit', joined(permit !== 'Unknown' && permit, venue.permitNotes), 30),
+    field('Permit', joinTexts(permit !== 'Unknown' && permit, venue.permitNotes), 30),
     field('Access', venue.access, 30),
     field('Parking', venue.parking, 30),
     field('Power', venue.power, 25),
@@ -123,7 +125,7 @@ function policyEntry({
   renewal,
   link,
   notes,
-}: Policy): Entry | null {
+}: Policy): SearchEntry | null {
   return entry(
     {
       group: 'insurance',
@@ -131,14 +133,14 @@ function policyEntry({
       id,
       icon: '🛡️',
       title: type || 'Policy',
-      meta: joined(provider, prefixed('#', policy), prefixed('renews ', shortDay(renewal))),
+      meta: joinTexts(provider, withPrefix('#', policy), withPrefix('renews ', shortDay(renewal))),
     },
     field('Type of cover', type, 90, { shown: true }),
     field('Provider', provider, 80, { shown: true }),
     field('Policy number', policy, 80, { shown: true }),
     field('Provider phone', phone, 40, { tel: phone }),
     field('Claims line', claims, 40, { tel: claims }),
-    field('Renewal', dayText(renewal), 25),
+    field('Renewal', searchableDay(renewal), 25),
     field('Link to policy document', link, 20),
     field('Notes', notes, 25),
   );
@@ -147,7 +149,7 @@ function policyEntry({
 function logEntry(
   { id, title, camera, created, notes, script }: TimecodeLog,
   booking?: string,
-): Entry | null {
+): SearchEntry | null {
   return entry(
     {
       group: 'tcnotes',
@@ -155,7 +157,7 @@ function logEntry(
       id,
       icon: '⏱️',
       title,
-      meta: joined(camera, booking, count(notes.length, 'note'), script && 'script'),
+      meta: joinTexts(camera, booking, count(notes.length, 'note'), script && 'script'),
       day: dayOf(created),
     },
     field('Log', title, 100, { shown: true }),

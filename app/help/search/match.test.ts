@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { entry, field, type Entry } from './entry';
+import { entry, field, type SearchEntry } from './entry';
 import { fold, ranges } from './fold';
-import { matches, termsOf } from './match';
+import { matchEntries, termsOf } from './match';
 
 test.each([
   ['CAFÉ', 'cafe'],
@@ -38,7 +38,7 @@ test('a query becomes up to eight different words, with the digits of phone numb
   expect(['555-0101', '+44', 'R5-100'].map(query => termsOf(query)[0]?.d)).toEqual(['5550101', '', '']);
 });
 
-const person = (name: string, more: Partial<Entry> = {}, phone = ''): Entry => ({
+const person = (name: string, more: Partial<SearchEntry> = {}, phone = ''): SearchEntry => ({
   ...entry(
     { group: 'crew', kind: 'crew', id: name, icon: '', title: name, meta: '' },
     field('Name', name, 100),
@@ -47,8 +47,8 @@ const person = (name: string, more: Partial<Entry> = {}, phone = ''): Entry => (
   )!,
   ...more,
 });
-const found = (query: string, ...entries: Entry[]): [string, number][] =>
-  matches(entries, termsOf(query)).map(({ entry, score }) => [entry.id, score / 100]);
+const found = (query: string, ...entries: SearchEntry[]): [string, number][] =>
+  matchEntries(entries, termsOf(query)).map(({ entry, score }) => [entry.id, score / 100]);
 
 test('whole fields come before starts, words and parts of words', () => {
   const people = [person('Osama'), person('Ann Sampson'), person('Samira'), person('Sam')];
@@ -69,7 +69,7 @@ test('every word must be there, and a phone number is found by its digits', () =
 });
 
 test('equal scores are ordered by nearness, then by title, then as they were', () => {
-  const at = (id: string, near: number, place = 0): Entry => person('Sam', { id, near, place });
+  const at = (id: string, near: number, place = 0): SearchEntry => person('Sam', { id, near, place });
   const ids = found(
     'sam',
     at('b', Infinity, 1),
@@ -82,7 +82,7 @@ test('equal scores are ordered by nearness, then by title, then as they were', (
 });
 
 test('the place inside a record comes from the first word that has one', () => {
-  const [result] = matches([person('Jo')], termsOf('jo drives'));
+  const [result] = matchEntries([person('Jo')], termsOf('jo drives'));
   expect([result?.at, result?.used.map(({ label }) => label)]).toEqual(['notes', ['Name', 'Notes']]);
 });
 
@@ -91,6 +91,6 @@ test('of several notes, the one that holds more of the words is opened', () => {
     field('Note', text, 35, { at: { note: text } }),
   );
   const log = entry({ group: 'tcnotes', kind: 'log', id: 'log', icon: '', title: 'A', meta: '' }, ...notes)!;
-  const [result] = matches([log], termsOf('door squeaks'));
+  const [result] = matchEntries([log], termsOf('door squeaks'));
   expect([result?.at, result?.used]).toEqual([{ note: 'Door squeaks' }, [notes[2]]]);
 });

@@ -1,21 +1,21 @@
 /** Turns a query into terms, and finds and ranks the index entries that hold all of them. */
 import { fold } from './fold';
-import type { Entry, IndexField, Spot } from './entry';
+import type { SearchEntry, SearchField, RecordSpot } from './entry';
 
-export interface Term {
+export interface SearchTerm {
   /** The folded word. */
   t: string;
   /** Its digits if it looks like a phone number, and otherwise empty. */
   d: string;
 }
 
-export interface Result {
-  entry: Entry;
+export interface SearchResult {
+  entry: SearchEntry;
   score: number;
   /** The best field of each term, in the order of the terms. */
-  used: IndexField[];
+  used: SearchField[];
   /** Where inside the record the match is. Undefined for the record itself. */
-  at?: Spot;
+  at?: RecordSpot;
 }
 
 const MOST_TERMS = 8;
@@ -24,7 +24,7 @@ const FEWEST_DIGITS = 3;
 /** From the first letter or digit to the last one. */
 const WORD = /[\p{L}\p{N}](.*[\p{L}\p{N}])?/su;
 
-export function termsOf(query: string): Term[] {
+export function termsOf(query: string): SearchTerm[] {
   const words = fold(query)
     .split(/\s+/)
     .flatMap(piece => WORD.exec(piece)?.[0] ?? []);
@@ -48,7 +48,7 @@ const before = (text: string, at: number): string => {
 const WORTH = { wholeField: 160, startOfField: 135, startOfWord: 115, insideWord: 100 };
 
 /** Returns how well a term matches a field, in hundredths, or 0 if the field doesn't hold it. */
-function fieldScore({ folded, digits, weight }: IndexField, { t, d }: Term): number {
+function fieldScore({ folded, digits, weight }: SearchField, { t, d }: SearchTerm): number {
   let at = folded.indexOf(t);
   if (at < 0) return d && digits.includes(d) ? WORTH.insideWord * weight : 0;
   if (at === 0) return weight * (folded.length === t.length ? WORTH.wholeField : WORTH.startOfField);
@@ -57,16 +57,16 @@ function fieldScore({ folded, digits, weight }: IndexField, { t, d }: Term): num
   return weight * WORTH.insideWord;
 }
 
-const holds = ({ all, digits }: Entry, { t, d }: Term): boolean =>
+const holds = ({ all, digits }: SearchEntry, { t, d }: SearchTerm): boolean =>
   all.includes(t) || (d !== '' && digits.includes(d));
 
-function resultOf(entry: Entry, terms: readonly Term[]): Result {
+function resultOf(entry: SearchEntry, terms: readonly SearchTerm[]): SearchResult {
   const fields = entry.fields.map(field => {
     const scores = terms.map(term => fieldScore(field, term));
     return { field, scores, held: scores.filter(Boolean).length };
   });
   let total = 0;
-  const used = new Set<IndexField>();
+  const used = new Set<SearchField>();
   for (const at of terms.keys()) {
     let [best, high, held] = [entry.fields[0], 0, 0];
     for (const { field, scores, held: its } of fields) {
@@ -81,11 +81,14 @@ function resultOf(entry: Entry, terms: readonly Term[]): Result {
 }
 
 /** Best first, then nearest to today, then by title. Entries without a date follow all dated ones. */
-const byRank = (a: Result, b: Result): number =>
+const byRank = (a: SearchResult, b: SearchResult): number =>
   // Two entries without a date differ by NaN.
   b.score - a.score || a.entry.near - b.entry.near || a.entry.place - b.entry.place;
 
-export const matches = (entries: readonly Entry[], terms: readonly Term[]): Result[] =>
+export const matchEntries = (
+  entries: readonly SearchEntry[],
+  terms: readonly SearchTerm[],
+): SearchResult[] =>
   terms.length
     ? entries
         .filter(entry => terms.every(term => holds(entry, term)))

@@ -11,27 +11,27 @@ import { openSettingsSection, templateCard, type SettingsTitle } from '../../cor
 import { showAll as showAllCrew } from '../../resources/crew/navigation';
 import { showAll as showAllGear } from '../../resources/gear/navigation';
 import { openVenue } from '../../resources/venues/navigation';
-import type { Kind, LineSpot, Spot } from './entry';
+import type { EntryKind, LineSpot, RecordSpot } from './entry';
 import './found.css';
 
 /**
  * True if the thing was opened, or the name of what was opened in its place. False if the thing no longer exists. Null
  * if a part of the app could not be loaded, which the user has then been told.
  */
-export type Opened = boolean | string | null;
+export type OpenOutcome = boolean | string | null;
 
-type Opener = (id: string, at?: Spot) => Promise<Opened>;
+type Opener = (id: string, at?: RecordSpot) => Promise<OpenOutcome>;
 
 const OUTLINED_MS = 2600;
 /** How long a view may take to load before its strip or block is no longer pointed at. */
 const LOADING_MS = 2000;
 
-const paraOf = (at: Spot | undefined): LineSpot => (typeof at === 'object' ? at : {});
+const paraOf = (at: RecordSpot | undefined): LineSpot => (typeof at === 'object' ? at : {});
 
 const page = (): HTMLElement | null => document.getElementById('page');
 
 /** Closes the search, and opens a record. */
-export async function reach(kind: Kind, id: string, at?: Spot): Promise<Opened> {
+export async function reach(kind: EntryKind, id: string, at?: RecordSpot): Promise<OpenOutcome> {
   window.huvoSearch?.close();
   try {
     return await OPEN[kind](id, at);
@@ -189,7 +189,7 @@ const openLogAt: Opener = async (id, at) => {
 
 // ---- Settings ----
 
-const openSettings = async (title: SettingsTitle): Promise<Opened> =>
+const openSettings = async (title: SettingsTitle): Promise<OpenOutcome> =>
   (await land('settings')) ? openSettingsSection(title) : null;
 
 const openTemplate: Opener = async id => {
@@ -229,7 +229,7 @@ const openPrices: Opener = async (_, at) => {
   return true;
 };
 
-const OPEN: Record<Kind, Opener> = {
+const OPEN: Record<EntryKind, Opener> = {
   booking: ofBooking(),
   quote: ofBooking({ view: 'money', kind: 'quote' }),
   invoice: ofBooking({ view: 'money', kind: 'invoice' }),

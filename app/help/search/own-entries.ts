@@ -3,10 +3,10 @@ import { typedLines } from '../../core/base/text';
 import { isObject } from '../../core/base/value';
 import { db } from '../../core/store/database';
 import type { ProjectTemplate } from '../../core/store/model';
-import { entry, field, type Add, type Entry, type IndexField } from './entry';
-import { joined } from './texts';
+import { entry, field, type AddEntry, type SearchEntry, type SearchField } from './entry';
+import { joinTexts } from './texts';
 
-export function ownEntries(add: Add): void {
+export function ownEntries(add: AddEntry): void {
   add(profileEntry);
   for (const template of db.projectTemplates) add(() => templateEntry(template));
   add(checklistsEntry);
@@ -14,10 +14,10 @@ export function ownEntries(add: Add): void {
   add(billingEntry);
 }
 
-function profileEntry(): Entry | null {
+function profileEntry(): SearchEntry | null {
   const { name, business, title, phone, email, website, location, bio } = db.profile;
   return entry(
-    { group: 'me', kind: 'me', id: 'me', icon: '🪪', title: 'Your details', meta: joined(name, business) },
+    { group: 'me', kind: 'me', id: 'me', icon: '🪪', title: 'Your details', meta: joinTexts(name, business) },
     field('Name', name, 70, { shown: true }),
     field('Business', business, 70, { shown: true }),
     field('Title', title, 40),
@@ -29,12 +29,12 @@ function profileEntry(): Entry | null {
   );
 }
 
-function templateEntry(template: ProjectTemplate): Entry | null {
+function templateEntry(template: ProjectTemplate): SearchEntry | null {
   const { id, name, deliverables = [], shots, schedule = [], instructions, notes } = template;
   return entry(
     { group: 'settings', kind: 'template', id, icon: '📐', title: name, meta: 'Project template' },
     field('Template', name, 80, { shown: true }),
-    ...deliverables.map(({ name, duration }) => field('Deliverable', joined(name, duration), 30)),
+    ...deliverables.map(({ name, duration }) => field('Deliverable', joinTexts(name, duration), 30)),
     ...typedLines(shots).map(shot => field('Shot', shot, 25)),
     ...schedule.map(({ time, item }) => field('Schedule', [time, item].filter(Boolean).join(' '), 25)),
     field('Instructions', instructions, 20),
@@ -43,8 +43,8 @@ function templateEntry(template: ProjectTemplate): Entry | null {
 }
 
 /** The built-in lines aren't included. */
-function checklistsEntry(): Entry | null {
-  const lines: (IndexField | null)[] = [];
+function checklistsEntry(): SearchEntry | null {
+  const lines: (SearchField | null)[] = [];
   for (const [type, stages] of Object.entries(db.templates))
     if (isObject(stages))
       for (const [stage, texts] of Object.entries(stages))
@@ -64,7 +64,7 @@ function checklistsEntry(): Entry | null {
   );
 }
 
-const priceListEntry = (): Entry | null =>
+const priceListEntry = (): SearchEntry | null =>
   entry(
     {
       group: 'settings',
@@ -79,7 +79,7 @@ const priceListEntry = (): Entry | null =>
     ),
   );
 
-function billingEntry(): Entry | null {
+function billingEntry(): SearchEntry | null {
   const { terms, payment, accountName, payLinkLabel, payLink } = db.billing;
   return entry(
     {
@@ -93,6 +93,6 @@ function billingEntry(): Entry | null {
     field('Payment terms', terms, 30),
     field('How to pay', payment, 30),
     field('Account name', accountName, 30),
-    field('Pay link', joined(payLinkLabel, payLink), 20),
+    field('Pay link', joinTexts(payLinkLabel, payLink), 20),
   );
 }

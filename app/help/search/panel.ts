@@ -11,9 +11,9 @@ import { fill } from '../../core/ui/redraw';
 import { keepTabInside } from '../../core/ui/sheet';
 import { dropDoubleClick } from '../../core/ui/tap-guard';
 import { GROUPS, type GroupId } from './entry';
-import { foundElsewhere, howToSearch, nothingFound, nothingYet } from './explanations';
+import { foundElsewhere, howToSearch, nothingFound, nothingToSearch } from './explanations';
 import { find, forgetIndex, fresh } from './find';
-import type { Result, Term } from './match';
+import type { SearchResult, SearchTerm } from './match';
 import { reach } from './open-result';
 import { resultRow } from './result-row';
 import './search.css';
@@ -223,7 +223,7 @@ function runIn(pause: number): void {
 }
 
 /** The results by page, in the order of each page's best result. */
-type Found = ReadonlyMap<GroupId, readonly Result[]>;
+type Found = ReadonlyMap<GroupId, readonly SearchResult[]>;
 
 function run(): void {
   clearTimeout(runTimer);
@@ -247,7 +247,7 @@ function run(): void {
     spoken = filter ? line : `${results(all.length)}: ${amounts(groups, amountIn)}`;
   } else {
     const [heading, ...more] = !entries.length
-      ? nothingYet()
+      ? nothingToSearch()
       : !terms.length
         ? howToSearch()
         : all.length
@@ -313,7 +313,7 @@ function setFilter(id: Filter): void {
 
 // ---- Results ----
 
-function groupOf(id: GroupId, found: readonly Result[], terms: readonly Term[]): Group {
+function groupOf(id: GroupId, found: readonly SearchResult[], terms: readonly SearchTerm[]): Group {
   const most = filter ? limit : PER_GROUP;
   const rows: Row[] = found.slice(0, most).map(result => ({
     el: resultRow(result, terms),
@@ -376,7 +376,7 @@ function showMore(): void {
   list.scrollTop = top;
 }
 
-async function choose({ entry: { kind, id, title }, at }: Result): Promise<void> {
+async function choose({ entry: { kind, id, title }, at }: SearchResult): Promise<void> {
   const opened = await reach(kind, id, at);
   if (opened === false) toast('That could not be opened. It may have been removed.');
   else if (opened) announce(`${opened === true ? title : opened} opened`);

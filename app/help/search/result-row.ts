@@ -1,8 +1,8 @@
 /** Renders one search result, with the words that were searched for marked. */
 import { h, type Child } from '../../core/base/element';
 import { facts } from '../../core/ui/facts';
-import { ranges, type Range } from './fold';
-import type { Result, Term } from './match';
+import { ranges, type TextRange } from './fold';
+import type { SearchResult, SearchTerm } from './match';
 
 /** An excerpt's length, how much of it comes before the first match, and how far its start may move to a whole word. */
 const EXCERPT = { length: 120, before: 36, wordWithin: 14 };
@@ -11,7 +11,7 @@ const MOST_EXCERPTS = 2;
 const oneLine = (text: string): string => text.replace(/\s+/g, ' ').trim();
 
 /** Renders the part of a text from `start` to `end`. */
-function marked(text: string, found: readonly Range[], start = 0, end = text.length): Child[] {
+function marked(text: string, found: readonly TextRange[], start = 0, end = text.length): Child[] {
   const parts: Child[] = [];
   let at = start;
   for (const [from, to] of found) {
@@ -39,7 +39,7 @@ function excerpt(text: string, words: readonly string[]): Child[] {
 const metaLine = (meta: string, words: readonly string[]): Child[] =>
   facts(...meta.split(' · ').map(fact => marked(fact, ranges(fact, words))));
 
-export function resultRow({ entry, used }: Result, terms: readonly Term[]): HTMLElement {
+export function resultRow({ entry, used }: SearchResult, terms: readonly SearchTerm[]): HTMLElement {
   const words = terms.map(({ t }) => t);
   const [title, meta] = [entry.title, entry.meta].map(oneLine) as [string, string];
   const row = h(

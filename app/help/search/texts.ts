@@ -4,16 +4,16 @@ import { dotted } from '../../core/base/text';
 import type { Stored } from '../../core/store/model';
 
 /** Joins the parts that have a text with " · ". */
-export const joined = (...parts: unknown[]): string =>
+export const joinTexts = (...parts: unknown[]): string =>
   dotted(...parts.map(part => String(part ?? '').trim()));
 
 /** Puts a mark such as "S/N " before a text, if there is one. */
-export const prefixed = (mark: string, text: unknown): string => (text ? `${mark}${text}` : '');
+export const withPrefix = (mark: string, text: unknown): string => (text ? `${mark}${text}` : '');
 
 const isDay = (day: unknown): day is string => typeof day === 'string' && DAY_FORM.test(day);
 
 /** A day in words and as it is stored, so that it can be found by its month, its weekday or its figures. */
-export const dayText = (day: unknown): string => (isDay(day) ? `${fmtLong(day)} · ${day}` : '');
+export const searchableDay = (day: unknown): string => (isDay(day) ? `${fmtLong(day)} · ${day}` : '');
 
 /** "Sat 21 Nov", with the year if it isn't this one. */
 export function shortDay(day: unknown): string {
@@ -23,5 +23,5 @@ export function shortDay(day: unknown): string {
 }
 
 /** Looking each id up in its list would take quadratic time. */
-export const byIdIn = <T extends Stored>(records: readonly T[]): ReadonlyMap<string, T> =>
+export const indexById = <T extends Stored>(records: readonly T[]): ReadonlyMap<string, T> =>
   new Map(records.map(record => [record.id, record]));

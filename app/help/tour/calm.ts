@@ -19,7 +19,7 @@ function nothingBegun(): boolean {
 }
 
 /** Resolves once the user has begun nothing, and pressed nothing for a while. */
-export async function calm(ms: number): Promise<void> {
+export async function waitForCalmMoment(ms: number): Promise<void> {
   let pressed = true;
   const press = (): void => void (pressed = true);
   addEventListener('pointerdown', press, true);

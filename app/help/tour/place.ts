@@ -76,7 +76,7 @@ function moveToSide(card: HTMLElement, element: Element): number {
 let extended: Element | null = null;
 
 /** Takes back the extra room in a page or a sheet. */
-export function removeRoom(): void {
+export function removeExtraRoom(): void {
   extended?.classList.remove('tour-room');
   extended = null;
 }
@@ -85,7 +85,7 @@ export function removeRoom(): void {
  * Scrolls a target to where the card fits above or below it. In the middle of a short page or sheet it may fit nowhere. Extra
  * room at the end then lets the target scroll to the top, where the section bar makes way.
  */
-export function scrollTo(target: Element, card: HTMLElement): void {
+export function scrollToTarget(target: Element, card: HTMLElement): void {
   const scroll = (block: ScrollLogicalPosition): void => {
     window.huvoShowNav?.(true);
     target.scrollIntoView({ block, inline: 'nearest', behavior: 'instant' });
@@ -100,7 +100,7 @@ export function scrollTo(target: Element, card: HTMLElement): void {
   if (fits()) return;
   scroll('start');
   if (fits() || fitsAtSide(target)) return;
-  removeRoom();
+  removeExtraRoom();
   extended = target.closest('.sheet-body, #page');
   if (!extended) return;
   extended.classList.add('tour-room');
@@ -109,7 +109,7 @@ export function scrollTo(target: Element, card: HTMLElement): void {
 }
 
 /** Places the card and the light. Without a target, the card is in the middle and nothing is lit. */
-export function place(card: HTMLElement, light: HTMLElement, target: Element | null): void {
+export function placeCard(card: HTMLElement, light: HTMLElement, target: Element | null): void {
   const screen = visible();
   const free = screen.bottom - screen.top;
   const full = fullHeight(card);

@@ -53,6 +53,22 @@ test('cards without their target are skipped and not counted, in both directions
   expect(find('#app').inert).toBe(false);
 });
 
+test('going back to a card brings back the page that it explains', async () => {
+  start([
+    card('A', { before: () => put('a', 'b') }),
+    card('B', { target: ['#b'] }),
+    card('C', { before: () => put('c') }),
+  ]);
+  await shows('A');
+  await press('Next');
+  await shows('B');
+  await press('Next');
+  await shows('C');
+  await press('Back');
+  await shows('B');
+  expect(texts('#page p')).toEqual(['a', 'b']);
+});
+
 test('a double tap on Next moves by one card', async () => {
   start([card('A'), card('B'), card('C')]);
   await shows('A');

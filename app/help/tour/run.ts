@@ -12,11 +12,11 @@ import { keepToastsClear } from '../../core/ui/messages';
 import { innerLevels, innerLevelsChanged } from '../../core/ui/pages';
 import { keepTabInside, rememberFocus } from '../../core/ui/sheet';
 import { guardDoubleTap } from '../../core/ui/tap-guard';
-import { findTarget, place, removeRoom, scrollTo } from './place';
+import { findTarget, placeCard, removeExtraRoom, scrollToTarget } from './place';
 import { markTourSeen } from './seen';
 import type { TourStep } from './step';
 import './tour.css';
-import { appears } from './wait';
+import { waitForElement } from './wait';
 
 interface TourOptions {
   /** Whether this is the set-up walkthrough, which counts as seen once it ends. */
@@ -61,6 +61,9 @@ const focusIsNowhere = (): boolean => (document.activeElement ?? document.body) 
 
 /** Whether the step prepares the page first, so that its target may not be there yet. */
 const prepares = ({ go, menu, search, before }: TourStep): boolean => !!(go ?? menu ?? search ?? before);
+
+/** Whether the step leaves a page or sheet open that the cards after it explain too. Panels close after their card. */
+const opensPage = ({ go, menu, search, before }: TourStep): boolean => !menu && !search && !!(go ?? before);
 
 /**
  * Starts a walkthrough, unless one is running.
@@ -113,6 +116,13 @@ export function runTour(
     if (!active) closeShownPanels();
   }
 
+  /**
+   * Returns the step whose preparation a card needs when the user goes back to it. A card that only explains more of the
+   * same page prepares nothing itself, and a later card may have left that page.
+   */
+  const preparerOf = (step: TourStep, index: number): TourStep =>
+    (!prepares(step) && steps.slice(0, index).findLast(opensPage)) || step;
+
   /** Returns false if the walkthrough was ended meanwhile. */
   async function prepare(step: TourStep): Promise<boolean> {
     const { go, before } = step;
@@ -139,11 +149,12 @@ export function runTour(
         else if (prepared) await show(at, 1);
         return;
       }
-      prepared ||= prepares(step);
-      if (!(await prepare(step))) return;
+      const preparer = next > at ? step : preparerOf(step, next);
+      prepared ||= prepares(preparer);
+      if (!(await prepare(preparer))) return;
       const found = step.target
-        ? await appears(() => find(step), {
-            patience: prepares(step) ? undefined : 0,
+        ? await waitForElement(() => find(step), {
+            patience: prepares(preparer) ? undefined : 0,
             cancelled: () => active !== run,
           })
         : null;
@@ -211,8 +222,8 @@ export function runTour(
     card.scrollTop = 0;
     // A new element starts the pulse again.
     light.replaceChildren(...(target ? [h('i')] : []));
-    removeRoom();
-    if (target) scrollTo(target, card);
+    removeExtraRoom();
+    if (target) scrollToTarget(target, card);
     follow();
     focusCard();
     innerLevelsChanged.emit();
@@ -237,7 +248,7 @@ export function runTour(
     cancelAnimationFrame(frame);
     const step = steps[at];
     if (target && !target.isConnected && step) target = find(step);
-    place(card, light, target);
+    placeCard(card, light, target);
     keepToastsClear();
     frame = requestAnimationFrame(follow);
   }
@@ -294,7 +305,7 @@ export function runTour(
     cancelAnimationFrame(frame);
     layer.remove();
     keepToastsClear();
-    removeRoom();
+    removeExtraRoom();
     closePanels();
     settleApp();
     window.removeEventListener('keydown', onKey, true);

@@ -14,7 +14,7 @@ export const resumeTourAt = (index?: number): void => void lsSet(KEY, index ? St
  * Loads the set-up walkthrough, and returns the function that starts it.
  * @param from the index of the first card. By default, the remembered one.
  */
-export async function loadTour(from = 0): Promise<() => void> {
+export async function loadSetupTour(from = 0): Promise<() => void> {
   const setup = await import('../setup/open').catch(console.warn);
   return () => {
     const first = from || Number(lsGet(KEY)) || 0;
@@ -25,7 +25,7 @@ export async function loadTour(from = 0): Promise<() => void> {
 }
 
 export async function startTour(from?: number): Promise<void> {
-  const start = await loadTour(from);
+  const start = await loadSetupTour(from);
   start();
 }
 

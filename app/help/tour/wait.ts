@@ -16,7 +16,7 @@ interface WaitOptions {
 }
 
 /** Waits for an element. Resolves to null if it doesn't appear, which is normal for one that only some pages have. */
-export async function appears<T extends Element>(
+export async function waitForElement<T extends Element>(
   find: () => T | null | undefined,
   { patience = 250, cancelled = () => false }: WaitOptions = {},
 ): Promise<T | null> {

@@ -8,7 +8,7 @@ import type { PanelTabId } from '../../prompter/panel/memory';
 import type { SettingsPanel } from '../../prompter/panel/settings-panel';
 import { openedLog, showView, switchLog, type View } from '../../tcnotes/state';
 import type { TimecodeLog } from '../../core/store/model';
-import { appears } from '../tour/wait';
+import { waitForElement } from '../tour/wait';
 
 type Hook = () => Promise<void>;
 
@@ -34,7 +34,7 @@ export async function closeSheets(): Promise<void> {
 
 /** Opens the fold of a booking's page that holds its stages, checklist, budget, quote and invoice. */
 export async function openWork(): Promise<void> {
-  const work = await appears(() => document.querySelector<HTMLDetailsElement>('#bk-work'));
+  const work = await waitForElement(() => document.querySelector<HTMLDetailsElement>('#bk-work'));
   if (work) work.open = true;
 }
 
@@ -77,8 +77,9 @@ export const openExportSheet = logSheet(async () => (await import('../../tcnotes
 export const view =
   (shown: View): Hook =>
   async () => {
+    await closeSheets();
     showView(shown);
-    await appears(() => document.querySelector('#page .tc-log'));
+    await waitForElement(() => document.querySelector('#page .tc-log'));
   };
 
 /** Presses a button of the open log's view switch, from 1. A wide screen shows notes and script at once, without it. */

@@ -89,26 +89,26 @@ export async function moneyView(kind: MoneyKind): Promise<void> {
 const loadMoney = (): Promise<typeof import('./practice-money')> => import('./practice-money');
 
 export async function ensurePracticeQuote(): Promise<void> {
-  const { addQuote } = await loadMoney();
-  patchPractice(addQuote);
+  const { addPracticeQuote } = await loadMoney();
+  patchPractice(addPracticeQuote);
 }
 
 /** Marks the quote, and shows it. The user may come back from the invoice. */
 export async function quoteState(status: 'Draft' | 'Sent' | 'Accepted' | 'Declined'): Promise<void> {
-  const { markQuote } = await loadMoney();
-  patchPractice(job => markQuote(job, status));
+  const { markPracticeQuote } = await loadMoney();
+  patchPractice(job => markPracticeQuote(job, status));
   if (here.kind === 'invoice') await moneyView('quote');
 }
 
 export async function ensurePracticeInvoice(): Promise<void> {
-  const { addInvoice } = await loadMoney();
-  patchPractice(addInvoice);
+  const { addPracticeInvoice } = await loadMoney();
+  patchPractice(addPracticeInvoice);
 }
 
 /** Records half of the invoice as paid, unless it has a payment. */
 export async function recordHalf(): Promise<void> {
-  const { payHalf } = await loadMoney();
-  patchPractice(payHalf);
+  const { payHalfOfInvoice } = await loadMoney();
+  patchPractice(payHalfOfInvoice);
 }
 
 /** The form on the course's last card. */

@@ -19,7 +19,7 @@ const priced = (line: MoneyLine): MoneyLine =>
     : line;
 
 /** The numbers of the two documents have no digits, so the user's own numbering neither continues nor skips them. */
-export function addQuote(job: Booking): void {
+export function addPracticeQuote(job: Booking): void {
   if (job.quote) return;
   const { taxRate, taxLabel } = billing();
   const today = todayISO();
@@ -36,12 +36,12 @@ export function addQuote(job: Booking): void {
   });
 }
 
-export function markQuote({ id, quote }: Booking, status: string): void {
+export function markPracticeQuote({ id, quote }: Booking, status: string): void {
   if (quote && statusOf(quote) !== status) setDocStatus(id, 'quote', status);
 }
 
 /** Makes the invoice from the quote, and marks it as sent. */
-export function addInvoice(job: Booking): void {
+export function addPracticeInvoice(job: Booking): void {
   const { id, quote, invoice } = job;
   if (!quote) return;
   const today = todayISO();
@@ -61,7 +61,7 @@ export function addInvoice(job: Booking): void {
   if (!invoice || statusOf(invoice) === 'Draft') setDocStatus(id, 'invoice', 'Sent');
 }
 
-export function payHalf(job: Booking): void {
+export function payHalfOfInvoice(job: Booking): void {
   const invoice = docOf(job, 'invoice');
   const amount = r2(totals(invoice).total / 2);
   if (!invoice || invoice.payments?.length || amount <= 0) return;

@@ -2,10 +2,10 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { texts } from '../../../test/dom';
 import { h } from '../../core/base/element';
 import { afterStart } from './after-start';
-import { NEWS } from './notes';
+import { RELEASE_NOTES } from './notes';
 
 const KEY = 'huvo-news';
-const TITLE = `What’s new in Zarn ${NEWS.release}`;
+const TITLE = `What’s new in Zarn ${RELEASE_NOTES.release}`;
 
 afterEach(() => {
   vi.restoreAllMocks();
@@ -31,7 +31,7 @@ test.each([
   ['where no earlier release is known', null, false],
 ])('they stay closed %s', async (_, seen, first) => {
   expect(await starts(seen, first)).toEqual([]);
-  expect(localStorage.getItem(KEY)).toBe(NEWS.release);
+  expect(localStorage.getItem(KEY)).toBe(RELEASE_NOTES.release);
 });
 
 test('they wait for a start at which nothing else is on screen', async () => {

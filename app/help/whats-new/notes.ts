@@ -2,7 +2,7 @@
  * What the last large update brought. Write these anew with the next one: they open by themselves on devices that last saw
  * an older `release`.
  */
-export const NEWS = {
+export const RELEASE_NOTES = {
   release: '1.5',
   notes: [
     [

@@ -6,7 +6,7 @@ const MESSAGES = new Map([
   ['later', 'break-extend'],
 ]);
 
-export async function passOn(action: string): Promise<void> {
+export async function passPressToApp(action: string): Promise<void> {
   const window = (await appWindow()) ?? (await scope.clients.openWindow(address('index.html')));
   if (!window) return;
   const type = MESSAGES.get(action);

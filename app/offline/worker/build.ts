@@ -1,5 +1,5 @@
 /** The list of this build's files, which `scripts/offline-worker.mjs` puts in front of the worker's code. */
-export interface BuildFiles {
+export interface BuildManifest {
   /** The first 7 characters of the source revision, as in `core/version.ts`. */
   build: string;
   /** A hash of this list and the worker's code. Two builds of one revision can differ in their settings. */
@@ -10,6 +10,6 @@ export interface BuildFiles {
   firstUse: Record<string, string>;
 }
 
-declare const BUILD_FILES: BuildFiles;
+declare const BUILD_FILES: BuildManifest;
 
 export const { build: BUILD, hash: BUILD_HASH, files: SHELL, firstUse: FIRST_USE } = BUILD_FILES;

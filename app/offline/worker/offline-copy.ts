@@ -35,7 +35,7 @@ const onFirstUse = Object.entries(FIRST_USE).map(fileOf(FIRST_USE_CACHE));
 const byUrl = new Map([...shell, ...onFirstUse].map(file => [file.url, file]));
 
 /** Returns this build's file at an address, whatever its query. The app's folder serves its page. */
-export function fileAt({ origin, pathname }: URL): BuildFile | undefined {
+export function buildFileAt({ origin, pathname }: URL): BuildFile | undefined {
   const url = origin + pathname;
   return byUrl.get(url === address('./') ? address('index.html') : url);
 }
@@ -51,7 +51,7 @@ export async function storedCopy({ cache, key }: BuildFile): Promise<Response | 
 }
 
 /** Rejects if the server has no such file, or another version of it. */
-export async function fetchChecked({ url, hash }: BuildFile): Promise<Response> {
+export async function fetchBuildFile({ url, hash }: BuildFile): Promise<Response> {
   const response = await fetch(url, { cache: 'no-cache', integrity: `sha256-${hash}` });
   if (!response.ok) throw new Error(`${url}: ${response.status}`);
   // A browser refuses to navigate to a response that was redirected, as some hosts do from /terms.html to /terms.
@@ -63,7 +63,7 @@ export async function keep({ cache, key }: BuildFile, response: Response): Promi
   await (await caches.open(cache)).put(key, response);
 }
 
-const store = async (file: BuildFile): Promise<void> => keep(file, await fetchChecked(file));
+const store = async (file: BuildFile): Promise<void> => keep(file, await fetchBuildFile(file));
 
 /**
  * Removes the hash that the bundler adds to a file's name. Older builds had the text recognition's model as a packed file,
@@ -122,7 +122,7 @@ async function dropOld(): Promise<void> {
   for (const { url } of await firstUse.keys()) if (!current.has(url)) await firstUse.delete(url);
 }
 
-export async function takeOver(): Promise<void> {
+export async function takeOverPages(): Promise<void> {
   const timeout = new Promise(resolve => setTimeout(resolve, REFILL_FOR));
   await Promise.race([refill().catch(() => {}), timeout]);
   await dropOld();

@@ -2,11 +2,11 @@
  * The service worker. It serves the app without a connection, receives shared files, and passes on the buttons of break
  * notifications. The build writes it to `sw.js`.
  */
-import { passOn } from './break-buttons';
+import { passPressToApp } from './break-buttons';
 import { BUILD } from './build';
-import { install, takeOver, tidy } from './offline-copy';
+import { install, takeOverPages, tidy } from './offline-copy';
 import { receiveShare } from './receive-share';
-import { respond } from './respond';
+import { respondToRequest } from './respond';
 import { address, scope } from './scope';
 
 /** Whether a tidy has begun since the browser last started this worker. */
@@ -19,7 +19,9 @@ scope.addEventListener('install', event =>
   ),
 );
 
-scope.addEventListener('activate', event => event.waitUntil(takeOver().then(() => scope.clients.claim())));
+scope.addEventListener('activate', event =>
+  event.waitUntil(takeOverPages().then(() => scope.clients.claim())),
+);
 
 scope.addEventListener('fetch', event => {
   const { request } = event;
@@ -29,7 +31,7 @@ scope.addEventListener('fetch', event => {
   if (request.method === 'POST' && url.href === address('share'))
     return event.respondWith(receiveShare(request));
   if (request.method !== 'GET') return;
-  const response = respond(event);
+  const response = respondToRequest(event);
   if (!response) return;
   event.respondWith(response);
   if (tidied && request.mode !== 'navigate') return;
@@ -40,7 +42,7 @@ scope.addEventListener('fetch', event => {
 
 scope.addEventListener('notificationclick', event => {
   event.notification.close();
-  event.waitUntil(passOn(event.action));
+  event.waitUntil(passPressToApp(event.action));
 });
 
 scope.addEventListener('message', event => {

@@ -10,7 +10,7 @@ interface DrawnPanels {
 }
 
 /** Renders the panels with this title, or returns null if there are none. `settingsPanels` must be loaded. */
-export function panelsOf(title: SettingsTitle): DrawnPanels | null {
+export function drawPanels(title: SettingsTitle): DrawnPanels | null {
   const drawn = settingsPanels
     .entries()
     .flat()

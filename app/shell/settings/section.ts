@@ -5,7 +5,7 @@ import { facts } from '../../core/ui/facts';
 import { onUse } from '../../core/ui/load';
 import type { Section } from '../../core/ui/section';
 import type { SettingsTitle } from '../../core/ui/settings-section';
-import { panelsOf } from './panels';
+import { drawPanels } from './panels';
 import './settings.css';
 
 interface Group {
@@ -38,7 +38,7 @@ const titled = (title: string, look: string, heading: Child, body: HTMLElement):
 
 /** @param level the heading level, which is one deeper inside a group */
 function section(title: SettingsTitle, ends: (() => void)[], level: 2 | 3): HTMLElement | null {
-  const panels = panelsOf(title);
+  const panels = drawPanels(title);
   if (!panels) return null;
   ends.push(panels.destroy);
   const state = h('span', { class: 'ss-status muted small' }, facts(panels.state()));

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { replace, setSealed } from '../../../core/store/database';
 import { blank } from '../../../core/store/model';
-import { around, searchWord } from './around';
+import { aroundSteps, searchWord } from './around';
 
 beforeEach(() => {
   // Node has no localStorage, and a sealed store doesn't write to it.
@@ -20,6 +20,6 @@ test.each([
     crew: name ? [{ id: 'c', name }] : [],
   });
   expect(searchWord()).toBe(word);
-  const text = around().find(step => step.title === 'What comes back')?.text;
+  const text = aroundSteps().find(step => step.title === 'What comes back')?.text;
   expect(text?.startsWith(word ? `Here Zarn has looked for “${word}”, ` : 'Results')).toBe(true);
 });

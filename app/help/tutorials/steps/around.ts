@@ -14,7 +14,7 @@ export function searchWord(): string {
   return words.find(Boolean) ?? '';
 }
 
-export function around(): TourStep[] {
+export function aroundSteps(): TourStep[] {
   const query = searchWord();
   return [
     T(

@@ -2,7 +2,7 @@
 import { openWork } from '../hooks';
 import { T } from '../tutorial';
 
-export const bookings = [
+export const bookingsSteps = [
   T(
     'Your calendar',
     'Your bookings on their days. A shoot of several days fills them all, and edit days have their own colour. Tap a day to see what is on.',
@@ -35,7 +35,7 @@ export const bookings = [
   ),
 ];
 
-export const day = [
+export const daySteps = [
   T(
     'The day',
     '‹ and › go to the day before and after. Calendar, above, goes back to the month.',
@@ -55,7 +55,7 @@ export const day = [
   ),
 ];
 
-export const booking = [
+export const bookingSteps = [
   T(
     'The booking',
     'What, when, for whom and where. Put it in your calendar, or share or email it. Edit, above, changes it and plans edit days. To delete the booking, press and hold this card.',
@@ -147,7 +147,7 @@ export const booking = [
   ),
 ];
 
-export const strips = [
+export const stripsSteps = [
   T(
     'The stripboard',
     'One strip for each scene, in shooting order. It has the scene’s number, set, action and cast, and its length in eighths of a page.',
@@ -185,7 +185,7 @@ export const strips = [
   ),
 ];
 
-export const callsheet = [
+export const callsheetSteps = [
   T(
     'Edit the sheet',
     '✎ Edit sheet lets you type right on the sheet, and ✓ Done saves a new version. ‹ Booking goes back.',
@@ -209,7 +209,7 @@ export const callsheet = [
   ),
 ];
 
-export const money = [
+export const moneySteps = [
   T(
     'Quote or invoice',
     'A booking has one quote and one invoice. Switch between them here. ✓ marks what you have made.',

@@ -6,7 +6,7 @@ const MEASURES = isApp
   ? 'from the phone’s tilt'
   : 'through the camera on many Android phones, and from the tilt on any phone';
 
-export const field = [
+export const fieldSteps = [
   T(
     'Five tools',
     '☀ Sun has sunrise, sunset and golden hour, and ★ Polaris finds true north at night. 🌡 WB measures the colour of the light, 🔊 Noise how loud a place is, and 📏 Range distances and heights.',

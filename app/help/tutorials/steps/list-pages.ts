@@ -1,7 +1,7 @@
 /** The tutorials of Crew, Equipment, Venues, Insurance and Me. */
 import { T } from '../tutorial';
 
-export const crew = [
+export const crewSteps = [
   T(
     'Your crew',
     'The people you trust, and how to reach them. + Add takes a name, role, phone, email and rate, a link to their work, and your notes.',
@@ -34,7 +34,7 @@ export const crew = [
   ),
 ];
 
-export const gear = [
+export const gearSteps = [
   T(
     'Items and kits',
     'Items are what you own. A kit is a set of them for one kind of shoot: tick it on a booking, and its equipment is added.',
@@ -74,7 +74,7 @@ export const gear = [
   ),
 ];
 
-export const venues = [
+export const venuesSteps = [
   T(
     'Places you shoot',
     'Each venue has its address, contact, equipment rules, permit and access notes. In the list, + Add saves a new one.',
@@ -99,7 +99,7 @@ export const venues = [
   ),
 ];
 
-export const insurance = [
+export const insuranceSteps = [
   T(
     'Your policies',
     '+ Add keeps a policy’s number, cover, premium, renewal date and phone numbers, and a link to the document.',
@@ -122,7 +122,7 @@ export const insurance = [
   ),
 ];
 
-export const me = [
+export const meSteps = [
   T(
     'Your card',
     'This is what you hand to others. It is made from your profile, like the details on your call sheets, quotes and invoices.',

@@ -17,7 +17,7 @@ const overview = onUse('the money overview', () => import('../../../paperwork/mo
 /** Something in the "Quotes & invoices" section of Settings. */
 const setting = (selector: string): string => `#page details[data-s="Quotes & invoices"] ${selector}`;
 
-export const moneyCourse = [
+export const moneyCourseSteps = [
   C(
     'Quotes and invoices, start to finish',
     'Quote a job, invoice it and get paid, in about five minutes. It is a practice job, so your own numbers are not used up, and the last card removes it. Next and Back turn the cards, and Skip ends the walkthrough.',
@@ -57,7 +57,12 @@ export const moneyCourse = [
     'Quote and invoice rows',
     'Each row has the number, state and total. Create starts a document, and Open goes to it.',
     '#bk-money',
-    { before: openWork },
+    {
+      async before() {
+        await toPracticeJob();
+        await openWork();
+      },
+    },
   ),
   T(
     'The quote',
@@ -122,7 +127,12 @@ export const moneyCourse = [
     'Payments received',
     'Half of the invoice is paid. Every payment is listed here, with the balance.',
     '.money-page .pay-list',
-    { before: recordHalf },
+    {
+      async before() {
+        await closeSheets();
+        await recordHalf();
+      },
+    },
   ),
   T(
     'The document',

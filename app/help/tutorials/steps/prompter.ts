@@ -2,7 +2,7 @@
 import { prPanel, prShow } from '../hooks';
 import { C, T } from '../tutorial';
 
-export const tcprompt = [
+export const tcpromptSteps = [
   T(
     'The script, full screen',
     'Tap the text to start and stop it, and drag it to move it. Hold a line to start from it, mark it or edit it.',
@@ -86,7 +86,7 @@ export const tcprompt = [
   ),
 ];
 
-export const tcremote = [
+export const tcremoteSteps = [
   T(
     'A remote',
     'The prompter is on your other screen, and this is its remote. Takes and marks are logged here.',

@@ -32,7 +32,7 @@ const LINES = new Map<string, string>(
 
 const GROUPS_AND_SECTIONS = '#page :is(details.settings-group, details.settings-section)';
 
-export const settings = (): TourStep[] =>
+export const settingsSteps = (): TourStep[] =>
   [...document.querySelectorAll<HTMLElement>(GROUPS_AND_SECTIONS)].map(fold => {
     const title = fold.dataset.s ?? '';
     const itself = `#page details[data-s="${CSS.escape(title)}"]`;

@@ -14,7 +14,7 @@ import { C, T } from '../tutorial';
 
 const lines = (...sentences: string[]): string => sentences.join('\n');
 
-export const timecodeCourse = [
+export const timecodeCourseSteps = [
   C(
     'Timecode, start to finish',
     'A shoot day with timecode, in about five minutes and without a camera. You work on a practice log, and can delete it from its ⚙ afterwards. Next and Back turn the cards, and Skip ends the walkthrough.',

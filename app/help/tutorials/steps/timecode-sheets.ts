@@ -1,7 +1,7 @@
 /** The tutorials of the sheets of TC Notes. */
 import { T } from '../tutorial';
 
-export const tcsync = [
+export const tcsyncSteps = [
   T(
     'What the phone thinks',
     'Once the log is synced, this is what your camera should show now. If it shows something else, sync again.',
@@ -26,7 +26,7 @@ export const tcsync = [
   T('Start again', 'Clear sync stops the clock. Your notes keep their timecodes.', '.tc-clear'),
 ];
 
-export const tclink = [
+export const tclinkSteps = [
   T(
     'A direct link',
     'A phone and a laptop on one network, without internet or an account. The link ends when you close Zarn on either of them. Your cloud copy carries on.',
@@ -45,7 +45,7 @@ export const tclink = [
   ),
 ];
 
-export const tcimport = [
+export const tcimportSteps = [
   T('A script you have used', 'Scripts from your other logs. This log gets a copy.', '.imp-recent'),
   T(
     'A script file',
@@ -65,7 +65,7 @@ export const tcimport = [
   ),
 ];
 
-export const tcexport = [
+export const tcexportSteps = [
   T(
     'Text or spreadsheet',
     'Text is easy to read for anyone. The spreadsheet (.csv) has the timecode, the note, the script line and the time of day in columns.',

@@ -2,7 +2,7 @@
 import { tab, view } from '../hooks';
 import { T } from '../tutorial';
 
-export const tcnotes = [
+export const tcnotesSteps = [
   T(
     'One log per camera or day',
     '+ New log asks for a name, the camera’s frame rate, free run or record run, and the booking.',
@@ -28,7 +28,7 @@ export const tcnotes = [
   ),
 ];
 
-export const tclog = [
+export const tclogSteps = [
   T(
     'Link, export, settings',
     '🔗 links another device, Export hands the notes to the editor, and ⚙ has the log’s settings.',
