@@ -145,11 +145,13 @@ export function promptInWindow(logId: string): void {
     if (data.t === 'ready') {
       up = true;
       loaded = false;
-      show();
+      if (hidesData()) post({ t: 'locked' });
+      else show();
     } else if (data.t === 'state') remote.state(data.s);
     else if (data.t === 'key') {
       // The second screen's keys log takes and marks, which nobody may do while the app is locked.
-      if (!hidesData()) remote.key(data.key);
+      if (hidesData()) post({ t: 'locked' });
+      else remote.key(data.key);
     } else if (data.t === 'closed') {
       up = false;
       remote.lost('The prompter window was closed.');
