@@ -30,6 +30,13 @@ export function flashLine(lineId: string): void {
   setTimeout(() => line.classList.remove('flash'), FLASH_MS);
 }
 
+const RIGHT_TO_LEFT =
+  /^\P{L}*[\p{Script=Hebrew}\p{Script=Arabic}\p{Script=Syriac}\p{Script=Thaana}\p{Script=Nko}]/u;
+
+/** Returns the direction of a line's own words: the speaker's name in front of them can be in another alphabet. */
+const directionOf = (text: string): 'rtl' | 'ltr' =>
+  RIGHT_TO_LEFT.test(text.replace(/^[^:\r\n]{1,30}:\s+(?=\S)/, '')) ? 'rtl' : 'ltr';
+
 /** @param notes the notes that are pinned to the line */
 export function drawLine(log: TimecodeLog, line: ScriptPara, notes: readonly LogNote[]): HTMLElement {
   const badges = (some: readonly LogNote[]): Child => some.map(note => badge(log, note));
@@ -46,7 +53,7 @@ export function drawLine(log: TimecodeLog, line: ScriptPara, notes: readonly Log
     }),
     h(
       'p',
-      { class: 'sc-text' },
+      { class: 'sc-text', dir: directionOf(line.text) },
       segments(line.text, notes).map(({ marks, text, marked }) => [
         badges(marks),
         marked ? h('mark', null, text) : text,
