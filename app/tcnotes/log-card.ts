@@ -12,7 +12,7 @@ import { clockOffset, me } from './clock';
 import { followNotice } from './link/controls';
 import { isRunning, nowTc } from './logs';
 import { state } from './state';
-import { cut, roll } from './takes';
+import { cut, isPressedElsewhere, roll } from './takes';
 import { frameSeparator, rate } from './timecode';
 
 const loadSync = onUse('the sync sheet', () => import('./sync/sheet'));
@@ -117,9 +117,10 @@ function statusOf({ sync, mode, rate: id, take }: TimecodeLog): string {
 function rollRow(log: TimecodeLog): HTMLElement {
   const { id, sync } = log;
   const rolling = isRunning(log);
+  const press = (act: typeof roll | typeof cut) => () => void (isPressedElsewhere(id) || act(id));
   const control = rolling
-    ? button('■ Cut', () => cut(id), 'danger', { 'aria-label': 'Cut: stop the timecode count' })
-    : button('● Roll', () => roll(id), sync ? filled() : '', {
+    ? button('■ Cut', press(cut), 'danger', { 'aria-label': 'Cut: stop the timecode count' })
+    : button('● Roll', press(roll), sync ? filled() : '', {
         'aria-label': 'Roll: start the timecode count',
         disabled: !sync,
       });

@@ -28,6 +28,21 @@ export interface OpenTake {
 /** Returns the sync point that runs with the camera, or null if takes are timed by the wall clock. */
 const cameraClock = ({ mode, sync }: TimecodeLog): SyncPoint | null => (mode === 'record' && sync) || null;
 
+/**
+ * When two people press Roll at nearly the same moment, the first press reaches the other device just before the second
+ * one, and its button then says Cut. For this time, in ms, a press still means what the button said before.
+ */
+const REACTION_MS = 1000;
+let pressedElsewhere = { logId: '', at: -Infinity };
+
+/** Called when the linked device has started or ended a take. */
+export const notePressElsewhere = (logId: string): void =>
+  void (pressedElsewhere = { logId, at: performance.now() });
+
+/** Whether a press of Roll or Cut now was meant as the one that the linked device has just made. */
+export const isPressedElsewhere = (logId: string): boolean =>
+  pressedElsewhere.logId === logId && performance.now() - pressedElsewhere.at < REACTION_MS;
+
 /** Devices that aren't linked can have given several takes the same number. The last one is meant. */
 const noteOfTake = ({ notes, take }: TimecodeLog): LogNote | undefined =>
   notes
@@ -115,6 +130,12 @@ export function openTake(logId: string): OpenTake | null {
   if (!(sync ? isRunning(log) : log.open)) return null;
   const note = sync ? noteOfTake(log) : log.notes.find(({ id }) => id === log.open);
   return { number: log.take ?? 0, note: note ?? null };
+}
+
+/** Returns the note of the take that was started last, or null if the log keeps none. */
+export function lastTake(logId: string): LogNote | null {
+  const log = byId('logs', logId);
+  return (log && noteOfTake(log)) ?? null;
 }
 
 /** Starts a take unless one is running. Returns the running take, or null if the log is gone. */

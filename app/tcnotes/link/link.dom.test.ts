@@ -1,6 +1,6 @@
 /** Two devices, linked over WebRTC. Each is an iframe with storage and a clock of its own. */
 import fc from 'fast-check';
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { texts, until } from '../../../test/dom';
 import '../../../test/seed';
 import { canon } from '../../core/store/compare';
@@ -119,6 +119,19 @@ test('a device at work on another log is offered to follow', async () => {
   expect(b.share.logElsewhere('l')).toBeUndefined();
 });
 
+test('a take that the linked device has just started isn’t cut by a press that was meant to start it', async () => {
+  put(a, 'l', LOG);
+  put(b, 'l', LOG);
+  await connect();
+  await settled();
+  // On a busy machine, the press would come too late to be the same one.
+  const clock = vi.spyOn(b.page.performance, 'now').mockReturnValue(5);
+  a.takes.startTake('l');
+  await until(() => b.takes.openTake('l'));
+  expect([a, b].map(({ takes }) => takes.isPressedElsewhere('l'))).toEqual([false, true]);
+  clock.mockRestore();
+});
+
 test('a log that was deleted here does not come back', async () => {
   put(a, 'l', LOG);
   put(b, 'l', LOG);
@@ -127,9 +140,10 @@ test('a log that was deleted here does not come back', async () => {
   a.logs.pushNote('l', { text: 'Still here' });
   // Messages arrive in order.
   const answered = new Promise(resolve => a.connection.onMessage(resolve));
-  b.connection.onMessage(({ t }) => t === 'echo' && b.connection.send({ t: 'echoed' }));
+  const stop = b.connection.onMessage(({ t }) => t === 'echo' && b.connection.send({ t: 'echoed' }));
   a.connection.send({ t: 'echo' });
   await answered;
+  stop();
   expect(logOf(b)).toBeUndefined();
 });
 

@@ -12,6 +12,7 @@ import { hidesData, uncovered, whenUncovered } from '../../core/ui/cover';
 import { toast } from '../../core/ui/messages';
 import { prompter } from '../slots';
 import { logSwitched, openedLog, redraw, switchLog } from '../state';
+import { notePressElsewhere, openTake } from '../takes';
 import { link, onChange, onMessage, send, type Message } from './connection';
 
 /** The log that the linked device has open. It may have been deleted here. */
@@ -48,6 +49,7 @@ function maybeSend(): void {
 function store(log: TimecodeLog): void {
   const own = byId('logs', log.id);
   if (own && same(own, log)) return;
+  const wasRunning = !!openTake(log.id);
   update(
     ({ logs }) => {
       if (own) logs.splice(logs.indexOf(own as Draft<TimecodeLog>), 1, log as Draft<TimecodeLog>);
@@ -55,6 +57,7 @@ function store(log: TimecodeLog): void {
     },
     { keepTimes: true },
   );
+  if (own && !!openTake(log.id) !== wasRunning) notePressElsewhere(log.id);
 }
 
 const shaped = (log: object): TimecodeLog | undefined => normalise({ logs: [log] }).logs[0];
