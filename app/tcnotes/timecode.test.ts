@@ -8,7 +8,6 @@ import {
   nearest,
   rate,
   RATES,
-  tcAt,
   tcToFrames,
   type FrameRate,
 } from './timecode';
@@ -84,7 +83,7 @@ test.each([undefined, '', '48'])('a log whose rate is %j counts at 23.976', id =
 test('a running camera counts at its real rate, and a stopped one holds its count', () => {
   const fps = rate('29.97df');
   const sync = { frames: 107_892, ms: 1000 };
-  expect(tcAt(sync, fps, 61_000)).toBe('01:00:59;28');
+  expect(framesToTc(framesAt(sync, fps, 61_000), fps)).toBe('01:00:59;28');
   expect(framesAt({ ...sync, rolling: true }, fps, 61_000)).toBe(109_690);
   expect(framesAt({ ...sync, rolling: false }, fps, 61_000)).toBe(107_892);
 });

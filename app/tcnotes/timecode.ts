@@ -145,9 +145,6 @@ export const framesIn = (seconds: number, { nominal, scale }: FrameRate): number
 export const framesAt = (sync: SyncPoint, fps: FrameRate, now = Date.now()): number =>
   sync.rolling === false ? sync.frames : sync.frames + framesIn((now - sync.ms) / 1000, fps);
 
-export const tcAt = (sync: SyncPoint, fps: FrameRate, now?: number): string =>
-  framesToTc(framesAt(sync, fps, now), fps);
-
 /** Formats a length as "1:05". A negative one, which only two disagreeing clocks can give, counts as 0:00. */
 export function minutesText(seconds: number): string {
   const whole = Math.max(0, Math.round(seconds));

@@ -34,9 +34,6 @@ const WRONG_KIND: Record<CodeKind, string> = {
   A: 'That is a reply code. Scan it on the device that showed the first code.',
 };
 
-export const codeKind = (text: string): CodeKind | undefined =>
-  CODE.exec(text.trim())?.[1] as CodeKind | undefined;
-
 export async function encode(sdp: string, kind: CodeKind): Promise<string> {
   const json = new TextEncoder().encode(JSON.stringify(squeeze(sdp)));
   return `ZARN${kind}.${toB64url(await deflate(json))}`;
