@@ -10,7 +10,7 @@ import type { Database, LogNote, TimecodeLog } from '../core/store/model';
 import { me } from '../tcnotes/clock';
 import { storedLog, storeLog } from '../tcnotes/fixtures/stored-log';
 import { changeNote, deleteNote, rateTake } from '../tcnotes/logs';
-import { endTake, notePressElsewhere, openTake, startTake } from '../tcnotes/takes';
+import { endTake, rememberRollOrCutElsewhere, openTake, startTake } from '../tcnotes/takes';
 import { endOwnTake, rollOrCut } from './takes';
 
 const START = Date.parse('2026-03-02T10:00:00Z');
@@ -108,12 +108,12 @@ test.each(MODES)('in %s, a late Cut of one take doesn’t end the next one', (_,
 test.each(MODES)('in %s, a press just after the linked device’s one means the same', (_, log) => {
   begin(log);
   // Replaces the press that the page still knows from the row before.
-  notePressElsewhere('another log');
+  rememberRollOrCutElsewhere('another log');
   const press = (name: Name) => on(name, () => rollOrCut('l', [], -1, () => {}));
   const pressBoth = () => {
     press('phone');
     sync();
-    notePressElsewhere('l');
+    rememberRollOrCutElsewhere('l');
     return press('laptop');
   };
   expect([pressBoth(), on('laptop', () => openTake('l')?.number)]).toEqual([{ rolled: true }, 1]);

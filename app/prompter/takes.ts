@@ -12,7 +12,7 @@ import { quoteOf } from '../tcnotes/quote';
 import { paraOf } from '../tcnotes/script/changes';
 import {
   endTake,
-  isPressedElsewhere,
+  isRolledOrCutElsewhere,
   lastTake,
   markLine,
   openTake,
@@ -46,7 +46,7 @@ export function rollOrCut(
   drive: SendStageCommand,
 ): { cut: LogNote | null } | { rolled: true } {
   const isRunning = !!openTake(logId);
-  if (isRunning !== isPressedElsewhere(logId)) {
+  if (isRunning !== isRolledOrCutElsewhere(logId)) {
     drive('pause');
     return { cut: isRunning ? endTake(logId) : lastTake(logId) };
   }

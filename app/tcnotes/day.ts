@@ -4,8 +4,8 @@
  * and not from the last of them alone: that may be the mistake which the user is correcting.
  */
 import type { LogNote, TimecodeLog } from '../core/store/model';
-import { offsetOf } from './clock';
-import { framesIn, nearest, onDayOf, rate } from './timecode';
+import { clockOffsetOrZero } from './clock';
+import { secondsToFrames, onNearestDay, onSameDayAs, rate } from './timecode';
 
 /** A timecode, and when the camera showed it, in ms on this device's clock. */
 interface SeenCount {
@@ -35,7 +35,7 @@ function seenCounts({ notes, sync }: TimecodeLog, now: number): SeenCount[] {
   });
   known.sort((a, b) => b.ms - a.ms);
   // The sync comes last: it can be a mistake that was noticed before any note was taken.
-  if (sync) known.push({ frames: sync.frames, ms: sync.ms - offsetOf(sync.dev) });
+  if (sync) known.push({ frames: sync.frames, ms: sync.ms - clockOffsetOrZero(sync.dev) });
   return known.filter(({ ms }) => Math.abs(now - ms) < LONGEST_SHOOT);
 }
 
@@ -44,7 +44,7 @@ const momentOf = (at: LogNote['at']): number => new Date(at ?? NaN).getTime() ||
 
 /** Returns by how many frames the timecode advanced. In record run it stands still, except during takes. */
 const ranBetween = (log: TimecodeLog, from: number, to: number): number =>
-  log.mode === 'record' ? 0 : framesIn((to - from) / 1000, rate(log.rate));
+  log.mode === 'record' ? 0 : secondsToFrames((to - from) / 1000, rate(log.rate));
 
 /**
  * Returns the count that agrees best with the log's other timecodes. Returns null if it contradicts them all, because one
@@ -56,14 +56,14 @@ function agreedCount(
   others: readonly SeenCount[],
 ): number | null {
   const fps = rate(log.rate);
-  const tolerance = framesIn(TOLERANCE, fps);
+  const tolerance = secondsToFrames(TOLERANCE, fps);
   let [agreed, smallest]: [number | null, number] = [null, Infinity];
   for (const other of others) {
     const expected = other.frames + ranBetween(log, other.ms, ms);
-    const count = nearest(frames, expected, fps);
+    const count = onNearestDay(frames, expected, fps);
     const off = count - expected;
     // In record run, takes can have filled any part of the time in between.
-    const takes = log.mode === 'record' ? framesIn((ms - other.ms) / 1000, fps) : 0;
+    const takes = log.mode === 'record' ? secondsToFrames((ms - other.ms) / 1000, fps) : 0;
     const possible = off >= Math.min(0, takes) - tolerance && off <= Math.max(0, takes) + tolerance;
     if (possible && Math.abs(off) < smallest) [agreed, smallest] = [count, Math.abs(off)];
   }
@@ -71,7 +71,7 @@ function agreedCount(
 }
 
 /** Returns the count of a timecode that was synced. */
-export function countOfSync(log: TimecodeLog, shown: SeenCount): number {
+export function frameCountOfSync(log: TimecodeLog, shown: SeenCount): number {
   const others = seenCounts(log, shown.ms);
   const agreed = agreedCount(log, shown, others);
   const [last] = others;
@@ -79,11 +79,11 @@ export function countOfSync(log: TimecodeLog, shown: SeenCount): number {
   // The camera was set to another time. Find what the new timecode would have been at the moment of the last one, take
   // that as the same day, and let it run on from there.
   const ran = ranBetween(log, last.ms, shown.ms);
-  return onDayOf(shown.frames - ran, last.frames, rate(log.rate)) + ran;
+  return onSameDayAs(shown.frames - ran, last.frames, rate(log.rate)) + ran;
 }
 
 /** Returns the count of a timecode that was typed for a note. The one that the note has can be a mistake. */
-export function countOfNote(log: TimecodeLog, { id, at }: LogNote, frames: number): number {
+export function frameCountOfNote(log: TimecodeLog, { id, at }: LogNote, frames: number): number {
   const ms = momentOf(at);
   const others = seenCounts({ ...log, notes: log.notes.filter(note => note.id !== id) }, ms);
   const agreed = agreedCount(log, { frames, ms }, others);
@@ -91,5 +91,5 @@ export function countOfNote(log: TimecodeLog, { id, at }: LogNote, frames: numbe
   if (agreed !== null || !closest) return agreed ?? frames;
   const fps = rate(log.rate);
   const expected = closest.frames + ranBetween(log, closest.ms, ms);
-  return nearest(frames, expected - framesIn(SHIFT, fps), fps);
+  return onNearestDay(frames, expected - secondsToFrames(SHIFT, fps), fps);
 }

@@ -5,7 +5,7 @@ import {
   durationText,
   framesAt,
   framesToTc,
-  nearest,
+  onNearestDay,
   rate,
   RATES,
   tcToFrames,
@@ -114,8 +114,8 @@ test('counts stay in order across midnight, at another frame rate and when a tim
   const [evening, night] = [2_159_000, 2_160_025];
   expect(carryTc(night, pal, df)).toBeGreaterThan(carryTc(evening, pal, df));
   expect(framesToTc(carryTc(night, pal, df), df)).toBe('00:00:01;00');
-  expect(nearest(50, night, pal)).toBe(2_160_050);
-  expect(nearest(50, evening, pal)).toBe(2_160_050);
-  expect(nearest(evening, night, pal)).toBe(evening);
-  expect(nearest(evening, 50, pal)).toBe(evening - 2_160_000);
+  expect(onNearestDay(50, night, pal)).toBe(2_160_050);
+  expect(onNearestDay(50, evening, pal)).toBe(2_160_050);
+  expect(onNearestDay(evening, night, pal)).toBe(evening);
+  expect(onNearestDay(evening, 50, pal)).toBe(evening - 2_160_000);
 });

@@ -2,7 +2,7 @@
 import { byId, subscribe } from '../../core/store/database';
 import { hidesData, uncovered } from '../../core/ui/cover';
 import { toast } from '../../core/ui/messages';
-import { link, onChange, send, type Message } from '../../tcnotes/link/connection';
+import { link, onChange, send, type LinkMessage } from '../../tcnotes/link/connection';
 import { focusOf, lastLine } from '../log';
 import { openedPrompter, openPrompter } from '../overlay/overlay';
 import type { StageCommand } from '../stage/stage';
@@ -74,7 +74,7 @@ function lossOn(name: string, why: unknown): string {
 }
 
 /** Handles the linked device's messages about the prompter. Their fields are unchecked. */
-export function fromLink({ t, log, ...message }: Message): void {
+export function fromLink({ t, log, ...message }: LinkMessage): void {
   if (typeof log !== 'string') return;
   const open = openedPrompter();
   const shown = open?.logId === log ? open : null;

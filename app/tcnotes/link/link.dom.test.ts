@@ -114,9 +114,9 @@ test('a device at work on another log is offered to follow', async () => {
   expect([a.state.openedLog()?.id, b.state.openedLog()?.id]).toEqual(['m', 'm']);
   // The first device had nothing in its log, so it followed. Now it goes back.
   a.state.switchLog('l');
-  await until(() => b.share.logElsewhere('m')?.id === 'l');
+  await until(() => b.share.logOnLinkedDevice('m')?.id === 'l');
   b.state.switchLog('l');
-  expect(b.share.logElsewhere('l')).toBeUndefined();
+  expect(b.share.logOnLinkedDevice('l')).toBeUndefined();
 });
 
 test('a take that the linked device has just started isn’t cut by a press that was meant to start it', async () => {
@@ -128,7 +128,7 @@ test('a take that the linked device has just started isn’t cut by a press that
   const clock = vi.spyOn(b.page.performance, 'now').mockReturnValue(5);
   a.takes.startTake('l');
   await until(() => b.takes.openTake('l'));
-  expect([a, b].map(({ takes }) => takes.isPressedElsewhere('l'))).toEqual([false, true]);
+  expect([a, b].map(({ takes }) => takes.isRolledOrCutElsewhere('l'))).toEqual([false, true]);
   clock.mockRestore();
 });
 
