@@ -46,7 +46,9 @@ export function rollOrCut(
   drive: SendStageCommand,
 ): { cut: LogNote | null } | { rolled: true } {
   const isRunning = !!openTake(logId);
-  if (isRunning !== isRolledOrCutElsewhere(logId)) {
+  // Just after a press on the linked device, this one means what the button said before.
+  const isCut = isRunning !== isRolledOrCutElsewhere(logId);
+  if (isCut) {
     drive('pause');
     return { cut: isRunning ? endTake(logId) : lastTake(logId) };
   }

@@ -117,7 +117,9 @@ function statusOf({ sync, mode, rate: id, take }: TimecodeLog): string {
 function rollRow(log: TimecodeLog): HTMLElement {
   const { id, sync } = log;
   const rolling = isTimecodeRunning(log);
-  const press = (act: typeof roll | typeof cut) => () => void (isRolledOrCutElsewhere(id) || act(id));
+  const press = (act: typeof roll | typeof cut) => () => {
+    if (!isRolledOrCutElsewhere(id)) act(id);
+  };
   const control = rolling
     ? button('■ Cut', press(cut), 'danger', { 'aria-label': 'Cut: stop the timecode count' })
     : button('● Roll', press(roll), sync ? filled() : '', {
