@@ -122,8 +122,9 @@ test('a locked app sends its script to no window, and logs no take from there', 
   const tab = await openApp(context, 'prompter.html');
   await shown.bringToFront();
   for (const key of ['r', 'f']) await shown.keyboard.press(key);
+  await shown.getByText('Zarn is locked: unlock it to log takes and marks').waitFor();
   expect(await lineNow(shown)).toContain('Line 0 ');
-  expect(await tab.getByText('This is the prompter’s window.').isVisible()).toBe(true);
+  await tab.getByText('Zarn is locked. Unlock it, and the script shows here.').waitFor();
 
   await page.bringToFront();
   await unlock();

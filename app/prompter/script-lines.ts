@@ -1,7 +1,7 @@
 /** Turns a stored script into the lines that the prompter shows, and works out who reads which. */
 import type { Mark, Script, ScriptPara } from '../core/store/model';
 import { quoteOf } from '../tcnotes/quote';
-import { minutesText } from '../tcnotes/timecode';
+import { minutesAndSeconds } from '../tcnotes/timecode';
 import { allDirection, directionsIn, withoutDirections } from './directions';
 import { P, type DirectionsDisplay } from './settings';
 import { segmentWords } from './words';
@@ -167,4 +167,4 @@ export function wordCount(text: string): number {
 export const quote = (text: string): string => quoteOf({ text });
 
 /** Formats seconds as "2:05". There is no hour part. */
-export const clock = minutesText;
+export const clock = minutesAndSeconds;

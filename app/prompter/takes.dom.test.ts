@@ -10,11 +10,11 @@ import type { Database, LogNote, TimecodeLog } from '../core/store/model';
 import { me } from '../tcnotes/clock';
 import { storedLog, storeLog } from '../tcnotes/fixtures/stored-log';
 import { changeNote, deleteNote, rateTake } from '../tcnotes/logs';
-import { endTake, openTake, startTake } from '../tcnotes/takes';
-import { endOwnTake } from './takes';
+import { endTake, rememberRollOrCutElsewhere, openTake, startTake } from '../tcnotes/takes';
+import { endOwnTake, rollOrCut } from './takes';
 
 const START = Date.parse('2026-03-02T10:00:00Z');
-beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: START }));
+beforeEach(() => void vi.useFakeTimers({ toFake: ['Date', 'performance'], now: START }));
 afterEach(() => void vi.useRealTimers());
 const wait = (ms: number): void => void vi.setSystemTime(Date.now() + ms);
 
@@ -103,6 +103,29 @@ test.each(MODES)('in %s, a late Cut of one take doesn’t end the next one', (_,
   on('laptop', () => endTake('l'));
   sync();
   expect(takes()).toMatchObject([{ dur: '0:05' }, { dur: '0:10' }]);
+});
+
+test.each(MODES)('in %s, a press just after the linked device’s one means the same', (_, log) => {
+  begin(log);
+  // Replaces the press that the page still knows from the row before.
+  rememberRollOrCutElsewhere('another log');
+  const press = (name: Name) => on(name, () => rollOrCut('l', [], -1, () => {}));
+  const pressBoth = () => {
+    press('phone');
+    sync();
+    rememberRollOrCutElsewhere('l');
+    return press('laptop');
+  };
+  expect([pressBoth(), on('laptop', () => openTake('l')?.number)]).toEqual([{ rolled: true }, 1]);
+  vi.advanceTimersByTime(5000);
+  const { id } = takes()[0] as LogNote;
+  expect([pressBoth(), on('laptop', () => openTake('l'))]).toMatchObject([
+    { cut: { id, dur: '0:05' } },
+    null,
+  ]);
+  vi.advanceTimersByTime(1000);
+  expect(press('laptop')).toEqual({ rolled: true });
+  expect(takes()).toHaveLength(1);
 });
 
 const who = fc.constantFrom<Name[]>(['phone'], ['laptop'], ['phone', 'laptop'], ['laptop', 'phone']);

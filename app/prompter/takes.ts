@@ -10,7 +10,15 @@ import { me } from '../tcnotes/clock';
 import { rateTake } from '../tcnotes/logs';
 import { quoteOf } from '../tcnotes/quote';
 import { paraOf } from '../tcnotes/script/changes';
-import { endTake, markLine, openTake, startTake, type Pickup } from '../tcnotes/takes';
+import {
+  endTake,
+  isRolledOrCutElsewhere,
+  lastTake,
+  markLine,
+  openTake,
+  startTake,
+  type Pickup,
+} from '../tcnotes/takes';
 import type { PrompterLine } from './script-lines';
 import type { StageCommand } from './stage/stage';
 
@@ -37,9 +45,12 @@ export function rollOrCut(
   at: number,
   drive: SendStageCommand,
 ): { cut: LogNote | null } | { rolled: true } {
-  if (openTake(logId)) {
+  const isRunning = !!openTake(logId);
+  // Just after a press on the linked device, this one means what the button said before.
+  const isCut = isRunning !== isRolledOrCutElsewhere(logId);
+  if (isCut) {
     drive('pause');
-    return { cut: endTake(logId) };
+    return { cut: isRunning ? endTake(logId) : lastTake(logId) };
   }
   const place = nextSaid(lines, at);
   const line = lines[place];

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { lsJson } from '../core/store/device';
-import { clockOffset, guessName, me, nowOn, rememberOffset } from './clock';
+import { clockOffset, guessName, me, nowOn, rememberClockOffset } from './clock';
 
 const NOW = Date.parse('2026-03-02T06:00:00Z');
 const HOUR = 3_600_000;
@@ -14,7 +14,7 @@ beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: NOW }));
 afterEach(() => void vi.useRealTimers());
 
 test('the time on another device is known for 24 hours after the clocks were compared', async () => {
-  rememberOffset('phone', { off: 1500, rtt: 8 });
+  rememberClockOffset('phone', { off: 1500, rtt: 8 });
   expect([undefined, me.id, 'tablet', 'phone'].map(nowOn)).toEqual([NOW, NOW, NOW, NOW + 1500]);
 
   vi.setSystemTime(NOW + 23 * HOUR);

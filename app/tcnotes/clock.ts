@@ -70,14 +70,14 @@ export function clockOffset(device: string): ClockOffset | undefined {
   return offset && Date.now() - offset.at < DAY_MS ? offset : undefined;
 }
 
-export function rememberOffset(device: string, { off, rtt }: Pick<ClockOffset, 'off' | 'rtt'>): void {
+export function rememberClockOffset(device: string, { off, rtt }: Pick<ClockOffset, 'off' | 'rtt'>): void {
   offsets.set(device, { off, rtt, at: Date.now() });
   lsSet('huvo-clock', JSON.stringify(Object.fromEntries(offsets)));
 }
 
 /** Returns a device's clock minus this one's, in ms, or 0 if that isn't known. */
-export const offsetOf = (device: string | undefined): number =>
+export const clockOffsetOrZero = (device: string | undefined): number =>
   device && device !== me.id ? (clockOffset(device)?.off ?? 0) : 0;
 
 /** Returns the time on another device's clock, or this device's own time if the offset isn't known. */
-export const nowOn = (device: string | undefined): number => Date.now() + offsetOf(device);
+export const nowOn = (device: string | undefined): number => Date.now() + clockOffsetOrZero(device);

@@ -5,9 +5,9 @@ import { button } from '../core/ui/components';
 import { toast } from '../core/ui/messages';
 import { haptic } from '../core/ui/prefs';
 import { normaliseTaps } from '../core/ui/tap-guard';
-import { isRunning, nowFrames, pushNote, stampText } from './logs';
-import { halfNote, keepHalfNote, type Stamp } from './state';
-import { carryFrom, fmt, rate } from './timecode';
+import { isTimecodeRunning, nowFrames, pushNote, stampText } from './logs';
+import { halfTypedNote, keepHalfTypedNote, type TypingStart } from './state';
+import { carryWithSync, fmt, rate } from './timecode';
 
 export interface Composer {
   readonly el: HTMLElement;
@@ -21,7 +21,7 @@ export function composer(first: TimecodeLog): Composer {
   const lead = h('span', { class: 'muted' });
   const stamp = h('b', { class: 'tc-stamp' });
   const showStamp = (): void => {
-    const frames = framesOf(halfNote(id).stamp, log);
+    const frames = framesOf(halfTypedNote(id).stamp, log);
     lead.textContent = frames === null ? 'Next note: ' : 'Next note at ';
     stamp.textContent =
       frames === null ? (log.sync ? 'stamps when you type' : 'not synced') : fmt(frames, log);
@@ -33,9 +33,9 @@ export function composer(first: TimecodeLog): Composer {
     enterKeyHint: 'done',
     'aria-label': 'New note',
     'data-draft': true,
-    value: halfNote(id).text,
+    value: halfTypedNote(id).text,
     oninput() {
-      keepHalfNote(id, { text: box.value, stamp: halfNote(id).stamp ?? stampNow(log) });
+      keepHalfTypedNote(id, { text: box.value, stamp: halfTypedNote(id).stamp ?? stampNow(log) });
       showStamp();
     },
     onkeydown(event) {
@@ -48,10 +48,10 @@ export function composer(first: TimecodeLog): Composer {
   function add(): void {
     box.focus();
     const text = box.value.trim();
-    const frames = framesOf(halfNote(id).stamp, log) ?? nowFrames(log);
+    const frames = framesOf(halfTypedNote(id).stamp, log) ?? nowFrames(log);
     if (!text || !pushNote(id, { frames, text })) return;
     box.value = '';
-    keepHalfNote(id);
+    keepHalfTypedNote(id);
     showStamp();
     haptic();
   }
@@ -81,20 +81,20 @@ export function composer(first: TimecodeLog): Composer {
         ? 'Type a note — timecode is captured when you start typing'
         : 'Sync first, or notes are stamped as “unsynced”';
       // Until the timecode runs, Sync or Roll is what to press next.
-      addButton.classList.toggle('primary', isRunning(log));
+      addButton.classList.toggle('primary', isTimecodeRunning(log));
       showStamp();
     },
   };
 }
 
-function stampNow(log: TimecodeLog): Stamp | null {
+function stampNow(log: TimecodeLog): TypingStart | null {
   const frames = nowFrames(log);
   return frames === null ? null : { frames, rate: log.rate, synced: log.sync?.frames ?? frames };
 }
 
 /** Returns a stamp's frame count at the log's frame rate, which may have changed since. */
-function framesOf(stamp: Stamp | null, log: TimecodeLog): number | null {
+function framesOf(stamp: TypingStart | null, log: TimecodeLog): number | null {
   if (!stamp) return null;
   const [from, to] = [rate(stamp.rate), rate(log.rate)];
-  return from === to ? stamp.frames : carryFrom(stamp.synced, stamp.frames, from, to);
+  return from === to ? stamp.frames : carryWithSync(stamp.synced, stamp.frames, from, to);
 }

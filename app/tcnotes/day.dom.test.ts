@@ -2,12 +2,12 @@ import fc from 'fast-check';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import '../../test/seed';
 import type { LogNote, TimecodeLog } from '../core/store/model';
-import { countOfNote } from './day';
+import { frameCountOfNote } from './day';
 import { storedLog, storeLog } from './fixtures/stored-log';
 import { changeNote, nowFrames, pushNote } from './logs';
 import { applySync, clearSync } from './sync/apply';
 import { endTake, startTake } from './takes';
-import { fmt, framesIn, framesPerDay, rate, RATES, tcToFrames } from './timecode';
+import { fmt, secondsToFrames, framesPerDay, rate, RATES, tcToFrames } from './timecode';
 
 const START = Date.parse('2026-03-02T22:00:00Z');
 const HOUR = 3_600_000;
@@ -27,7 +27,7 @@ const note = (text = ''): LogNote => {
 };
 const type = (on: LogNote, timecode: string): void => {
   const frames = tcToFrames(timecode, rate(storedLog().rate)) ?? Number.NaN;
-  changeNote('l', on.id, draft => void (draft.frames = countOfNote(storedLog(), on, frames)));
+  changeNote('l', on.id, draft => void (draft.frames = frameCountOfNote(storedLog(), on, frames)));
 };
 /** The log's notes in timecode order, each with its day. */
 const listed = (): string[] => {
@@ -165,7 +165,8 @@ test('over several days of syncs, mistakes and corrections, right timecodes have
           wait(ms);
           if (isTake || mode === 'free') ran += ms;
         };
-        const camera = (): number => Math.floor(from * day) + framesIn((ran / 1000) * (1 + drift / 1e6), fps);
+        const camera = (): number =>
+          Math.floor(from * day) + secondsToFrames((ran / 1000) * (1 + drift / 1e6), fps);
         const read = (frames: number): void => {
           const shown = ((frames % day) + day) % day;
           applySync('l', { frames: shown, fps, ms: Date.now(), how: 'typed', recording: false });
@@ -198,7 +199,7 @@ test('over several days of syncs, mistakes and corrections, right timecodes have
             if (!mistyped || count === undefined) continue;
             for (const typed of [Math.floor(wrong * day), ((count % day) + day) % day])
               changeNote('l', mistyped.id, draft => {
-                draft.frames = countOfNote(storedLog(), mistyped, typed);
+                draft.frames = frameCountOfNote(storedLog(), mistyped, typed);
               });
           } else if (act === 'clear') {
             clearSync('l');
@@ -217,7 +218,7 @@ test('over several days of syncs, mistakes and corrections, right timecodes have
         const days = off.map(frames => Math.round(frames / day));
         expect(new Set(days).size).toBeLessThanOrEqual(1);
         for (const frames of off)
-          expect(Math.abs(frames - (days[0] ?? 0) * day)).toBeLessThan(framesIn(30, fps));
+          expect(Math.abs(frames - (days[0] ?? 0) * day)).toBeLessThan(secondsToFrames(30, fps));
       },
     ),
     { numRuns: 1000 },

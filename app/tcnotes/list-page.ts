@@ -6,9 +6,9 @@ import { byId, db } from '../core/store/database';
 import type { TimecodeLog } from '../core/store/model';
 import { button, empty, pill } from '../core/ui/components';
 import { facts } from '../core/ui/facts';
-import { linkButton } from './link/controls';
+import { linkDeviceButton } from './link/controls';
 import { newLog } from './log-forms';
-import { newestFirst } from './new-log';
+import { newestLogsFirst } from './new-log';
 import { quickStart } from './quick-start';
 import { guide, prompter } from './slots';
 import { state, switchLog } from './state';
@@ -23,7 +23,7 @@ export const listPage = (): Child => [
       'div',
       { class: 'actions' },
       guide.entries().map(open => button('📖 Guide', open, 'ghost tc-guide')),
-      linkButton(),
+      linkDeviceButton(),
       prompter.entries().length > 0 && button('📜 Prompter', quickStart, 'tc-quick'),
       button('+ New log', newLog, 'primary', { 'data-fk': 'add' }),
     ),
@@ -45,7 +45,7 @@ export const listPage = (): Child => [
     ? h(
         'ul',
         { class: 'list cards' },
-        newestFirst(db.logs).map(log => h('li', null, logCard(log))),
+        newestLogsFirst(db.logs).map(log => h('li', null, logCard(log))),
       )
     : empty(
         'No logs yet. Start one per camera or per shoot day.',

@@ -9,10 +9,10 @@ import { onUse } from '../core/ui/load';
 import { fill, redrawKeeping } from '../core/ui/redraw';
 import { normaliseTaps } from '../core/ui/tap-guard';
 import { clockOffset, me } from './clock';
-import { followNotice } from './link/controls';
-import { isRunning, nowTc } from './logs';
+import { followLinkedDeviceNotice } from './link/controls';
+import { isTimecodeRunning, nowTc } from './logs';
 import { state } from './state';
-import { cut, roll } from './takes';
+import { cut, isRolledOrCutElsewhere, roll } from './takes';
 import { frameSeparator, rate } from './timecode';
 
 const loadSync = onUse('the sync sheet', () => import('./sync/sheet'));
@@ -42,7 +42,7 @@ export function logCard(): LogCard {
   function schedule(): void {
     clearInterval(timer);
     tick();
-    if (!shown || !isRunning(shown) || document.hidden) return;
+    if (!shown || !isTimecodeRunning(shown) || document.hidden) return;
     timer = window.setInterval(tick, 1000 / Math.min(rate(shown.rate).nominal, MOST_PER_SECOND));
   }
   document.addEventListener('visibilitychange', schedule, { signal: stopped.signal });
@@ -51,7 +51,7 @@ export function logCard(): LogCard {
     el,
     update(log) {
       shown = log;
-      clock.dataset.state = isRunning(log) ? 'running' : log.sync ? 'held' : 'none';
+      clock.dataset.state = isTimecodeRunning(log) ? 'running' : log.sync ? 'held' : 'none';
       redrawKeeping(el, () => fill(el, nodes(content(log, clock))));
       schedule();
     },
@@ -86,7 +86,7 @@ const content = (log: TimecodeLog, clock: HTMLElement): Child => [
       { 'data-fk': 'sync' },
     ),
   ),
-  followNotice(log.id),
+  followLinkedDeviceNotice(log.id),
   clock,
   h('p', { class: 'muted small' }, facts(statusOf(log))),
   clockUnknown(log) &&
@@ -116,10 +116,13 @@ function statusOf({ sync, mode, rate: id, take }: TimecodeLog): string {
 
 function rollRow(log: TimecodeLog): HTMLElement {
   const { id, sync } = log;
-  const rolling = isRunning(log);
+  const rolling = isTimecodeRunning(log);
+  const press = (act: typeof roll | typeof cut) => () => {
+    if (!isRolledOrCutElsewhere(id)) act(id);
+  };
   const control = rolling
-    ? button('■ Cut', () => cut(id), 'danger', { 'aria-label': 'Cut: stop the timecode count' })
-    : button('● Roll', () => roll(id), sync ? filled() : '', {
+    ? button('■ Cut', press(cut), 'danger', { 'aria-label': 'Cut: stop the timecode count' })
+    : button('● Roll', press(roll), sync ? filled() : '', {
         'aria-label': 'Roll: start the timecode count',
         disabled: !sync,
       });

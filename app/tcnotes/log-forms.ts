@@ -12,7 +12,7 @@ import { nowFrames } from './logs';
 import { addLog } from './new-log';
 import { switchLog } from './state';
 import { endTake } from './takes';
-import { carryFrom, carryTc, rate, RATES } from './timecode';
+import { carryWithSync, carryTc, rate, RATES } from './timecode';
 
 const MODES = [
   ['free', 'Free run (camera clock always counts)'],
@@ -149,7 +149,7 @@ function recount(log: Draft<TimecodeLog>, id: string): void {
   const [from, to] = [rate(log.rate), rate(id)];
   const { sync } = log;
   const carried = (frames: number): number =>
-    sync ? carryFrom(sync.frames, frames, from, to) : carryTc(frames, from, to);
+    sync ? carryWithSync(sync.frames, frames, from, to) : carryTc(frames, from, to);
   for (const note of log.notes) if (typeof note.frames === 'number') note.frames = carried(note.frames);
   if (sync) sync.frames = carried(sync.frames);
   log.rate = id;

@@ -8,14 +8,14 @@ import { equalSegments } from '../core/ui/control-rows';
 import { onUse } from '../core/ui/load';
 import { redrawKeeping } from '../core/ui/redraw';
 import { composer } from './composer';
-import { linkButton } from './link/controls';
+import { linkDeviceButton } from './link/controls';
 import { logCard } from './log-card';
 import { editLog } from './log-forms';
 import { notesList } from './notes-list';
 import { prompterPane } from './prompter-pane';
 import { scriptView, type ScriptView } from './script/view';
 import { prompter } from './slots';
-import { showView, state, switchLog, type View } from './state';
+import { showView, state, switchLog, type LogView } from './state';
 
 const loadExport = onUse('the export', () => import('./export/sheet'));
 
@@ -70,7 +70,7 @@ export function logPage(first: TimecodeLog): LogPage {
 }
 
 /** On a wide screen, the script is beside the notes. Without a teleprompter, its view falls back to the script. */
-function shownView(wide: boolean): View {
+function shownView(wide: boolean): LogView {
   const view = state.view === 'prompter' && !prompter.entries().length ? 'script' : state.view;
   return wide && view === 'script' ? 'notes' : view;
 }
@@ -82,7 +82,7 @@ const headOf = (log: TimecodeLog): Child => [
   h(
     'div',
     { class: 'actions' },
-    linkButton(),
+    linkDeviceButton(),
     button(
       'Export',
       async () => {
@@ -107,10 +107,10 @@ function withStored({ id }: TimecodeLog, act: (log: TimecodeLog) => unknown): vo
   if (log) act(log);
 }
 
-function viewTabs(log: TimecodeLog, shown: View, wide: boolean): Child {
+function viewTabs(log: TimecodeLog, shown: LogView, wide: boolean): Child {
   const marks = log.notes.filter(({ para }) => para).length;
   const prompting = prompter.entries().length > 0 && (['prompter', 'Prompter'] as const);
-  const options: (false | readonly [View, string])[] = wide
+  const options: (false | readonly [LogView, string])[] = wide
     ? [['notes', 'Notes & script'], prompting]
     : [
         ['notes', notesTitle(log)],

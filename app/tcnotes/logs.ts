@@ -17,7 +17,7 @@ export function nowTc(log: TimecodeLog): string | null {
 }
 
 /** Whether the camera's timecode is known and counting. */
-export const isRunning = ({ sync }: TimecodeLog): boolean => !!sync && sync.rolling !== false;
+export const isTimecodeRunning = ({ sync }: TimecodeLog): boolean => !!sync && sync.rolling !== false;
 
 /** Formats a note's timecode. */
 export const stampText = (frames: number | null | undefined, log: Pick<TimecodeLog, 'rate'>): string =>

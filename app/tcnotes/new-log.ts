@@ -3,13 +3,13 @@ import { todayISO } from '../core/base/dates';
 import { by, uid } from '../core/base/text';
 import { db, upsert } from '../core/store/database';
 import type { Script, TimecodeLog } from '../core/store/model';
-import { switchLog, type View } from './state';
+import { switchLog, type LogView } from './state';
 import { rate } from './timecode';
 
 type Given = Partial<Omit<TimecodeLog, 'id' | 'updatedAt'>> & { title: string };
 
 /** Stores a new log and opens it. */
-export function addLog(given: Given, view?: View): void {
+export function addLog(given: Given, view?: LogView): void {
   const id = uid();
   upsert('logs', {
     id,
@@ -29,12 +29,12 @@ export function addLog(given: Given, view?: View): void {
 const createdOn = ({ created }: TimecodeLog): string => String(created ?? '');
 
 /** Sorts logs by the day they were made, newest first. */
-export const newestFirst = (logs: readonly TimecodeLog[]): TimecodeLog[] =>
+export const newestLogsFirst = (logs: readonly TimecodeLog[]): TimecodeLog[] =>
   [...logs].sort((a, b) => by(createdOn)(b, a));
 
 /** Makes a log for a script, at the frame rate of the newest log, and opens it on its prompter. */
 export function newLogFor(script: Script): void {
-  const [newest] = newestFirst(db.logs);
+  const [newest] = newestLogsFirst(db.logs);
   addLog(
     {
       title: script.name || 'Script',

@@ -7,9 +7,9 @@ import { buildScript, SAMPLE_SCRIPT, textToLines } from '../formats/scripts/scri
 import { addLog } from './new-log';
 import { quoteOf } from './quote';
 import { redraw, state, switchLog } from './state';
-import { framesIn, rate, tcToFrames } from './timecode';
+import { secondsToFrames, rate, tcToFrames } from './timecode';
 
-export { flashLine } from './script/lines';
+export { flashScriptLine } from './script/lines';
 
 const showSection = async (): Promise<void> => window.huvoGo?.('tcnotes');
 
@@ -60,7 +60,7 @@ function addPracticeLog(): void {
   const script = buildScript('Sample script', textToLines(SAMPLE_SCRIPT));
   const notes = PRACTICE_NOTES.map(([seconds, text], place) => ({
     id: uid(),
-    frames: start + framesIn(seconds, fps),
+    frames: start + secondsToFrames(seconds, fps),
     text,
     at: new Date(syncedAt + seconds * 1000).toISOString(),
     ...(place === PRACTICE_NOTES.length - 1 && pinTo(script)),

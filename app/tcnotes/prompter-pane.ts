@@ -2,12 +2,12 @@
 import { h } from '../core/base/element';
 import { couldNotLoad, once } from '../core/ui/load';
 import type { TimecodeLog } from '../core/store/model';
-import { prompter, type Prompter } from './slots';
+import { prompter, type PrompterModule } from './slots';
 import { redraw } from './state';
 
-let loaded: Prompter | null = null;
+let loaded: PrompterModule | null = null;
 
-export const loadPrompter = once(async (): Promise<Prompter> => {
+export const loadPrompter = once(async (): Promise<PrompterModule> => {
   const [load] = prompter.entries();
   if (!load) throw new Error('There is no teleprompter');
   return (loaded = await load());

@@ -2,7 +2,7 @@
 import { slot } from '../core/base/slot';
 import type { TimecodeLog } from '../core/store/model';
 
-export interface Prompter {
+export interface PrompterModule {
   /** Renders the Prompter view of a log. It is called again after every change. */
   prompterPane(log: TimecodeLog): HTMLElement;
   /** Opens the teleprompter, from the given script line if there is one. */
@@ -12,7 +12,7 @@ export interface Prompter {
 }
 
 /** Fetches the teleprompter. Fill it at most once. */
-export const prompter = slot<() => Promise<Prompter>>();
+export const prompter = slot<() => Promise<PrompterModule>>();
 
 /** Opens the timecode guide. */
 export const guide = slot<() => void>();

@@ -5,7 +5,7 @@ import type { LogNote, TimecodeLog } from '../core/store/model';
 import { button } from '../core/ui/components';
 import { toast } from '../core/ui/messages';
 import { sheet, sheetFoot } from '../core/ui/sheet';
-import { countOfNote } from './day';
+import { frameCountOfNote } from './day';
 import { changeNote, nowFrames } from './logs';
 import { fmt, rate, tcToFrames } from './timecode';
 
@@ -37,7 +37,7 @@ export function editStamp({ id: logId, ...log }: TimecodeLog, note: LogNote): vo
     const fps = rate(log?.rate);
     const typed = tcToFrames(box.value, fps);
     if (typed === null) return toast(`Not a valid timecode for ${fps.label}`);
-    save(log ? countOfNote(log, note, typed) : typed);
+    save(log ? frameCountOfNote(log, note, typed) : typed);
   }
 
   const form = h(

@@ -10,7 +10,7 @@ import { holdDraft } from '../core/ui/held-drafts';
 import { leavingPage, type PageState } from '../core/ui/pages';
 
 const VIEWS = ['notes', 'script', 'prompter'] as const;
-export type View = (typeof VIEWS)[number];
+export type LogView = (typeof VIEWS)[number];
 
 /** The chosen script line, or a range of its text. */
 export interface Target {
@@ -21,14 +21,14 @@ export interface Target {
 }
 
 /** A note that was typed but not added yet. */
-export interface HalfNote {
+export interface HalfTypedNote {
   readonly text: string;
   /** The camera's timecode at the first letter. Null if the log wasn't synced then. */
-  readonly stamp: Stamp | null;
+  readonly stamp: TypingStart | null;
 }
 
 /** A frame count, with the frame rate and the sync point's count of that moment. Another device may change both later. */
-export interface Stamp {
+export interface TypingStart {
   readonly frames: number;
   readonly rate: string | undefined;
   readonly synced: number;
@@ -37,7 +37,7 @@ export interface Stamp {
 interface State {
   /** The log may have been deleted meanwhile: read it with `openedLog`. */
   openId: string | null;
-  view: View;
+  view: LogView;
   target: Target | null;
   /** A script file handed to the app, which is imported into the next log that is shown. */
   scriptFile: File | null;
@@ -93,21 +93,21 @@ export function pageState(): PageState {
 }
 
 /** Each log keeps its own half-typed note. */
-const halfNotes = new Map<string, HalfNote>();
+const halfNotes = new Map<string, HalfTypedNote>();
 
-const BLANK: HalfNote = { text: '', stamp: null };
+const BLANK: HalfTypedNote = { text: '', stamp: null };
 
-export const halfNote = (logId: string): HalfNote => halfNotes.get(logId) ?? BLANK;
+export const halfTypedNote = (logId: string): HalfTypedNote => halfNotes.get(logId) ?? BLANK;
 
 /** Forgets the half-typed notes whose log was deleted, and returns their texts. */
 export function takeLostNotes(): string[] {
   const lost = [...halfNotes].filter(([logId]) => !byId('logs', logId));
-  for (const [logId] of lost) keepHalfNote(logId);
+  for (const [logId] of lost) keepHalfTypedNote(logId);
   return lost.map(([, { text }]) => text);
 }
 
 /** Keeps a half-typed note, or forgets it once it is blank. */
-export function keepHalfNote(logId: string, note: HalfNote = BLANK): void {
+export function keepHalfTypedNote(logId: string, note: HalfTypedNote = BLANK): void {
   if (note.text.trim()) halfNotes.set(logId, note);
   else halfNotes.delete(logId);
   holdDraft('timecode notes', halfNotes.size > 0);

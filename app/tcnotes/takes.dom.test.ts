@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { byId, db, replace } from '../core/store/database';
 import { blank, type TimecodeLog } from '../core/store/model';
-import { me, rememberOffset } from './clock';
+import { me, rememberClockOffset } from './clock';
 import { changeNote, deleteNote, nowTc, pushNote, rateTake } from './logs';
 import { cut, endTake, markLine, openTake, roll, startTake } from './takes';
 import { fmt, rate, tcToFrames } from './timecode';
@@ -49,7 +49,7 @@ test('in record run, the timecode runs from Roll to Cut', () => {
 });
 
 test('a camera clock that another device runs is read through the measured offset', () => {
-  rememberOffset('phone', { off: 5000, rtt: 4 });
+  rememberClockOffset('phone', { off: 5000, rtt: 4 });
   store({ mode: 'record', sync: { ...held, ms: START, rolling: true, dev: 'phone' }, take: 1 });
   expect(nowTc(stored())).toBe('01:00:15:00');
   cut('l');
@@ -57,7 +57,7 @@ test('a camera clock that another device runs is read through the measured offse
 });
 
 test('a take that another device started is timed by that device’s clock', () => {
-  rememberOffset('phone', { off: 90_000, rtt: 4 });
+  rememberClockOffset('phone', { off: 90_000, rtt: 4 });
   const note = { id: 'n', kind: 'roll', take: 1 };
   store({ notes: [note], take: 1, open: 'n', openAt: START + 90_000, openDev: 'phone' });
   wait(5);

@@ -9,9 +9,9 @@ import type { Draft, LogNote, TimecodeLog } from '../core/store/model';
 import { announce } from '../core/ui/messages';
 import { haptic } from '../core/ui/prefs';
 import { me, nowOn } from './clock';
-import { isRunning, makeNote, nowFrames, pushNote, stampText } from './logs';
+import { isTimecodeRunning, makeNote, nowFrames, pushNote, stampText } from './logs';
 import { quoteOf } from './quote';
-import { durationText, framesAt, minutesText, rate, type SyncPoint } from './timecode';
+import { durationText, framesAt, minutesAndSeconds, rate, type SyncPoint } from './timecode';
 
 /** The script line from which a take starts, if that isn't the first one. */
 export interface Pickup {
@@ -28,6 +28,21 @@ export interface OpenTake {
 /** Returns the sync point that runs with the camera, or null if takes are timed by the wall clock. */
 const cameraClock = ({ mode, sync }: TimecodeLog): SyncPoint | null => (mode === 'record' && sync) || null;
 
+/**
+ * When two people press Roll at nearly the same moment, the first press reaches the other device just before the second
+ * one, and its button then says Cut. For this time, in ms, a press still means what the button said before.
+ */
+const REACTION_MS = 1000;
+let pressedElsewhere = { logId: '', at: -Infinity };
+
+/** Called when the linked device has started or ended a take. */
+export const rememberRollOrCutElsewhere = (logId: string): void =>
+  void (pressedElsewhere = { logId, at: performance.now() });
+
+/** Whether a press of Roll or Cut now was meant as the one that the linked device has just made. */
+export const isRolledOrCutElsewhere = (logId: string): boolean =>
+  pressedElsewhere.logId === logId && performance.now() - pressedElsewhere.at < REACTION_MS;
+
 /** Devices that aren't linked can have given several takes the same number. The last one is meant. */
 const noteOfTake = ({ notes, take }: TimecodeLog): LogNote | undefined =>
   notes
@@ -36,7 +51,7 @@ const noteOfTake = ({ notes, take }: TimecodeLog): LogNote | undefined =>
     .at(-1);
 
 /** Counts a new take, and adds its note unless the log keeps none. Returns the note's id. */
-export function countTake(
+export function addTake(
   log: Draft<TimecodeLog>,
   frames: number | null,
   pickup?: Pickup,
@@ -68,12 +83,12 @@ const tellCut = (logId: string, length: string): void => {
 export function roll(logId: string, pickup?: Pickup): string | null {
   const log = byId('logs', logId);
   const sync = log && cameraClock(log);
-  if (!sync || isRunning(log)) return null;
+  if (!sync || isTimecodeRunning(log)) return null;
   let note: string | null = null;
   const now = Date.now();
   changeLog(logId, draft => {
     draft.sync = { ...sync, ms: now, dev: me.id, rolling: true };
-    note = countTake(draft, sync.frames, pickup, now);
+    note = addTake(draft, sync.frames, pickup, now);
   });
   tellRolling(logId);
   return note;
@@ -87,7 +102,7 @@ export function roll(logId: string, pickup?: Pickup): string | null {
 export function cut(logId: string, shown?: number): string | null {
   const log = byId('logs', logId);
   const sync = log && cameraClock(log);
-  if (!sync || !isRunning(log)) return null;
+  if (!sync || !isTimecodeRunning(log)) return null;
   const fps = rate(log.rate);
   const frames = framesAt(sync, fps, nowOn(sync.dev));
   // A display that is behind the start or ahead of the clock was synced wrongly before.
@@ -112,9 +127,15 @@ export function openTake(logId: string): OpenTake | null {
   const log = byId('logs', logId);
   if (!log) return null;
   const sync = cameraClock(log);
-  if (!(sync ? isRunning(log) : log.open)) return null;
+  if (!(sync ? isTimecodeRunning(log) : log.open)) return null;
   const note = sync ? noteOfTake(log) : log.notes.find(({ id }) => id === log.open);
   return { number: log.take ?? 0, note: note ?? null };
+}
+
+/** Returns the note of the take that was started last, or null if the log keeps none. */
+export function lastTake(logId: string): LogNote | null {
+  const log = byId('logs', logId);
+  return (log && noteOfTake(log)) ?? null;
 }
 
 /** Starts a take unless one is running. Returns the running take, or null if the log is gone. */
@@ -126,7 +147,7 @@ export function startTake(logId: string, pickup?: Pickup): OpenTake | null {
   else {
     const now = Date.now();
     changeLog(logId, draft => {
-      draft.open = countTake(draft, nowFrames(log), pickup, now) ?? 'take';
+      draft.open = addTake(draft, nowFrames(log), pickup, now) ?? 'take';
       draft.openAt = now;
       draft.openDev = me.id;
     });
@@ -147,7 +168,7 @@ export function endTake(logId: string, shown?: number): LogNote | null {
   else {
     // A linked device may have started the take.
     const now = nowOn(log.openDev);
-    const length = minutesText((now - (log.openAt ?? now)) / 1000);
+    const length = minutesAndSeconds((now - (log.openAt ?? now)) / 1000);
     changeLog(logId, draft => {
       setLength(draft, draft.open, length);
       delete draft.open;
@@ -165,11 +186,11 @@ export function markLine(logId: string, lineId: string, text = ''): void {
   const line = log?.script?.paras.find(({ id }) => id === lineId);
   if (!log || !line) return;
   const frames = nowFrames(log);
-  if (pushNote(logId, { frames, text, para: lineId, quote: quoteOf(line) })) tellMarked(frames, log);
+  if (pushNote(logId, { frames, text, para: lineId, quote: quoteOf(line) })) confirmMark(frames, log);
 }
 
 /** Confirms a mark by vibration and to screen readers. */
-export function tellMarked(frames: number | null, log: Pick<TimecodeLog, 'rate'>): void {
+export function confirmMark(frames: number | null, log: Pick<TimecodeLog, 'rate'>): void {
   haptic(20);
   announce(`Marked ${stampText(frames, log)}`);
 }

@@ -5,10 +5,9 @@ import {
   durationText,
   framesAt,
   framesToTc,
-  nearest,
+  onNearestDay,
   rate,
   RATES,
-  tcAt,
   tcToFrames,
   type FrameRate,
 } from './timecode';
@@ -84,7 +83,7 @@ test.each([undefined, '', '48'])('a log whose rate is %j counts at 23.976', id =
 test('a running camera counts at its real rate, and a stopped one holds its count', () => {
   const fps = rate('29.97df');
   const sync = { frames: 107_892, ms: 1000 };
-  expect(tcAt(sync, fps, 61_000)).toBe('01:00:59;28');
+  expect(framesToTc(framesAt(sync, fps, 61_000), fps)).toBe('01:00:59;28');
   expect(framesAt({ ...sync, rolling: true }, fps, 61_000)).toBe(109_690);
   expect(framesAt({ ...sync, rolling: false }, fps, 61_000)).toBe(107_892);
 });
@@ -115,8 +114,8 @@ test('counts stay in order across midnight, at another frame rate and when a tim
   const [evening, night] = [2_159_000, 2_160_025];
   expect(carryTc(night, pal, df)).toBeGreaterThan(carryTc(evening, pal, df));
   expect(framesToTc(carryTc(night, pal, df), df)).toBe('00:00:01;00');
-  expect(nearest(50, night, pal)).toBe(2_160_050);
-  expect(nearest(50, evening, pal)).toBe(2_160_050);
-  expect(nearest(evening, night, pal)).toBe(evening);
-  expect(nearest(evening, 50, pal)).toBe(evening - 2_160_000);
+  expect(onNearestDay(50, night, pal)).toBe(2_160_050);
+  expect(onNearestDay(50, evening, pal)).toBe(2_160_050);
+  expect(onNearestDay(evening, night, pal)).toBe(evening);
+  expect(onNearestDay(evening, 50, pal)).toBe(evening - 2_160_000);
 });

@@ -107,13 +107,13 @@ export function tcToFrames(text: string, fps: FrameRate): number | null {
 const daysIn = (frames: number, fps: FrameRate): number => Math.floor(frames / framesPerDay(fps));
 
 /** Moves a frame count by whole days, so that it is nearest to another one. */
-export function nearest(frames: number, other: number, fps: FrameRate): number {
+export function onNearestDay(frames: number, other: number, fps: FrameRate): number {
   const day = framesPerDay(fps);
   return frames + Math.round((other - frames) / day) * day;
 }
 
 /** Moves a frame count by whole days, to the day of another one. */
-export const onDayOf = (frames: number, other: number, fps: FrameRate): number =>
+export const onSameDayAs = (frames: number, other: number, fps: FrameRate): number =>
   frames + (daysIn(other, fps) - daysIn(frames, fps)) * framesPerDay(fps);
 
 /** Carries a timecode to another frame rate, so that it still reads the same up to the frames. */
@@ -127,15 +127,15 @@ export function carryTc(frames: number, from: FrameRate, to: FrameRate): number 
 }
 
 /** Carries a frame count to another frame rate, so that it keeps its distance in time from the sync point's. */
-export const carryFrom = (synced: number, frames: number, from: FrameRate, to: FrameRate): number =>
-  carryTc(synced, from, to) + framesIn(secondsOf(frames - synced, from), to);
+export const carryWithSync = (synced: number, frames: number, from: FrameRate, to: FrameRate): number =>
+  carryTc(synced, from, to) + secondsToFrames(secondsOf(frames - synced, from), to);
 
 /** Returns the time that a number of frames lasts, in seconds. */
 export const secondsOf = (frames: number, { nominal, scale }: FrameRate): number =>
   frames / (nominal * scale);
 
 /** Returns the number of frames in a time, to the nearest frame. */
-export const framesIn = (seconds: number, { nominal, scale }: FrameRate): number =>
+export const secondsToFrames = (seconds: number, { nominal, scale }: FrameRate): number =>
   Math.round(seconds * nominal * scale);
 
 /**
@@ -143,18 +143,16 @@ export const framesIn = (seconds: number, { nominal, scale }: FrameRate): number
  * @param now the moment on the clock that took the sync point
  */
 export const framesAt = (sync: SyncPoint, fps: FrameRate, now = Date.now()): number =>
-  sync.rolling === false ? sync.frames : sync.frames + framesIn((now - sync.ms) / 1000, fps);
-
-export const tcAt = (sync: SyncPoint, fps: FrameRate, now?: number): string =>
-  framesToTc(framesAt(sync, fps, now), fps);
+  sync.rolling === false ? sync.frames : sync.frames + secondsToFrames((now - sync.ms) / 1000, fps);
 
 /** Formats a length as "1:05". A negative one, which only two disagreeing clocks can give, counts as 0:00. */
-export function minutesText(seconds: number): string {
+export function minutesAndSeconds(seconds: number): string {
   const whole = Math.max(0, Math.round(seconds));
   return `${Math.floor(whole / 60)}:${pad(whole % 60)}`;
 }
 
-export const durationText = (frames: number, fps: FrameRate): string => minutesText(secondsOf(frames, fps));
+export const durationText = (frames: number, fps: FrameRate): string =>
+  minutesAndSeconds(secondsOf(frames, fps));
 
 /** Formats a frame count at the log's frame rate. */
 export const fmt = (frames: number, log: Pick<TimecodeLog, 'rate'>): string =>

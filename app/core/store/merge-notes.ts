@@ -7,10 +7,10 @@ import { same } from './compare';
 import type { LogNote, TimecodeLog } from './model';
 import { noteTime, time } from './shape';
 
-const EDITED = [
-  ...(['text', 'frames', 'dur', 'rate', 'take'] as const),
-  ...(['para', 'start', 'end', 'quote', 'upd'] as const),
-];
+/** The fields of a note that merge one by one. */
+// prettier-ignore
+const EDITED = ['text', 'frames', 'dur', 'rate', 'take', 'para', 'start', 'end', 'quote', 'upd'] as const;
+/** When each field of a note was last edited. */
 type Edits = NonNullable<LogNote['edits']>;
 
 /** Returns the times for a note's `edits`, after an edit that has set `upd`. */
@@ -27,6 +27,7 @@ const editsOf = ({ upd, edits = {} }: LogNote): Edits | null =>
 export const withLaterEdits = (note: LogNote, other: LogNote): LogNote =>
   editsOf(note) && editsOf(other) ? takeEdits(note, other) : note;
 
+/** @param theirs when the fields of `other` were edited */
 function takeEdits(note: LogNote, other: LogNote, theirs: Edits = other.edits ?? {}): LogNote {
   const { edits: mine = {} } = note;
   const taken = EDITED.filter(field => {
@@ -49,82 +50,95 @@ const BOTH_RUNNING = 300_000;
 
 const startOf = ({ at }: LogNote): number => time(new Date(at ?? 0).getTime());
 
-function isSameRoll(first: LogNote, second: LogNote): boolean {
-  const apart = startOf(second) - startOf(first);
-  if (!first.dur) return apart < (second.dur || first.take !== second.take ? SAME_ROLL : BOTH_RUNNING);
-  return apart < SAME_ROLL && startOf(second) < time(first.edits?.dur);
+/** Whether two notes stand for one take. `first` is the one that started earlier. */
+function isSameTake(first: LogNote, second: LogNote): boolean {
+  const isAfterCut = !!first.dur && startOf(second) >= time(first.edits?.dur);
+  if (isAfterCut) return false;
+  const bothRun = !first.dur && !second.dur && first.take === second.take;
+  return startOf(second) - startOf(first) < (bothRun ? BOTH_RUNNING : SAME_ROLL);
 }
 
 /** Returns the first of two notes of one take, with what was edited in the second. */
 function joined(first: LogNote, second: LogNote): LogNote {
   const at = startOf(second);
-  // One device can have counted a take that the other doesn't know.
+  // One device can have counted a take that the other doesn't know. The higher number is right, so it counts as an edit.
   const isRenumbered = (second.take ?? 0) > (first.take ?? 0);
   return takeEdits(first, second, { ...(isRenumbered && { take: at, text: at }), ...second.edits });
 }
 
-/** Finishes the merge of two versions of a log: `merged` has the notes of both, and its fields by timestamp. */
-export function mergeTakes(a: TimecodeLog, b: TimecodeLog, merged: TimecodeLog): TimecodeLog {
-  const rolls = merged.notes.filter(({ kind }) => kind === 'roll');
+/** Returns the note of the take that a note belongs to, by the note's id. It is another note if the two were joined. */
+type FindTake = (noteId: string | undefined) => LogNote | undefined;
+
+/** Joins the notes that stand for one take. */
+function joinTakes(notes: readonly LogNote[]): FindTake {
+  const rolls = notes.filter(({ kind }) => kind === 'roll');
   rolls.sort((x, y) => startOf(x) - startOf(y) || (x.id < y.id ? -1 : 1));
   const takes: LogNote[] = [];
   /** The place in `takes` of each note. */
   const places = new Map<string, number>();
   for (const roll of rolls) {
     const last = takes.at(-1);
-    if (last && isSameRoll(last, roll)) takes.splice(-1, 1, joined(last, roll));
+    if (last && isSameTake(last, roll)) takes.splice(-1, 1, joined(last, roll));
     else takes.push(roll);
     places.set(roll.id, takes.length - 1);
   }
-  const takeOf = (id: string | undefined): LogNote | undefined => takes[places.get(id ?? '') ?? -1];
+  return id => takes[places.get(id ?? '') ?? -1];
+}
+
+/** Finishes the merge of two versions of a log: `merged` has the notes of both, and its fields by timestamp. */
+export function mergeTakes(a: TimecodeLog, b: TimecodeLog, merged: TimecodeLog): TimecodeLog {
+  const takeOf = joinTakes(merged.notes);
+  const isDropped = ({ id }: LogNote): boolean => (takeOf(id)?.id ?? id) !== id;
+  // Without a mark, another copy would bring such a note back after its take was deleted.
+  const marks = merged.notes.filter(isDropped).map(note => [note.id, noteTime(note) + 1]);
   const sync = cameraClock(a, b, merged, takeOf);
-  const result = { ...merged, ...(a.take !== b.take && { take: takeNumber(a, b) }), ...(sync && { sync }) };
+  return withOpenTake(a, b, takeOf, {
+    ...merged,
+    notes: merged.notes.filter(note => !isDropped(note)).map(note => takeOf(note.id) ?? note),
+    ...(marks.length > 0 && { dead: { ...merged.dead, ...Object.fromEntries(marks) } }),
+    ...(a.take !== b.take && { take: takeNumber(a, b) }),
+    ...(sync && { sync }),
+  });
+}
 
-  const joinedNotes = rolls.filter(({ id }) => takeOf(id)?.id !== id);
-  if (joinedNotes.length) {
-    result.notes = merged.notes.flatMap(note => {
-      const take = takeOf(note.id);
-      return !take ? note : take.id === note.id ? take : [];
-    });
-    // Without a mark, another copy would bring such a note back after its take was deleted.
-    const marks = joinedNotes.map(note => [note.id, noteTime(note) + 1]);
-    result.dead = { ...merged.dead, ...Object.fromEntries(marks) };
-  }
-
-  // A take runs until it has a length: a late Cut of the take before it doesn't end it.
-  const running = [a, b]
-    .flatMap(({ open, openAt, openDev }) => {
-      const take = takeOf(open);
-      return take && !take.dur ? { take, openAt, openDev } : [];
-    })
-    .sort(
-      (x, y) =>
-        startOf(y.take) - startOf(x.take) ||
-        time(x.openAt) - time(y.openAt) ||
-        by<typeof x>(({ openDev }) => openDev ?? '')(x, y),
-    );
+/**
+ * Sets the take that is timed by the wall clock, if one is running. It runs until it has a length, so a late Cut of the
+ * take before it doesn't end it.
+ */
+function withOpenTake(a: TimecodeLog, b: TimecodeLog, takeOf: FindTake, merged: TimecodeLog): TimecodeLog {
+  if (merged.mode === 'record' && merged.sync) return merged;
+  const running = [a, b].flatMap(({ open, openAt, openDev }) => {
+    const take = takeOf(open);
+    return take && !take.dur ? { take, openAt, openDev } : [];
+  });
+  running.sort(
+    (x, y) =>
+      startOf(y.take) - startOf(x.take) ||
+      time(x.openAt) - time(y.openAt) ||
+      by<typeof x>(({ openDev }) => openDev ?? '')(x, y),
+  );
   const [latest] = running;
-  if (result.mode === 'record' && result.sync) return result;
-  if (latest) return { ...result, open: latest.take.id, openAt: latest.openAt, openDev: latest.openDev };
-  if (!takeOf(result.open)?.dur) return result;
-  const { open, openAt, openDev, ...ended } = result;
+  if (latest) return { ...merged, open: latest.take.id, openAt: latest.openAt, openDev: latest.openDev };
+  if (!takeOf(merged.open)?.dur) return merged;
+  const { open, openAt, openDev, ...ended } = merged;
   return ended;
 }
 
 const takeNumber = (...logs: TimecodeLog[]): number => Math.max(...logs.map(({ take }) => take ?? 0));
 
 /**
- * Returns the sync point of a log in record run, if it isn't simply the one changed last. The device that has counted more
- * takes knows the camera's timecode, unless it missed the last Cut.
+ * In record run, Roll and Cut rewrite the sync point. Returns the one of the device that has counted more takes, unless it
+ * missed the last Cut. Returns null where the sync point that was changed last is right, for example after a new sync.
  */
 function cameraClock(
   a: TimecodeLog,
   b: TimecodeLog,
   merged: TimecodeLog,
-  takeOf: (id: string | undefined) => LogNote | undefined,
+  takeOf: FindTake,
 ): TimecodeLog['sync'] {
   const isSameSync = a.rate === b.rate && a.sync?.at === b.sync?.at;
   if (!isSameSync || [a, b].some(({ mode, sync }) => mode !== 'record' || !sync)) return null;
+  /** Whether a device's clock still runs in a take that has ended. */
   const missedCut = ({ notes, take, sync }: TimecodeLog): boolean =>
     sync?.rolling !== false &&
     !!takeOf(notes.findLast(note => note.kind === 'roll' && note.take === take)?.id)?.dur;

@@ -182,7 +182,7 @@ const openLogAt: Opener = async (id, at) => {
   const line = para && document.getElementById(`sc-${para}`);
   if (line) {
     await scrollTo(line, 'center');
-    tcnotes.flashLine(para);
+    tcnotes.flashScriptLine(para);
   }
   return true;
 };

@@ -6,7 +6,7 @@ import '../../core/ui/hooks';
 import { reveal, type SettingsTitle } from '../../core/ui/settings-section';
 import type { PanelTabId } from '../../prompter/panel/memory';
 import type { SettingsPanel } from '../../prompter/panel/settings-panel';
-import { openedLog, showView, switchLog, type View } from '../../tcnotes/state';
+import { openedLog, showView, switchLog, type LogView } from '../../tcnotes/state';
 import type { TimecodeLog } from '../../core/store/model';
 import { waitForElement } from '../tour/wait';
 
@@ -75,7 +75,7 @@ export const openExportSheet = logSheet(async () => (await import('../../tcnotes
 
 /** Switches the open log to a view, on any width of screen. */
 export const view =
-  (shown: View): Hook =>
+  (shown: LogView): Hook =>
   async () => {
     await closeSheets();
     showView(shown);

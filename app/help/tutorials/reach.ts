@@ -7,7 +7,7 @@ import type { Booking } from '../../core/store/model';
 import { byDate } from '../../core/store/queries';
 import '../../core/ui/hooks';
 import { toast } from '../../core/ui/messages';
-import { newestFirst } from '../../tcnotes/new-log';
+import { newestLogsFirst } from '../../tcnotes/new-log';
 import { openedLog, switchLog } from '../../tcnotes/state';
 import { TUTORIALS } from './catalogue';
 import type { TutorialKey } from './tutorial';
@@ -37,7 +37,7 @@ export async function reach(key: TutorialKey): Promise<boolean> {
 
 function reachLog(): boolean {
   if (openedLog()) return true;
-  const [log] = newestFirst(db.logs);
+  const [log] = newestLogsFirst(db.logs);
   if (log) switchLog(log.id, 'notes');
   else
     toast('Create a log first with + New log, then open the menu and tap Tutorial for this page inside it.');

@@ -7,6 +7,7 @@ import { importScript } from '../../tcnotes/script/open';
 import { openTake } from '../../tcnotes/takes';
 import { prompterActions } from '../actions';
 import { giveBackFocus, giveBackFocusAfterClicks } from '../focus';
+import { hintBox } from '../hint';
 import type { RunPrompterAction } from '../keys';
 import { lastLine } from '../log';
 import { settingsPanel } from '../panel/settings-panel';
@@ -18,7 +19,6 @@ import { voiceSwitch } from '../voice/switch';
 import { voiceSupported } from '../voice/voice';
 import { prompterBars } from './bars';
 import { controlsDrawer, type ControlsDrawer } from './drawer';
-import { hintBox } from './hint';
 import { lineMenu, readingLineMenu } from './menus';
 
 interface ViewHost {

@@ -2,7 +2,7 @@
 import { byId, subscribe } from '../../core/store/database';
 import { hidesData, uncovered } from '../../core/ui/cover';
 import { toast } from '../../core/ui/messages';
-import { link, onChange, send, type Message } from '../../tcnotes/link/connection';
+import { link, onChange, send, type LinkMessage } from '../../tcnotes/link/connection';
 import { focusOf, lastLine } from '../log';
 import { openedPrompter, openPrompter } from '../overlay/overlay';
 import type { StageCommand } from '../stage/stage';
@@ -74,7 +74,7 @@ function lossOn(name: string, why: unknown): string {
 }
 
 /** Handles the linked device's messages about the prompter. Their fields are unchecked. */
-export function fromLink({ t, log, ...message }: Message): void {
+export function fromLink({ t, log, ...message }: LinkMessage): void {
   if (typeof log !== 'string') return;
   const open = openedPrompter();
   const shown = open?.logId === log ? open : null;
@@ -145,11 +145,13 @@ export function promptInWindow(logId: string): void {
     if (data.t === 'ready') {
       up = true;
       loaded = false;
-      show();
+      if (hidesData()) post({ t: 'locked' });
+      else show();
     } else if (data.t === 'state') remote.state(data.s);
     else if (data.t === 'key') {
       // The second screen's keys log takes and marks, which nobody may do while the app is locked.
-      if (!hidesData()) remote.key(data.key);
+      if (hidesData()) post({ t: 'locked' });
+      else remote.key(data.key);
     } else if (data.t === 'closed') {
       up = false;
       remote.lost('The prompter window was closed.');

@@ -18,6 +18,8 @@ export type MessageToWindow =
   /** The script or the focus changed. The reader's place is kept. */
   | ({ t: 'update' } & Shown)
   | { t: 'cmd'; cmd: StageCommand; arg?: unknown }
+  /** Answers "ready" and "key" while the app is locked. */
+  | { t: 'locked' }
   | { t: 'close' };
 
 export type MessageFromWindow =

@@ -11,11 +11,14 @@ import { hasModifier, isKeyForApp, mayRepeatWhileHeld, stageCommandOfKey, wouldR
 import { P } from '../settings';
 import { makeStage, runState, type StageState } from '../stage/stage';
 import { hideWhileRunning } from '../auto-hide';
+import { hintBox } from '../hint';
 import { PROMPTER_CHANNEL, type MessageFromWindow, type MessageToWindow } from './channel';
 import './window.css';
 
 const WAITING =
   'This is the prompter’s window. Open it from Zarn on this computer: TC Notes → a log → Prompter → 🖥 Second screen.';
+const LOCKED = 'Zarn is locked. Unlock it, and the script shows here.';
+const KEY_LOCKED = 'Zarn is locked: unlock it to log takes and marks';
 
 const channel = new BroadcastChannel(PROMPTER_CHANNEL);
 const send = (message: MessageFromWindow): void => channel.postMessage(message);
@@ -31,6 +34,7 @@ const fillButton = button(
   },
   'pr-fill',
 );
+const { el: hintEl, tell } = hintBox();
 const waiting = h('p', { class: 'pr-waiting' }, WAITING);
 const root = h(
   'main',
@@ -38,6 +42,7 @@ const root = h(
   stage.el,
   fillButton,
   waiting,
+  hintEl,
 );
 const pointer = hideWhileRunning(root);
 
@@ -60,6 +65,9 @@ function onMessage({ data }: MessageEvent<MessageToWindow>): void {
     waiting.hidden = true;
     loaded = true;
     stage.load(data);
+  } else if (data.t === 'locked') {
+    if (loaded) tell(KEY_LOCKED);
+    else waiting.textContent = LOCKED;
   } else if (loaded && data.t === 'update') stage.update(data);
   else if (loaded && data.t === 'cmd') stage.cmd(data.cmd, data.arg);
 }

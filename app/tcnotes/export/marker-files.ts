@@ -52,11 +52,11 @@ export const MARKER_FILES: readonly MarkerFile[] = [
 ];
 
 /** Returns a file name without its extension. */
-export const fileStem = (title: string | undefined, fallback: string): string =>
+export const exportFileStem = (title: string | undefined, fallback: string): string =>
   (title ?? '').replace(/\W+/g, '_').replace(/^_+|_+$/g, '') || fallback;
 
 export const markerFileName = ({ title }: TimecodeLog, { extension }: MarkerFile): string =>
-  `${fileStem(title, 'timecode_notes')}_markers.${extension}`;
+  `${exportFileStem(title, 'timecode_notes')}_markers.${extension}`;
 
 const AVID_COLOURS: Record<MarkerKind, string> = {
   good: 'green',

@@ -7,7 +7,7 @@ import { button } from '../../core/ui/components';
 import { copyText } from '../../core/ui/copy-text';
 import { shareOrDownload } from '../../core/ui/save-or-share';
 import { sheet } from '../../core/ui/sheet';
-import { fileStem, MARKER_FILES, markerFileName } from './marker-files';
+import { exportFileStem, MARKER_FILES, markerFileName } from './marker-files';
 import { markersOf } from './markers';
 import { asCsv, asText } from './notes-files';
 import '../../core/ui/text-preview.css';
@@ -17,7 +17,7 @@ const shareFile = (name: string, type: string, text: string): Promise<unknown> =
   shareOrDownload(new File([text], name, { type }));
 
 export function openExport(log: TimecodeLog): void {
-  const stem = fileStem(log.title, 'timecode_notes');
+  const stem = exportFileStem(log.title, 'timecode_notes');
   const text = asText(log);
   sheet('Export notes', [
     h(

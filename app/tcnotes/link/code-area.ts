@@ -17,7 +17,7 @@ interface CodeReader {
   again?: HTMLElement;
 }
 
-export interface CodeArea {
+export interface LinkCodeArea {
   /** The line that says what to do next. */
   step: HTMLElement;
   area: HTMLElement;
@@ -35,7 +35,7 @@ export interface CodeArea {
  * @param onChange called when something else is shown
  * @param attempt returns the signal that aborts when the current attempt to link ends
  */
-export function codeArea(onChange: () => void, attempt: () => AbortSignal): CodeArea {
+export function linkCodeArea(onChange: () => void, attempt: () => AbortSignal): LinkCodeArea {
   let camera: Scanner | null = null;
   const step = h('p', { class: 'link-state', role: 'status' });
   const area = h('div', { class: 'stack link-area' });

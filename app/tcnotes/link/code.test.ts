@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { toB64url } from '../../core/base/base64';
 import { deflate } from '../../core/base/inflate';
-import { codeKind, decode, encode, expand, squeeze } from './code';
+import { decode, encode, expand, squeeze } from './code';
 
 const PAIRS = Array.from({ length: 32 }, (_, at) => (at * 7 + 3).toString(16).padStart(2, '0').toUpperCase());
 const OFFER = `v=0
@@ -21,7 +21,6 @@ const codeOf = async (value: unknown, kind = 'O'): Promise<string> =>
 
 test('a code carries what another device needs to connect', async () => {
   const code = await encode(OFFER, 'O');
-  expect(codeKind(` ${code}\n`)).toBe('O');
   const sdp = await decode(` ${code}\n`, 'O');
   expect(sdp).toContain(`a=fingerprint:sha-256 ${PAIRS.join(':')}\r\na=setup:actpass\r\n`);
   expect(sdp.match(/a=candidate.*/g)).toEqual([

@@ -7,7 +7,7 @@ import { deflate, inflate } from '../../core/base/inflate';
 import { isObject } from '../../core/base/value';
 
 /** "O" marks the first device's code (an offer), "A" the reply to it (an answer). */
-export type CodeKind = 'O' | 'A';
+export type LinkCodeKind = 'O' | 'A';
 
 type Candidate = readonly [address: string, port: number, type: 'h' | 's'];
 
@@ -29,24 +29,21 @@ const CODE = /^ZARN([OA])\.([\w-]+)$/;
 const MAX_BYTES = 20_000;
 
 const DAMAGED = 'This link code is damaged. Show a new one and try again.';
-const WRONG_KIND: Record<CodeKind, string> = {
+const WRONG_KIND: Record<LinkCodeKind, string> = {
   O: 'That is a first-device code. Scan it with "Scan a code" on the other device.',
   A: 'That is a reply code. Scan it on the device that showed the first code.',
 };
 
-export const codeKind = (text: string): CodeKind | undefined =>
-  CODE.exec(text.trim())?.[1] as CodeKind | undefined;
-
-export async function encode(sdp: string, kind: CodeKind): Promise<string> {
+export async function encode(sdp: string, kind: LinkCodeKind): Promise<string> {
   const json = new TextEncoder().encode(JSON.stringify(squeeze(sdp)));
   return `ZARN${kind}.${toB64url(await deflate(json))}`;
 }
 
 /** Returns the session description of a code. Every failure has a message for the user. */
-export async function decode(text: string, expected: CodeKind): Promise<string> {
+export async function decode(text: string, expected: LinkCodeKind): Promise<string> {
   const [, kind, packed = ''] = CODE.exec(text.trim()) ?? [];
   if (!kind) throw new Error('That is not a Zarn link code');
-  if (kind !== expected) throw new Error(WRONG_KIND[kind as CodeKind]);
+  if (kind !== expected) throw new Error(WRONG_KIND[kind as LinkCodeKind]);
   let connection: unknown;
   try {
     const { bytes } = await inflate(fromB64url(packed), MAX_BYTES);

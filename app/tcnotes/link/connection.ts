@@ -6,11 +6,11 @@ import { canInflate } from '../../core/base/inflate';
 import { signal } from '../../core/base/signal';
 import { isObject } from '../../core/base/value';
 import { STUN_SERVER } from '../../core/settings';
-import { me, rememberOffset, type Device } from '../clock';
-import { decode, encode, type CodeKind } from './code';
-import { cutUp, joiner, PIECE_LENGTH } from './pieces';
+import { me, rememberClockOffset, type Device } from '../clock';
+import { decode, encode, type LinkCodeKind } from './code';
+import { splitIntoPieces, pieceJoiner, LONGEST_PIECE } from './pieces';
 
-export interface Link {
+export interface DeviceLink {
   /** "offering": the first device's code is ready. "answering": the reply to it is. */
   status: 'idle' | 'offering' | 'answering' | 'connected';
   /** The other device, once it has said who it is. */
@@ -25,7 +25,7 @@ export interface Link {
 }
 
 /** `t` names the type. Everything else is as the other device sent it, unchecked. */
-export type Message = Readonly<Record<string, unknown>>;
+export type LinkMessage = Readonly<Record<string, unknown>>;
 
 interface Session {
   readonly connection: RTCPeerConnection;
@@ -42,10 +42,10 @@ const LONGEST_NAME = 60;
 const OUT_OF_REACH =
   'The devices could not reach each other. Put both on the same Wi‑Fi or hotspot, then start again.';
 
-const IDLE: Link = { status: 'idle', peer: null, offset: null, rtt: null, role: null, error: '' };
+const IDLE: DeviceLink = { status: 'idle', peer: null, offset: null, rtt: null, role: null, error: '' };
 
 /** The state of the link. This object stays the same, and its fields change. */
-export const link: Link = { ...IDLE };
+export const link: DeviceLink = { ...IDLE };
 
 let session: Session | null = null;
 
@@ -53,16 +53,17 @@ const changed = signal();
 const messages = new EventTarget();
 
 /** @returns a function that removes the listener */
-export const onChange = (listener: (link: Link) => void): (() => void) => changed.on(() => listener(link));
+export const onChange = (listener: (link: DeviceLink) => void): (() => void) =>
+  changed.on(() => listener(link));
 
 /** @returns a function that removes the listener */
-export function onMessage(listener: (message: Message) => void): () => void {
-  const call = (event: Event): void => listener((event as CustomEvent<Message>).detail);
+export function onMessage(listener: (message: LinkMessage) => void): () => void {
+  const call = (event: Event): void => listener((event as CustomEvent<LinkMessage>).detail);
   messages.addEventListener('message', call);
   return () => messages.removeEventListener('message', call);
 }
 
-function change(fields: Partial<Link>): void {
+function change(fields: Partial<DeviceLink>): void {
   Object.assign(link, fields);
   changed.emit();
 }
@@ -117,7 +118,7 @@ function start(role: 'offer' | 'answer'): Session {
   return (session = { connection, ended });
 }
 
-async function describe(own: Session, kind: CodeKind, status: 'offering' | 'answering'): Promise<string> {
+async function describe(own: Session, kind: LinkCodeKind, status: 'offering' | 'answering'): Promise<string> {
   const { connection } = own;
   await connection.setLocalDescription();
   await gathered(connection);
@@ -168,7 +169,7 @@ addEventListener('zarn-erased', unlink);
 
 function useChannel(own: Session, channel: RTCDataChannel): void {
   const { signal } = own.ended;
-  const join = joiner();
+  const join = pieceJoiner();
   const samples: Sample[] = [];
   own.channel = channel;
 
@@ -209,7 +210,7 @@ function useChannel(own: Session, channel: RTCDataChannel): void {
   channel.addEventListener('message', ({ data }) => receive(data), { signal });
 }
 
-function parse(text: unknown): Message | undefined {
+function parse(text: unknown): LinkMessage | undefined {
   if (typeof text !== 'string') return undefined;
   try {
     const message: unknown = JSON.parse(text);
@@ -220,13 +221,13 @@ function parse(text: unknown): Message | undefined {
 }
 
 /** @returns false if there is no open link, in which case the message is lost */
-export function send(message: Message): boolean {
+export function send(message: LinkMessage): boolean {
   const channel = session?.channel;
   if (channel?.readyState !== 'open') return false;
   const text = JSON.stringify(message);
   try {
-    if (text.length <= PIECE_LENGTH) channel.send(text);
-    else for (const piece of cutUp(text)) channel.send(JSON.stringify(piece));
+    if (text.length <= LONGEST_PIECE) channel.send(text);
+    else for (const piece of splitIntoPieces(text)) channel.send(JSON.stringify(piece));
     return true;
   } catch {
     return false; // The browser's buffer is full.
@@ -260,7 +261,7 @@ async function measureClock(samples: Sample[], ended: AbortSignal): Promise<bool
   await pause(PINGS.LAST_MS);
   const [best] = samples.filter(({ rtt }) => rtt >= 0).sort((x, y) => x.rtt - y.rtt);
   if (ended.aborted || !best || !link.peer) return false;
-  rememberOffset(link.peer.id, best);
+  rememberClockOffset(link.peer.id, best);
   change({ offset: best.off, rtt: best.rtt });
   return true;
 }

@@ -5,12 +5,12 @@ import { onUse } from '../../core/ui/load';
 import { switchLog } from '../state';
 import { link } from './connection';
 import './controls.css';
-import { logElsewhere } from './share-log';
+import { logOnLinkedDevice } from './share-log';
 
 const loadSheet = onUse('the device link', () => import('./sheet'));
 
 /** Opens "Link another device". While a device is linked, the button shows its name. */
-export function linkButton(): HTMLElement {
+export function linkDeviceButton(): HTMLElement {
   const linked = link.status === 'connected';
   const words = linked ? link.peer?.name || 'Linked' : 'Link device';
   return button(
@@ -22,8 +22,8 @@ export function linkButton(): HTMLElement {
 }
 
 /** Offers to open the log that the linked device has open. */
-export function followNotice(shownId: string): Child {
-  const other = logElsewhere(shownId);
+export function followLinkedDeviceNotice(shownId: string): Child {
+  const other = logOnLinkedDevice(shownId);
   return (
     other &&
     h(

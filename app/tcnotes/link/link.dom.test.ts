@@ -1,6 +1,6 @@
 /** Two devices, linked over WebRTC. Each is an iframe with storage and a clock of its own. */
 import fc from 'fast-check';
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { texts, until } from '../../../test/dom';
 import '../../../test/seed';
 import { canon } from '../../core/store/compare';
@@ -114,9 +114,22 @@ test('a device at work on another log is offered to follow', async () => {
   expect([a.state.openedLog()?.id, b.state.openedLog()?.id]).toEqual(['m', 'm']);
   // The first device had nothing in its log, so it followed. Now it goes back.
   a.state.switchLog('l');
-  await until(() => b.share.logElsewhere('m')?.id === 'l');
+  await until(() => b.share.logOnLinkedDevice('m')?.id === 'l');
   b.state.switchLog('l');
-  expect(b.share.logElsewhere('l')).toBeUndefined();
+  expect(b.share.logOnLinkedDevice('l')).toBeUndefined();
+});
+
+test('a take that the linked device has just started isn’t cut by a press that was meant to start it', async () => {
+  put(a, 'l', LOG);
+  put(b, 'l', LOG);
+  await connect();
+  await settled();
+  // On a busy machine, the press would come too late to be the same one.
+  const clock = vi.spyOn(b.page.performance, 'now').mockReturnValue(5);
+  a.takes.startTake('l');
+  await until(() => b.takes.openTake('l'));
+  expect([a, b].map(({ takes }) => takes.isRolledOrCutElsewhere('l'))).toEqual([false, true]);
+  clock.mockRestore();
 });
 
 test('a log that was deleted here does not come back', async () => {
@@ -127,9 +140,10 @@ test('a log that was deleted here does not come back', async () => {
   a.logs.pushNote('l', { text: 'Still here' });
   // Messages arrive in order.
   const answered = new Promise(resolve => a.connection.onMessage(resolve));
-  b.connection.onMessage(({ t }) => t === 'echo' && b.connection.send({ t: 'echoed' }));
+  const stop = b.connection.onMessage(({ t }) => t === 'echo' && b.connection.send({ t: 'echoed' }));
   a.connection.send({ t: 'echo' });
   await answered;
+  stop();
   expect(logOf(b)).toBeUndefined();
 });
 
@@ -292,8 +306,10 @@ test('a log is identical again after any edits, apart and linked', { timeout: 30
       }
       await connect();
       await settled();
+      // Each device may still answer the other's last log, but they must not go on doing so. A script doesn't count: it is
+      // asked for again with each log that crosses the first request, so a second copy can be on its way.
       let sent = 0;
-      const stops = [a, b].map(({ connection }) => connection.onMessage(() => sent++));
+      const stops = [a, b].map(({ connection }) => connection.onMessage(({ t }) => t === 'log' && sent++));
       await new Promise(resolve => setTimeout(resolve, 30));
       stops.forEach(stop => stop());
       expect(sent).toBeLessThanOrEqual(2);

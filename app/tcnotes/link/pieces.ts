@@ -1,13 +1,13 @@
 /** Cuts long messages into pieces and joins them again, because a data channel limits the size of a message. */
 
 /** A piece has at most this many characters, counted as UTF-16 units. */
-export const PIECE_LENGTH = 48_000;
+export const LONGEST_PIECE = 48_000;
 
 /** Far more than any script needs. The characters of unfinished messages are limited to this. */
 const MAX_HELD = 50_000_000;
-const MAX_PIECES = MAX_HELD / PIECE_LENGTH;
+const MAX_PIECES = MAX_HELD / LONGEST_PIECE;
 
-export interface Piece {
+export interface MessagePiece {
   readonly t: 'c';
   /** The message's key. */
   readonly k: string;
@@ -18,17 +18,17 @@ export interface Piece {
   readonly d: string;
 }
 
-export function cutUp(text: string): Piece[] {
+export function splitIntoPieces(text: string): MessagePiece[] {
   const k = Math.random().toString(36).slice(2);
-  const n = Math.ceil(text.length / PIECE_LENGTH);
+  const n = Math.ceil(text.length / LONGEST_PIECE);
   return Array.from({ length: n }, (_, i) => {
-    const d = text.slice(i * PIECE_LENGTH, (i + 1) * PIECE_LENGTH);
+    const d = text.slice(i * LONGEST_PIECE, (i + 1) * LONGEST_PIECE);
     return { t: 'c', k, i, n, d };
   });
 }
 
 /** Returns a function that takes the pieces as they arrive, and returns a message's text with its last piece. */
-export function joiner(): (piece: Record<string, unknown>) => string | undefined {
+export function pieceJoiner(): (piece: Record<string, unknown>) => string | undefined {
   const unfinished = new Map<string, Map<number, string>>();
   let held = 0;
 
@@ -36,7 +36,7 @@ export function joiner(): (piece: Record<string, unknown>) => string | undefined
     const valid =
       typeof k === 'string' &&
       typeof d === 'string' &&
-      d.length <= PIECE_LENGTH &&
+      d.length <= LONGEST_PIECE &&
       Number.isInteger(i) &&
       Number.isInteger(n) &&
       Number(i) >= 0 &&

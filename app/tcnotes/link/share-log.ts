@@ -12,7 +12,8 @@ import { hidesData, uncovered, whenUncovered } from '../../core/ui/cover';
 import { toast } from '../../core/ui/messages';
 import { prompter } from '../slots';
 import { logSwitched, openedLog, redraw, switchLog } from '../state';
-import { link, onChange, onMessage, send, type Message } from './connection';
+import { rememberRollOrCutElsewhere, openTake } from '../takes';
+import { link, onChange, onMessage, send, type LinkMessage } from './connection';
 
 /** The log that the linked device has open. It may have been deleted here. */
 let peerLog: string | null = null;
@@ -22,7 +23,7 @@ let lastSent = '';
 const awaited = new Map<string, number>();
 
 /** Returns the log that the linked device has open, if this device shows another one. */
-export const logElsewhere = (shownId: string): TimecodeLog | undefined =>
+export const logOnLinkedDevice = (shownId: string): TimecodeLog | undefined =>
   link.status === 'connected' && peerLog !== shownId ? byId('logs', peerLog) : undefined;
 
 /** Identifies a version of a script. */
@@ -48,6 +49,7 @@ function maybeSend(): void {
 function store(log: TimecodeLog): void {
   const own = byId('logs', log.id);
   if (own && same(own, log)) return;
+  const wasRunning = !!openTake(log.id);
   update(
     ({ logs }) => {
       if (own) logs.splice(logs.indexOf(own as Draft<TimecodeLog>), 1, log as Draft<TimecodeLog>);
@@ -55,11 +57,12 @@ function store(log: TimecodeLog): void {
     },
     { keepTimes: true },
   );
+  if (own && !!openTake(log.id) !== wasRunning) rememberRollOrCutElsewhere(log.id);
 }
 
 const shaped = (log: object): TimecodeLog | undefined => normalise({ logs: [log] }).logs[0];
 
-function receiveLog({ log }: Message): void {
+function receiveLog({ log }: LinkMessage): void {
   if (!isObject(log)) return;
   const { script: _, scriptRev, ...fields } = log;
   const sent = shaped(fields);
@@ -97,14 +100,14 @@ function follow({ id, title }: TimecodeLog): void {
   void whenUncovered().then(() => toast(`Following “${title}” from ${from}`));
 }
 
-function sendScript({ id }: Message): void {
+function sendScript({ id }: LinkMessage): void {
   // The other device asks again when this one is unlocked and sends its log.
   if (hidesData()) return;
   const log = typeof id === 'string' && byId('logs', id);
   if (log) send({ t: 'script', id, script: log.script ?? null });
 }
 
-function receiveScript({ id, script }: Message): void {
+function receiveScript({ id, script }: LinkMessage): void {
   const own = typeof id === 'string' && byId('logs', id);
   const scriptAt = own && awaited.get(own.id);
   if (!own || scriptAt === undefined) return;
@@ -131,7 +134,7 @@ uncovered.on(() => {
 subscribe(maybeSend);
 logSwitched.on(maybeSend);
 
-const RECEIVERS = new Map<unknown, (message: Message) => void>([
+const RECEIVERS = new Map<unknown, (message: LinkMessage) => void>([
   ['log', receiveLog],
   ['script?', sendScript],
   ['script', receiveScript],

@@ -5,7 +5,7 @@ import { toast } from '../../core/ui/messages';
 import { fill, redrawKeeping } from '../../core/ui/redraw';
 import { sheet } from '../../core/ui/sheet';
 import '../../qr/link-panel.css';
-import { codeArea, type CodeArea } from './code-area';
+import { linkCodeArea, type LinkCodeArea } from './code-area';
 import { acceptAnswer, acceptOffer, createOffer, link, onChange, onMessage, unlink } from './connection';
 import './sheet.css';
 
@@ -16,7 +16,7 @@ export function openLink(): void {
   /** Aborted when the user starts again or closes the sheet. */
   let attempt = new AbortController();
 
-  const codes = codeArea(draw, () => attempt.signal);
+  const codes = linkCodeArea(draw, () => attempt.signal);
   const { step, stopCamera } = codes;
   const body = h('div', { class: 'stack' });
 
@@ -139,7 +139,11 @@ export function openLink(): void {
  * @param began whether the open sheet started the attempt that is under way
  * @param startButtons start an attempt
  */
-function startView({ step, area, isCameraOn }: CodeArea, began: boolean, startButtons: HTMLElement[]): Child {
+function startView(
+  { step, area, isCameraOn }: LinkCodeArea,
+  began: boolean,
+  startButtons: HTMLElement[],
+): Child {
   const { status, error } = link;
   const waiting = status !== 'idle';
   return [

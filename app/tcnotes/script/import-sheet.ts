@@ -14,9 +14,9 @@ import { buildScript, SAMPLE_SCRIPT, textToLines, type ScriptLine } from '../../
 import { readScriptFile, SCRIPT_ACCEPT } from '../../formats/scripts/script-file';
 import { onFileDrop } from '../file-drop';
 import { newLogFor } from '../new-log';
-import { showView, type View } from '../state';
+import { showView, type LogView } from '../state';
 import { setScript } from './changes';
-import { copyOf, recentScripts } from './recent';
+import { copyOfScript, recentScripts } from './recent';
 
 /** How many lines the preview shows. */
 const PREVIEWED = 4;
@@ -55,7 +55,7 @@ export const google = {
 export function openImport(
   log: TimecodeLog | null,
   file?: File | null,
-  { view = 'script' }: { view?: View } = {},
+  { view = 'script' }: { view?: LogView } = {},
 ): void {
   const replaces = !!log?.script;
   let chosen: Script | null = null;
@@ -173,7 +173,11 @@ export function openImport(
         { title: 'A script you have used', level: 3, class: 'imp-recent' },
         rowNote('A copy from another log, with any changes made to it there.'),
         recent.map(({ id, title, script }) =>
-          rowButton(`script:${id}`, () => offer(copyOf(script)), `${script.name || 'Script'} · ${title}`),
+          rowButton(
+            `script:${id}`,
+            () => offer(copyOfScript(script)),
+            `${script.name || 'Script'} · ${title}`,
+          ),
         ),
       ),
     block(

@@ -14,7 +14,7 @@ export function editLine(logId: string, lineId: string): void {
   if (!log || !line) return;
   const marked = log.notes.filter(({ para }) => para === lineId).length;
   const marks = count(marked, 'mark');
-  const box = h('textarea', { rows: 4, value: line.text, 'aria-label': 'The line' });
+  const box = h('textarea', { rows: 4, value: line.text, dir: 'auto', 'aria-label': 'The line' });
 
   async function takeOut(): Promise<void> {
     const question = `Take this line out of the script? Its ${marks} keep their quote, no longer pinned to a line.`;

@@ -6,23 +6,23 @@ import { quoteOf } from '../quote';
 import { state } from '../state';
 import { fmt } from '../timecode';
 import { editNote } from './note-sheets';
-import { isRanged, segments } from './segments';
+import { marksPartOfLine, segments } from './segments';
 
 const FLASH_MS = 1500;
 
 /** Returns the id of the line that an element belongs to. */
-export const lineIdOf = (element: Element | null): string | undefined =>
+export const scriptLineIdOf = (element: Element | null): string | undefined =>
   element?.closest('.sc-para')?.id.slice(3);
 
 /** Returns the button of a line. It lies under the text, which can then be selected and hold further buttons. */
-export const lineButton = (lineId: string, root: ParentNode = document): HTMLButtonElement | null =>
+export const scriptLineButton = (lineId: string, root: ParentNode = document): HTMLButtonElement | null =>
   root.querySelector<HTMLButtonElement>(`.sc-choose[data-fk="line:${CSS.escape(lineId)}"]`);
 
-export const focusLine = (lineId: string, { scroll }: { scroll: boolean }): void =>
-  lineButton(lineId)?.focus({ preventScroll: !scroll });
+export const focusScriptLine = (lineId: string, { scroll }: { scroll: boolean }): void =>
+  scriptLineButton(lineId)?.focus({ preventScroll: !scroll });
 
 /** Scrolls to a line and highlights it for a moment. */
-export function flashLine(lineId: string): void {
+export function flashScriptLine(lineId: string): void {
   const line = document.getElementById(`sc-${lineId}`);
   if (!line) return;
   line.scrollIntoView({ block: 'center' });
@@ -30,10 +30,21 @@ export function flashLine(lineId: string): void {
   setTimeout(() => line.classList.remove('flash'), FLASH_MS);
 }
 
+const RIGHT_TO_LEFT =
+  /^\P{L}*[\p{Script=Hebrew}\p{Script=Arabic}\p{Script=Syriac}\p{Script=Thaana}\p{Script=Nko}]/u;
+
+/** Returns the direction of a line's own words: the speaker's name in front of them can be in another alphabet. */
+const directionOf = (text: string): 'rtl' | 'ltr' =>
+  RIGHT_TO_LEFT.test(text.replace(/^[^:\r\n]{1,30}:\s+(?=\S)/, '')) ? 'rtl' : 'ltr';
+
 /** @param notes the notes that are pinned to the line */
-export function drawLine(log: TimecodeLog, line: ScriptPara, notes: readonly LogNote[]): HTMLElement {
+export function scriptLineElement(
+  log: TimecodeLog,
+  line: ScriptPara,
+  notes: readonly LogNote[],
+): HTMLElement {
   const badges = (some: readonly LogNote[]): Child => some.map(note => badge(log, note));
-  const whole = notes.filter(note => !isRanged(note, line.text));
+  const whole = notes.filter(note => !marksPartOfLine(note, line.text));
   return h(
     'div',
     { id: `sc-${line.id}`, class: `sc-para sc-${line.dir ? 'dir' : (line.kind ?? 'para')}` },
@@ -46,7 +57,7 @@ export function drawLine(log: TimecodeLog, line: ScriptPara, notes: readonly Log
     }),
     h(
       'p',
-      { class: 'sc-text' },
+      { class: 'sc-text', dir: directionOf(line.text) },
       segments(line.text, notes).map(({ marks, text, marked }) => [
         badges(marks),
         marked ? h('mark', null, text) : text,

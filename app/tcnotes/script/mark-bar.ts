@@ -10,10 +10,10 @@ import { loadPrompter } from '../prompter-pane';
 import { quoted } from '../quote';
 import { prompter } from '../slots';
 import { state, type Target } from '../state';
-import { tellMarked } from '../takes';
+import { confirmMark } from '../takes';
 import { paraOf } from './changes';
 import { editLine } from './line-sheet';
-import { focusLine } from './lines';
+import { focusScriptLine } from './lines';
 import { askForNote } from './note-sheets';
 
 const CLOCK_MS = 250;
@@ -53,9 +53,9 @@ export function markBar({ id, rate }: TimecodeLog, onTarget: () => void): MarkBa
     // While the note was typed, another device may have removed the line.
     const pin = paraOf(log, target.para) ? target : { para: null, quote: target.quote };
     if (!pushNote(id, { frames, text, ...pin })) return;
-    tellMarked(frames, log);
+    confirmMark(frames, log);
     // From the keyboard, the next line is then one Tab away.
-    if (focused) focusLine(target.para, { scroll: byKey });
+    if (focused) focusScriptLine(target.para, { scroll: byKey });
   }
 
   /** Makes a button that acts on the chosen line or words, at the running timecode. */
@@ -91,7 +91,7 @@ export function markBar({ id, rate }: TimecodeLog, onTarget: () => void): MarkBa
         event.preventDefault();
         state.target = null;
         onTarget();
-        focusLine(target.para, { scroll: true });
+        focusScriptLine(target.para, { scroll: true });
       },
     },
     h('p', null, words, clock),

@@ -1,7 +1,7 @@
 /** The entry point to the script import, which loads lazily because the script readers are large. */
 import type { TimecodeLog } from '../../core/store/model';
 import { onUse } from '../../core/ui/load';
-import type { View } from '../state';
+import type { LogView } from '../state';
 
 const loadSheet = onUse('the script import', () => import('./import-sheet'));
 
@@ -13,5 +13,5 @@ const loadSheet = onUse('the script import', () => import('./import-sheet'));
 export const importScript = async (
   log: TimecodeLog | null,
   file?: File | null,
-  options?: { view?: View },
+  options?: { view?: LogView },
 ): Promise<void> => (await loadSheet())?.openImport(log, file, options);

@@ -25,6 +25,6 @@ export function recentScripts(logs: readonly TimecodeLog[], logId: string | unde
 }
 
 /** Copies a script with its lines and their ids, but as one that was never edited. */
-export function copyOf({ rev, ...script }: Script): Script {
+export function copyOfScript({ rev, ...script }: Script): Script {
   return { ...structuredClone(script), imported: new Date().toISOString() };
 }

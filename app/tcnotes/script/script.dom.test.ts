@@ -157,3 +157,13 @@ test('a line with marks is taken out only after a question', async () => {
   jumpTo(storedLog(), storedLog().notes[2] as LogNote);
   expect(toasts()).toContain('This note is no longer pinned to a line');
 });
+
+test.each([
+  ['MAYA: שלום לכולם.', 'rtl'],
+  ['(1984) مرحبا', 'rtl'],
+  ['MAYA: Hello, שלום.', 'ltr'],
+  ['שלום: Hello.', 'ltr'],
+])('the line %j runs in the direction of its own words', (text, direction) => {
+  show({ script: { paras: [{ id: 'a', text }] } });
+  expect(getComputedStyle(find('.sc-text')).direction).toBe(direction);
+});

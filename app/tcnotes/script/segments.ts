@@ -1,7 +1,7 @@
 import type { LogNote } from '../../core/store/model';
 
 /** A run of a line's text between two ends of marks. */
-export interface Segment {
+export interface LineSegment {
   /** The marks that begin here. */
   readonly marks: LogNote[];
   readonly text: string;
@@ -10,12 +10,12 @@ export interface Segment {
 }
 
 /** Whether a mark covers some of the line's words. An edit on another device may have made the line shorter. */
-export const isRanged = ({ start, end = 0 }: LogNote, text: string): boolean =>
+export const marksPartOfLine = ({ start, end = 0 }: LogNote, text: string): boolean =>
   start !== undefined && start < Math.min(end, text.length);
 
 /** Cuts a line's text at the ends of its marks, which can overlap. */
-export function segments(text: string, notes: readonly LogNote[]): Segment[] {
-  const marks = notes.filter(note => isRanged(note, text));
+export function segments(text: string, notes: readonly LogNote[]): LineSegment[] {
+  const marks = notes.filter(note => marksPartOfLine(note, text));
   const ends = marks.flatMap(({ start = 0, end = 0 }) => [start, Math.min(end, text.length)]);
   const cuts = [...new Set([0, ...ends, text.length])].sort((a, b) => a - b);
   return cuts.slice(0, -1).map((from, at) => {

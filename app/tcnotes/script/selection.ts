@@ -1,7 +1,7 @@
 /** Finds the words that the user selected in a script. */
-import { lineIdOf } from './lines';
+import { scriptLineIdOf } from './lines';
 
-export interface ChosenWords {
+export interface SelectedWords {
   readonly lineId: string;
   readonly start: number;
   readonly end: number;
@@ -11,7 +11,7 @@ export interface ChosenWords {
  * Returns the selected characters of the line in which the selection begins, or null if that is none of the script's.
  * The badges inside a line don't count as its text.
  */
-export function chosenWords(script: HTMLElement): ChosenWords | null {
+export function selectedWords(script: HTMLElement): SelectedWords | null {
   const selection = getSelection();
   if (!selection?.rangeCount || selection.isCollapsed) return null;
   const { startContainer, startOffset, endContainer, endOffset } = selection.getRangeAt(0);
@@ -19,7 +19,7 @@ export function chosenWords(script: HTMLElement): ChosenWords | null {
     startContainer instanceof Element ? startContainer : startContainer.parentElement
   )?.closest<HTMLElement>('.sc-text');
   if (!line || !script.contains(line)) return null;
-  const lineId = lineIdOf(line);
+  const lineId = scriptLineIdOf(line);
   const start = charactersBefore(line, startContainer, startOffset);
   const end = line.contains(endContainer)
     ? charactersBefore(line, endContainer, endOffset)

@@ -9,9 +9,9 @@ import { importScript } from './open';
 import { quoteOf } from '../quote';
 import { showView, state } from '../state';
 import { paraOf, setScript } from './changes';
-import { drawLine, flashLine, lineButton, lineIdOf } from './lines';
+import { scriptLineElement, flashScriptLine, scriptLineButton, scriptLineIdOf } from './lines';
 import { markBar } from './mark-bar';
-import { chosenWords } from './selection';
+import { selectedWords } from './selection';
 import './view.css';
 
 export interface ScriptView {
@@ -50,7 +50,7 @@ function withScript(log: TimecodeLog, script: Script): ScriptView {
   const list = h(
     'div',
     { class: 'sc-lines', onclick: onPress },
-    script.paras.map(line => drawLine(log, line, notes.get(line.id) ?? [])),
+    script.paras.map(line => scriptLineElement(log, line, notes.get(line.id) ?? [])),
   );
   const el = h('section', { class: 'script' }, headOf(log, script, pinned.length), list, bar.el);
 
@@ -58,13 +58,13 @@ function withScript(log: TimecodeLog, script: Script): ScriptView {
     const { target } = state;
     list.querySelector('.sc-choose[aria-pressed="true"]')?.setAttribute('aria-pressed', 'false');
     if (target && target.start === undefined)
-      lineButton(target.para, list)?.setAttribute('aria-pressed', 'true');
+      scriptLineButton(target.para, list)?.setAttribute('aria-pressed', 'true');
     bar.showTarget();
   }
 
   function onPress({ target, detail }: MouseEvent): void {
     const pressed = target as Element;
-    const lineId = lineIdOf(pressed);
+    const lineId = scriptLineIdOf(pressed);
     const line = lineId && paraOf(log, lineId);
     // The click that ends a selection isn't a press on the line.
     if (!line || pressed.closest('.sc-badge') || getSelection()?.isCollapsed === false) return;
@@ -76,7 +76,7 @@ function withScript(log: TimecodeLog, script: Script): ScriptView {
   }
 
   function onSelection(): void {
-    const words = chosenWords(list);
+    const words = selectedWords(list);
     if (!words) return;
     const { lineId, start, end } = words;
     const line = paraOf(log, lineId);
@@ -123,5 +123,5 @@ function removeScript(logId: string): void {
 export function jumpTo(log: TimecodeLog, { para }: LogNote): void {
   if (!para || !paraOf(log, para)) return toast('This note is no longer pinned to a line');
   showView('script');
-  flashLine(para);
+  flashScriptLine(para);
 }

@@ -3,8 +3,8 @@ import { changeLog } from '../../core/store/change-log';
 import { byId } from '../../core/store/database';
 import type { TimecodeLog } from '../../core/store/model';
 import { me } from '../clock';
-import { countOfSync } from '../day';
-import { countTake, endTake, openTake } from '../takes';
+import { frameCountOfSync } from '../day';
+import { addTake, endTake, openTake } from '../takes';
 import { carryTc, rate, type FrameRate } from '../timecode';
 
 export interface SeenTimecode {
@@ -23,7 +23,7 @@ const hasWallClockTake = ({ open, sync }: Pick<TimecodeLog, 'open' | 'sync'>): b
 
 /** Returns the count at the log's own frame rate, which another device may have changed while the sheet was open. */
 const countIn = (log: TimecodeLog, { frames, fps, ms }: SeenTimecode): number =>
-  countOfSync(log, { frames: carryTc(frames, fps, rate(log.rate)), ms });
+  frameCountOfSync(log, { frames: carryTc(frames, fps, rate(log.rate)), ms });
 
 /** @returns false if the log was deleted meanwhile; the user has then been told */
 export function applySync(logId: string, seen: SeenTimecode): boolean {
@@ -36,7 +36,7 @@ export function applySync(logId: string, seen: SeenTimecode): boolean {
   return changeLog(logId, draft => {
     if (recordRun) {
       const rolling = !!draft.sync && draft.sync.rolling !== false;
-      if (recording && !rolling && !hasWallClockTake(draft)) countTake(draft, synced);
+      if (recording && !rolling && !hasWallClockTake(draft)) addTake(draft, synced);
       // From now on, the log's own clock times its takes.
       delete draft.open;
       delete draft.openAt;

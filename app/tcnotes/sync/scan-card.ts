@@ -7,7 +7,7 @@ import { focusWhenDone } from '../../core/ui/key-guard';
 import { once } from '../../core/ui/load';
 import { openMedia, rearCamera } from '../../core/ui/media';
 import { framesToTc, type FrameRate } from '../timecode';
-import { framedPart, readTimecode } from './scan';
+import { cropToFrame, readTimecode } from './scan';
 import { startTextReader } from './text-reader';
 
 const FILL_THE_BOX = 'Fill the box with the camera’s timecode display, then tap Scan.';
@@ -88,7 +88,7 @@ export function scanCard({ fps, use, edit, closed }: ScanOptions): HTMLElement {
     if (scanning || !video.videoWidth) return;
     // The timecode belongs to this moment, however long the reading takes.
     const ms = Date.now();
-    const display = framedPart(video, video.videoWidth, video.videoHeight);
+    const display = cropToFrame(video, video.videoWidth, video.videoHeight);
     scanning = scanButton.disabled = true;
     say('Reading…');
     try {

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
-import { drawDisplay, type Display } from '../fixtures/displays';
+import { drawCameraDisplay, type CameraDisplay } from '../fixtures/displays';
 import { framesToTc, rate, tcToFrames } from '../timecode';
-import { framedPart, readTimecode } from './scan';
-import { startTextReader, type Reading } from './text-reader';
+import { cropToFrame, readTimecode } from './scan';
+import { startTextReader, type TextReading } from './text-reader';
 
 const PAPER = { figures: '#1a1c1a', ground: '#c8d0c0' };
-const LOOKS: Partial<Display>[] = [
+const LOOKS: Partial<CameraDisplay>[] = [
   {},
   PAPER,
   { figures: '#ff3020' },
@@ -25,8 +25,8 @@ async function tally(face: string, each = 1): Promise<Record<'read' | 'wrong' | 
   const results = { read: 0, wrong: 0, missed: 0 };
   for (let at = 0; at < LOOKS.length * each; at++) {
     const frames = ((at + 1) * 7_368_787) % 2_160_000;
-    const display = drawDisplay({ text: framesToTc(frames, fps), face, ...LOOKS[at % LOOKS.length] });
-    const found = await readTimecode(framedPart(display, display.width, display.height), fps, reader.read);
+    const display = drawCameraDisplay({ text: framesToTc(frames, fps), face, ...LOOKS[at % LOOKS.length] });
+    const found = await readTimecode(cropToFrame(display, display.width, display.height), fps, reader.read);
     results[!found ? 'missed' : found.frames === frames ? 'read' : 'wrong']++;
   }
   reader.stop();
@@ -80,7 +80,7 @@ test.each([
   const fps = rate('24');
   const left = readings.map(([text, sure]) => ({ text, confidence: sure }));
   const picture = document.createElement('canvas');
-  const found = await readTimecode(picture, fps, async () => left.shift() as Reading);
+  const found = await readTimecode(picture, fps, async () => left.shift() as TextReading);
   expect(found).toEqual({ frames: tcToFrames(timecode, fps), confidence });
   expect(left).toEqual([]);
 });

@@ -1,7 +1,7 @@
 /** Finds the timecode in a picture of the camera's display. */
 import { tcToFrames, type FrameRate } from '../timecode';
-import { readSegments } from './seven-segments';
-import type { Reading } from './text-reader';
+import { readSevenSegments } from './seven-segments';
+import type { TextReading } from './text-reader';
 
 /** The picture on screen, which shows the middle of a camera's taller one. See `.tc-cam` in sheet.css. */
 const SHAPE = 16 / 9;
@@ -18,7 +18,7 @@ export interface FoundTimecode {
 }
 
 /** Copies the framed part of a picture, in grey and with full contrast. */
-export function framedPart(source: CanvasImageSource, width: number, height: number): HTMLCanvasElement {
+export function cropToFrame(source: CanvasImageSource, width: number, height: number): HTMLCanvasElement {
   const shown = Math.min(width, height * SHAPE);
   const [wide, high] = [shown * FRAMED.width, (shown / SHAPE) * FRAMED.height];
   const [left, top] = [(width - wide) / 2, (height - high) / 2];
@@ -83,9 +83,9 @@ export function timecodeIn(text: string, fps: FrameRate): number | null {
 export async function readTimecode(
   picture: HTMLCanvasElement,
   fps: FrameRate,
-  read: (picture: HTMLCanvasElement) => Promise<Reading>,
+  read: (picture: HTMLCanvasElement) => Promise<TextReading>,
 ): Promise<FoundTimecode | null> {
-  const segments = readSegments(picture);
+  const segments = readSevenSegments(picture);
   const shown = segments && timecodeIn(segments.text, fps);
   if (segments && shown !== null) return { frames: shown, confidence: segments.confidence };
 

@@ -3,7 +3,7 @@
  * gaps between the segments for gaps between characters.
  */
 
-import type { Reading } from './text-reader';
+import type { TextReading } from './text-reader';
 
 /** The lit segments of each figure: top, middle, bottom, upper left, upper right, lower left, lower right. */
 const FIGURES = [
@@ -49,7 +49,7 @@ interface Glyph {
  * Reads the eight figures of a timecode from a grey picture with full contrast.
  * @returns null if a figure is unclear, or if the picture shows something else
  */
-export function readSegments(canvas: HTMLCanvasElement): Reading | null {
+export function readSevenSegments(canvas: HTMLCanvasElement): TextReading | null {
   const { width, height } = canvas;
   const pixels = canvas.getContext('2d')?.getImageData(0, 0, width, height).data ?? [];
   const found = new Map<string, number>();
@@ -113,7 +113,7 @@ function glyphsIn({ width, height, lit }: Bitmap): Glyph[] {
   return glyphs;
 }
 
-function figuresIn(bitmap: Bitmap): Reading | null {
+function figuresIn(bitmap: Bitmap): TextReading | null {
   const glyphs = glyphsIn(bitmap);
   const heightOf = ({ top, bottom }: Glyph): number => bottom - top + 1;
   const tallest = Math.max(...glyphs.map(heightOf));

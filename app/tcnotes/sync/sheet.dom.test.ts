@@ -6,7 +6,7 @@ import { remove } from '../../core/store/delete';
 import type { TimecodeLog } from '../../core/store/model';
 import { fakeCamera } from '../../qr/fixtures/camera';
 import { me } from '../clock';
-import { drawDisplay } from '../fixtures/displays';
+import { drawCameraDisplay } from '../fixtures/displays';
 import { storedLog, storeLog } from '../fixtures/stored-log';
 import { startTake } from '../takes';
 import { fmt, rate, tcToFrames } from '../timecode';
@@ -166,7 +166,7 @@ test('clearing the sync of a running camera ends its take', async () => {
 });
 
 test('a scan syncs to the moment of the picture', async () => {
-  const camera = fakeCamera(drawDisplay({ text: '01:23:45:06', face: 'Arial' }));
+  const camera = fakeCamera(drawCameraDisplay({ text: '01:23:45:06', face: 'Arial' }));
   open({});
   await press('📷 Use camera');
   camera.allow();
@@ -182,7 +182,7 @@ test('a scan syncs to the moment of the picture', async () => {
 
 test('a text reader that could not be fetched is fetched again', async () => {
   const offline = vi.spyOn(window, 'fetch').mockRejectedValue(new TypeError('Failed to fetch'));
-  fakeCamera(drawDisplay({ text: '01:23:45:06', face: 'Arial' })).allow();
+  fakeCamera(drawCameraDisplay({ text: '01:23:45:06', face: 'Arial' })).allow();
   open({});
   await press('📷 Use camera');
   const unavailable = 'Text reader unavailable (could not load). Type the timecode instead.';
@@ -203,7 +203,7 @@ test('a camera that is refused or unplugged can be started again, and never give
     page.getByText(`Camera unavailable: ${why}. Type the timecode instead.`, { exact: true });
   await expect.element(because('Permission denied')).toBeVisible();
 
-  const display = drawDisplay({ text: '01:23:45:06', face: 'Arial' });
+  const display = drawCameraDisplay({ text: '01:23:45:06', face: 'Arial' });
   const camera = fakeCamera(display);
   camera.allow();
   await press('📷 Use camera');
@@ -219,7 +219,7 @@ test('a camera that is refused or unplugged can be started again, and never give
 });
 
 test('a camera that is allowed after the sheet closed stays off', async () => {
-  const camera = fakeCamera(drawDisplay({ text: '01:23:45:06', face: 'Arial' }));
+  const camera = fakeCamera(drawCameraDisplay({ text: '01:23:45:06', face: 'Arial' }));
   open({});
   await press('📷 Use camera');
   close?.();

@@ -8,7 +8,7 @@ import type { Worker } from 'tesseract.js';
 const FOLDER = `${import.meta.env.BASE_URL}text-recognition`;
 const MODEL = `${FOLDER}/eng.traineddata`;
 
-export interface Reading {
+export interface TextReading {
   text: string;
   /** From 0 to 100. */
   confidence: number;
@@ -16,7 +16,7 @@ export interface Reading {
 
 export interface TextReader {
   /** Reads a picture of one line of timecode. */
-  read: (picture: HTMLCanvasElement) => Promise<Reading>;
+  read: (picture: HTMLCanvasElement) => Promise<TextReading>;
   stop: () => void;
 }
 

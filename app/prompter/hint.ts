@@ -1,5 +1,6 @@
 /** One sentence in the middle of the prompter, which fades after a moment. */
-import { h } from '../../core/base/element';
+import { h } from '../core/base/element';
+import './hint.css';
 
 export interface HintBox {
   el: HTMLElement;
