@@ -5,9 +5,9 @@ import { moneyGuide } from '../paperwork/slots';
 import { linkBlockers } from '../sharing/slots';
 import { guide } from '../tcnotes/slots';
 import { startSearch } from './search/ways-in';
-import { tourActive } from './tour/run';
 import { waitForCalmMoment } from './tour/calm';
-import { loadSetupTour, tourSeen } from './tour/start';
+import { tourActive, tourSeen } from './tour/seen';
+import { loadSetupTour } from './tour/start';
 
 /** How long the first screen must have been left alone before the set-up walkthrough covers it, in ms. */
 const FIRST_TOUR_MS = 700;

@@ -6,7 +6,8 @@ import { lsGet, lsSet } from '../../core/store/device';
 import { uncovered } from '../../core/ui/cover';
 import { toast } from '../../core/ui/messages';
 import '../../styles.css';
-import { runTour, tourActive } from './run';
+import { runTour } from './run';
+import { tourActive } from './seen';
 import { tourSeen } from './seen';
 import type { TourStep } from './step';
 

@@ -36,8 +36,6 @@ interface Run {
 
 let active: Run | null = null;
 
-export const tourActive = (): boolean => active !== null;
-
 /**
  * Puts a running walkthrough right after a lock screen, which closes the menu and the search and can take the focus out of
  * the card.

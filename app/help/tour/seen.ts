@@ -1,4 +1,4 @@
-/** Whether the set-up walkthrough was seen on this device. Until then, it starts by itself. */
+/** Whether a walkthrough is running, and whether the set-up walkthrough was seen. Until then, it starts by itself. */
 import { lsGet, lsSet, storedKeys } from '../../core/store/device';
 
 const KEY = 'huvo-tour';
@@ -15,3 +15,5 @@ export const tourSeen = (): boolean => seenHere || !!lsGet(KEY) || !storedKeys()
 export function markTourSeen(): void {
   seenHere = !lsSet(KEY, 'done');
 }
+
+export const tourActive = (): boolean => !!document.querySelector('body > .tour');
