@@ -75,6 +75,11 @@ test.each([
     ['1|DAY 1', '2|DAY 1', '3|NIGHT 2', '4A|DAY 2'],
   ],
   [
+    'numbers at both margins, and story days',
+    ['1 INT. BAR. NIGHT   1', '2 EXT. YARD - DAY 1   2', '2A EXT. YARD - DAY 1   2A', '3 INT. BAR, NIGHT, 3'],
+    ['1|NIGHT', '2|DAY 1', '2A|DAY 1', '3|NIGHT'],
+  ],
+  [
     'numbers at both margins, and a heading that is repeated on the next page',
     ['1 INT. KITCHEN - DAY 1', '1 INT. KITCHEN - DAY 1', '2 EXT. YARD - DAY 2'],
     ['1|DAY', '1|DAY', '2|DAY'],

@@ -53,6 +53,9 @@ const NUMBERED = /^scene\s+([a-z]?\d+[a-z]?)\b[\s.:–—-]*(.*)/is;
 /** Matches the scene number that screenplays repeat at the right margin, but not "1995", "1990s" or "6am". */
 const REPEATED = /\s(?!\d+[ap]m$)([a-z]?\d{1,3}[a-z]{0,2})$/i;
 
+/** Matches a heading with its scene number at both margins, as in "3 INT. HALL - DAY 1 3". */
+const AT_BOTH_MARGINS = /^\s*([a-z]?\d+[a-z]{0,2})[.)]?\s.*\s\1\s*$/is;
+
 /** Longer headings come from a damaged file, and some patterns take very long on them. */
 const LONGEST = 500;
 
@@ -67,8 +70,18 @@ export const isHeading = (line: string): boolean =>
  * @param storyDays whether the numbers are already known to be days
  */
 export function splitHeadings(headings: string[], storyDays = false): Heading[] {
-  const areDays = storyDays || daysRepeat(headings);
-  return headings.map(heading => splitHeading(heading, areDays));
+  const single = withoutRightMargin(headings.map(heading => heading.slice(0, LONGEST)));
+  const areDays = storyDays || daysRepeat(single);
+  return single.map(heading => splitHeading(heading, areDays));
+}
+
+/** Removes the repeated scene numbers if nearly all headings have one. Otherwise, "1 INT. BAR - DAY 1" names a story day. */
+function withoutRightMargin(headings: string[]): string[] {
+  const numbered = headings.filter(heading => /^\s*[a-z]?\d/i.test(heading)).length;
+  const repeated = headings.filter(heading => AT_BOTH_MARGINS.test(heading));
+  if (repeated.length < numbered * 0.8) return headings;
+  const atBoth = new Set(repeated);
+  return headings.map(heading => (atBoth.has(heading) ? heading.replace(/[\s.,–—-]*\S+\s*$/, '') : heading));
 }
 
 function daysRepeat(headings: string[]): boolean {
