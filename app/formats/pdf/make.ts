@@ -28,7 +28,7 @@ export interface PdfDocument {
   blocks?: PdfBlock[];
   /** Printed at the bottom of every page, beside the page number. */
   footer?: string;
-  /** Sets a document slightly smaller if that keeps a few lines from needing another page. */
+  /** Sets a document slightly smaller, and at last without its spaces, if that saves a page for a few lines. */
   fit?: boolean;
 }
 
@@ -39,9 +39,13 @@ export function makePdf({ title = '', blocks = [], footer = '', fit }: PdfDocume
   const full = layOut(blocks, new Paper());
   const { length } = full.pages;
   const hasStub = length > 1 && TOP - full.y < STUB;
+  const dense = blocks.filter(({ type }) => type !== 'space');
   const tight =
     fit && (length === 2 || hasStub)
-      ? SMALLER.map(scale => layOut(blocks, new Paper(scale))).find(({ pages }) => pages.length < length)
+      ? [
+          ...SMALLER.map(scale => layOut(blocks, new Paper(scale))),
+          layOut(dense, new Paper(SMALLER.at(-1))),
+        ].find(({ pages }) => pages.length < length)
       : undefined;
   const paper = tight ?? (hasStub ? layOut(blocks, new Paper(1, { page: length - 1, free: STUB })) : full);
   return pdfFile(paper.finish(footer), title, paper.links);
