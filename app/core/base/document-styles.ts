@@ -82,7 +82,7 @@ const RULES: [selectors: string, declarations: string][] = [
   ['.money-doc th.free', 'width:50%'],
   [
     '.money-totals',
-    'max-width:384px;margin:8px 0 0 auto;padding:0 6px;break-inside:avoid;break-before:avoid',
+    'max-width:320px;margin:8px 0 0 auto;padding:0 6px;break-inside:avoid;break-before:avoid',
   ],
   [
     '.money-totals .cs-kv',
