@@ -210,5 +210,7 @@ export function parseEighths(typed: string): number | null {
   if (!length) return 0;
   const [, pages = 0, eighths] = /^(?:(\d+)[\s-]+)?(\d+)\s*\/\s*8$/.exec(length) ?? [];
   if (eighths) return Number(pages) * 8 + Number(eighths);
-  return /^(?=.*\d)\d*[.,]?\d*$/.test(length) ? Math.round(Number(length.replace(',', '.')) * 8) : null;
+  return /^(?:\d+(?:[.,]\d*)?|[.,]\d+)$/.test(length)
+    ? Math.round(Number(length.replace(',', '.')) * 8)
+    : null;
 }

@@ -27,14 +27,14 @@ export function raiseAlarms(state: ClockState): void {
   const { mine, br, breaking, over, now } = state;
   const label = breakLabel(br?.planned ?? 0);
   const end = br && breakEnds(br);
+  // If the system notification is shown, the page doesn't repeat the alert.
+  scheduleBreak(br, label, notified => (timesUp = notified ? end : null));
   // Nobody sees a toast on a hidden page, so alerts wait unless they can go out as system notifications.
   const away = document.hidden;
   if (timeIsUp(state) && timesUp !== end && !away) {
     timesUp = end;
     alertUser(80, 'Break time is up', `Your ${label} break is up`);
   }
-  // If the system notification is shown, the page doesn't repeat the alert.
-  scheduleBreak(br, label, notified => (timesUp = notified ? end : null));
   void holdScreen(breaking && notifyPrefs().wake);
   cancelRepaint();
   if (!breaking || warned === mine?.id || (away && !noticesOn())) return;

@@ -106,6 +106,18 @@ test.each<[string, number, string[], string[]]>([
   expect(titles()).toEqual(later);
 });
 
+test('after a sleep, the clock’s next repaint notifies of the end, so the page need not show it too', async () => {
+  const { scheduleBreak } = await startWith({ enabled: true });
+  const onEnd = vi.fn();
+  const repaint = (): void => scheduleBreak(pause(30), '30 min', onEnd);
+  repaint();
+  sleep(40);
+  repaint();
+  expect(onEnd.mock.calls).toEqual([[true]]);
+  await pass(1);
+  expect(titles()).toEqual(['Break’s up']);
+});
+
 test('extending a break reschedules its notification, and ending the break cancels it', async () => {
   const { scheduleBreak } = await startWith({ enabled: true });
   const ask = (current: Break | null): void => scheduleBreak(current, '', () => {});

@@ -153,6 +153,8 @@ export const notifyAllowanceUsed = (): Promise<boolean> =>
  */
 let scheduledKey: string | null | undefined;
 let cancels: (() => void)[] = [];
+/** Notifies of the scheduled break's end, once it has come. */
+let notifyIfOver = (): void => {};
 
 /** Cancels the pending break notifications. Those already shown stay. */
 export function cancelBreak(): void {
@@ -160,20 +162,22 @@ export function cancelBreak(): void {
   scheduledKey = null;
   for (const cancel of cancels) cancel();
   cancels = [];
+  notifyIfOver = () => {};
   void phone?.cancel([1, 2]);
 }
 
 const inBackground = (): boolean => document.hidden || !document.hasFocus();
 
 /**
- * Schedules the notifications for the current break. Repeated calls for the same break do nothing.
+ * Schedules the notifications for the current break. Repeated calls for the same break don't schedule it again.
  * @param onEnd on the web, called with true when the break ends, and then with false if the notification fails
  */
 export function scheduleBreak(pause: Break | null, label: string, onEnd: (notified: boolean) => void): void {
   if (!pause) return cancelBreak();
   const end = breakEnds(pause);
   const key = `${pause.start}-${end}`;
-  if (key === scheduledKey) return;
+  // The clock repaints every second, so after a sleep this is earlier than the timers.
+  if (key === scheduledKey) return notifyIfOver();
   cancelBreak();
   scheduledKey = key;
   if (end === null || !prefs.enabled) return;
@@ -216,10 +220,13 @@ export function scheduleBreak(pause: Break | null, label: string, onEnd: (notifi
         if (end - Date.now() > MINUTE && inBackground()) void show(soon);
       }),
     );
-  cancels.push(
-    atMoment(end, () => {
-      onEnd(true);
-      void show(over).then(shown => !shown && onEnd(false));
-    }),
-  );
+  let notified = false;
+  notifyIfOver = () => {
+    if (notified || Date.now() < end) return;
+    notified = true;
+    onEnd(true);
+    void show(over).then(shown => !shown && onEnd(false));
+  };
+  cancels.push(atMoment(end, notifyIfOver));
+  notifyIfOver();
 }

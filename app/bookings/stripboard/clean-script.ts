@@ -16,8 +16,12 @@ const OUTLINE = /^\s*(?:#|=(?!=)|={3,}\s*$)/;
 const STARS = /(\*{1,3})(?=\S)(.{1,2000}?)(?<=\S)\1/g;
 const UNDERSCORES = /(^|\s)_(?=\S)(.{1,2000}?)(?<=\S)_(?=$|[\s.,!?;:])/g;
 
+/** No line has this much emphasis, and a run of thousands of marks would take seconds to match. */
+const MOST_MARKS = 200;
+
 function withoutMarkup(line: string): string {
   const text = line.trim();
+  if (text.split(/[*_]/, MOST_MARKS + 1).length > MOST_MARKS) return text;
   const centred = text.length > 1 && text.startsWith('>') && text.endsWith('<');
   return (centred ? text.slice(1, -1).trim() : text)
     .replace(/^~ ?/, '')

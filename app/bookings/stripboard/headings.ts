@@ -35,8 +35,11 @@ const anyOf = (words: string[], after = ''): RegExp =>
 const LIGHT_WORD = anyOf(LIGHT);
 const AS_BEFORE_WORD = anyOf(AS_BEFORE);
 const TOD_WORD = anyOf([...LIGHT, ...AS_BEFORE]);
-/** Matches "LATE NIGHT", "DAY 2" and "NIGHT (D3)", but not "DAY SPA". */
-const TOD_AT_END = anyOf([...LIGHT, ...AS_BEFORE], String.raw`(?: \d+)?(?: ?\([^()]*\))?\.?$`);
+/** Matches "LATE NIGHT", "DAY 2", "NIGHT 12A" and "NIGHT (D3) 12A", but not "DAY SPA". */
+const TOD_AT_END = anyOf(
+  [...LIGHT, ...AS_BEFORE],
+  String.raw`(?: \d+)?(?: ?\([^()]*\))?(?: [a-z]?\d+[a-z]{0,2})?\.?$`,
+);
 /** Captures the day of the story in "NIGHT 2". */
 const STORY_DAY = anyOf(LIGHT, String.raw` (\d+)\b(?! \d)`);
 
@@ -47,8 +50,11 @@ const PLACE =
   /^(?:([a-z]?\d+[a-z]{0,2})[.)]?\s+)?(int\.?\s*\/\s*ext|ext\.?\s*\/\s*int|i\.?\/e|int|ext|est)[.:\s](.*)/is;
 /** Captures the number in "Scene 12" and the rest of the heading. */
 const NUMBERED = /^scene\s+([a-z]?\d+[a-z]?)\b[\s.:–—-]*(.*)/is;
-/** Matches the scene number that screenplays repeat at the right margin. */
-const REPEATED = /\s([a-z]?\d+[a-z]{0,2})$/i;
+/** Matches the scene number that screenplays repeat at the right margin, but not "1995", "1990s" or "6am". */
+const REPEATED = /\s(?!\d+[ap]m$)([a-z]?\d{1,3}[a-z]{0,2})$/i;
+
+/** Matches a heading with its scene number at both margins, as in "3 INT. HALL - DAY 1 3". */
+const AT_BOTH_MARGINS = /^\s*([a-z]?\d+[a-z]{0,2})[.)]?\s.*\s\1\s*$/is;
 
 /** Longer headings come from a damaged file, and some patterns take very long on them. */
 const LONGEST = 500;
@@ -64,8 +70,18 @@ export const isHeading = (line: string): boolean =>
  * @param storyDays whether the numbers are already known to be days
  */
 export function splitHeadings(headings: string[], storyDays = false): Heading[] {
-  const areDays = storyDays || daysRepeat(headings);
-  return headings.map(heading => splitHeading(heading, areDays));
+  const single = withoutRightMargin(headings.map(heading => heading.slice(0, LONGEST)));
+  const areDays = storyDays || daysRepeat(single);
+  return single.map(heading => splitHeading(heading, areDays));
+}
+
+/** Removes the repeated scene numbers if nearly all headings have one. Otherwise, "1 INT. BAR - DAY 1" names a story day. */
+function withoutRightMargin(headings: string[]): string[] {
+  const numbered = headings.filter(heading => /^\s*[a-z]?\d/i.test(heading)).length;
+  const repeated = headings.filter(heading => AT_BOTH_MARGINS.test(heading));
+  if (repeated.length < numbered * 0.8) return headings;
+  const atBoth = new Set(repeated);
+  return headings.map(heading => (atBoth.has(heading) ? heading.replace(/[\s.,–—-]*\S+\s*$/, '') : heading));
 }
 
 function daysRepeat(headings: string[]): boolean {
@@ -112,7 +128,7 @@ export function splitHeading(heading: string, storyDays = false): Heading {
   // "ROOM 101" keeps its number, unless the heading began with the same one.
   if (repeated?.[1] && (num ? repeated[1].toUpperCase() === num.toUpperCase() : tod)) {
     num ||= repeated[1];
-    const without = end.slice(0, repeated.index).replace(/[\s-]+$/, '');
+    const without = end.slice(0, repeated.index).replace(/[\s.,-]+$/, '');
     if (tod) tod = without;
     else set.splice(-1, 1, without);
   }
@@ -134,15 +150,17 @@ const splitAtDashes = (text: string): string[] =>
     .map(part => part.trim())
     .filter((part, at) => part || !at);
 
-/** Splits "KITCHEN. NIGHT" and "YARD, DAY 2", where no dash sets off the time of day. */
+/** Splits "KITCHEN. NIGHT", "YARD, DAY 2" and "BAR. NIGHT. RAIN", where no dash sets off the time of day. */
 function splitAtTime(part: string, index: number): string[] {
-  const pieces = part.split(/([.,] ?)(?=.)/);
-  let last = pieces.length - 1;
-  while (last > 0 && TOD_AT_END.test(pieces[last] ?? '')) last -= 2;
-  const place = pieces.slice(0, last + 1).join('');
-  const time = pieces.slice(last + 2).join('');
+  const pieces = part.split(/( ?[.,;:/] ?| -|- )(?=.)/);
+  const names = (at: number): boolean => at > 0 && TOD_AT_END.test(pieces[at] ?? '');
+  let from = pieces.length - 1;
+  while (from > 0 && !names(from)) from -= 2;
+  while (names(from - 2)) from -= 2;
+  const place = pieces.slice(0, Math.max(0, from - 1)).join('');
+  const time = pieces.slice(from).join('');
   // "DAY 1, MORNING" after a dash is a time of day as a whole.
-  return time && !(index && TOD_WORD.test(place)) ? [place, time] : [part];
+  return from > 0 && !(index && TOD_WORD.test(place)) ? [place, time] : [part];
 }
 
 /** Returns the index where the time of day starts: the last run of consecutive parts that name one. */

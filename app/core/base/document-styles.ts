@@ -80,7 +80,10 @@ const RULES: [selectors: string, declarations: string][] = [
   ['.money-doc>table', 'margin-top:12px'],
   // A long description would otherwise squeeze the other columns until "half day" wraps.
   ['.money-doc th.free', 'width:50%'],
-  ['.money-totals', 'max-width:320px;margin:8px 0 0 auto;padding:0 6px;break-inside:avoid'],
+  [
+    '.money-totals',
+    'max-width:320px;margin:8px 0 0 auto;padding:0 6px;break-inside:avoid;break-before:avoid',
+  ],
   [
     '.money-totals .cs-kv',
     'grid-template-columns:minmax(0,1fr) minmax(104px,auto);align-items:baseline;text-align:right',

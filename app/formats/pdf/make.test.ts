@@ -142,6 +142,19 @@ test('a heading without room for a line below it starts the next page', () => {
   expect(pages.map(page => words(page).slice(0, 2))).toEqual([['1/2'], ['CREW', 'Jo']]);
 });
 
+test.each<[string, PdfBlock]>([
+  ['text', { type: 'text', text: 'Jo\nAna' }],
+  ['row', { type: 'kv', k: 'Jo', v: 'Ana' }],
+])('a heading is never left at the foot of a page without its %s', (_, block) => {
+  for (let h = 650; h < 740; h += 3) {
+    const pages = pagesOf({ blocks: [{ type: 'space', h }, { type: 'heading', text: 'Crew' }, block] });
+    expect(
+      pages.filter(page => /CREW|Jo|Ana/.test(page)),
+      `${h} points`,
+    ).toHaveLength(1);
+  }
+});
+
 test('a line that is too wide is wrapped or shrunk, and stays on the page', () => {
   const long = 'The last ferry of the winter and everyone on it '.repeat(5).trim();
   const [page = ''] = pagesOf({
@@ -197,7 +210,7 @@ test.each([
   }
 });
 
-test('the totals of an invoice stay on one page', () => {
+test('the totals of an invoice stay on one page, together with its last line', () => {
   const totals = ['Subtotal', 'VAT', 'Total', 'Balance'].map((k): PdfBlock => ({
     type: 'kv',
     k,
@@ -205,10 +218,10 @@ test('the totals of an invoice stay on one page', () => {
     figure: 'plain',
   }));
   for (let count = 36; count < 42; count++) {
-    const rows = Array.from({ length: count }, () => ['Camera', '1']);
+    const rows = Array.from({ length: count }, (_, at) => [at < count - 1 ? 'Camera' : 'Travel', '1']);
     const pages = pagesOf({ blocks: [{ type: 'table', head: ['What', 'Price'], rows }, ...totals] });
     expect(
-      pages.filter(page => /Subtotal|VAT|Total|Balance/.test(page)),
+      pages.filter(page => /Travel|Subtotal|VAT|Total|Balance/.test(page)),
       `${count} rows`,
     ).toHaveLength(1);
   }

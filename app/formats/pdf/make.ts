@@ -28,7 +28,7 @@ export interface PdfDocument {
   blocks?: PdfBlock[];
   /** Printed at the bottom of every page, beside the page number. */
   footer?: string;
-  /** Sets a document slightly smaller if that keeps a few lines from needing another page. */
+  /** Sets a document slightly smaller, and at last without its spaces, if that saves a page for a few lines. */
   fit?: boolean;
 }
 
@@ -39,9 +39,13 @@ export function makePdf({ title = '', blocks = [], footer = '', fit }: PdfDocume
   const full = layOut(blocks, new Paper());
   const { length } = full.pages;
   const hasStub = length > 1 && TOP - full.y < STUB;
+  const dense = blocks.filter(({ type }) => type !== 'space');
   const tight =
     fit && (length === 2 || hasStub)
-      ? SMALLER.map(scale => layOut(blocks, new Paper(scale))).find(({ pages }) => pages.length < length)
+      ? [
+          ...SMALLER.map(scale => layOut(blocks, new Paper(scale))),
+          layOut(dense, new Paper(SMALLER.at(-1))),
+        ].find(({ pages }) => pages.length < length)
       : undefined;
   const paper = tight ?? (hasStub ? layOut(blocks, new Paper(1, { page: length - 1, free: STUB })) : full);
   return pdfFile(paper.finish(footer), title, paper.links);
@@ -56,9 +60,10 @@ const STUB = 100;
 function layOut(blocks: PdfBlock[], paper: Paper): Paper {
   for (const [at, block] of blocks.entries()) {
     const before = blocks[at - 1];
-    if (isLabel(block) && !isLabel(before)) keepWithTable(paper, blocks.slice(at));
+    if (isLabel(block) && !isLabel(before)) keepWithNext(paper, blocks.slice(at));
     if (isFigure(block) && !isFigure(before)) keepTogether(paper, figuresFrom(blocks, at));
-    draw(paper, block);
+    if (block.type === 'table') table(paper, block, heightToKeep(paper, figuresFrom(blocks, at + 1)));
+    else draw(paper, block);
   }
   return paper;
 }
@@ -78,29 +83,38 @@ const isLabel = (block?: PdfBlock): boolean =>
 const isFigure = (block?: PdfBlock): boolean => block?.type === 'kv' && !!block.figure;
 
 function figuresFrom(blocks: PdfBlock[], start: number): PdfBlock[] {
-  const end = blocks.findIndex((block, at) => at > start && !isFigure(block));
+  const end = blocks.findIndex((block, at) => at >= start && !isFigure(block));
   return blocks.slice(start, end < 0 ? undefined : end);
 }
 
-/** A table of up to this many rows is not split from its label. */
-const SHORT_TABLE = 8;
+/** A table of up to this many rows, or a text of up to this many lines, is not split from its label. */
+const SHORT = { rows: 8, lines: 12 };
 
-/** Starts a new page if the labels at the start of `blocks` would be left at the page's foot without their table. */
-function keepWithTable(paper: Paper, blocks: PdfBlock[]): void {
+/** Starts a new page if the labels at the start of `blocks` would be left at the page's foot without what they name. */
+function keepWithNext(paper: Paper, blocks: PdfBlock[]): void {
   const at = blocks.findIndex(block => !isLabel(block));
   const next = blocks[at];
-  if (next?.type !== 'table') return;
-  const rows = next.rows.length > SHORT_TABLE ? next.rows.slice(0, 2) : next.rows;
-  keepTogether(paper, [...blocks.slice(0, at), { ...next, rows }]);
+  if (next) keepTogether(paper, [...blocks.slice(0, at), beginningOf(next, paper.width)]);
+}
+
+/** Returns a short block whole, and the first two rows or lines of a long one. */
+function beginningOf(block: PdfBlock, width: number): PdfBlock {
+  if (block.type === 'table')
+    return block.rows.length > SHORT.rows ? { ...block, rows: block.rows.slice(0, 2) } : block;
+  if (block.type !== 'text') return block;
+  const lines = wrap(block.text, block.size ?? 9.5, block.bold, width);
+  return lines.length > SHORT.lines ? { ...block, text: lines.slice(0, 2).join('\n') } : block;
 }
 
 /** Starts a new page if the blocks wouldn't fit on this one. */
-function keepTogether(paper: Paper, blocks: PdfBlock[]): void {
+const keepTogether = (paper: Paper, blocks: PdfBlock[]): void => paper.room(heightToKeep(paper, blocks));
+
+/** Returns the blocks' height, or 0 if they are so tall that moving them would leave too much of a page empty. */
+function heightToKeep(paper: Paper, blocks: PdfBlock[]): number {
   const trial = new Paper(paper.scale);
   for (const block of blocks) draw(trial, block);
   const height = TOP - trial.y;
-  // Moving something taller would leave too much of this page empty.
-  if (trial.pages.length === 1 && height < (TOP - paper.bottom) / 3) paper.room(height);
+  return trial.pages.length === 1 && height < (TOP - paper.bottom) / 3 ? height : 0;
 }
 
 function draw(paper: Paper, block: PdfBlock): void {
@@ -211,9 +225,11 @@ function boxes(paper: Paper, items: Extract<PdfBlock, { type: 'times' }>['items'
   }
 }
 
+/** @param totals the height of the totals below the table, which take its last row along to the next page */
 function table(
   paper: Paper,
   { head, rows, widths, numeric = [] }: Extract<PdfBlock, { type: 'table' }>,
+  totals = 0,
 ): void {
   const lineHeight = 12;
   const spaceBelow = 6;
@@ -243,18 +259,20 @@ function table(
     paper.rule(0.55, 0.8);
     paper.y -= 2;
   };
-  const linesLeft = () => Math.floor((paper.y - spaceBelow - paper.bottom) / lineHeight);
+  const linesLeft = (below = 0) => Math.floor((paper.y - spaceBelow - below - paper.bottom) / lineHeight);
   const onePage = Math.floor((TOP - 18 - spaceBelow - paper.bottom) / lineHeight);
 
   drawHead();
-  for (const row of rows) {
+  for (const [at, row] of rows.entries()) {
     const cells = columns.map(({ width }, i) => wrap(String(row[i] ?? ''), 9, false, width));
     const count = Math.max(1, ...cells.map(lines => lines.length));
     let drawn = 0;
     while (drawn < count) {
       const rest = count - drawn;
       const needed = rest > onePage ? 1 : rest; // Split a row only if it is taller than a page.
-      if (linesLeft() < needed) {
+      // The first row stays below the head that is already drawn.
+      const isLast = at > 0 && at === rows.length - 1 && rest + totals / lineHeight < onePage;
+      if (linesLeft(isLast ? totals : 0) < needed) {
         paper.newPage();
         drawHead();
       }

@@ -1,8 +1,8 @@
 import { h, type Child } from '../../core/base/element';
 import { mailUrl, telUrl } from '../../core/base/links';
 
-/** The repeats are capped. Otherwise long runs of letters or digits take minutes to match. */
-const CONTACT = /(\+?\(?\d[\d ().-]{7,60}\d|[^\s@(<]{1,64}@[^\s@]{1,255}\.\w+)/;
+/** The repeats are capped, and an address only begins after a separator. Otherwise long runs of letters take minutes. */
+const CONTACT = /(\+?\(?\d[\d ().-]{7,60}\d|(?<![^\s@(<,:;/])[^\s@(<,:;/]{1,64}@[^\s@]{1,255}\.\w+)/;
 /** The most digits that a phone number can have, with its country code. */
 const LONGEST_NUMBER = 15;
 /** Dates and map coordinates can have as many digits as a phone number. */

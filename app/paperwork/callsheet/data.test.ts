@@ -67,9 +67,10 @@ test.each([
   expect(data.schedule.map(({ id }) => id)).toEqual(order);
 });
 
-test('a one-day sheet with every section is one page', () => {
-  replace(shoots(ONE_DAY));
-  const pages = pdfPages(makePdf(callSheetPdf(ONE_DAY)));
+test.each([0, 2])('a one-day sheet with every section is one page, also with %i more lines', more => {
+  const booking = { ...ONE_DAY, notes: 'Invoice goes to head office.\n'.repeat(more + 1).trim() };
+  replace(shoots(booking));
+  const pages = pdfPages(makePdf(callSheetPdf(booking)));
   expect(pages).toEqual([expect.stringMatching(/Spring campaign[^]*Radio channel 4[^]*Confirm with/)]);
 });
 

@@ -97,7 +97,8 @@ test('only the user is told to add people and a name', async () => {
 });
 
 test('phone numbers and addresses on the sheet can be tapped, and other figures can’t', async () => {
-  await open({ notes: 'Meet on 10.06.2031 10:00 at 51.5074456, -0.1277653' });
+  const notes = 'Meet on 10.06.2031 10:00 at 51.5074456, -0.1277653. Ask max@example.com,zoe@example.com';
+  await open({ notes });
   const links = [...document.querySelectorAll<HTMLAnchorElement>('.cs-paper a')].map(({ href }) => href);
   expect(links).toEqual([
     expect.stringContaining('maps'),
@@ -107,6 +108,8 @@ test('phone numbers and addresses on the sheet can be tapped, and other figures 
     'tel:07700900300',
     'tel:07700900100',
     'tel:07700900999',
+    'mailto:max@example.com',
+    'mailto:zoe@example.com',
   ]);
 });
 

@@ -19,7 +19,7 @@ export function callSheetPdf(booking: Booking): PdfDocument {
       { type: 'title', text: booking.title },
       { type: 'subtitle', text: subtitle },
       { type: 'times', items: timeBoxes(data).map(({ label, text }) => [label, text]) },
-      ...outline(data).flatMap(sectionBlocks),
+      ...outline(data).map(sectionBlocks).flatMap(withGap),
       { type: 'space', h: 10 },
       { type: 'text', text: CHECK_NOTICE, size: 8, gray: 0.35 },
     ],
@@ -31,6 +31,14 @@ function sectionBlocks({ id, title, blocks }: SheetSection): PdfBlock[] {
   if (!content.length && id === 'crew') content.push({ type: 'text', text: 'No crew assigned yet.' });
   return content.length || id === 'location' ? [{ type: 'heading', text: title }, ...content] : [];
 }
+
+/** Sets a section off from the one before. Below a table there is room already. */
+const withGap = (section: PdfBlock[], index: number, sections: PdfBlock[][]): PdfBlock[] => {
+  const before = sections.slice(0, index).flat().at(-1);
+  return section.length && before && before.type !== 'table'
+    ? [{ type: 'space', h: 5 }, ...section]
+    : section;
+};
 
 function pdfBlock(block: Block): PdfBlock {
   switch (block.type) {
