@@ -395,7 +395,8 @@ test('synced devices converge, and lose nothing that wasn’t deleted', () =>
 const HIDDEN = /^(updatedAt|fieldTimes|editedAt|upd|scriptAt|\w+Gone(At)?|dead|deleted|shared|calSync)$/;
 function seen(copy: Database): string {
   const text = JSON.stringify(copy, (key, value: unknown) => {
-    if (HIDDEN.test(key) || value === null) return undefined;
+    // An empty list is as good as none.
+    if (HIDDEN.test(key) || value === null || (Array.isArray(value) && !value.length)) return undefined;
     return Array.isArray(value) ? value.toSorted((a: Stored, b: Stored) => (a.id < b.id ? -1 : 1)) : value;
   });
   return canon(JSON.parse(text));
