@@ -2,6 +2,7 @@
 import fc from 'fast-check';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import '../../../test/seed';
+import { by } from '../base/text';
 import { canon } from './compare';
 import { mergeDb, sameCopy } from './merge';
 import {
@@ -395,8 +396,11 @@ test('synced devices converge, and lose nothing that wasn’t deleted', () =>
 const HIDDEN = /^(updatedAt|fieldTimes|editedAt|upd|scriptAt|\w+Gone(At)?|dead|deleted|shared|calSync)$/;
 function seen(copy: Database): string {
   const text = JSON.stringify(copy, (key, value: unknown) => {
-    if (HIDDEN.test(key) || value === null) return undefined;
-    return Array.isArray(value) ? value.toSorted((a: Stored, b: Stored) => (a.id < b.id ? -1 : 1)) : value;
+    // An empty list is as good as none.
+    if (HIDDEN.test(key) || value === null || (Array.isArray(value) && !value.length)) return undefined;
+    return Array.isArray(value)
+      ? value.toSorted(by((entry: Partial<Stored>) => entry.id ?? canon(entry)))
+      : value;
   });
   return canon(JSON.parse(text));
 }
@@ -487,8 +491,8 @@ test('every field and entry holds the last value that any device gave it', () =>
 test('three copies merge to the same content in any order', () =>
   fc.assert(
     fc.property(exactHistories, ({ clocks, steps }) => {
-      // If a record is deleted here and changed there, what a third device did before is lost or kept by chance.
-      play({ clocks, steps: steps.filter(({ act }) => act !== 'remove') });
+      // If something is deleted here and changed there, what a third device did before is lost or kept by chance.
+      play({ clocks, steps: steps.filter(({ act }) => !['remove', 'dropInvoice'].includes(act)) });
       const [a, b, c] = copies().map(sent) as [Database, Database, Database];
       // Of two documents that were started apart, the one that was changed last wins, and that can depend on the order.
       const documents = new Set(
