@@ -14,8 +14,8 @@ const BULLET = new RegExp(
   'u',
 );
 const INDENT = new RegExp(`^[ \\t]*(?:(?:${MARKS}|${NUMBER}) *)?(?:${CHECKBOX} ?){0,4}[ \\t]*`, 'gm');
-const TICK = /\s+(?:[☑✓✔✗✘✅❌❎]\ufe0f?)+\s*$/u;
-const LONGEST_TICK = 8;
+/** The ✅ or ❌ behind a line. */
+const TICK = /\s(?:[☑✓✔✗✘✅❌❎]\ufe0f?)+\s*$/u;
 /** A tick between a name and its remark: "Radio mics ✘ still charging". */
 const TICK_BETWEEN = /(?<=\S) [☑✓✔✗✘✅❌❎]\ufe0f? (?=\S)/u;
 const FRAME = '-–—=*_~#>]';
@@ -28,7 +28,8 @@ export const withoutIndents = (text: string): string => text.replace(INDENT, '')
 
 /** Collapses white space, so that later patterns only have to match single spaces, and removes bullet and frame. */
 export function withoutBullet(text = ''): string {
-  const line = withoutTick(text)
+  const line = text
+    .replace(TICK, '')
     .replace(TICK_BETWEEN, ' | ')
     .replace(/\s{2,}|[^\S ]/g, ' ')
     .replace(/\*\*|~~|`/g, '')
@@ -41,10 +42,6 @@ export function withoutBullet(text = ''): string {
   const framed = /[-–—=*_~#]/.test(bullet) && bullet.trim().startsWith(bare.slice(-1) || ' ');
   return framed ? withoutTrailing(bare, FRAME).trim() : bare;
 }
-
-/** Removes the ✅ or ❌ behind a line. */
-const withoutTick = (text: string): string =>
-  text.slice(0, -LONGEST_TICK) + text.slice(-LONGEST_TICK).replace(TICK, '');
 
 /** Returns how a line is set apart, in a form that is equal for lines of one kind: "1." and "12." are. */
 export function bulletStyleOf(text = ''): string {

@@ -38,25 +38,19 @@ function haveCountsBefore(lines: string[]): boolean {
   return certain > others.length && certain + others.length >= 0.8 * lines.length;
 }
 
-/** Writes "12 - 40in C-stands" as "(12) 40in C-stands". */
-const withCountInBrackets = (line: string): string => line.replace(COUNT_OR_SIZE, '($1) ');
-
 // A count behind a dash: "C-stand - 8".
 const DASHED_COUNT = / [-–—=] ?(\d{1,2})$/;
 const haveDashedCounts = (lines: string[]): boolean => {
-  const counts = lines.filter(line => DASHED_COUNT.test(line.slice(-LONGEST_COUNT))).length;
+  const counts = lines.filter(line => DASHED_COUNT.test(line)).length;
   return counts > 2 && counts >= 0.5 * lines.length;
 };
-const withoutDash = (line: string): string =>
-  line.slice(0, -LONGEST_COUNT) + line.slice(-LONGEST_COUNT).replace(DASHED_COUNT, ' x$1');
 
 // A bare number at the end, which can be a count ("C-stand 8") or a part of the name ("Zeiss 35").
 const NUMBER_AFTER = / (\d{1,2})$/;
-const LONGEST_COUNT = 6;
 
 /** True if nearly all lines end in a bare number that is their count, as in "C-stand 8", but not in "Zeiss 35". */
 function haveCountsAfter(lines: string[]): boolean {
-  const ends = lines.flatMap(line => Number(NUMBER_AFTER.exec(line.slice(-LONGEST_COUNT))?.[1]) || []);
+  const ends = lines.flatMap(line => Number(NUMBER_AFTER.exec(line)?.[1]) || []);
   if (ends.length < 4) return false;
   // "Mavic 3" and "Ronin 2" end in their model, and "Case 1" and "Case 2" in their number.
   const names = new Set(lines.map(line => withoutTrailing(line, '0123456789')));
@@ -67,10 +61,6 @@ function haveCountsAfter(lines: string[]): boolean {
     ends.filter(count => count <= 8).length * 2 >= ends.length
   );
 }
-
-/** Writes "C-stand 8" as "C-stand x8". */
-const withMarkedCount = (line: string): string =>
-  line.slice(0, -LONGEST_COUNT) + line.slice(-LONGEST_COUNT).replace(NUMBER_AFTER, ' x$1');
 
 /** Whether most lines begin with a price, as in "£5,000 Sony FX6". */
 const havePricesBefore = (lines: string[]): boolean =>
@@ -92,8 +82,6 @@ function haveCountsBelow(lines: string[]): boolean {
   );
 }
 
-const withLabelledCount = (line: string): string => line.replace(BARE_NUMBER, 'qty $1');
-
 // Several figures at the end, copied from the columns of a PDF: "Sony FX6 body 150.00 2 300.00" for rate, days and total.
 const FIGURES = /(?: \d[\d.,]*){2,}$/;
 const LONGEST_FIGURES = 40;
@@ -114,28 +102,25 @@ function withoutFigures(lines: string[]): string[] {
 const MONEY = /[£$€]? ?\d[\d.,]*(?: ?[£$€])?/.source;
 // A quantity, the price of one and the total: "128GB card 4 £32.50 £130.00" and "GH6 x2 @ £1,500 = £3,000".
 const MULTIPLIED = new RegExp(`[ ,](?:x ?)?(\\d{1,3}) ?x?(?: ?[@àa×x])? (${MONEY}) (?:= ?)?(${MONEY})$`);
-const LONGEST_SUM = 50;
 
 // A quantity and the price of one: "Sandbags 10 x £12".
 const PRICED_EACH = new RegExp(` (\\d{1,3}) [@x×] (${MONEY})$`);
 
 /** Reads the end of a line from an invoice, if its quantity times the price of one makes the total. */
 function withUnitPrice(line: string): string {
-  const end = line.slice(-LONGEST_SUM);
-  const [match = '', count = '', unit = '', total = ''] = MULTIPLIED.exec(end) ?? [];
+  const [match = '', count = '', unit = '', total = ''] = MULTIPLIED.exec(line) ?? [];
   const digits = (amount: string): number => Number(amount.replace(/\D/g, ''));
   const isSum = /[£$€]/.test(total) && digits(unit) * Number(count) === digits(total);
   if (isSum) return `${line.slice(0, line.length - match.length)} x${count} - ${unit}`;
-  return /[£$€]/.test(end) ? line.slice(0, -LONGEST_SUM) + end.replace(PRICED_EACH, ' x$1 - $2') : line;
+  return /[£$€]/.test(line) ? line.replace(PRICED_EACH, ' x$1 - $2') : line;
 }
 
 // A price without a currency: "Sigma 18-35 - 450" and "Tripod - about 100".
 const BARE_PRICE = / [-–—=@] (?:\p{L}+\.? ){0,2}~?(\d[\d.,]{1,6})$/u;
-const LONGEST_BARE_PRICE = 30;
 
 /** Whether the lines end in round figures, of which most are too large for a quantity. */
 function haveBarePrices(lines: string[]): boolean {
-  const ends = lines.flatMap(line => BARE_PRICE.exec(line.slice(-LONGEST_BARE_PRICE))?.[1] ?? []);
+  const ends = lines.flatMap(line => BARE_PRICE.exec(line)?.[1] ?? []);
   return (
     ends.length > 2 &&
     ends.length >= 0.7 * lines.length &&
@@ -144,11 +129,8 @@ function haveBarePrices(lines: string[]): boolean {
   );
 }
 
-const withPriceLabel = (line: string): string =>
-  line.slice(0, -LONGEST_BARE_PRICE) + line.slice(-LONGEST_BARE_PRICE).replace(BARE_PRICE, ', value $1');
-
 /** The dots between a name and its figure: "C-stand ....... 8". */
-const LEADER = /^(.*?)(?: *(?:\.{4,}|…{2,}|_{4,}) *| (?:\.{3}|…) (?=\S))(.*)$/;
+const LEADER = /^(.*?)(?: ?(?:\.{4,}|…{2,}|_{4,}) *| (?:\.{3}|…) (?=\S))(.*)$/;
 
 /** Writes "C-stand ..... 8" as "C-stand x8", and "FX6 ..... 5.800 €" as "FX6 - 5.800 €". */
 function withoutLeaders(lines: string[]): string[] {
@@ -167,12 +149,12 @@ function withoutLeaders(lines: string[]): string[] {
 /** Each habit, with how to rewrite a line. Only the first that the list has counts. */
 const HABITS: [has: (lines: string[]) => boolean, rewrite: (line: string) => string][] = [
   [haveRunningNumbers, line => line.replace(COUNT_WITHOUT_SIGN, '')],
-  [haveDashedCounts, withoutDash],
-  [haveBarePrices, withPriceLabel],
-  [haveCountsAfter, withMarkedCount],
-  [haveCountsBefore, withCountInBrackets],
+  [haveDashedCounts, line => line.replace(DASHED_COUNT, ' x$1')],
+  [haveBarePrices, line => line.replace(BARE_PRICE, ', value $1')],
+  [haveCountsAfter, line => line.replace(NUMBER_AFTER, ' x$1')],
+  [haveCountsBefore, line => line.replace(COUNT_OR_SIZE, '($1) ')],
   [havePricesBefore, withPriceBehind],
-  [haveCountsBelow, withLabelledCount],
+  [haveCountsBelow, line => line.replace(BARE_NUMBER, 'qty $1')],
 ];
 
 /** @param given Lines without bullets. */

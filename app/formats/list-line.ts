@@ -166,6 +166,6 @@ function takeSerial(line: string): { rest: string; serial: string } {
   const after = line.slice(end + more.length);
   // "(SN 4011223, from 2022)" leaves its last bracket behind.
   const isOpen = /[([][^)\]]*$/.test(line.slice(0, found.index)) && !/[)\]]$/.test(match + more);
-  const rest = `${before} ${isOpen ? after.replace(/[)\]]/, '') : after}`.replace(/ +(?=[,;]|$)/g, '');
+  const rest = `${before} ${isOpen ? after.replace(/[)\]]/, '') : after}`.replace(/(?<! ) +(?=[,;]|$)/g, '');
   return { rest, serial: more ? `${serial}, ${next}` : serial };
 }
