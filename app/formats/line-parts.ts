@@ -50,3 +50,7 @@ function joined(parts: Part[]): string {
   }
   return line + closing(open);
 }
+
+/** Returns the label of a line such as "Supplier: Northlight" in lower case, or ''. */
+export const lineLabel = (line: string): string =>
+  /^(\p{L}[\p{L} ]{1,29}): \S/u.exec(line)?.[1]?.toLowerCase() ?? '';

@@ -1,5 +1,6 @@
 import { groupBy } from '../core/base/text';
 import { withoutBullet, bulletStyleOf, withoutTrailing } from './bullets';
+import { lineLabel } from './line-parts';
 import { normaliseListLines, normaliseBullets } from './list-habits';
 import { readDetailLine, readListLine } from './list-line';
 import type { ReadOptions, Row } from './table';
@@ -20,12 +21,10 @@ function opensBlock(lines: Row[]): boolean {
   return !!last && !last.cells.slice(1).some(Boolean) && (!before || before.n < last.n - 1);
 }
 
-const labelOf = (line: string): string => /^(\p{L}[\p{L} ]{1,29}): \S/u.exec(line)?.[1]?.toLowerCase() ?? '';
-
 /** Finds labels that return below one item after the other, such as "with" in "with: charger, cage". */
 function recurringLabels(lines: string[]): Set<string> {
-  const places = groupBy(lines.keys(), index => labelOf(lines[index] ?? ''));
-  const isBelowItem = (index: number): boolean => index > 0 && !labelOf(lines[index - 1] ?? '');
+  const places = groupBy(lines.keys(), index => lineLabel(lines[index] ?? ''));
+  const isBelowItem = (index: number): boolean => index > 0 && !lineLabel(lines[index - 1] ?? '');
   return new Set(
     [...places].flatMap(([label, found]) =>
       label && found.length > 1 && found.every(isBelowItem) ? label : [],
@@ -86,7 +85,7 @@ export async function listLines(rows: Row[], { abandoned }: ReadOptions = {}): P
     const isAside =
       notices.has(i) ||
       (BRACKETED.test(line) && lines.at(-1)?.n === n - 1) ||
-      (!!labelOf(line) && (asides.has(labelOf(line)) || isIndented));
+      (!!lineLabel(line) && (asides.has(lineLabel(line)) || isIndented));
     const detail = isBelowItem ? readDetailLine(line) : null;
     const {
       name,

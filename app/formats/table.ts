@@ -43,6 +43,10 @@ export interface Row {
   made?: true;
 }
 
+/** The number of cells in the longest row. */
+export const widthOf = (rows: Row[]): number =>
+  rows.reduce((most, { cells }) => Math.max(most, cells.length), 0);
+
 export const LIMITS = {
   /** The maximum size of a file in bytes, and of pasted text in characters. */
   fileBytes: 20_000_000,

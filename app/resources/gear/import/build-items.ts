@@ -2,14 +2,14 @@
 import { groupBy } from '../../../core/base/text';
 import type { Draft } from '../../../core/store/model';
 import { keepCategory, mapCategory, standardCategory } from './category-words';
-import { columnReader, MONEY_TARGETS } from './columns';
+import { columnReader } from './columns';
 import { groupMeaning, NO_MEANING } from './group-meaning';
 import { CAPS, serialKey, type IncomingItem } from './incoming';
 import type { Layout } from './layout';
 import { namesMaker } from './product-words';
 import { readItem } from './read-item';
 import { rowClassifier, type SkipReason, type LoneWordChoice } from './row-kinds';
-import type { Target } from './targets';
+import { MONEY_TARGETS, type Target } from './targets';
 
 /** A remark about row `n` of the source. */
 export interface RowNote {

@@ -8,10 +8,7 @@ import type { Layout } from './layout';
 import { isNumberCell } from './profile';
 import { dateOrder, parseDate, type DateOrder } from './read-dates';
 import { commonCurrency, numberStyle, readNumber, type NumberStyle } from './read-numbers';
-import type { Target } from './targets';
-
-export const DATE_TARGETS = ['purchased', 'warranty', 'lastService'] as const;
-export const MONEY_TARGETS = ['value', 'total'] as const;
+import { DATE_TARGETS, MONEY_TARGETS, type Target } from './targets';
 
 /** Reads the cells of a row by what their columns hold. */
 export interface ColumnReader {

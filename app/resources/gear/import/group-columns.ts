@@ -1,7 +1,7 @@
 /** Some sheets have one column per kind of kit, or per place: "Camera", "Audio", "Lighting". */
 import { withoutBullet } from '../../../formats/bullets';
 import { readListLine } from '../../../formats/list-line';
-import { LIMITS, type Row } from '../../../formats/table';
+import { LIMITS, widthOf, type Row } from '../../../formats/table';
 import { standardCategory } from './category-words';
 import { filledCells, isNothing, LONGEST, oneLine } from './cell-text';
 import { groupMeaning } from './group-meaning';
@@ -27,8 +27,10 @@ export function columnsAsList(rows: Row[]): { at: number; rows: Row[] } | null {
   // "Item; Qty; Item; Qty" below "Camera; ; Audio" are two tables.
   if (below[0]?.cells.some(cell => listedHeading(cell)?.kind === 'name')) return null;
 
-  const width = rows.reduce((most, { cells }) => Math.max(most, cells.length), 0);
-  const all = Array.from({ length: width }, (_, column) => ({ column, stats: profile(below, column) }));
+  const all = Array.from({ length: widthOf(rows) }, (_, column) => ({
+    column,
+    stats: profile(below, column),
+  }));
   const filled = all.filter(({ stats }) => stats.n > 0);
   const [groups, others] = split(
     filled,
@@ -100,7 +102,7 @@ function holdsCounts(rows: Row[], column: number): boolean {
 /** Reads "C-stand (20)   Sandbag (30)": several columns of items, each with its own count. */
 function countedColumnsAsList(rows: Row[]): { at: number; rows: Row[] } | null {
   const sample = rows.slice(0, SAMPLE_ROWS);
-  const width = sample.reduce((most, { cells }) => Math.max(most, cells.length), 0);
+  const width = widthOf(sample);
   const columns = Array.from({ length: width }, (_, column) => column);
   const isCounted = (column: number): boolean => {
     const lines = linesIn(sample, column);

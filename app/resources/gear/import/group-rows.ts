@@ -1,5 +1,6 @@
 /** Finds the rows that head a group of items: "LIGHTING & GRIP" in a table, or "Sound" in a typed list. */
 import { groupBy } from '../../../core/base/text';
+import { lineLabel } from '../../../formats/line-parts';
 import type { Row } from '../../../formats/table';
 import { standardCategory } from './category-words';
 import { filledCells, isNothing, isUpperCase, oneLine } from './cell-text';
@@ -52,10 +53,10 @@ function inTable({ head, body, width, above }: Layout, columns: ColumnReader): G
 
   // "Supplier: Northlight" above some rows, and "Supplier: Calumet" above others.
   const labelled = ({ cells }: Row): string =>
-    filledCells(cells).length === 1 ? labelOf(oneLine(cells.find(Boolean))) : '';
+    filledCells(cells).length === 1 ? lineLabel(oneLine(cells.find(Boolean))) : '';
   const labels = groupBy(full.length * 2 > body.length ? body : [], labelled);
   const isRecurring = (label: string): boolean =>
-    Number(labels.get(label)?.length) + above.filter(({ text }) => labelOf(text) === label).length > 1;
+    Number(labels.get(label)?.length) + above.filter(({ text }) => lineLabel(text) === label).length > 1;
   const nameOf = (row: Row): string => {
     const name = onlyName(row);
     if (labelled(row) && isRecurring(labelled(row))) return oneLine(row.cells.find(Boolean));
@@ -75,7 +76,7 @@ function inTable({ head, body, width, above }: Layout, columns: ColumnReader): G
     onlyCell,
     nameOf,
     heads: row =>
-      plain || !!labelOf(nameOf(row)) || isWrittenAsHeading(nameOf(row)) || isJointCategory(nameOf(row)),
+      plain || !!lineLabel(nameOf(row)) || isWrittenAsHeading(nameOf(row)) || isJointCategory(nameOf(row)),
     meaning: () => undefined,
     isRemark: () => false,
     isTitle: row => around.has(row),
@@ -142,8 +143,6 @@ function inTypedList({ head, body }: Layout): GroupRows {
       listedHeading(row.cells[0])?.kind === 'name',
   };
 }
-
-const labelOf = (name: string): string => /^(\p{L}[\p{L} ]{1,29}): \S/u.exec(name)?.[1] ?? '';
 
 /** "Lighting & Grip" names two kinds of kit, so it isn't an item. */
 function isJointCategory(text: string): boolean {

@@ -1,5 +1,5 @@
 /** Splits a sheet into its title lines, its heading row and its body. */
-import { LIMITS, type Row } from '../../../formats/table';
+import { LIMITS, widthOf, type Row } from '../../../formats/table';
 import { standardCategory } from './category-words';
 import { areColumnNumbers, filledCells, LONGEST, oneLine } from './cell-text';
 import { columnsAsList } from './group-columns';
@@ -57,8 +57,7 @@ export function layout(given: Row[], header: HeaderChoice = 'auto'): Layout {
   const source = withLabelsAsHeadings(withDetailColumns(columns?.rows ?? sheet));
   const at = header === 'auto' ? findHeader(source) : header ? 0 : -1;
   const rows = stackTables(source, at);
-  const widest = rows.reduce((most, { cells }) => Math.max(most, cells.length), 0);
-  const width = Math.min(widest, LIMITS.cols);
+  const width = Math.min(widthOf(rows), LIMITS.cols);
   const headings = at < 0 ? null : readHeadings(rows, at, width);
   const group = groupAbove(rows, at);
   const titles = headings
@@ -83,7 +82,7 @@ export function layout(given: Row[], header: HeaderChoice = 'auto'): Layout {
 
 /** Moves the label of "bought 12/03/2022" and "SN 4011223" above its column, if all of its cells begin with it. */
 function withLabelsAsHeadings(rows: Row[]): Row[] {
-  const width = rows.reduce((most, { cells }) => Math.max(most, cells.length), 0);
+  const width = widthOf(rows);
   const labels = Array.from({ length: width }, (_, column) =>
     commonLabel(rows.flatMap(({ cells }) => cells[column] || [])),
   );
@@ -132,8 +131,7 @@ function hasHeadingColumn(rows: Row[]): boolean {
 }
 
 function transposed(rows: Row[]): Row[] {
-  const width = rows.reduce((most, { cells }) => Math.max(most, cells.length), 0);
-  return Array.from({ length: width }, (_, column) => ({
+  return Array.from({ length: widthOf(rows) }, (_, column) => ({
     n: column + 1,
     cells: rows.map(({ cells }) => cells[column] ?? ''),
   }));

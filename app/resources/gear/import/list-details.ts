@@ -8,12 +8,13 @@ import { removeDetails } from '../../../formats/line-parts';
 import { readListLine } from '../../../formats/list-line';
 import type { Row } from '../../../formats/table';
 import { standardCategory } from './category-words';
-import { headingKind, namesPurchase, type HeadingKind } from './headings';
+import { headingKind, namesPurchase } from './headings';
 import { isGroupWord } from './list-line-facts';
 import { namesPlace } from './place-words';
 import { namesProduct } from './product-words';
 import { fromData, profile } from './profile';
 import { parseDate } from './read-dates';
+import { DATE_TARGETS } from './targets';
 
 /** The headings of the columns that are added. */
 const HEADS = {
@@ -135,12 +136,15 @@ function labelledGroup(items: Row[]): Reader {
   };
 }
 
+/** What stands before a place: "in the". */
+const IN = /(?:in|at|im|bei|dans|en|nel|nella|no|na|op) (?:(?:the|my|der|den|de|la|le|el|het) )?/.source;
+
 /** The ways of putting a detail behind a name: "FX6 (van)", "FX6 - 4011223" and "FX6 in the van". */
 const ENDINGS = [
   /^(.*\S) ?\(([^()]+)\)$/,
   /^(.*\S) ?\[([^[\]]+)\]$/,
   /^(.*\S)(?: [-–—·/|] |[,;] )(\S.*)$/,
-  /^(.*\S) (?:in|at|im|bei|dans|en|nel|nella|no|na) (?:the |my |der |den |de |la |le |el |het )?(\S.*)$/,
+  new RegExp(`^(.*\\S) ${IN}(\\S.*)$`),
 ];
 
 /** Reads the ends of the names as a column, if nearly all names have one and its cells are clearly of one kind. */
@@ -174,8 +178,7 @@ function endingReader(items: Row[]): Reader {
 const PLACED = /^(?:@|[-=]>|→) ?(?=[^\s\d£$€])(.*)$/;
 
 /** A place behind a preposition: "in the van". */
-const PREPOSED =
-  /^(?:in|at|im|bei|dans|en|nel|nella|no|na|op) (?:(?:the|my|der|den|de|la|le|el|het) )?(\S.*)$/i;
+const PREPOSED = new RegExp(`^${IN}(\\S.*)$`, 'i');
 
 /** Reads a place that follows a name without a comma: "Tripod @ studio" and "Boom -> van". */
 const placeBehindArrow: Reader = (name, details) => {
@@ -183,7 +186,6 @@ const placeBehindArrow: Reader = (name, details) => {
   return place && readLabelled(place, details) ? withoutTrailing(rest, ' ,;|·/–—-') : name;
 };
 
-const DATED: readonly HeadingKind[] = ['purchased', 'warranty', 'lastService'];
 const LONGEST_LABEL = 3;
 
 /** Reads a part of a line that says itself what it is. */
@@ -216,7 +218,7 @@ function readHeaded(part: string, details: Details): boolean {
   for (let length = Math.min(LONGEST_LABEL, words.length - 1); length > 0; length--) {
     const { kind } = headingKind(words.slice(0, length).join(' ')) ?? {};
     const whole = words.slice(length).join(' ');
-    const isDated = !!kind && DATED.includes(kind);
+    const isDated = DATE_TARGETS.some(target => target === kind);
     // A shop can follow the date: "bought 12.05.2021 at Foto Koch".
     const [value = '', shop] = isDated ? whole.split(/ (?:at|from|bei|von|chez|en|da|bij) /) : [whole];
     const fits = isDated ? !!parseDate(value) : kind === 'location' && namesPlace(value);

@@ -2,10 +2,10 @@
 import { todayISO } from '../../../core/base/dates';
 import type { Draft } from '../../../core/store/model';
 import type { Row } from '../../../formats/table';
-import { DATE_TARGETS, type ColumnReader, type MONEY_TARGETS } from './columns';
+import type { ColumnReader } from './columns';
 import { CAPS, withoutSerialLabel, type IncomingItem } from './incoming';
 import { parseMonths, parseQty } from './read-numbers';
-import type { Target } from './targets';
+import { DATE_TARGETS, type MONEY_TARGETS, type Target } from './targets';
 
 export interface RowReport {
   problem(text: string): void;

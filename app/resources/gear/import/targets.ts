@@ -23,5 +23,8 @@ export type Target = (typeof TARGETS)[number][0];
 /** An item's name is joined from these columns. */
 export const NAME_TARGETS: Target[] = ['name', 'make', 'model'];
 
+export const DATE_TARGETS = ['purchased', 'warranty', 'lastService'] as const;
+export const MONEY_TARGETS = ['value', 'total'] as const;
+
 /** Several columns can have these. Their cells are joined. */
 export const SHARED_TARGETS: Target[] = ['notes', 'location'];
