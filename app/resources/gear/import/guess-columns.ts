@@ -192,6 +192,9 @@ function otherKind(heading: string | undefined, wrong: HeadingKind): Heading | u
 const placeHeading = (heading = ''): Heading | undefined =>
   namesPlace(heading) ? { kind: 'location', rank: 2, loose: true } : undefined;
 
+/** "Total" can sum up quantities, "Nombre" is a name in Spanish and a number in French, and "Stan" a stock in Polish. */
+const CAN_HEAD_QUANTITIES = /^(?:#|no|nr|n|total|amount|nombre|stan)$/;
+
 /** Corrects what a heading says where the cells below contradict it. */
 function kindOf(heading: string | undefined, stats: ColumnStats): Heading | undefined {
   const known =
@@ -204,43 +207,25 @@ function kindOf(heading: string | undefined, stats: ColumnStats): Heading | unde
     return { kind: 'category', rank: 2 };
   // "Lens" beside "Camera" holds lenses, not their serial numbers.
   if (!known && standardCategory(heading ?? '') && stats.serials >= 0.6) return { kind: 'notes', rank: 1 };
+  // Below "#" and "No" can also be the numbers of shelves.
+  const areCodes = known?.kind === 'skip' && stats.codes && !stats.mixed;
+  if (CAN_HEAD_QUANTITIES.test(headKey(heading)) && fromData(stats) === 'qty' && !areCodes)
+    return { kind: 'qty', rank: 1 };
+  // "Purchased ($)" holds prices.
+  const arePrices = hasCurrency(heading ?? '') || (dated < 0.3 && numeric >= 0.7 && !years && !known?.loose);
+  if (known?.kind === 'purchased' && arePrices) return { kind: 'value', rank: 2 };
   switch (known?.kind) {
     case 'purchased':
-      // "Purchased ($)" holds prices.
-      if (hasCurrency(heading ?? '') || (dated < 0.3 && numeric >= 0.7 && !years && !known.loose))
-        return { kind: 'value', rank: 2 };
-      return n > 1 && dated < 0.3 ? { kind: 'notes', rank: 0 } : known;
     case 'warranty':
     case 'lastService':
       return n > 1 && dated < 0.3 ? { kind: 'notes', rank: 0 } : known;
     case 'serial':
       return counting ? { kind: 'skip', rank: 0 } : known;
-    case 'skip':
-      // "#" can head running numbers or quantities.
-      return /^(?:#|no|nr|n)$/.test(headKey(heading)) &&
-        stats.small >= 0.9 &&
-        !counting &&
-        (!stats.codes || stats.mixed)
-        ? { kind: 'qty', rank: 1 }
-        : known;
     case 'value':
     case 'total':
       // "Bene assicurato" heads the names, and "Price period" words such as "day".
-      if (n > 1 && stats.amounts < 0.3) return undefined;
-      // "Amount" is a price or a quantity, and "Total" can sum up the quantities of several places.
-      return /^(?:total|amount)$/.test(headKey(heading)) &&
-        stats.small === 1 &&
-        stats.median <= 50 &&
-        !stats.money &&
-        !stats.cents
-        ? { kind: 'qty', rank: 1 }
-        : known;
-    case 'name':
-      // "Nombre" is a name in Spanish and a number in French.
-      return headKey(heading) === 'nombre' && numeric >= 0.8 ? { kind: 'qty', rank: 0 } : known;
+      return n > 1 && stats.amounts < 0.3 ? undefined : known;
     case 'notes':
-      // "Stan" is a condition or a stock in Polish.
-      if (headKey(heading) === 'stan' && stats.small === 1) return { kind: 'qty', rank: 1 };
       // "Status" tells nothing if it is the same for all.
       return known.rank > 0 && n > 1 && n * stats.unique === 1 ? { kind: 'skip', rank: 0 } : known;
     case 'qty':
