@@ -44,21 +44,18 @@ interface Style {
  * away (a long sentence). See `wordingScore`.
  */
 const WEIGHTS = {
-  onlyTitles: 5,
-  onlyHeadings: 4,
+  onlyHeadings: 5,
   mostlyHeadings: 2,
-  oftenHeadings: 1.3,
-  sometimesHeadings: 1,
+  oftenHeadings: 1.5,
   wordingAlone: 0,
 };
 /** The points that a line needs to be taken for a heading. */
 const NEEDED = 2;
-/** Added if all other lines name products: "Sony FX6" stands out from "Lights", and "Tripod" doesn't. */
+/**
+ * Added if all other lines name products ("Sony FX6" stands out from "Lights", and "Tripod" doesn't), and if most lines of
+ * the style are worded like headings. Taken away if neither is true.
+ */
 const CONTRAST = 1.5;
-/** Added if most lines of the style are worded like headings. */
-const ALIKE = 1;
-/** Taken away if they aren't, and the other lines don't stand out either. */
-const NOTHING_STANDS_OUT = 1.5;
 /** Taken away for each heading without items below it, and for each product that is written like the headings. */
 const CONTRADICTION = 2;
 
@@ -135,8 +132,7 @@ function stylesIn(lines: LineFacts[], countsAll: boolean): Style[] {
   const groupWords = lines.filter(({ text }) => isGroupWord(text));
   const isVague = (line: LineFacts | undefined): boolean =>
     !line || !!line.meaning.category || !!line.meaning.place;
-  const { onlyTitles, onlyHeadings, mostlyHeadings, oftenHeadings, sometimesHeadings, wordingAlone } =
-    WEIGHTS;
+  const { onlyHeadings, mostlyHeadings, oftenHeadings, wordingAlone } = WEIGHTS;
   return [
     {
       name: 'indented lines below',
@@ -145,7 +141,7 @@ function stylesIn(lines: LineFacts[], countsAll: boolean): Style[] {
     },
     {
       name: 'place above the only empty line',
-      weight: onlyTitles,
+      weight: onlyHeadings,
       fits: line =>
         line === lines[0] && line.beforeGap && !lines.slice(1, -1).some(({ beforeGap }) => beforeGap),
     },
@@ -178,7 +174,7 @@ function stylesIn(lines: LineFacts[], countsAll: boolean): Style[] {
     },
     {
       name: 'wording and place below an empty line',
-      weight: sometimesHeadings,
+      weight: wordingAlone,
       fits: (line, next) => hasGaps && line.afterGap && line.wording >= 2 && !isVague(next),
     },
     {
@@ -245,11 +241,7 @@ function tryStyle(
   const certain = shareOfLines(alike, line => headings.has(line) || (!line.product && line.wording >= 2));
   const contrast = shareOfLines(items, ({ product }) => product);
   const trust =
-    alike.length > 1 && certain >= (contrast < 0.25 ? 0.6 : 0.5)
-      ? ALIKE
-      : contrast < 0.25
-        ? -NOTHING_STANDS_OUT
-        : 0;
+    alike.length > 1 && certain >= 0.6 ? CONTRAST : contrast < 0.25 ? -CONTRAST : 0;
   const each = found.map(({ wording }) => wording + weight + CONTRAST * contrast + trust - NEEDED);
   // Every heading needs items below it. Only a title or the heading of several groups has none.
   const ofNothing = new Set(found);

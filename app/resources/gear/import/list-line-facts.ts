@@ -172,13 +172,11 @@ function countsItsGroup(
 
 function wordingScore(text: string, { category, place }: GroupMeaning): number {
   const words = withoutBrackets(text).split(' ').length;
-  const punctuation = (/[,;]/.test(text) ? 1 : 0) + (/[()]/.test(text) ? 0.5 : 0);
-  return knownWords(text, category, place) - Math.max(0, words - 4) / 2 - punctuation;
+  return knownWords(text, category, place) - Math.max(0, words - 4) / 2 - (/[,;]/.test(text) ? 1 : 0);
 }
 
 function knownWords(text: string, category: string, place: string): number {
-  if (isGroupWord(text)) return 3;
-  if (LIST_TITLE.test(text)) return 2.5;
+  if (isGroupWord(text) || LIST_TITLE.test(text)) return 3;
   if (place || namesDay(text)) return 2;
   // "Mics" is more likely to head a group than "Mic".
   return category ? (/s$/i.test(text) ? 2 : 1) : 0;
