@@ -8,7 +8,7 @@ import { groupMeaning } from './group-meaning';
 import { headingKind, listedHeading } from './headings';
 import { namesPlace } from './place-words';
 import { isMaker, namesProduct } from './product-words';
-import { profile, type ColumnStats } from './profile';
+import { MOST, NEARLY_ALL, profile, type ColumnStats } from './profile';
 
 const SEARCHED_ROWS = 8;
 const SAMPLE_ROWS = 200;
@@ -39,7 +39,7 @@ export function columnsAsList(rows: Row[]): { at: number; rows: Row[] } | null {
   if (groups.filter(({ stats }) => stats.n > 1).length < 2 || !groups.every(holdsItems)) return null;
 
   // Beside the items can only be their quantities, and at the start of each row its owner or purpose.
-  const [counts, labels] = split(others, ({ stats }) => stats.numeric >= 0.8);
+  const [counts, labels] = split(others, ({ stats }) => stats.numeric >= NEARLY_ALL);
   if (labels.some(({ column }) => column >= Math.max(1, ownerColumns(head)))) return null;
   const side = counts.some(({ column }) => column < (groups[0]?.column ?? 0)) ? -1 : 1;
   const counted = new Set(counts.map(({ column }) => column - side));
@@ -106,7 +106,7 @@ function countedColumnsAsList(rows: Row[]): { at: number; rows: Row[] } | null {
   const columns = Array.from({ length: width }, (_, column) => column);
   const isCounted = (column: number): boolean => {
     const lines = linesIn(sample, column);
-    return lines.length > 1 && lines.filter(({ cells }) => cells[1]).length >= 0.8 * lines.length;
+    return lines.length > 1 && lines.filter(({ cells }) => cells[1]).length >= NEARLY_ALL * lines.length;
   };
   if (width < 2 || rows.length < 3 || !columns.every(isCounted)) return null;
   return { at: 0, rows: [MADE, ...columns.flatMap(column => linesIn(rows, column))] };
@@ -119,7 +119,7 @@ const linesIn = (rows: Row[], column: number): Row[] =>
   });
 
 const holdsItems = ({ stats: { words, numeric, cats } }: { stats: ColumnStats }): boolean =>
-  words >= 0.6 && numeric <= 0.4 && cats <= 0.6;
+  words >= MOST && numeric <= 0.4 && cats <= MOST;
 
 const split = <T>(list: T[], test: (entry: T) => boolean): [T[], T[]] => [
   list.filter(test),
@@ -137,7 +137,7 @@ function namesGroups(row: Row): boolean {
   return (
     cells.length > 1 &&
     new Set(cells).size === cells.length &&
-    known.length >= 0.75 * cells.length &&
+    known.length >= NEARLY_ALL * cells.length &&
     cells.every(cell => cell.length <= LONGEST && [undefined, 'location'].includes(listedHeading(cell)?.kind))
   );
 }

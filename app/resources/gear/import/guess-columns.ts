@@ -15,7 +15,7 @@ import {
 } from './headings';
 import type { Layout } from './layout';
 import { namesPlace } from './place-words';
-import { fromData, numbersIn, profile, type ColumnStats } from './profile';
+import { fromData, MOST, NEARLY_ALL, numbersIn, profile, type ColumnStats } from './profile';
 import { hasCurrency } from './read-numbers';
 import { NAME_TARGETS, SHARED_TARGETS, type Target } from './targets';
 
@@ -56,7 +56,7 @@ export function guessColumns({ head, body, width, above }: Layout): Target[] {
   // "Office" and "Van" beside "Total" hold the quantities in each place.
   if (head?.some((heading, index) => headKey(heading) === 'total' && all[index]?.kind === 'qty'))
     for (const column of all)
-      if (column.kind === 'location' && column.stats.numeric >= 0.8) column.kind = 'skip';
+      if (column.kind === 'location' && column.stats.numeric >= NEARLY_ALL) column.kind = 'skip';
   const filled = all.filter(({ stats }) => stats.n > 0);
   const headed = (kind: HeadingKind): Column[] =>
     filled.filter(column => column.kind === kind).sort((a, b) => a.rank - b.rank);
@@ -104,7 +104,7 @@ export function guessColumns({ head, body, width, above }: Layout): Target[] {
   // "Item purchased" and "Lens" can head the names too, and without a name a row is nothing.
   if (!NAME_TARGETS.some(taken)) {
     const worded = filled.find(
-      ({ stats, target }) => (!target || target === 'notes') && stats.words >= 0.6 && stats.unique >= 0.5,
+      ({ stats, target }) => (!target || target === 'notes') && stats.words >= MOST && stats.unique >= 0.5,
     );
     if (worded) worded.target = 'name';
   }
@@ -112,7 +112,7 @@ export function guessColumns({ head, body, width, above }: Layout): Target[] {
     // Only words can tell a purchase from a calibration or a return.
     const heading = head?.[all.indexOf(column)] ?? '';
     const isBought =
-      column.stats.dates >= 0.7 &&
+      column.stats.dates >= MOST &&
       (heading
         ? /^(?:date|datum|fecha|data|dato)$/.test(headKey(heading)) && !!head?.some(namesPurchase)
         : titles.some(namesPurchase));
@@ -161,7 +161,7 @@ function findUnitPrice(
   const counts = quantity < 0 ? [] : numbersIn(rows, quantity);
   if (!counts.some(count => count > 1)) return undefined;
   const priced = filled
-    .filter(({ stats, target }) => !target && stats.amounts >= 0.7)
+    .filter(({ stats, target }) => !target && stats.amounts >= MOST)
     .map(column => ({ column, numbers: numbersIn(rows, all.indexOf(column)) }));
   for (const one of priced)
     for (const other of priced) {
@@ -201,18 +201,18 @@ function kindOf(heading: string | undefined, stats: ColumnStats): Heading | unde
     headingKind(heading) ?? headingFromWords(heading) ?? placeHeading(heading) ?? resemblingHeading(heading);
   const { n, dates, dated, numeric, years, counting, words, times } = stats;
   // "Unit £" holds prices, and "Unit" words such as "pcs".
-  if ((!known || headKey(heading) === 'unit') && numeric >= 0.7 && /[£$€]/.test(heading ?? ''))
+  if ((!known || headKey(heading) === 'unit') && numeric >= MOST && /[£$€]/.test(heading ?? ''))
     return { kind: 'value', rank: 1 };
-  if (heading && (!known || headKey(heading) === 'kind') && stats.cats >= 0.6)
+  if (heading && (!known || headKey(heading) === 'kind') && stats.cats >= MOST)
     return { kind: 'category', rank: 2 };
   // "Lens" beside "Camera" holds lenses, not their serial numbers.
-  if (!known && standardCategory(heading ?? '') && stats.serials >= 0.6) return { kind: 'notes', rank: 1 };
+  if (!known && standardCategory(heading ?? '') && stats.serials >= MOST) return { kind: 'notes', rank: 1 };
   // Below "#" and "No" can also be the numbers of shelves.
   const areCodes = known?.kind === 'skip' && stats.codes && !stats.mixed;
   if (CAN_HEAD_QUANTITIES.test(headKey(heading)) && fromData(stats) === 'qty' && !areCodes)
     return { kind: 'qty', rank: 1 };
   // "Purchased ($)" holds prices.
-  const arePrices = hasCurrency(heading ?? '') || (dated < 0.3 && numeric >= 0.7 && !years && !known?.loose);
+  const arePrices = hasCurrency(heading ?? '') || (dated < 0.3 && numeric >= MOST && !years && !known?.loose);
   if (known?.kind === 'purchased' && arePrices) return { kind: 'value', rank: 2 };
   switch (known?.kind) {
     case 'purchased':
@@ -231,13 +231,13 @@ function kindOf(heading: string | undefined, stats: ColumnStats): Heading | unde
     case 'qty':
       // "Stock" and "Units" can head the names.
       if (numeric >= 0.2 || times >= 0.2) return known;
-      return words >= 0.8 ? otherKind(heading, 'qty') : { kind: 'skip', rank: 0 };
+      return words >= NEARLY_ALL ? otherKind(heading, 'qty') : { kind: 'skip', rank: 0 };
     case 'category':
       // "Loan type" heads no kinds of kit.
       return known.loose && stats.cats === 0 ? { kind: 'notes', rank: 1 } : known;
     case 'location':
-      if (counting || stats.yesNo >= 0.8) return { kind: 'skip', rank: 0 };
-      return dates >= 0.7 ? { kind: 'notes', rank: 0 } : known;
+      if (counting || stats.yesNo >= NEARLY_ALL) return { kind: 'skip', rank: 0 };
+      return dates >= MOST ? { kind: 'notes', rank: 0 } : known;
     default:
       return known;
   }
@@ -249,8 +249,8 @@ function withoutItemNumbers(candidates: Column[], hasModels: boolean): Column[] 
     ({ stats }) =>
       !(
         stats.counting ||
-        (stats.numeric >= 0.8 && stats.words < 0.2) ||
-        (stats.serials >= 0.8 && stats.codes)
+        (stats.numeric >= NEARLY_ALL && stats.words < 0.2) ||
+        (stats.serials >= NEARLY_ALL && stats.codes)
       ),
   );
   return hasModels || named.some(({ stats }) => stats.words >= 0.5) ? named : candidates;
@@ -261,9 +261,9 @@ function likeliestName(columns: Column[], rows: number, strict: boolean): Column
   const score = ({ stats }: Column): number =>
     Math.round(stats.unique * stats.n) * Math.min(stats.length, 40);
   const fits = ({ kind = 'name', target, stats }: Column): boolean =>
-    !target && kind === 'name' && stats.words >= 0.6 && stats.numeric < 0.5;
+    !target && kind === 'name' && stats.words >= MOST && stats.numeric < 0.5;
   const isClear = ({ stats }: Column): boolean =>
-    stats.n >= 0.9 * rows && stats.unique >= 0.4 && stats.length < 40 && stats.serials < 0.5;
+    stats.n >= NEARLY_ALL * rows && stats.unique >= 0.4 && stats.length < 40 && stats.serials < 0.5;
   const [first, ...others] = columns.filter(column => fits(column) && (!strict || isClear(column)));
   // People write the name first, unless the list begins with codes, kinds or places.
   const { cats = 1, places = 1, unique = 0 } = first?.stats ?? {};
@@ -272,9 +272,9 @@ function likeliestName(columns: Column[], rows: number, strict: boolean): Column
     first === columns[0] &&
     isClear(first) &&
     !first.headed &&
-    cats < 0.6 &&
-    places < 0.6 &&
-    unique >= 0.8
+    cats < MOST &&
+    places < MOST &&
+    unique >= NEARLY_ALL
   )
     return first;
   return [first, ...others].flatMap(column => column ?? []).sort((a, b) => score(b) - score(a))[0];
@@ -283,6 +283,6 @@ function likeliestName(columns: Column[], rows: number, strict: boolean): Column
 /** Codes and short words such as "yes" or "VIDEO" only sort the items. Other texts describe each of them. */
 function isProse({ headed, stats }: Column): boolean {
   const { words, length, numeric, unique, serials } = stats;
-  if (words < 0.6 || numeric > 0) return false;
+  if (words < MOST || numeric > 0) return false;
   return length >= 40 || (serials < 0.5 && unique >= (length >= 12 ? 0.5 : 0.9) && (headed || length >= 12));
 }

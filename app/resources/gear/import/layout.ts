@@ -7,7 +7,7 @@ import { headingKind, isRegister, listedHeading, type HeadingKind } from './head
 import { withDetailColumns } from './list-details';
 import { namesPlace } from './place-words';
 import { namesProduct } from './product-words';
-import { profile } from './profile';
+import { MOST, profile } from './profile';
 import { parseDate } from './read-dates';
 import { parseAmount } from './read-numbers';
 import { stackTables } from './side-by-side';
@@ -274,7 +274,7 @@ function findUnknownHeadings(rows: Row[]): number {
     if (!cell) return false;
     const { n, numeric, dates, length } = profile(below, column);
     // Ticks such as "x" are shorter than any heading.
-    return n >= 2 && (numeric >= 0.7 || dates >= 0.7 || (length === 1 && cell.length > 2));
+    return n >= 2 && (numeric >= MOST || dates >= MOST || (length === 1 && cell.length > 2));
   });
   // No item is called "Item".
   const named =

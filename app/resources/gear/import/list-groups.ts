@@ -240,8 +240,7 @@ function tryStyle(
   // If most lines of this style are headings for certain, the others are too. But "Tripod" above "Slider" is an item.
   const certain = shareOfLines(alike, line => headings.has(line) || (!line.product && line.wording >= 2));
   const contrast = shareOfLines(items, ({ product }) => product);
-  const trust =
-    alike.length > 1 && certain >= 0.6 ? CONTRAST : contrast < 0.25 ? -CONTRAST : 0;
+  const trust = alike.length > 1 && certain >= 0.6 ? CONTRAST : contrast < 0.25 ? -CONTRAST : 0;
   const each = found.map(({ wording }) => wording + weight + CONTRAST * contrast + trust - NEEDED);
   // Every heading needs items below it. Only a title or the heading of several groups has none.
   const ofNothing = new Set(found);

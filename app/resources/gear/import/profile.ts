@@ -55,6 +55,10 @@ export interface ColumnStats {
   years: boolean;
 }
 
+/** The shares from which most or nearly all cells of a column are alike. Few columns are so mixed that more steps would help. */
+export const MOST = 0.6;
+export const NEARLY_ALL = 0.8;
+
 const LONGEST_PRODUCT = 60;
 const SERIAL_LIKE = /^(?=.{0,29}\d)[a-z\d][\w\-/.#]{3,29}$/i;
 /** A number with its unit, such as "1.4kg" and "128GB", which is no serial number. */
@@ -112,7 +116,7 @@ export function profile(rows: Row[], column: number): ColumnStats {
     small: share(numbers, number => isWholeIn(number, 0, 500)),
     median,
     sum: sum(numbers),
-    counting: n >= 3 && share(read.slice(1), (number, i) => number - 1 === read[i]) >= 0.8,
+    counting: n >= 3 && share(read.slice(1), (number, i) => number - 1 === read[i]) >= NEARLY_ALL,
     codes: numbers.length === n && median < 1000 ? areShelfNumbers(read) : haveEqualLength(texts),
     mixed: new Set(read).size < read.length && !isRising(read),
     round: n > 2 && median >= 50 ? share(read, number => number % 5 === 0 && number > 0) : 0,
@@ -139,13 +143,13 @@ export function numbersIn(rows: Row[], column: number): number[] {
 /** Guesses a column's target from its cells alone. */
 export function fromData(stats: ColumnStats): Target {
   // Only a heading can tell a purchase from a calibration or a return.
-  if (stats.dates >= 0.7) return 'notes';
-  if (stats.times >= 0.8) return 'qty';
-  if (stats.numeric >= 0.8) return fromNumbers(stats);
+  if (stats.dates >= MOST) return 'notes';
+  if (stats.times >= NEARLY_ALL) return 'qty';
+  if (stats.numeric >= NEARLY_ALL) return fromNumbers(stats);
   if (stats.money >= 0.5) return 'value';
-  if (stats.cats >= 0.6) return 'category';
-  if (stats.places >= (stats.unique < 0.8 ? 0.6 : 0.9)) return 'location';
-  return stats.serials >= 0.6 && stats.unique >= 0.8 ? 'serial' : '';
+  if (stats.cats >= MOST) return 'category';
+  if (stats.places >= MOST) return 'location';
+  return stats.serials >= MOST && stats.unique >= NEARLY_ALL ? 'serial' : '';
 }
 
 export const isNumberCell = (row: Row, column: number): boolean => !!row.nums?.includes(column);
@@ -161,10 +165,10 @@ function fromNumbers({
   small,
 }: ColumnStats): Target {
   if (counting || years) return '';
-  if (money === 0 && wholeNumbers === 1 && unique >= 0.9 && median >= 100_000) return 'serial';
+  if (money === 0 && wholeNumbers === 1 && unique >= NEARLY_ALL && median >= 100_000) return 'serial';
   // Large whole numbers may be codes, so only a currency or decimals make a price.
-  if (money >= 0.3 || cents >= 0.3 || wholeNumbers < 0.7) return 'value';
-  return small >= 0.9 && median <= 50 ? 'qty' : '';
+  if (money >= 0.3 || cents >= 0.3 || wholeNumbers < MOST) return 'value';
+  return small >= NEARLY_ALL && median <= 50 ? 'qty' : '';
 }
 
 /** Quantities are mostly 1 and in no order. */
@@ -176,7 +180,7 @@ const isRising = (numbers: number[]): boolean =>
 
 /** An owner's codes follow one pattern. The serial numbers of different makers don't. */
 const haveEqualLength = (texts: string[]): boolean =>
-  share(texts, text => text.length === texts[0]?.length) >= 0.8;
+  share(texts, text => text.length === texts[0]?.length) >= NEARLY_ALL;
 
 const isDate = (text: string): boolean => !!(parseDate(text) || parseDate(text, 'mdy'));
 
