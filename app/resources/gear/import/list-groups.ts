@@ -46,16 +46,15 @@ interface Style {
 const WEIGHTS = {
   onlyHeadings: 5,
   mostlyHeadings: 2,
-  oftenHeadings: 1.5,
+  oftenHeadings: 1.3,
   wordingAlone: 0,
 };
 /** The points that a line needs to be taken for a heading. */
 const NEEDED = 2;
-/**
- * Added if all other lines name products ("Sony FX6" stands out from "Lights", and "Tripod" doesn't), and if most lines of
- * the style are worded like headings. Taken away if neither is true.
- */
+/** Added if all other lines name products: "Sony FX6" stands out from "Lights", and "Tripod" doesn't. */
 const CONTRAST = 1.5;
+/** Added if most lines of the style are worded like headings. Taken away if they aren't, and don't stand out either. */
+const ALIKE = 1;
 /** Taken away for each heading without items below it, and for each product that is written like the headings. */
 const CONTRADICTION = 2;
 
@@ -240,7 +239,8 @@ function tryStyle(
   // If most lines of this style are headings for certain, the others are too. But "Tripod" above "Slider" is an item.
   const certain = shareOfLines(alike, line => headings.has(line) || (!line.product && line.wording >= 2));
   const contrast = shareOfLines(items, ({ product }) => product);
-  const trust = alike.length > 1 && certain >= 0.6 ? CONTRAST : contrast < 0.25 ? -CONTRAST : 0;
+  const trust =
+    alike.length > 1 && certain >= (contrast < 0.25 ? 0.6 : 0.5) ? ALIKE : contrast < 0.25 ? -ALIKE : 0;
   const each = found.map(({ wording }) => wording + weight + CONTRAST * contrast + trust - NEEDED);
   // Every heading needs items below it. Only a title or the heading of several groups has none.
   const ofNothing = new Set(found);

@@ -148,7 +148,7 @@ export function fromData(stats: ColumnStats): Target {
   if (stats.numeric >= NEARLY_ALL) return fromNumbers(stats);
   if (stats.money >= 0.5) return 'value';
   if (stats.cats >= MOST) return 'category';
-  if (stats.places >= MOST) return 'location';
+  if (stats.places >= (stats.unique < NEARLY_ALL ? MOST : NEARLY_ALL)) return 'location';
   return stats.serials >= MOST && stats.unique >= NEARLY_ALL ? 'serial' : '';
 }
 
