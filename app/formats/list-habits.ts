@@ -6,6 +6,10 @@ import { withoutTrailing } from './bullets';
 import { leadingQuantity, COUNT_WITHOUT_SIGN } from './line-count';
 import { LEADING_PRICE } from './list-line';
 
+/** Whether so many of the lines are written in one way that it is no accident. */
+export const isHabit = (found: unknown[], lines: unknown[]): boolean =>
+  found.length > 2 && found.length >= 0.6 * lines.length;
+
 /** True if the lines are numbered without a dot, as in "1 Camera", "2 Tripod", "3 Monitor", "4 Drone". */
 function haveRunningNumbers(lines: string[]): boolean {
   const numbers = lines.flatMap(line => Number(COUNT_WITHOUT_SIGN.exec(line)?.[1]) || []);
@@ -20,9 +24,7 @@ function haveOutlineNumbers(lines: string[]): boolean {
   const numbers = lines.flatMap(line => OUTLINE_NUMBER.exec(line)?.[1] ?? []);
   const last = numbers.map(number => Number(number.split('.').at(-1)));
   return (
-    numbers.length > 2 &&
-    numbers.length >= 0.5 * lines.length &&
-    last.every((number, index) => number <= 1 || number - 1 === last[index - 1])
+    isHabit(numbers, lines) && last.every((number, index) => number <= 1 || number - 1 === last[index - 1])
   );
 }
 
@@ -40,10 +42,11 @@ function haveCountsBefore(lines: string[]): boolean {
 
 // A count behind a dash: "C-stand - 8".
 const DASHED_COUNT = / [-–—=] ?(\d{1,2})$/;
-const haveDashedCounts = (lines: string[]): boolean => {
-  const counts = lines.filter(line => DASHED_COUNT.test(line)).length;
-  return counts > 2 && counts >= 0.5 * lines.length;
-};
+const haveDashedCounts = (lines: string[]): boolean =>
+  isHabit(
+    lines.filter(line => DASHED_COUNT.test(line)),
+    lines,
+  );
 
 // A bare number at the end, which can be a count ("C-stand 8") or a part of the name ("Zeiss 35").
 const NUMBER_AFTER = / (\d{1,2})$/;
@@ -90,7 +93,7 @@ const LONGEST_FIGURES = 40;
 function withoutFigures(lines: string[]): string[] {
   const ends = lines.map(line => FIGURES.exec(line.slice(-LONGEST_FIGURES))?.[0] ?? '');
   const priced = ends.filter(end => /\d[.,]\d\d(?: |$)/.test(end));
-  if (priced.length < 4 || priced.length < 0.7 * lines.length) return lines;
+  if (!isHabit(priced, lines)) return lines;
   // A name can end in a figure too: "Sennheiser 416".
   const count = Math.min(...priced.map(end => end.trim().split(' ').length));
   const figures = new RegExp(`(?: \\d[\\d.,]*){${count}}$`);
@@ -122,10 +125,12 @@ const BARE_PRICE = / [-–—=@] (?:\p{L}+\.? ){0,2}~?(\d[\d.,]{1,6})$/u;
 function haveBarePrices(lines: string[]): boolean {
   const ends = lines.flatMap(line => BARE_PRICE.exec(line)?.[1] ?? []);
   return (
-    ends.length > 2 &&
-    ends.length >= 0.7 * lines.length &&
+    isHabit(ends, lines) &&
     ends.filter(end => end.length > 2).length * 2 > ends.length &&
-    ends.filter(end => /[059]$/.test(end)).length >= 0.7 * ends.length
+    isHabit(
+      ends.filter(end => /[059]$/.test(end)),
+      ends,
+    )
   );
 }
 
@@ -172,8 +177,7 @@ const LETTER_BULLET = /^(\s*)[o§qvØü] (?=\S)/;
 /** Rewrites the starts of lines that would be taken for list numbers, or for a part of the name. */
 export function normaliseBullets(lines: string[]): string[] {
   const lettered = lines.filter(line => LETTER_BULLET.test(line));
-  if (lettered.length > 2 && lettered.length >= 0.5 * lines.length)
-    return lines.map(line => line.replace(LETTER_BULLET, '$1- '));
+  if (isHabit(lettered, lines)) return lines.map(line => line.replace(LETTER_BULLET, '$1- '));
   // "(1) Camera", "(4) Cards", "(1) Tripod" are counts, unless they number the lines.
   const numbers = lines.flatMap(line => BRACKETED_NUMBER.exec(line)?.[1] ?? []).map(Number);
   const areRunning = numbers.every((number, index) => number === 1 || number - 1 === numbers[index - 1]);

@@ -1,7 +1,7 @@
 import { groupBy } from '../core/base/text';
 import { withoutBullet, bulletStyleOf, withoutTrailing } from './bullets';
 import { lineLabel } from './line-parts';
-import { normaliseListLines, normaliseBullets } from './list-habits';
+import { isHabit, normaliseListLines, normaliseBullets } from './list-habits';
 import { readDetailLine, readListLine } from './list-line';
 import type { ReadOptions, Row } from './table';
 import { pauser } from './turns';
@@ -43,11 +43,7 @@ function linesAbovePrices(rows: Row[], texts: string[]): Set<number> {
     return priced.length === 1 ? block.indexOf(priced[0] ?? -1) : -1;
   };
   const items = blocks.filter(block => priceIn(block) > 1);
-  return new Set(
-    items.length > 2 && items.length >= 0.6 * blocks.length
-      ? items.flatMap(block => block.slice(1, priceIn(block)))
-      : [],
-  );
+  return new Set(isHabit(items, blocks) ? items.flatMap(block => block.slice(1, priceIn(block))) : []);
 }
 
 /**

@@ -1,4 +1,5 @@
 /** Prepares text that was copied from a chat or typed by hand, so that it can be read as a table or as a list. */
+import { isHabit } from './list-habits';
 import type { Row } from './table';
 
 const SAMPLE_LINES = 200;
@@ -29,9 +30,7 @@ export function withoutChatNames(text: string): string {
 export function withoutQuoteMarks(text: string): string {
   const sample = filledLines(text);
   const quoted = sample.filter(line => /^\s*>/.test(line));
-  return quoted.length > 2 && quoted.length >= 0.8 * sample.length
-    ? text.replace(/^[ \t]*(?:> ?)+/gm, '')
-    : text;
+  return isHabit(quoted, sample) ? text.replace(/^[ \t]*(?:> ?)+/gm, '') : text;
 }
 
 const EMPHASIS = /(\*\*|~~|`)(?=\S)([^*~`\n]{1,200})(?<=\S)\1/g;
