@@ -135,7 +135,7 @@ function haveBarePrices(lines: string[]): boolean {
 }
 
 /** The dots between a name and its figure: "C-stand ....... 8". */
-const LEADER = /^(.*?)(?: ?(?:\.{4,}|…{2,}|_{4,}) *| (?:\.{3}|…) (?=\S))(.*)$/;
+const LEADER = /^(.*?)(?: ?(?:\.{4,}|…{2,}|_{4,}) *| (?:\.{2,3}|…) (?=\S))(.*)$/;
 
 /** Writes "C-stand ..... 8" as "C-stand x8", and "FX6 ..... 5.800 €" as "FX6 - 5.800 €". */
 function withoutLeaders(lines: string[]): string[] {

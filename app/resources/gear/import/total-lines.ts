@@ -7,7 +7,7 @@ import type { Target } from './targets';
 
 const TAX_WORD = /(?:vat|gst|tax|mwst\.?|ust\.?|btw|iva|tva|moms|mva|alv|dph)/.source;
 const SUM_WORD =
-  /(?:(?:grand|sub|zwischen|end|gesamt)[\s-]*)?(?:totals?|totalt|summe|summa|gesamt(?:summe|betrag|wert)?|totaal|totale|somme|suma|razem|celkem|yhteens[aä]|合計|小計|总计|합계)/
+  /(?:(?:grand|sub|order|zwischen|end|gesamt)[\s-]*)?(?:totals?|totalt|summe|summa|gesamt(?:summe|betrag|wert)?|totaal|totale|somme|suma|razem|celkem|yhteens[aä]|合計|小計|总计|합계)/
     .source;
 const SUM_OF =
   /(?:\s+(?:value|cost|price|due|amount|replacement value|sum insured|asegurado|assicurato|assur[eé]|verzekerd))?/
