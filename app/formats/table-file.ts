@@ -1,6 +1,7 @@
 import { withoutIndents } from './bullets';
 import { parseSeparated, SNIFFED_LENGTH, sniffSeparator } from './csv';
 import { decode, isBinary } from './decode';
+import { hasInlineGroups, splitCountedItems, splitInlineGroups, withCommasForBars } from './inline-items';
 import { listLines } from './list';
 import { hasPassword, isOldOffice } from './office-file';
 import { readRecords } from './records';
@@ -14,19 +15,8 @@ import {
   type Sheet,
   type Table,
 } from './table';
-import {
-  hasInlineGroups,
-  hasLabelledParts,
-  isOnlyPunctuation,
-  splitCountedItems,
-  splitInlineGroups,
-  withCommasForBars,
-  withoutChatNames,
-  withoutEmphasis,
-  withoutQuoteMarks,
-  joinStackedCells,
-  withTabbedColumns,
-} from './typed-text';
+import { hasLabelledParts, isOnlyPunctuation, joinStackedCells, withTabbedColumns } from './text-columns';
+import { withoutChatNames, withoutEmphasis, withoutQuoteMarks } from './typed-text';
 import { readXlsx } from './xlsx/read';
 
 /**

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import { rowsOf } from './fixtures/lists';
 import { guessColumns } from './guess-columns';
-import { findHeader, layout } from './layout';
+import { findHeader } from './heading-row';
+import { layout } from './layout';
 
 test.each([
   ['below a title and an address', 'Kit 2024\n1 High St\nItem|Serial number|Value\nFX6|A1|900', 2],
