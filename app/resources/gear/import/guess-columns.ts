@@ -46,7 +46,8 @@ const DIRECT_KINDS = [
 
 /** Returns one target per column. Only `notes` and `location` are given to more than one. */
 export function guessColumns({ head, body, width, above }: Layout): Target[] {
-  const sample = sampleOf(body);
+  // The single cell of a group line says nothing about its column.
+  const sample = body.filter(({ cells }) => filledCells(cells).length > 1).slice(0, SAMPLE_ROWS);
   const all = Array.from({ length: width }, (_, index): Column => {
     const table = profile(sample, index);
     const stats = table.n ? table : profile(body.slice(0, SAMPLE_ROWS), index);
@@ -174,12 +175,6 @@ function findUnitPrice(
         return [one.column, other.column];
     }
   return undefined;
-}
-
-/** Leaves out group lines, whose single cell says nothing about its column. */
-function sampleOf(body: Row[]): Row[] {
-  const rows = body.filter(({ cells }) => filledCells(cells).length > 1);
-  return (rows.length >= 0.3 * body.length ? rows : body).slice(0, SAMPLE_ROWS);
 }
 
 /** "Item required" can't hold quantities if it holds words. */
