@@ -38,7 +38,8 @@ export function findGroupRows(layout: Layout, columns: ColumnReader): GroupRows 
 function inTable({ head, body, width, above }: Layout, columns: ColumnReader): GroupRows {
   // A row with a single cell stands out only in a table whose rows usually have more.
   const full = body.filter(row => filledCells(row.cells).length >= 2);
-  const dense = width >= 3 && full.length >= 0.3 * body.length;
+  const isTable = full.length >= 0.3 * body.length;
+  const dense = width >= 3 && isTable;
   const onlyCell = ({ cells }: Row): string =>
     dense && filledCells(cells).length === 1 ? oneLine(cells.find(Boolean)) : '';
 
@@ -54,7 +55,7 @@ function inTable({ head, body, width, above }: Layout, columns: ColumnReader): G
   // "Supplier: Northlight" above some rows, and "Supplier: Calumet" above others.
   const labelled = ({ cells }: Row): string =>
     filledCells(cells).length === 1 ? lineLabel(oneLine(cells.find(Boolean))) : '';
-  const labels = groupBy(full.length * 2 > body.length ? body : [], labelled);
+  const labels = groupBy(isTable ? body : [], labelled);
   const isRecurring = (label: string): boolean =>
     Number(labels.get(label)?.length) + above.filter(({ text }) => lineLabel(text) === label).length > 1;
   const nameOf = (row: Row): string => {
@@ -69,7 +70,7 @@ function inTable({ head, body, width, above }: Layout, columns: ColumnReader): G
   const opener = (body[0] && nameOf(body[0])) || (standardCategory(lastTitle) && lastTitle);
   const around = new Set([
     ...findCaptions(body, !!head),
-    ...(full.length * 2 > body.length ? findFooter(body, columns) : []),
+    ...(isTable ? findFooter(body, columns) : []),
   ]);
   const plain = plainNames || allCapitals || (!!opener && !isWrittenAsHeading(opener));
   return {
