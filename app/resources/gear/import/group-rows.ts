@@ -68,10 +68,7 @@ function inTable({ head, body, width, above }: Layout, columns: ColumnReader): G
   // A list that opens with a plain "Cameras" writes its other group headings plainly too.
   const lastTitle = (dense && !head && above.at(-1)?.text) || '';
   const opener = (body[0] && nameOf(body[0])) || (standardCategory(lastTitle) && lastTitle);
-  const around = new Set([
-    ...findCaptions(body, !!head),
-    ...(isTable ? findFooter(body, columns) : []),
-  ]);
+  const around = new Set([...findCaptions(body, !!head), ...(isTable ? findFooter(body, columns) : [])]);
   const plain = plainNames || allCapitals || (!!opener && !isWrittenAsHeading(opener));
   return {
     onlyCell,

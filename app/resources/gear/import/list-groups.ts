@@ -152,12 +152,11 @@ function stylesIn(lines: LineFacts[], countsAll: boolean): Style[] {
       odd: true,
       fits: (line, next) => countsAll && !!line.text && !next?.text,
     },
-    { name: 'capitals', weight: mostlyHeadings, opens: true, fits: line => line.capitals },
     {
-      name: 'day or running number',
+      name: 'capitals, day or running number',
       weight: mostlyHeadings,
       opens: true,
-      fits: line => namesDay(line.text) || line.series,
+      fits: line => line.capitals || namesDay(line.text) || line.series,
     },
     {
       name: 'place at the top',

@@ -79,7 +79,6 @@ export function lineFacts(body: Row[], quantityColumn: number): LineFacts[] {
     // "CABIN 214" and "see you at 11!" hold numbers that are no model's.
     const talks = isTalk(text.replace(/\([^()]*\)/g, ''));
     const numbered = !!meaning.place || capitals || talks;
-    const isSeries = series.has(seriesWord(name));
     const product = !text || (!make && (namesProduct(text, numbered) || COUNTED_PARTS.test(text)));
     return {
       text,
@@ -93,8 +92,8 @@ export function lineFacts(body: Row[], quantityColumn: number): LineFacts[] {
       product,
       talk:
         talks && !tellsAboutItem(text) && (!product || (!after && text.split(' ').length >= LONG_SENTENCE)),
-      series: isSeries,
-      wording: wordingScore(text, meaning) + (isSeries ? 2 : 0),
+      series: series.has(seriesWord(name)),
+      wording: wordingScore(text, meaning),
       meaning: product ? NO_MEANING : meaning,
     };
   });

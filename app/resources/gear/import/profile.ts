@@ -154,17 +154,8 @@ export function fromData(stats: ColumnStats): Target {
 
 export const isNumberCell = (row: Row, column: number): boolean => !!row.nums?.includes(column);
 
-function fromNumbers({
-  counting,
-  years,
-  money,
-  wholeNumbers,
-  cents,
-  unique,
-  median,
-  small,
-}: ColumnStats): Target {
-  if (counting || years) return '';
+function fromNumbers({ counting, money, wholeNumbers, cents, unique, median, small }: ColumnStats): Target {
+  if (counting) return '';
   if (money === 0 && wholeNumbers === 1 && unique >= NEARLY_ALL && median >= 100_000) return 'serial';
   // Large whole numbers may be codes, so only a currency or decimals make a price.
   if (money >= 0.3 || cents >= 0.3 || wholeNumbers < MOST) return 'value';
