@@ -7,7 +7,7 @@ import { DROPBOX_WEB, GOOGLE_API, GOOGLE_DOCS, GOOGLE_SIGN_IN, MAP_TILE_HOSTS } 
 const DIRECTIVES: Record<string, string[]> = {
   'default-src': ["'self'"],
   // WebAssembly is allowed for the PDF reader and text recognition, which load from the app's own folder.
-  // Google's hosts also serve scripts that run what an address tells them to, so only these folders are allowed.
+  // Google's hosts also serve JSONP, which runs code that a URL names, so only these folders are allowed.
   'script-src': [
     "'self'",
     "'wasm-unsafe-eval'",

@@ -79,11 +79,11 @@ export const APPLE_SIGN_IN_DOMAINS = ['apple.com', 'icloud.com', 'apple-cloudkit
 export const MICROSOFT_SIGN_IN = 'https://login.microsoftonline.com';
 export const MICROSOFT_GRAPH = 'https://graph.microsoft.com';
 
-/** Begins the OAuth `state` of every sign-in, so that `public/signin-return.js` knows the app's own. */
+/** The prefix of every OAuth `state`, by which `public/signin-return.js` recognises the app's own sign-ins. */
 type StatePrefix = `zarn${string}-`;
 /**
- * The sign-ins that leave the app for a page of the service, which then redirects back to the app's address. The desktop
- * app opens these pages in the user's own browser, and no others.
+ * The sign-ins that leave the app for a page of the service, which then redirects back to the app's address. The
+ * desktop app opens these pages in the user's own browser, and no others.
  */
 export const REDIRECT_SIGN_INS = {
   dropbox: { page: DROPBOX_WEB, statePrefix: 'zarn-' },

@@ -16,8 +16,8 @@ export function facts(...parts: Child[]): Child[] {
 }
 
 /**
- * The dot is the background of a wide space, because browsers drop a space where a line wraps. No line can then begin or end
- * with a dot. The character itself is there for screen readers and for copying.
+ * The dot is the background of a wide space, because browsers drop a space where a line wraps. No line can then begin
+ * or end with a dot. The character itself is there for screen readers and for copying.
  */
 const dot = (): HTMLElement => h('span', { class: 'fact-dot' }, ' ', h('i', null, '·'), ' ');
 

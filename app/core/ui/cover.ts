@@ -19,7 +19,7 @@ let locked = false;
 locking.on(() => (locked = true));
 uncovered.on(() => (locked = false));
 
-/** Whether the app must neither show its data nor send it to another window or device. `uncovered` fires when it may. */
+/** Whether the app must neither show data nor send it to another window or device. `uncovered` fires when it may. */
 export const hidesData = (): boolean => locked || covered();
 
 /** Resolves as soon as no lock screen is up. Toasts render above the lock, so any that show data must wait for this. */

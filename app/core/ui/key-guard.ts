@@ -1,6 +1,7 @@
 /**
- * Keeps keys from pressing what the user didn't mean to press. A key that is held down presses a control once. And while
- * the user types, another window or device can take the input away: the rest of the sentence then presses nothing.
+ * Keeps keys from pressing what the user didn't mean to press. A key that is held down presses a control once. And
+ * while the user types, another window or device can take the input away: the rest of the sentence then presses
+ * nothing.
  */
 import { isTextBox, type TextBox } from './text-box';
 

@@ -1,6 +1,6 @@
 /**
- * Keeps text whose record was deleted before the text was saved. It stays in a card at the foot of every page, until the
- * user has copied or dismissed it. The card is part of the page, so whatever covers the page covers it too.
+ * Keeps text whose record was deleted before the text was saved. It stays in a card at the foot of every page, until
+ * the user has copied or dismissed it. The card is part of the page, so whatever covers the page covers it too.
  */
 import { h } from '../base/element';
 import { button, labelled, nameFor } from './components';

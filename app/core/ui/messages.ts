@@ -58,7 +58,7 @@ interface Area {
   bottom: number;
 }
 
-/** What a walkthrough's card points at, without the animation that leads there. */
+/** Returns the area that a walkthrough lights. Its style is up to date even while the light is still moving there. */
 function litArea(): Area | undefined {
   const { top = '', height = '' } = document.querySelector<HTMLElement>('.tour-light')?.style ?? {};
   const start = Number.parseFloat(top);
@@ -66,8 +66,8 @@ function litArea(): Area | undefined {
 }
 
 /**
- * Returns where the toasts end. They hide neither the card nor what it points at. Where there is no room for that, they cover
- * the card's title, and leave its buttons free.
+ * Returns where the toasts end. They hide neither the card nor what it points at. Where there is no room for that, they
+ * cover the card's title, and leave its buttons free.
  */
 function topOfCard(element: HTMLElement, toasts: HTMLElement[]): number | undefined {
   const stack = toasts.reduce((sum, note) => sum + note.offsetHeight + TOAST_GAP, TOAST_GAP);

@@ -72,8 +72,8 @@ const headingKey = (heading: Element): string =>
   `${heading.tagName} ${heading.textContent.replace(/\d+/g, '')}`;
 
 /**
- * Returns a function that takes the focus to where no key presses anything: the nearest heading above the element that is
- * still there, or else another heading, the sheet or the page. Call this while the element is in the document.
+ * Returns a function that takes the focus to where no key presses anything: the nearest heading above the element that
+ * is still there, or else another heading, the sheet or the page. Call this while the element is in the document.
  */
 export function headingAbove(element: HTMLElement): () => void {
   const surface = element.closest<HTMLElement>('[role=dialog], #page') ?? document.body;
@@ -93,9 +93,9 @@ export function headingAbove(element: HTMLElement): () => void {
 const removes = (control: HTMLElement): boolean => control.dataset.removes !== undefined;
 
 /**
- * Focuses the nearest remaining control after the focused one was removed, looking forwards first and then backwards. From
- * a ✕, the focus goes on to another ✕ if there is one. From anything else, it never does: one more Enter would remove
- * what the user didn't choose.
+ * Focuses the nearest remaining control after the focused one was removed, looking forwards first and then backwards.
+ * From a ✕, the focus goes on to another ✕ if there is one. From anything else, it never does: one more Enter would
+ * remove what the user didn't choose.
  * @returns false if there is none
  */
 function focusNear(root: HTMLElement, gone: HTMLElement, before: HTMLElement[]): boolean {
@@ -115,7 +115,10 @@ function focusNear(root: HTMLElement, gone: HTMLElement, before: HTMLElement[]):
   return false;
 }
 
-/** Sent to the focused input if a re-render has removed it and its text wasn't put back. It must be saved or kept. */
+/**
+ * Dispatched on the focused input if a re-render has removed it and its text wasn't put back. The listener must save or
+ * keep the text.
+ */
 export const INPUT_GONE = 'inputgone';
 
 /**

@@ -44,8 +44,8 @@ const nameOf = (box: TextBox): string => box.ariaLabel ?? box.labels?.[0]?.textC
 
 /**
  * Calls `save` with a changed value on blur, or on Enter in a single-line input. On blur it waits until the next
- * control has the focus, so that the re-render keeps the focus there. If `save` returns false because the record is gone,
- * the user gets the text back in a card.
+ * control has the focus, so that the re-render keeps the focus there. If `save` returns false because the record is
+ * gone, the user gets the text back in a card.
  */
 export function saveWhenLeft<T extends TextBox>(box: T, save: (value: string) => unknown): T {
   storedText.set(box, box.value);

@@ -77,8 +77,8 @@ const focusKey = (element: Element | null): string | undefined =>
 
 /**
  * Remembers the focused control. The returned function focuses it again, or the control with the same focus key if the
- * page was re-rendered. Pass it true if the user was typing, so that the next key doesn't press the control: the heading
- * above it then gets the focus.
+ * page was re-rendered. Pass it true if the user was typing, so that the next key doesn't press the control: the
+ * heading above it then gets the focus.
  */
 export function rememberFocus(): (wasTyping?: boolean) => void {
   const opener = document.activeElement instanceof HTMLElement ? document.activeElement : null;

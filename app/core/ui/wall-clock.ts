@@ -19,8 +19,8 @@ export function watchClock(check: () => void): () => void {
 }
 
 /**
- * Calls the listener once, at a moment in epoch ms or, if the device sleeps then, when it wakes. Returns a function that
- * cancels it.
+ * Calls the listener once, at a moment in epoch ms or, if the device sleeps then, when it wakes. Returns a function
+ * that cancels it.
  */
 export function atMoment(moment: number, listener: () => void): () => void {
   const check = (): void => {

@@ -23,7 +23,7 @@ export interface FormOptions<T extends object> {
   /** The record being edited. The form never changes it. */
   values?: Partial<T>;
   /**
-   * @param values the initial values with the form's applied, so keys without a field pass through
+   * @param values the record's initial values with those of the form. Keys without a field in the form pass through.
    * @param lay applies only the user's changes to a record as it is stored now
    * @returns false if the record is gone, so that what the user typed is kept for them
    */
