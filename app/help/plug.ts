@@ -36,7 +36,7 @@ export function start(): void {
   );
 }
 
-/** Starts the set-up walkthrough at a calm moment, or not at all on this visit. It would close forms and leave the page. */
+/** Starts the set-up walkthrough at a calm moment, or not at all on this visit: it closes forms and leaves the page. */
 async function startFirstTour(): Promise<void> {
   const open = await loadSetupTour();
   await waitForCalmMoment(FIRST_TOUR_MS);

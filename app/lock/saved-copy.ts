@@ -93,7 +93,10 @@ export async function foundVault(): Promise<string | null> {
   return merged.has(copy.mark.head) ? null : savedVault();
 }
 
-/** Whether this vault was saved when the page started. A reload can cut off the save. True if IndexedDB hasn't answered. */
+/**
+ * Whether IndexedDB already held this vault when the page started. If not, a reload had interrupted the save. Returns
+ * true if IndexedDB hasn't answered.
+ */
 export const wasSaved = (head: string | null): boolean => savedHead === undefined || savedHead === head;
 
 export async function savedVault(): Promise<string | null> {

@@ -176,8 +176,8 @@ async function removeWorkers(): Promise<void> {
 const sleep = (ms: number): Promise<void> => new Promise(resolve => setTimeout(resolve, ms));
 
 /**
- * Asks the server for a newer build. Registers the worker if the browser doesn't know it: on the first visit, after a failed
- * first installation, and after the user has cleared the site's data.
+ * Asks the server for a newer build. Registers the worker if the browser doesn't know it: on the first visit, after a
+ * failed first installation, and after the user has cleared the site's data.
  */
 async function ask(container: ServiceWorkerContainer): Promise<void> {
   const known = await container.getRegistration();
@@ -201,7 +201,7 @@ function follow(registration: ServiceWorkerRegistration): void {
   const followUpdate = (): void => {
     const next = registration.installing;
     if (next) incomplete = false;
-    // The first change tells whether the installation succeeded.
+    // A worker's first `statechange` tells whether its installation succeeded.
     next?.addEventListener('statechange', () => installationEnded(next.state !== 'redundant'), {
       once: true,
     });
@@ -222,7 +222,7 @@ function installationEnded(whole: boolean): void {
 let retry = 0;
 let retryIn = RETRY_AFTER;
 
-/** Tries again soon if there is no offline copy yet: the user may be about to leave for a place without a connection. */
+/** Tries again soon if there is no offline copy yet: the user may be about to go where there is no connection. */
 function retryFirstCopy(): void {
   if (reg?.active) return;
   clearTimeout(retry);

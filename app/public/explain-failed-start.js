@@ -1,10 +1,10 @@
-// Reloads the page once if one of its files is missing, and says so if that doesn't help. A file can be missing because a new
-// version is deployed, or takes over in the service worker, while the page is still loading.
+// Reloads the page once if one of its files is missing, and says so if that doesn't help. A file can be missing because
+// a new version is deployed, or takes over in the service worker, while the page is still loading.
 //
 // Browsers that are too old for the app must be able to read this script, so it is written in ES5.
 (function () {
   var RELOADED = 'zarn-reloaded';
-  /** How long the app may take to arrive, in ms. A poor connection can leave a request without an answer for minutes. */
+  /** How long the app may take to arrive, in ms. On a poor connection, a request can go unanswered for minutes. */
   var PATIENCE = 30000;
   var reloading = false;
 
@@ -12,7 +12,7 @@
     return !!window.__zarnErrors;
   }
 
-  /** Looks for what browsers learnt last of all that the app needs. The README lists the versions. */
+  /** Checks for the newest browser features that the app needs. The README lists the oldest versions that have them. */
   function isTooOld() {
     return !('DecompressionStream' in window && 'toSorted' in Array.prototype);
   }
@@ -39,7 +39,7 @@
 
   /** @param {Event} event */
   function onError(event) {
-    // Scripts that fail while they run report it to the window.
+    // The target is the window if a running script has thrown an error. Only files that fail to load are handled here.
     if (event.target === window || reloading) return;
     try {
       if (sessionStorage.getItem(RELOADED)) return;
@@ -65,7 +65,7 @@
     }
   });
   addEventListener('unhandledrejection', function () {
-    // An old browser can read the app, and then lack something that it calls.
+    // An old browser may parse the app's scripts, and then lack a function that they call.
     if (isTooOld()) explain();
   });
   setTimeout(function () {

@@ -1,11 +1,11 @@
 /**
- * The browser's Back button, and Android's, closes the top sheet or overlay, shows a walkthrough's previous card, or else
- * returns to the page that was open before. Something that is still loading then doesn't open. From the first page, which is
- * the month, it leaves the app.
+ * The browser's Back button, and Android's, closes the top sheet or overlay, shows a walkthrough's previous card, or
+ * else returns to the page that was open before. Something that is still loading then doesn't open. From the first
+ * page, which is the month, it leaves the app.
  *
- * For this, the browser's history holds an entry for each level: the overlays, and the pages before the open one. An entry
- * stays when a level is closed in the app, since going back from a script could cancel a sign-in that is leaving the page.
- * The next level uses it.
+ * For this, the browser's history holds an entry for each level: the overlays, and the pages before the open one. An
+ * entry stays when a level is closed in the app, since going back from a script could cancel a sign-in that is leaving
+ * the page. The next level uses it.
  */
 import { covered } from '../core/ui/cover';
 import '../core/ui/hooks';
@@ -23,7 +23,7 @@ const panel = () => [window.huvoSearch, window.huvoMenu].find(hook => hook?.isOp
 
 const tour = (): HTMLElement | null => document.querySelector('body > .tour');
 
-/** Returns the section on screen if the drum is already at another one, which is still loading or couldn't be loaded. */
+/** Returns the section on screen if the drum is already at another one, which is loading or couldn't be loaded. */
 function sectionLeftBehind(): SectionId | undefined {
   const card = document.querySelector<HTMLElement>('#page > .page-card');
   const id = card?.dataset.section as SectionId | undefined;

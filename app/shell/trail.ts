@@ -1,6 +1,6 @@
 /**
- * The pages that the user came through, and how far each was scrolled, so that Back returns to them. They are only kept in
- * memory: after a reload, Back leads to the month.
+ * The pages that the user came through, and how far each was scrolled, so that Back returns to them. They are only kept
+ * in memory: after a reload, Back leads to the month.
  */
 import { go } from '../bookings/navigation';
 import '../core/ui/hooks';
@@ -80,10 +80,10 @@ export function noteArrival(way: Way): void {
 
   const spot = spots.get(page.key);
   if (way === 'opened' || !spot) return;
-  // The drum moves up when the page is scrolled. Don't move it for a page that was hardly scrolled.
+  // Scrolling back would move the drum, which the user is using. Don't do that for a page that was hardly scrolled.
   if (way === 'turned' && spot.y <= holder.offsetTop) return;
   returnToSpot(holder, spot);
-  // A second tap would miss the button that it was meant for.
+  // Scrolling has moved the drum, so the second tap of a double tap would hit something else.
   if (way === 'turned') dropDoubleClick();
 }
 

@@ -115,8 +115,8 @@ export function runTour(
   }
 
   /**
-   * Returns the step whose preparation a card needs when the user goes back to it. A card that only explains more of the
-   * same page prepares nothing itself, and a later card may have left that page.
+   * Returns the step whose preparation a card needs when the user goes back to it. A card that only explains more of
+   * the same page prepares nothing itself, and a later card may have left that page.
    */
   const preparerOf = (step: TourStep, index: number): TourStep =>
     (!prepares(step) && steps.slice(0, index).findLast(opensPage)) || step;

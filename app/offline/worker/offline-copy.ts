@@ -66,8 +66,8 @@ export async function keep({ cache, key }: BuildFile, response: Response): Promi
 const store = async (file: BuildFile): Promise<void> => keep(file, await fetchBuildFile(file));
 
 /**
- * Removes the hash that the bundler adds to a file's name. Older builds had the text recognition's model as a packed file,
- * with `.gz` behind its name.
+ * Removes the hash that the bundler adds to a file's name. Older builds had the text recognition's model as a packed
+ * file, with `.gz` behind its name.
  */
 const withoutHash = (url: string): string =>
   url.replace(/(\.gz)?(\?.*)?$/, '').replace(/-[\w-]{8}(?=\.\w+$)/, '');
@@ -87,8 +87,8 @@ async function missingFiles(): Promise<BuildFile[]> {
 }
 
 /**
- * Fetches the whole build. If a file fails, this rejects, and the build in charge stays. The files that did arrive are kept
- * for the next try.
+ * Fetches the whole build. If a file fails, this rejects, and the build in charge stays. The files that did arrive are
+ * kept for the next try.
  */
 export async function install(): Promise<void> {
   const results = await Promise.allSettled((await missingFiles()).map(store));
