@@ -1,7 +1,7 @@
 /** Every key of the prompter, from keyboards, clickers and pedals. The same table holds on all three surfaces. */
 import type { StageCommand } from './stage/stage';
 
-/** What the stage can't do alone. The prompter over the app's page and the remote do it. */
+/** Actions that the stage can't do alone. The prompter over the app's page and the remote handle them. */
 type AppAction = 'roll' | 'flag' | 'voice' | 'good' | 'ng' | 'close';
 export type PrompterAction = StageCommand | AppAction;
 export type RunPrompterAction = (action: PrompterAction, argument?: unknown) => void;

@@ -107,7 +107,7 @@ test.each(MODES)('in %s, a late Cut of one take doesn’t end the next one', (_,
 
 test.each(MODES)('in %s, a press just after the linked device’s one means the same', (_, log) => {
   begin(log);
-  // Replaces the press that the page still knows from the row before.
+  // The module still remembers the linked device's press from the previous case. One in another log replaces it.
   rememberRollOrCutElsewhere('another log');
   const press = (name: Name) => on(name, () => rollOrCut('l', [], -1, () => {}));
   const pressBoth = () => {
@@ -147,7 +147,7 @@ test.each(MODES)('in %s, every take is logged once, with its length', (_, log) =
       const lengths: number[] = [];
       for (const { isLinked, rolls, cuts, late, seconds, pause } of shots) {
         const isRunning = (name: Name): boolean => on(name, () => !!openTake('l'));
-        /** Lets everybody press whose button offers it. On linked devices, only presses at the same moment cross. */
+        /** Lets each of them press. Linked devices show a press at once, so there they all press at the same moment. */
         const press = (names: Name[], act: (id: string) => unknown): void => {
           names.forEach((name, at) => {
             if (at) wait(isLinked ? 0 : late);

@@ -46,7 +46,7 @@ export function rollOrCut(
   drive: SendStageCommand,
 ): { cut: LogNote | null } | { rolled: true } {
   const isRunning = !!openTake(logId);
-  // Just after a press on the linked device, this one means what the button said before.
+  // Just after a press on the linked device, a press here means what the button said before.
   const isCut = isRunning !== isRolledOrCutElsewhere(logId);
   if (isCut) {
     drive('pause');

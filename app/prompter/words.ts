@@ -7,8 +7,8 @@ const UNSPACED =
 let segmenter: Intl.Segmenter | undefined;
 
 /**
- * Returns the words of a text that has no spaces. In most languages, that is the text itself. A Japanese sentence would
- * otherwise count as one word: the prompter would race through it, and couldn't follow a voice.
+ * Splits a text without spaces into words. In most languages, it is a single word. In Japanese, Chinese or Thai, it can
+ * be a whole sentence: unsplit, the prompter would race through it, and couldn't follow a voice.
  */
 export function segmentWords(text: string): string[] {
   if (!UNSPACED.test(text)) return [text];

@@ -1,7 +1,7 @@
 /**
  * Finds the day of a timecode that the user read or typed. Timecode has no date, but stored counts keep growing past
- * midnight, so that notes stay in order. Whether a day has passed follows from the time since the log's other timecodes,
- * and not from the last of them alone: that may be the mistake which the user is correcting.
+ * midnight, so that notes stay in order. Whether a day has passed follows from the time since the log's other
+ * timecodes, and not from the last of them alone: that may be the mistake which the user is correcting.
  */
 import type { LogNote, TimecodeLog } from '../core/store/model';
 import { clockOffsetOrZero } from './clock';
@@ -19,8 +19,8 @@ interface SeenCount {
  */
 const TOLERANCE = 300;
 /**
- * People correct a note to an earlier moment more often than to a later one. So the 24 hours in which the new timecode is
- * looked for are centred this much before the note, in seconds: from 18 hours before it to 6 hours after it.
+ * People correct a note to an earlier moment more often than to a later one. So the 24 hours in which the new timecode
+ * is looked for are centred this much before the note, in seconds: from 18 hours before it to 6 hours after it.
  */
 const SHIFT = 6 * 3600;
 
@@ -47,8 +47,8 @@ const ranBetween = (log: TimecodeLog, from: number, to: number): number =>
   log.mode === 'record' ? 0 : secondsToFrames((to - from) / 1000, rate(log.rate));
 
 /**
- * Returns the count that agrees best with the log's other timecodes. Returns null if it contradicts them all, because one
- * was a mistake or the camera's timecode was set anew.
+ * Returns the count that agrees best with the log's other timecodes. Returns null if it contradicts them all, because
+ * one was a mistake or the camera's timecode was set anew.
  */
 function agreedCount(
   log: TimecodeLog,

@@ -36,8 +36,8 @@ export function notesList(logId: string): NotesList {
   }
 
   /**
-   * Renders the notes in groups, which the stylesheet skips while they are off the screen. A group is a span of timecode
-   * and not a number of rows, so that a new note changes only its own group.
+   * Renders the notes in groups, which the stylesheet skips while they are off the screen. A group is a span of
+   * timecode and not a number of rows, so that a new note changes only its own group.
    */
   function groupsOf(log: TimecodeLog): HTMLElement[] {
     const fps = rate(log.rate);
@@ -58,8 +58,8 @@ export function notesList(logId: string): NotesList {
   }
 
   /**
-   * A row that leaves its group would lose the focus. So if the timecode of the focused note was changed, its group goes
-   * with it, and the group's other rows move instead.
+   * A row that leaves its group would lose the focus. So if the timecode of the focused note was changed, its group
+   * goes with it, and the group's other rows move instead.
    */
   function keepGroup({ id }: LogNote, span: number): void {
     const group = rows.get(id)?.el.parentElement;

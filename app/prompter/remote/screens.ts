@@ -39,7 +39,7 @@ onChange(({ status }) => {
 const TRY_EVERY_MS = 200;
 const MOST_WAITS = 25;
 
-/** Set while a prompter that the linked device has asked for waits for its script, or for this device to be unlocked. */
+/** Set while a prompter that the linked device has asked for waits for its script, or for this device's unlock. */
 let awaited: { log: string; stop: () => void } | null = null;
 
 function stopWaiting(): void {

@@ -17,7 +17,7 @@ export function lineElement(line: PrompterLine): HTMLElement {
       dir: 'auto',
       style: colour && `--speaker: ${colour}`,
     },
-    // Isolated, the name doesn't decide the line's direction.
+    // `bdi` isolates the speaker's name, which would otherwise decide the direction of the whole line.
     inline && P.names && speaker && h('b', { class: 'pr-who' }, h('bdi', null, speaker)),
     pieces(line),
   );

@@ -23,9 +23,9 @@ export interface StageState {
   size: number;
   /** The seconds to the end at the set speed. */
   left: number;
-  /** The end of the script is at the reading line, or its last word was heard. */
+  /** Whether the end of the script is at the reading line, or its last word was heard. */
   end: boolean;
-  /** The script follows a voice instead of the set speed. */
+  /** Whether the script follows a voice instead of the set speed. */
   follow: boolean;
   /** How often the user has moved the text. Voice-follow then goes on from the new place. */
   moves: number;
@@ -139,7 +139,7 @@ export function makeStage(listeners: StageListeners = {}): Stage {
   });
   el.append(column.el, marker.el, run.el, timeLeft, badge);
 
-  // ---- What the stage tells ----
+  // ---- Reporting the state ----
 
   const pixelsPerSecond = (): number => (column.layout.pxWord * P.wpm) / 60;
   const secondsLeft = (): number => (column.layout.maxPos - column.position) / pixelsPerSecond();

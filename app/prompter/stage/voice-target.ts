@@ -9,7 +9,7 @@ export interface VoiceTarget {
   /** Works out the position again after the lines have moved. */
   update(): void;
   forget(): void;
-  /** Whether the last word of the script was heard. Its row then stops short of the script's end. */
+  /** Whether the last word of the script was heard. The text then stops one row short of the script's end. */
   heardAll(): boolean;
 }
 

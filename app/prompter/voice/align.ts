@@ -50,7 +50,7 @@ const AHEAD = 40;
 /** How many words may differ between the script and what was heard. */
 const MOST_SKIPS = 2;
 
-/** How many words have to match. A few common words also match by chance, so a place further ahead needs more of them. */
+/** How many words have to match. Common words also match by chance, so a place further ahead needs more of them. */
 const neededAt = (distance: number, heard: number): number =>
   distance > 16 ? 4 : distance > 8 ? 3 : Math.min(2, heard);
 
@@ -70,8 +70,8 @@ export const align = (tokens: Token[], cursor: number, heard: string[]): number 
   matchNear(tokens, cursor, heard).at;
 
 /**
- * Like `align`, but looks through the whole script for words that don't all fit nearby. This finds a talent who has left
- * out a page or gone back, and it undoes a wrong jump.
+ * Like `align`, but looks through the whole script for words that don't all fit nearby. This finds a talent who has
+ * left out a page or gone back, and it undoes a wrong jump.
  */
 export function alignAnywhere(tokens: Token[], cursor: number, heard: string[]): number {
   const near = matchNear(tokens, cursor, heard);

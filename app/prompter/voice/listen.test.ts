@@ -27,7 +27,7 @@ function series(seed: number): () => number {
 interface Language {
   text: string;
   adLibs: string[];
-  /** What the recogniser writes between two words. */
+  /** What the speech recogniser writes between two words: a space or nothing. */
   space: string;
 }
 // prettier-ignore

@@ -13,7 +13,7 @@ interface CodeReader {
   hint: string;
   /** Handles a code, and returns false if it was refused. */
   use: (code: string) => Promise<boolean>;
-  /** Replaces the camera's picture after a refused code. */
+  /** The button that takes the place of the camera's picture after a refused code. */
   again?: HTMLElement;
 }
 
@@ -32,7 +32,7 @@ export interface LinkCodeArea {
 }
 
 /**
- * @param onChange called when something else is shown
+ * @param onChange called when the area shows something else
  * @param attempt returns the signal that aborts when the current attempt to link ends
  */
 export function linkCodeArea(onChange: () => void, attempt: () => AbortSignal): LinkCodeArea {

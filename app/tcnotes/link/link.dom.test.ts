@@ -306,8 +306,8 @@ test('a log is identical again after any edits, apart and linked', { timeout: 30
       }
       await connect();
       await settled();
-      // Each device may still answer the other's last log, but they must not go on doing so. A script doesn't count: it is
-      // asked for again with each log that crosses the first request, so a second copy can be on its way.
+      // Each device may still answer the other's last log, but they must not go on doing so. A script doesn't count: it
+      // is asked for again with each log that crosses the first request, so a second copy can be on its way.
       let sent = 0;
       const stops = [a, b].map(({ connection }) => connection.onMessage(({ t }) => t === 'log' && sent++));
       await new Promise(resolve => setTimeout(resolve, 30));
