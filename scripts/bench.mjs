@@ -25,7 +25,7 @@ const filesOf = page => {
 };
 
 /**
- * Returns the list at the start of the service worker.
+ * Returns the list of the build's files, which is at the start of the service worker.
  * @returns {import('../app/offline/worker/build').BuildManifest}
  */
 const buildFiles = () => JSON.parse(/^const BUILD_FILES=(.*);$/m.exec(String(built('sw.js')))?.[1] ?? '');

@@ -10,9 +10,9 @@ const FOLDER = 'text-recognition';
 const PACKED = /\.gz$/;
 const CORE = 'tesseract.js-core/tesseract-core';
 /**
- * Each file's place in node_modules. A device fetches the model and one of the cores, depending on its processor. The model
- * is served unpacked: many servers send a packed file with `Content-Encoding: gzip`. The browser would then unpack it,
- * and the offline worker refuse it because its hash is another one.
+ * Each file's place in node_modules. A device fetches the model and one of the cores, depending on its processor. The
+ * model is served unpacked: many servers send a packed file with `Content-Encoding: gzip`. The browser would then
+ * unpack it, and the offline worker refuse it because its hash is another one.
  */
 const FILES = [
   'tesseract.js/dist/worker.min.js',

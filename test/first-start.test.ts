@@ -70,7 +70,8 @@ test('an app that can’t be loaded says so, and can be tried again', async () =
 test('a browser that is too old for the app shows what it needs', async () => {
   const site = await serveSite();
   const context = await device({ app: site.app });
-  // As in Safari before 16.4, which also stops reading at a look-behind.
+  // Safari before 16.4 lacks DecompressionStream, and rejects scripts with a look-behind in a regular expression. Here,
+  // every script has an invalid expression instead.
   await context.addInitScript(() => Reflect.deleteProperty(window, 'DecompressionStream'));
   site.fault = (path, response) => {
     if (!path.endsWith('.js') || !path.startsWith('assets/')) return false;
@@ -80,7 +81,7 @@ test('a browser that is too old for the app shows what it needs', async () => {
   const page = await newWindow(context);
   await page.goto(site.app);
   await page.getByRole('alert').getByText('This browser is too old for Zarn.').waitFor();
-  // Browsers of that age must be able to read the script that says it.
+  // Old browsers must be able to parse the script that shows this message.
   const script = await page.evaluate(async () => (await fetch('explain-failed-start.js')).text());
   expect(script).not.toMatch(/^[^/]*(=>|`|\b(const|let|class|async)\b|\?\?|\?\.|catch \{)/m);
   await Promise.all(

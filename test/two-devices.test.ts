@@ -167,7 +167,7 @@ test.runIf(hasWebdavServer())(
         notes: 'Park at the back',
         start: '07:00',
         callSheet: { weather: 'Fog', dress: 'Boots' },
-        // The payments of both cover the day, but not the travel that was added to it.
+        // The payments from both devices cover the line "Day", but not "Travel", which was added to it.
         invoice: { status: 'Sent', lines: [{ desc: 'Day' }, { desc: 'Travel', price: '50' }] },
       });
       expect(booking?.crew?.toSorted()).toEqual(['Ann', 'Cy', 'Di']);
