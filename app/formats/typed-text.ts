@@ -32,7 +32,7 @@ export function withoutQuoteMarks(text: string): string {
 
 const EMPHASIS = /(\*\*|~~|`)(?=\S)([^*~`\n]{1,200})(?<=\S)\1/g;
 
-/** Removes the signs of bold, deleted and code text, as in "| **Sony FX6** | 2 |". A line that is bold as a whole can be a heading. */
+/** Removes the signs of bold, deleted and code text, as in "| **FX6** | 2 |". A wholly bold line can be a heading. */
 export const withoutEmphasis = (text: string): string =>
   text.replace(/^.*(?:\*\*|~~|`).*$/gm, line =>
     /^\s*\*\*[^*]+\*\*\s*$/.test(line) ? line : line.replace(EMPHASIS, '$2'),

@@ -54,7 +54,7 @@ export function makePdf({ title = '', blocks = [], footer = '', fit }: PdfDocume
 /** The scales to try, largest first. The body text is 9.5 points, and should stay above 8. */
 const SMALLER = [0.95, 0.9, 0.86];
 
-/** A last page with less than this height of text looks like a mistake. The page before then gives it some of its own. */
+/** A last page with less text than this height looks like a mistake. The page before it then ends earlier. */
 const STUB = 100;
 
 function layOut(blocks: PdfBlock[], paper: Paper): Paper {

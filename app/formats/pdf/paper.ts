@@ -37,7 +37,7 @@ export class Paper {
   /** The width of the text area, in the coordinates used for drawing. */
   readonly width: number;
 
-  /** @param short a page that ends early, so that the next one gets more to hold, and the height to leave free on it */
+  /** @param short a page that ends early, to leave more text for the next one, and the height to leave free on it */
   constructor(
     readonly scale = 1,
     private readonly short?: { page: number; free: number },

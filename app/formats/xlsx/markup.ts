@@ -5,8 +5,8 @@ import { XML_ENTITIES } from '../xml-entities';
  * Finds elements in a workbook's XML by searching for their tags, without parsing it. Damaged or malicious markup can
  * produce fewer results, but the search always takes linear time.
  *
- * `readXml` isn't used here, because a sheet can have 600,000 cells. It takes three to four times as long, can't stop after
- * the rows that we keep, and refuses a whole document for one malformed tag.
+ * `readXml` isn't used here, because a sheet can have 600,000 cells. It takes three to four times as long, can't stop
+ * after the rows that we keep, and refuses a whole document for one malformed tag.
  */
 interface Tag {
   attributes: string;
