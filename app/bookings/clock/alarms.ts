@@ -12,7 +12,7 @@ import { paint } from './ticks';
 let warned: string | undefined;
 /** The planned end of the break whose alert was shown. Extending the break changes its end, so it alerts again. */
 let timesUp: number | null = null;
-/** Cancels the repaint for when the approved break runs out. It is needed because a hidden page doesn't tick. */
+/** Cancels the timer for the repaint when the approved break runs out. A hidden page isn't repainted otherwise. */
 let cancelRepaint = (): void => {};
 const holdScreen = wakeLock();
 

@@ -56,7 +56,9 @@ const REPEATED = /\s(?!\d+[ap]m$)([a-z]?\d{1,3}[a-z]{0,2})$/i;
 /** Matches a heading with its scene number at both margins, as in "3 INT. HALL - DAY 1 3". */
 const AT_BOTH_MARGINS = /^\s*([a-z]?\d+[a-z]{0,2})[.)]?\s.*\s\1\s*$/is;
 
-/** Longer headings come from a damaged file, and some patterns take very long on them. */
+/**
+ * The longest heading, in characters. Longer ones come from damaged files, and some patterns take very long on them.
+ */
 const LONGEST = 500;
 
 export const isHeading = (line: string): boolean =>
@@ -65,8 +67,8 @@ export const isHeading = (line: string): boolean =>
   (FORCED.test(line) && !/\p{Lowercase_Letter}/u.test(line));
 
 /**
- * Splits the headings of one script. The number in "NIGHT 1" can be the scene's number or a day of the story, and only days
- * repeat.
+ * Splits the headings of one script. The number in "NIGHT 1" can be the scene's number or a day of the story, and only
+ * days repeat.
  * @param storyDays whether the numbers are already known to be days
  */
 export function splitHeadings(headings: string[], storyDays = false): Heading[] {

@@ -71,12 +71,12 @@ function freeNumbers(strips: SceneStrip[], named: string[]): () => string {
 }
 
 /**
- * Returns true if an unnumbered heading matches a strip. INT is the default, a missing time matches any, and "DAY" matches
- * "DAY 2".
+ * Returns true if an unnumbered heading matches a strip. INT is the default, a missing time matches any, and "DAY"
+ * matches "DAY 2".
  */
 function isSame(strip: SceneStrip, { ie, set, tod }: ShotScene): boolean {
   const plain = (text: string): string => text.trim().toLowerCase();
-  // Earlier script imports left the time in the set of "INT. KITCHEN. NIGHT".
+  // Script imports used to leave the time of day in the set, as in "KITCHEN. NIGHT".
   const stored = strip.tod ? strip : splitHeading(`INT. ${strip.set}`);
   const [its, wanted] = [plain(stored.tod), plain(tod)];
   return (

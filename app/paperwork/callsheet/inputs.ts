@@ -68,7 +68,7 @@ export const includeToggles = ({ cs, touch }: Editing): HTMLElement =>
     }),
   );
 
-/** A time input shows no placeholder, so the booking's time, which the sheet has while the input is empty, stands below. */
+/** A time input shows no placeholder, so the booking's time, which applies while the input is empty, is shown below. */
 export function timeInput({ booking, cs, touch }: Editing, field: TextField, label: string): Child {
   const fromBooking = field === 'generalCall' ? booking.start : field === 'wrap' ? booking.end : '';
   const about = fromBooking && `If empty: ${fromBooking}`;

@@ -14,8 +14,8 @@ export function withPayment(invoice: MoneyDocument, payment: Omit<Payment, 'id'>
 }
 
 /**
- * Returns the day on which an invoice was paid in full, or ''. If its payments cover it, that is the last payment's date:
- * `paidAt` is a moment, which can be on another day, and in another year, where the user has travelled since.
+ * Returns the day on which an invoice was paid in full, or ''. If its payments cover it, that is the last payment's
+ * date: `paidAt` is a moment, which can be on another day, and in another year, where the user has travelled since.
  */
 export function paidOn(invoice: MoneyDocument): string {
   if (!invoice.paidAt) return '';
@@ -57,7 +57,7 @@ export function settledAfterMerge(invoice: MoneyDocument, versions: MoneyDocumen
   }
   const isSettled = (doc: MoneyDocument): boolean =>
     ['Draft', 'Sent'].includes(statusOf(doc)) && totals(doc).total > 0 && openAmount(doc) <= HALF_CENT;
-  // If one version was like that already, the user wanted it so.
+  // If one version was covered by its payments already, the user has chosen not to mark it as paid.
   if (!isSettled(invoice) || versions.some(isSettled)) return invoice;
   return { ...invoice, status: 'Paid', paidAt: paid?.paidAt ?? lastPaymentAt(invoice) };
 }

@@ -45,8 +45,8 @@ export function recordPayment({ id }: Booking): void {
     onSave(typed) {
       if (!storedDoc(id, 'invoice')) return false;
       addPayment(id, typed);
-      // Once everything is paid, the button that opened this form is gone. The focus then goes to the line that shows the
-      // result, because beside the button are others that one more Enter would press.
+      // Once everything is paid, the button that opened this form is gone. The focus then goes to the line that shows
+      // the result, because beside the button are others that one more Enter would press.
       if (!leftToPay(byId('bookings', id)?.invoice ?? {}))
         document.querySelector<HTMLElement>('[data-fk="m-status"]')?.focus({ preventScroll: true });
     },
