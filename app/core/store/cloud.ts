@@ -17,7 +17,7 @@ export interface LinkedStorage {
   id: string;
   /** The storage's name as shown to the user. It can hold the name of a file or the address of a server. */
   label: string;
-  /** What a problem report says instead of the label. */
+  /** Stands for the label in a problem report, which must not hold private data. */
   kind?: string;
   /** Reads a side file, such as an automatic backup. A local file has none. */
   readExtra?(name: string): Promise<string | null | undefined>;

@@ -78,7 +78,7 @@ export const isSealed = (): boolean => sealed;
 export const unsavedReason = (): string => (refusal ? UNSAVED[refusal] : '');
 
 let serialized = { revision: -1, text: '' };
-/** Returns the database as JSON. The text is kept, because after each change both the disk and the vault need it. */
+/** Returns the database as JSON. The text is cached, because each change needs it for localStorage and the vault. */
 export function serialize(): string {
   if (serialized.revision !== rev) serialized = { revision: rev, text: JSON.stringify(db) };
   return serialized.text;

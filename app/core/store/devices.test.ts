@@ -107,7 +107,7 @@ const savePart =
     give(id, { notes: text });
   };
 
-/** Names a part. A quote or invoice that replaced a deleted one has a name of its own. */
+/** Returns a part's name in `given`. A quote or invoice that replaced a deleted one has a name of its own. */
 function nameOf(booking: Booking, part: PartName): string {
   const { origin } = (booking[part] ?? {}) as MoneyDocument;
   return `${booking.id}/${part}${origin ? `@${origin.at}` : ''}`;
@@ -439,7 +439,10 @@ function heldAs(of: string, { store }: Device): Record<string, unknown> | undefi
     : ((held ?? {}) as Record<string, unknown>);
 }
 
-/** What all devices keep doing in a focused history. The picks, `first` and every `step` after it, choose the same list. */
+/**
+ * The edits that all devices keep making in a focused history. Each has a `pick`: `first`, or any number of steps after
+ * it. All of these choose the same list.
+ */
 const THEMES = [
   ...ENTRIES.map((_, first) => ({ acts: ['entry'], first, step: ENTRIES.length })),
   { acts: ['note', 'note', 'remove'], first: ALL_LISTS.indexOf('logs'), step: ALL_LISTS.length },

@@ -1,6 +1,6 @@
 /**
- * Takes records apart into units, which merge one by one: a field, fields that belong together, or an entry of a list or
- * object. `schema.ts` says which are which. A unit is named after its first field, as in "notes" or "shots/a1".
+ * Takes records apart into units, which merge one by one: a field, fields that belong together, or an entry of a list
+ * or object. `schema.ts` says which are which. A unit is named after its first field, as in "notes" or "shots/a1".
  */
 import { isObject } from '../base/value';
 import { GROUPINGS, type Described } from './schema';
@@ -29,7 +29,7 @@ function entriesOf(holder: unknown, keys: readonly string[]): Map<string, unknow
   for (const entry of holder as unknown[]) {
     const own = String((isObject(entry) ? keys.map(key => entry[key]).find(Boolean) : entry) ?? '');
     let key = own;
-    // A name may be missing, or be there twice.
+    // Number the entries whose key is missing or was used before.
     for (let copy = 2; !key || entries.has(key); copy++) key = `${own}#${copy}`;
     entries.set(key, entry);
   }
@@ -42,7 +42,8 @@ function placeOf(of: Described, path: string): [unit: string, place: number, siz
   const [field = ''] = path.split('/', 1);
   const group = together?.find(fields => fields.includes(field)) ?? [field];
   const unit = group[0] + path.slice(field.length);
-  // The previous version of the app would take the plain name of a field for its whole group.
+  // The previous version of the app stores a group's joint time under the plain name of its first field, so the unit of
+  // that field needs another name.
   const isPlain = !unit.includes('/') && !!jointOf(of, unit);
   return [isPlain ? `${unit}/` : unit, group.indexOf(field), group.length];
 }
@@ -61,13 +62,13 @@ const fieldsOf = (of: Described, ...versions: object[]): string[] =>
 const own = (holder: unknown, key: string): unknown =>
   isObject(holder) && Object.hasOwn(holder, key) ? holder[key] : undefined;
 
-/** Returns a field, or an entry of one, such as "callSheet/include". */
+/** Returns the value of a field such as "crew", or of an entry in one, such as "callSheet/include". */
 export const valueAt = (record: object, path: string): unknown =>
   path.split('/').reduce<unknown>(own, record);
 
 /**
- * Returns a shift with its times counted from the start of its date, or back. Moving the shift to another day then changes
- * nothing but the date.
+ * Returns a shift with its times counted from the start of its date, or back. Moving the shift to another day then
+ * changes nothing but the date.
  */
 function fromMidnight<T extends object>(of: Described, record: T, isBack = false): T {
   const midnight = of === 'shifts' ? Date.parse(String(own(record, 'date'))) || 0 : 0;

@@ -6,8 +6,8 @@ import { db, subscribe } from './database';
 import { lsGet, lsSet } from './device';
 
 /**
- * Whether the browser deletes the data of a website that wasn't visited on seven days of use. Safari does. An app on the Home
- * Screen or in the Dock keeps its data.
+ * Whether the browser deletes the data of a website that wasn't visited on seven days of use. Safari does. An app on
+ * the Home Screen or in the Dock keeps its data.
  */
 export const deletesUnvisited = (): boolean => inWebKit() && !isApp && displayMode() === 'browser';
 

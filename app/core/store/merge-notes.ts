@@ -19,7 +19,7 @@ export function editsAfter(before: LogNote, after: LogNote): Edits {
   return { ...editsOf(before), ...Object.fromEntries(changed.map(field => [field, time(after.upd)])) };
 }
 
-/** Returns null if the note was last edited by an older version of the app or a restore, which don't note the fields. */
+/** Returns null if the note was last edited by an older version of the app or a restore, which note no fields. */
 const editsOf = ({ upd, edits = {} }: LogNote): Edits | null =>
   time(upd) === time(edits.upd) ? edits : null;
 
@@ -61,7 +61,7 @@ function isSameTake(first: LogNote, second: LogNote): boolean {
 /** Returns the first of two notes of one take, with what was edited in the second. */
 function joined(first: LogNote, second: LogNote): LogNote {
   const at = startOf(second);
-  // One device can have counted a take that the other doesn't know. The higher number is right, so it counts as an edit.
+  // One device can have counted a take that the other doesn't know. The higher number is right, so it counts as edited.
   const isRenumbered = (second.take ?? 0) > (first.take ?? 0);
   return takeEdits(first, second, { ...(isRenumbered && { take: at, text: at }), ...second.edits });
 }
@@ -127,8 +127,9 @@ function withOpenTake(a: TimecodeLog, b: TimecodeLog, takeOf: FindTake, merged: 
 const takeNumber = (...logs: TimecodeLog[]): number => Math.max(...logs.map(({ take }) => take ?? 0));
 
 /**
- * In record run, Roll and Cut rewrite the sync point. Returns the one of the device that has counted more takes, unless it
- * missed the last Cut. Returns null where the sync point that was changed last is right, for example after a new sync.
+ * In record run, Roll and Cut rewrite the sync point. Returns the sync point of the device that has counted more takes,
+ * unless that device missed the last Cut. Returns null if the one that was changed last is right, for example after a
+ * new sync.
  */
 function cameraClock(
   a: TimecodeLog,

@@ -1,6 +1,6 @@
 /**
- * What merging an invoice line by line leaves open: the same payment may have been entered on both devices, and the
- * payments of both together may settle the invoice.
+ * Finishes the merge of two versions of an invoice, after its lines and payments have merged one by one. The same
+ * payment may have been entered on both devices, and the payments of both together may settle the invoice.
  */
 import { noteChanges } from './field-times';
 import type { MoneyDocument, Payment } from './model';
@@ -10,8 +10,8 @@ type Settle = (merged: MoneyDocument, versions: MoneyDocument[]) => MoneyDocumen
 let settled: Settle = merged => merged;
 
 /**
- * Registers the function that brings a merged invoice's status in line with its payments. It is in the paperwork folder,
- * with the sums.
+ * Registers the function that brings a merged invoice's status in line with its payments. It is in the paperwork
+ * folder, with the sums.
  */
 export const plugSettlement = (plugged: Settle): void => void (settled = plugged);
 

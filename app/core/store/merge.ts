@@ -149,7 +149,7 @@ function mergeDeletions(name: PartName, x: Booking, y: Booking): Booking {
   return origin > lastCovered(name, last) ? { ...last, [gone]: { at: last[goneAt], origin } } : last;
 }
 
-/** Returns whether `x` was made after `y` had been deleted. It then stays, even if another device went on editing `y`. */
+/** Returns whether `x` was made after `y` had been deleted. It then stays, even if another device still edited `y`. */
 const replaces = (x: MoneyDocument, y: MoneyDocument): boolean => time(x.origin?.after) > time(y.origin?.at);
 
 export function mergeBooking(x: Booking, y: Booking): Booking {

@@ -249,8 +249,8 @@ export interface MoneyDocument {
   readonly acceptedAt?: number | null;
   readonly paidAt?: number | null;
   /**
-   * When the document was created, and when the one that it replaced was deleted. The store sets it. Documents from older
-   * versions lack it.
+   * When the document was created, and when the one that it replaced was deleted. The store sets it. Documents from
+   * older versions lack it.
    */
   readonly origin?: { readonly at: number; readonly after?: number };
   readonly updatedAt?: number;
@@ -259,7 +259,9 @@ export interface MoneyDocument {
 /** Says which document was deleted `at` a time: another device may have replaced it already. */
 export interface GoneDocument {
   readonly at: number;
-  /** The time in the document's `origin`, or 0 if it has none. Documents from before are gone too. */
+  /**
+   * The time in the document's `origin`, or 0 if it has none. Documents that were made earlier count as deleted too.
+   */
   readonly origin: number;
 }
 
@@ -540,7 +542,10 @@ export interface LogNote {
   readonly quote?: string;
   /** When the note was last edited. */
   readonly upd?: number;
-  /** When each field was last edited, so that a merge keeps the edits of both devices. It repeats `upd`. */
+  /**
+   * When each field was last edited, so that a merge keeps the edits of both devices. Includes a copy of `upd`: if that
+   * differs from the note's own, an older version of the app has edited the note, and these times don't count.
+   */
   readonly edits?: Readonly<Record<string, number>>;
 }
 

@@ -62,7 +62,8 @@ function stampBooking(booking: Draft<Booking>, before: Booking | undefined, at: 
   for (const name of PART_NAMES)
     if (before?.[name] && !booking[name] && PARTS[name].empty)
       Object.assign(booking, { [name]: structuredClone(PARTS[name].empty) });
-  // A document that replaced the backup's one on other devices would otherwise win against it.
+  // Another device may have replaced the backup's document by a new one, which would win the next merge. So give the
+  // restored document a later origin.
   for (const name of ['quote', 'invoice'] as const) {
     const [doc, now] = [booking[name], before?.[name]];
     if (!doc || !now || doc.origin?.at === now.origin?.at) continue;

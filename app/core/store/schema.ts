@@ -21,8 +21,8 @@ interface Merging<T> {
   /** Fields that merge by timestamps of their own, or not at all. */
   apart?: readonly (keyof T & string)[];
   /**
-   * What the previous version of the app merges as one: the first field or entry names the group. Devices that still run
-   * that version need a joint timestamp for it.
+   * The groups that the previous version of the app merges as one. The first field or entry of each names the group.
+   * Devices that still run that version need a joint time for it.
    */
   joint?: readonly (readonly PathIn<T>[])[];
 }
@@ -79,10 +79,10 @@ interface ListSchema<Item> extends Schema<Item> {
   looseReferences?: { readonly [Field in keyof Item]?: ListName };
 }
 
-/** Groups of one member each. */
+/** Returns groups for `joint` that hold one field each: the previous version of the app merges these lists whole. */
 const ALONE = <Path extends string>(...paths: Path[]): [Path][] => paths.map(path => [path]);
 
-/** Items and how many of each. */
+/** How equipment merges: `gear` holds the ids of the items, and `gearQty` how many of each. */
 const ITEMS = {
   together: [['gear', 'gearQty']],
   maps: ['gear', 'gearQty'],
@@ -166,7 +166,7 @@ export const SETTINGS: { readonly [Name in SettingName]: Schema<Database[Name]> 
 };
 export const SETTING_NAMES = Object.keys(SETTINGS) as SettingName[];
 
-/** The name of a list, for its records, of a setting, or of a part of a booking. */
+/** Names what merges by units: the records of a list, a setting, or a part of a booking. */
 export type Described = ListName | SettingName | PartName;
 
 /** What merges need to know, without the types of the fields. */

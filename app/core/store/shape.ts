@@ -20,8 +20,9 @@ import { ALL_LISTS, LISTS, PART_NAMES, SETTING_NAMES, SETTINGS } from './schema'
 export const MARKS_KEPT = 3 * 365 * 86_400_000;
 
 /**
- * How many times of single fields a copy keeps (see `field-times.ts`), which is about 400 KB. The records that were changed
- * longest ago lose theirs, and then merge as a whole. A limit in days would leave it to a wrong clock to drop them.
+ * How many times of single fields a copy keeps (see `field-times.ts`), which is about 400 KB. The records that were
+ * changed longest ago lose theirs, and then merge as a whole. A limit in days would leave it to a wrong clock to drop
+ * them.
  */
 export const FIELD_TIMES_KEPT = 10_000;
 

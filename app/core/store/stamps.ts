@@ -111,7 +111,7 @@ export function lastEdit(record: Timed): number {
     const { goneAt } = PARTS[name];
     return time(parts[name]?.updatedAt ?? (goneAt && (record as Booking)[goneAt]));
   });
-  // A booking's notes are a text.
+  // Only a log's notes are a list. A booking's are a string.
   if (Array.isArray(notes))
     times.push(...[scriptAt, ...Object.values(dead)].map(time), ...records<LogNote>(notes).map(noteTime));
   return times.reduce((last, at) => Math.max(last, at), time(record.updatedAt));
