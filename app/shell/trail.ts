@@ -19,7 +19,7 @@ type Way = 'opened' | 'turned' | 'up' | 'back' | 'forward';
 /** A section that the drum leaves again within this many ms was only passed on the way to another one. */
 const PASSING_MS = 1000;
 
-let holder: HTMLElement;
+let pageElement: HTMLElement;
 let openPage: () => Page;
 
 /** The pages before the open one, oldest first. Some may have been deleted. */
@@ -27,25 +27,25 @@ let before: Page[] = [];
 /** The pages that Back has left since another one was opened, for the browser's Forward. */
 let after: Page[] = [];
 /** The page that the user has left for one that isn't settled yet. Pages shown in between don't count. */
-let left: Page | null = null;
+let pageLeft: Page | null = null;
 let turnedAt = -Infinity;
 const spots = new Map<string, PageSpot>();
 
 /** Starts the trail at the month, from which Back leaves the app. */
 export function startTrail(page: HTMLElement, current: () => Page): void {
-  holder = page;
+  pageElement = page;
   openPage = current;
   before = [
     { section: 'bookings', key: 'bookings month', exists: () => true, open: () => go({ view: 'month' }) },
   ];
   after = [];
-  left = null;
+  pageLeft = null;
 }
 
 leavingPage.on(() => {
-  if (left) return;
-  left = openPage();
-  spots.set(left.key, currentSpot(holder));
+  if (pageLeft) return;
+  pageLeft = openPage();
+  spots.set(pageLeft.key, currentSpot(pageElement));
 });
 
 /** Returns the pages to which Back leads, the next one last. */
@@ -59,8 +59,8 @@ export function pagesBefore(): Page[] {
 /** Notes that the user has come to another page, if one was left. */
 export function noteArrival(way: Way): void {
   const page = openPage();
-  const from = left;
-  left = null;
+  const from = pageLeft;
+  pageLeft = null;
   if (!from || from.key === page.key) return;
 
   const now = performance.now();
@@ -81,8 +81,8 @@ export function noteArrival(way: Way): void {
   const spot = spots.get(page.key);
   if (way === 'opened' || !spot) return;
   // Scrolling back would move the drum, which the user is using. Don't do that for a page that was hardly scrolled.
-  if (way === 'turned' && spot.y <= holder.offsetTop) return;
-  returnToSpot(holder, spot);
+  if (way === 'turned' && spot.y <= pageElement.offsetTop) return;
+  returnToSpot(pageElement, spot);
   // Scrolling has moved the drum, so the second tap of a double tap would hit something else.
   if (way === 'turned') dropDoubleClick();
 }

@@ -22,7 +22,7 @@ const TOLERANCE = 300;
  * People correct a note to an earlier moment more often than to a later one. So the 24 hours in which the new timecode
  * is looked for are centred this much before the note, in seconds: from 18 hours before it to 6 hours after it.
  */
-const SHIFT = 6 * 3600;
+const SEARCH_OFFSET = 6 * 3600;
 
 /** After this time, a log is used for another shoot, and counts from its own first day, in ms. */
 const LONGEST_SHOOT = 7 * 86_400_000;
@@ -91,5 +91,5 @@ export function frameCountOfNote(log: TimecodeLog, { id, at }: LogNote, frames: 
   if (agreed !== null || !closest) return agreed ?? frames;
   const fps = rate(log.rate);
   const expected = closest.frames + ranBetween(log, closest.ms, ms);
-  return onNearestDay(frames, expected - secondsToFrames(SHIFT, fps), fps);
+  return onNearestDay(frames, expected - secondsToFrames(SEARCH_OFFSET, fps), fps);
 }

@@ -44,7 +44,7 @@ export interface ScriptColumn {
   /** Returns the position of a place, or undefined if its line isn't in the script. */
   positionOf(place: ScriptPlace): number | undefined;
   /** Returns a position that is neither above the script nor below its end. */
-  within(position: number): number;
+  clamp(position: number): number;
   indexOf(lineId: unknown): number;
   isAtTop(): boolean;
   isAtEnd(): boolean;
@@ -81,7 +81,7 @@ export function scriptColumn(): ScriptColumn {
     const { script, focus } = shown ?? {};
     return [script?.rev ?? script?.imported, script?.paras.length, focus, P.names, P.dirs].join('|');
   };
-  const within = (wanted: number): number => Math.min(layout.maxPos, Math.max(0, wanted));
+  const clamp = (wanted: number): number => Math.min(layout.maxPos, Math.max(0, wanted));
   const indexOf = (lineId: unknown): number => lines.findIndex(({ id }) => id === lineId);
   const isShown = (at: number): boolean => !!layout.heights[at];
   const isSpoken = (at: number): boolean => isShown(at) && /say|other/.test(lines[at]?.role ?? '');
@@ -131,7 +131,7 @@ export function scriptColumn(): ScriptColumn {
       layout = measureLines(lines, elements, font * P.spacing);
     },
     moveTo(wanted) {
-      position = within(wanted);
+      position = clamp(wanted);
       el.style.transform = `translate3d(0, ${-position}px, 0)`;
       const at = lineAtPosition(layout, position);
       if (at === current) return false;
@@ -153,7 +153,7 @@ export function scriptColumn(): ScriptColumn {
       const top = layout.tops[at];
       return top === undefined ? undefined : top + through * (layout.heights[at] ?? 0);
     },
-    within,
+    clamp,
     indexOf,
     isAtTop: () => !lines.length || position <= (layout.tops[layout.heights.findIndex(Boolean)] ?? 0) + 1,
     isAtEnd: () => position >= layout.maxPos,

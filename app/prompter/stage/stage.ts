@@ -286,7 +286,7 @@ export function makeStage(listeners: StageListeners = {}): Stage {
     aim(argument) {
       const id = field(argument, 'id');
       if (column.indexOf(id) < 0) return;
-      voice.hear({ id, through: Math.min(1, Math.max(0, number(field(argument, 'frac')))) });
+      voice.setPlace({ id, through: Math.min(1, Math.max(0, number(field(argument, 'frac')))) });
     },
   };
 

@@ -5,7 +5,7 @@ export interface VoiceTarget {
   /** The position to move to, or null if nothing was heard since the user last moved the text. */
   position(): number | null;
   /** Sets the place of the last word that was heard. */
-  hear(place: ScriptPlace): void;
+  setPlace(place: ScriptPlace): void;
   /** Works out the position again after the lines have moved. */
   update(): void;
   forget(): void;
@@ -22,13 +22,13 @@ export function voiceTarget(column: ScriptColumn): VoiceTarget {
     const top = heard && column.positionOf({ ...heard, through: 0 });
     const word = heard && column.positionOf(heard);
     if (typeof top === 'number' && typeof word === 'number')
-      position = column.within(Math.max(top, word - column.layout.row));
+      position = column.clamp(Math.max(top, word - column.layout.row));
   }
 
   return {
     position: () => position,
     update,
-    hear(place) {
+    setPlace(place) {
       heard = place;
       update();
     },

@@ -25,7 +25,7 @@ export function voiceSwitch({ lines, drive, onAsk, onSwitch, onFailure }: VoiceH
     setSetting('voice', on);
     drive('follow', on);
   };
-  const ear = earFor(
+  const listener = earFor(
     lines,
     (id, frac) => drive('aim', { id, frac }),
     sentence => {
@@ -41,5 +41,5 @@ export function voiceSwitch({ lines, drive, onAsk, onSwitch, onFailure }: VoiceH
     store(on);
     onSwitch(on);
   }
-  return { ...ear, turn };
+  return { ...listener, turn };
 }

@@ -12,9 +12,9 @@ interface CodeReader {
   /** Shown under the camera's picture. */
   hint: string;
   /** Handles a code, and returns false if it was refused. */
-  use: (code: string) => Promise<boolean>;
+  onCode: (code: string) => Promise<boolean>;
   /** The button that takes the place of the camera's picture after a refused code. */
-  again?: HTMLElement;
+  afterRefusal?: HTMLElement;
 }
 
 export interface LinkCodeArea {
@@ -76,25 +76,25 @@ export function linkCodeArea(onChange: () => void, attempt: () => AbortSignal): 
         h('div', { class: 'actions center' }, button('Copy code', copy), next),
       );
     },
-    readCode({ words, hint, use, again }) {
+    readCode({ words, hint, onCode, afterRefusal }) {
       stopCamera();
       const view = scanner(
         async code => {
           // Meanwhile, the user may have started again.
-          if ((await use(code)) || camera !== view) return;
+          if ((await onCode(code)) || camera !== view) return;
           camera = null;
-          view.el.replaceWith(...nodes(again));
+          view.el.replaceWith(...nodes(afterRefusal));
           onChange();
         },
         { hint },
       );
       camera = view;
-      show(words, view.el, ...pasteBox(use));
+      show(words, view.el, ...pasteBox(onCode));
     },
   };
 }
 
-function pasteBox(use: CodeReader['use']): HTMLElement[] {
+function pasteBox(onCode: CodeReader['onCode']): HTMLElement[] {
   const box = h('textarea', {
     rows: 2,
     placeholder: 'ZARN…',
@@ -108,7 +108,7 @@ function pasteBox(use: CodeReader['use']): HTMLElement[] {
     // A double tap would start a second attempt, which ends the first.
     if (busy) return;
     busy = true;
-    await use(box.value);
+    await onCode(box.value);
     busy = false;
   }
   return [box, button('Use pasted code', usePasted)];

@@ -76,7 +76,7 @@ export function openLink(): void {
     codes.readCode({
       words: 'Step 2 of 2: scan the reply code the other device is showing.',
       hint: 'Scan the reply code',
-      async use(reply) {
+      async onCode(reply) {
         const applied = await result(
           acceptAnswer(reply).then(() => true),
           'Connecting…',
@@ -87,7 +87,7 @@ export function openLink(): void {
         }
         return !!applied;
       },
-      again: button('Next: scan the reply', scanReply),
+      afterRefusal: button('Next: scan the reply', scanReply),
     });
 
   // ---- The second device ----
@@ -97,7 +97,7 @@ export function openLink(): void {
     codes.readCode({
       words: 'Scan the code shown on the first device.',
       hint: 'Scan the first device’s code',
-      async use(offer) {
+      async onCode(offer) {
         const reply = await result(acceptOffer(offer), 'Preparing reply…');
         if (reply)
           await codes.showCode(
