@@ -86,7 +86,7 @@ export function startHost({ page, bar, sections, onNotice }: HostOptions): void 
       console.error(failure);
       if (mine !== token) return;
       failed = true;
-      // The first section leaves no other on screen.
+      // If the app's first section couldn't be loaded, no other one is on screen.
       if (!onScreen)
         page.replaceChildren(
           empty(

@@ -70,7 +70,8 @@ export function noteArrival(way: Way): void {
   else if (way !== 'forward') after = [];
   if (way === 'back') before.splice(before.findLastIndex(({ key }) => key === page.key));
   else if (way === 'up') {
-    // The button at the top leaves its page for good. Otherwise, the two would lead to each other for ever.
+    // The button at the top leaves its page for good. If Back returned there, the two pages would lead to each other
+    // for ever.
     if (before.at(-1)?.key === page.key) before.pop();
   } else if (!passed) {
     // Keep each page once. Only the first stays where it is, because Back leaves the app from there.
