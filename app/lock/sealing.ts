@@ -155,7 +155,8 @@ export async function unseal(boot = false): Promise<void> {
   setSealed(false, boot);
   if (lsGet(DATABASE) === null || (boot && (hasVault() || recovered))) flush();
   try {
-    // After a crash, an older saved copy would be all that is left of the work that the user now sees.
+    // Write the vault again if a reload has interrupted its save to IndexedDB. A crash would otherwise leave only the
+    // older saved copy.
     await writeVault(boot && !vaultWasSaved());
   } catch {
     // writeVault has told the user, and the app runs on the plain copy.
