@@ -19,8 +19,8 @@ interface FieldTimes {
   /** Units that are missing in `fields` last changed at this time or earlier. */
   since: number;
   /**
-   * The times by unit. For the previous version of the app, which merges some units as one, it also holds their joint
-   * time under the name of the group.
+   * The times by unit. For the previous version of the app, which merges some units as one, it also holds their joint time
+   * under the name of the group.
    */
   fields: Record<string, number>;
 }
@@ -44,10 +44,7 @@ function timesOf(record: Timed): FieldTimes | null {
 /** Treats all fields as changed at the record's own time. */
 const wholeAt = (record: Timed): FieldTimes => ({ at: ts(record), since: ts(record), fields: {} });
 
-/**
- * The name under which this version stores a joint time once more. The previous version doesn't update this second one,
- * so if the two differ, it has changed the group since.
- */
+/** The name under which this version repeats a joint time, to tell whether the previous one has changed it since. */
 const repeated = (joint: string): string => `/${joint}`;
 
 function timeOf(of: Described, { since, fields }: FieldTimes, unit: string): number {

@@ -42,8 +42,7 @@ function placeOf(of: Described, path: string): [unit: string, place: number, siz
   const [field = ''] = path.split('/', 1);
   const group = together?.find(fields => fields.includes(field)) ?? [field];
   const unit = group[0] + path.slice(field.length);
-  // The previous version of the app stores a group's joint time under the plain name of its first field, so the unit of
-  // that field needs another name.
+  // The previous version of the app would take the plain name of a field for its whole group.
   const isPlain = !unit.includes('/') && !!jointOf(of, unit);
   return [isPlain ? `${unit}/` : unit, group.indexOf(field), group.length];
 }
