@@ -94,8 +94,8 @@ export async function foundVault(): Promise<string | null> {
 }
 
 /**
- * Whether IndexedDB already held this vault when the page started. If not, a reload had interrupted the save. Returns
- * true if IndexedDB hasn't answered.
+ * Whether IndexedDB already held this vault when the page started: a reload can have interrupted the save. Returns true
+ * if IndexedDB hasn't answered.
  */
 export const wasSaved = (head: string | null): boolean => savedHead === undefined || savedHead === head;
 

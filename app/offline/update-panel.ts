@@ -41,7 +41,7 @@ function webStatus(): UpdateStatus {
       line: 'Updates arrive when the site is reloaded (this browser keeps no offline copy).',
       canCheck: false,
     };
-  // The line about offline use says what is missing, and "Check for updates" fetches it.
+  // The line about offline use says what is missing, and "Check for updates" tries again.
   if (offlineCopy !== 'complete') return { line: '', canCheck: true };
   if (coming) return { line: 'A new version is downloading…', canCheck: true };
   if (failed) {
