@@ -176,7 +176,8 @@ export function scheduleBreak(pause: Break | null, label: string, onEnd: (notifi
   if (!pause) return cancelBreak();
   const end = breakEnds(pause);
   const key = `${pause.start}-${end}`;
-  // The clock repaints every second, so after a sleep this is earlier than the timers.
+  // The clock's repaint calls this every second. When the device wakes, that is sooner than the timers, which stood
+  // still.
   if (key === scheduledKey) return notifyIfOver();
   cancelBreak();
   scheduledKey = key;

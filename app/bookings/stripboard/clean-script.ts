@@ -16,7 +16,7 @@ const OUTLINE = /^\s*(?:#|=(?!=)|={3,}\s*$)/;
 const STARS = /(\*{1,3})(?=\S)(.{1,2000}?)(?<=\S)\1/g;
 const UNDERSCORES = /(^|\s)_(?=\S)(.{1,2000}?)(?<=\S)_(?=$|[\s.,!?;:])/g;
 
-/** No line has this much emphasis, and a run of thousands of marks would take seconds to match. */
+/** The most marks of emphasis in a line. No real line has more, and a run of thousands would take seconds to match. */
 const MOST_MARKS = 200;
 
 function withoutMarkup(line: string): string {

@@ -28,7 +28,10 @@ export interface PdfDocument {
   blocks?: PdfBlock[];
   /** Printed at the bottom of every page, beside the page number. */
   footer?: string;
-  /** Sets a document slightly smaller, and at last without its spaces, if that saves a page for a few lines. */
+  /**
+   * Sets a document slightly smaller, or even without the spaces between its blocks, if that saves a page for a few
+   * lines.
+   */
   fit?: boolean;
 }
 
@@ -90,7 +93,10 @@ function figuresFrom(blocks: PdfBlock[], start: number): PdfBlock[] {
 /** A table of up to this many rows, or a text of up to this many lines, is not split from its label. */
 const SHORT = { rows: 8, lines: 12 };
 
-/** Starts a new page if the labels at the start of `blocks` would be left at the page's foot without what they name. */
+/**
+ * Starts a new page if the labels at the start of `blocks` would be left at the page's foot without the text below
+ * them.
+ */
 function keepWithNext(paper: Paper, blocks: PdfBlock[]): void {
   const at = blocks.findIndex(block => !isLabel(block));
   const next = blocks[at];

@@ -1,4 +1,7 @@
-/** Whether a walkthrough is running, and whether the set-up walkthrough was seen. Until then, it starts by itself. */
+/**
+ * Tells whether a walkthrough is running, and whether the set-up walkthrough was seen. Until it was, it starts by
+ * itself.
+ */
 import { lsGet, lsSet, storedKeys } from '../../core/store/device';
 
 const KEY = 'huvo-tour';

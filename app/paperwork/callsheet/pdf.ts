@@ -32,7 +32,7 @@ function sectionBlocks({ id, title, blocks }: SheetSection): PdfBlock[] {
   return content.length || id === 'location' ? [{ type: 'heading', text: title }, ...content] : [];
 }
 
-/** Sets a section off from the one before. Below a table there is room already. */
+/** Adds a space above a section, unless it follows a table, which has one below it already. */
 const withGap = (section: PdfBlock[], index: number, sections: PdfBlock[][]): PdfBlock[] => {
   const before = sections.slice(0, index).flat().at(-1);
   return section.length && before && before.type !== 'table'
