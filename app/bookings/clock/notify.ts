@@ -176,7 +176,7 @@ export function scheduleBreak(pause: Break | null, label: string, onEnd: (notifi
   if (!pause) return cancelBreak();
   const end = breakEnds(pause);
   const key = `${pause.start}-${end}`;
-  // The clock's repaint calls this every second. When the device wakes, that is sooner than the timers, which stood
+  // The clock's repaint calls this every second. When the device wakes, that comes before the timers, which stood
   // still.
   if (key === scheduledKey) return notifyIfOver();
   cancelBreak();

@@ -77,9 +77,7 @@ export function splitHeadings(headings: string[], storyDays = false): Heading[] 
   return single.map(heading => splitHeading(heading, areDays));
 }
 
-/**
- * Removes the repeated scene numbers if nearly all headings have one. If not, "1 INT. BAR - DAY 1" names a story day.
- */
+/** Removes repeated scene numbers if nearly all headings have one. If not, "1 INT. BAR - DAY 1" names a story day. */
 function withoutRightMargin(headings: string[]): string[] {
   const numbered = headings.filter(heading => /^\s*[a-z]?\d/i.test(heading)).length;
   const repeated = headings.filter(heading => AT_BOTH_MARGINS.test(heading));

@@ -28,10 +28,7 @@ export interface PdfDocument {
   blocks?: PdfBlock[];
   /** Printed at the bottom of every page, beside the page number. */
   footer?: string;
-  /**
-   * Sets a document slightly smaller, or even without the spaces between its blocks, if that saves a page for a few
-   * lines.
-   */
+  /** Sets a document smaller, or even without the spaces between its blocks, if that saves a page for a few lines. */
   fit?: boolean;
 }
 
@@ -93,10 +90,7 @@ function figuresFrom(blocks: PdfBlock[], start: number): PdfBlock[] {
 /** A table of up to this many rows, or a text of up to this many lines, is not split from its label. */
 const SHORT = { rows: 8, lines: 12 };
 
-/**
- * Starts a new page if the labels at the start of `blocks` would be left at the page's foot without the text below
- * them.
- */
+/** Starts a new page if the labels at the start of `blocks` would be left at the page's foot without their text. */
 function keepWithNext(paper: Paper, blocks: PdfBlock[]): void {
   const at = blocks.findIndex(block => !isLabel(block));
   const next = blocks[at];

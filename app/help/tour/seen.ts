@@ -1,7 +1,4 @@
-/**
- * Tells whether a walkthrough is running, and whether the set-up walkthrough was seen. Until it was, it starts by
- * itself.
- */
+/** Whether a walkthrough is running, and whether the set-up's was seen. Until it was, it starts by itself. */
 import { lsGet, lsSet, storedKeys } from '../../core/store/device';
 
 const KEY = 'huvo-tour';

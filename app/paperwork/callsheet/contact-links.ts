@@ -1,9 +1,7 @@
 import { h, type Child } from '../../core/base/element';
 import { mailUrl, telUrl } from '../../core/base/links';
 
-/**
- * The repeats are capped, and an address begins only after a separator. Otherwise, long runs of letters take minutes.
- */
+/** The repeats are capped, and an address begins only after a separator, or long runs of letters take minutes. */
 const CONTACT = /(\+?\(?\d[\d ().-]{7,60}\d|(?<![^\s@(<,:;/])[^\s@(<,:;/]{1,64}@[^\s@]{1,255}\.\w+)/;
 /** The most digits that a phone number can have, with its country code. */
 const LONGEST_NUMBER = 15;
