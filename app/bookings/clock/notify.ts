@@ -176,8 +176,7 @@ export function scheduleBreak(pause: Break | null, label: string, onEnd: (notifi
   if (!pause) return cancelBreak();
   const end = breakEnds(pause);
   const key = `${pause.start}-${end}`;
-  // The clock's repaint calls this every second. When the device wakes, that comes before the timers, which stood
-  // still.
+  // The clock's repaint calls this every second. After a sleep, that comes before the timers, which stood still.
   if (key === scheduledKey) return notifyIfOver();
   cancelBreak();
   scheduledKey = key;
