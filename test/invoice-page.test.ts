@@ -73,6 +73,20 @@ test('the printed footer is never alone on a sheet', async () => {
   for (const pages of sheets) expect(pages.at(-1)).toMatch(/how to pay/i);
 });
 
+test('no empty sheet follows the last line, wherever on the paper that is', async () => {
+  const page = await open(link(INVOICE));
+  await page.locator('.qr-box svg').waitFor();
+  const spacer = await page.evaluateHandle(() => {
+    const element = document.createElement('div');
+    document.querySelector('.cs-doc table')?.before(element);
+    return element;
+  });
+  for (let height = 0; height < 240; height += 4) {
+    await spacer.evaluate((element, px) => (element.style.height = `${px}px`), height);
+    expect(pdfPages(await page.pdf({ format: 'A4' })).map(text => !!text.trim())).not.toContain(false);
+  }
+});
+
 test('the PDF has Latin digits on an Arabic device, and other scripts are reported first', async () => {
   const context = await (await device()).browser()!.newContext({ locale: 'ar-EG' });
   const page = await openApp(context, link({ ...INVOICE, title: 'حملة' }));

@@ -92,9 +92,11 @@ const RULES: [selectors: string, declarations: string][] = [
   ['th.num,td.num', 'text-align:right;white-space:nowrap'],
   ['.cs-doc .cs-day', 'margin-top:10px;font-weight:700;break-after:avoid'],
   ['.cs-doc .cs-pre', 'margin:6px 0;white-space:pre-wrap'],
+  // Clipped, because the separators between facts are set in a large font. Their invisible boxes could reach over the
+  // edge of the last sheet, and an empty one would follow.
   [
     '.cs-foot',
-    'break-before:avoid;margin-top:24px;padding-top:6px;border-top:1px solid #cfc9bf;color:#6b655c;font-size:11px',
+    'overflow:clip;break-before:avoid;margin-top:24px;padding-top:6px;border-top:1px solid #cfc9bf;color:#6b655c;font-size:11px',
   ],
   ['.cs-doc .cs-check', 'margin-top:4px'],
   ['.sb-doc table', 'table-layout:fixed;overflow-wrap:anywhere'],
