@@ -14,13 +14,12 @@ export interface Units {
 
 export const orderOf = (list: string): string => `${list}/`;
 
-const ID = ['id'];
 const RECORD_FIELDS = ['id', 'updatedAt', 'fieldTimes'];
 
-/** Returns the fields that tell a list's entries apart, or undefined if the value merges as a whole. */
+/** Returns the fields that tell a list's entries apart (none for an object), or undefined if the value merges as a whole. */
 function keysOf(of: Described, path: string): readonly string[] | undefined {
-  const { maps, keys = {} } = GROUPINGS[of];
-  return maps?.includes(path) ? ID : Object.hasOwn(keys, path) ? keys[path] : undefined;
+  const { lists, maps } = GROUPINGS[of];
+  return Object.hasOwn(lists, path) ? lists[path] : maps?.includes(path) ? [] : undefined;
 }
 
 function entriesOf(holder: unknown, keys: readonly string[]): Map<string, unknown> {

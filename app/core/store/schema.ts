@@ -6,18 +6,27 @@ import * as fields from './fields';
 import type { Booking, Database, ListName, MoneyDocument, PartName, RecordOf, SettingName } from './model';
 import type { Reader } from './readers';
 
+type PathIn<T> = (keyof T & string) | `${keyof T & string}/${string}`;
+type ListField<T> = {
+  [Field in keyof T]-?: NonNullable<T[Field]> extends readonly unknown[] ? Field & string : never;
+}[keyof T];
+
 /** How two versions of something merge. */
 interface Merging<T> {
   /** Fields that only make sense together. A merge takes them from the same device. */
   together?: readonly (readonly (keyof T & string)[])[];
   /**
-   * Objects and lists whose entries merge one by one, like fields: a tick made here must not undo a tick made there. The
-   * entries of a list are told apart by their `id`, and texts by themselves. "callSheet/schedule" is such a list inside
-   * such an object.
+   * Every list, with the field that tells its entries apart: the first of these that is filled in. Texts stand for
+   * themselves. The entries merge one by one, like fields: what is added here must not remove what is added there.
+   */
+  lists: { readonly [Field in Exclude<ListField<T>, 'unreadable'>]: readonly string[] } & {
+    readonly [Path in PathIn<T>]?: readonly string[];
+  };
+  /**
+   * Objects whose entries merge one by one too. "callSheet/include" is such an object inside another. All other objects
+   * merge as a whole.
    */
   maps?: readonly PathIn<T>[];
-  /** More such lists, whose entries are told apart by other fields: the first of these that is filled in. */
-  keys?: { readonly [Path in PathIn<T>]?: readonly string[] };
   /** Fields that merge by timestamps of their own, or not at all. */
   apart?: readonly (keyof T & string)[];
   /**
@@ -26,7 +35,8 @@ interface Merging<T> {
    */
   joint?: readonly (readonly PathIn<T>[])[];
 }
-type PathIn<T> = (keyof T & string) | `${keyof T & string}/${string}`;
+
+const ID = ['id'];
 
 interface PartSchema<Name extends PartName> extends Merging<NonNullable<Booking[Name]>> {
   /** The booking's field that keeps the time of a deletion. */
@@ -46,16 +56,15 @@ const DOCUMENT: Merging<MoneyDocument> = {
     ['status', 'sentAt', 'acceptedAt', 'paidAt'],
     ['taxRate', 'taxLabel'],
   ],
-  maps: ['payments', 'paymentIds'],
   // The same suggestion added on two devices is one line.
-  keys: { lines: ['src', 'id'] },
+  lists: { lines: ['src', 'id'], payments: ID, paymentIds: ID },
   apart: ['origin'],
 };
 
 /** The parts of a booking that merge by their own timestamp. */
 export const PARTS: { readonly [Name in PartName]: PartSchema<Name> } = {
-  budget: { empty: { lines: [] }, maps: ['skip'], keys: { lines: ['src', 'id'] } },
-  board: { empty: { editedAt: 1 }, maps: ['list', 'cast'] },
+  budget: { empty: { lines: [] }, lists: { lines: ['src', 'id'], skip: ID } },
+  board: { empty: { editedAt: 1 }, lists: { list: ID, cast: ID } },
   quote: { goneAt: 'quoteGoneAt', gone: 'quoteGone', ...DOCUMENT },
   invoice: { goneAt: 'invoiceGoneAt', gone: 'invoiceGone', ...DOCUMENT },
 };
@@ -85,7 +94,7 @@ const ALONE = <Path extends string>(...paths: Path[]): [Path][] => paths.map(pat
 /** How equipment merges: `gear` holds the ids of the items, and `gearQty` how many of each. */
 const ITEMS = {
   together: [['gear', 'gearQty']],
-  maps: ['gear', 'gearQty'],
+  maps: ['gearQty'],
   joint: [['gear', 'gearQty']],
 } as const;
 
@@ -99,12 +108,22 @@ export const LISTS: { readonly [Name in ListName]: ListSchema<RecordOf<Name>> } 
       ['venueId', 'address'],
       ['gear', 'gearQty'],
     ],
-    maps: [
-      ...(['crew', 'kits', 'gear', 'gearQty', 'checks', 'crewStatus', 'crewCall'] as const),
-      ...(['callSheet', 'callSheet/schedule', 'callSheet/include'] as const),
-      ...(['extraChecks', 'hires', 'rentals', 'shots', 'media', 'deliverables', 'licences'] as const),
-    ],
-    keys: { stakeholders: ['name'], editDays: ['date'] },
+    lists: {
+      crew: ID,
+      kits: ID,
+      gear: ID,
+      stakeholders: ['name'],
+      editDays: ['date'],
+      extraChecks: ID,
+      hires: ID,
+      rentals: ID,
+      shots: ID,
+      media: ID,
+      deliverables: ID,
+      licences: ID,
+      'callSheet/schedule': ID,
+    },
+    maps: ['gearQty', 'checks', 'crewStatus', 'crewCall', 'callSheet', 'callSheet/include'],
     joint: [
       ['date', 'endDate', 'start', 'end'],
       ['gear', 'gearQty'],
@@ -112,29 +131,29 @@ export const LISTS: { readonly [Name in ListName]: ListSchema<RecordOf<Name>> } 
     ],
     apart: PART_NAMES.flatMap(name => [name, PARTS[name].goneAt ?? [], PARTS[name].gone ?? []].flat()),
   },
-  crew: { read: fields.crewPerson, together: [['rate', 'rateUnit']] },
-  gear: { read: fields.gearItem, maps: ['log'], joint: ALONE('log') },
-  insurance: { read: fields.policy },
+  crew: { read: fields.crewPerson, together: [['rate', 'rateUnit']], lists: {} },
+  gear: { read: fields.gearItem, lists: { log: ID }, joint: ALONE('log') },
+  insurance: { read: fields.policy, lists: {} },
   kits: {
     read: fields.kit,
     references: { gear: 'gear', gearQty: 'gear' },
+    lists: { gear: ID },
     ...ITEMS,
   },
-  venues: { read: fields.venue, together: [['address', 'geo', 'mapLink']], maps: ['perms'] },
+  venues: { read: fields.venue, together: [['address', 'geo', 'mapLink']], lists: {}, maps: ['perms'] },
   shifts: {
     read: fields.shift,
     looseReferences: { bookingId: 'bookings' },
-    keys: { breaks: ['start'] },
+    lists: { breaks: ['start'] },
     joint: [['date', 'start', 'end', 'breaks']],
   },
   projectTemplates: {
     read: fields.projectTemplate,
-    together: ITEMS.together,
-    maps: [...ITEMS.maps, 'kits', 'crew'],
-    keys: { deliverables: ['name'], schedule: ['item'] },
+    ...ITEMS,
+    lists: { gear: ID, kits: ID, crew: ID, deliverables: ['name'], schedule: ['item'] },
     joint: [...ITEMS.joint, ...ALONE('kits', 'crew', 'deliverables', 'schedule')],
   },
-  myRoles: { read: fields.myRole },
+  myRoles: { read: fields.myRole, lists: {} },
   logs: {
     read: fields.timecodeLog,
     references: { bookingId: 'bookings' },
@@ -142,6 +161,7 @@ export const LISTS: { readonly [Name in ListName]: ListSchema<RecordOf<Name>> } 
       ['rate', 'sync'],
       ['open', 'openAt', 'openDev'],
     ],
+    lists: { notes: ID },
     apart: ['notes', 'script', 'scriptAt', 'dead'],
   },
 };
@@ -149,20 +169,20 @@ export const ALL_LISTS = Object.keys(LISTS) as ListName[];
 
 /** The settings that are synced with the data. */
 export const SETTINGS: { readonly [Name in SettingName]: Schema<Database[Name]> } = {
-  profile: { read: fields.profile },
+  profile: { read: fields.profile, lists: {} },
   billing: {
     read: fields.billing,
     together: [
       ['taxLabel', 'taxRate'],
       ['accountName', 'iban', 'bic'],
     ],
-    keys: { payMethods: ['type'] },
+    lists: { payMethods: ['type'] },
     joint: ALONE('payMethods'),
   },
   // Two devices that each start the list from the typical rates get the same lines.
-  priceList: { read: fields.priceList, keys: { list: ['seed', 'id'] }, joint: [['region', 'list']] },
-  templates: { read: fields.templates },
-  calSync: { read: fields.calendarLink },
+  priceList: { read: fields.priceList, lists: { list: ['seed', 'id'] }, joint: [['region', 'list']] },
+  templates: { read: fields.templates, lists: {} },
+  calSync: { read: fields.calendarLink, lists: {} },
 };
 export const SETTING_NAMES = Object.keys(SETTINGS) as SettingName[];
 
@@ -172,8 +192,8 @@ export type Described = ListName | SettingName | PartName;
 /** What merges need to know, without the types of the fields. */
 export interface Grouping {
   together?: readonly (readonly string[])[];
+  lists: { readonly [path: string]: readonly string[] | undefined };
   maps?: readonly string[];
-  keys?: { readonly [path: string]: readonly string[] | undefined };
   apart?: readonly string[];
   joint?: readonly (readonly string[])[];
 }
