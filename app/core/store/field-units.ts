@@ -22,7 +22,8 @@ function keysOf(of: Described, path: string): readonly string[] | undefined {
   return Object.hasOwn(lists, path) ? lists[path] : maps?.includes(path) ? [] : undefined;
 }
 
-function entriesOf(holder: unknown, keys: readonly string[]): Map<string, unknown> {
+/** Returns the entries of a list by the first of these fields that is filled in, or those of an object by its keys. */
+export function entriesOf(holder: unknown, keys: readonly string[]): Map<string, unknown> {
   if (!Array.isArray(holder)) return new Map(Object.entries(isObject(holder) ? holder : {}));
   const entries = new Map<string, unknown>();
   for (const entry of holder as unknown[]) {

@@ -32,9 +32,29 @@ const CASES: [string, before: unknown, after: unknown, stored: unknown, result: 
       { id: 'b', name: 'theirs' },
     ],
     [
-      { id: 'b', name: 'mine' },
       { id: 'a', name: 'theirs' },
+      { id: 'b', name: 'mine' },
     ],
+  ],
+  [
+    'a line that both changed is there once, with both changes',
+    [{ name: 'Jo' }, { name: 'Kim' }],
+    [{ name: 'Jo', phone: '1' }, { name: 'Kim' }],
+    [
+      { name: 'Jo', email: 'jo@example.com' },
+      { name: 'Kim', phone: '2' },
+    ],
+    [
+      { name: 'Jo', phone: '1', email: 'jo@example.com' },
+      { name: 'Kim', phone: '2' },
+    ],
+  ],
+  [
+    'of lines with one name, none is lost',
+    [{ name: 'Extra', phone: '1' }, { name: 'Extra' }],
+    [{ name: 'Extra', phone: '1' }, { name: 'Extra' }, { phone: '5' }],
+    [{ name: 'Extra', phone: '1' }, { name: 'Extra', phone: '2' }, { phone: '6' }],
+    [{ name: 'Extra', phone: '1' }, { name: 'Extra', phone: '2' }, { phone: '5' }, { phone: '6' }],
   ],
   ['the last line goes', [{ name: 'A' }], [], [{ name: 'A' }, { name: 'B' }], [{ name: 'B' }]],
   ['quantities go by their items', { a: 2, b: 3 }, { a: 4 }, { a: 2, b: 3, c: 5 }, { a: 4, c: 5 }],

@@ -4,21 +4,29 @@
  */
 import { same } from './compare';
 import { isObject } from '../base/value';
+import { entriesOf } from './field-units';
 
-const has = (list: unknown[], entry: unknown): boolean => list.some(other => same(other, entry));
-const idOf = (entry: unknown): unknown => (isObject(entry) ? entry.id : undefined);
+/** What tells lines apart. Contacts, edit days and a template's lines have no id. */
+const KEYS = ['id', 'name', 'date', 'item'];
 
 /**
- * Returns the user's list, plus entries that others added and minus entries that others removed. If both edited a
- * line, the user's version wins; if the line has no id to match by, both versions are kept.
+ * Returns the user's list, plus entries that others added or changed, and minus entries that others removed. If both edited
+ * a line, the result has the changes of both.
  */
 function mergeList(stored: unknown[], before: unknown[], after: unknown[]): unknown[] {
-  const kept = after.filter(entry => !has(before, entry) || has(stored, entry));
-  const ids = new Set(kept.map(idOf).filter(Boolean));
-  return [
-    ...kept,
-    ...stored.filter(entry => !has(before, entry) && !has(kept, entry) && !ids.has(idOf(entry))),
-  ];
+  const held = entriesOf(stored, KEYS);
+  const old = entriesOf(before, KEYS);
+  const own = entriesOf(after, KEYS);
+  const kept = [...own].flatMap(([key, entry]) => {
+    if (same(entry, old.get(key))) return held.has(key) ? [held.get(key)] : [];
+    return [held.has(key) && old.has(key) ? mergeValue(held.get(key), old.get(key), entry) : entry];
+  });
+  const theirs = [...held].filter(([key, entry]) => {
+    // Two new lines can have the same name.
+    const isMissing = old.has(key) ? !own.has(key) : !same(entry, own.get(key));
+    return isMissing && !same(entry, old.get(key));
+  });
+  return [...kept, ...theirs.map(([, entry]) => entry)];
 }
 
 type Keyed = Record<string, unknown>;

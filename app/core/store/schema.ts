@@ -179,7 +179,8 @@ export const SETTINGS: { readonly [Name in SettingName]: Schema<Database[Name]> 
     lists: { payMethods: ['type'] },
     joint: ALONE('payMethods'),
   },
-  // Two devices that each start the list from the typical rates get the same lines.
+  // Two devices that each start the list from the typical rates get the same lines. Prices are plain numbers: neither another
+  // region nor another currency sign converts those that the user has set. So they needn't merge together.
   priceList: { read: fields.priceList, lists: { list: ['seed', 'id'] }, joint: [['region', 'list']] },
   templates: { read: fields.templates, lists: {} },
   calSync: { read: fields.calendarLink, lists: {} },
