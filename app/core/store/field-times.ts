@@ -19,8 +19,10 @@ interface FieldTimes {
   /** Units that are missing in `fields` last changed at this time or earlier. */
   since: number;
   /**
-   * The times by unit. For the previous version of the app, which merges some units as one, it also holds their joint time
-   * under the name of the group.
+   * The times by unit. The previous version of the app merges some units as one (`joint` in the schema), and keeps one time
+   * for them, under the plain name of the first. Of the group that begins with the date, "date" is this joint time, "date/"
+   * the time of the date itself, and "/date" the joint time as this version last wrote it. If "date" differs from "/date",
+   * the previous version has changed something in the group since.
    */
   fields: Record<string, number>;
 }
@@ -44,7 +46,6 @@ function timesOf(record: Timed): FieldTimes | null {
 /** Treats all fields as changed at the record's own time. */
 const wholeAt = (record: Timed): FieldTimes => ({ at: ts(record), since: ts(record), fields: {} });
 
-/** The name under which this version repeats a joint time, to tell whether the previous one has changed it since. */
 const repeated = (joint: string): string => `/${joint}`;
 
 function timeOf(of: Described, { since, fields }: FieldTimes, unit: string): number {

@@ -42,7 +42,7 @@ function placeOf(of: Described, path: string): [unit: string, place: number, siz
   const [field = ''] = path.split('/', 1);
   const group = together?.find(fields => fields.includes(field)) ?? [field];
   const unit = group[0] + path.slice(field.length);
-  // The previous version of the app would take the plain name of a field for its whole group.
+  // The previous version of the app takes the plain name for the time of a whole group (see `FieldTimes`).
   const isPlain = !unit.includes('/') && !!jointOf(of, unit);
   return [isPlain ? `${unit}/` : unit, group.indexOf(field), group.length];
 }

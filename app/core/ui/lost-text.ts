@@ -40,9 +40,12 @@ export function keepLostText(text: string, about: string): void {
   else document.body.append(card);
   holdDraft('lost text', true);
   keepToastsClear();
-  if (!isResting()) return;
-  box.focus();
-  box.setSelectionRange(text.length, text.length);
+  // The re-render that removed the input may still be running. It moves the focus at its end.
+  queueMicrotask(() => {
+    if (!isResting()) return;
+    box.focus();
+    box.setSelectionRange(text.length, text.length);
+  });
 }
 
 function dismiss(entry: HTMLElement): void {
