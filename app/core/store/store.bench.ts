@@ -1,5 +1,5 @@
 /** Measures the store, with a database near the localStorage quota, against the unavoidable JSON and storage work. */
-import { beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { compare, report } from '../../../test/bench';
 import { DATABASE } from '../keys';
 import { changeRecord, db, replace, serialize, subscribe } from './database';
@@ -8,8 +8,6 @@ import { normalise } from './shape';
 import { watchOtherWindows } from './windows';
 
 const copy = normalise(bigCopy());
-
-beforeAll(watchOtherWindows);
 
 test('one change', async () => {
   replace(copy);
@@ -29,6 +27,8 @@ test('one change', async () => {
 });
 
 test('another window’s save', async () => {
+  // Not earlier: the changes above leave no time for timers, so the store would take them for a pause and put off writing.
+  watchOtherWindows();
   const theirs = structuredClone(copy);
   for (const booking of theirs.bookings.slice(0, 20))
     Object.assign(booking, { notes: 'Changed there', updatedAt: Date.now() });
