@@ -428,7 +428,10 @@ function heldAs(of: string, { store }: Device): Record<string, unknown> | undefi
       booking && nameOf(booking, kind as PartName) === `${name}/${id}`
         ? booking[kind as PartName]
         : undefined;
-    // Of two documents that were started apart, only one is left.
+    // Of two documents that were started apart, only one is left. The other may have won in between, on a device that had
+    // changed this one.
+    const others = [...made].filter(other => other.startsWith(`${name}/${kind}@`) && !gone.has(other));
+    if (others.length > 1) return undefined;
     if (!holder && kind !== 'budget' && kind !== 'board') return undefined;
   }
   const [list] = path;
