@@ -3,7 +3,7 @@ import { ymd } from '../../core/base/dates';
 import { uid } from '../../core/base/text';
 import type { MoneyDocument, Payment } from '../../core/store/model';
 import { r2 } from '../document/calc';
-import { HALF_CENT, statusOf, totals } from './figures';
+import { HALF_CENT, statusOf, totals } from './totals';
 
 export function withPayment(invoice: MoneyDocument, payment: Omit<Payment, 'id'>, id = uid()): MoneyDocument {
   return {
