@@ -1,5 +1,5 @@
 /** Tells the app's own addresses from foreign ones, and opens those outside the shell. */
-import type { Runtime } from './runtime';
+import type { ElectronParts } from './runtime';
 
 export interface Addresses {
   /** The app's origin. Empty until the server is up. */
@@ -12,7 +12,7 @@ export interface Addresses {
 
 const SCHEMES = ['http:', 'https:', 'mailto:', 'tel:', 'sms:'];
 
-export function addresses({ shell }: Pick<Runtime, 'shell'>): Addresses {
+export function addresses({ shell }: Pick<ElectronParts, 'shell'>): Addresses {
   const known: Addresses = {
     origin: '',
     isOurs: address => !!known.origin && `${address}/`.startsWith(`${known.origin}/`),

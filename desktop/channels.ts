@@ -1,12 +1,16 @@
 /** Answers the page bridge's requests, if they come from a page of the app. */
 import type { Addresses } from './addresses';
-import type { Runtime } from './runtime';
+import type { ElectronParts } from './runtime';
 
 /** @param refusal What a foreign page gets. Without it, the request fails. */
-export type Handle = (channel: string, work: (argument: unknown) => unknown, refusal?: unknown) => void;
+export type HandleRequest = (
+  channel: string,
+  work: (argument: unknown) => unknown,
+  refusal?: unknown,
+) => void;
 
 export const channels =
-  ({ ipcMain }: Pick<Runtime, 'ipcMain'>, { isOurs }: Addresses): Handle =>
+  ({ ipcMain }: Pick<ElectronParts, 'ipcMain'>, { isOurs }: Addresses): HandleRequest =>
   (channel, work, refusal) =>
     ipcMain.handle(channel, ({ senderFrame }, argument: unknown) => {
       // The frame is null if it has navigated away since.

@@ -1,10 +1,10 @@
 import type { MenuItemConstructorOptions } from 'electron';
 import { SITE } from '../app/core/settings';
 import type { Addresses } from './addresses';
-import type { Runtime } from './runtime';
+import type { ElectronParts } from './runtime';
 
 interface Options {
-  runtime: Pick<Runtime, 'Menu'>;
+  runtime: Pick<ElectronParts, 'Menu'>;
   addresses: Addresses;
   platform: NodeJS.Platform;
   /** Loads the app's start page into the main window, if there is one. */

@@ -1,8 +1,8 @@
 import type { Addresses } from './addresses';
-import type { Runtime } from './runtime';
+import type { ElectronParts } from './runtime';
 
 /** Grants camera, microphone, location and the like to the app's own pages, and to no other. */
-export function setPermissions({ session }: Pick<Runtime, 'session'>, { isOurs }: Addresses): void {
+export function setPermissions({ session }: Pick<ElectronParts, 'session'>, { isOurs }: Addresses): void {
   session.defaultSession.setPermissionRequestHandler((_page, _permission, answer, { requestingUrl }) =>
     answer(isOurs(requestingUrl)),
   );

@@ -5,7 +5,7 @@ import { addresses as makeAddresses } from './addresses';
 import { channels } from './channels';
 import { setMenu } from './menu';
 import { setPermissions } from './permissions';
-import type { Runtime } from './runtime';
+import type { ElectronParts } from './runtime';
 import { handler } from './server/handler';
 import { startServer, type LocalServer } from './server/listen';
 import { signInReturns } from './server/returns';
@@ -27,7 +27,7 @@ export interface Installation {
   serve?: typeof startServer;
 }
 
-export async function startShell(runtime: Runtime, installation: Installation): Promise<void> {
+export async function startShell(runtime: ElectronParts, installation: Installation): Promise<void> {
   const { app, dialog } = runtime;
   const { folder, bridge, platform, fromStore, loadUpdater, serve = startServer } = installation;
   const mac = platform === 'darwin';

@@ -11,7 +11,7 @@ import { ensurePin, gate } from '../app/lock/gate';
 import { setPin } from '../app/lock/pin';
 import { seal } from '../app/lock/sealing';
 import { forgetVault } from '../app/lock/vault';
-import { dropKey } from '../app/lock/data-key';
+import { dropDataKey } from '../app/lock/data-key';
 import { SECTIONS } from '../app/shell/sections';
 import '../app/styles.css';
 import { compare, report } from './bench';
@@ -41,7 +41,7 @@ test('from the last digit to the first screen', async () => {
     await seal();
     expect(localStorage.getItem(DATABASE)).toBeNull();
     // Restore the state after a reload: no key, and no data in memory.
-    dropKey();
+    dropDataKey();
     forgetVault();
     replace(blank());
     opened = gate().then(ensurePin);

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { button, press, pressNow, toasts } from '../../test/dom';
-import { BACKUP_SAVED_AT, DAMAGED } from '../core/keys';
+import { BACKUP_SAVED_AT, DAMAGED_DATABASE } from '../core/keys';
 import { cloud, setStatus } from '../core/store/cloud';
 import { replace, touch } from '../core/store/database';
 import { blank } from '../core/store/model';
@@ -40,7 +40,7 @@ test('the panel follows the store and the linked storage until it is destroyed',
 });
 
 test('a damaged copy is offered until the user agrees to delete it', async () => {
-  localStorage.setItem(DAMAGED, '{"crew":[');
+  localStorage.setItem(DAMAGED_DATABASE, '{"crew":[');
   document.body.append(backupPanel().el);
   const confirm = vi.spyOn(window, 'confirm').mockReturnValueOnce(false).mockReturnValue(true);
   await press('Delete the damaged copy');
@@ -48,7 +48,7 @@ test('a damaged copy is offered until the user agrees to delete it', async () =>
   await press('Delete the damaged copy');
   await expect.poll(() => button('Save the damaged copy').query() !== null).toBe(false);
   expect(confirm).toHaveBeenCalledTimes(2);
-  expect(localStorage.getItem(DAMAGED)).toBeNull();
+  expect(localStorage.getItem(DAMAGED_DATABASE)).toBeNull();
 });
 
 test('on plain http, encrypted backups are refused before a passphrase is asked for', async () => {

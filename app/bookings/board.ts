@@ -2,8 +2,8 @@
  * Reads a booking's stored stripboard: its strips in shooting order, grouped by shooting day, with their colours and
  * page counts. Changes go through `stripboard/board-changes.ts`.
  */
-import { addDays, DAY_FORM } from '../core/base/dates';
-import { count, dotted } from '../core/base/text';
+import { addDays, ISO_DAY } from '../core/base/dates';
+import { count, joinWithDots } from '../core/base/text';
 import type { Booking, SceneStrip, Strip } from '../core/store/model';
 import { shootDaysOf } from '../core/store/queries';
 import { isObject } from '../core/base/value';
@@ -113,7 +113,7 @@ const wholeEighths = (value: number | string): number => {
 export function boardPlan(booking: Booking): BoardPlan {
   const { list, cast } = boardOf(booking);
   const breaks = list.filter(isBreak);
-  const dated = DAY_FORM.test(booking.date) ? shootDayCount(booking) : 0;
+  const dated = ISO_DAY.test(booking.date) ? shootDayCount(booking) : 0;
   const days = breaks.map(({ id }, at): PlanDay => ({
     n: at + 1,
     of: breaks.length,
@@ -165,7 +165,7 @@ export const dnOf = ({ dn, tod }: Pick<SceneStrip, 'dn' | 'tod'>): 'day' | 'nigh
   dn === 'N' || (dn !== 'D' && /night|evening|dusk|sunset|twilight/i.test(tod)) ? 'night' : 'day';
 
 /** The time of day as a strip shows it. */
-export const timeOf = (strip: Pick<SceneStrip, 'dn' | 'tod'>): string =>
+export const stripTimeOfDay = (strip: Pick<SceneStrip, 'dn' | 'tod'>): string =>
   strip.tod || dnOf(strip).toUpperCase();
 
 /** The class of a strip's colour, as on a paper board: white and yellow by day, blue and green by night. */
@@ -186,15 +186,15 @@ export function fmtEighths(eighths: number): string {
 }
 
 /** Formats eighths with the unit, as in "1 3/8 pages". */
-export const inPages = (eighths: number): string =>
+export const formatPages = (eighths: number): string =>
   `${fmtEighths(eighths)} ${eighths === 8 ? 'page' : 'pages'}`;
 
 /** Summarises the board, as in "8 scenes · 2 4/8 pages · 2 shooting days · 1 not scheduled yet". */
-export const boardTotals = (
+export const boardSummary = (
   { scenes, eighths, days, unscheduled }: BoardPlan,
-  pages = inPages(eighths),
+  pages = formatPages(eighths),
 ): string =>
-  dotted(
+  joinWithDots(
     count(scenes.length, 'scene'),
     pages,
     count(days.length, 'shooting day'),

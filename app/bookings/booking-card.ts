@@ -9,7 +9,7 @@ import { facts } from '../core/ui/facts';
 import { guarded } from '../core/ui/guarded';
 import { wasHeld } from '../core/ui/hold';
 import './booking-card.css';
-import { asEditDay } from './calendar/calendar';
+import { isOnlyEditDay } from './calendar/calendar';
 import { holdToDelete } from './delete-booking';
 import { dateRange, pill, timesText } from './display';
 import { hiredPeople } from './lists/lines';
@@ -31,7 +31,7 @@ function card(booking: Booking, open: () => void, { dates = false, day }: CardOp
   const { id, title, client, status, address = '' } = booking;
   const place = address.trim().split('\n')[0];
   const editDay =
-    day && asEditDay(booking, day) ? editDaysOf(booking).find(({ date }) => date === day) : null;
+    day && isOnlyEditDay(booking, day) ? editDaysOf(booking).find(({ date }) => date === day) : null;
   const when = editDay
     ? [dates && fmtShort(editDay.date), '✂ Edit day', timesText(editDay)]
     : [(dates || endOf(booking) > booking.date) && dateRange(booking, fmtShort), timesText(booking)];

@@ -3,7 +3,7 @@ import { h } from '../core/base/element';
 import { reason } from '../core/base/text';
 import { current } from '../core/store/queries';
 import { backBtn, button } from '../core/ui/components';
-import { couldNotLoad, once } from '../core/ui/load';
+import { couldNotLoad, fetchOnce } from '../core/ui/load';
 import { redrawKeeping } from '../core/ui/redraw';
 import type { View } from './navigation';
 import type { RenderView } from './slots';
@@ -31,7 +31,7 @@ export function lazyView({
   load,
 }: LazyViewOptions): LazyView {
   let loaded: RenderView | undefined;
-  const preload = once(async () => (loaded = await load()));
+  const preload = fetchOnce(async () => (loaded = await load()));
 
   const render: RenderView = (booking, go) => {
     if (loaded) return loaded(booking, go);

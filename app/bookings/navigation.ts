@@ -20,9 +20,9 @@ interface ViewState {
 }
 
 /** Merges a patch into the view state and renders synchronously. `go({})` re-renders the current page. */
-export type Go = (patch: Partial<ViewState>) => void;
+export type Navigate = (patch: Partial<ViewState>) => void;
 
-export const here: ViewState = { view: 'month', cursor: monthOf(todayISO()), day: todayISO() };
+export const viewState: ViewState = { view: 'month', cursor: monthOf(todayISO()), day: todayISO() };
 
 let holder: HTMLElement | null = null;
 let draw: (holder: HTMLElement) => void;
@@ -38,13 +38,14 @@ export function announceLeaving(next: { view: View; id?: string } | null): void 
   for (const listener of beforeLeaving.entries()) listener(next);
 }
 
-export const go: Go = patch => {
-  const samePage = (patch.view ?? here.view) === here.view && (patch.id ?? here.id) === here.id;
+export const go: Navigate = patch => {
+  const samePage =
+    (patch.view ?? viewState.view) === viewState.view && (patch.id ?? viewState.id) === viewState.id;
   if (!samePage) {
-    announceLeaving({ view: patch.view ?? here.view, id: patch.id ?? here.id });
+    announceLeaving({ view: patch.view ?? viewState.view, id: patch.id ?? viewState.id });
     leavingPage.emit();
   }
-  Object.assign(here, patch);
+  Object.assign(viewState, patch);
   const card = holder;
   // Another section is showing. The new view is rendered when the user returns to Bookings.
   if (!card?.isConnected) return;
@@ -59,14 +60,16 @@ export const go: Go = patch => {
 
 /** Focuses the day or booking that the user came from, or else the back button. */
 function restoreFocus(card: HTMLElement): void {
-  const from = [`day:${here.day}`, `booking:${here.id}`].map(key => `[data-fk="${CSS.escape(key)}"]`);
+  const from = [`day:${viewState.day}`, `booking:${viewState.id}`].map(
+    key => `[data-fk="${CSS.escape(key)}"]`,
+  );
   const control = [...from, '.back-btn'].map(mark => card.querySelector<HTMLElement>(mark)).find(Boolean);
   control?.focus({ preventScroll: true });
 }
 
 /** Returns the open page, to which Back can return. */
 export function openPage(): PageState {
-  const state = { ...here };
+  const state = { ...viewState };
   const { view, day, id } = state;
   const isCalendar = view === 'month' || view === 'day';
   return {

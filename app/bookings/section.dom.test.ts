@@ -12,7 +12,7 @@ import { redrawKeeping } from '../core/ui/redraw';
 import '../styles.css';
 import { monthOf } from './calendar/calendar';
 import './fixtures/plugged';
-import { go, here, openBooking, showMonth } from './navigation';
+import { go, viewState, openBooking, showMonth } from './navigation';
 import { bookings } from './section';
 
 const TODAY = '2026-06-17';
@@ -28,7 +28,7 @@ beforeEach(async () => {
   replace(blank());
   card = h('section', { class: 'page-card' });
   document.body.replaceChildren(card);
-  Object.assign(here, { view: 'month', day: TODAY, cursor: monthOf(TODAY), id: undefined });
+  Object.assign(viewState, { view: 'month', day: TODAY, cursor: monthOf(TODAY), id: undefined });
   render();
   stop = subscribe(() => redrawKeeping(card, render));
 });
@@ -155,7 +155,7 @@ test('the calendar moves on at midnight, and when the device wakes in the mornin
   go({ cursor: '2026-01-01' });
   vi.setSystemTime(new Date(2026, 4, 2));
   window.dispatchEvent(new Event('focus'));
-  expect(here.cursor).toBe('2026-01-01');
+  expect(viewState.cursor).toBe('2026-01-01');
 });
 
 test('deleting the open booking shows its day', () => {
@@ -173,7 +173,7 @@ test('deleting the open booking shows its day', () => {
   book('Film');
   card.remove();
   expect(openBooking('Film')).toBe(false);
-  expect(here.view).toBe('month');
+  expect(viewState.view).toBe('month');
 });
 
 test('a three-second press offers to delete and does not open the booking', async () => {
@@ -192,7 +192,7 @@ test('a three-second press offers to delete and does not open the booking', asyn
   pointer('pointerup');
   film?.click();
   vi.useRealTimers();
-  expect(here.view).toBe('month');
+  expect(viewState.view).toBe('month');
   await expect.element(page.getByRole('dialog')).toHaveTextContent(`Film${fmtShort(TODAY)} · Acme`);
   await page.getByRole('button', { name: '🗑 Delete booking' }).click();
   expect(db.bookings).toEqual([]);

@@ -5,19 +5,19 @@ import type { Section } from '../core/ui/section';
 import { monthOf } from './calendar/calendar';
 import { dayView } from './calendar/day';
 import { monthView } from './calendar/month';
-import { announceLeaving, mountIn, go, here, openPage } from './navigation';
+import { announceLeaving, mountIn, go, viewState, openPage } from './navigation';
 import { views } from './slots';
 
 function page(): HTMLElement {
-  const ofBooking = views.entries().find(({ id }) => id === here.view);
+  const ofBooking = views.entries().find(({ id }) => id === viewState.view);
   if (ofBooking) {
-    const booking = byId('bookings', here.id);
+    const booking = byId('bookings', viewState.id);
     if (booking) return ofBooking.render(booking, go);
     // The booking was deleted, whether here, in another window or on another device.
     announceLeaving({ view: 'day' });
-    here.view = 'day';
+    viewState.view = 'day';
   }
-  return here.view === 'day' ? dayView(go) : monthView(go);
+  return viewState.view === 'day' ? dayView(go) : monthView(go);
 }
 
 /** The key of the last rendered page, and the date on which it was rendered. */
@@ -29,7 +29,7 @@ function draw(card: HTMLElement): void {
   const content = page();
   // A view may update its existing element and return it. Re-attaching that would force a full layout.
   if (content.parentElement !== card) card.replaceChildren(content);
-  const { view, id, day, kind } = here;
+  const { view, id, day, kind } = viewState;
   const key = [view, id, day, kind].join('|');
   // The back button is highlighted once on arrival, not on every re-render.
   if (key !== drawn) for (const back of card.querySelectorAll('.back-btn')) back.classList.add('shine');
@@ -40,7 +40,7 @@ function draw(card: HTMLElement): void {
 function followToday(): void {
   const before = today;
   today = todayISO();
-  if (here.cursor === monthOf(before)) here.cursor = monthOf(today);
+  if (viewState.cursor === monthOf(before)) viewState.cursor = monthOf(today);
 }
 
 export const bookings: Section = {

@@ -2,15 +2,15 @@
 import { lazySlot, slot } from '../core/base/slot';
 import type { Booking } from '../core/store/model';
 import type { SecondaryAction } from '../core/ui/secondary-action';
-import type { Go, View } from './navigation';
-import type { Action } from './workflow/default-lines';
+import type { Navigate, View } from './navigation';
+import type { ChecklistAction } from './workflow/default-lines';
 
-export type RenderView = (booking: Booking, go: Go) => HTMLElement;
+export type RenderView = (booking: Booking, go: Navigate) => HTMLElement;
 
 interface Tile {
   icon: string;
   label: string;
-  open: (go: Go) => unknown;
+  open: (go: Navigate) => unknown;
 }
 
 /** A block of the "Workflow, budget, quote & invoice" fold. */
@@ -30,7 +30,10 @@ export const tiles = slot<Tile>();
 export const monthActions = slot<SecondaryAction>();
 
 /** Handlers for the "→" button on checklist lines. */
-export const checklistArrows = slot<{ action: Action; open: (booking: Booking, go: Go) => void }>();
+export const checklistArrows = slot<{
+  action: ChecklistAction;
+  open: (booking: Booking, go: Navigate) => void;
+}>();
 
 /** Called before a view is rendered in place of the current one. `next` is null when the section is left. */
 export const beforeLeaving = slot<(next: { view: View; id?: string } | null) => void>();

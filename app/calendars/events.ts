@@ -12,7 +12,10 @@ type EventTimes =
   { allDay: true; start: string; end: string } | { allDay: false; start: number; end: number };
 
 export type CalendarEvent = EventTimes & {
-  /** The event key: a booking id, a `dueKey` or an `editKey`. The two-way sync matches events to records by it. */
+  /**
+   * The event key: a booking id, a `deliverableEventKey` or an `editDayEventKey`. The two-way sync matches events to
+   * records by it.
+   */
   id: string;
   uid: string;
   title: string;
@@ -31,7 +34,7 @@ export const editDayEventKey = (booking: Booking, day: EditDay): string => `edit
 /** A booking whose date is damaged has no event of its own. Check this before calling `eventOf`. */
 export const hasEvent = (booking: Booking): boolean => isDay(booking.date);
 
-/** @param records pass one `recordIndex` when making many events */
+/** @param records pass one `indexRecords()` when making many events */
 export function eventOf(booking: Booking, records = indexRecords()): CalendarEvent {
   const { id, status, updatedAt } = booking;
   const venue = records.venues.get(booking.venueId ?? '');

@@ -1,5 +1,5 @@
 /** Converts between a booking's local dates and times and the moments (epoch ms) that calendars use. */
-import { addDays, clockOf, DAY_FORM, momentOf, parseISO, ymd } from '../core/base/dates';
+import { addDays, timeOfDay, ISO_DAY, momentOf, parseISO, ymd } from '../core/base/dates';
 
 const HOUR = 3_600_000;
 export const DAY = 24 * HOUR;
@@ -12,7 +12,7 @@ export const TZ = (): string => new Intl.DateTimeFormat().resolvedOptions().time
 
 /** Whether the text is a real date. "2026-02-30" is not. */
 export const isDay = (text: unknown): text is string =>
-  typeof text === 'string' && DAY_FORM.test(text) && ymd(parseISO(text)) === text;
+  typeof text === 'string' && ISO_DAY.test(text) && ymd(parseISO(text)) === text;
 
 export const isTime = (text: string | undefined): text is string => /^\d{1,2}:\d{2}/.test(text ?? '');
 
@@ -27,7 +27,7 @@ export function endAfter(start: number, day: string, finish?: string): number {
 }
 
 /** The local date and time as "YYYY-MM-DDTHH:MM:00". */
-export const localDateTime = (moment: number): string => `${ymd(moment)}T${clockOf(moment)}:00`;
+export const localDateTime = (moment: number): string => `${ymd(moment)}T${timeOfDay(moment)}:00`;
 
 export const isoOf = (moment: number): string => new Date(moment).toISOString();
 

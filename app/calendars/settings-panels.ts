@@ -1,4 +1,4 @@
-import { dotted } from '../core/base/text';
+import { joinWithDots } from '../core/base/text';
 import { db } from '../core/store/database';
 import type { SettingsPanel } from '../core/ui/settings-section';
 import { calendarPanel } from './panel/panel';
@@ -6,7 +6,7 @@ import { LINKS, SERVICE_NAMES } from './sync/links';
 
 function state(): string {
   const linked = Object.values(LINKS).flatMap(link => link.service() ?? []);
-  return dotted(...linked.map(service => SERVICE_NAMES[service]), db.calSync.feed && 'Live feed');
+  return joinWithDots(...linked.map(service => SERVICE_NAMES[service]), db.calSync.feed && 'Live feed');
 }
 
 export const panels: SettingsPanel[] = [{ title: 'Calendar & email', state, draw: calendarPanel }];

@@ -3,7 +3,7 @@ import { PROVIDER, SYNCED_AT } from '../core/keys';
 import { cloud, markCloudKnown, setStatus } from '../core/store/cloud';
 import { plugSync } from '../core/store/database';
 import { lsGet } from '../core/store/device';
-import { once } from '../core/ui/load';
+import { fetchOnce } from '../core/ui/load';
 import { messageOf, type StorageAdapter } from './adapter';
 import { schedulePush, sync } from './engine';
 import { fileAdapter } from './file';
@@ -14,7 +14,7 @@ import { checkFirstSync, finishSignIns } from './sign-in-returns';
 import { watchResyncTriggers } from './triggers';
 
 /** Finishes a sign-in that came back, restores the link and runs the first sync. Runs once per page and never rejects. */
-export const initCloud = once(async (): Promise<void> => {
+export const initCloud = fetchOnce(async (): Promise<void> => {
   plugSync({ schedulePush, sync, forget: forgetLink, unlink: unlinkCloud });
   watchResyncTriggers();
   addEventListener('storage', followOtherWindows);

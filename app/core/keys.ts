@@ -14,12 +14,12 @@ interface DeviceKey {
 
 export const DATABASE = 'huvo-db-v1';
 /** Holds a stored database that couldn't be parsed, so that the next save doesn't overwrite it. */
-export const DAMAGED = 'huvo-db-damaged';
+export const DAMAGED_DATABASE = 'huvo-db-damaged';
 /** Set once the user has saved the damaged database as a file. */
 export const DAMAGED_SAVED = 'huvo-db-damaged-saved';
 export const ERASING = 'huvo-erasing';
 /** A sessionStorage key for a message that is shown once at the next start. */
-export const WIPED = 'huvo-wiped';
+export const WIPED_NOTICE = 'huvo-wiped';
 /** The lock settings, with the data key wrapped by the PIN. */
 export const LOCK = 'huvo-lock';
 /** The encrypted copy of the database and of every key marked `sealed`. */
@@ -29,12 +29,12 @@ export const BROKEN_VAULT = 'huvo-vault-broken';
 /** The lock settings that belong to that vault. With both, someone may still be able to repair the data. */
 export const BROKEN_LOCK = 'huvo-lock-broken';
 /** A new random value whenever the user locks the app. The other windows see it change, and lock too. */
-export const LOCKED_ALL = 'huvo-locked';
+export const LOCK_ALL_WINDOWS = 'huvo-locked';
 /** Set once this device has been asked to keep the data when it runs out of space. */
-export const KEEP_ASKED = 'huvo-keep-asked';
+export const PERSISTENCE_ASKED = 'huvo-keep-asked';
 export const TERMS = 'huvo-terms';
 export const PREFS = 'huvo-prefs';
-export const TAB = 'huvo-tab';
+export const OPEN_TAB = 'huvo-tab';
 /** The time of the last successful sync. */
 export const SYNCED_AT = 'huvo-sync-at';
 /** The last automatic backup in the linked storage. */
@@ -46,10 +46,10 @@ export const BACKUP_NUDGED_AT = 'huvo-backup-nudge';
 
 const KEYS = {
   [DATABASE]: { owner: 'core', sealed: true },
-  [DAMAGED]: { owner: 'core', sealed: true },
+  [DAMAGED_DATABASE]: { owner: 'core', sealed: true },
   [DAMAGED_SAVED]: { owner: 'core' },
   [ERASING]: { owner: 'core' },
-  [KEEP_ASKED]: { owner: 'core' },
+  [PERSISTENCE_ASKED]: { owner: 'core' },
   [PREFS]: { owner: 'core', kept: true },
   [SYNCED_AT]: { owner: 'core' },
   [CLOUD_BACKUP]: { owner: 'core' },
@@ -59,9 +59,9 @@ const KEYS = {
   [VAULT]: { owner: 'lock' },
   [BROKEN_VAULT]: { owner: 'lock' },
   [BROKEN_LOCK]: { owner: 'lock' },
-  [LOCKED_ALL]: { owner: 'lock' },
+  [LOCK_ALL_WINDOWS]: { owner: 'lock' },
   [TERMS]: { owner: 'shell', kept: true },
-  [TAB]: { owner: 'shell', kept: true },
+  [OPEN_TAB]: { owner: 'shell', kept: true },
   [PROVIDER]: { owner: 'cloudsync' },
   'huvo-cloud-who': { owner: 'cloudsync', sealed: true },
   'huvo-feed-url': { owner: 'cloudsync', sealed: true },

@@ -1,6 +1,6 @@
 /** The Settings panel for this device's field tool and forecast defaults. */
 import { h } from '../core/base/element';
-import { choice } from '../core/ui/components';
+import { choiceRow } from '../core/ui/components';
 import { numberSetting } from '../core/ui/number-setting';
 import { selfDrawn } from '../core/ui/redraw';
 import {
@@ -38,11 +38,11 @@ export const defaultsPanel = (): HTMLElement =>
       h(
         'div',
         { class: 'fields' },
-        choice('Lengths', 'units', LENGTH_UNITS, units, picked => {
+        choiceRow('Lengths', 'units', LENGTH_UNITS, units, picked => {
           saveLengthUnits(picked);
           draw();
         }),
-        choice('Forecast', 'wx-units', WEATHER, weatherUnits(), picked => {
+        choiceRow('Forecast', 'wx-units', WEATHER, weatherUnits(), picked => {
           saveWeatherUnits(picked);
           draw();
         }),

@@ -1,6 +1,6 @@
 import '../core/ui/hooks';
 import { onUse, whenIdle } from '../core/ui/load';
-import { opener } from '../core/ui/secondary-action';
+import { lazyOpener } from '../core/ui/secondary-action';
 import { moneyGuide } from '../paperwork/slots';
 import { linkBlockers } from '../sharing/slots';
 import { guide } from '../tcnotes/slots';
@@ -18,11 +18,11 @@ export function plug(): void {
   linkBlockers.add(10, () => tourActive() || !tourSeen());
   guide.add(
     10,
-    opener(GUIDE_FAILED, async () => (await import('./guides/open')).openTcGuide()),
+    lazyOpener(GUIDE_FAILED, async () => (await import('./guides/open')).openTcGuide()),
   );
   moneyGuide.add(
     10,
-    opener(GUIDE_FAILED, async () => (await import('./guides/open')).openMoneyGuide()),
+    lazyOpener(GUIDE_FAILED, async () => (await import('./guides/open')).openMoneyGuide()),
   );
 }
 

@@ -117,7 +117,7 @@ export function setOption(change: Partial<LockConfig>): void {
 const pastOf = (cfg: LockConfig): string[] => (Array.isArray(cfg.past) ? cfg.past : []);
 
 /** The `past` list after one more salt has been replaced. */
-export const pastWith = (cfg: LockConfig, salt: string): string[] =>
+export const pastSaltsWith = (cfg: LockConfig, salt: string): string[] =>
   [...new Set([...pastOf(cfg), salt])].slice(-8);
 
 /**
@@ -153,7 +153,7 @@ export function takeConfig(): void {
 }
 
 /** Takes a newer PIN, or a higher count of wrong PINs, that localStorage lost in a crash. */
-export function takeSaved(saved: LockConfig): void {
+export function adoptSavedConfig(saved: LockConfig): void {
   if (!held || !shareKey(held, saved)) return;
   if (isStale(held, saved)) saveCfg(saved);
   else if ((saved.attempts ?? 0) > (held.attempts ?? 0))

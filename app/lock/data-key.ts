@@ -14,6 +14,6 @@ export async function adopt(bytes: Uint8Array<ArrayBuffer>): Promise<void> {
   raw = bytes;
 }
 
-export function dropKey(): void {
+export function dropDataKey(): void {
   key = raw = null;
 }

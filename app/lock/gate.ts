@@ -3,7 +3,7 @@ import { h } from '../core/base/element';
 import { LOCK } from '../core/keys';
 import { setSealed } from '../core/store/database';
 import { plugSealedKeys } from '../core/store/device';
-import { plugRoom } from '../core/store/disk';
+import { plugFreeRoom } from '../core/store/disk';
 import { plugObjectErase } from '../core/store/windows';
 import { button } from '../core/ui/components';
 import {
@@ -15,7 +15,7 @@ import {
   readCfg,
   saveCfg,
   shareKey,
-  takeSaved,
+  adoptSavedConfig,
 } from './config';
 import { coverAll, fullScreen, wordMark } from './cover-all';
 import { dataKey } from './data-key';
@@ -24,10 +24,17 @@ import { followConfig } from './lifecycle';
 import { showLock } from './lock-screen';
 import { isLocked, unlocking } from './locked';
 import { offerLongerPin, offerUnderWay } from './offer';
-import { deleteSavedCopy, eraseObjects, findSavedCopy, inTime, saveSettings, wereErased } from './saved-copy';
+import {
+  deleteSavedCopy,
+  eraseObjects,
+  findSavedCopy,
+  withinTimeLimit,
+  saveSettings,
+  wereErased,
+} from './saved-copy';
 import { clearReturnedCopies, scheduleVault, unseal } from './sealing';
 import { getSecret, setSecret } from './secrets';
-import { freeRoom, orphanVault } from './vault';
+import { freeRoom, putAsideVault } from './vault';
 
 /** True if the last start ended in an erase. A saved copy is then a leftover that could not be deleted. */
 let erasedBefore = false;
@@ -49,7 +56,7 @@ export async function gate(): Promise<void> {
       return stored;
     },
   });
-  plugRoom(freeRoom);
+  plugFreeRoom(freeRoom);
   plugObjectErase(eraseObjects);
   addEventListener('storage', ({ key, newValue }) => {
     if (key === LOCK && newValue === PIN_REMOVED && enabled()) return void dropAndRestart();
@@ -74,11 +81,11 @@ export async function gate(): Promise<void> {
 /** Takes the settings from the saved copy if localStorage has lost them, or sets aside the vault that needs them. */
 async function recoverSettings(copy: ReturnType<typeof findSavedCopy>): Promise<void> {
   // After an erase, delete the copy that the erase left behind.
-  const saved = erasedBefore ? void deleteSavedCopy() : (await inTime(copy))?.lock;
+  const saved = erasedBefore ? void deleteSavedCopy() : (await withinTimeLimit(copy))?.lock;
   // Another window may have set a PIN meanwhile.
   if (readCfg()) return holdCfg(readCfg());
   if (saved) return void saveCfg(saved);
-  orphanVault();
+  putAsideVault();
 }
 
 /**
@@ -93,7 +100,7 @@ function followSavedCopy(copy: Awaited<ReturnType<typeof findSavedCopy>>): void 
   if (copy?.lock && !readCfg() && !erasedBefore && saveCfg(copy.lock)) return void restart();
   if (held && copy?.lock)
     if (shareKey(copy.lock, held)) {
-      takeSaved(copy.lock);
+      adoptSavedConfig(copy.lock);
       if (copy.mark) void clearReturnedCopies(copy.mark);
     } else void deleteSavedCopy();
   onChange(() => void saveSettings());

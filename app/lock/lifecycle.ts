@@ -1,6 +1,6 @@
 /** Decides when to seal, lock and unseal: as the page is hidden, shown or closed, and as other windows act. */
 import { uid } from '../core/base/text';
-import { DATABASE, LOCKED_ALL, VAULT } from '../core/keys';
+import { DATABASE, LOCK_ALL_WINDOWS, VAULT } from '../core/keys';
 import { isSealed, subscribe } from '../core/store/database';
 import { lsGet, lsSet } from '../core/store/device';
 import { autoLockChoice, enabled, keyStillValid, readCfg, takeConfig } from './config';
@@ -24,7 +24,7 @@ const inUse = (): boolean => !!dataKey() && !isLocked() && !document.hidden;
 
 /** Adds the listeners that last for the life of the page. Call once, after `gate`. */
 export function init(): void {
-  unlockedSince = lsGet(LOCKED_ALL);
+  unlockedSince = lsGet(LOCK_ALL_WINDOWS);
   subscribe(scheduleVault);
   unlocking.on(onUnlock);
   addEventListener('zarn-secrets', scheduleVault);
@@ -37,14 +37,14 @@ export function init(): void {
   if (document.hidden || isLocked() || isSealed()) onVisibilityChange();
 }
 
-/** The value of `LOCKED_ALL` at this window's last unlock. */
+/** The value of `LOCK_ALL_WINDOWS` at this window's last unlock. */
 let unlockedSince: string | null = null;
 
 /** Locks every window of the app on this device. */
 export function lockNow(): void {
   if (!enabled()) return;
   // Written before the plain copies go, or the other windows would put them back.
-  lsSet(LOCKED_ALL, uid());
+  lsSet(LOCK_ALL_WINDOWS, uid());
   lockWindow();
 }
 
@@ -56,7 +56,7 @@ function lockWindow(): void {
 
 /** Locks this window if another one was locked by the user since the last unlock here. */
 function followLock(): void {
-  if (enabled() && !isLocked() && lsGet(LOCKED_ALL) !== unlockedSince) lockWindow();
+  if (enabled() && !isLocked() && lsGet(LOCK_ALL_WINDOWS) !== unlockedSince) lockWindow();
 }
 
 /** Catches up with the stored settings after another window changed or removed them. */
@@ -67,7 +67,7 @@ export function followConfig(): void {
 }
 
 function onUnlock(): void {
-  unlockedSince = lsGet(LOCKED_ALL);
+  unlockedSince = lsGet(LOCK_ALL_WINDOWS);
   void chain(() => unseal());
   // The user may have switched away while the PIN was being checked.
   if (document.hidden) onHidden();
@@ -88,7 +88,7 @@ function onVisibilityChange(): void {
   if (document.hidden) return onHidden();
   clearTimeout(autoLock);
   // Timers don't run while a phone sleeps, so the time away is measured again.
-  if (awayTooLong() || lsGet(LOCKED_ALL) !== unlockedSince) setLocked();
+  if (awayTooLong() || lsGet(LOCK_ALL_WINDOWS) !== unlockedSince) setLocked();
   hiddenAt = 0;
   if (isLocked()) showLock();
   else void chain(() => unseal());
@@ -121,7 +121,7 @@ function onPageShow({ persisted }: PageTransitionEvent): void {
 }
 
 function onStorage({ key, newValue }: StorageEvent): void {
-  if (key === LOCKED_ALL && newValue !== null) followLock();
+  if (key === LOCK_ALL_WINDOWS && newValue !== null) followLock();
   if (!inUse()) return;
   // Merging another window's vault now lets this one seal synchronously later.
   if (key === VAULT && newValue !== null) scheduleVault();

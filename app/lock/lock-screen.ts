@@ -7,7 +7,7 @@ import { button } from '../core/ui/components';
 import { buttonRow } from '../core/ui/control-rows';
 import '../core/ui/hooks';
 import { restFocus } from '../core/ui/key-guard';
-import { once } from '../core/ui/load';
+import { fetchOnce } from '../core/ui/load';
 import { announce } from '../core/ui/messages';
 import { isTextBox } from '../core/ui/text-box';
 import { recordFailure, recordSuccess, waitLeft } from './attempts';
@@ -20,7 +20,7 @@ import { checkPin } from './pin';
 import { pinEntry } from './pin-entry';
 import { screenMessages } from './screen-messages';
 
-const loadBiometrics = once(() => import('./biometrics'));
+const loadBiometrics = fetchOnce(() => import('./biometrics'));
 
 /** Closes the lock screen. Undefined while none is up. */
 let closeScreen: (() => void) | undefined;

@@ -15,7 +15,7 @@ import { notice, PIN_SET_ELSEWHERE, restart } from './erase';
 import { couldNotSetPin, forgottenPinWarning, newPinFields } from './new-pin-form';
 import { notifyIfUncovered } from './offer';
 import { PinError, setPin } from './pin';
-import { lostData, sayLater } from './vault';
+import { lostData, toastLater } from './vault';
 
 export const NO_ROOM_FOR_PIN =
   'Not enough storage to keep a PIN, so Zarn is open without one for now: free some space, or erase old logs and bookings. It asks again the next time it starts.';
@@ -43,7 +43,7 @@ export async function setUpPin(): Promise<void> {
   screen.remove();
   uncover();
   if (saved) announce('PIN set');
-  else sayLater(NO_ROOM_FOR_PIN);
+  else toastLater(NO_ROOM_FOR_PIN);
   notifyIfUncovered();
 }
 

@@ -1,6 +1,6 @@
 import { afterEach, describe, expect, test } from 'vitest';
 import { until } from '../../test/dom';
-import { BROKEN_LOCK, BROKEN_VAULT, LOCK, PREFS, TERMS, VAULT, WIPED } from '../core/keys';
+import { BROKEN_LOCK, BROKEN_VAULT, LOCK, PREFS, TERMS, VAULT, WIPED_NOTICE } from '../core/keys';
 import {
   crewOf,
   leaveFree,
@@ -80,7 +80,7 @@ describe('the set-up', () => {
     const winner = await Promise.race(windows.map((app, at) => app.started.then(() => at)));
     const loser = windows[1 - winner]!;
     await restarted(loser);
-    expect([loser.dataKey(), sessionStorage.getItem(WIPED)]).toEqual([
+    expect([loser.dataKey(), sessionStorage.getItem(WIPED_NOTICE)]).toEqual([
       null,
       'A PIN was just set in another tab: enter it here.',
     ]);
@@ -178,7 +178,7 @@ describe('wrong PINs', () => {
     expect(app.find('.lock-message')?.textContent).toBe('1 try left before this device is erased.');
     app.type('0000');
     await restarted(app);
-    expect([localStorage.length, sessionStorage.getItem(WIPED)]).toEqual([
+    expect([localStorage.length, sessionStorage.getItem(WIPED_NOTICE)]).toEqual([
       0,
       'Too many wrong PINs: the data on this device has been erased.',
     ]);
@@ -273,7 +273,7 @@ test('removing the PIN leaves the data in plain, and the other window restarts w
   await here.removePin();
   await restarted(there);
   await there.caughtUp();
-  expect(sessionStorage.getItem(WIPED)).toBeNull();
+  expect(sessionStorage.getItem(WIPED_NOTICE)).toBeNull();
   expect([localStorage.getItem(VAULT), localStorage.getItem(LOCK), crewOf(plainCopy())]).toEqual([
     null,
     null,

@@ -5,8 +5,8 @@ import { PIN_MAX } from '../core/ui/pin';
 import { DATABASE, LOCK, VAULT } from '../core/keys';
 import { isSealed } from '../core/store/database';
 import { lsGet, lsSet } from '../core/store/device';
-import { config, holdCfg, pastWith, PIN_REMOVED, readCfg, saveCfg, type LockConfig } from './config';
-import { adopt, dropKey, rawDataKey } from './data-key';
+import { config, holdCfg, pastSaltsWith, PIN_REMOVED, readCfg, saveCfg, type LockConfig } from './config';
+import { adopt, dropDataKey, rawDataKey } from './data-key';
 import { forgetDeviceKey } from './device-key';
 import { letGo } from './erase';
 import { deleteSavedCopy } from './saved-copy';
@@ -45,7 +45,7 @@ export async function setPin(pin: string): Promise<void> {
 
   const before = config();
   const cfg: LockConfig = {
-    ...(before ? { ...before, past: pastWith(before, before.salt) } : FIRST_SETTINGS),
+    ...(before ? { ...before, past: pastSaltsWith(before, before.salt) } : FIRST_SETTINGS),
     salt: toB64(salt),
     iter: PBKDF2_ITERATIONS,
     pin: wrapped,
@@ -56,7 +56,7 @@ export async function setPin(pin: string): Promise<void> {
   };
   const lostRace = minting && readCfg() !== null;
   if (lostRace || !saveCfg(cfg)) {
-    if (minting) dropKey();
+    if (minting) dropDataKey();
     holdCfg(before);
     throw new PinError(lostRace ? 'elsewhere' : 'full');
   }
@@ -69,7 +69,7 @@ export async function setPin(pin: string): Promise<void> {
     // The new PIN locks the screen, and the user has been told before that the data stays plain.
     if (!before || hadNoRoom) return;
     // Listing the abandoned salt makes windows that already took the new PIN go back to the old one.
-    saveCfg({ ...before, past: pastWith(before, cfg.salt) });
+    saveCfg({ ...before, past: pastSaltsWith(before, cfg.salt) });
     throw failure;
   }
 }

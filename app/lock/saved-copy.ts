@@ -54,11 +54,11 @@ const ifAvailable = <T>(work: Promise<T>): Promise<T | undefined> =>
   });
 
 /** Resolves to undefined if IndexedDB fails or takes too long. */
-export const inTime = <T>(work: Promise<T>): Promise<T | undefined> =>
+export const withinTimeLimit = <T>(work: Promise<T>): Promise<T | undefined> =>
   Promise.race([ifAvailable(work), new Promise<undefined>(resolve => setTimeout(resolve, PATIENCE))]);
 
 const inTurn = <T>(work: () => Promise<T>): Promise<T | undefined> => {
-  const done = queue.then(() => inTime(work()));
+  const done = queue.then(() => withinTimeLimit(work()));
   queue = done;
   return done;
 };
@@ -87,7 +87,7 @@ export function findSavedCopy(): Promise<SavedCopy | undefined> {
 
 /** Returns the vault that `findSavedCopy` found, or null if there was none or this window has merged it already. */
 export async function foundVault(): Promise<string | null> {
-  const copy = await inTime(found);
+  const copy = await withinTimeLimit(found);
   const held = config();
   if (!copy?.mark || !copy.lock || !held || !shareKey(copy.lock, held)) return null;
   return merged.has(copy.mark.head) ? null : savedVault();
@@ -100,7 +100,7 @@ export async function foundVault(): Promise<string | null> {
 export const wasSaved = (head: string | null): boolean => savedHead === undefined || savedHead === head;
 
 export async function savedVault(): Promise<string | null> {
-  const vault = await inTime(kv('readonly', store => store.get(VAULT)));
+  const vault = await withinTimeLimit(kv('readonly', store => store.get(VAULT)));
   return typeof vault === 'string' ? vault : null;
 }
 
@@ -164,7 +164,7 @@ export async function eraseObjects(lock: string | null): Promise<void> {
       if (salts.length) store.put([...new Set(salts)].slice(0, MOST_ERASED), ERASED);
     };
   });
-  if (!(await inTime(emptied.then(() => true)))) await deleteObjects();
+  if (!(await withinTimeLimit(emptied.then(() => true)))) await deleteObjects();
 }
 
 /** Deletes the copy, before the first PIN makes a new data key and after the PIN was removed. */

@@ -2,7 +2,7 @@ import fc from 'fast-check';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { until } from '../../test/dom';
 import '../../test/seed';
-import { BROKEN_VAULT, DAMAGED, DATABASE, LOCK, VAULT } from '../core/keys';
+import { BROKEN_VAULT, DAMAGED_DATABASE, DATABASE, LOCK, VAULT } from '../core/keys';
 import { deleteObjects, kv } from '../core/store/device';
 import {
   crewOf,
@@ -176,7 +176,7 @@ describe('damage', () => {
     localStorage.setItem(DATABASE, '{"crew":[{"id":"a"');
     const next = await openUnlocked();
     expect([crewOf(plainCopy()), next.wasUnreadable()]).toEqual([['a'], false]);
-    expect(next.device.lsGet(DAMAGED)).toBe('{"crew":[{"id":"a"');
+    expect(next.device.lsGet(DAMAGED_DATABASE)).toBe('{"crew":[{"id":"a"');
   });
 });
 

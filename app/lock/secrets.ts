@@ -2,16 +2,16 @@
  * Reads and writes the keys marked `sealed`. A key that is missing from localStorage may have been sealed away by any
  * window, so absence never counts as a removal: only an explicit write of null does.
  */
-import { DAMAGED, isSealedKey, SEALED } from '../core/keys';
+import { DAMAGED_DATABASE, isSealedKey, SEALED } from '../core/keys';
 import { wasErased, isSealed } from '../core/store/database';
 import { plainStorage, storedKeys } from '../core/store/device';
 import { enabled } from './config';
 
 /** Values of the sealed keys (tokens, the user's location), by key. */
-export type Extras = Record<string, string>;
+export type SealedValues = Record<string, string>;
 
 /** The last known values, used while they are absent from localStorage. */
-let known: Extras = {};
+let known: SealedValues = {};
 /** Writes that only the next vault can carry: removals, and anything written while sealed. */
 const unsaved = new Map<string, string | null>();
 
@@ -23,7 +23,7 @@ export function forgetSecrets(): void {
 }
 
 /** Takes the values that a merged vault holds. */
-export const takeSecrets = (extras: Extras): void => void (known = extras);
+export const takeSecrets = (extras: SealedValues): void => void (known = extras);
 
 /** The keys of the table in their order, then any others that are stored or were in the vault. */
 export function sealedKeys(): string[] {
@@ -54,8 +54,8 @@ export function setSecret(key: string, value: string | null): boolean {
 }
 
 /** The current value of every sealed key that has one. */
-export function extrasNow(): Extras {
-  const extras: Extras = {};
+export function extrasNow(): SealedValues {
+  const extras: SealedValues = {};
   for (const key of sealedKeys()) {
     const value = getSecret(key);
     if (value !== null) extras[key] = value;
@@ -64,7 +64,7 @@ export function extrasNow(): Extras {
 }
 
 /** Records that the vault now holds these values. Changes made during the write stay pending. */
-export function markExtrasSaved(extras: Extras): void {
+export function markExtrasSaved(extras: SealedValues): void {
   known = { ...extras };
   for (const [key, value] of unsaved) if (value === (extras[key] ?? null)) unsaved.delete(key);
 }
@@ -76,10 +76,10 @@ export function restoreSecrets(): void {
 }
 
 /** Takes the values of a vault that is newer than everything in localStorage. */
-export function replaceSecrets(extras: Extras): void {
+export function replaceSecrets(extras: SealedValues): void {
   for (const key of sealedKeys())
     // Keep a damaged database: it may have been put aside during this start, and be missing in the vault.
-    if (key !== DAMAGED) plainStorage.set(key, null);
+    if (key !== DAMAGED_DATABASE) plainStorage.set(key, null);
   known = extras;
   unsaved.clear();
 }

@@ -6,7 +6,7 @@ import { toB64 } from '../core/base/base64';
 import { decryptText, encrypt, sha256, type Encrypted } from '../core/base/crypto';
 import { isObject } from '../core/base/value';
 import { BROKEN_LOCK, BROKEN_VAULT, DATABASE, LOCK, VAULT } from '../core/keys';
-import { dropIfSaved } from '../core/store/damaged';
+import { dropDamagedIfSaved } from '../core/store/damaged';
 import {
   db as current,
   isSealed,
@@ -24,12 +24,12 @@ import { announce, toast } from '../core/ui/messages';
 import { keyStillValid, notifyChange } from './config';
 import { dataKey } from './data-key';
 import { markMerged, savedVault, saveVault, wasSaved, type VaultMark } from './saved-copy';
-import { extrasNow, markExtrasSaved, replaceSecrets, takeSecrets, type Extras } from './secrets';
+import { extrasNow, markExtrasSaved, replaceSecrets, takeSecrets, type SealedValues } from './secrets';
 
 interface VaultContent {
   /** The database as the store serialises it. It stays text, so that it can be compared without parsing. */
   db: string;
-  extras: Extras;
+  extras: SealedValues;
 }
 
 export const FULL =
@@ -67,7 +67,7 @@ export const forgetVault = (): void => void (ours = NO_VAULT);
 const HEAD = 40;
 const headOf = (vault: string | null): string | null => vault?.slice(0, HEAD) ?? null;
 
-const contentOf = (db: string, extras: Extras): Uint8Array<ArrayBuffer> =>
+const contentOf = (db: string, extras: SealedValues): Uint8Array<ArrayBuffer> =>
   new TextEncoder().encode(JSON.stringify({ db, extras } satisfies VaultContent));
 
 const digestOf = async (content: Uint8Array<ArrayBuffer>): Promise<string> => toB64(await sha256(content));
@@ -119,7 +119,7 @@ export async function writeVault(force = false): Promise<void> {
   void saveCopy(vault, { head: vault.slice(0, HEAD), updatedAt, digest });
   const stored = storeMakingRoom(vault);
   // A damaged database is among the extras, so the vault shrinks without it.
-  if (!stored && dropIfSaved()) return writeVault(force);
+  if (!stored && dropDamagedIfSaved()) return writeVault(force);
   setNoRoom(!stored);
   if (!stored) {
     storageFull();
@@ -220,7 +220,7 @@ function startFrom(copy: Database): boolean {
   // A blank database is not merged in: its defaults could win a tie against the user's settings.
   replace(plain ?? copy);
   if (wasUnreadable())
-    sayLater(
+    toastLater(
       'The plain copy of your data was damaged, so Zarn opened the encrypted one. Check your last changes.',
     );
   return plain !== null && mergeIn(copy);
@@ -243,7 +243,7 @@ function setAside(vault: string, boot: boolean): void {
   forgetVault();
   if (boot) unreadable = 'The encrypted copy of your data could not be read';
   // This window still has the data in memory.
-  else sayLater('The encrypted copy of your data could not be read, so Zarn has written a new one.');
+  else toastLater('The encrypted copy of your data could not be read, so Zarn has written a new one.');
 }
 
 /** What is wrong with the vault, as the start of a sentence, until it is known whether the data is lost. */
@@ -263,7 +263,7 @@ export function reportLoss(): void {
 }
 
 /** Puts aside a vault that can't be opened, because the lock settings with its key are missing or damaged. */
-export function orphanVault(): void {
+export function putAsideVault(): void {
   const vault = lsGet(VAULT);
   if (vault === null) return;
   lsSet(BROKEN_LOCK, lsGet(LOCK));
@@ -274,7 +274,7 @@ export function orphanVault(): void {
 }
 
 /** Shows a toast after the first screen has had time to render. */
-export const sayLater = (sentence: string): void => void setTimeout(() => say(sentence), 600);
+export const toastLater = (sentence: string): void => void setTimeout(() => say(sentence), 600);
 
 function setNoRoom(value: boolean): void {
   if (noRoom === value) return;

@@ -1,5 +1,5 @@
 import { lazyView } from '../bookings/lazy-view';
-import { here } from '../bookings/navigation';
+import { viewState } from '../bookings/navigation';
 import { beforeLeaving, checklistArrows, tiles, tools, views, workBlocks } from '../bookings/slots';
 import { plugSettlement } from '../core/store/merge-payments';
 import { onUse, whenIdle } from '../core/ui/load';
@@ -44,7 +44,7 @@ function plugMoney(): void {
     className: 'cs-page money-page',
     async load() {
       const { moneyPage } = await import('./money/page');
-      return (booking, go) => moneyPage(booking, here.kind ?? 'quote', go);
+      return (booking, go) => moneyPage(booking, viewState.kind ?? 'quote', go);
     },
   });
   views.add(40, { id: 'money', render });

@@ -1,6 +1,6 @@
 /** The Prompter view of a log: where to show the script, this screen's settings, and the takes. */
 import { h, nodes, type Child } from '../core/base/element';
-import { by, count, dotted } from '../core/base/text';
+import { by, count, joinWithDots } from '../core/base/text';
 import { byId } from '../core/store/database';
 import type { LogNote, TimecodeLog } from '../core/store/model';
 import { block } from '../core/ui/block';
@@ -91,7 +91,7 @@ function otherScreens(logId: string): Child {
 function summaryOf(logId: string): string {
   const log = byId('logs', logId);
   const words = wordsIn(log?.script, focusOf(log));
-  return dotted(
+  return joinWithDots(
     count(log?.script?.paras.length ?? 0, 'line'),
     `${count(words, 'word')} to read`,
     `about ${clock((words / P.wpm) * 60)} at ${P.wpm} words a minute`,

@@ -1,5 +1,5 @@
 /** Turns a stored script into the lines that the prompter shows, and works out who reads which. */
-import type { Mark, Script, ScriptPara } from '../core/store/model';
+import type { TextMark, Script, ScriptPara } from '../core/store/model';
 import { quoteOf } from '../tcnotes/quote';
 import { minutesAndSeconds } from '../tcnotes/timecode';
 import { allDirection, directionsIn, withoutDirections } from './directions';
@@ -19,7 +19,7 @@ export interface PrompterLine {
   role: LineRole;
   /** The speaker's name stood at the front of this line. */
   inline?: boolean;
-  marks: Mark[];
+  marks: TextMark[];
   /** The speaker's colour. Empty without a speaker. */
   colour: string;
   /** The number of words read aloud. */
@@ -135,10 +135,10 @@ const hasSpeaker = (para: ScriptPara, screenplay: boolean): boolean =>
   !para.dir && (para.kind === 'paren' || (isSpoken(para) && (!screenplay || para.kind === 'dialogue')));
 
 /** Moves the emphasis onto the text that remains after a leading name was taken off. */
-function movedMarks(para: ScriptPara, text: string): Mark[] {
+function movedMarks(para: ScriptPara, text: string): TextMark[] {
   const cut = para.text.length - text.length;
   return (para.marks ?? [])
-    .map(([start, end, letters]): Mark => [Math.max(0, start - cut), end - cut, letters])
+    .map(([start, end, letters]): TextMark => [Math.max(0, start - cut), end - cut, letters])
     .filter(([start, end]) => end > start && start < text.length);
 }
 

@@ -1,6 +1,6 @@
 /** Roll, Cut, marks and ratings. They log on this device, and drive the stage wherever it shows. */
 import { h } from '../core/base/element';
-import { dotted } from '../core/base/text';
+import { joinWithDots } from '../core/base/text';
 import { byId } from '../core/store/database';
 import type { LogNote } from '../core/store/model';
 import { button } from '../core/ui/components';
@@ -98,7 +98,7 @@ export function ratingBox(
     announce(`Take ${take}: ${rating === 'good' ? 'good' : 'no good'}`);
   };
   box.replaceChildren(
-    h('b', null, dotted(`Take ${take}`, dur)),
+    h('b', null, joinWithDots(`Take ${take}`, dur)),
     button('★ Good', () => rate('good')),
     button('✕ No good', () => rate('ng')),
     button('Later', () => (box.hidden = true), 'ghost'),

@@ -1,6 +1,6 @@
 /** The ways to hand a finished link to someone: copy, share sheet, e-mail, preview and QR code. */
 import { h, nodes } from '../core/base/element';
-import { mailUrl, OUTSIDE } from '../core/base/links';
+import { mailUrl, OUTSIDE_LINK } from '../core/base/links';
 import { button } from '../core/ui/components';
 import { copyText, shareOrCopy } from '../core/ui/copy-text';
 import { QR_LARGE, QR_MAX, qrCaution } from './limits';
@@ -81,7 +81,7 @@ export function linkControls(
     { class: 'link-buttons' },
     !foot && [copyButton, shareButton],
     mail,
-    h('a', { class: 'btn', ...OUTSIDE, ...target(link) }, 'Open preview'),
+    h('a', { class: 'btn', ...OUTSIDE_LINK, ...target(link) }, 'Open preview'),
   );
   return { box, elements: [box, buttons] };
 }

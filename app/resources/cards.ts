@@ -5,13 +5,13 @@ import type { Stored } from '../core/store/model';
 import { currency } from '../core/store/queries';
 import { empty } from '../core/ui/components';
 import { guarded } from '../core/ui/guarded';
-import { fill } from '../core/ui/redraw';
+import { updateChildren } from '../core/ui/redraw';
 import './cards.css';
 
 /** Above this many cards, each is laid out only when it is near the viewport. */
 const MANY = 200;
 
-export type Cards = ReadonlyMap<string, HTMLElement>;
+export type CardsById = ReadonlyMap<string, HTMLElement>;
 
 /**
  * Returns a function that renders records as cards, keyed by id. Pages re-render after every data change, so a card is
@@ -22,7 +22,7 @@ export type Cards = ReadonlyMap<string, HTMLElement>;
 export function keptCards<T extends Stored & { name?: string }, More = undefined>(
   make: (record: T, more: More) => HTMLElement,
   edit: (record: T) => void,
-): (records: readonly T[], more?: (record: T) => More) => Cards {
+): (records: readonly T[], more?: (record: T) => More) => CardsById {
   let kept = new Map<string, { shows: string; card: HTMLElement }>();
   return (records, more) => {
     const around = [todayISO(), currency()];
@@ -43,14 +43,14 @@ export function keptCards<T extends Stored & { name?: string }, More = undefined
 }
 
 /** Fills `list` with the cards of the `shown` records, without moving the cards that are already in place. */
-export const listCards = (list: HTMLElement, cards: Cards, shown: Stored[]): void =>
-  fill(
+export const listCards = (list: HTMLElement, cards: CardsById, shown: Stored[]): void =>
+  updateChildren(
     list,
     shown.flatMap(({ id }) => cards.get(id) ?? []),
   );
 
 /** Returns a function that shows a subset of the cards in one reused list, cheap enough to call on every keystroke. */
-export function cardList(cards: Cards): (shown: Stored[]) => HTMLElement {
+export function cardList(cards: CardsById): (shown: Stored[]) => HTMLElement {
   const list = h('ul', { class: 'list cards' });
   return shown => {
     listCards(list, cards, shown);

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { cdp, userEvent } from 'vitest/browser';
 import { h } from '../core/base/element';
-import { TAB } from '../core/keys';
+import { OPEN_TAB } from '../core/keys';
 import { emit, redraw, touch, update, type Reason } from '../core/store/database';
 import type { Section, SectionId } from '../core/ui/section';
 import { startHost } from './host';
@@ -50,7 +50,7 @@ const frames = (): Promise<void> =>
 beforeEach(() => {
   log = [];
   onNotice = vi.fn();
-  localStorage.removeItem(TAB);
+  localStorage.removeItem(OPEN_TAB);
   page = h('main', { tabIndex: -1 });
   bar = h('nav', { style: 'position: sticky; top: 0; height: 50px; overflow: clip' });
   document.body.replaceChildren(bar, page);
@@ -70,7 +70,7 @@ describe('showing a section', () => {
     ['-3', 'bookings'],
     ['no number', 'bookings'],
   ])('a stored place of %j starts on %s', async (stored, id) => {
-    localStorage.setItem(TAB, stored);
+    localStorage.setItem(OPEN_TAB, stored);
     await start(['bookings', 'crew', 'venues'].map(its => entry(its)));
     expect([shown(), window.huvoPage?.()]).toEqual([id, id]);
     expect(page.querySelector('.fade-in')).toBeNull();
@@ -81,7 +81,7 @@ describe('showing a section', () => {
     await go('crew');
     await go(1);
     expect(log).toEqual(['bookings', 'end bookings', 'crew']);
-    expect([localStorage.getItem(TAB), page.querySelectorAll('.fade-in').length]).toEqual(['1', 1]);
+    expect([localStorage.getItem(OPEN_TAB), page.querySelectorAll('.fade-in').length]).toEqual(['1', 1]);
     await go('nowhere');
     expect(shown()).toBe('bookings');
     await go(-1);

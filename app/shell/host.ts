@@ -1,11 +1,11 @@
 /** Shows one section at a time, and re-renders it after data changes while keeping the focus and typed text. */
 import { h } from '../core/base/element';
-import { TAB } from '../core/keys';
+import { OPEN_TAB } from '../core/keys';
 import { subscribe, type Reason } from '../core/store/database';
 import { lsGet, lsSet } from '../core/store/device';
 import '../core/ui/hooks';
 import { button, empty } from '../core/ui/components';
-import { notLoaded, once } from '../core/ui/load';
+import { notLoaded, fetchOnce } from '../core/ui/load';
 import { busy } from '../core/ui/messages';
 import { onNewDay } from '../core/ui/new-day';
 import { leavingPage } from '../core/ui/pages';
@@ -28,7 +28,7 @@ interface HostOptions {
 }
 
 export function startHost({ page, bar, sections, onNotice }: HostOptions): void {
-  const entries = sections.map(entry => ({ ...entry, get: once(async () => entry.load()) }));
+  const entries = sections.map(entry => ({ ...entry, get: fetchOnce(async () => entry.load()) }));
   let current = -1;
   let onScreen: Section | null = null;
   /** Whether the section on screen was rendered without an error. */
@@ -105,7 +105,7 @@ export function startHost({ page, bar, sections, onNotice }: HostOptions): void 
     current = place;
     loading = true;
     failed = false;
-    lsSet(TAB, String(place));
+    lsSet(OPEN_TAB, String(place));
     showing = load(place, dir, byUser, ++token);
     return showing;
   }
@@ -159,7 +159,7 @@ export function startHost({ page, bar, sections, onNotice }: HostOptions): void 
 
   const showNav = hideBarOnScroll(bar);
   const last = sections.length - 1;
-  const stored = Number.parseInt(lsGet(TAB) ?? '', 10) || 0;
+  const stored = Number.parseInt(lsGet(OPEN_TAB) ?? '', 10) || 0;
   const start = Math.min(last, Math.max(0, stored));
   /** False while the app itself turns the drum, in order to open something in another section. */
   let byUser = true;

@@ -1,5 +1,5 @@
 /** Opens and closes the side menu, and traps the keyboard focus while it is open. */
-import { holdPageStill, onTapBeside, settleApp } from '../core/ui/cover';
+import { holdPageStill, onBackdropClick, settleApp } from '../core/ui/cover';
 import { focusable, keepTabInside } from '../core/ui/sheet';
 import { versionLine } from './version-line';
 
@@ -69,7 +69,7 @@ function step(by: 1 | -1): void {
   items.at(next)?.focus();
 }
 
-onTapBeside(back, closeMenu);
+onBackdropClick(back, closeMenu);
 // Close the menu before the row's own handler runs, so that the page is no longer inert.
 panel.addEventListener(
   'click',

@@ -1,6 +1,6 @@
 /** The sync status in its three places: the menu's status block, its storage row, and the dot on the menu button. */
 import { h } from '../core/base/element';
-import { dotted } from '../core/base/text';
+import { joinWithDots } from '../core/base/text';
 import { cloud } from '../core/store/cloud';
 import { unsavedReason } from '../core/store/database';
 
@@ -40,7 +40,7 @@ const SYNC = {
     word: 'Sync error',
     dot: 'red',
     headline: name => `Could not sync with ${name}`,
-    line: () => dotted(cloud.error, SAFE),
+    line: () => joinWithDots(cloud.error, SAFE),
   },
   'file-permission': {
     word: 'Allow access',

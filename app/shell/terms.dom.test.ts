@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { find } from '../../test/dom';
 import terms from '../terms.html?raw';
-import { DAMAGED, TERMS, WIPED } from '../core/keys';
+import { DAMAGED_DATABASE, TERMS, WIPED_NOTICE } from '../core/keys';
 import { TERMS_VERSION, acceptance, termsGate } from './terms';
 
 const store = (value: unknown): void => localStorage.setItem(TERMS, JSON.stringify(value));
@@ -59,7 +59,7 @@ test('changed terms are asked about in their own words, with a way to take a cop
 
 test('with a damaged database, changed terms offer that instead of an empty backup', () => {
   store({ v: '2025-01-01', at: '2025-01-01T00:00:00.000Z' });
-  localStorage.setItem(DAMAGED, '{"crew":[');
+  localStorage.setItem(DAMAGED_DATABASE, '{"crew":[');
   const saveDamaged = vi.fn();
   start({ saveBackup: vi.fn(), saveDamaged });
   expect(find('.terms-card').textContent).not.toMatch(/has not been changed|Save a backup file/);
@@ -79,10 +79,10 @@ test.each([
 });
 
 test('after an erase the card says so, once', () => {
-  sessionStorage.setItem(WIPED, 'Everything on this device was erased.');
+  sessionStorage.setItem(WIPED_NOTICE, 'Everything on this device was erased.');
   start();
   expect(find('.terms-card [role=status]').textContent).toBe('Everything on this device was erased.');
-  expect(sessionStorage.getItem(WIPED)).toBeNull();
+  expect(sessionStorage.getItem(WIPED_NOTICE)).toBeNull();
 });
 
 test('the page of terms is the version agreed to, with its sections on liability where the card points', () => {

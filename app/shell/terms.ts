@@ -1,6 +1,6 @@
 /** The terms of service: nothing of the app starts until this device has agreed to the terms in force. */
 import { h } from '../core/base/element';
-import { TERMS, WIPED } from '../core/keys';
+import { TERMS, WIPED_NOTICE } from '../core/keys';
 import { damagedCopy } from '../core/store/damaged';
 import { db } from '../core/store/database';
 import { lsJson, lsSet, tabTake } from '../core/store/device';
@@ -58,7 +58,7 @@ const link = (words: string, href: string): HTMLElement =>
 
 function card(changed: boolean, agreed: () => void, { saveBackup, saveDamaged }: GateOptions): HTMLElement {
   const damaged = !!damagedCopy();
-  const wiped = tabTake(WIPED);
+  const wiped = tabTake(WIPED_NOTICE);
   const agree = h('button', { type: 'submit', class: 'btn primary', disabled: true }, 'Agree and continue');
   const box = h('input', { type: 'checkbox', id: 'terms-ok' });
   box.addEventListener('change', () => (agree.disabled = !box.checked));

@@ -6,7 +6,7 @@ import type { TimecodeLog } from '../core/store/model';
 import { button, pill } from '../core/ui/components';
 import { facts } from '../core/ui/facts';
 import { onUse } from '../core/ui/load';
-import { fill, redrawKeeping } from '../core/ui/redraw';
+import { updateChildren, redrawKeeping } from '../core/ui/redraw';
 import { normaliseTaps } from '../core/ui/tap-guard';
 import { clockOffset, me } from './clock';
 import { followLinkedDeviceNotice } from './link/controls';
@@ -52,7 +52,7 @@ export function logCard(): LogCard {
     update(log) {
       shown = log;
       clock.dataset.state = isTimecodeRunning(log) ? 'running' : log.sync ? 'held' : 'none';
-      redrawKeeping(el, () => fill(el, nodes(content(log, clock))));
+      redrawKeeping(el, () => updateChildren(el, nodes(content(log, clock))));
       schedule();
     },
     destroy() {

@@ -3,7 +3,7 @@ import { h, nodes, type Child } from '../core/base/element';
 import { byId } from '../core/store/database';
 import type { LogNote, TimecodeLog } from '../core/store/model';
 import { button } from '../core/ui/components';
-import { fill, redrawKeeping } from '../core/ui/redraw';
+import { updateChildren, redrawKeeping } from '../core/ui/redraw';
 import { saveWhenLeft, showStored } from '../core/ui/save-when-left';
 import { guardDoubleTap, removeIcon } from '../core/ui/tap-guard';
 import { changeNote, deleteNote, rateTake, stampText } from './logs';
@@ -81,7 +81,7 @@ export function noteRow(logId: string, { id, kind, text: first = '' }: LogNote):
       if (now === shown) return;
       shown = now;
       showStored(box, text ?? '');
-      redrawKeeping(el, () => fill(el, nodes(content(note, log))));
+      redrawKeeping(el, () => updateChildren(el, nodes(content(note, log))));
       fit(box);
     },
   };

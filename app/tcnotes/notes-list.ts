@@ -2,9 +2,9 @@
 import { h } from '../core/base/element';
 import { by, groupBy } from '../core/base/text';
 import type { LogNote, TimecodeLog } from '../core/store/model';
-import { fill, redrawKeeping } from '../core/ui/redraw';
+import { updateChildren, redrawKeeping } from '../core/ui/redraw';
 import { noteRow, type NoteRow } from './note-row';
-import { rate, secondsOf } from './timecode';
+import { rate, secondsInFrames } from './timecode';
 
 const framesOf = ({ frames }: LogNote): number => frames ?? -Infinity;
 const byTime = by<LogNote>(({ at }) => String(at ?? ''));
@@ -41,7 +41,8 @@ export function notesList(logId: string): NotesList {
    */
   function groupsOf(log: TimecodeLog): HTMLElement[] {
     const fps = rate(log.rate);
-    const spanOf = (note: LogNote): number => Math.floor(secondsOf(framesOf(note), fps) / GROUP_SECONDS);
+    const spanOf = (note: LogNote): number =>
+      Math.floor(secondsInFrames(framesOf(note), fps) / GROUP_SECONDS);
     const spans = groupBy(inOrder(log.notes), spanOf);
     const focused = log.notes.find(({ id }) => rows.get(id)?.el.contains(document.activeElement));
     if (focused) keepGroup(focused, spanOf(focused));
@@ -49,7 +50,7 @@ export function notesList(logId: string): NotesList {
       const group = groups.get(span) ?? h('div', { class: 'tc-group', role: 'presentation' });
       groups.set(span, group);
       group.style.setProperty('--rows', String(notes.length));
-      fill(
+      updateChildren(
         group,
         notes.map(note => rowOf(note, log)),
       );
@@ -75,8 +76,8 @@ export function notesList(logId: string): NotesList {
     el,
     update(log) {
       redrawKeeping(el, () => {
-        fill(list, groupsOf(log));
-        fill(el, [log.notes.length ? list : none]);
+        updateChildren(list, groupsOf(log));
+        updateChildren(el, [log.notes.length ? list : none]);
       });
       const kept = new Set(log.notes.map(({ id }) => id));
       for (const id of rows.keys()) if (!kept.has(id)) rows.delete(id);

@@ -1,13 +1,13 @@
 /** The Prompter view of a log, which fetches the teleprompter when it is first shown. */
 import { h } from '../core/base/element';
-import { couldNotLoad, once } from '../core/ui/load';
+import { couldNotLoad, fetchOnce } from '../core/ui/load';
 import type { TimecodeLog } from '../core/store/model';
 import { prompter, type PrompterModule } from './slots';
 import { redraw } from './state';
 
 let loaded: PrompterModule | null = null;
 
-export const loadPrompter = once(async (): Promise<PrompterModule> => {
+export const loadPrompter = fetchOnce(async (): Promise<PrompterModule> => {
   const [load] = prompter.entries();
   if (!load) throw new Error('There is no teleprompter');
   return (loaded = await load());

@@ -128,10 +128,10 @@ export function carryTc(frames: number, from: FrameRate, to: FrameRate): number 
 
 /** Carries a frame count to another frame rate, so that it keeps its distance in time from the sync point's. */
 export const carryWithSync = (synced: number, frames: number, from: FrameRate, to: FrameRate): number =>
-  carryTc(synced, from, to) + secondsToFrames(secondsOf(frames - synced, from), to);
+  carryTc(synced, from, to) + secondsToFrames(secondsInFrames(frames - synced, from), to);
 
 /** Returns the time that a number of frames lasts, in seconds. */
-export const secondsOf = (frames: number, { nominal, scale }: FrameRate): number =>
+export const secondsInFrames = (frames: number, { nominal, scale }: FrameRate): number =>
   frames / (nominal * scale);
 
 /** Returns the number of frames in a time, to the nearest frame. */
@@ -152,7 +152,7 @@ export function minutesAndSeconds(seconds: number): string {
 }
 
 export const durationText = (frames: number, fps: FrameRate): string =>
-  minutesAndSeconds(secondsOf(frames, fps));
+  minutesAndSeconds(secondsInFrames(frames, fps));
 
 /** Formats a frame count at the log's frame rate. */
 export const fmt = (frames: number, log: Pick<TimecodeLog, 'rate'>): string =>

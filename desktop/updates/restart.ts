@@ -1,12 +1,12 @@
 /** Restarts into a downloaded update, unless the user stays to keep what isn't saved. */
 import type { BrowserWindow } from 'electron';
-import type { Runtime } from '../runtime';
+import type { ElectronParts } from '../runtime';
 
 /** How long a page may take to say whether it holds unsaved text. */
 const PAGE_ANSWERS_WITHIN = 3000;
 
 interface Options {
-  dialog: Runtime['dialog'];
+  dialog: ElectronParts['dialog'];
   mainWindow: () => BrowserWindow | null;
   /** Called with true when the app is about to close, and the user has agreed to lose what isn't saved. */
   setRestarting: (restarting: boolean) => void;

@@ -5,8 +5,8 @@ import type { BrowserWindow } from 'electron';
 import type { AppUpdater } from 'electron-updater';
 import type { DesktopUpdate } from '../../app/core/desktop-shell';
 import { DOWNLOAD_PAGE, UPDATE_FEED } from '../../app/core/settings';
-import type { Handle } from '../channels';
-import type { Runtime } from '../runtime';
+import type { HandleRequest } from '../channels';
+import type { ElectronParts } from '../runtime';
 import { isNewer, versionIn } from './feed';
 import { restarts } from './restart';
 
@@ -15,8 +15,8 @@ const CHECK_EVERY = 4 * 60 * 60_000;
 const ANSWER_WITHIN = 60_000;
 
 export interface UpdaterOptions {
-  runtime: Pick<Runtime, 'app' | 'dialog' | 'net'>;
-  handle: Handle;
+  runtime: Pick<ElectronParts, 'app' | 'dialog' | 'net'>;
+  handle: HandleRequest;
   mainWindow: () => BrowserWindow | null;
   external: (address: string) => void;
   platform: NodeJS.Platform;

@@ -2,7 +2,7 @@
 import { join } from 'node:path';
 import type { BrowserWindow } from 'electron';
 import type { Addresses } from '../addresses';
-import type { Runtime } from '../runtime';
+import type { ElectronParts } from '../runtime';
 import { DEFAULT_PORT } from '../server/listen';
 import type { MainWindow } from '../server/returns';
 import { policeWindowOpen, SANDBOXED } from './rules';
@@ -15,7 +15,7 @@ export interface AppWindow extends MainWindow {
 }
 
 interface Options {
-  runtime: Runtime;
+  runtime: ElectronParts;
   addresses: Addresses;
   /** The folder of the built app. */
   folder: string;

@@ -1,7 +1,7 @@
 /** Decides what becomes of every window that a page opens, and keeps each window on the app's own pages. */
 import type { BrowserWindow, BrowserWindowConstructorOptions, WebPreferences } from 'electron';
 import type { Addresses } from '../addresses';
-import type { Runtime } from '../runtime';
+import type { ElectronParts } from '../runtime';
 
 /** Pages reach the system only through the page bridge. */
 export const SANDBOXED: WebPreferences = { sandbox: true, contextIsolation: true, nodeIntegration: false };
@@ -10,7 +10,7 @@ const PROMPTER = '/prompter.html';
 
 /** Full screen on another display if there is one, else a window. */
 function prompterWindow(
-  { screen }: Pick<Runtime, 'screen'>,
+  { screen }: Pick<ElectronParts, 'screen'>,
   opener: BrowserWindow,
 ): BrowserWindowConstructorOptions {
   const current = screen.getDisplayMatching(opener.getBounds());
@@ -27,7 +27,7 @@ function prompterWindow(
 }
 
 interface Options {
-  runtime: Runtime;
+  runtime: ElectronParts;
   addresses: Addresses;
   /** Whether the user has agreed to lose unsaved changes by restarting. */
   isRestarting: () => boolean;

@@ -18,7 +18,7 @@ import type {
 } from 'electron';
 import { chromium, type Browser, type BrowserContext, type CDPSession, type Page } from 'playwright';
 import { LAUNCH_OPTIONS } from '../../scripts/chromium.mjs';
-import type { Runtime } from '../../desktop/runtime';
+import type { ElectronParts } from '../../desktop/runtime';
 
 type RequestHandler = NonNullable<Parameters<Session['setPermissionRequestHandler']>[0]>;
 type CheckHandler = NonNullable<Parameters<Session['setPermissionCheckHandler']>[0]>;
@@ -143,7 +143,7 @@ export class DesktopRuntime {
   #session: Promise<BrowserContext> | undefined;
 
   /** Everything that the shell asks Electron for. */
-  get electron(): Runtime {
+  get electron(): ElectronParts {
     const open = (options: BrowserWindowConstructorOptions): Window => new Window(this, options);
     const box = (...args: unknown[]): number => {
       const options = args.at(-1) as MessageBoxOptions;
@@ -180,7 +180,7 @@ export class DesktopRuntime {
       },
       shell: { openExternal: async (address: string) => void this.opened.push(address) },
     };
-    return parts as unknown as Runtime;
+    return parts as unknown as ElectronParts;
   }
 
   get browser(): Promise<Browser> {

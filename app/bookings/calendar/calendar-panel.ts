@@ -6,26 +6,26 @@ import { db } from '../../core/store/database';
 import type { Booking } from '../../core/store/model';
 import { button } from '../../core/ui/components';
 import { announce } from '../../core/ui/messages';
-import { asEditDay, monthGrid, monthOf, type CalendarDay } from './calendar';
+import { isOnlyEditDay, monthGrid, monthOf, type CalendarDay } from './calendar';
 import { calendarNav } from './calendar-nav';
-import { here, type Go } from '../navigation';
+import { viewState, type Navigate } from '../navigation';
 import { slugStatus } from '../workflow/stages';
 
 const WEEK = ['Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat', 'Sun'];
 
-export function calendarPanel(today: string, go: Go): HTMLElement {
-  const { blanks, days } = monthGrid(db.bookings, here.cursor);
+export function calendarPanel(today: string, go: Navigate): HTMLElement {
+  const { blanks, days } = monthGrid(db.bookings, viewState.cursor);
   const show = (cursor: string): void => {
     go({ cursor });
     announce(fmtMonth(cursor));
   };
   const toToday = button('Today', () => show(monthOf(today)), 'ghost');
   const cells = days.map(day => dayCell(day, today, go));
-  (cells[days.findIndex(({ day }) => day === here.day)] ?? cells[0])?.setAttribute('tabindex', '0');
+  (cells[days.findIndex(({ day }) => day === viewState.day)] ?? cells[0])?.setAttribute('tabindex', '0');
   return h(
     'section',
     { class: 'cal-panel', 'aria-label': 'Calendar' },
-    calendarNav(fmtMonth(here.cursor), 'month', by => show(monthOf(here.cursor, by)), toToday),
+    calendarNav(fmtMonth(viewState.cursor), 'month', by => show(monthOf(viewState.cursor, by)), toToday),
     h(
       'div',
       { class: 'cal', onkeydown: event => moveByKey(event, go) },
@@ -38,10 +38,10 @@ export function calendarPanel(today: string, go: Go): HTMLElement {
 
 /** Returns the CSS class that colours a booking on the given day. */
 const colour = (booking: Booking, day: string): string =>
-  `st-${asEditDay(booking, day) ? 'edit' : slugStatus(booking.status)}`;
+  `st-${isOnlyEditDay(booking, day) ? 'edit' : slugStatus(booking.status)}`;
 
-function dayCell({ day, bookings }: CalendarDay, today: string, go: Go): HTMLElement {
-  const edits = bookings.filter(booking => asEditDay(booking, day)).length;
+function dayCell({ day, bookings }: CalendarDay, today: string, go: Navigate): HTMLElement {
+  const edits = bookings.filter(booking => isOnlyEditDay(booking, day)).length;
   const marks = [
     'day',
     day === today && 'today',
@@ -67,7 +67,7 @@ function dayCell({ day, bookings }: CalendarDay, today: string, go: Go): HTMLEle
         h(
           'em',
           { class: colour(booking, day) },
-          asEditDay(booking, day) ? `✂ ${booking.title ?? ''}` : booking.title,
+          isOnlyEditDay(booking, day) ? `✂ ${booking.title ?? ''}` : booking.title,
         ),
       ),
     bookings.length > 0 &&
@@ -88,7 +88,7 @@ const STEPS = new Map([
 ]);
 
 /** Only one day is a tab stop. The arrow keys move between days and continue into the adjacent months. */
-function moveByKey(event: KeyboardEvent, go: Go): void {
+function moveByKey(event: KeyboardEvent, go: Navigate): void {
   const by = STEPS.get(event.key);
   const from = (event.target as HTMLElement).dataset.fk?.replace('day:', '');
   if (!by || !from || event.altKey || event.ctrlKey || event.metaKey || event.shiftKey) return;

@@ -44,7 +44,7 @@ export function monthGrid(bookings: readonly Booking[], cursor: string): Calenda
 }
 
 /** Returns true if `day` is one of the booking's edit days and not also a shoot day. */
-export const asEditDay = (booking: Booking, day: string): boolean =>
+export const isOnlyEditDay = (booking: Booking, day: string): boolean =>
   !covers(booking, day) && isEditDay(booking, day);
 
 interface Upcoming {

@@ -8,12 +8,12 @@ import { announce } from '../../core/ui/messages';
 import { bookingCard } from '../booking-card';
 import { monthOf } from './calendar';
 import { calendarNav } from './calendar-nav';
-import { blankBooking, editBooking, newBooking } from '../form/open';
-import { here, type Go } from '../navigation';
+import { blankBooking, editBooking, newBookingButtons } from '../form/open';
+import { viewState, type Navigate } from '../navigation';
 import { sunLine } from '../sun-line';
 
-export function dayView(go: Go): HTMLElement {
-  const { day } = here;
+export function dayView(go: Navigate): HTMLElement {
+  const { day } = viewState;
   const bookings = bookingsOn(day);
   const turn = (by: number): void => {
     const next = addDays(day, by);
@@ -27,7 +27,7 @@ export function dayView(go: Go): HTMLElement {
       'div',
       { class: 'page-head' },
       backBtn('Calendar', () => go({ view: 'month', cursor: monthOf(day) })),
-      newBooking(day, go),
+      newBookingButtons(day, go),
     ),
     calendarNav(commaList(fmtLong(day).split(', ')), 'day', turn),
     sunLine(day),

@@ -8,11 +8,11 @@ import { actionButtons } from '../../core/ui/secondary-action';
 import { bookingCard } from '../booking-card';
 import { nextUp } from './calendar';
 import { calendarPanel } from './calendar-panel';
-import { newBooking } from '../form/open';
-import type { Go } from '../navigation';
+import { newBookingButtons } from '../form/open';
+import type { Navigate } from '../navigation';
 import { monthActions, tiles } from '../slots';
 
-const tileGrid = (go: Go): HTMLElement =>
+const tileGrid = (go: Navigate): HTMLElement =>
   h(
     'div',
     { class: 'subactions tiles bk-tiles' },
@@ -28,7 +28,7 @@ const tileGrid = (go: Go): HTMLElement =>
       ),
   );
 
-function upcoming(today: string, go: Go): HTMLElement {
+function upcoming(today: string, go: Navigate): HTMLElement {
   const next = nextUp(db.bookings, today).map(({ booking, day }) =>
     bookingCard(booking, () => go({ view: 'booking', id: booking.id, day }), {
       dates: true,
@@ -45,13 +45,13 @@ function upcoming(today: string, go: Go): HTMLElement {
   );
 }
 
-export function monthView(go: Go): HTMLElement {
+export function monthView(go: Navigate): HTMLElement {
   const today = todayISO();
   const actions = actionButtons(monthActions.entries());
   return h(
     'div',
     { class: 'view bk-month' },
-    h('div', { class: 'page-head' }, h('h1', null, 'Bookings'), newBooking(today, go)),
+    h('div', { class: 'page-head' }, h('h1', null, 'Bookings'), newBookingButtons(today, go)),
     h('div', { class: 'bk-launch' }, tileGrid(go), actions),
     h('div', { class: 'two' }, calendarPanel(today, go), upcoming(today, go)),
   );

@@ -6,7 +6,7 @@ import type { Booking } from '../../core/store/model';
 import { covers, isEditDay } from '../../core/store/queries';
 import { kindOf } from '../hours/shifts';
 import { clockButtons, setText } from './clock-buttons';
-import { breakLine, seemsForgotten, stateFor, subLine, type ClockState } from './clock-state';
+import { breakSummary, seemsForgotten, stateFor, subLine, type ClockState } from './clock-state';
 import './clock.css';
 import { onTick } from './ticks';
 
@@ -46,7 +46,7 @@ export function clockCard({ id }: Booking): HTMLElement {
     setText(time, subLine(state));
     setText(note, elsewhere(state));
     buttons.paint(booking, state);
-    setText(breaks, breakLine(state));
+    setText(breaks, breakSummary(state));
     breaks.classList.toggle('over', state.breaking && state.over >= 0);
     setText(warning, stillRunning(state));
   };

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Booking, Break, Shift } from '../../core/store/model';
 import { HOUR, MINUTE } from '../hours/shifts';
-import { breakLine, seemsForgotten, stateFor, subLine, timeIsUp } from './clock-state';
+import { breakSummary, seemsForgotten, stateFor, subLine, timeIsUp } from './clock-state';
 
 const booking: Booking = { id: 'b', date: '2026-03-02', breakMinutes: 30 };
 const start = new Date(2026, 2, 2, 8).getTime();
@@ -74,7 +74,7 @@ test.each<[string, Shift[], string, string]>([
   ],
 ])('%s', (_, shifts, line, breaks) => {
   const state = stateFor(booking, shifts, start + 4 * HOUR);
-  expect([subLine(state), breakLine(state)]).toEqual([line, breaks]);
+  expect([subLine(state), breakSummary(state)]).toEqual([line, breaks]);
 });
 
 test('an approved break of zero minutes is used up from the start', () => {

@@ -35,7 +35,7 @@ export interface ClockState {
 }
 
 /** Returns a placeholder booking for a shift that has no booking, or whose booking was deleted. */
-export const noBooking = (shift: Shift): Booking => ({ id: shift.bookingId ?? '', date: '' });
+export const placeholderBooking = (shift: Shift): Booking => ({ id: shift.bookingId ?? '', date: '' });
 
 export function stateFor(booking: Booking, shifts: readonly Shift[], now = Date.now()): ClockState {
   const ours = shifts.filter(({ bookingId }) => (bookingId ?? '') === booking.id);
@@ -78,7 +78,7 @@ export function subLine(state: ClockState): string {
 }
 
 /** Compares today's breaks with the allowance. Empty before the first break, or if this booking's clock is off. */
-export function breakLine({ mine, breaking, breaksToday, allowance, over }: ClockState): string {
+export function breakSummary({ mine, breaking, breaksToday, allowance, over }: ClockState): string {
   if (!mine) return '';
   if (!breaking) return breaksToday ? `Breaks today ${fmtHm(breaksToday)} of ${allowance} min approved` : '';
   return over >= 0

@@ -6,7 +6,7 @@ import { endBreak, extendBreak, running } from '../hours/clocking';
 import { kindOf, onBreak } from '../hours/shifts';
 import { raiseAlarms, cancelAlarms } from './alarms';
 import { clockButtons, setText } from './clock-buttons';
-import { noBooking, stateFor, subLine } from './clock-state';
+import { placeholderBooking, stateFor, subLine } from './clock-state';
 import './clock.css';
 import { onAction, type Press } from './presses';
 import { onTick } from './ticks';
@@ -34,7 +34,7 @@ export function initClockBar(holder: HTMLElement): void {
       document.getElementById('page')?.focus({ preventScroll: true });
     holder.hidden = !shift;
     if (!shift) return cancelAlarms();
-    const booking = byId('bookings', shift.bookingId) ?? noBooking(shift);
+    const booking = byId('bookings', shift.bookingId) ?? placeholderBooking(shift);
     const state = stateFor(booking, db.shifts, now);
     raiseAlarms(state);
     holder.dataset.clock = state.breaking ? 'break' : 'work';

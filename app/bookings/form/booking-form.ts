@@ -10,7 +10,7 @@ import { sectionLink, settingsLink } from '../../core/ui/place-link';
 import { LONGEST_SHOOT } from '../board';
 import { monthOf } from '../calendar/calendar';
 import { defaultBreak } from '../hours/settings';
-import type { Go } from '../navigation';
+import type { Navigate } from '../navigation';
 import { crewChecks, gearChecks } from './choices';
 import { pickNotes } from './pick-notes';
 import { tidyBooking } from './save-rules';
@@ -144,7 +144,7 @@ function endRefused({ date, endDate }: Pick<Booking, 'date' | 'endDate'>): strin
   );
 }
 
-export function openBookingForm(booking: Partial<Booking>, go: Go): void {
+export function openBookingForm(booking: Partial<Booking>, go: Navigate): void {
   const isNew = !byId('bookings', booking.id);
   // Default a missing type to "other". Otherwise the select would show, and then save, its first option.
   const values = { ...booking, type: booking.type || 'other' };

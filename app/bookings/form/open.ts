@@ -4,7 +4,7 @@ import { h } from '../../core/base/element';
 import type { Booking } from '../../core/store/model';
 import { button } from '../../core/ui/components';
 import { onUse } from '../../core/ui/load';
-import { go, type Go } from '../navigation';
+import { go, type Navigate } from '../navigation';
 
 const form = onUse('the booking form', () => import('./booking-form'));
 const templates = onUse('the templates', () => import('../templates/pick'));
@@ -27,10 +27,10 @@ export const blankBooking = (date: string): Partial<Booking> & Pick<Booking, 'da
 });
 
 /** Opens the form for a stored booking, or for a new one with the given values. */
-export const editBooking = async (booking: Partial<Booking>, go: Go): Promise<void> =>
+export const editBooking = async (booking: Partial<Booking>, go: Navigate): Promise<void> =>
   (await form())?.openBookingForm(booking, go);
 
-const fromTemplate = async (day: string, go: Go): Promise<void> =>
+const fromTemplate = async (day: string, go: Navigate): Promise<void> =>
   (await templates())?.bookFromTemplate(day, go);
 
 /**
@@ -44,7 +44,7 @@ export const firstBooking = (close: () => void): HTMLElement =>
   });
 
 /** The buttons that create a booking, shown in the header of the month and day views. */
-export const newBooking = (day: string, go: Go): HTMLElement =>
+export const newBookingButtons = (day: string, go: Navigate): HTMLElement =>
   h(
     'div',
     { class: 'actions' },

@@ -2,14 +2,14 @@
 import { byId, db } from '../../core/store/database';
 import type { Booking, GearItem } from '../../core/store/model';
 import { crewUse, gearClash, gearUse, overlaps } from '../../core/store/queries';
-import type { Notes } from '../../core/ui/form/field';
+import type { FieldNotes } from '../../core/ui/form/field';
 import { PERM_LABEL, restrictionOn, venueWarnings } from '../../resources/venues/rules';
 
 const alsoOn = (others: Booking[]): string | false =>
   others.length > 0 && `⚠ also on: ${others.map(({ title }) => title ?? '').join(', ')}`;
 
 /** @param booking the form's current, unsaved values */
-export function pickNotes(booking: Booking): Notes {
+export function pickNotes(booking: Booking): FieldNotes {
   const notes = new Map<string, string>();
   const note = (key: string, ...texts: (string | false | undefined)[]): void => {
     const text = texts.filter(Boolean).join('\n');

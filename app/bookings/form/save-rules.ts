@@ -1,5 +1,5 @@
 /** The clean-up rules applied to a booking when its form is saved. */
-import { addDays, DAY_FORM, daysBetween } from '../../core/base/dates';
+import { addDays, ISO_DAY, daysBetween } from '../../core/base/dates';
 import { by, groupBy } from '../../core/base/text';
 import type { Booking, Draft, EditDay, Venue } from '../../core/store/model';
 
@@ -36,7 +36,7 @@ function moveSchedule(booking: Draft<Booking>, before: Booking): void {
   if (!Array.isArray(lines) || !lines.some(line => line.date)) return;
   const moved = before.date ? daysBetween(before.date, date) : 0;
   if (endDate && !moved) return;
-  const newDate = (old: string): string => (endDate && DAY_FORM.test(old) ? addDays(old, moved) : '');
+  const newDate = (old: string): string => (endDate && ISO_DAY.test(old) ? addDays(old, moved) : '');
   booking.callSheet = {
     ...callSheet,
     schedule: lines.map(line => (line.date ? { ...line, date: newDate(line.date) } : line)),
@@ -46,7 +46,7 @@ function moveSchedule(booking: Draft<Booking>, before: Booking): void {
 /** Sorts edit days and keeps one per date, as the calendar identifies them by date. A row with times is preferred. */
 function tidyEditDays(rows: readonly Partial<EditDay>[] = []): EditDay[] {
   const days = rows
-    .filter((row): row is EditDay => DAY_FORM.test(row.date ?? ''))
+    .filter((row): row is EditDay => ISO_DAY.test(row.date ?? ''))
     .map(({ date, start, end }) => ({ date, ...(start && { start }), ...(end && { end }) }));
   return [...groupBy(days, ({ date }) => date).values()]
     .flatMap(same => same.find(({ start }) => start) ?? same[0] ?? [])

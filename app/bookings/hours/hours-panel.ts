@@ -18,7 +18,7 @@ import './hours.css';
 import { standardDay } from './settings';
 import { editShift } from './shift-form';
 import { breakMs, fmtHm, inRange, kindOf, onBreak, RANGES, stats as statsOf, workedMs } from './shifts';
-import { byProject } from './summaries';
+import { hoursByProject } from './summaries';
 import { weeklyChart } from './weekly-chart';
 
 const RANGE = 'huvo-hours-range';
@@ -61,7 +61,7 @@ function runningNote(): HTMLElement | null {
 }
 
 function projectBars(shown: Shift[]): HTMLElement {
-  const projects = byProject(shown, projectName);
+  const projects = hoursByProject(shown, projectName);
   const most = Math.max(1, ...projects.map(({ worked }) => worked));
   return h(
     'ul',

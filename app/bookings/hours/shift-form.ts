@@ -7,7 +7,7 @@ import type { Field } from '../../core/ui/form/field';
 import { openForm } from '../../core/ui/form/form';
 import { deleteShift } from './clocking';
 import { defaultBreak } from './settings';
-import { asTyped, timesOf, type TypedShift } from './typed-shift';
+import { typedValuesOf, shiftTimesFrom, type TypedShift } from './typed-shift';
 
 const fields = (runs: boolean): Field<keyof TypedShift>[] => [
   {
@@ -50,13 +50,13 @@ const fields = (runs: boolean): Field<keyof TypedShift>[] => [
 /** Returns the id if the booking still exists, and otherwise '' (the "No project" option). */
 const known = (id: string | null | undefined): string => byId('bookings', id)?.id ?? '';
 
-const shown = (shift: Shift): TypedShift => ({ ...asTyped(shift), bookingId: known(shift.bookingId) });
+const shown = (shift: Shift): TypedShift => ({ ...typedValuesOf(shift), bookingId: known(shift.bookingId) });
 
 const record = (typed: TypedShift, stored?: Shift): Omit<Shift, 'id'> => ({
   bookingId: known(typed.bookingId) || null,
   kind: typed.kind === 'edit' ? 'edit' : 'shoot',
   note: typed.note,
-  ...timesOf(typed, stored),
+  ...shiftTimesFrom(typed, stored),
 });
 
 const add = (values: TypedShift, saveLabel?: string): void =>

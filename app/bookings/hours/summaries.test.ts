@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { Booking, Shift } from '../../core/store/model';
 import { hoursCsv } from './hours-csv';
 import { HOUR, MINUTE } from './shifts';
-import { byProject, lastWeeks, scaleOf, type Week } from './summaries';
+import { hoursByProject, lastWeeks, hoursAxis, type Week } from './summaries';
 
 const shift = (date: string, hours: number, fields: Partial<Shift> = {}): Shift => {
   const start = new Date(`${date}T08:00`).getTime();
@@ -46,14 +46,14 @@ test.each([
   [42, 50, 10],
   [61, 80, 20],
 ])('a chart of %f hours goes up to %i by %i', (hours, top, step) =>
-  expect(scaleOf([{ worked: hours * HOUR } as Week])).toEqual({ top, step }),
+  expect(hoursAxis([{ worked: hours * HOUR } as Week])).toEqual({ top, step }),
 );
 
 test('with nine projects, the two smallest are merged into "Other"', () => {
   const shifts = Array.from({ length: 9 }, (_, at) =>
     shift('2026-03-02', at + 1, { bookingId: `p${at + 1}` }),
   );
-  const bars = byProject(shifts, ({ bookingId }) => bookingId ?? '');
+  const bars = hoursByProject(shifts, ({ bookingId }) => bookingId ?? '');
   expect(bars.map(({ name, worked }) => `${name} ${worked / HOUR}`)).toEqual([
     'p9 9',
     'p8 8',
@@ -64,7 +64,7 @@ test('with nine projects, the two smallest are merged into "Other"', () => {
     'p3 3',
     'Other 3',
   ]);
-  expect(byProject(shifts.slice(1), () => '')).toHaveLength(8);
+  expect(hoursByProject(shifts.slice(1), () => '')).toHaveLength(8);
 });
 
 test('the CSV lists each shift and escapes cells that could start a formula', () => {

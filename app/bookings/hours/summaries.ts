@@ -29,7 +29,7 @@ export function lastWeeks(shifts: Shift[], count: number, now = new Date()): Wee
 }
 
 /** Returns the y axis maximum and the grid step, both in hours. */
-export function scaleOf(weeks: Week[]): { top: number; step: number } {
+export function hoursAxis(weeks: Week[]): { top: number; step: number } {
   const most = Math.max(1, ...weeks.map(({ worked }) => hrs(worked)));
   // A clock left running can put thousands of hours into one week, so cap the grid at ten steps.
   const step = most <= 10 ? 2 : most <= 25 ? 5 : most <= 50 ? 10 : 20 * Math.ceil(most / 200);
@@ -44,7 +44,7 @@ interface ProjectHours {
 /** The most bars to show. Beyond that, the smallest projects are merged into "Other". */
 const MAX_BARS = 8;
 
-export function byProject(
+export function hoursByProject(
   shifts: Shift[],
   nameOf: (shift: Shift) => string,
   now = Date.now(),

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { Shift } from '../../core/store/model';
 import { HOUR, MINUTE, workedMs } from './shifts';
-import { asTyped, timesOf, type TypedShift } from './typed-shift';
+import { typedValuesOf, shiftTimesFrom, type TypedShift } from './typed-shift';
 
 const HOME = process.env.TZ;
 beforeEach(() => void (process.env.TZ = 'Europe/London'));
@@ -31,7 +31,7 @@ const shift = (start: string, end: string | null, ...breaks: Shift['breaks']): S
 /** Returns the shift as it would be saved after these edits in its form. */
 const corrected = (stored: Shift, change: Partial<TypedShift>, now?: number): Shift => ({
   ...stored,
-  ...timesOf({ ...asTyped(stored), ...change }, stored, now),
+  ...shiftTimesFrom({ ...typedValuesOf(stored), ...change }, stored, now),
 });
 
 test.each([
@@ -43,7 +43,7 @@ test.each([
   ['a break longer than the work', { start: '08:00', end: '08:30', breakMin: 60 }, 0],
   ['an empty break', { breakMin: '' as const }, 10],
 ])('%s, as typed', (_, fields, hours) => {
-  const times = timesOf(typed(fields));
+  const times = shiftTimesFrom(typed(fields));
   expect(workedMs({ id: 's', ...times })).toBe(hours * HOUR);
   expect(times.date).toBe(typed(fields).date);
 });

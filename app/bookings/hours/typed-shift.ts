@@ -1,5 +1,5 @@
 /** Converts between a stored shift (timestamps) and its form values (a date and clock times). */
-import { addDays, clockOf, momentOf, ymd } from '../../core/base/dates';
+import { addDays, timeOfDay, momentOf, ymd } from '../../core/base/dates';
 import type { Amount, Break, Shift } from '../../core/store/model';
 import { kindOf, MINUTE } from './shifts';
 
@@ -16,12 +16,12 @@ export interface TypedShift {
   note: string;
 }
 
-export const asTyped = (shift: Shift): TypedShift => ({
+export const typedValuesOf = (shift: Shift): TypedShift => ({
   bookingId: shift.bookingId ?? '',
   kind: kindOf(shift),
   date: shift.date ?? ymd(shift.start),
-  start: clockOf(shift.start),
-  end: shift.end == null ? '' : clockOf(shift.end),
+  start: timeOfDay(shift.start),
+  end: shift.end == null ? '' : timeOfDay(shift.end),
   breakMin: Math.round(
     shift.breaks.reduce((sum, { start, end }) => sum + (end == null ? 0 : Math.max(0, end - start)), 0) /
       MINUTE,
@@ -34,7 +34,7 @@ export const asTyped = (shift: Shift): TypedShift => ({
  * the two identical hours when daylight saving ends.
  */
 function typedMoment(date: string, time: string, stored?: number | null): number {
-  if (stored != null && ymd(stored) === date && clockOf(stored) === time) return stored - (stored % MINUTE);
+  if (stored != null && ymd(stored) === date && timeOfDay(stored) === time) return stored - (stored % MINUTE);
   return momentOf(date, time);
 }
 
@@ -47,7 +47,7 @@ function finishAfter(start: number, end: string, stored?: number | null): number
 
 /** If the break minutes were edited, replaces the finished breaks with a single one. An open break is kept. */
 function breaksOf(typed: TypedShift, start: number, stored?: Shift): readonly Break[] {
-  if (stored && typed.breakMin === asTyped(stored).breakMin) return stored.breaks;
+  if (stored && typed.breakMin === typedValuesOf(stored).breakMin) return stored.breaks;
   const open = stored?.breaks.filter(({ end }) => end == null) ?? [];
   const length = Math.max(0, Number(typed.breakMin) || 0) * MINUTE;
   return length ? [{ start, end: start + length }, ...open] : open;
@@ -58,12 +58,12 @@ function breaksOf(typed: TypedShift, start: number, stored?: Shift): readonly Br
  * while date, start and finish are all as the form showed them.
  * @param stored the currently stored shift, if an existing one is being edited
  */
-export function timesOf(
+export function shiftTimesFrom(
   typed: TypedShift,
   stored?: Shift,
   now = Date.now(),
 ): Pick<Shift, 'date' | 'start' | 'end' | 'breaks'> {
-  const shown = stored && asTyped(stored);
+  const shown = stored && typedValuesOf(stored);
   const from = stored?.start;
   const to = stored?.end ?? null;
   // A shift clocked in another time zone can show a date on which, here, it didn't start. So don't compute its start again.

@@ -3,9 +3,9 @@ import { fmtDay } from '../../core/base/dates';
 import { h, nodes, svg, type Child } from '../../core/base/element';
 import { count } from '../../core/base/text';
 import type { Shift } from '../../core/store/model';
-import { keptOpen } from '../../core/ui/components';
+import { keepFoldOpen } from '../../core/ui/components';
 import { fmtHm, hrs } from './shifts';
-import { lastWeeks, scaleOf, type Week } from './summaries';
+import { lastWeeks, hoursAxis, type Week } from './summaries';
 
 const WEEKS = 12;
 /** The SVG's viewBox size. The chart scales to the width of its container. */
@@ -116,7 +116,7 @@ function attachTooltip(item: SVGElement, week: Week, place: number, tip: HTMLEle
 /** @param folds the keys of the open folds, which the caller keeps across re-renders */
 export function weeklyChart(shifts: Shift[], folds: Set<string>): HTMLElement {
   const weeks = lastWeeks(shifts, WEEKS);
-  const { top, step } = scaleOf(weeks);
+  const { top, step } = hoursAxis(weeks);
   const y: Height = hours => PLOT.bottom - (hours / top) * (PLOT.bottom - PLOT.top);
   const tip = h('p', { class: 'chart-tip', role: 'status', hidden: true });
   const items = weeks.map((week, place) => {
@@ -144,6 +144,6 @@ export function weeklyChart(shifts: Shift[], folds: Set<string>): HTMLElement {
     'div',
     { class: 'week-chart' },
     h('div', { class: 'chart-frame' }, drawing, tip),
-    keptOpen(asTable, folds, 'weeks'),
+    keepFoldOpen(asTable, folds, 'weeks'),
   );
 }

@@ -1,7 +1,7 @@
 /** The parts that the rows of a booking's lists have in common. */
 import { h, type Child } from '../../core/base/element';
 import { currency } from '../../core/store/queries';
-import type { Typed } from '../../core/store/model';
+import type { TypedNumber } from '../../core/store/model';
 import { nameFor } from '../../core/ui/components';
 import { rowButton } from '../../core/ui/block';
 import { facts } from '../../core/ui/facts';
@@ -16,7 +16,7 @@ export const detailLine = (...parts: (string | false | undefined)[]): HTMLElemen
   parts.some(Boolean) ? h('span', { class: 'muted' }, facts(...parts)) : null;
 
 /** Formats a cost as it was typed. Zero is shown, and only a blank cost is omitted. */
-export const costText = (cost: Typed | undefined): string =>
+export const costText = (cost: TypedNumber | undefined): string =>
   cost == null || cost === '' ? '' : `${currency()}${cost}`;
 
 /** The ✕ button of a line. Its name includes the line's text, so that screen readers can tell the buttons apart. */

@@ -25,14 +25,14 @@ export const CREW_STATES = [
 const answerOf = <T>(answers: Record<string, T> | undefined, id: string): T | undefined =>
   answers && Object.hasOwn(answers, id) ? answers[id] : undefined;
 
-export function stateOf(booking: Booking, id: string): { state: CrewState; words: string; tone: Tone } {
+export function crewStateOf(booking: Booking, id: string): { state: CrewState; words: string; tone: Tone } {
   const stored = answerOf(booking.crewStatus, id);
   const [state, words, tone] = CREW_STATES.find(([its]) => its === stored) ?? CREW_STATES[0];
   return { state, words, tone };
 }
 
 /** Returns the person's own call time, or '' if the general crew call applies. */
-export function callOf(booking: Pick<Booking, 'crewCall'>, id: string): string {
+export function ownCallTime(booking: Pick<Booking, 'crewCall'>, id: string): string {
   // The store checks only that `crewCall` is an object, and a copy from elsewhere can hold anything in it.
   const call: unknown = answerOf(booking.crewCall, id);
   return typeof call === 'string' ? call : '';
@@ -44,7 +44,7 @@ export const setCrewState = ({ id }: Booking, person: string, state: CrewState):
   });
 
 /** @returns false if the person was taken off the booking meanwhile; the user has then been told */
-export const setCall = ({ id }: Booking, person: string, time: string): boolean =>
+export const setCallTime = ({ id }: Booking, person: string, time: string): boolean =>
   changeRecord('bookings', id, stored => {
     const people = [...(stored.crew ?? []), ...hiredPeople(stored).map(hire => hire.id)];
     if (!people.includes(person)) return false;

@@ -8,11 +8,11 @@ import { detailLine } from './block';
 import {
   askByMail,
   askByText,
-  callOf,
+  ownCallTime,
   CREW_STATES,
-  setCall,
+  setCallTime,
   setCrewState,
-  stateOf,
+  crewStateOf,
   type Person,
 } from './confirmation';
 import './crew-row.css';
@@ -25,7 +25,7 @@ interface CrewRowOptions {
 
 export function crewRow(booking: Booking, person: Person, { sub, onEdit }: CrewRowOptions = {}): HTMLElement {
   const { id, name = '', role, phone, email } = person;
-  const { state, words, tone } = stateOf(booking, id);
+  const { state, words, tone } = crewStateOf(booking, id);
   const status = h(
     'select',
     {
@@ -37,7 +37,7 @@ export function crewRow(booking: Booking, person: Person, { sub, onEdit }: CrewR
   );
   const call = h('input', {
     type: 'time',
-    value: callOf(booking, id),
+    value: ownCallTime(booking, id),
     'aria-label': `${name} call time`,
     'data-fk': `crew-call:${id}`,
   });
@@ -67,7 +67,7 @@ export function crewRow(booking: Booking, person: Person, { sub, onEdit }: CrewR
       'label',
       { class: 'call' },
       'Call ',
-      saveWhenLeft(call, time => setCall(booking, id, time)),
+      saveWhenLeft(call, time => setCallTime(booking, id, time)),
     ),
     h(
       'div',

@@ -1,6 +1,6 @@
 /** The people hired for one job, in addition to the user's own crew. */
 import { rateText, rateValues } from '../../core/base/rates';
-import { count, dotted } from '../../core/base/text';
+import { count, joinWithDots } from '../../core/base/text';
 import type { Booking, Hire } from '../../core/store/model';
 import { currency, shootDaysOf } from '../../core/store/queries';
 import { addFoot, rowGroup, rowList, rowNote } from '../../core/ui/block';
@@ -49,7 +49,7 @@ export function hiresBlock(booking: Booking): HTMLElement {
       ? rowList(
           people.map(hire =>
             crewRow(booking, hire, {
-              sub: dotted(rateText(hire, currency()), daysText(hire.days)),
+              sub: joinWithDots(rateText(hire, currency()), daysText(hire.days)),
               onEdit: () => void editHire(booking, hire),
             }),
           ),

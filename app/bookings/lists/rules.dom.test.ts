@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { addDays, fmtShort, todayISO } from '../../core/base/dates';
 import type { Booking, Hire, Shot } from '../../core/store/model';
 import { shootDaysOf } from '../../core/store/queries';
-import { askByMail, askByText, stateOf } from './confirmation';
+import { askByMail, askByText, crewStateOf } from './confirmation';
 import { progressOf } from './deliverables';
 import { hiredPeople, rentalsOf } from './lines';
 import { groupShots } from './shot-groups';
@@ -38,7 +38,7 @@ test('the availability message names the job, day, place and role where they are
 });
 
 test('the id "constructor" is not read from the prototype', () => {
-  expect(stateOf(booking({ crewStatus: {} }), 'constructor').words).toBe('Not asked');
+  expect(crewStateOf(booking({ crewStatus: {} }), 'constructor').words).toBe('Not asked');
 });
 
 vi.setSystemTime('2026-06-17T12:00');

@@ -30,7 +30,7 @@ export function bookedGear(booking: Booking): BookedItem[] {
   return [...groupBy(items, ({ category }) => category).values()].flat();
 }
 
-export const unitsOf = (items: BookedItem[]): number => items.reduce((sum, { units }) => sum + units, 0);
+export const countUnits = (items: BookedItem[]): number => items.reduce((sum, { units }) => sum + units, 0);
 
-export const valueOf = (items: BookedItem[]): number =>
+export const gearValue = (items: BookedItem[]): number =>
   items.reduce((sum, { item, units }) => sum + unitValue(item) * units, 0);

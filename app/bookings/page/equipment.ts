@@ -11,7 +11,7 @@ import { facts } from '../../core/ui/facts';
 import { foldList } from '../../core/ui/fold-list';
 import { onUse } from '../../core/ui/load';
 import { rentalsBlock } from '../lists/rentals';
-import { bookedGear, unitsOf, valueOf, type BookedItem } from './booked-gear';
+import { bookedGear, countUnits, gearValue, type BookedItem } from './booked-gear';
 
 const clashWarning = (clashing: number): string =>
   clashing === 1
@@ -23,13 +23,13 @@ export function equipmentBlock(booking: Booking, redraw: () => void): HTMLElemen
   const kits = (booking.kits ?? []).flatMap(id => byId('kits', id)?.name ?? []);
   const clashing = items.filter(({ clashes }) => clashes.length).length;
   return block(
-    { title: `Equipment (${unitsOf(items)})`, id: 'bk-kit' },
+    { title: `Equipment (${countUnits(items)})`, id: 'bk-kit' },
     kits.length > 0 && rowNote(`Kits: ${kits.join(', ')}`),
     clashing > 0 && h('p', { class: 'warn' }, clashWarning(clashing)),
     items.length
       ? [
           foldList(`${booking.id}:gear`, items, gearRows, redraw),
-          rowNote('Kit value on this shoot: ', h('b', null, currency(), valueOf(items).toLocaleString())),
+          rowNote('Kit value on this shoot: ', h('b', null, currency(), gearValue(items).toLocaleString())),
         ]
       : rowNote('No equipment selected.'),
     rowActions(

@@ -13,10 +13,10 @@ import { openHoursSheet } from '../hours/open';
 import { deliverablesBlock } from '../lists/deliverables';
 import { licencesBlock } from '../lists/licences';
 import { mediaBlock } from '../lists/media';
-import { here, type Go } from '../navigation';
+import { viewState, type Navigate } from '../navigation';
 import { checklistArrows, tools } from '../slots';
 import { dayCard } from '../sun-line';
-import type { Actions } from '../workflow/checklist-view';
+import type { ChecklistActions } from '../workflow/checklist-view';
 import { equipmentBlock } from './equipment';
 import { moreTools } from './more-tools';
 import './page.css';
@@ -26,8 +26,8 @@ import { summaryCard } from './summary';
 import { venueBlock } from './venue';
 import { workFold } from './work-fold';
 
-export function detail(booking: Booking, go: Go): HTMLElement {
-  const day = onDay(booking, here.day) ? here.day : booking.date;
+export function detail(booking: Booking, go: Navigate): HTMLElement {
+  const day = onDay(booking, viewState.day) ? viewState.day : booking.date;
   const redraw = (): void => go({});
   return h(
     'div',
@@ -79,7 +79,7 @@ export function detail(booking: Booking, go: Go): HTMLElement {
   );
 }
 
-const toolsCard = (booking: Booking, go: Go): HTMLElement =>
+const toolsCard = (booking: Booking, go: Navigate): HTMLElement =>
   h(
     'div',
     { class: 'block-card ruled bk-tools' },
@@ -96,7 +96,7 @@ const show = (id: string) => (): void => {
 };
 
 /** Returns the handlers for the arrow buttons on checklist lines. */
-const actionsOf = (booking: Booking, go: Go): Actions => ({
+const actionsOf = (booking: Booking, go: Navigate): ChecklistActions => ({
   ...Object.fromEntries(
     checklistArrows.entries().map(({ action, open }) => [action, () => open(booking, go)]),
   ),

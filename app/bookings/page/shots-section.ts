@@ -5,19 +5,19 @@ import type { Booking } from '../../core/store/model';
 import { block, titleRow } from '../../core/ui/block';
 import { button } from '../../core/ui/components';
 import { facts } from '../../core/ui/facts';
-import { boardPlan, boardTotals, inPages, type BoardPlan } from '../board';
+import { boardPlan, boardSummary, formatPages, type BoardPlan } from '../board';
 import { importReview } from '../import-review';
 import { shotRows } from '../lists/shots';
-import type { Go } from '../navigation';
+import type { Navigate } from '../navigation';
 
-const fmtPages = (eighths: number): string => (eighths > 0 ? inPages(eighths) : '0 pages');
+const fmtPages = (eighths: number): string => (eighths > 0 ? formatPages(eighths) : '0 pages');
 
 const inShort = (plan: BoardPlan): string =>
   plan.scenes.length
-    ? boardTotals(plan, fmtPages(plan.eighths))
+    ? boardSummary(plan, fmtPages(plan.eighths))
     : 'No scenes yet: import a shot list or the script, or add scenes on the board.';
 
-export const shotsSection = (booking: Booking, go: Go): HTMLElement =>
+export const shotsSection = (booking: Booking, go: Navigate): HTMLElement =>
   block(
     { title: 'Stripboard & shot list', id: 'bk-shots' },
     h(
@@ -38,7 +38,7 @@ export const shotsSection = (booking: Booking, go: Go): HTMLElement =>
   );
 
 /** The stripboard's button in the booking's row of tools. */
-export function stripboardTool(booking: Booking, go: Go): HTMLElement {
+export function stripboardTool(booking: Booking, go: Navigate): HTMLElement {
   const scenes = boardPlan(booking).scenes.length;
   return button(
     h('span', null, facts('🎬 Stripboard & shot list', scenes && count(scenes, 'scene'))),

@@ -1,7 +1,7 @@
 /** The card at the top of a booking's page: what, when, for whom and where. */
 import { fmtLong } from '../../core/base/dates';
 import { h } from '../../core/base/element';
-import { mapsUrl, OUTSIDE } from '../../core/base/links';
+import { mapsUrl, OUTSIDE_LINK } from '../../core/base/links';
 import { typedLines } from '../../core/base/text';
 import type { Booking } from '../../core/store/model';
 import { editDaysOf } from '../../core/store/queries';
@@ -41,7 +41,7 @@ export function summaryCard(booking: Booking): HTMLElement {
     from && iconLine('muted', '🔗', facts(from)),
     mails.length > 0 && iconLine('muted', '✉', commaList(mails)),
     client && iconLine('muted', '🏢', client),
-    address && iconLine('muted', '📍', h('a', { href: mapsUrl(address), ...OUTSIDE }, address)),
+    address && iconLine('muted', '📍', h('a', { href: mapsUrl(address), ...OUTSIDE_LINK }, address)),
     actions.length > 0 && toolsRow('Calendar and email', actions),
   );
   return holdToDelete(card, booking);

@@ -1,12 +1,12 @@
 /** The fold that holds a booking's workflow and the blocks that other folders add, with a one-line summary. */
 import { h } from '../../core/base/element';
 import type { Booking } from '../../core/store/model';
-import { fold, keptOpen } from '../../core/ui/components';
+import { fold, keepFoldOpen } from '../../core/ui/components';
 import { facts } from '../../core/ui/facts';
 import { guarded } from '../../core/ui/guarded';
-import type { Go } from '../navigation';
+import type { Navigate } from '../navigation';
 import { workBlocks } from '../slots';
-import type { Actions } from '../workflow/checklist-view';
+import type { ChecklistActions } from '../workflow/checklist-view';
 import { progress } from '../workflow/checklists';
 import { stageIndex, stageOf, STAGES } from '../workflow/stages';
 import { workflowBlock } from '../workflow/workflow-block';
@@ -32,7 +32,7 @@ function stageMarks({ status }: Booking): HTMLElement {
 }
 
 /** Returns null if the fold would be empty: a cancelled booking has no workflow. */
-export function workFold(booking: Booking, go: Go, actions: Actions): HTMLElement | null {
+export function workFold(booking: Booking, go: Navigate, actions: ChecklistActions): HTMLElement | null {
   const stages = workflowBlock(booking, actions);
   const blocks = workBlocks.entries();
   if (!stages && !blocks.length) return null;
@@ -47,5 +47,5 @@ export function workFold(booking: Booking, go: Go, actions: Actions): HTMLElemen
     blocks.map(({ render }) => guarded('', () => render(booking, go))),
   );
   block.id = 'bk-work';
-  return keptOpen(block, WORK_OPEN, booking.id);
+  return keepFoldOpen(block, WORK_OPEN, booking.id);
 }

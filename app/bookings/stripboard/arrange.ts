@@ -3,7 +3,7 @@ import { count } from '../../core/base/text';
 import type { Booking, SceneStrip, Strip } from '../../core/store/model';
 import { current } from '../../core/store/queries';
 import { ask, toast } from '../../core/ui/messages';
-import { boardPlan, dnOf, ieOf, inPages, isBreak, isScene } from '../board';
+import { boardPlan, dnOf, ieOf, formatPages, isBreak, isScene } from '../board';
 import { saveBoard } from './board-changes';
 
 /**
@@ -52,7 +52,7 @@ export async function spread(booking: Booking): Promise<void> {
     return;
   if (saveBoard(booking, board => void (board.list = spreadEvenly(board.list))))
     toast(
-      `Spread over ${count(days.length, 'day')}: about ${inPages(Math.round(eighths / days.length))} each`,
+      `Spread over ${count(days.length, 'day')}: about ${formatPages(Math.round(eighths / days.length))} each`,
     );
 }
 

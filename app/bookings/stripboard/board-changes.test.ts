@@ -3,7 +3,7 @@ import { byId, replace, setSealed } from '../../core/store/database';
 import { blank, type Booking, type Strip } from '../../core/store/model';
 import { current } from '../../core/store/queries';
 import { boardPlan } from '../board';
-import { dayOfItem, inOrder, moveToDay, saveBoard } from './board-changes';
+import { dayOfItem, stripsInOrder, moveToDay, saveBoard } from './board-changes';
 
 const banner = (id: string): Strip => ({ id, type: 'banner', text: '' });
 const end = (id: string): Strip => ({ id, type: 'break' });
@@ -40,7 +40,7 @@ test("a change applies to the stored board, not to the caller's stale copy", () 
 });
 
 test('reordering keeps unlisted strips and skips deleted ids', () =>
-  expect(ids(inOrder(board, ['b', 'gone', 'x', 'a', 'b']))).toBe('b x a y c'));
+  expect(ids(stripsInOrder(board, ['b', 'gone', 'x', 'a', 'b']))).toBe('b x a y c'));
 
 test.each([
   ['c', 1, 'a c x b y'],

@@ -14,7 +14,7 @@ export const saveBoard = (booking: Booking, change: (board: ReadBoard) => void |
   });
 
 /** Orders the strips by these ids. Strips not listed, such as those added in another window, go last. */
-export function inOrder(list: Strip[], ids: string[]): Strip[] {
+export function stripsInOrder(list: Strip[], ids: string[]): Strip[] {
   const left = new Map(list.map(strip => [strip.id, strip]));
   const ordered: Strip[] = [];
   for (const id of ids) {
@@ -25,7 +25,7 @@ export function inOrder(list: Strip[], ids: string[]): Strip[] {
 }
 
 /** Swaps an entry with the one above (-1) or below (1). Returns the same array if it can't move. */
-export function swapped(list: string[], entry: string, by: 1 | -1): string[] {
+export function movedByOne(list: string[], entry: string, by: 1 | -1): string[] {
   const at = list.indexOf(entry);
   const other = list[at + by];
   if (at < 0 || other === undefined) return list;

@@ -9,7 +9,7 @@ import { openForm } from '../../core/ui/form/form';
 import { sheet } from '../../core/ui/sheet';
 import { ask } from '../../core/ui/messages';
 import { boardOf, isScene, type ReadBoard } from '../board';
-import { saveBoard, swapped } from './board-changes';
+import { saveBoard, movedByOne } from './board-changes';
 
 /** Renames a cast member in every scene, or removes them if `now` is omitted. */
 function inScenes({ list }: ReadBoard, name: string, now?: string): void {
@@ -58,7 +58,7 @@ export function editCast(booking: Booking): void {
 
   const row = (name: string, at: number, cast: string[], scenes: string): HTMLElement => {
     const move = (by: 1 | -1): void => {
-      saveBoard(booking, board => void (board.cast = swapped(board.cast, name, by)));
+      saveBoard(booking, board => void (board.cast = movedByOne(board.cast, name, by)));
       draw(name, by < 0 ? 'up' : 'down');
     };
     const takeOff = async (): Promise<void> => {

@@ -10,15 +10,15 @@ import {
   castNumbers,
   fmtEighths,
   ieOf,
-  inPages,
+  formatPages,
   isBreak,
   isScene,
   stripClass,
-  timeOf,
+  stripTimeOfDay,
   type BoardPlan,
   type PlanDay,
 } from '../board';
-import { labelOf } from './moves';
+import { stripLabel } from './moves';
 
 /**
  * The elements of the last render, keyed by all the data that they show. Unchanged strips are reused, because a feature
@@ -53,7 +53,7 @@ const itemOf = (item: Strip, day: PlanDay | undefined, plan: BoardPlan): HTMLEle
         type: 'button',
         class: 'sb-handle',
         'data-fk': `h${item.id}`,
-        'aria-label': `Move ${labelOf(item, plan.list)}: drag, use the up and down arrow keys, or activate for options`,
+        'aria-label': `Move ${stripLabel(item, plan.list)}: drag, use the up and down arrow keys, or activate for options`,
         title: 'Drag to move, or tap for options',
       },
       withMarks('⠿'),
@@ -67,14 +67,14 @@ const classOf = (item: Strip): string =>
 function scene(strip: SceneStrip, cast: string[]): HTMLElement {
   const { id, scene: number, set, desc, eighths } = strip;
   const ie = ieOf(strip);
-  const time = timeOf(strip);
+  const time = stripTimeOfDay(strip);
   const numbers = castNumbers(strip.cast, cast).join(', ');
   const label = [
     `Scene ${number || 'without a number'}`,
     `${ie || 'no INT or EXT'} ${time}`,
     set || 'no set',
     desc,
-    inPages(eighths),
+    formatPages(eighths),
     numbers && `cast ${numbers}`,
   ];
   return h(
@@ -108,7 +108,7 @@ const dayEnd = ({ n, of, date, eighths, scenes, breakId }: PlanDay, { unschedule
     facts(
       h('b', null, `End of day ${n} of ${of}`),
       date && fmtShort(date),
-      inPages(eighths),
+      formatPages(eighths),
       count(scenes, 'scene'),
     ),
   ),

@@ -7,12 +7,12 @@ import { button } from '../../core/ui/components';
 import { facts } from '../../core/ui/facts';
 import { announce } from '../../core/ui/messages';
 import { sheet } from '../../core/ui/sheet';
-import { boardOf, boardPlan, inPages, isBreak, isScene } from '../board';
-import { dayOfItem, inOrder, moveToDay, saveBoard, swapped } from './board-changes';
+import { boardOf, boardPlan, formatPages, isBreak, isScene } from '../board';
+import { dayOfItem, stripsInOrder, moveToDay, saveBoard, movedByOne } from './board-changes';
 import { focusNext } from './focus';
 
 /** Names a strip for screen readers: "scene 4, TAPROOM", "banner Lunch" or "end of day 2". */
-export function labelOf(item: Strip, list: Strip[]): string {
+export function stripLabel(item: Strip, list: Strip[]): string {
   if (isScene(item))
     return [`scene ${item.scene || 'without a number'}`, item.set].filter(Boolean).join(', ');
   return isBreak(item) ? `end of day ${dayEndedBy(item, list)}` : `banner ${item.text}`.trim();
@@ -25,34 +25,34 @@ const dayEndedBy = ({ id }: Strip, list: Strip[]): number =>
 const listOf = (booking: Booking): Strip[] => boardOf(current(booking)).list;
 
 /** Saves the strips in the order of these ids, and announces the new position of the strip `id`. */
-export function reorder(booking: Booking, order: string[], id: string, moved = 'moved'): void {
+export function saveStripOrder(booking: Booking, order: string[], id: string, moved = 'moved'): void {
   const list = listOf(booking);
   const item = list.find(its => its.id === id);
-  if (item && saveBoard(booking, board => void (board.list = inOrder(board.list, order))))
-    announce(`${labelOf(item, list)} ${moved}, ${whereNow(booking, item, list)}`);
+  if (item && saveBoard(booking, board => void (board.list = stripsInOrder(board.list, order))))
+    announce(`${stripLabel(item, list)} ${moved}, ${whereNow(booking, item, list)}`);
 }
 
 function whereNow(booking: Booking, item: Strip, list: Strip[]): string {
   const plan = boardPlan(current(booking));
   if (isBreak(item)) {
     const day = plan.days[dayEndedBy(item, list) - 1];
-    return `${labelOf(item, list)} now has ${day ? inPages(day.eighths) : '0 pages'}`;
+    return `${stripLabel(item, list)} now has ${day ? formatPages(day.eighths) : '0 pages'}`;
   }
   const day = plan.days[dayOfItem(plan, item.id) - 1];
-  return day ? `day ${day.n}, which now has ${inPages(day.eighths)}` : 'not scheduled';
+  return day ? `day ${day.n}, which now has ${formatPages(day.eighths)}` : 'not scheduled';
 }
 
 /** Moves an item up (-1) or down (1) by one. */
 export function moveBy(booking: Booking, id: string, by: 1 | -1): void {
   const order = listOf(booking).map(item => item.id);
-  const next = swapped(order, id, by);
+  const next = movedByOne(order, id, by);
   if (next === order) return;
   focusNext(`h${id}`, { follow: true });
-  reorder(booking, next, id, by < 0 ? 'moved up' : 'moved down');
+  saveStripOrder(booking, next, id, by < 0 ? 'moved up' : 'moved down');
 }
 
 export function moveMenu(booking: Booking, item: Strip): void {
-  const label = labelOf(item, listOf(booking));
+  const label = stripLabel(item, listOf(booking));
   const moveButton = (words: Child, move: () => void): HTMLElement =>
     button(words, () => {
       close();

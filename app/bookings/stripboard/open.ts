@@ -1,8 +1,8 @@
 /** Entry points to the stripboard, which loads lazily. */
-import { once } from '../../core/ui/load';
+import { fetchOnce } from '../../core/ui/load';
 import { lazyView } from '../lazy-view';
 
-export const loadStripboard = once(() => import('./stripboard'));
+export const loadStripboard = fetchOnce(() => import('./stripboard'));
 
 export const stripsView = lazyView({
   name: 'stripboard',

@@ -9,12 +9,12 @@ import { sidewaysRow } from '../../core/ui/control-rows';
 import { facts } from '../../core/ui/facts';
 import { marksInText } from '../../core/ui/marks';
 import { printElement } from '../../core/ui/print';
-import { fill } from '../../core/ui/redraw';
+import { updateChildren } from '../../core/ui/redraw';
 import { guardDoubleTap } from '../../core/ui/tap-guard';
-import { boardPlan, boardTotals, shootDayCount, type BoardPlan } from '../board';
+import { boardPlan, boardSummary, shootDayCount, type BoardPlan } from '../board';
 import { importReview } from '../import-review';
 import { shotRows } from '../lists/shots';
-import type { Go } from '../navigation';
+import type { Navigate } from '../navigation';
 import { sortPool, spread } from './arrange';
 import { editBanner } from './banner-form';
 import { editCast } from './cast-list';
@@ -49,19 +49,19 @@ function pageOf(booking: Booking): Page {
   return last;
 }
 
-export function stripboardPage(drawn: Booking, go: Go): HTMLElement {
+export function stripboardPage(drawn: Booking, go: Navigate): HTMLElement {
   const booking = current(drawn);
   const plan = boardPlan(booking);
   const { page, head, board, shots } = pageOf(booking);
   head.replaceChildren(...nodes(headOf(booking, plan, go)));
-  fill(board, boardItems(plan));
+  updateChildren(board, boardItems(plan));
   shots.replaceChildren(h('h2', null, 'Shot list'), blockCard(shotRows(booking)));
   restoreFocus(page);
   return page;
 }
 
 /** Renders everything above the board: the title, the totals and the tools. */
-function headOf(booking: Booking, plan: BoardPlan, go: Go): Child {
+function headOf(booking: Booking, plan: BoardPlan, go: Navigate): Child {
   const { id, title, client } = booking;
   const { scenes, cast } = plan;
   return [
@@ -81,7 +81,7 @@ function headOf(booking: Booking, plan: BoardPlan, go: Go): Child {
       its =>
         `⚠ ${its} came from a shot list: check the scene numbers, interior or exterior and time of day (guessed where the heading left them out) and the page counts (set to 1/8, as a shot list has no pages). `,
     ),
-    h('p', { class: 'sb-status' }, scenes.length ? facts(boardTotals(plan)) : 'No scenes yet'),
+    h('p', { class: 'sb-status' }, scenes.length ? facts(boardSummary(plan)) : 'No scenes yet'),
     sidewaysRow('tools-row sb-tools', 'Add to the board', [
       tool('import', '📄 Scenes from a script', () => openImport(booking), !scenes.length),
       tool('add', '＋ Scene', () => editScene(booking)),

@@ -2,17 +2,17 @@
 import { fmtLong } from '../../core/base/dates';
 import { h } from '../../core/base/element';
 import { facts } from '../../core/base/facts';
-import { count, dotted } from '../../core/base/text';
+import { count, joinWithDots } from '../../core/base/text';
 import type { Booking } from '../../core/store/model';
 import {
   boardPlan,
   castNumbers,
   fmtEighths,
   ieOf,
-  inPages,
+  formatPages,
   isScene,
   stripClass,
-  timeOf,
+  stripTimeOfDay,
   type BoardPlan,
 } from '../board';
 
@@ -40,13 +40,13 @@ export function boardDoc(booking: Booking): HTMLElement {
       h(
         'div',
         { class: 'cs-when' },
-        h('b', null, `${count(scenes.length, 'scene')} · ${inPages(eighths)}`),
+        h('b', null, `${count(scenes.length, 'scene')} · ${formatPages(eighths)}`),
         count(days.length, 'shooting day'),
       ),
     ),
     days.map(day =>
       part(
-        dotted(`Day ${day.n} of ${day.of}`, day.date && fmtLong(day.date), inPages(day.eighths)),
+        joinWithDots(`Day ${day.n} of ${day.of}`, day.date && fmtLong(day.date), formatPages(day.eighths)),
         day.items.length ? table(day.items, cast) : h('p', null, 'Nothing scheduled.'),
       ),
     ),
@@ -83,7 +83,7 @@ const table = (items: BoardPlan['pool'], cast: string[]): HTMLElement =>
               h('td', null, item.scene),
               h('td', null, ieOf(item)),
               h('td', null, h('b', null, item.set), item.desc && h('div', null, item.desc)),
-              h('td', null, timeOf(item)),
+              h('td', null, stripTimeOfDay(item)),
               h('td', null, castNumbers(item.cast, cast).join(', ')),
               h('td', null, fmtEighths(item.eighths)),
             )

@@ -1,6 +1,6 @@
 /** The form for a scene strip. Saving applies only the user's edits to the currently stored strip. */
 import { fmtShort } from '../../core/base/dates';
-import { dotted, uid } from '../../core/base/text';
+import { joinWithDots, uid } from '../../core/base/text';
 import type { Booking, SceneStrip } from '../../core/store/model';
 import { applyEdits } from '../../core/store/overlay';
 import { current } from '../../core/store/queries';
@@ -47,7 +47,7 @@ const asTyped = (strip: SceneStrip, plan: BoardPlan): Typed => ({
 export const dayOptions = (booking: Booking): [value: string, label: string][] => [
   ...boardPlan(current(booking)).days.map(({ n, date }): [string, string] => [
     String(n),
-    dotted(`Day ${n}`, date && fmtShort(date)),
+    joinWithDots(`Day ${n}`, date && fmtShort(date)),
   ]),
   ['0', 'Not scheduled yet'],
 ];

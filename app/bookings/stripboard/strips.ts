@@ -7,7 +7,7 @@ import { editBanner } from './banner-form';
 import { removeBreak } from './days';
 import { drag } from './drag';
 import { focusNext } from './focus';
-import { moveBy, moveMenu, reorder } from './moves';
+import { moveBy, moveMenu, saveStripOrder } from './moves';
 import { editScene } from './scene-form';
 
 /** Moves the focus to the strip above or below. */
@@ -36,7 +36,7 @@ export function stripList(booking: Booking): HTMLElement {
       if (item)
         drag(event, item.id, order => {
           focusNext(`h${item.id}`);
-          reorder(booking, order, item.id);
+          saveStripOrder(booking, order, item.id);
         });
     },
     onkeydown: event => {

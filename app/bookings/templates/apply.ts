@@ -1,5 +1,5 @@
 /** Applies a project template to a booking: initial form values first, then missing items once it is saved. */
-import { addDays, DAY_FORM } from '../../core/base/dates';
+import { addDays, ISO_DAY } from '../../core/base/dates';
 import { typedLines, uid } from '../../core/base/text';
 import { changeRecord } from '../../core/store/database';
 import type {
@@ -61,7 +61,7 @@ const without = <T>(has: string[], wanted: T[], key: (item: T) => string): T[] =
 function dueDate(booking: Booking, { dueDays }: TemplateDeliverable): string {
   const days = dueDays === '' || dueDays == null ? NaN : Number(dueDays);
   const due = Number.isFinite(days) ? addDays(endOf(booking), days) : '';
-  return DAY_FORM.test(due) ? due : '';
+  return ISO_DAY.test(due) ? due : '';
 }
 
 const missingDeliverables = (booking: Booking, template: ProjectTemplate): Deliverable[] =>

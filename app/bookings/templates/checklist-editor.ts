@@ -2,7 +2,7 @@
 import { h } from '../../core/base/element';
 import { typedLines } from '../../core/base/text';
 import { changeSetting } from '../../core/store/database';
-import { button, fold, keptOpen, nameFor } from '../../core/ui/components';
+import { button, fold, keepFoldOpen, nameFor } from '../../core/ui/components';
 import { toast } from '../../core/ui/messages';
 import { selfDrawn } from '../../core/ui/redraw';
 import { saveWhenLeft } from '../../core/ui/save-when-left';
@@ -33,7 +33,7 @@ function typeFold(type: string, label: string, done: () => void): HTMLElement {
     toast('Reset to defaults');
     done();
   };
-  return keptOpen(
+  return keepFoldOpen(
     fold(
       label,
       '📋',

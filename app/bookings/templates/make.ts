@@ -1,5 +1,5 @@
 /** Creates, duplicates and deletes project templates. */
-import { daysBetween, DAY_FORM } from '../../core/base/dates';
+import { daysBetween, ISO_DAY } from '../../core/base/dates';
 import { uid } from '../../core/base/text';
 import { changeRecords, upsert } from '../../core/store/database';
 import { remove } from '../../core/store/delete';
@@ -37,7 +37,7 @@ export function templateFromBooking(booking: Booking): Partial<ProjectTemplate> 
     deliverables: deliverables.map(({ name, duration = '', due = '' }) => ({
       name,
       duration,
-      dueDays: DAY_FORM.test(due) ? daysBetween(endOf(booking), due) : '',
+      dueDays: ISO_DAY.test(due) ? daysBetween(endOf(booking), due) : '',
     })),
     shots: shots.map(({ text }) => text).join('\n'),
     schedule: (callSheet.schedule ?? []).map(({ time = '', item = '' }) => ({ time, item })),

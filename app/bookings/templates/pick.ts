@@ -1,6 +1,6 @@
 /** The sheet that starts a new booking from one of the user's templates. */
 import { h } from '../../core/base/element';
-import { count, dotted } from '../../core/base/text';
+import { count, joinWithDots } from '../../core/base/text';
 import type { ProjectTemplate } from '../../core/store/model';
 import { blockCard, rowButton } from '../../core/ui/block';
 import { button } from '../../core/ui/components';
@@ -9,17 +9,17 @@ import { sheet, sheetFoot } from '../../core/ui/sheet';
 import { timesText } from '../display';
 import { openBookingForm } from '../form/booking-form';
 import { blankBooking } from '../form/open';
-import type { Go } from '../navigation';
+import type { Navigate } from '../navigation';
 import { projectTemplates, templateTitle, typeLabel } from '../workflow/job-types';
 import { applyTemplateDefaults } from './apply';
 import { editProjectTemplate } from './template-form';
 
-export const bookFromTemplate = (day: string, go: Go): void =>
+export const bookFromTemplate = (day: string, go: Navigate): void =>
   pickTemplate(template => openBookingForm(applyTemplateDefaults(blankBooking(day), template), go));
 
 function summary(template: ProjectTemplate): string {
   const { base, kits = [], gear = [], crew = [], deliverables = [] } = template;
-  const facts = dotted(
+  const facts = joinWithDots(
     timesText(template),
     kits.length && count(kits.length, 'kit'),
     gear.length && count(gear.length, 'item'),

@@ -7,14 +7,14 @@ import { tickBox } from '../../core/ui/tick-box';
 import { removeButton } from '../lists/block';
 import { offerArchive } from './archive-offer';
 import { itemsFor, type ChecklistItem } from './checklists';
-import type { Action } from './default-lines';
+import type { ChecklistAction } from './default-lines';
 import type { Stage } from './stages';
 import { addCustomItem, removeCustomItem, setCheck, setChecks } from './ticks';
 
 /** Handlers that open the tool for a checklist line. A line without a handler has no arrow. */
-export type Actions = Partial<Record<Action, () => void>>;
+export type ChecklistActions = Partial<Record<ChecklistAction, () => void>>;
 
-export function checklist(booking: Booking, stage: Stage, actions: Actions): HTMLElement {
+export function checklist(booking: Booking, stage: Stage, actions: ChecklistActions): HTMLElement {
   const items = itemsFor(booking, stage);
   return h(
     'div',
@@ -34,7 +34,7 @@ export function checklist(booking: Booking, stage: Stage, actions: Actions): HTM
 function itemRow(
   booking: Booking,
   { id, text, action, done, custom }: ChecklistItem,
-  actions: Actions,
+  actions: ChecklistActions,
 ): HTMLElement {
   const open = action && actions[action];
   const box = tickBox({ checked: done, 'data-fk': `check:${id}` }, ticked => {

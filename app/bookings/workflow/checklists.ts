@@ -6,14 +6,14 @@ import { shortHash } from '../../core/base/text';
 import { db, revision } from '../../core/store/database';
 import type { Booking, ExtraCheck } from '../../core/store/model';
 import { isObject } from '../../core/base/value';
-import { BASE, EXTRA, type Action } from './default-lines';
+import { BASE, EXTRA, type ChecklistAction } from './default-lines';
 import { baseType, type JobType } from './job-types';
-import { ofStages, slugStatus, STAGES, type Stage } from './stages';
+import { recordByStage, slugStatus, STAGES, type Stage } from './stages';
 
 /** A line of a job type's checklist. */
 interface ChecklistLine {
   text: string;
-  action?: Action;
+  action?: ChecklistAction;
 }
 
 interface NamedLine extends ChecklistLine {
@@ -65,7 +65,7 @@ function resolve(type: string | null | undefined, stage: Stage): ChecklistLine[]
 
 /** Returns a job type's lines by stage, using the user's customised lists where they exist. */
 export const templateFor = (type: string | null | undefined): Record<Stage, ChecklistLine[]> =>
-  ofStages(stage => resolve(type, stage));
+  recordByStage(stage => resolve(type, stage));
 
 // ---- Line ids ----
 
@@ -105,7 +105,7 @@ export function linesOf(type: string | null | undefined): Named {
   let lines = known.get(key);
   if (!lines) {
     const template = templateFor(key);
-    lines = ofStages(stage => nameLines(stage, template[stage]));
+    lines = recordByStage(stage => nameLines(stage, template[stage]));
     known.set(key, lines);
   }
   return lines;

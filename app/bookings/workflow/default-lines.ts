@@ -6,7 +6,7 @@ import type { JobType } from './job-types';
 import type { Stage } from './stages';
 
 /** The tool that a line is about. */
-export type Action =
+export type ChecklistAction =
   | 'quote'
   | 'crew'
   | 'venue'
@@ -24,7 +24,7 @@ export type Action =
   | 'invoice';
 
 /** The lines common to all job types. */
-export const BASE: Record<Stage, readonly (readonly [text: string, action?: Action])[]> = {
+export const BASE: Record<Stage, readonly (readonly [text: string, action?: ChecklistAction])[]> = {
   Enquiry: [
     ['Brief received: objectives, audience, deliverables'],
     ['Budget range known'],

@@ -7,7 +7,7 @@ export type Stage = Exclude<Status, 'Cancelled'>;
 export const STAGES: readonly Stage[] = STATUSES.filter(status => status !== 'Cancelled');
 
 /** Builds a record with one value per stage. */
-export const ofStages = <T>(make: (stage: Stage) => T): Record<Stage, T> =>
+export const recordByStage = <T>(make: (stage: Stage) => T): Record<Stage, T> =>
   Object.fromEntries(STAGES.map(stage => [stage, make(stage)])) as Record<Stage, T>;
 
 /** Returns the status as a slug, used in checklist line ids and in the `st-…` colour classes. */

@@ -4,7 +4,7 @@ import { checkbox } from '../../../test/dom';
 import { byId, replace, subscribe, update, upsert } from '../../core/store/database';
 import { blank, type Booking } from '../../core/store/model';
 import { afterPaint, redrawKeeping } from '../../core/ui/redraw';
-import type { Actions } from './checklist-view';
+import type { ChecklistActions } from './checklist-view';
 import { itemsFor, templateFor } from './checklists';
 import { STAGES, type Stage } from './stages';
 import { setChecks } from './ticks';
@@ -19,7 +19,7 @@ const tick = (stage: Stage): unknown =>
   );
 const ask = vi.spyOn(window, 'confirm');
 const shots = vi.fn();
-let actions: Actions;
+let actions: ChecklistActions;
 let stop: () => void;
 
 /** Renders the block as the booking's page does after every change. */

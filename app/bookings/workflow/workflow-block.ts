@@ -1,9 +1,9 @@
 /** The workflow block: the booking's current stage, its checklist and the tabs that change the stage. */
 import { h } from '../../core/base/element';
 import type { Booking } from '../../core/store/model';
-import { button, keptOpen } from '../../core/ui/components';
+import { button, keepFoldOpen } from '../../core/ui/components';
 import { offerArchive } from './archive-offer';
-import { checklist, type Actions } from './checklist-view';
+import { checklist, type ChecklistActions } from './checklist-view';
 import { progress, wholeProgress, type Progress } from './checklists';
 import { PHASE, stageIndex, stageOf, STAGES, type Stage } from './stages';
 import { setStage } from './ticks';
@@ -16,7 +16,7 @@ const isComplete = ({ done, total }: Progress): boolean => total > 0 && done ===
 const inWords = ({ done, total }: Progress): string => `${done}/${total}`;
 
 /** Returns null for a cancelled booking, which has no stage. */
-export function workflowBlock(booking: Booking, actions: Actions = {}): HTMLElement | null {
+export function workflowBlock(booking: Booking, actions: ChecklistActions = {}): HTMLElement | null {
   if (booking.status === 'Cancelled') return null;
   const current = stageOf(booking);
   const here = progress(booking, current);
@@ -76,10 +76,10 @@ function stageStrip(booking: Booking, current: Stage): HTMLElement {
   );
 }
 
-function otherStages(booking: Booking, current: Stage, actions: Actions): HTMLElement {
+function otherStages(booking: Booking, current: Stage, actions: ChecklistActions): HTMLElement {
   const stageFold = (stage: Stage): HTMLElement => {
     const its = progress(booking, stage);
-    return keptOpen(
+    return keepFoldOpen(
       h(
         'details',
         { class: 'twirl' },
@@ -96,7 +96,7 @@ function otherStages(booking: Booking, current: Stage, actions: Actions): HTMLEl
       `${booking.id}:${stage}`,
     );
   };
-  return keptOpen(
+  return keepFoldOpen(
     h(
       'details',
       { class: 'all-stages twirl' },

@@ -1,7 +1,7 @@
 /** The "Add to calendar" sheet, which offers a one-off copy of a booking to each kind of calendar. */
 import { fmtLong } from '../../core/base/dates';
 import { h } from '../../core/base/element';
-import { OUTSIDE } from '../../core/base/links';
+import { OUTSIDE_LINK } from '../../core/base/links';
 import { reason } from '../../core/base/text';
 import { calendar } from '../../core/native';
 import { byId, subscribe } from '../../core/store/database';
@@ -53,7 +53,7 @@ function choices(booking: Booking): HTMLElement {
 }
 
 const webCalendar = (name: string, href: string): HTMLElement =>
-  h('a', { class: 'btn', href, ...OUTSIDE }, name);
+  h('a', { class: 'btn', href, ...OUTSIDE_LINK }, name);
 
 const addOnPhone = oneAtATime(async (event: CalendarEvent): Promise<void> => {
   try {

@@ -1,7 +1,7 @@
 /** A booking as plain text, for an email or the share sheet. */
 import { fmtLong, fmtShort } from '../../core/base/dates';
 import { mailUrl } from '../../core/base/links';
-import { dotted } from '../../core/base/text';
+import { joinWithDots } from '../../core/base/text';
 import type { Booking, EditDay } from '../../core/store/model';
 import { editDaysOf, endOf } from '../../core/store/queries';
 import { eventOf } from '../events';
@@ -12,7 +12,7 @@ export function summaryText(booking: Booking): string {
   const editDays = editDaysOf(booking).map(day => `${fmtShort(day.date)} ${timesOf(day)}`.trim());
   return [
     title,
-    dotted(days, timesOf(booking)),
+    joinWithDots(days, timesOf(booking)),
     ...(editDays.length ? [`Edit days: ${editDays.join(', ')}`] : []),
     ...(location ? [`Where: ${location}`] : []),
     '',

@@ -8,7 +8,7 @@ import { withoutFullStop } from '../../core/base/text';
 import { GOOGLE_DRIVE_WEB } from '../../core/settings';
 import { cloud } from '../../core/store/cloud';
 import { db } from '../../core/store/database';
-import { button, keptOpen } from '../../core/ui/components';
+import { button, keepFoldOpen } from '../../core/ui/components';
 import { copyText } from '../../core/ui/copy-text';
 import { oneAtATime } from '../../core/ui/load';
 import { busy, toast } from '../../core/ui/messages';
@@ -58,7 +58,7 @@ function feedControls(adapter: StorageAdapter | null): Child {
           h('p', { class: 'warn' }, cloud.feedError),
           note('Your calendar may be behind. Zarn writes the feed again at the next change.'),
         ],
-      keptOpen(
+      keepFoldOpen(
         h(
           'details',
           { class: 'twirl' },

@@ -4,7 +4,7 @@ import { SWITCH_ON } from '../../cloudsync/panel/wording';
 import { signIn } from '../../cloudsync/registrations';
 import { fmtTime } from '../../core/base/dates';
 import { h, type Child } from '../../core/base/element';
-import { OUTSIDE } from '../../core/base/links';
+import { OUTSIDE_LINK } from '../../core/base/links';
 import { button, nameFor } from '../../core/ui/components';
 import { buttonRow } from '../../core/ui/control-rows';
 import { facts } from '../../core/ui/facts';
@@ -78,7 +78,7 @@ function calChoice(service: AccountService, name: string, subline: string): HTML
   const ready = signIn.available(service === 'google' ? 'google-calendar' : service);
   const notReady = [
     `Not ready yet: sign-in for ${name} is still being set up for Zarn. `,
-    h('a', { href: SWITCH_ON, ...OUTSIDE }, 'For the Zarn publisher: how to switch it on'),
+    h('a', { href: SWITCH_ON, ...OUTSIDE_LINK }, 'For the Zarn publisher: how to switch it on'),
   ];
   return h(
     'div',

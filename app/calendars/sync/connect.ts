@@ -17,7 +17,7 @@ import {
   setLinkState,
   whenLinkIdle,
   type AccountService,
-  type Link,
+  type SyncedLink,
   type LinkName,
   type ServiceId,
 } from './links';
@@ -102,7 +102,7 @@ async function firstRun(which: LinkName): Promise<void> {
 }
 
 /** Stops a run that is under way from sending or saving anything more. */
-function reset(link: Link): void {
+function reset(link: SyncedLink): void {
   link.generation++;
   setLinkState(link, 'idle');
 }

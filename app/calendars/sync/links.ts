@@ -23,7 +23,7 @@ export interface LinkState {
   at: number;
 }
 
-export interface Link {
+export interface SyncedLink {
   /** The device key for the time zone that this device was in at the link's last run. */
   readonly zoneKey: Key;
   /** Returns null while the link is not connected. */
@@ -60,7 +60,7 @@ export const phoneState: LinkState = { ...calState };
 
 const NEVER_RUN = { busy: false, again: false, reached: false, failure: null, generation: 0 };
 
-export const LINKS: Record<LinkName, Link> = {
+export const LINKS: Record<LinkName, SyncedLink> = {
   account: {
     ...NEVER_RUN,
     zoneKey: 'huvo-cal-zone',
@@ -93,13 +93,13 @@ const changed = signal();
 export const onCalChange = (listener: (state: LinkState) => void): (() => void) =>
   changed.on(() => listener(calState));
 
-export function setLinkState({ state }: Link, status: LinkState['status'], error = ''): void {
+export function setLinkState({ state }: SyncedLink, status: LinkState['status'], error = ''): void {
   Object.assign(state, { status, error }, status === 'ok' && { at: Date.now() });
   changed.emit();
 }
 
 /** Resolves when the link's run has ended, along with any that was queued behind it. */
-export const whenLinkIdle = (link: Link): Promise<void> => changed.until(() => !link.busy);
+export const whenLinkIdle = (link: SyncedLink): Promise<void> => changed.until(() => !link.busy);
 
-export const hasFailed = ({ state }: Link): boolean =>
+export const hasFailed = ({ state }: SyncedLink): boolean =>
   state.status === 'error' || state.status === 'needs-auth';

@@ -1,5 +1,5 @@
 /** Turns an edit made in the calendar into a change of the booking. */
-import { addDays, clockOf, daysBetween, ymd } from '../../core/base/dates';
+import { addDays, timeOfDay, daysBetween, ymd } from '../../core/base/dates';
 import type { Booking } from '../../core/store/model';
 import { endOf } from '../../core/store/queries';
 import { eventOf, type CalendarEvent } from '../events';
@@ -52,7 +52,7 @@ function timedSchedule(booking: Booking, listed: ListedEvent, sent: CalendarEven
   const endMoved = moved(sent.end, to);
   if (!moved(sent.start, from) && !endMoved) return null;
 
-  const [date, start] = [ymd(from), clockOf(from)];
+  const [date, start] = [ymd(from), timeOfDay(from)];
   const lastDay = endOf(booking);
   const severalDays = lastDay > booking.date;
   const keptItsLength = !sent.allDay && (!endMoved || to - from === sent.end - sent.start);
@@ -63,7 +63,7 @@ function timedSchedule(booking: Booking, listed: ListedEvent, sent: CalendarEven
   // Storing a finish equal to the start would make the shoot last 24 hours.
   if (to === from) return { date, start, end: '', endDate: '' };
 
-  const end = clockOf(to);
+  const end = timeOfDay(to);
   const overnight = daysBetween(date, ymd(to)) === 1 && !severalDays && end <= start;
   return { date, start, end, endDate: overnight ? '' : ifAfter(date, ymd(to)) };
 }

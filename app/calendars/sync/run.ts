@@ -8,7 +8,7 @@ import { remind } from '../../core/ui/messages';
 import { TZ } from '../moments';
 import { isValidEvent, unreadableCalendar } from '../services/service';
 import { EventMap } from './event-map';
-import { LINKS, SERVICE_NAMES, SERVICES, setLinkState, type Link, type ServiceId } from './links';
+import { LINKS, SERVICE_NAMES, SERVICES, setLinkState, type SyncedLink, type ServiceId } from './links';
 import { matchByKey, spanOf } from './listing';
 import { applyPull, planPull, adoptListedEvents } from './pull';
 import {
@@ -22,7 +22,7 @@ import {
 import { RunZones } from './zone';
 
 interface Run {
-  readonly link: Link;
+  readonly link: SyncedLink;
   readonly serviceId: ServiceId;
   readonly generation: number;
   /** The calendar id that was stored when the run began. */
@@ -41,7 +41,7 @@ class Stopped extends Error {}
 let pausedWasShown = false;
 
 /** Never rejects: the outcome is in the link's state. An interactive run asks for its sign-in before any await. */
-export async function runSync(link: Link, interactive: boolean): Promise<void> {
+export async function runSync(link: SyncedLink, interactive: boolean): Promise<void> {
   const serviceId = link.service();
   if (!serviceId || isSealed()) return;
   if (link.busy) {
@@ -130,7 +130,7 @@ function refusalOf([first, ...more]: RefusedEvent[]): string {
 }
 
 /** Whether other devices use the link too, through the linked storage. */
-const isShared = (link: Link): boolean => link === LINKS.account && !!cloud.adapter;
+const isShared = (link: SyncedLink): boolean => link === LINKS.account && !!cloud.adapter;
 
 /**
  * Merges the linked storage's copy, and returns false if it can't be read. Without it, what another device pushed would

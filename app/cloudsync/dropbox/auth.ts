@@ -1,5 +1,5 @@
 /** Dropbox's sign-in. It asks for offline access, so a refresh token keeps the link alive without asking again. */
-import { dotted } from '../../core/base/text';
+import { joinWithDots } from '../../core/base/text';
 import { isObject } from '../../core/base/value';
 import { DROPBOX_API, DROPBOX_WEB } from '../../core/settings';
 import { lsGet, lsJson, lsSet } from '../../core/store/device';
@@ -115,7 +115,7 @@ async function dropboxWho(): Promise<string> {
   const request = withToken(await dropboxToken(), { method: 'POST' });
   const { ok, body: account } = await fetchJson(`${DROPBOX_API}/2/users/get_current_account`, request);
   if (!ok) return '';
-  const line = dotted(asText(asObject(account.name).display_name), asText(account.email));
+  const line = joinWithDots(asText(asObject(account.name).display_name), asText(account.email));
   if (hasDropboxSignIn()) setWho(line);
   return line;
 }

@@ -1,6 +1,6 @@
 /** Keeps the copy in Google Drive's hidden app-data folder, and the calendar feed as a visible, shared file. */
 import { sha256 } from '../../core/base/crypto';
-import { dotted } from '../../core/base/text';
+import { joinWithDots } from '../../core/base/text';
 import { GOOGLE_DRIVE_WEB, GOOGLE_REST } from '../../core/settings';
 import type { FeedFile } from '../../core/store/cloud';
 import { lsGet, lsSet } from '../../core/store/device';
@@ -109,7 +109,7 @@ async function googleWho(token: string): Promise<void> {
     if (!ok || !hasToken()) return;
     const email = asText(user.emailAddress);
     if (email) lsSet(EMAIL, email);
-    setWho(dotted(asText(user.displayName), email));
+    setWho(joinWithDots(asText(user.displayName), email));
   } catch {
     // The name is only for display.
   }

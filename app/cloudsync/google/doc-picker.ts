@@ -1,6 +1,6 @@
 /** Lets the user choose a Google Doc in Google's own file picker, which grants the app access to that one file. */
 import { CLOUD_APPS, GOOGLE_API } from '../../core/settings';
-import { once } from '../../core/ui/load';
+import { fetchOnce } from '../../core/ui/load';
 import { withToken } from '../signin/http';
 import { DRIVE_FILES_URL } from './drive-api';
 import { loadScript } from './library';
@@ -62,7 +62,7 @@ export async function pickGoogleDoc(): Promise<File | null> {
   return doc && exportAsWord(doc, token);
 }
 
-const loadPicker = once(async () => {
+const loadPicker = fetchOnce(async () => {
   if (!globals.gapi) await loadScript(`${GOOGLE_API}/js/api.js`, NOT_LOADED);
   await new Promise<void>((resolve, reject) => {
     const fail = (): void => reject(new Error(NOT_LOADED));

@@ -1,5 +1,5 @@
 /** Keeps the copy in the app's own OneDrive folder, through version 1.0 of Microsoft Graph. */
-import { dotted } from '../../core/base/text';
+import { joinWithDots } from '../../core/base/text';
 import { MICROSOFT_GRAPH } from '../../core/settings';
 import { setWho, who } from '../account';
 import { COPY_NAME, needsSignIn, parse, signInAgain, UnreadCopy, type StorageAdapter } from '../adapter';
@@ -72,7 +72,7 @@ async function ready(ask: boolean): Promise<boolean> {
   }
   // A sign-in made for the calendar has not set the account line.
   const account = microsoftAccount();
-  if (account && !who()) setWho(dotted(account.name, account.username));
+  if (account && !who()) setWho(joinWithDots(account.name, account.username));
   return true;
 }
 

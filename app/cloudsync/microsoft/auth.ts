@@ -4,7 +4,7 @@
  */
 import { fromB64url } from '../../core/base/base64';
 import { utf8 } from '../../core/base/crypto';
-import { dotted } from '../../core/base/text';
+import { joinWithDots } from '../../core/base/text';
 import { isObject } from '../../core/base/value';
 import { MICROSOFT_SIGN_IN } from '../../core/settings';
 import { lsJson, lsSet } from '../../core/store/device';
@@ -169,7 +169,7 @@ async function exchangeCode(code: string, pending: PendingSignIn): Promise<void>
     access: new Map([[msKey(pending.scopes), accessTokenOf(body)]]),
   });
   if (!saved) throw new Error(NOT_SAVED);
-  if (pending.intent === 'onedrive') setWho(dotted(name, username));
+  if (pending.intent === 'onedrive') setWho(joinWithDots(name, username));
 }
 
 /** Stores a refreshed token over the record as it is now: another refresh or a sign-out may have come in between. */

@@ -1,9 +1,9 @@
 /** The panel while nothing is linked: every way to keep a copy. */
 import { h, type Child } from '../../core/base/element';
-import { OUTSIDE } from '../../core/base/links';
+import { OUTSIDE_LINK } from '../../core/base/links';
 import { onIos } from '../../core/platform';
 import { cloud } from '../../core/store/cloud';
-import { button, fold, keptOpen } from '../../core/ui/components';
+import { button, fold, keepFoldOpen } from '../../core/ui/components';
 import { buttonRow } from '../../core/ui/control-rows';
 import { toast } from '../../core/ui/messages';
 import { createCloudFile, openCloudFile } from '../linking';
@@ -16,7 +16,7 @@ import { FILE_ICON, SWITCH_ON } from './wording';
 /** @param opened the titles of the open folds */
 export function storageChoices(opened: Set<string>, render: () => void): Child {
   const keptFold = (title: string, subtitle: string, ...body: Child[]): HTMLElement =>
-    keptOpen(fold(title, '', subtitle, body), opened, title);
+    keepFoldOpen(fold(title, '', subtitle, body), opened, title);
 
   const offer = (provider: StorageProvider): Child =>
     provider.signIn ? serviceCard(provider, provider.signIn) : provider.settings?.connect(render);
@@ -64,7 +64,7 @@ function serviceCard(
   const notReady = [
     `Not ready yet: sign-in for ${name} is still being set up for Zarn. `,
     !folded && 'Until then, see More ways below. ',
-    h('a', { href: SWITCH_ON, ...OUTSIDE }, 'For the Zarn publisher: how to switch it on'),
+    h('a', { href: SWITCH_ON, ...OUTSIDE_LINK }, 'For the Zarn publisher: how to switch it on'),
   ];
   return h(
     'div',

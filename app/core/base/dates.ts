@@ -14,7 +14,7 @@ const dayWithYear = format({ day: 'numeric', month: 'short', year: 'numeric' });
 const month = format({ month: 'long', year: 'numeric' });
 const clock = format({ hour: '2-digit', minute: '2-digit' });
 
-export const DAY_FORM = /^\d{4}-\d{2}-\d{2}$/;
+export const ISO_DAY = /^\d{4}-\d{2}-\d{2}$/;
 /** Limits for date inputs. Without them, a typo is accepted as the year 20266 or 26. */
 export const DAY_LIMITS = { min: '1900-01-01', max: '9999-12-31' } as const;
 
@@ -40,7 +40,7 @@ export function momentOf(day: string, time = ''): number {
 }
 
 /** The local time as "HH:MM". */
-export function clockOf(moment: number): string {
+export function timeOfDay(moment: number): string {
   const local = new Date(moment);
   return `${pad(local.getHours())}:${pad(local.getMinutes())}`;
 }
@@ -71,7 +71,7 @@ export const fmtShort = (day: string | null | undefined): string => show(dayShor
 export const fmtDay = (day: string): string => show(dayPlain, parseISO(day));
 /** Formats as "21 Nov 2026". Text that isn't a date is returned unchanged. */
 export const fmtDate = (day: string | undefined): string =>
-  day && DAY_FORM.test(day) ? show(dayWithYear, parseISO(day)) : (day ?? '');
+  day && ISO_DAY.test(day) ? show(dayWithYear, parseISO(day)) : (day ?? '');
 /** Formats a day's month as "November 2026". */
 export const fmtMonth = (day: string): string => show(month, parseISO(day));
 export const fmtTime = (when: Date | number | null | undefined): string => show(clock, new Date(when ?? NaN));

@@ -43,4 +43,4 @@ export const smsUrl = (phone: string, body = ''): string =>
   `sms:${dialled(phone)}${body && `?&body=${encode(body)}`}`;
 
 /** Attributes for links to other sites: they open in a new tab, with no opener and no referrer. */
-export const OUTSIDE = { target: '_blank', rel: 'noopener noreferrer' } as const;
+export const OUTSIDE_LINK = { target: '_blank', rel: 'noopener noreferrer' } as const;

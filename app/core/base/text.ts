@@ -14,7 +14,7 @@ export function shortHash(text: string): string {
  * Cleans text from outside. Direction characters can make an address or a name read as another one, and half an emoji makes
  * the browser's URL functions throw.
  */
-export const withoutDisguise = (text: string): string =>
+export const withoutDeceptiveCharacters = (text: string): string =>
   text.replace(/[\p{Bidi_Control}\p{Surrogate}]/gu, '');
 
 /** Splits text into trimmed lines, dropping blank ones. */
@@ -74,10 +74,10 @@ export const count = (amount: number, one: string, many = `${one}s`): string =>
   `${amount} ${amount === 1 ? one : many}`;
 
 /** Joins the non-empty parts with a middle dot: "2 days · breaks 1h 00m". */
-export const dotted = (...parts: (string | number | false | null | undefined)[]): string =>
+export const joinWithDots = (...parts: (string | number | false | null | undefined)[]): string =>
   parts.filter(Boolean).join(' · ');
 
-export const capital = (text: string): string => text.charAt(0).toUpperCase() + text.slice(1);
+export const capitalise = (text: string): string => text.charAt(0).toUpperCase() + text.slice(1);
 
 /** Returns the message of a thrown value. */
 export const reason = (failure: unknown): string =>

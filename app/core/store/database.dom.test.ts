@@ -1,13 +1,13 @@
 /** Tests the store against real localStorage and IndexedDB. */
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import { DAMAGED, DATABASE } from '../keys';
+import { DAMAGED_DATABASE, DATABASE } from '../keys';
 import { damagedCopy, markDamagedSaved } from './damaged';
 import {
   changeRecord,
   db,
   deferSync,
   flush,
-  GONE,
+  RECORD_GONE,
   plugSync,
   redraw,
   reload,
@@ -99,7 +99,10 @@ test('editing a deleted record returns false and tells the user', () => {
   expect(change).not.toHaveBeenCalled();
   put('a');
   expect(changeRecord('crew', 'a', () => false)).toBe(false);
-  expect([...document.querySelectorAll('.toast')].map(toast => toast.textContent)).toEqual([GONE, GONE]);
+  expect([...document.querySelectorAll('.toast')].map(toast => toast.textContent)).toEqual([
+    RECORD_GONE,
+    RECORD_GONE,
+  ]);
 });
 
 describe('sealed', () => {
@@ -231,7 +234,7 @@ describe('a stored database that can’t be read', () => {
     expect([wasUnreadable(), wasUnreadable()]).toEqual([true, false]);
     put('b');
     await endOfTask();
-    expect(lsGet(DAMAGED)).toBe(text);
+    expect(lsGet(DAMAGED_DATABASE)).toBe(text);
     expect(crew(stored())).toBe('b');
     reload();
     expect(wasUnreadable()).toBe(false);
@@ -242,26 +245,26 @@ describe('a stored database that can’t be read', () => {
     localStorage.setItem(DATABASE, text);
     reload();
     expect(wasUnreadable()).toBe(true);
-    expect(lsGet(DAMAGED) === text).toBe(true);
+    expect(lsGet(DAMAGED_DATABASE) === text).toBe(true);
     expect(lsGet(DATABASE)).toBeNull();
 
     upsert('crew', { id: 'a', notes: 'y'.repeat(3_000_000) });
     await endOfTask();
-    expect(lsGet(DAMAGED) === text).toBe(true);
+    expect(lsGet(DAMAGED_DATABASE) === text).toBe(true);
     expect(unsavedReason()).toMatch(/^Not enough storage/);
 
     markDamagedSaved();
     retryUnsaved();
     await endOfTask();
     expect(crew(stored())).toBe('a');
-    expect(lsGet(DAMAGED)).toBeNull();
+    expect(lsGet(DAMAGED_DATABASE)).toBeNull();
   });
 
   test('is not overwritten where it can’t even be moved', async () => {
     localStorage.setItem(DATABASE, '{"crew"');
     const setItem = localStorage.setItem.bind(localStorage);
     writes().mockImplementation((key, value) => {
-      if (key === DAMAGED) throw new DOMException('No', 'QuotaExceededError');
+      if (key === DAMAGED_DATABASE) throw new DOMException('No', 'QuotaExceededError');
       setItem(key, value);
     });
     reload();

@@ -6,7 +6,7 @@ import { uid } from '../base/text';
 import { DATABASE } from '../keys';
 import { same } from './compare';
 import { lsGet } from './device';
-import { readCopy, readDisk, writeDisk, type Refusal } from './disk';
+import { readCopy, readDisk, writeDisk, type WriteRefusal } from './disk';
 import { reportFailure, reportUnsaved, RESTORE_REFUSED, UNSAVED } from './failures';
 import { changedFields, FIRST_CLOCK_TIME, noteChanges, noteReplaced } from './field-times';
 import { holdsMore, mergeDb } from './merge';
@@ -23,8 +23,8 @@ import {
   type SettingName,
   type Timed,
 } from './model';
-import { catchUp, wasPaused } from './pause';
-import { ALL_LISTS, PARTS, type Described } from './schema';
+import { catchUpAfterPause, wasPaused } from './pause';
+import { ALL_LISTS, PARTS, type SchemaName } from './schema';
 import { time, withoutExpired } from './shape';
 import { editTime, newestIn, newestOf, outrank, stamps, stampValue } from './stamps';
 import { unsealed } from './unsealed';
@@ -60,7 +60,7 @@ let sealed = false;
 /** True while memory holds unwritten changes, because the store is sealed or the write was refused. */
 let dirty = false;
 /** Why the last write was refused, or null if it succeeded. */
-let refusal: Refusal | null = null;
+let refusal: WriteRefusal | null = null;
 let pendingSync = false;
 let rev = 0;
 let writeQueued = false;
@@ -118,14 +118,14 @@ function writeNow(): void {
   else if (wasPaused()) {
     // The device may have been erased during the pause. This write would bring the data back.
     dirty = true;
-    void catchUp().then(() => {
+    void catchUpAfterPause().then(() => {
       if (dirty) writeNow();
     });
   } else afterWrite(writeDisk(serialize()));
 }
 
 /** A refused change stays in memory, and the next change writes the whole database again. */
-function afterWrite(result: Refusal | null): void {
+function afterWrite(result: WriteRefusal | null): void {
   const changed = result !== refusal;
   refusal = result;
   dirty = !!result;
@@ -210,7 +210,7 @@ export function replace(copy: Database): void {
  * @param before the previous version, if `record` was already edited
  * @returns a copy of the record as it was
  */
-type Track = <T extends Timed>(of: Described, record: T, before?: T) => T;
+type Track = <T extends Timed>(of: SchemaName, record: T, before?: T) => T;
 
 interface UpdateOptions {
   /** Set for data from another device, whose timestamps must not be moved. */
@@ -277,11 +277,11 @@ export function addExample<Name extends ListName>(list: Name, record: RecordOf<N
   });
 }
 
-export const GONE = 'That was deleted meanwhile, so the change was not saved.';
+export const RECORD_GONE = 'That was deleted meanwhile, so the change was not saved.';
 
 /** Tells the user that what they were editing was deleted meanwhile. */
 export function reportGone(): false {
-  reportFailure({ code: 'gone', message: GONE });
+  reportFailure({ code: 'gone', message: RECORD_GONE });
   return false;
 }
 

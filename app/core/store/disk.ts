@@ -1,13 +1,13 @@
 /** Reads and writes the database in localStorage. It is always written whole. */
 import { isObject } from '../base/value';
 import { DATABASE } from '../keys';
-import { blocksDatabase, dropIfSaved, putAside } from './damaged';
+import { blocksDatabase, dropDamagedIfSaved, keepDamagedText } from './damaged';
 import { lsGet } from './device';
 import { blank, type Database } from './model';
 import { normalise } from './shape';
 
 /** Why a write was refused: the storage is full, or the browser doesn't allow it. */
-export type Refusal = 'full' | 'blocked';
+export type WriteRefusal = 'full' | 'blocked';
 
 /** Parses and normalises a stored database. Returns null if the text is absent or damaged. */
 export const readCopy = (text: string | null): Database | null => {
@@ -28,7 +28,7 @@ export function readDisk(): Database {
   if (copy) return copy;
   if (text) {
     unreadable = true;
-    putAside(text);
+    keepDamagedText(text);
   }
   return blank();
 }
@@ -60,10 +60,10 @@ let freeRoom: FreeRoom = () => null;
  * Registers the lock's function that deletes its vault when the database needs the space. That function returns another
  * one that puts the vault back, or null if it deleted nothing.
  */
-export const plugRoom = (plugged: FreeRoom): void => void (freeRoom = plugged);
+export const plugFreeRoom = (plugged: FreeRoom): void => void (freeRoom = plugged);
 
 /** Returns null if the text was stored. */
-export function writeDisk(json: string): Refusal | null {
+export function writeDisk(json: string): WriteRefusal | null {
   if (blocksDatabase()) return 'full';
   let failure = tryWrite(json);
   if (isFull(failure)) failure = tryWrite(toLatin1Json(json));
@@ -73,7 +73,7 @@ export function writeDisk(json: string): Refusal | null {
     if (failure !== null) undo?.();
   }
   if (failure === null) return null;
-  if (isFull(failure) && dropIfSaved()) return writeDisk(json);
+  if (isFull(failure) && dropDamagedIfSaved()) return writeDisk(json);
   console.warn('The database could not be saved', failure);
   return isFull(failure) ? 'full' : 'blocked';
 }

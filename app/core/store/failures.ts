@@ -1,5 +1,5 @@
 /** The store has no UI. It reports failures here, and the shell shows them. */
-import type { Refusal } from './disk';
+import type { WriteRefusal } from './disk';
 
 interface StoreFailure {
   /** "gone": the record was deleted meanwhile. "unsaved": localStorage refused the write. */
@@ -8,13 +8,13 @@ interface StoreFailure {
   message: string;
 }
 
-export const UNSAVED: Record<Refusal, string> = {
+export const UNSAVED: Record<WriteRefusal, string> = {
   full: 'Not enough storage to save your last change: free some space, or erase old logs and bookings. Until then, changes may be gone when Zarn is closed.',
   blocked:
     'This browser is not letting Zarn store anything, so your last change is not saved. Changes may be gone when Zarn is closed.',
 };
 
-export const RESTORE_REFUSED: Record<Refusal, string> = {
+export const RESTORE_REFUSED: Record<WriteRefusal, string> = {
   full: 'Not enough storage on this device for that data. Nothing was changed.',
   blocked: 'This browser is not letting Zarn store anything. Nothing was changed.',
 };
@@ -35,7 +35,7 @@ export function reportFailure(failure: StoreFailure): void {
 }
 
 /** Reports a refused write at most once a minute. In between, the menu's status shows it. */
-export function reportUnsaved(refusal: Refusal): void {
+export function reportUnsaved(refusal: WriteRefusal): void {
   if (Date.now() - unsavedReportedAt < MINUTE) return;
   unsavedReportedAt = Date.now();
   reportFailure({ code: 'unsaved', message: UNSAVED[refusal] });

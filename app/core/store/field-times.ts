@@ -6,7 +6,7 @@ import { isObject } from '../base/value';
 import { canon, same } from './compare';
 import { jointOf, orderOf, takeApart, valueAt, withUnits } from './field-units';
 import type { Booking, Lists, Stored, Timed } from './model';
-import { ALL_LISTS, GROUPINGS, PART_NAMES, PARTS, type Described } from './schema';
+import { ALL_LISTS, GROUPINGS, PART_NAMES, PARTS, type SchemaName } from './schema';
 import { time } from './shape';
 
 /** The value of a record's or setting's `fieldTimes` property. Only this file reads it. */
@@ -48,7 +48,7 @@ const wholeAt = (record: Timed): FieldTimes => ({ at: ts(record), since: ts(reco
 
 const repeated = (joint: string): string => `/${joint}`;
 
-function timeOf(of: Described, { since, fields }: FieldTimes, unit: string): number {
+function timeOf(of: SchemaName, { since, fields }: FieldTimes, unit: string): number {
   const noted = (name: string): number => (Object.hasOwn(fields, name) && fields[name]) || 0;
   const [joint = ''] = jointOf(of, unit) ?? [];
   // The previous version of the app doesn't say which unit of a group it has changed.
@@ -69,7 +69,7 @@ const isEmpty = (value: unknown): boolean =>
  * Names the units that differ. Forms also store what was left empty. That is no change, and must not replace what was
  * typed on another device.
  */
-export function changedFields(of: Described, before: object, after: object): string[] {
+export function changedFields(of: SchemaName, before: object, after: object): string[] {
   const [old, now] = [takeApart(of, before), takeApart(of, after)];
   const filled = (values: unknown[] = []): unknown[] | null =>
     values.every(isEmpty) ? null : values.map(value => (isEmpty(value) ? null : value));
@@ -89,7 +89,7 @@ function isReordered(before: readonly string[] = [], after: readonly string[]): 
 }
 
 /** Notes which units an edit changed. Call it once the record has its final timestamp. */
-export function noteChanges(of: Described, before: Timed, after: Timed): void {
+export function noteChanges(of: SchemaName, before: Timed, after: Timed): void {
   if (of === 'bookings') notePartChanges(before, after);
   const at = ts(after);
   if (at === ts(before) || timesOf(after)) return;
@@ -132,7 +132,7 @@ export function withLaterTime<T extends Timed>(record: T, at: number): T {
  * Returns `winner`, the version that wins as a whole, with each unit that was changed later in the other version. If
  * either has no notes, `winner` is returned as it is.
  */
-export function mergeFields<T extends Timed>(of: Described, winner: T, other: T): T {
+export function mergeFields<T extends Timed>(of: SchemaName, winner: T, other: T): T {
   const ours = timesOf(winner);
   if (!ours) return winner;
   // A new device has a blank profile. If one field of it was changed, the others must not replace a full profile.

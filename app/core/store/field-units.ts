@@ -3,7 +3,7 @@
  * or object. `schema.ts` says which are which. A unit is named after its first field, as in "notes" or "shots/a1".
  */
 import { isObject } from '../base/value';
-import { GROUPINGS, type Described } from './schema';
+import { GROUPINGS, type SchemaName } from './schema';
 
 export interface Units {
   /** The values of each unit, one for each of its fields. */
@@ -17,7 +17,7 @@ export const orderOf = (list: string): string => `${list}/`;
 const RECORD_FIELDS = ['id', 'updatedAt', 'fieldTimes'];
 
 /** Returns the fields that tell a list's entries apart (none for an object), or undefined if the value merges as a whole. */
-function keysOf(of: Described, path: string): readonly string[] | undefined {
+function keysOf(of: SchemaName, path: string): readonly string[] | undefined {
   const { lists, maps } = GROUPINGS[of];
   return Object.hasOwn(lists, path) ? lists[path] : maps?.includes(path) ? [] : undefined;
 }
@@ -37,7 +37,7 @@ export function entriesOf(holder: unknown, keys: readonly string[]): Map<string,
 }
 
 /** Returns the name of the unit to which a value belongs, its place there, and the number of values in the unit. */
-function placeOf(of: Described, path: string): [unit: string, place: number, size: number] {
+function placeOf(of: SchemaName, path: string): [unit: string, place: number, size: number] {
   const { together } = GROUPINGS[of];
   const [field = ''] = path.split('/', 1);
   const group = together?.find(fields => fields.includes(field)) ?? [field];
@@ -48,14 +48,14 @@ function placeOf(of: Described, path: string): [unit: string, place: number, siz
 }
 
 /** Returns the group that the previous version of the app merges as one, if the unit is in one. */
-export const jointOf = (of: Described, unit: string): readonly string[] | undefined =>
+export const jointOf = (of: SchemaName, unit: string): readonly string[] | undefined =>
   GROUPINGS[of].joint?.find(paths => paths.some(path => unit === path || unit.startsWith(`${path}/`)));
 
 /** Whether a field is no part of any unit. */
-const isLeft = (of: Described, field: string): boolean =>
+const isLeft = (of: SchemaName, field: string): boolean =>
   RECORD_FIELDS.includes(field) || !!GROUPINGS[of].apart?.includes(field);
 
-const fieldsOf = (of: Described, ...versions: object[]): string[] =>
+const fieldsOf = (of: SchemaName, ...versions: object[]): string[] =>
   [...new Set(versions.flatMap(version => Object.keys(version)))].filter(field => !isLeft(of, field));
 
 const own = (holder: unknown, key: string): unknown =>
@@ -69,7 +69,7 @@ export const valueAt = (record: object, path: string): unknown =>
  * Returns a shift with its times counted from the start of its date, or back. Moving the shift to another day then
  * changes nothing but the date.
  */
-function fromMidnight<T extends object>(of: Described, record: T, isBack = false): T {
+function fromMidnight<T extends object>(of: SchemaName, record: T, isBack = false): T {
   const midnight = of === 'shifts' ? Date.parse(String(own(record, 'date'))) || 0 : 0;
   if (!midnight) return record;
   const moved = <Span extends object>(span: Span): Span => ({
@@ -86,7 +86,7 @@ function fromMidnight<T extends object>(of: Described, record: T, isBack = false
   return { ...moved(record), ...(Array.isArray(breaks) && { breaks: breaks.map(moved<object>) }) };
 }
 
-export function takeApart(of: Described, whole: object): Units {
+export function takeApart(of: SchemaName, whole: object): Units {
   const record = fromMidnight(of, whole);
   const units: Units = { values: new Map(), orders: new Map() };
   const visit = (path: string, value: unknown): void => {
@@ -108,7 +108,7 @@ export function takeApart(of: Described, whole: object): Units {
 
 /** Returns `record` with the units of `other` that `isTaken` names. */
 export function withUnits<T extends object>(
-  of: Described,
+  of: SchemaName,
   record: T,
   other: T,
   isTaken: (unit: string) => boolean,
@@ -136,7 +136,7 @@ export function withUnits<T extends object>(
  * Returns `keys` with those that only `others` has. They come after the one that they follow there, and after what was
  * added here in the same place.
  */
-export function mergeOrders(keys: readonly string[], others: readonly string[]): string[] {
+function mergeOrders(keys: readonly string[], others: readonly string[]): string[] {
   const here = new Set(keys);
   const followers = new Map<string | undefined, string[]>([[undefined, []]]);
   let last: string | undefined;

@@ -1,5 +1,5 @@
 /** Asks the browser not to delete the data when the device runs out of space. */
-import { KEEP_ASKED } from '../keys';
+import { PERSISTENCE_ASKED } from '../keys';
 import { isApp } from '../native';
 import { displayMode, inWebKit } from '../platform';
 import { db, subscribe } from './database';
@@ -19,8 +19,8 @@ const showsQuestion = (): boolean => CSS.supports('-moz-appearance', 'none');
 async function ask(): Promise<void> {
   // `navigator.storage` is undefined on plain http and in old web views.
   if (!navigator.storage?.persist || (await navigator.storage.persisted())) return;
-  if (showsQuestion() && lsGet(KEEP_ASKED)) return;
-  if (showsQuestion()) lsSet(KEEP_ASKED, '1');
+  if (showsQuestion() && lsGet(PERSISTENCE_ASKED)) return;
+  if (showsQuestion()) lsSet(PERSISTENCE_ASKED, '1');
   await navigator.storage.persist();
 }
 

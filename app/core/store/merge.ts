@@ -24,7 +24,7 @@ import {
   type TimecodeLog,
 } from './model';
 import { withoutReferences, type IsGone } from './references';
-import { ALL_LISTS, LISTS, PART_NAMES, PARTS, SETTING_NAMES, type Described } from './schema';
+import { ALL_LISTS, LISTS, PART_NAMES, PARTS, SETTING_NAMES, type SchemaName } from './schema';
 import { noteTime, time } from './shape';
 import { lastEdit } from './stamps';
 
@@ -50,7 +50,7 @@ function later<T>(
 const newer = <T extends Timed>(x: T, y: T): T => (later(x, y, ts(x), ts(y)) ? y : x);
 
 /** Merges two versions of a record or setting that has no parts with timestamps of their own. */
-function mergePlain<T extends Timed>(of: Described, x: T, y: T): T {
+function mergePlain<T extends Timed>(of: SchemaName, x: T, y: T): T {
   const winner = newer(x, y);
   return mergeFields(of, winner, winner === x ? y : x);
 }

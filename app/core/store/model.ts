@@ -15,7 +15,7 @@ export const draftOf = <T>(value: T): Draft<T> => structuredClone(value) as Draf
 /** A number, or "" if the input was left empty. */
 export type Amount = number | '';
 /** A number, which older records may store as the string that the user typed. */
-export type Typed = number | string;
+export type TypedNumber = number | string;
 
 /** A record, a synced setting or a part of a booking. The store sets its timestamp. */
 export interface Timed {
@@ -87,9 +87,9 @@ interface Line {
 export interface Hire extends Line {
   readonly name?: string;
   readonly role?: string;
-  readonly rate?: Typed;
+  readonly rate?: TypedNumber;
   readonly rateUnit?: string;
-  readonly days?: Typed;
+  readonly days?: TypedNumber;
   readonly phone?: string;
   readonly email?: string;
   readonly notes?: string;
@@ -98,7 +98,7 @@ export interface Hire extends Line {
 export interface Rental extends Line {
   readonly item?: string;
   readonly from?: string;
-  readonly cost?: Typed;
+  readonly cost?: TypedNumber;
   readonly pickup?: string;
   readonly return?: string;
   readonly booked?: 'no' | 'yes' | 'back';
@@ -136,7 +136,7 @@ export interface Licence {
   readonly title?: string;
   readonly licence?: string;
   readonly source?: string;
-  readonly cost?: Typed;
+  readonly cost?: TypedNumber;
 }
 
 export interface ExtraCheck {
@@ -209,17 +209,17 @@ export interface CallSheet {
 export interface MoneyLine {
   readonly id: string;
   readonly desc?: string;
-  readonly qty?: Typed;
+  readonly qty?: TypedNumber;
   readonly unit?: string;
-  readonly price?: Typed;
+  readonly price?: TypedNumber;
   readonly src?: string;
-  readonly sq?: Typed;
+  readonly sq?: TypedNumber;
 }
 
 export interface Payment {
   readonly id: string;
   readonly date?: string;
-  readonly amount?: Typed;
+  readonly amount?: TypedNumber;
   readonly method?: string;
   readonly note?: string;
 }
@@ -232,11 +232,11 @@ export interface MoneyDocument {
   readonly until?: string;
   readonly due?: string;
   readonly lines?: readonly MoneyLine[];
-  readonly taxRate?: Typed;
+  readonly taxRate?: TypedNumber;
   readonly taxLabel?: string;
   readonly notes?: string;
   readonly status?: string;
-  readonly deposit?: Typed;
+  readonly deposit?: TypedNumber;
   readonly payments?: readonly Payment[];
   /**
    * The ids of all payments ever recorded, including removed ones.
@@ -244,7 +244,7 @@ export interface MoneyDocument {
    */
   readonly paymentIds?: readonly string[];
   /** 2 or more: every figure is rounded to cents. Missing on documents that keep the older arithmetic. */
-  readonly calc?: Typed;
+  readonly calc?: TypedNumber;
   readonly sentAt?: number | null;
   readonly acceptedAt?: number | null;
   readonly paidAt?: number | null;
@@ -269,10 +269,10 @@ export interface BudgetLine {
   readonly id: string;
   readonly cat?: string;
   readonly desc?: string;
-  readonly qty?: Typed;
+  readonly qty?: TypedNumber;
   readonly unit?: string;
-  readonly rate?: Typed;
-  readonly actual?: Typed;
+  readonly rate?: TypedNumber;
+  readonly actual?: TypedNumber;
   readonly supplier?: string;
   readonly src?: string;
 }
@@ -386,7 +386,7 @@ export interface CrewPerson extends Stored {
   readonly role?: string;
   readonly phone?: string;
   readonly email?: string;
-  readonly rate?: Typed;
+  readonly rate?: TypedNumber;
   readonly rateUnit?: string;
   readonly link?: string;
   readonly notes?: string;
@@ -400,7 +400,7 @@ export interface ServiceEntry {
   readonly date?: string;
   readonly kind?: string;
   readonly note?: string;
-  readonly cost?: Typed;
+  readonly cost?: TypedNumber;
 }
 
 export interface GearItem extends Stored {
@@ -408,13 +408,13 @@ export interface GearItem extends Stored {
   readonly category?: string;
   readonly serial?: string;
   readonly location?: string;
-  readonly qty?: Typed;
+  readonly qty?: TypedNumber;
   /** The value of one unit. */
-  readonly value?: Typed;
+  readonly value?: TypedNumber;
   readonly purchased?: string;
   readonly warranty?: string;
   /** Months between services; empty or 0 for none. */
-  readonly serviceEvery?: Typed;
+  readonly serviceEvery?: TypedNumber;
   readonly firmware?: string;
   readonly notes?: string;
   readonly log?: readonly ServiceEntry[];
@@ -434,8 +434,8 @@ export interface Policy extends Stored {
   readonly type?: string;
   readonly provider?: string;
   readonly policy?: string;
-  readonly cover?: Typed;
-  readonly premium?: Typed;
+  readonly cover?: TypedNumber;
+  readonly premium?: TypedNumber;
   readonly renewal?: string;
   readonly phone?: string;
   readonly claims?: string;
@@ -502,7 +502,7 @@ export interface Shift extends Stored {
 export type LineKind = 'heading' | 'character' | 'dialogue' | 'paren' | 'transition' | 'para';
 
 /** A range of emphasised characters. `letters` holds "b", "i" and "u" for bold, italic and underline. */
-export type Mark = readonly [start: number, end: number, letters: string];
+export type TextMark = readonly [start: number, end: number, letters: string];
 
 export interface ScriptPara {
   readonly id?: string;
@@ -510,7 +510,7 @@ export interface ScriptPara {
   readonly kind?: LineKind;
   /** True for a stage direction, which is not spoken. */
   readonly dir?: boolean;
-  readonly marks?: readonly Mark[];
+  readonly marks?: readonly TextMark[];
   readonly [field: string]: unknown;
 }
 
@@ -626,7 +626,7 @@ export interface TemplateDeliverable {
   readonly name?: string;
   readonly duration?: string;
   /** Days after the last shoot day. */
-  readonly dueDays?: Typed;
+  readonly dueDays?: TypedNumber;
 }
 
 /** A job type that the user defined. */
@@ -693,20 +693,20 @@ export interface Billing extends LegacyPayFields {
   readonly quotePrefix?: string;
   readonly invoicePrefix?: string;
   /** The lowest number that may be proposed. */
-  readonly nextQuote?: Typed;
-  readonly nextInvoice?: Typed;
+  readonly nextQuote?: TypedNumber;
+  readonly nextInvoice?: TypedNumber;
   readonly taxLabel?: string;
-  readonly taxRate?: Typed;
-  readonly validDays?: Typed;
-  readonly dueDays?: Typed;
+  readonly taxRate?: TypedNumber;
+  readonly validDays?: TypedNumber;
+  readonly dueDays?: TypedNumber;
   /** The notes of every new invoice. */
   readonly terms?: string;
   /** The user's own words on how to pay. */
   readonly payment?: string;
-  readonly dayRate?: Typed;
-  readonly hourRate?: Typed;
-  readonly overtimeRate?: Typed;
-  readonly kitRate?: Typed;
+  readonly dayRate?: TypedNumber;
+  readonly hourRate?: TypedNumber;
+  readonly overtimeRate?: TypedNumber;
+  readonly kitRate?: TypedNumber;
   /** ISO 4217 code for Pay links. */
   readonly currencyCode?: string;
   /** Null or missing until the list is first edited. */
@@ -719,7 +719,7 @@ export interface PriceLine {
   readonly cat?: string;
   readonly desc?: string;
   readonly unit?: string;
-  readonly price?: Typed;
+  readonly price?: TypedNumber;
   /** The key of the typical rate that this line started from. Missing on the user's own lines. */
   readonly seed?: string;
 }

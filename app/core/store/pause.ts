@@ -29,7 +29,7 @@ const MOST_TASKS = 100;
  * Resolves when the `storage` events of a pause have arrived. Reading `localStorage` before that is not enough: Chromium
  * serves it from a cache, which is updated by tasks that were blocked too.
  */
-export async function catchUp(): Promise<void> {
+export async function catchUpAfterPause(): Promise<void> {
   let quiet = 0;
   const restart = (): void => void (quiet = 0);
   addEventListener('storage', restart);

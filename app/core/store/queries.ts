@@ -1,10 +1,10 @@
 /** Shared queries over bookings and equipment. They read the current database and cache nothing. */
-import { DAY_FORM, daysBetween } from '../base/dates';
+import { ISO_DAY, daysBetween } from '../base/dates';
 import { amountOf } from '../base/amount';
 import { money } from '../base/rates';
 import { by } from '../base/text';
 import { byId, db } from './database';
-import type { Booking, EditDay, GearItem, Kit, Typed } from './model';
+import type { Booking, EditDay, GearItem, Kit, TypedNumber } from './model';
 
 /** Returns the booking as it is stored now, or the given copy if it was deleted. */
 export const current = (booking: Booking): Booking => byId('bookings', booking.id) ?? booking;
@@ -23,7 +23,7 @@ export const overlaps = (a: Booking, b: Booking): boolean => a.date <= endOf(b) 
 
 /** Returns the post-production days. They don't count as shoot days, so they cause no clashes. */
 export const editDaysOf = (booking: Booking | null | undefined): EditDay[] =>
-  Array.isArray(booking?.editDays) ? booking.editDays.filter(day => DAY_FORM.test(day?.date ?? '')) : [];
+  Array.isArray(booking?.editDays) ? booking.editDays.filter(day => ISO_DAY.test(day?.date ?? '')) : [];
 
 export const isEditDay = (booking: Booking, day: string): boolean =>
   editDaysOf(booking).some(({ date }) => date === day);
@@ -57,7 +57,7 @@ export const gearUse = (): Map<string, Booking[]> => useOf('gear');
 export const crewUse = (): Map<string, Booking[]> => useOf('crew');
 
 /** A quantity as a whole number of at least 1. */
-export const units = (value: Typed | undefined): number => {
+export const units = (value: TypedNumber | undefined): number => {
   const whole = Math.floor(Number(value));
   return whole >= 1 && Number.isFinite(whole) ? whole : 1;
 };
@@ -93,5 +93,5 @@ export function gearClash(booking: Booking, id: string): Booking[] {
 export const currency = (): string => db.profile.currency || '$';
 
 /** Formats an amount in the user's currency. An empty amount gives "", but 0 is formatted. */
-export const inMoney = (amount: Typed | undefined): string =>
+export const inMoney = (amount: TypedNumber | undefined): string =>
   amount == null || amount === '' ? '' : money(amount, currency());

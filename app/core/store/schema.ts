@@ -188,7 +188,7 @@ export const SETTINGS: { readonly [Name in SettingName]: Schema<Database[Name]> 
 export const SETTING_NAMES = Object.keys(SETTINGS) as SettingName[];
 
 /** Names what merges by units: the records of a list, a setting, or a part of a booking. */
-export type Described = ListName | SettingName | PartName;
+export type SchemaName = ListName | SettingName | PartName;
 
 /** What merges need to know, without the types of the fields. */
 export interface Grouping {
@@ -198,4 +198,4 @@ export interface Grouping {
   apart?: readonly string[];
   joint?: readonly (readonly string[])[];
 }
-export const GROUPINGS: { readonly [Name in Described]: Grouping } = { ...LISTS, ...SETTINGS, ...PARTS };
+export const GROUPINGS: { readonly [Name in SchemaName]: Grouping } = { ...LISTS, ...SETTINGS, ...PARTS };

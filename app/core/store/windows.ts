@@ -2,7 +2,7 @@
  * Keeps the app's windows on one device consistent: each merges what the others save, and an erase empties them
  * all.
  */
-import { DATABASE, ERASING, keptByErase, LOCK, WIPED } from '../keys';
+import { DATABASE, ERASING, keptByErase, LOCK, WIPED_NOTICE } from '../keys';
 import { SHARE_CACHE } from '../share-cache';
 import { dropDamaged } from './damaged';
 import {
@@ -20,7 +20,7 @@ import {
 import { deleteObjects, lsGet, lsSet, page, plainStorage, storedKeys, tabSet } from './device';
 import { readCopy } from './disk';
 import { blank } from './model';
-import { catchUp, watchForPauses } from './pause';
+import { catchUpAfterPause, watchForPauses } from './pause';
 
 export const ERASED = 'Everything on this device was erased.';
 /**
@@ -77,7 +77,7 @@ export async function eraseAll(): Promise<void> {
   persistLocal();
   dispatchEvent(new Event(ERASED_EVENT));
   await clearStorage(keptByErase);
-  tabSet(WIPED, ERASED);
+  tabSet(WIPED_NOTICE, ERASED);
   page.reloadIn(600);
 }
 
@@ -87,7 +87,7 @@ export function erasedElsewhere(): void {
   syncEngine()?.forget();
   discardAfterErase();
   dispatchEvent(new Event(ERASED_EVENT));
-  tabSet(WIPED, ERASED);
+  tabSet(WIPED_NOTICE, ERASED);
   page.reloadIn(700);
 }
 
@@ -123,7 +123,7 @@ export function watchOtherWindows(): void {
 export async function whileBlocked<T>(dialog: () => T): Promise<T> {
   const before = lsGet(DATABASE);
   const answer = dialog();
-  await catchUp();
+  await catchUpAfterPause();
   const newValue = lsGet(DATABASE);
   if (newValue !== before) onStorageEvent({ key: DATABASE, newValue });
   return answer;

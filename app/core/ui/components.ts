@@ -54,7 +54,7 @@ export type Tone = keyof typeof TONES;
 export const pill = (words: string, tone: Tone = 'neutral'): HTMLElement =>
   h('span', { class: `pill ${TONES[tone]}` }, words);
 
-/** Figures as tiles, for a screen whose content they are. Above a list, use `figures` instead. */
+/** Figures as tiles, for a screen whose content they are. Above a list, use `summaryFigures` instead. */
 export const stats = (...figures: [figure: string | number, name: string, more?: string][]): HTMLElement =>
   h(
     'div',
@@ -125,7 +125,7 @@ const optionButtons = <T extends string | number | boolean>(
   );
 
 /** A labelled row of buttons of which one is chosen. */
-export const choice = <T extends string | number | boolean>(
+export const choiceRow = <T extends string | number | boolean>(
   label: string,
   name: string,
   options: Options<T>,
@@ -180,7 +180,11 @@ export const fold = (title: string, icon: string, summary: Child, ...body: Child
   );
 
 /** Keeps a fold open or closed across re-renders. `open` holds the keys of the open folds. */
-export function keptOpen(element: HTMLDetailsElement, open: Set<string>, key: string): HTMLDetailsElement {
+export function keepFoldOpen(
+  element: HTMLDetailsElement,
+  open: Set<string>,
+  key: string,
+): HTMLDetailsElement {
   element.open = open.has(key);
   // The `toggle` event is too late: clicking the fold can blur an input, whose save re-renders the page first.
   new MutationObserver(() => {

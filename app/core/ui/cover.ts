@@ -49,7 +49,7 @@ export function underCover<T extends HTMLElement>(element: T): T {
 }
 
 /** Runs when both press and release hit the backdrop itself, so that dragging a text selection out doesn't count. */
-export function onTapBeside(back: HTMLElement, operation: () => void): void {
+export function onBackdropClick(back: HTMLElement, operation: () => void): void {
   let beside = false;
   back.addEventListener('pointerdown', event => (beside = event.target === back));
   back.addEventListener('pointerup', event => (beside &&= event.target === back));

@@ -9,7 +9,7 @@ export const commaList = (parts: string[]): Child[] =>
   parts.map((part, at) => [at > 0 && ' ', h('span', { class: 'fact' }, part, at < parts.length - 1 && ',')]);
 
 /** Summary figures as one unboxed line: "13 items · $13,370 total value". */
-export const figures = (
+export const summaryFigures = (
   ...entries: ([figure: string | number, name: string] | false | null | undefined)[]
 ): HTMLElement =>
   h(

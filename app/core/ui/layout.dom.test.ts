@@ -1,7 +1,7 @@
 /** Tests the layout of shared components in tight spaces, using the real stylesheet. */
 import { afterEach, expect, test } from 'vitest';
 import { h } from '../base/element';
-import { choice } from './components';
+import { choiceRow } from './components';
 import { sheet } from './sheet';
 import '../../styles.css';
 
@@ -23,7 +23,7 @@ test.each([
   ['Contact card', 'Phone contacts', 'Website'],
 ])('a switch with "%s" stacks as a whole before a word breaks', (...labels) => {
   const options = labels.map(label => [label, label] as const);
-  const field = choice('Which', 'which', options, labels[0], () => {});
+  const field = choiceRow('Which', 'which', options, labels[0], () => {});
   document.body.append(field);
   const segments = [...field.querySelectorAll('button')];
   // Without this, a word that doesn't fit would break rather than overflow.

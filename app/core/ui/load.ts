@@ -1,6 +1,6 @@
 /** Helpers for loading chunks on first use. */
 import { busy, toast } from './messages';
-import { capital } from '../base/text';
+import { capitalise } from '../base/text';
 
 let updateWaits = (): boolean => false;
 /** Registers a check for whether a newer build has taken over, in which case this page's chunks may be gone. */
@@ -13,13 +13,13 @@ export const plugUpdates = (ready: () => boolean): void => void (updateWaits = r
  */
 export const couldNotLoad = (
   what: string,
-  otherwise = `${capital(what)} could not be loaded. Check the connection and try again.`,
+  otherwise = `${capitalise(what)} could not be loaded. Check the connection and try again.`,
 ): string => (updateWaits() ? `Zarn has been updated: reload to open ${what}.` : otherwise);
 
 export const notLoaded = (what: string): void => toast(couldNotLoad(what));
 
 /** Caches the promise of a fetch. A rejection isn't cached, so the next call tries again. */
-export function once<T>(fetch: () => Promise<T>): () => Promise<T> {
+export function fetchOnce<T>(fetch: () => Promise<T>): () => Promise<T> {
   let asked: Promise<T> | null = null;
   return () =>
     (asked ??= fetch().catch((failure: unknown) => {
@@ -68,7 +68,7 @@ async function unlessStopped<T>(work: Promise<T>): Promise<T | undefined> {
 
 /** Returns a cached loader for a chunk. It resolves to undefined on a failure, after a toast, or if the user gives up. */
 export function onUse<T>(what: string, fetch: () => Promise<T>): () => Promise<T | undefined> {
-  const get = once(fetch);
+  const get = fetchOnce(fetch);
   return oneAtATime(() =>
     busy(`Opening ${what}…`, unlessStopped(get())).catch((failure: unknown) => {
       console.error(failure);

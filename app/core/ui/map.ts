@@ -1,6 +1,6 @@
 /** Map links, the map preview, and finding coordinates from a link or an address. */
 import { h } from '../base/element';
-import { encode, mapsUrl, OUTSIDE, safeUrl } from '../base/links';
+import { encode, mapsUrl, OUTSIDE_LINK, safeUrl } from '../base/links';
 import { typedLines } from '../base/text';
 import { APPLE_MAPS, GEOCODER, GOOGLE_MAPS, MAP_TILES } from '../settings';
 import type { Geo } from '../store/model';
@@ -60,7 +60,11 @@ export function mapButtons(place: Place): HTMLElement | null {
   if (!dest(place)) return null;
   const saved = safeUrl(place.mapLink);
   const link = (words: string, href: string): HTMLElement =>
-    h('a', { class: 'btn ghost small', href, ...OUTSIDE, 'aria-label': nameFor(words, place.name) }, words);
+    h(
+      'a',
+      { class: 'btn ghost small', href, ...OUTSIDE_LINK, 'aria-label': nameFor(words, place.name) },
+      words,
+    );
   return h(
     'div',
     { class: 'actions quiet' },
@@ -97,7 +101,7 @@ export function parseMapLink(pasted: string): Geo | null {
 }
 
 /** Six decimals are accurate to about 10 cm. */
-export const round = (degrees: number): number => Math.round(Number(degrees) * 1e6) / 1e6;
+export const roundCoordinate = (degrees: number): number => Math.round(Number(degrees) * 1e6) / 1e6;
 
 /** Looks up an address. Rejects with a message for the user. */
 export async function geocode(address: string): Promise<Geo> {
@@ -117,7 +121,7 @@ export async function geocode(address: string): Promise<Geo> {
   if (!match) throw new Error('No match for that address — try adding the town or postcode');
   if (!hasGeo(match)) throw new Error('Address lookup failed');
   // The service returns coordinates as strings.
-  return { lat: round(match.lat), lon: round(match.lon) };
+  return { lat: roundCoordinate(match.lat), lon: roundCoordinate(match.lon) };
 }
 
 const ZOOM = 16;
@@ -153,7 +157,7 @@ export function miniMap(place: Place): HTMLElement | null {
     {
       class: 'minimap',
       href: googleUrl(place),
-      ...OUTSIDE,
+      ...OUTSIDE_LINK,
       'aria-label': `Map of ${place.name || 'venue'}. Opens in your maps app.`,
     },
     tilesAround(place.geo).map(({ path, left, top }) =>

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import '../../styles.css';
 import { h, type Child } from '../base/element';
-import { button, choice } from './components';
+import { button, choiceRow } from './components';
 import { toolsRow } from './control-rows';
 import { facts } from './facts';
 import { marksInText } from './marks';
@@ -70,7 +70,7 @@ test.each([
   const options = ['Rolodex + small touches', 'Rolodex only', 'None'].map(words => [words, words] as const);
   show(
     width,
-    choice('Animation', 'motion', options, 'None', () => {}),
+    choiceRow('Animation', 'motion', options, 'None', () => {}),
   );
   const boxes = boxesOf('.seg > *');
   expect(new Set(boxes.map(box => box.top)).size).toBe(lines);

@@ -1,5 +1,5 @@
 /** This device's display preferences, and haptic feedback. */
-import { dotted } from '../base/text';
+import { joinWithDots } from '../base/text';
 import { PREFS } from '../keys';
 import { lsJson, lsSet } from '../store/device';
 import { isObject } from '../base/value';
@@ -101,7 +101,7 @@ export const themeSummary = (): string =>
 /** Describes the preferences that differ from the defaults, for a problem report. */
 export function prefsSummary(): string {
   const changed = (key: keyof Prefs): boolean => prefs[key] !== DEFAULTS[key];
-  const words = dotted(
+  const words = joinWithDots(
     changed('palette') && chosenPalette()?.name,
     changed('scheme') && prefs.scheme,
     changed('text') && `${prefs.text === 'large' ? 'large' : 'extra large'} text`,

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { h } from '../base/element';
-import { fill, redrawKeeping } from './redraw';
+import { updateChildren, redrawKeeping } from './redraw';
 
 const root = h('div');
 const elsewhere = h('button', { type: 'button' }, 'Elsewhere');
@@ -141,7 +141,7 @@ test.each([
   const list = h('ul', null, named('abcd'));
   const watch = new MutationObserver(() => undefined);
   watch.observe(list, { childList: true });
-  fill(list, named(wanted));
+  updateChildren(list, named(wanted));
   const changed = watch
     .takeRecords()
     .flatMap(({ addedNodes, removedNodes }) => [...addedNodes, ...removedNodes]);
@@ -158,7 +158,7 @@ test('a row that moves keeps its focus, whatever the new order', async () => {
   box?.addEventListener('blur', left);
   box?.focus();
   for (const order of ['bacd', 'acdb', 'dcba', 'eb', 'cbade']) {
-    fill(list, named(order));
+    updateChildren(list, named(order));
     expect([...list.querySelectorAll('input')].map(({ value }) => value[0]).join('')).toBe(order);
     await userEvent.keyboard('-');
   }

@@ -160,7 +160,7 @@ export function redrawKeeping(root: HTMLElement, draw: () => void, { typed = tru
  * Replaces an element's children, leaving in place those that are already there. This keeps re-rendering a long list
  * fast. The child that has the focus never leaves the document: the others are moved around it.
  */
-export function fill(element: HTMLElement, wanted: Node[]): void {
+export function updateChildren(element: HTMLElement, wanted: Node[]): void {
   const kept = new Set(wanted);
   for (const node of Array.from(element.childNodes)) if (!kept.has(node)) node.remove();
   const focused = element.contains(document.activeElement)
@@ -181,7 +181,7 @@ export function fill(element: HTMLElement, wanted: Node[]): void {
 
 /** Fills an element with content that receives a function for re-rendering itself. */
 export function selfDrawn<T extends HTMLElement>(element: T, content: (draw: () => void) => Child): T {
-  const draw = (): void => redrawKeeping(element, () => fill(element, nodes(content(draw))));
+  const draw = (): void => redrawKeeping(element, () => updateChildren(element, nodes(content(draw))));
   draw();
   return element;
 }

@@ -20,12 +20,12 @@ export interface SecondaryAction {
 }
 
 /** Wraps a lazy opener: taps made while it loads are ignored, and a failure is toasted with its reason. */
-export const opener = (failure: string, open: () => Promise<unknown>): (() => Promise<unknown>) =>
+export const lazyOpener = (failure: string, open: () => Promise<unknown>): (() => Promise<unknown>) =>
   oneAtATime(() => busy('Opening…', open()).catch((error: unknown) => toast(`${failure}: ${reason(error)}`)));
 
 export const actionButtons = (actions: SecondaryAction[]): HTMLButtonElement[] =>
   actions
     .filter(({ shown }) => shown?.() ?? true)
     .map(({ label, title, className = '', focusKey, open, failure }) =>
-      button(label, opener(failure, open), className, { title, 'data-fk': focusKey }),
+      button(label, lazyOpener(failure, open), className, { title, 'data-fk': focusKey }),
     );

@@ -1,7 +1,7 @@
 /** The modal dialog that every form, panel and question of the app opens in. */
 import { h, type Child } from '../base/element';
 import { iconButton } from './components';
-import { covered, onTapBeside, settleApp, underCover } from './cover';
+import { covered, onBackdropClick, settleApp, underCover } from './cover';
 import { typedIn } from './key-guard';
 import { ask, keepToastsClear } from './messages';
 import './hooks';
@@ -127,7 +127,7 @@ export function sheet(
   const back = underCover(h('div', { class: 'sheet-back', 'data-keeps': dismissOnBackdrop ? null : '' }, el));
   if (covered()) back.classList.add('behind-lock');
 
-  if (dismissOnBackdrop) onTapBeside(back, close);
+  if (dismissOnBackdrop) onBackdropClick(back, close);
   const onKey = (event: KeyboardEvent): void => {
     if (event.defaultPrevented || event.isComposing || back.inert || sheetStack.at(-1) !== open) return;
     if (event.key === 'Escape') {

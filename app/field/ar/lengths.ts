@@ -8,7 +8,7 @@ export interface Point {
   z: number;
 }
 
-export const distanceBetween = (a: Point, b: Point): number => Math.hypot(a.x - b.x, a.y - b.y, a.z - b.z);
+const distanceBetween = (a: Point, b: Point): number => Math.hypot(a.x - b.x, a.y - b.y, a.z - b.z);
 
 /** Adds a point to the measurement. A third point starts a new measurement. */
 export const withPoint = (points: Point[], point: Point): Point[] =>

@@ -2,7 +2,7 @@
 import { h } from '../../core/base/element';
 import { reason } from '../../core/base/text';
 import { isApp } from '../../core/native';
-import { button, choice } from '../../core/ui/components';
+import { button, choiceRow } from '../../core/ui/components';
 import { toast } from '../../core/ui/messages';
 import { arSupported, startAR } from '../ar/measure';
 import { lengthUnits, saveLengthUnits } from '../defaults';
@@ -31,7 +31,7 @@ export function range(body: HTMLElement): () => void {
         'div',
         { class: 'range-head' },
         h('h2', null, 'Range finder'),
-        choice('Units', 'units', LENGTH_UNITS, units, picked => {
+        choiceRow('Units', 'units', LENGTH_UNITS, units, picked => {
           saveLengthUnits(picked);
           draw(picked);
           body.querySelector<HTMLElement>(`[data-fk="units:${picked}"]`)?.focus();

@@ -1,5 +1,5 @@
 /** Extracts the paragraphs of a Word document as script lines. */
-import type { Draft, LineKind, Mark } from '../../core/store/model';
+import type { Draft, LineKind, TextMark } from '../../core/store/model';
 import { trimmed } from './marks';
 import type { ScriptLine } from './script';
 import { roleOf, SpokenTables, type Cell } from './spoken-tables';
@@ -62,7 +62,7 @@ async function documentOf(bytes: Uint8Array): Promise<string> {
 
 interface Paragraph {
   text: string;
-  marks: Draft<Mark>[];
+  marks: Draft<TextMark>[];
   style: string;
   /** The emphasis letters of each open run (`<w:r>`), innermost last. */
   runs: string[];
@@ -209,7 +209,7 @@ function dropOverallEmphasis(lines: ScriptLine[]): void {
     if (marked / (length || 1) <= 0.6) continue;
     for (const line of lines) {
       const marks = line.marks
-        ?.map(([start, end, letters]): Mark => [start, end, letters.replace(letter, '')])
+        ?.map(([start, end, letters]): TextMark => [start, end, letters.replace(letter, '')])
         .filter(([, , letters]) => letters);
       if (marks?.length) line.marks = marks;
       else delete line.marks;

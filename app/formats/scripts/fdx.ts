@@ -1,5 +1,5 @@
 /** Reads Final Draft (.fdx) files, in which each paragraph has a type and each text run has a style. */
-import type { LineKind, Mark } from '../../core/store/model';
+import type { LineKind, TextMark } from '../../core/store/model';
 import { decode } from '../decode';
 import { trimmed } from './marks';
 import type { ScriptLine } from './script';
@@ -38,7 +38,7 @@ export async function fdxToLines(file: Blob): Promise<ScriptLine[]> {
 interface Paragraph {
   type: string;
   text: string;
-  marks: Mark[];
+  marks: TextMark[];
   /** True for the wrapper of a dual dialogue. It has no text of its own: the two speeches are nested paragraphs. */
   container?: boolean;
 }

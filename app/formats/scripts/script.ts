@@ -1,6 +1,6 @@
 /** Defines the lines that every script reader returns, and builds the stored script from them. */
 import { typedLines, uid } from '../../core/base/text';
-import type { LineKind, Mark, Script, ScriptPara } from '../../core/store/model';
+import type { LineKind, TextMark, Script, ScriptPara } from '../../core/store/model';
 
 export interface ScriptLine {
   /** The text is trimmed and never empty. */
@@ -12,7 +12,7 @@ export interface ScriptLine {
   kind?: LineKind;
   /** True for a stage direction, which is not spoken. */
   dir?: true;
-  marks?: Mark[];
+  marks?: TextMark[];
 }
 
 export const SAMPLE_SCRIPT = `INT. BOATHOUSE — MORNING

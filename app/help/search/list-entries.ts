@@ -1,5 +1,5 @@
 /** The index entries of the crew, the equipment, the venues, the insurance policies and the timecode logs. */
-import { DAY_FORM, ymd } from '../../core/base/dates';
+import { ISO_DAY, ymd } from '../../core/base/dates';
 import { count, typedLines } from '../../core/base/text';
 import { db } from '../../core/store/database';
 import type { CrewPerson, GearItem, Kit, Policy, TimecodeLog, Venue } from '../../core/store/model';
@@ -174,4 +174,4 @@ function logEntry(
 
 /** Older logs hold the moment at which they were made, and not the day. */
 const dayOf = (created: TimecodeLog['created']): string =>
-  typeof created === 'string' && DAY_FORM.test(created) ? created : ymd(new Date(created ?? NaN));
+  typeof created === 'string' && ISO_DAY.test(created) ? created : ymd(new Date(created ?? NaN));

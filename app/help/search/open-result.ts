@@ -1,5 +1,5 @@
 /** Opens what a search found where it lives, and points at it among its neighbours. */
-import { here, openBooking, type View } from '../../bookings/navigation';
+import { viewState, openBooking, type View } from '../../bookings/navigation';
 import { typeLabel } from '../../bookings/workflow/job-types';
 import { typedLines } from '../../core/base/text';
 import { byId, redraw } from '../../core/store/database';
@@ -158,7 +158,7 @@ const ofBooking =
     if (!openBooking(id, patch)) return false;
     focusPage();
     if (typeof at !== 'string') return true;
-    const isOpen = (): boolean => here.id === id && here.view === (patch.view ?? 'booking');
+    const isOpen = (): boolean => viewState.id === id && viewState.view === (patch.view ?? 'booking');
     const board = patch.view === 'strips';
     const found = await whenDrawn(() =>
       board ? cardOf(at, document.querySelector('#page .sb-page')) : document.getElementById(at),

@@ -4,10 +4,10 @@ import { count, groupBy } from '../../core/base/text';
 import { revision, subscribe } from '../../core/store/database';
 import { iconButton } from '../../core/ui/components';
 import { sidewaysRow } from '../../core/ui/control-rows';
-import { holdPageStill, onTapBeside, settleApp } from '../../core/ui/cover';
+import { holdPageStill, onBackdropClick, settleApp } from '../../core/ui/cover';
 import { announce, toast } from '../../core/ui/messages';
 import { withMarks } from '../../core/ui/marks';
-import { fill } from '../../core/ui/redraw';
+import { updateChildren } from '../../core/ui/redraw';
 import { keepTabInside } from '../../core/ui/sheet';
 import { dropDoubleClick } from '../../core/ui/tap-guard';
 import { GROUPS, type GroupId } from './entry';
@@ -114,7 +114,7 @@ const panel = h(
 );
 const back = h('div', { id: 'searchBack', class: 'search-back', hidden: true }, panel);
 
-onTapBeside(back, () => closeSearch());
+onBackdropClick(back, () => closeSearch());
 holdPageStill(back, '.search-list, .search-chips, .search-blank');
 // Keep the focus in the box, so that typing and the arrow keys go on after a press on the list.
 list.addEventListener('mousedown', event => event.preventDefault());
@@ -295,7 +295,7 @@ function drawChips(groups: readonly GroupId[], amountIn: ((id: Filter) => number
     chip.classList.toggle('dim', amount === 0);
   }
   // A chip that stays in place keeps the focus.
-  fill(
+  updateChildren(
     chips,
     ids.flatMap(id => chipOf.get(id) ?? []),
   );

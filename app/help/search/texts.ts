@@ -1,16 +1,16 @@
 /** What the makers of index entries share: joined lines, days and lookups. */
-import { DAY_FORM, fmtLong, fmtShort, todayISO } from '../../core/base/dates';
-import { dotted } from '../../core/base/text';
+import { ISO_DAY, fmtLong, fmtShort, todayISO } from '../../core/base/dates';
+import { joinWithDots } from '../../core/base/text';
 import type { Stored } from '../../core/store/model';
 
 /** Joins the parts that have a text with " · ". */
 export const joinTexts = (...parts: unknown[]): string =>
-  dotted(...parts.map(part => String(part ?? '').trim()));
+  joinWithDots(...parts.map(part => String(part ?? '').trim()));
 
 /** Puts a mark such as "S/N " before a text, if there is one. */
 export const withPrefix = (mark: string, text: unknown): string => (text ? `${mark}${text}` : '');
 
-const isDay = (day: unknown): day is string => typeof day === 'string' && DAY_FORM.test(day);
+const isDay = (day: unknown): day is string => typeof day === 'string' && ISO_DAY.test(day);
 
 /** A day in words and as it is stored, so that it can be found by its month, its weekday or its figures. */
 export const searchableDay = (day: unknown): string => (isDay(day) ? `${fmtLong(day)} · ${day}` : '');

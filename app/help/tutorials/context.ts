@@ -1,5 +1,5 @@
 /** Finds the tutorial that fits what is on screen. */
-import { here, type View } from '../../bookings/navigation';
+import { viewState, type View } from '../../bookings/navigation';
 import '../../core/ui/hooks';
 import { openedLog } from '../../tcnotes/state';
 import { TUTORIALS } from './catalogue';
@@ -30,7 +30,7 @@ export function currentContext(): TutorialKey {
   if (document.querySelector('.pr-remote')) return 'tcremote';
   if (document.querySelector('.prompter')) return 'tcprompt';
   const section = window.huvoPage?.() ?? 'bookings';
-  if (section === 'bookings') return BOOKING_VIEWS[here.view];
+  if (section === 'bookings') return BOOKING_VIEWS[viewState.view];
   if (section === 'tcnotes') return openedLog() ? 'tclog' : 'tcnotes';
   return Object.hasOwn(TUTORIALS, section) ? section : 'around';
 }

@@ -2,7 +2,7 @@
  * The booking on which the quotes and invoices course works, and what the course does with it. Each step makes only what is
  * missing, so the course can be repeated, and a card can be shown again.
  */
-import { here, openBooking, showMonth, type Go } from '../../bookings/navigation';
+import { viewState, openBooking, showMonth, type Navigate } from '../../bookings/navigation';
 import { addDays, todayISO } from '../../core/base/dates';
 import { h, type Child } from '../../core/base/element';
 import { addExample, byId, db } from '../../core/store/database';
@@ -72,7 +72,7 @@ function newJob(): Booking {
 }
 
 /** Opens the practice job's page, and makes the job if there is none. */
-export async function toPracticeJob(patch?: Parameters<Go>[0]): Promise<void> {
+export async function toPracticeJob(patch?: Parameters<Navigate>[0]): Promise<void> {
   await closeSheets();
   const { id } = makePracticeJob();
   await window.huvoGo?.('bookings');
@@ -97,7 +97,7 @@ export async function ensurePracticeQuote(): Promise<void> {
 export async function quoteState(status: 'Draft' | 'Sent' | 'Accepted' | 'Declined'): Promise<void> {
   const { markPracticeQuote } = await loadMoney();
   patchPractice(job => markPracticeQuote(job, status));
-  if (here.kind === 'invoice') await moneyView('quote');
+  if (viewState.kind === 'invoice') await moneyView('quote');
 }
 
 export async function ensurePracticeInvoice(): Promise<void> {

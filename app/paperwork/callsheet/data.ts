@@ -1,8 +1,8 @@
 /** Gathers everything a call sheet shows. Every form of the sheet, and the crew link, reads it from here. */
-import { callOf, stateOf, type Person } from '../../bookings/lists/confirmation';
+import { ownCallTime, crewStateOf, type Person } from '../../bookings/lists/confirmation';
 import { hiredPeople, rentalsOf } from '../../bookings/lists/lines';
-import { DAY_FORM, fmtTime, noonOf } from '../../core/base/dates';
-import { by, dotted, typedLines } from '../../core/base/text';
+import { ISO_DAY, fmtTime, noonOf } from '../../core/base/dates';
+import { by, joinWithDots, typedLines } from '../../core/base/text';
 import { byId, db } from '../../core/store/database';
 import type { Booking, Profile, Rental, ScheduleLine, Venue } from '../../core/store/model';
 import { usedQty } from '../../core/store/queries';
@@ -61,14 +61,17 @@ export function callSheetData(
   const p = db.profile;
   const v = byId('venues', b.venueId);
   const generalCall = cs.generalCall || b.start || '';
-  const producer = dotted(p.name, p.business) || 'Zarn';
+  const producer = joinWithDots(p.name, p.business) || 'Zarn';
   const schedule = sortedSchedule(b, cs, generalCall);
   return {
     b,
     p,
     v,
     cs,
-    crew: peopleOf(b).map(person => ({ ...person, call: callOf({ crewCall }, person.id) || generalCall })),
+    crew: peopleOf(b).map(person => ({
+      ...person,
+      call: ownCallTime({ crewCall }, person.id) || generalCall,
+    })),
     kit: kitOf(b),
     hires: rentalsOf(b),
     ...sunOf(b),
@@ -76,10 +79,10 @@ export function callSheetData(
     schedule,
     days: multiDay(b) ? [...new Set([b.date, ...schedule.map(({ date }) => date)])].sort() : [b.date],
     producer,
-    producerLine: dotted(producer, p.phone, p.email),
+    producerLine: joinWithDots(producer, p.phone, p.email),
     generalCall,
     wrap: cs.wrap || b.end || '',
-    breaks: dotted(!!Number(b.breakMinutes) && `${b.breakMinutes} min approved`, b.breakNote),
+    breaks: joinWithDots(!!Number(b.breakMinutes) && `${b.breakMinutes} min approved`, b.breakNote),
   };
 }
 
@@ -94,7 +97,7 @@ const peopleOf = (booking: Booking): Omit<CalledPerson, 'call'>[] =>
       email,
       hired: true as const,
     })),
-  ].filter(({ id }) => stateOf(booking, id).state !== 'declined');
+  ].filter(({ id }) => crewStateOf(booking, id).state !== 'declined');
 
 function kitOf(booking: Booking): Map<string, number> {
   const kit = new Map<string, number>();
@@ -132,7 +135,7 @@ const NIGHT_GAP = 8;
 function sortedSchedule(booking: Booking, sheet: FullCallSheet, call: string): CallSheetData['schedule'] {
   const dayOf = ({ date = '' }: ScheduleLine): string => {
     if (!multiDay(booking)) return '';
-    return DAY_FORM.test(date) ? date : booking.date;
+    return ISO_DAY.test(date) ? date : booking.date;
   };
   const followsMidnight = ({ time }: ScheduleLine): boolean =>
     !!time && hoursOf(time) < NIGHT_ENDS && hoursOf(call) - hoursOf(time) > NIGHT_GAP;

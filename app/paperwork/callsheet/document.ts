@@ -1,7 +1,7 @@
 /** The call sheet as one element tree, for the page, the printout and the saved web page. With `edit`, it is the editor. */
 import { fmtShort } from '../../core/base/dates';
 import { h, type Child } from '../../core/base/element';
-import { OUTSIDE, telUrl } from '../../core/base/links';
+import { OUTSIDE_LINK, telUrl } from '../../core/base/links';
 import { facts } from '../../core/ui/facts';
 import type { Booking } from '../../core/store/model';
 import { CHECK_NOTICE } from './check-notice';
@@ -23,10 +23,10 @@ import {
   isShown,
   outline,
   timeBoxes,
-  type Block,
-  type Row,
+  type OutlineBlock,
+  type OutlineRow,
   type SheetSection,
-  type Table,
+  type OutlineTable,
 } from './outline';
 import { INCLUDE, sheetOf, type FullCallSheet } from './stored-sheet';
 
@@ -80,7 +80,7 @@ export function renderDoc(
   );
 }
 
-function timeBox({ label, text, field }: Row, editing?: Editing): Child {
+function timeBox({ label, text, field }: OutlineRow, editing?: Editing): Child {
   const value = editing && field ? timeInput(editing, field, label) : text && h('b', null, text);
   return value && h('div', { class: 'cs-time' }, h('span', null, label), value);
 }
@@ -124,7 +124,7 @@ function editableContent(section: SheetSection, data: CallSheetData, editing: Ed
 
 const linkedFacts = (text: string): Child[] => facts(...text.split(' · ').map(withContactLinks));
 
-function renderBlock(block: Block): HTMLElement {
+function renderBlock(block: OutlineBlock): HTMLElement {
   switch (block.type) {
     case 'row': {
       const { label, text, href } = block;
@@ -132,7 +132,7 @@ function renderBlock(block: Block): HTMLElement {
         'div',
         { class: href ? 'cs-kv on-screen' : 'cs-kv' },
         h('span', null, label),
-        h('b', null, href ? h('a', { href, ...OUTSIDE }, text) : linkedFacts(text)),
+        h('b', null, href ? h('a', { href, ...OUTSIDE_LINK }, text) : linkedFacts(text)),
       );
     }
     case 'table':
@@ -147,7 +147,7 @@ function renderBlock(block: Block): HTMLElement {
 }
 
 /** @param callInputs one input per row, which replaces the text in the "Call" column */
-function renderTable({ name, rows }: Table, callInputs: HTMLElement[] = []): HTMLElement {
+function renderTable({ name, rows }: OutlineTable, callInputs: HTMLElement[] = []): HTMLElement {
   const titles = Object.keys(COLUMNS[name]);
   const cell = (text: string, row: number, title?: string): HTMLElement =>
     h(

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { toasts } from '../../../test/dom';
-import { byId, changeRecord, db, GONE, replace, revision } from '../../core/store/database';
+import { byId, changeRecord, db, RECORD_GONE, replace, revision } from '../../core/store/database';
 import { remove } from '../../core/store/delete';
 import type { Booking } from '../../core/store/model';
 import { cancelEdit, startEdit, type Editor } from './editor';
@@ -129,5 +129,5 @@ test('a draft doesn’t bring a deleted booking back, or claim that it was saved
   remove('bookings', 'one');
   saveDraftNow();
   commitDraft();
-  expect([db.bookings, toasts(), isEditing()]).toEqual([[], [GONE], false]);
+  expect([db.bookings, toasts(), isEditing()]).toEqual([[], [RECORD_GONE], false]);
 });

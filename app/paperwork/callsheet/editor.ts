@@ -6,7 +6,7 @@ import { draftOf, type Booking, type Draft, type ScheduleLine } from '../../core
 import { current } from '../../core/store/queries';
 import { keepLostText } from '../../core/ui/lost-text';
 import { toast } from '../../core/ui/messages';
-import { replayEdits, type Edited } from './edits';
+import { replayEdits, type EditedParts } from './edits';
 import { commitDraft, openEditor, setOpenEditor } from './open-draft';
 import { isFilled, sheetOf, type FullCallSheet } from './stored-sheet';
 
@@ -24,9 +24,9 @@ export class Editor {
   readonly crewCall: Record<string, string>;
   private touched = false;
   /** The draft as it was when editing began, or at the last save. */
-  private base: Edited;
+  private base: EditedParts;
   /** What was stored before and after each save, so that Cancel can undo them. */
-  private readonly saves: { before: Edited; after: Edited }[] = [];
+  private readonly saves: { before: EditedParts; after: EditedParts }[] = [];
 
   constructor(booking: Booking) {
     this.bookingId = booking.id;
@@ -79,7 +79,7 @@ export class Editor {
   }
 
   /** A copy of the draft without blank schedule lines and blank call times. */
-  private snapshot(): Edited {
+  private snapshot(): EditedParts {
     return structuredClone({
       callSheet: { ...this.cs, schedule: this.cs.schedule.filter(isFilled) },
       crewCall: Object.fromEntries(Object.entries(this.crewCall).filter(([, time]) => time)),
@@ -88,7 +88,7 @@ export class Editor {
 }
 
 /** Returns the texts that differ between two copies of a draft, one on each line. */
-function typedText({ callSheet: from = {}, crewCall: fromCalls = {} }: Edited, to: Edited): string {
+function typedText({ callSheet: from = {}, crewCall: fromCalls = {} }: EditedParts, to: EditedParts): string {
   const { schedule = [], ...fields } = to.callSheet ?? {};
   const before = new Set<unknown>([
     ...Object.values(from),
@@ -102,9 +102,9 @@ function typedText({ callSheet: from = {}, crewCall: fromCalls = {} }: Edited, t
 
 const lineText = ({ date, time, item }: ScheduleLine): string => [date, time, item].filter(Boolean).join(' ');
 
-const editedParts = ({ callSheet, crewCall }: Booking): Edited => draftOf({ callSheet, crewCall });
+const editedParts = ({ callSheet, crewCall }: Booking): EditedParts => draftOf({ callSheet, crewCall });
 
-function write(stored: Draft<Booking>, { callSheet, crewCall }: Edited): void {
+function write(stored: Draft<Booking>, { callSheet, crewCall }: EditedParts): void {
   if (callSheet) stored.callSheet = draftOf(callSheet);
   else delete stored.callSheet;
   if (crewCall) stored.crewCall = { ...crewCall };

@@ -7,10 +7,10 @@ import type { Booking, CallSheet, ScheduleLine } from '../../core/store/model';
 import { isFilled } from './stored-sheet';
 
 /** The parts of a booking that the editor changes. */
-export type Edited = Pick<Booking, 'callSheet' | 'crewCall'>;
+export type EditedParts = Pick<Booking, 'callSheet' | 'crewCall'>;
 
 /** Returns `target` with the changes that lead from `from` to `to`. A part without changes is returned as it is. */
-export const replayEdits = (target: Edited, from: Edited, to: Edited): Edited => ({
+export const replayEdits = (target: EditedParts, from: EditedParts, to: EditedParts): EditedParts => ({
   callSheet: applySheet(target.callSheet, from.callSheet, to.callSheet),
   crewCall: applyFields(target.crewCall, from.crewCall, to.crewCall),
 });

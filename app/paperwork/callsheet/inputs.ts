@@ -1,5 +1,5 @@
 /** The inputs of the call sheet's edit mode. Each writes into the draft without re-rendering, so nothing moves while typing. */
-import { callOf, type Person } from '../../bookings/lists/confirmation';
+import { ownCallTime, type Person } from '../../bookings/lists/confirmation';
 import { DAY_LIMITS } from '../../core/base/dates';
 import { h, type Attributes, type Child } from '../../core/base/element';
 import { uid } from '../../core/base/text';
@@ -7,7 +7,7 @@ import type { Booking } from '../../core/store/model';
 import { button } from '../../core/ui/components';
 import { guardDoubleTap, removeIcon } from '../../core/ui/tap-guard';
 import { multiDay } from './labels';
-import type { Include, FullCallSheet, TextField } from './stored-sheet';
+import type { IncludedBlocks, FullCallSheet, TextField } from './stored-sheet';
 
 export interface EditHooks {
   /** Tells the editor that the draft changed. */
@@ -22,7 +22,7 @@ export interface Editing extends EditHooks {
   crewCall: Record<string, string>;
 }
 
-const TOGGLES: [keyof Include, string][] = [
+const TOGGLES: [keyof IncludedBlocks, string][] = [
   ['scenes', 'Scenes'],
   ['sun', 'Sun'],
   ['rules', 'Venue rules'],
@@ -99,7 +99,7 @@ export function fieldRow({ cs, touch }: Editing, field: TextField): HTMLElement 
 export const callTimeInput = ({ crewCall, touch }: Editing, { id, name = '' }: Person): HTMLElement =>
   bind(
     input(`${name} call time`, { type: 'time', 'data-fk': `cs-call:${id}` }),
-    callOf({ crewCall }, id),
+    ownCallTime({ crewCall }, id),
     touch,
     value => (crewCall[id] = value),
   );

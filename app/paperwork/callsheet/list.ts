@@ -5,7 +5,7 @@ import { h, type Child } from '../../core/base/element';
 import { subscribe } from '../../core/store/database';
 import type { Booking } from '../../core/store/model';
 import { activeBookings, byDate, endOf } from '../../core/store/queries';
-import { empty, keptOpen, pill, type Tone } from '../../core/ui/components';
+import { empty, keepFoldOpen, pill, type Tone } from '../../core/ui/components';
 import { facts } from '../../core/ui/facts';
 import { guarded } from '../../core/ui/guarded';
 import { firstBooking } from '../../bookings/form/open';
@@ -62,7 +62,7 @@ function content(choose: (booking: Booking) => void, openFolds: Set<string>, clo
     ),
     upcoming.length ? list(upcoming) : empty('No upcoming shoots. Add a booking first.', firstBooking(close)),
     past.length > 0 &&
-      keptOpen(
+      keepFoldOpen(
         h('details', { class: 'twirl' }, h('summary', null, `Past shoots (${past.length})`), list(past)),
         openFolds,
         'past',

@@ -8,7 +8,7 @@ import { needsDayLabel, sceneDayLabel, sceneDays, sceneRow } from './scenes';
 import type { TextField } from './stored-sheet';
 
 /** `field` names the sheet's field that the editor offers in the block's place. */
-export interface Row {
+export interface OutlineRow {
   type: 'row';
   label: string;
   text: string;
@@ -16,19 +16,20 @@ export interface Row {
   /** The web address that the text opens. Paper leaves such a row out. */
   href?: string;
 }
-export interface Table {
+export interface OutlineTable {
   type: 'table';
   name: keyof typeof COLUMNS;
   rows: string[][];
 }
 /** "day" labels a table, "typed" keeps its line breaks, and "list" is items joined by " · ". */
-export type Block = Row | Table | { type: 'day' | 'typed' | 'list'; text: string; field?: TextField };
+export type OutlineBlock =
+  OutlineRow | OutlineTable | { type: 'day' | 'typed' | 'list'; text: string; field?: TextField };
 
 export interface SheetSection {
   id: 'location' | 'schedule' | 'scenes' | 'crew' | 'contacts' | 'kit' | 'notes';
   title: string;
   /** Includes empty blocks, which the editor needs. Filter with `isShown`. */
-  blocks: Block[];
+  blocks: OutlineBlock[];
 }
 
 /** Each table's column titles, with their share of the page width in the PDF. */
@@ -39,10 +40,10 @@ export const COLUMNS = {
   contacts: { Name: 0.4, Role: 0.35, Phone: 0.25 },
 };
 
-export const isShown = (block: Block): boolean =>
+export const isShown = (block: OutlineBlock): boolean =>
   block.type === 'table' ? block.rows.length > 0 : !!block.text;
 
-export function timeBoxes({ cs, generalCall, wrap, sun, sunTime }: CallSheetData): Row[] {
+export function timeBoxes({ cs, generalCall, wrap, sun, sunTime }: CallSheetData): OutlineRow[] {
   const boxes = [
     row('General call', generalCall, 'generalCall'),
     row('Lunch', cs.lunch, 'lunch'),
@@ -67,7 +68,7 @@ export function outline(data: CallSheetData): SheetSection[] {
   ];
 }
 
-export const venueRows = ({ v, cs, address }: CallSheetData): Row[] => [
+export const venueRows = ({ v, cs, address }: CallSheetData): OutlineRow[] => [
   row('Venue', v?.name),
   row('Address', address),
   ...VENUE_DETAILS.map(({ key, label }) => row(label, v?.[key])),
@@ -82,17 +83,22 @@ export const bookingNotes = ({ b: { notes = '' }, cs }: CallSheetData): string =
 export const zoneRemark = ({ sunZone, venueInOtherZone }: CallSheetData): string =>
   sunZone && venueInOtherZone ? `${sunZone}, not the venue’s local time` : sunZone;
 
-const row = (label: string, text = '', field?: TextField): Row => ({ type: 'row', label, text, field });
+const row = (label: string, text = '', field?: TextField): OutlineRow => ({
+  type: 'row',
+  label,
+  text,
+  field,
+});
 
-const table = (name: Table['name'], rows: string[][]): Table => ({ type: 'table', name, rows });
+const table = (name: OutlineTable['name'], rows: string[][]): OutlineTable => ({ type: 'table', name, rows });
 
-const mapRow = (address: string): Row => ({
+const mapRow = (address: string): OutlineRow => ({
   ...row('Map', address && 'Open the map'),
   href: mapsUrl(address),
 });
 
-const schedule = ({ b, days, schedule }: CallSheetData): Block[] =>
-  days.flatMap((day): Block[] => {
+const schedule = ({ b, days, schedule }: CallSheetData): OutlineBlock[] =>
+  days.flatMap((day): OutlineBlock[] => {
     const lines = multiDay(b) ? schedule.filter(({ date }) => date === day) : schedule;
     return [
       { type: 'day', text: multiDay(b) && lines.length ? fmtLong(day) : '' },
@@ -103,11 +109,11 @@ const schedule = ({ b, days, schedule }: CallSheetData): Block[] =>
     ];
   });
 
-function scenes({ b }: CallSheetData): Block[] {
+function scenes({ b }: CallSheetData): OutlineBlock[] {
   const { days, cast, castLine } = sceneDays(b);
   const labelled = needsDayLabel(days, multiDay(b));
   return [
-    ...days.flatMap((day): Block[] => [
+    ...days.flatMap((day): OutlineBlock[] => [
       { type: 'day', text: labelled ? sceneDayLabel(day) : '' },
       table(
         'scenes',
@@ -118,7 +124,7 @@ function scenes({ b }: CallSheetData): Block[] {
   ];
 }
 
-const crew = (data: CallSheetData): Table =>
+const crew = (data: CallSheetData): OutlineTable =>
   table(
     'crew',
     data.crew.map(({ name = '', role, call, phone = '', email = '' }) => [
@@ -136,19 +142,19 @@ export const stakeholderRows = ({ b: { stakeholders = [] } }: CallSheetData): st
     .map(({ name = '', role = '', phone = '' }) => [name, role, phone])
     .filter(cells => cells.some(Boolean));
 
-const contacts = (data: CallSheetData): Block[] => [
+const contacts = (data: CallSheetData): OutlineBlock[] => [
   table('contacts', stakeholderRows(data)),
   { type: 'typed', text: data.cs.attendees, field: 'attendees' },
   row('Producer', data.producerLine),
   row('Emergency contact', data.cs.emergency, 'emergency'),
 ];
 
-const kit = (data: CallSheetData): Block[] => [
+const kit = (data: CallSheetData): OutlineBlock[] => [
   { type: 'list', text: kitCounts(data.kit) },
   row('Rented', rentedLine(data.hires)),
 ];
 
-const dayNotes = (data: CallSheetData): Block[] => [
+const dayNotes = (data: CallSheetData): OutlineBlock[] => [
   row('Golden hour', goldenHour(data)),
   row('Weather', data.cs.weather, 'weather'),
   row('Dress code / bring', data.cs.dress, 'dress'),

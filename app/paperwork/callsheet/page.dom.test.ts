@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { button, checkbox, find, press, pressNow, texts, toasts } from '../../../test/dom';
 import { bookings } from '../../bookings/fixtures/plugged';
-import { go, here, openBooking } from '../../bookings/navigation';
+import { go, viewState, openBooking } from '../../bookings/navigation';
 import { addDays, todayISO } from '../../core/base/dates';
 import { h } from '../../core/base/element';
 import { byId, changeRecord, replace, subscribe } from '../../core/store/database';
@@ -27,7 +27,7 @@ beforeEach(async () => {
   await page.viewport(1280, 800);
   card = h('section', { class: 'page-card' });
   document.body.replaceChildren(card);
-  here.view = 'month';
+  viewState.view = 'month';
   render();
   stop = subscribe(() => redrawKeeping(card, render));
 });

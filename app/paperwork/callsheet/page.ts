@@ -1,6 +1,6 @@
 /** A booking's call sheet page: its state, the ways to send it, and the sheet itself, which is edited in place. */
 import { editedNow } from '../../bookings/edited-now';
-import type { Go } from '../../bookings/navigation';
+import type { Navigate } from '../../bookings/navigation';
 import { fmtShort } from '../../core/base/dates';
 import { h, type Child } from '../../core/base/element';
 import { changeRecord, db } from '../../core/store/database';
@@ -29,7 +29,7 @@ const STATE_LOOK: Record<SheetState, { icon: string; status: string }> = {
   changed: { icon: '⚠', status: 'error' },
 };
 
-export function callSheetPage(booking: Booking, go: Go): HTMLElement {
+export function callSheetPage(booking: Booking, go: Navigate): HTMLElement {
   if (!isEditing(booking.id)) commitDraft();
   const editor = openEditor();
   const redraw = (): void => go({});

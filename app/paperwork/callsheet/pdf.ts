@@ -4,7 +4,7 @@ import type { PdfBlock, PdfDocument } from '../../formats/pdf/make';
 import { CHECK_NOTICE } from './check-notice';
 import { callSheetData } from './data';
 import { dateLabel, footerLine, sheetTitle, versionLabel } from './labels';
-import { COLUMNS, isShown, outline, timeBoxes, type Block, type SheetSection } from './outline';
+import { COLUMNS, isShown, outline, timeBoxes, type OutlineBlock, type SheetSection } from './outline';
 
 export function callSheetPdf(booking: Booking): PdfDocument {
   const data = callSheetData(booking);
@@ -40,7 +40,7 @@ const withGap = (section: PdfBlock[], index: number, sections: PdfBlock[][]): Pd
     : section;
 };
 
-function pdfBlock(block: Block): PdfBlock {
+function pdfBlock(block: OutlineBlock): PdfBlock {
   switch (block.type) {
     case 'row':
       return { type: 'kv', k: block.label, v: block.text, link: block.href };

@@ -4,13 +4,13 @@ import {
   castNumbers,
   fmtEighths,
   ieOf,
-  inPages,
+  formatPages,
   isScene,
-  timeOf,
+  stripTimeOfDay,
   type PlanDay,
 } from '../../bookings/board';
 import { fmtLong } from '../../core/base/dates';
-import { dotted } from '../../core/base/text';
+import { joinWithDots } from '../../core/base/text';
 import type { Booking, SceneStrip } from '../../core/store/model';
 
 interface SceneDay extends Omit<PlanDay, 'scenes'> {
@@ -32,7 +32,7 @@ export function sceneDays(booking: Booking): SceneDays {
     .map(day => ({ ...day, scenes: day.items.filter(isScene) }))
     .filter(day => day.scenes.length);
   const playing = new Set(days.flatMap(day => day.scenes.flatMap(scene => scene.cast)));
-  const castLine = dotted(...plan.cast.map((name, at) => playing.has(name) && `${at + 1} ${name}`));
+  const castLine = joinWithDots(...plan.cast.map((name, at) => playing.has(name) && `${at + 1} ${name}`));
   return { days, cast: plan.cast, castLine };
 }
 
@@ -43,13 +43,13 @@ export const sceneRow = (
   strip.scene,
   ieOf(strip),
   [strip.set, strip.desc].filter(Boolean).join(' — '),
-  timeOf(strip),
+  stripTimeOfDay(strip),
   castNumbers(strip.cast, cast).join(', '),
   fmtEighths(strip.eighths),
 ];
 
 export const sceneDayLabel = ({ n, date, eighths }: SceneDay): string =>
-  dotted(`Day ${n}`, date && fmtLong(date), inPages(eighths));
+  joinWithDots(`Day ${n}`, date && fmtLong(date), formatPages(eighths));
 
 /** A label is redundant only when the scenes are those of a one-day shoot's only day. */
 export const needsDayLabel = ([first, ...more]: SceneDay[], isMultiDay: boolean): boolean =>

@@ -18,7 +18,7 @@ import { callSheetData } from './data';
 import { renderDoc } from './document';
 import { sheetTitle } from './labels';
 import { callSheetPdf } from './pdf';
-import { boardTime, castPrint, sentPrint } from './state';
+import { boardTime, castFingerprint, sentPrint } from './state';
 import { sheetOf } from './stored-sheet';
 import { callSheetText } from './text';
 
@@ -33,7 +33,7 @@ export function markSent(id: string): void {
       sentBoard: boardTime(stored),
       sentEdited: sheet.editedAt,
       sentHash: sentPrint(stored),
-      sentCast: castPrint(stored),
+      sentCast: castFingerprint(stored),
     };
   });
   toast('Marked: call sheet sent');

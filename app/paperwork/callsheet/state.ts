@@ -28,7 +28,7 @@ export function sheetState(booking: Booking): SheetState {
   // them, any edit of the board counts as a change.
   const boardChanged = (): boolean =>
     sheet.sentHash && sheet.sentCast
-      ? sheet.sentCast !== castPrint(booking)
+      ? sheet.sentCast !== castFingerprint(booking)
       : isNewer(boardTime(booking), sheet.sentBoard);
   const changed =
     isNewer(sheet.editedAt, sheet.sentEdited) ||
@@ -96,7 +96,7 @@ export function sentPrint(booking: Booking): string {
 }
 
 /** A fingerprint of the cast's names, which `sentPrint` leaves out. */
-export const castPrint = (booking: Booking): string => shortHash(sceneDays(booking).castLine);
+export const castFingerprint = (booking: Booking): string => shortHash(sceneDays(booking).castLine);
 
 function sceneRows(booking: Booking): unknown[] {
   const { days, cast } = sceneDays(booking);

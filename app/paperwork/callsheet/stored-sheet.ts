@@ -2,12 +2,12 @@
 import type { Booking, CallSheet, Draft, ScheduleLine } from '../../core/store/model';
 
 type SentMark = 'sentBoard' | 'sentEdited' | 'sentHash' | 'sentCast';
-export type Include = typeof INCLUDE;
+export type IncludedBlocks = typeof INCLUDE;
 export type TextField = keyof typeof BLANK_TEXTS;
 
 /** A writable copy of a booking's `callSheet`. */
 export type FullCallSheet = Draft<
-  Required<Omit<CallSheet, SentMark | 'include'>> & Pick<CallSheet, SentMark> & { include: Include }
+  Required<Omit<CallSheet, SentMark | 'include'>> & Pick<CallSheet, SentMark> & { include: IncludedBlocks }
 >;
 
 const BLANK_TEXTS = {
@@ -28,7 +28,7 @@ export const INCLUDE = { scenes: true, sun: true, rules: true, contacts: true, k
 /** Returns a fresh copy: changing it never changes the booking. */
 export function sheetOf({ callSheet }: Pick<Booking, 'callSheet'>): FullCallSheet {
   const include = { ...INCLUDE };
-  for (const flag of Object.keys(INCLUDE) as (keyof Include)[])
+  for (const flag of Object.keys(INCLUDE) as (keyof IncludedBlocks)[])
     include[flag] = callSheet?.include?.[flag] !== false;
   return {
     ...BLANK,

@@ -1,6 +1,6 @@
 /** The call sheet as plain text, for e-mail, the share sheet and the clipboard. */
 import { fmtShort } from '../../core/base/dates';
-import { dotted } from '../../core/base/text';
+import { joinWithDots } from '../../core/base/text';
 import type { Booking } from '../../core/store/model';
 import { callSheetData, type CallSheetData } from './data';
 import { dateLabel, kitCounts, rentedLine } from './labels';
@@ -55,7 +55,7 @@ function sunLine(data: CallSheetData): string {
   const { cs, sun, sunTime } = data;
   if (!cs.include.sun || !sun) return '';
   const zone = zoneRemark(data);
-  return dotted(
+  return joinWithDots(
     `Sunrise ${sunTime(sun.sunrise)}`,
     `Golden hour ends ${sunTime(sun.goldenHourEnd)}`,
     `Golden hour from ${sunTime(sun.goldenHour)}`,
@@ -65,7 +65,7 @@ function sunLine(data: CallSheetData): string {
 
 const crew: Paragraph = data => {
   const people = data.crew.map(({ name = '', role, call, phone, email }) =>
-    dotted(`${name} — ${role || 'crew'}`, call && `call ${call}`, phone, email),
+    joinWithDots(`${name} — ${role || 'crew'}`, call && `call ${call}`, phone, email),
   );
   return ['CREW', people.join('\n') || '(no crew assigned)'];
 };
@@ -73,7 +73,7 @@ const crew: Paragraph = data => {
 const contacts: Paragraph = data =>
   data.cs.include.contacts
     ? headed('ON SET / CONTACTS', [
-        ...stakeholderRows(data).map(cells => dotted(...cells)),
+        ...stakeholderRows(data).map(cells => joinWithDots(...cells)),
         data.cs.attendees,
       ])
     : [];

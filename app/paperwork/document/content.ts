@@ -1,5 +1,5 @@
 /** The wording and rows that the page, the plain text and the PDF of a document have in common. */
-import { dotted } from '../../core/base/text';
+import { joinWithDots } from '../../core/base/text';
 import { calc, isVoid, owing, r2 } from './calc';
 import { knownCode } from './currencies';
 import { DEVICE_FORMATS, type Formats } from './format';
@@ -69,7 +69,10 @@ export function totalRows(doc: Snapshot, formats = DEVICE_FORMATS): TotalRow[] {
   if (doc.kind !== 'invoice') return rows;
   if (deposit > 0) rows.push({ caption: 'Already paid', value: `-${money(deposit)}` });
   for (const { date, method, amount } of doc.payments ?? [])
-    rows.push({ caption: dotted(`Paid ${formats.date(date)}`.trim(), method), value: `-${money(amount)}` });
+    rows.push({
+      caption: joinWithDots(`Paid ${formats.date(date)}`.trim(), method),
+      value: `-${money(amount)}`,
+    });
   // "Paid in full" needs no recorded payment, and the rows must still add up.
   const unrecorded = r2(paid - deposit - received);
   if (unrecorded > 0) rows.push({ caption: 'Paid', value: `-${money(unrecorded)}` });

@@ -1,5 +1,5 @@
 /** Amounts and dates as documents show them. */
-import { DAY_FORM, fmtDate, parseISO } from '../../core/base/dates';
+import { ISO_DAY, fmtDate, parseISO } from '../../core/base/dates';
 import { amountOf } from '../../core/base/amount';
 
 export interface Formats {
@@ -41,7 +41,7 @@ export function latinFormats(locale?: string): Formats {
   return {
     amount: amountIn(new Intl.NumberFormat(locale, { ...CENTS, numberingSystem: 'latn' })),
     price: priceIn(new Intl.NumberFormat(locale, { ...PRICE, numberingSystem: 'latn' })),
-    date: day => (day && DAY_FORM.test(day) ? dates.format(parseISO(day)) : (day ?? '')),
+    date: day => (day && ISO_DAY.test(day) ? dates.format(parseISO(day)) : (day ?? '')),
   };
 }
 

@@ -1,5 +1,5 @@
 /** The user's ways to get paid, and the plain payment instructions they put on an invoice. */
-import { dotted } from '../../core/base/text';
+import { joinWithDots } from '../../core/base/text';
 import type { LegacyPayFields, PayMethod } from '../../core/store/model';
 
 /** Either the billing settings (`payMethods`) or a snapshot's `pay` (`methods`). */
@@ -30,7 +30,7 @@ export function methodsOf(pay: PayRecord): readonly PayMethod[] {
 
 /** One line for the settings list. */
 export const summaryOf = ({ type, accountName, iban, bic, label, value }: PayMethod): string =>
-  dotted(...(type === 'bank' ? [accountName, iban, bic] : [label, value]).map(trimmed));
+  joinWithDots(...(type === 'bank' ? [accountName, iban, bic] : [label, value]).map(trimmed));
 
 /** Instructions for the methods that have no link, then the user's free text. */
 export const payTexts = (pay: PayRecord): string[] =>

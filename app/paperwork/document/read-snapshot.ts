@@ -1,5 +1,5 @@
 /** Copies an untrusted value from a link into a snapshot, field by field. */
-import { withoutDisguise } from '../../core/base/text';
+import { withoutDeceptiveCharacters } from '../../core/base/text';
 import { isObject } from '../../core/base/value';
 import { linkTooBig } from '../../formats/packed-link';
 import type { Snapshot } from './snapshot';
@@ -60,7 +60,7 @@ function text(value: unknown, maxLength = MAX_TEXT_LENGTH): string | undefined {
   if (value == null) return undefined;
   if (typeof value !== 'string' && typeof value !== 'number') throw damaged();
   if (String(value).length > maxLength) throw linkTooBig();
-  return withoutDisguise(String(value));
+  return withoutDeceptiveCharacters(String(value));
 }
 
 const texts = <Key extends string>(from: Fields, keys: Key[], maxLength?: number): { [K in Key]?: string } =>

@@ -2,7 +2,7 @@
 import { fmtDate } from '../../core/base/dates';
 import { h, type Child } from '../../core/base/element';
 import { facts } from '../../core/base/facts';
-import { OUTSIDE } from '../../core/base/links';
+import { OUTSIDE_LINK } from '../../core/base/links';
 import { epcPayload } from './bank-transfer';
 import { calc, isPaid, isVoid, owing } from './calc';
 import {
@@ -126,7 +126,7 @@ function paySection(doc: Snapshot, options: RenderOptions): HTMLElement | null {
         buttons.map(({ id, label, host, href }) =>
           h(
             'a',
-            { class: 'pay-btn', href, 'data-pay': id, ...OUTSIDE },
+            { class: 'pay-btn', href, 'data-pay': id, ...OUTSIDE_LINK },
             label,
             !!host && [' ', h('small', null, host)],
           ),

@@ -1,5 +1,5 @@
 import { fmtDate } from '../../core/base/dates';
-import { dotted } from '../../core/base/text';
+import { joinWithDots } from '../../core/base/text';
 import { calc, isPaid, isVoid } from './calc';
 import { deadline, howToPayLines, moneyOf, taxCaption, unitPrice, VOID_NOTICE } from './content';
 import { DEVICE_FORMATS } from './format';
@@ -13,7 +13,7 @@ export function docText(doc: Snapshot): string {
     `${KINDS[doc.kind].label.toUpperCase()} ${doc.number ?? ''} — ${doc.title ?? ''}`,
     `From: ${(doc.from ?? []).join(' · ')}`,
     `To: ${(doc.to ?? []).join(', ')}`,
-    dotted(`Date: ${fmtDate(doc.date)}`, deadline(doc, DEVICE_FORMATS, ': ')),
+    joinWithDots(`Date: ${fmtDate(doc.date)}`, deadline(doc, DEVICE_FORMATS, ': ')),
     '',
     ...lines.map(
       ({ desc = '', qty = '', unit = '', price, amount }) =>
@@ -25,7 +25,7 @@ export function docText(doc: Snapshot): string {
   if (rate > 0) text.push(`${taxCaption(doc, rate)}: ${money(tax)}`);
   text.push(`Total: ${money(total)}`);
   if (doc.kind === 'invoice' && paid > 0)
-    text.push(dotted(`Paid so far: ${money(paid)}`, !isVoid(doc) && `Balance due: ${money(balance)}`));
+    text.push(joinWithDots(`Paid so far: ${money(paid)}`, !isVoid(doc) && `Balance due: ${money(balance)}`));
   if (isVoid(doc)) text.push('', VOID_NOTICE);
   if (doc.notes) text.push('', doc.notes);
   if (isPaid(doc)) text.push('', 'Paid, thank you.');

@@ -3,7 +3,7 @@ import { todayISO } from '../../core/base/dates';
 import { download } from '../../core/base/download';
 import { h, nodes } from '../../core/base/element';
 import { mailUrl } from '../../core/base/links';
-import { dotted, reason } from '../../core/base/text';
+import { joinWithDots, reason } from '../../core/base/text';
 import { owing } from '../document/calc';
 import { docName } from '../document/content';
 import { pdfDocument } from '../document/pdf';
@@ -30,7 +30,7 @@ export function barContent(doc: Snapshot, paper: HTMLElement): Node[] {
       'div',
       { class: 'bar-title' },
       h('h1', null, docName(doc)),
-      h('small', null, dotted(sender && `from ${sender}`, doc.title)),
+      h('small', null, joinWithDots(sender && `from ${sender}`, doc.title)),
     ),
     h('p', { class: `tag ${tag.style ?? ''}`.trim() }, tag.text),
     h(

@@ -8,7 +8,7 @@ import { docOf } from './figures';
 import { editMoney } from './form';
 import { pickPrices } from './price-list';
 import { saveDoc, storedBooking } from './save';
-import { mergeSuggested, suggestLines, type Source } from './suggest';
+import { mergeSuggested, suggestLines, type LineSource } from './suggest';
 
 const NOTHING_TO_SUGGEST = {
   booking: 'Nothing to suggest from the booking',
@@ -17,7 +17,7 @@ const NOTHING_TO_SUGGEST = {
 };
 const SOURCE_NAMES = { booking: 'the booking', quote: 'the quote', hours: 'the hours logged' };
 
-export function addSuggested({ id }: Booking, kind: MoneyKind, source: Source): void {
+export function addSuggested({ id }: Booking, kind: MoneyKind, source: LineSource): void {
   const booking = storedBooking(id);
   if (!booking) return;
   const suggested = suggestLines(booking, kind, source);

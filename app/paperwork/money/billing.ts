@@ -4,7 +4,7 @@ import type { Billing, PayMethod } from '../../core/store/model';
 import { currency } from '../../core/store/queries';
 import { knownCode } from '../document/currencies';
 import { methodsOf } from '../document/pay-methods';
-import { isGiven } from './figures';
+import { isTypedNumber } from './figures';
 import { isStandardTerms, standardTerms } from './terms';
 
 export type BillingSettings = Required<Billing>;
@@ -46,7 +46,7 @@ export function billing(): BillingSettings {
 
 /** How many days after its date a new invoice falls due. 0 means on receipt. */
 export const daysToPay = ({ dueDays }: BillingSettings): number =>
-  isGiven(dueDays) && Number(dueDays) >= 0 ? Number(dueDays) : DEFAULTS.dueDays;
+  isTypedNumber(dueDays) && Number(dueDays) >= 0 ? Number(dueDays) : DEFAULTS.dueDays;
 
 /** Stores the defaults too, so that changing one in a later version doesn't change a user's terms. */
 export const setBilling = (patch: Partial<Billing>): boolean =>

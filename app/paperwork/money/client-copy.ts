@@ -1,6 +1,6 @@
 /** Who a quote or invoice is addressed to, and the self-contained copy of it that the client sees. */
 import { fmtLong } from '../../core/base/dates';
-import { dotted } from '../../core/base/text';
+import { joinWithDots } from '../../core/base/text';
 import { db } from '../../core/store/database';
 import type { Booking, BookingShared, Stakeholder } from '../../core/store/model';
 import { currency, endOf } from '../../core/store/queries';
@@ -16,12 +16,12 @@ interface Recipient {
 }
 
 /** The heading of a document that has no addressee. */
-export const NOBODY = '—';
+export const NO_ADDRESSEE = '—';
 const MAX_CONTACT_LINES = 3;
 
 /** On a booking that came by a shared link the user works for its sender, so the sender's own client is not billed. */
 export function billTo({ client = '', stakeholders: all = [], shared }: Booking): Recipient {
-  if (!shared?.ref) return { head: client || firstName(all) || NOBODY, contacts: all };
+  if (!shared?.ref) return { head: client || firstName(all) || NO_ADDRESSEE, contacts: all };
   const brought = new Set(shared.contacts);
   const isBrought = ({ name }: Stakeholder): boolean => brought.has(folded(name));
   const producer = producerOf(shared, all.filter(isBrought));
@@ -30,14 +30,17 @@ export function billTo({ client = '', stakeholders: all = [], shared }: Booking)
   );
   const clientInLink = shared.sent ? shared.sent.client : client;
   const ownClient = client === clientInLink ? '' : client;
-  return { head: ownClient || producer.business || producer.name || firstName(contacts) || NOBODY, contacts };
+  return {
+    head: ownClient || producer.business || producer.name || firstName(contacts) || NO_ADDRESSEE,
+    contacts,
+  };
 }
 
 /** The name shown beside a document in lists. */
 export function billedName(booking: Booking): string {
   if (!booking.shared?.ref) return booking.client ?? '';
   const { head } = billTo(booking);
-  return head === NOBODY ? '' : head;
+  return head === NO_ADDRESSEE ? '' : head;
 }
 
 /** Copies field by field, so that ids, line sources, payment notes and timestamps never reach the client. */
@@ -64,7 +67,7 @@ export function snapshot(booking: Booking, kind: MoneyKind): Snapshot {
       ...contacts
         .filter(contact => contact.name)
         .slice(0, MAX_CONTACT_LINES)
-        .map(contact => dotted(contact.name, contact.role, contact.email || contact.phone)),
+        .map(contact => joinWithDots(contact.name, contact.role, contact.email || contact.phone)),
     ],
     lines: (doc.lines ?? []).map(({ desc, qty, unit, price }) => withoutMissing({ desc, qty, unit, price })),
     taxLabel: doc.taxLabel || settings.taxLabel,

@@ -4,7 +4,7 @@ import { hiredPeople } from '../../bookings/lists/lines';
 import { amountOf } from '../../core/base/amount';
 import { parseRate, personRate } from '../../core/base/rates';
 import { byId } from '../../core/store/database';
-import type { Amount, Booking, CrewPerson, Deliverable, Hire, Typed } from '../../core/store/model';
+import type { Amount, Booking, CrewPerson, Deliverable, Hire, TypedNumber } from '../../core/store/model';
 import { shootDaysOf } from '../../core/store/queries';
 
 interface PersonCost {
@@ -19,9 +19,10 @@ interface PersonCost {
 }
 
 /** Reads an amount out of typed text, such as "1.200,50 €". */
-const rateOf = (text: Typed | undefined): Amount => parseRate(String(text ?? '')).amount;
+const rateOf = (text: TypedNumber | undefined): Amount => parseRate(String(text ?? '')).amount;
 
-export const costOf = (cost: Typed | undefined): Amount => (typeof cost === 'number' ? cost : rateOf(cost));
+export const costOf = (cost: TypedNumber | undefined): Amount =>
+  typeof cost === 'number' ? cost : rateOf(cost);
 
 export const withBrackets = (text = '', extra = ''): string => (extra ? `${text} (${extra})` : text);
 

@@ -24,5 +24,5 @@ export const isOverdue = ({ invoice }: Booking): boolean =>
 export const fmtMoney = (amount: unknown): string => fmt(amount, currency());
 
 /** Whether a typed value holds a number. Unlike `Number`, it doesn't take an empty input for 0. */
-export const isGiven = (value: unknown): boolean =>
+export const isTypedNumber = (value: unknown): boolean =>
   value != null && value !== '' && Number.isFinite(Number(value));

@@ -10,7 +10,7 @@ import { openForm } from '../../core/ui/form/form';
 import { toast } from '../../core/ui/messages';
 import { KINDS, type MoneyKind } from '../document/snapshot';
 import { billing, daysToPay } from './billing';
-import { docOf, fmtMoney, isGiven, totals } from './figures';
+import { docOf, fmtMoney, isTypedNumber, totals } from './figures';
 import { nextNumber, otherWithNumber } from './numbers';
 import { deleteDoc, saveDoc, storedBooking, withArithmetic } from './save';
 import { mergeSuggested } from './suggest';
@@ -89,7 +89,9 @@ export function newDocument(kind: MoneyKind): MoneyDocument {
 const withNewLines = (doc: MoneyDocument): MoneyDocument => ({
   ...doc,
   lines: doc.lines?.map(line =>
-    line.id ? line : { ...line, id: uid(), ...(isGiven(line.price) && !isGiven(line.qty) && { qty: 1 }) },
+    line.id
+      ? line
+      : { ...line, id: uid(), ...(isTypedNumber(line.price) && !isTypedNumber(line.qty) && { qty: 1 }) },
   ),
 });
 

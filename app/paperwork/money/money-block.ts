@@ -1,5 +1,5 @@
 /** The quote and the invoice on the booking's page. */
-import type { Go } from '../../bookings/navigation';
+import type { Navigate } from '../../bookings/navigation';
 import type { WorkBlock } from '../../bookings/slots';
 import { h, type Child } from '../../core/base/element';
 import type { Booking } from '../../core/store/model';
@@ -9,7 +9,7 @@ import { KINDS, type MoneyKind } from '../document/snapshot';
 import { fmtMoney, isOverdue, MONEY_KINDS, statusOf, totals } from './figures';
 import './money.css';
 
-const moneyBlock = (booking: Booking, go: Go): HTMLElement =>
+const moneyBlock = (booking: Booking, go: Navigate): HTMLElement =>
   h(
     'section',
     { id: 'bk-money', class: 'bk-money work-part' },

@@ -23,7 +23,7 @@ export function nextNumber(kind: MoneyKind): string {
 }
 
 /** Raises the lowest number that may be proposed past this one. Numbers of another form, such as "INV-12b", don't count. */
-export function spendNumber(kind: MoneyKind, number = ''): void {
+export function markNumberUsed(kind: MoneyKind, number = ''): void {
   const { prefix, floor } = numbering(kind);
   const digits = number.startsWith(prefix) ? number.slice(prefix.length) : '';
   const next = /^\d+$/.test(digits) ? Number(digits) + 1 : NaN;

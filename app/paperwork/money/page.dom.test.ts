@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser';
 import { button, doubleClick, find, press, texts, toasts, topSheet } from '../../../test/dom';
 import { bookings } from '../../bookings/fixtures/plugged';
-import { here, openBooking } from '../../bookings/navigation';
+import { viewState, openBooking } from '../../bookings/navigation';
 import { workBlocks } from '../../bookings/slots';
 import { addDays, todayISO } from '../../core/base/dates';
 import { h } from '../../core/base/element';
@@ -25,7 +25,7 @@ beforeEach(async () => {
   await page.viewport(1280, 800);
   const card = h('section', { class: 'page-card' });
   document.body.replaceChildren(card);
-  here.view = 'month';
+  viewState.view = 'month';
   bookings.render(card);
   stop = subscribe(() => redrawKeeping(card, () => void bookings.render(card)));
 });

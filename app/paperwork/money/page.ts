@@ -1,8 +1,8 @@
 /** A booking's Money page: its quote or invoice as the client will see it, and everything that can be done with it. */
-import type { Go } from '../../bookings/navigation';
+import type { Navigate } from '../../bookings/navigation';
 import { fmtShort, ymd } from '../../core/base/dates';
 import { h, type Child } from '../../core/base/element';
-import { capital } from '../../core/base/text';
+import { capitalise } from '../../core/base/text';
 import type { Booking } from '../../core/store/model';
 import { backBtn, button, tabs } from '../../core/ui/components';
 import { settingsLink } from '../../core/ui/place-link';
@@ -24,10 +24,10 @@ import { paidOn } from './paid';
 import { paymentList, recordPayment } from './payments';
 import { setDocStatus } from './save';
 import { reminderButton, renderMoneyDoc, sendRow } from './send';
-import type { Source } from './suggest';
+import type { LineSource } from './suggest';
 import { moneyWarnings } from './warnings';
 
-export function moneyPage(booking: Booking, kind: MoneyKind, go: Go): HTMLElement {
+export function moneyPage(booking: Booking, kind: MoneyKind, go: Navigate): HTMLElement {
   const doc = docOf(booking, kind);
   return h(
     'div',
@@ -88,7 +88,7 @@ const linesButton = (
   label: string,
   booking: Booking,
   kind: MoneyKind,
-  source: Source,
+  source: LineSource,
   look = '',
 ): HTMLElement =>
   // New lines can bring a warning above this button. Its link to Settings would then take the second tap.
@@ -120,7 +120,7 @@ function statusLine(booking: Booking, kind: MoneyKind, doc: Doc): HTMLElement {
       'data-state': good ? 'synced' : overdue || status === 'Declined' ? 'error' : '',
     },
     facts(
-      dated ? capital(dated) : status,
+      dated ? capitalise(dated) : status,
       overdue && 'overdue',
       isInvoice && status !== 'Paid' && received > 0 && 'part paid',
       fmtMoney(total),

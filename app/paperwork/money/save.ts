@@ -9,7 +9,7 @@ import { NEWEST_CALC } from '../document/calc';
 import { KINDS, type MoneyKind } from '../document/snapshot';
 import { billing } from './billing';
 import { docOf, fmtMoney, statusOf, totals, type Doc } from './figures';
-import { spendNumber } from './numbers';
+import { markNumberUsed } from './numbers';
 import { reopenedIfShort } from './paid';
 import { forgetSending } from './sent-drafts';
 
@@ -55,7 +55,7 @@ export function saveDoc(bookingId: string, kind: MoneyKind, handedIn: MoneyDocum
     ...statusDates(kind, doc, stored),
   }));
   if (statusOf(doc) !== 'Draft') {
-    spendNumber(kind, doc.number);
+    markNumberUsed(kind, doc.number);
     forgetSending(bookingId, kind);
   }
   const ticks = TICKS.get(`${kind} ${doc.status}`);

@@ -7,16 +7,16 @@ import { rentalsOf } from '../../bookings/lists/lines';
 import { amountOf } from '../../core/base/amount';
 import { uid } from '../../core/base/text';
 import { db } from '../../core/store/database';
-import type { Booking, MoneyLine, Typed } from '../../core/store/model';
+import type { Booking, MoneyLine, TypedNumber } from '../../core/store/model';
 import { shootDaysOf } from '../../core/store/queries';
 import type { MoneyKind } from '../document/snapshot';
 import { billing } from './billing';
 import { costOf, ownDeliverables, peopleCosts, withBrackets } from './costs';
-import { isGiven } from './figures';
+import { isTypedNumber } from './figures';
 
-export type Source = 'booking' | 'quote' | 'hours';
+export type LineSource = 'booking' | 'quote' | 'hours';
 
-export interface Merged {
+export interface SuggestedLines {
   lines: MoneyLine[];
   added: number;
   updated: number;
@@ -27,7 +27,7 @@ const KIT = 'Equipment package';
 const EDITING = 'Editing';
 const OVERTIME = 'Overtime on shoot days';
 
-export function suggestLines(booking: Booking, kind: MoneyKind, source: Source = 'booking'): MoneyLine[] {
+export function suggestLines(booking: Booking, kind: MoneyKind, source: LineSource = 'booking'): MoneyLine[] {
   if (source === 'quote') return fromQuote(booking);
   return source === 'hours' ? fromHours(booking) : fromBooking(booking, kind);
 }
@@ -36,9 +36,9 @@ export function suggestLines(booking: Booking, kind: MoneyKind, source: Source =
 export function mergeSuggested(
   lines: readonly MoneyLine[],
   suggested: readonly MoneyLine[],
-  source: Source,
-): Merged {
-  const merged: Merged = { lines: lines.map(line => ({ ...line })), added: 0, updated: 0 };
+  source: LineSource,
+): SuggestedLines {
+  const merged: SuggestedLines = { lines: lines.map(line => ({ ...line })), added: 0, updated: 0 };
   // Each line matches one suggestion at most, so two lines that read alike stay two lines.
   const unmatched = new Set(merged.lines);
   for (const suggestion of suggested) {
@@ -108,18 +108,18 @@ const toQuarterHours = (ms: number): number => Math.round((ms * 4) / HOUR) / 4;
 const shootLine = ({ title = '' }: Booking, days: number): MoneyLine =>
   suggest('shoot', `${days === 1 ? 'Shoot day' : 'Shoot days'} — ${title}`, days, 'day', billing().dayRate);
 
-const suggest = (src: string, desc: string, qty: number, unit: string, rate: Typed): MoneyLine => ({
+const suggest = (src: string, desc: string, qty: number, unit: string, rate: TypedNumber): MoneyLine => ({
   id: uid(),
   desc,
   qty,
   unit,
-  price: isGiven(rate) ? Number(rate) : '',
+  price: isTypedNumber(rate) ? Number(rate) : '',
   src,
   sq: qty,
 });
 
 const isUntouched = ({ src, qty, sq }: MoneyLine): boolean =>
-  !!src && isGiven(sq) && amountOf(qty) === Number(sq);
+  !!src && isTypedNumber(sq) && amountOf(qty) === Number(sq);
 
 /** "q:" only says which line of the quote a line was copied from, not what it stands for. */
 const hasOwnSource = (line: MoneyLine): boolean => !!srcOf(line) && !srcOf(line).startsWith('q:');

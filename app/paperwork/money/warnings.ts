@@ -7,7 +7,7 @@ import type { MoneyKind } from '../document/snapshot';
 import { settingsLink } from '../../core/ui/place-link';
 import { noNameWarning, warningBox } from '../warnings';
 import { snapshot } from './client-copy';
-import { fmtMoney, isGiven, statusOf } from './figures';
+import { fmtMoney, isTypedNumber, statusOf } from './figures';
 import { otherWithNumber } from './numbers';
 import { hasLeftDevice } from './sent-drafts';
 
@@ -21,7 +21,7 @@ export function moneyWarnings(booking: Booking, kind: MoneyKind): HTMLElement | 
   if (statusOf(booking[kind] ?? {}) !== 'Draft') return warningBox(duplicate);
 
   const lastDay = kind === 'invoice' ? doc.due : doc.until;
-  const unpriced = (doc.lines ?? []).filter(({ price }) => !isGiven(price)).length;
+  const unpriced = (doc.lines ?? []).filter(({ price }) => !isTypedNumber(price)).length;
   return warningBox(
     hasLeftDevice(booking.id, kind) &&
       `Have you sent this ${kind}? It still counts as a draft until you tap “Mark as sent”${kind === 'invoice' ? ', so it is never overdue' : ''}.`,

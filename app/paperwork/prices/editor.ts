@@ -1,7 +1,7 @@
 /** The price list editor: the lines that the user charges for again and again, with their own prices. */
 import { h } from '../../core/base/element';
-import { dotted } from '../../core/base/text';
-import { db, GONE } from '../../core/store/database';
+import { joinWithDots } from '../../core/base/text';
+import { db, RECORD_GONE } from '../../core/store/database';
 import type { PriceLine } from '../../core/store/model';
 import { rowButton } from '../../core/ui/block';
 import { button, empty } from '../../core/ui/components';
@@ -23,12 +23,12 @@ import {
   categoryFolds,
   currencyWarning,
   liveSheet,
-  openAtFirst,
-  ownSign,
+  initiallyOpen,
+  ownCurrencySign,
   priceText,
   regionButtons,
   regionSign,
-  setUp,
+  priceListSetUp,
   shortAmount,
 } from './views';
 
@@ -36,7 +36,7 @@ const UNITS = ['day', 'half day', 'hour', 'each', 'mile', 'km'];
 
 /** Renders at once. Each line carries its id in `data-id`, inside `.price-list`, so that a caller can point at it. */
 export function openPriceList(): void {
-  const open = openAtFirst();
+  const open = initiallyOpen();
   const lineRow = (line: PriceLine): HTMLElement => {
     const guide = guideText(line);
     const row = rowButton(
@@ -51,7 +51,7 @@ export function openPriceList(): void {
   };
   liveSheet('Price list', () => {
     const { list, region } = db.priceList;
-    if (!list) return [setUp()];
+    if (!list) return [priceListSetUp()];
     return [
       h(
         'div',
@@ -82,7 +82,7 @@ function guideText(line: Partial<PriceLine>): string {
   const guide = guideFor(line, region);
   if (!guide || !isRegion(region)) return '';
   const [low, , high] = guide.range.map(amount => shortAmount(amount, regionSign(region)));
-  return dotted(`Usually ${low}–${high}`, guide.thin && 'few published rates');
+  return joinWithDots(`Usually ${low}–${high}`, guide.thin && 'few published rates');
 }
 
 function openRegions(): void {
@@ -123,7 +123,7 @@ function openLineForm(line: Partial<PriceLine>, open: Set<string>): void {
       },
       {
         key: 'price',
-        label: `Price (${ownSign().trim()})`,
+        label: `Price (${ownCurrencySign().trim()})`,
         type: 'number',
         step: 'any',
         half: true,
@@ -137,7 +137,7 @@ function openLineForm(line: Partial<PriceLine>, open: Set<string>): void {
       if (!id) addPriceLine(values);
       else if (!changePriceLine(id, lay)) {
         // Keep what was typed: the user can save it as a new line.
-        toast(GONE);
+        toast(RECORD_GONE);
         return openLineForm({ ...values, id: undefined }, open);
       }
       toast(id ? 'Price saved' : 'Line added');

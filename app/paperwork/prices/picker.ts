@@ -7,11 +7,11 @@ import { button, empty } from '../../core/ui/components';
 import { sheetFoot } from '../../core/ui/sheet';
 import { openPriceList } from './editor';
 import { byCategory, priceLines, startingQty, toDocumentLine } from './price-list';
-import { categoryFolds, currencyWarning, liveSheet, openAtFirst, priceText, setUp } from './views';
+import { categoryFolds, currencyWarning, liveSheet, initiallyOpen, priceText, priceListSetUp } from './views';
 
 /** Calls `onPick` once with new document lines, after the sheet has closed. It isn't called if the user cancels. */
 export function pickFromPriceList(booking: Booking, onPick: (lines: MoneyLine[]) => void): void {
-  const open = openAtFirst();
+  const open = initiallyOpen();
   /** The quantity typed for each ticked line, by line id. It outlives a re-render. */
   const picked = new Map<string, string>();
   const add = button('', finish, 'primary');
@@ -75,7 +75,7 @@ export function pickFromPriceList(booking: Booking, onPick: (lines: MoneyLine[])
   }
 
   const content = () => {
-    if (!db.priceList.list) return [setUp()];
+    if (!db.priceList.list) return [priceListSetUp()];
     showCount();
     return [
       h(

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { button, checkbox, find, press, texts, toasts, topSheet } from '../../../test/dom';
-import { db, GONE, replace } from '../../core/store/database';
+import { db, RECORD_GONE, replace } from '../../core/store/database';
 import { blank, type MoneyLine, type PriceLine } from '../../core/store/model';
 import '../../styles.css';
 import { openPriceList } from './editor';
@@ -86,7 +86,7 @@ test('a form saves only what was changed, and keeps what was typed if its line i
   removePriceLine(seeded('shoot_day').id);
   await page.getByLabelText('Price (£)').fill('675');
   await press('Save');
-  expect(toasts()).toContain(GONE);
+  expect(toasts()).toContain(RECORD_GONE);
   expect(priceLines()).toHaveLength(32);
   await press('Save');
   expect(seeded('shoot_day').price).toBe(675);

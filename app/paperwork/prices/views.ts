@@ -5,7 +5,7 @@ import { count } from '../../core/base/text';
 import { changeSetting, db, subscribe } from '../../core/store/database';
 import type { PriceLine } from '../../core/store/model';
 import { blockCard, rowButton } from '../../core/ui/block';
-import { button, fold, keptOpen, pill } from '../../core/ui/components';
+import { button, fold, keepFoldOpen, pill } from '../../core/ui/components';
 import { toast } from '../../core/ui/messages';
 import { redrawKeeping } from '../../core/ui/redraw';
 import { sheet, type Sheet, type SheetOptions } from '../../core/ui/sheet';
@@ -16,7 +16,7 @@ import { RATES, type Region } from './rates';
 import { CATEGORIES, hasTypicalPrice, isRegion, REGION_NAMES } from './seed-lines';
 import './prices.css';
 
-export const ownSign = (): string => db.profile.currency || '$';
+export const ownCurrencySign = (): string => db.profile.currency || '$';
 
 export const regionSign = (region: Region): string =>
   CURRENCIES.find(({ code }) => code === RATES[region].code)?.sign ?? '';
@@ -28,12 +28,12 @@ export const shortAmount = (amount: unknown, sign: string): string =>
 /** "£600 / day". */
 export function priceText({ price = '', unit }: PriceLine): string {
   if (price === '') return 'No price';
-  return shortAmount(price, ownSign()) + (!unit ? '' : unit === 'each' ? ' each' : ` / ${unit}`);
+  return shortAmount(price, ownCurrencySign()) + (!unit ? '' : unit === 'each' ? ' each' : ` / ${unit}`);
 }
 
 /** Opens a sheet that renders again whenever the price list or the currency sign changes, also in another window. */
 export function liveSheet(title: string, content: () => Child[], options?: SheetOptions): Sheet {
-  const state = (): string => JSON.stringify([db.priceList, ownSign()]);
+  const state = (): string => JSON.stringify([db.priceList, ownCurrencySign()]);
   let shown = state();
   const stop = subscribe(() => {
     if (shown === state() || !body) return;
@@ -65,7 +65,7 @@ export const regionButtons = (onChoose: (region: Region) => void): HTMLElement =
   );
 
 /** The content of either sheet until the list is set up. */
-export const setUp = (): HTMLElement =>
+export const priceListSetUp = (): HTMLElement =>
   h(
     'div',
     { class: 'stack' },
@@ -83,7 +83,8 @@ export function currencyWarning(): HTMLElement | null {
   if (!isRegion(region)) return null;
   const { code } = RATES[region];
   const fits =
-    knownCode(ownSign()) === code || (ownSign().trim() === '$' && regionSign(region).endsWith('$'));
+    knownCode(ownCurrencySign()) === code ||
+    (ownCurrencySign().trim() === '$' && regionSign(region).endsWith('$'));
   if (fits || !priceLines().some(line => hasTypicalPrice(line, region))) return null;
   const sign = regionSign(region);
   return h(
@@ -92,7 +93,7 @@ export function currencyWarning(): HTMLElement | null {
     h(
       'p',
       null,
-      `The typical rates are in ${code}, but your documents show “${ownSign().trim()}”, and nothing is converted.`,
+      `The typical rates are in ${code}, but your documents show “${ownCurrencySign().trim()}”, and nothing is converted.`,
     ),
     button(`Use ${sign.trim()}`, () => useSign(sign), 'small', { 'data-fk': 'prices:sign' }),
   );
@@ -110,10 +111,10 @@ export const categoryFolds = (open: Set<string>, row: (line: PriceLine) => HTMLE
     { class: 'price-list' },
     byCategory(priceLines()).map(([category, lines]) => {
       const icon = CATEGORIES.find(({ name }) => name === category)?.icon ?? '🏷️';
-      return keptOpen(fold(category, icon, count(lines.length, 'line'), lines.map(row)), open, category);
+      return keepFoldOpen(fold(category, icon, count(lines.length, 'line'), lines.map(row)), open, category);
     }),
   );
 
 /** The categories that are unfolded when a sheet opens: the first one. */
-export const openAtFirst = (): Set<string> =>
+export const initiallyOpen = (): Set<string> =>
   new Set([byCategory(priceLines())[0]?.[0] ?? CATEGORIES[0].name]);

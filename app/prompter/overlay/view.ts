@@ -1,6 +1,6 @@
 /** What the prompter over the app's page shows, and how its buttons, controls and hints answer the stage. */
 import { h } from '../../core/base/element';
-import { count, dotted } from '../../core/base/text';
+import { count, joinWithDots } from '../../core/base/text';
 import { byId } from '../../core/store/database';
 import '../../core/ui/hooks';
 import { importScript } from '../../tcnotes/script/open';
@@ -156,7 +156,7 @@ export function prompterView({ logId, onState, close }: ViewHost): PrompterView 
     bar.paint({
       ...stage.state(),
       title: log.script?.name || log.title || '',
-      about: dotted(
+      about: joinWithDots(
         take ? `take ${take.number} rolling` : takes > 0 && count(takes, 'take'),
         voice.listening() && 'listening',
       ),

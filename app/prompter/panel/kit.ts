@@ -1,7 +1,7 @@
 /** The controls that change the prompter's settings, on this screen or on a remote one. */
 import { h, type Child } from '../../core/base/element';
-import { dotted } from '../../core/base/text';
-import { button, choice } from '../../core/ui/components';
+import { joinWithDots } from '../../core/base/text';
+import { button, choiceRow } from '../../core/ui/components';
 import {
   LINE_COLOURS,
   LINE_DEF,
@@ -44,7 +44,7 @@ export const ON_OFF = [
 
 export function kit(get: ReadSettings, change: ChangeSetting): SettingControls {
   const seg: SettingControls['seg'] = (label, key, options) =>
-    choice(label, key, options, get()[key], value => change(key, value));
+    choiceRow(label, key, options, get()[key], value => change(key, value));
   return {
     seg,
     stepper: (kind, label, value, less, more) =>
@@ -88,7 +88,7 @@ export const lowerCaseLabel = (
 
 /** Sums up the reading line: "a third down · highlight bar · arrow · yellow". */
 export const lineSum = ({ mark, lineBar, lineLook, lineColour, lineLock }: PrompterSettings): string =>
-  dotted(
+  joinWithDots(
     lowerCaseLabel(MARKS, mark) || `${Math.round(mark * 100)}% down`,
     lineBar ? 'highlight bar' : 'no highlight bar',
     lowerCaseLabel(LOOKS, lineLook),

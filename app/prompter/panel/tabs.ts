@@ -1,7 +1,7 @@
 /** The contents of the settings panel's three tabs. */
 import { h, type Child } from '../../core/base/element';
-import { count, dotted } from '../../core/base/text';
-import { button, choice } from '../../core/ui/components';
+import { count, joinWithDots } from '../../core/base/text';
+import { button, choiceRow } from '../../core/ui/components';
 import type { Script } from '../../core/store/model';
 import { analyse, quote, speakersOf } from '../script-lines';
 import {
@@ -57,7 +57,9 @@ export const scriptTab: PanelTab = context => {
     twirls.push({
       id: 'replace',
       title: 'Import or replace',
-      summary: script ? dotted(script.name || 'Script', `${script.paras.length} lines`) : 'no script yet',
+      summary: script
+        ? joinWithDots(script.name || 'Script', `${script.paras.length} lines`)
+        : 'no script yet',
       content: [
         note(
           'A Word file, PDF, Final Draft, Fountain or plain text, a Google Doc, pasted text, or a script from another log. Replacing it keeps your notes and their quotes.',
@@ -113,7 +115,7 @@ function howItShows({
   return {
     id: 'show',
     title: 'How it shows',
-    summary: dotted(
+    summary: joinWithDots(
       `directions ${lowerCaseLabel(DIRS, dirs)}`,
       `names ${names ? 'shown' : 'hidden'}`,
       several && (focus ? `${focus}’s lines` : 'everyone’s lines'),
@@ -125,7 +127,7 @@ function howItShows({
         [false, 'Hidden'],
       ]),
       several && [
-        choice(
+        choiceRow(
           'Lines to read',
           'focus',
           [['', 'Everyone'], ...speakers.map(speaker => [speaker, speaker] as const)],
@@ -146,7 +148,7 @@ export const formatTab: PanelTab = ({ settings, change, controls }) => {
     {
       id: 'text',
       title: 'Text',
-      summary: dotted(
+      summary: joinWithDots(
         letters,
         `${lowerCaseLabel(SPACINGS, spacing)} spacing`,
         `${lowerCaseLabel(columnOptions, col)} column`,
@@ -180,7 +182,7 @@ export const formatTab: PanelTab = ({ settings, change, controls }) => {
     {
       id: 'rig',
       title: 'Rig',
-      summary: dotted(mirror ? 'mirrored' : 'not mirrored', flip ? 'upside down' : 'upright'),
+      summary: joinWithDots(mirror ? 'mirrored' : 'not mirrored', flip ? 'upside down' : 'upright'),
       content: [
         controls.seg('Mirror', 'mirror', [
           [false, 'Off'],
@@ -247,7 +249,7 @@ const countdownControl = ({
   h(
     'div',
     { class: 'stack pr-count-set' },
-    choice(
+    choiceRow(
       'Countdown before a take',
       'count',
       [
@@ -258,7 +260,7 @@ const countdownControl = ({
       on => change('count', on ? countLen || seconds || 3 : 0),
     ),
     seconds > 0 &&
-      choice(
+      choiceRow(
         'How long the countdown is',
         'countLen',
         COUNT_LENGTHS.map(length => [length, `${length} s`] as const),

@@ -1,6 +1,6 @@
 /** The remote of a prompter that shows on another screen. Takes and marks are made here, on this device's log. */
 import { h } from '../../core/base/element';
-import { dotted } from '../../core/base/text';
+import { joinWithDots } from '../../core/base/text';
 import { byId, subscribe } from '../../core/store/database';
 import { hidesData, settleApp } from '../../core/ui/cover';
 import '../../core/ui/hooks';
@@ -134,7 +134,7 @@ export function openRemote(logId: string, screen: FarScreen): Remote {
       const running = far.counting ? 'counting down' : far.playing ? 'running' : 'paused';
       setTextIfChanged(
         status,
-        dotted(take && `● REC take ${take.number}`, running, voice.listening() && '🎙 listening here'),
+        joinWithDots(take && `● REC take ${take.number}`, running, voice.listening() && '🎙 listening here'),
       );
     }
     setTextIfChanged(timeLeft, far ? ` · ${clock(far.left)} left` : '');

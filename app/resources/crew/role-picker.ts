@@ -1,6 +1,6 @@
 /** The role picker. The user can browse by department, search by any name of a role, or type a custom role. */
 import { h } from '../../core/base/element';
-import { dotted } from '../../core/base/text';
+import { joinWithDots } from '../../core/base/text';
 import { button } from '../../core/ui/components';
 import { announce, toast } from '../../core/ui/messages';
 import { focusable, sheet } from '../../core/ui/sheet';
@@ -122,7 +122,7 @@ function roleSearch(choice: RoleChoice, onSearch: (searching: boolean) => void):
 }
 
 const aboutHit = ({ same, group, aka }: RoleHit): string =>
-  same ? `Same as ${same} · ${group}` : dotted(group, aka.join(', '));
+  same ? `Same as ${same} · ${group}` : joinWithDots(group, aka.join(', '));
 
 function found(hits: number, more: boolean): string {
   if (!hits) return 'No role found';

@@ -1,7 +1,7 @@
 /** The Crew section: the user's trusted freelancers, grouped by role, with contact links. */
 import { fmtShort, todayISO } from '../../core/base/dates';
 import { h, type Child } from '../../core/base/element';
-import { mailUrl, OUTSIDE, safeUrl, smsUrl, telUrl } from '../../core/base/links';
+import { mailUrl, OUTSIDE_LINK, safeUrl, smsUrl, telUrl } from '../../core/base/links';
 import { rateText } from '../../core/base/rates';
 import { db } from '../../core/store/database';
 import type { CrewPerson } from '../../core/store/model';
@@ -101,7 +101,7 @@ function personCard(person: CrewPerson, booked: string[]): HTMLElement {
       h(
         'div',
         { class: 'actions quiet' },
-        link && way('▶ View work', link, OUTSIDE),
+        link && way('▶ View work', link, OUTSIDE_LINK),
         phone && way('📞 Call', telUrl(phone)),
         phone && way('💬 Text', smsUrl(phone)),
         email && way('✉ Email', mailUrl(email)),

@@ -6,10 +6,10 @@ import { db } from '../../core/store/database';
 import type { GearItem } from '../../core/store/model';
 import { endOf, gearUse, inMoney, qtyOf, totalValue } from '../../core/store/queries';
 import { button, empty } from '../../core/ui/components';
-import { figures } from '../../core/ui/facts';
-import { fill } from '../../core/ui/redraw';
-import { opener } from '../../core/ui/secondary-action';
-import { keptCards, listCards, type Cards } from '../cards';
+import { summaryFigures } from '../../core/ui/facts';
+import { updateChildren } from '../../core/ui/redraw';
+import { lazyOpener } from '../../core/ui/secondary-action';
+import { keptCards, listCards, type CardsById } from '../cards';
 import { kindChips, nothingYet } from '../list-page';
 import { catOf } from './categories';
 import { gearImportAction } from './import/action';
@@ -39,7 +39,7 @@ export function itemsView(): Child {
       editGear,
       button(
         '📥 Import a list you already have',
-        opener(gearImportAction.failure, gearImportAction.open),
+        lazyOpener(gearImportAction.failure, gearImportAction.open),
         'ghost',
       ),
     );
@@ -49,7 +49,7 @@ export function itemsView(): Child {
   shown.filter = selectableFilter(gear, shown.filter);
   return [
     dueBanner(),
-    figures(
+    summaryFigures(
       [unitsOwned(), unitsOwned() === 1 ? 'item' : 'items'],
       [inMoney(gear.reduce((sum, item) => sum + totalValue(item), 0)), 'total value'],
       [gear.filter(({ id }) => bookings.get(id)?.some(its => endOf(its) >= today)).length, 'booked ahead'],
@@ -59,7 +59,7 @@ export function itemsView(): Child {
 }
 
 /** Returns the function that renders the filter chips and category groups. It runs on every keystroke in the search. */
-function groupsOf(gear: readonly GearItem[], cards: Cards): (redraw: () => void) => Child {
+function groupsOf(gear: readonly GearItem[], cards: CardsById): (redraw: () => void) => Child {
   const all = h('div', { class: 'gear-groups' });
   const groups = [...groupBy(sortedByCategory(gear), catOf)].map(([category, items]) => {
     const list = h('ul', { class: 'block-card ruled' });
@@ -80,7 +80,7 @@ function groupsOf(gear: readonly GearItem[], cards: Cards): (redraw: () => void)
       listCards(list, cards, visible);
       return visible.length ? block : [];
     });
-    fill(all, blocks);
+    updateChildren(all, blocks);
     return [chips, blocks.length ? all : empty('No matches.')];
   };
 }

@@ -1,7 +1,7 @@
 /** The sheet that lists an item's service history, and the form for adding an entry. */
 import { fmtShort, todayISO } from '../../core/base/dates';
 import { h, nodes, type Child } from '../../core/base/element';
-import { by, dotted, groupBy, uid } from '../../core/base/text';
+import { by, joinWithDots, groupBy, uid } from '../../core/base/text';
 import { same } from '../../core/store/compare';
 import { byId, changeRecord } from '../../core/store/database';
 import type { Amount, GearItem, ServiceEntry } from '../../core/store/model';
@@ -85,7 +85,7 @@ function statusLines(item: GearItem): Child {
   return h(
     'p',
     { class: 'muted' },
-    dotted(
+    joinWithDots(
       nextService(item),
       warranty && `warranty until ${fmtServiceDate(warranty)}`,
       firmware && `firmware ${firmware}`,

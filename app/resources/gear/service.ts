@@ -1,5 +1,5 @@
 /** Calculates service dates and alerts for equipment. Nothing here is cached or stored. */
-import { DAY_FORM, daysUntil, fmtDate, fmtShort, parseISO, todayISO, ymd } from '../../core/base/dates';
+import { ISO_DAY, daysUntil, fmtDate, fmtShort, parseISO, todayISO, ymd } from '../../core/base/dates';
 import { db } from '../../core/store/database';
 import type { GearItem, ServiceEntry } from '../../core/store/model';
 
@@ -28,7 +28,7 @@ export interface ServiceState {
   text: string;
 }
 
-const dayOr = (day: string | undefined): string => (day && DAY_FORM.test(day) ? day : '');
+const dayOr = (day: string | undefined): string => (day && ISO_DAY.test(day) ? day : '');
 
 export const serviceLogOf = ({ log }: GearItem): ServiceEntry[] => (Array.isArray(log) ? log : []);
 

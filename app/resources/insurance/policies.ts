@@ -1,5 +1,5 @@
 /** Totals and renewal status for insurance policies. Dates are compared as "YYYY-MM-DD" strings. */
-import { DAY_FORM, daysBetween } from '../../core/base/dates';
+import { ISO_DAY, daysBetween } from '../../core/base/dates';
 import { amountOf } from '../../core/base/amount';
 import { by, count } from '../../core/base/text';
 import type { Policy } from '../../core/store/model';
@@ -22,7 +22,7 @@ export const COVER_TYPES = [
 const SOON = 30;
 
 /** Returns the renewal date, or an empty string if the policy has no valid one. */
-export const renewalOf = ({ renewal }: Policy): string => (renewal && DAY_FORM.test(renewal) ? renewal : '');
+export const renewalOf = ({ renewal }: Policy): string => (renewal && ISO_DAY.test(renewal) ? renewal : '');
 
 const coversEquipment = ({ type }: Policy): boolean => /equip|gear|kit/i.test(type ?? '');
 

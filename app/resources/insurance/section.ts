@@ -1,12 +1,12 @@
 /** The Insurance section: policies by renewal date, their phone numbers, and a warning if equipment is underinsured. */
 import { fmtDate, todayISO } from '../../core/base/dates';
 import { h } from '../../core/base/element';
-import { OUTSIDE, safeUrl, telUrl } from '../../core/base/links';
+import { OUTSIDE_LINK, safeUrl, telUrl } from '../../core/base/links';
 import { db } from '../../core/store/database';
 import type { Policy } from '../../core/store/model';
 import { inMoney, totalValue } from '../../core/store/queries';
 import { iconButton, kv, nameFor, pill } from '../../core/ui/components';
-import { facts, figures } from '../../core/ui/facts';
+import { facts, summaryFigures } from '../../core/ui/facts';
 import type { Field } from '../../core/ui/form/field';
 import { openRecordForm } from '../../core/ui/form/record-form';
 import { guarded } from '../../core/ui/guarded';
@@ -72,7 +72,7 @@ const policyCard = (policy: Policy, today: string): HTMLElement => {
         { class: 'actions quiet' },
         phone && way('📞 Provider', telUrl(phone)),
         claims && way('🚨 Claims', telUrl(claims)),
-        link && way('📄 Document', link, OUTSIDE),
+        link && way('📄 Document', link, OUTSIDE_LINK),
       ),
     notes && h('p', { class: 'muted as-typed' }, notes),
   );
@@ -96,7 +96,7 @@ function render(page: HTMLElement): void {
   const kitValue = db.gear.reduce((sum, item) => sum + totalValue(item), 0);
   const cover = equipmentCover(policies, today);
   page.append(
-    figures(
+    summaryFigures(
       [policies.length, 'policies'],
       [inMoney(yearlyPremiums(policies)), 'premiums / yr'],
       [inMoney(kitValue), 'kit value logged'],

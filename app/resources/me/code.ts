@@ -13,7 +13,7 @@ export const MODES = [
   ['vcard', 'Phone contacts'],
   ['site', 'Website'],
 ] as const;
-export type Mode = (typeof MODES)[number][0];
+export type CodeMode = (typeof MODES)[number][0];
 
 interface Code {
   caption: string;
@@ -26,7 +26,7 @@ interface Code {
 export const hasDetails = ({ name, phone, email }: Profile): boolean => !!(name || phone || email);
 
 /** Returns the code's box and caption. The code itself appears once it is made. */
-export function codeFigure(mode: Mode, profile: Profile, sharing: ContactSharing): HTMLElement {
+export function codeFigure(mode: CodeMode, profile: Profile, sharing: ContactSharing): HTMLElement {
   const code = codeOf(mode, profile, sharing);
   const box = h('div', { class: 'qr code-box', role: 'img', 'aria-label': 'QR code' });
   const caption = h('figcaption', { class: 'muted small' }, code.caption);
@@ -34,7 +34,7 @@ export function codeFigure(mode: Mode, profile: Profile, sharing: ContactSharing
   return h('figure', { class: 'me-code' }, box, caption);
 }
 
-function codeOf(mode: Mode, profile: Profile, { contactLink, vcard }: ContactSharing): Code {
+function codeOf(mode: CodeMode, profile: Profile, { contactLink, vcard }: ContactSharing): Code {
   const site = safeUrl(profile.website);
   const filled = hasDetails(profile);
   switch (mode) {

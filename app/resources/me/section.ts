@@ -1,8 +1,8 @@
 /** The Me section: the user's own card, with a QR code that hands it to another phone. */
 import { h, type Child } from '../../core/base/element';
 import { initials } from '../../core/base/initials';
-import { mailUrl, OUTSIDE, safeUrl, telUrl } from '../../core/base/links';
-import { dotted } from '../../core/base/text';
+import { mailUrl, OUTSIDE_LINK, safeUrl, telUrl } from '../../core/base/links';
+import { joinWithDots } from '../../core/base/text';
 import { db } from '../../core/store/database';
 import { lsGet, lsSet } from '../../core/store/device';
 import type { Profile } from '../../core/store/model';
@@ -15,10 +15,10 @@ import { shareOrDownload } from '../../core/ui/save-or-share';
 import type { Section } from '../../core/ui/section';
 import { openSettingsSection } from '../../core/ui/settings-section';
 import { contactSharing, type ContactSharing } from '../slots';
-import { codeFigure, hasDetails, MODES, type Mode } from './code';
+import { codeFigure, hasDetails, MODES, type CodeMode } from './code';
 import './me.css';
 
-let mode: Mode = MODES.find(([key]) => key === lsGet('huvo-me-code'))?.[0] ?? 'card';
+let mode: CodeMode = MODES.find(([key]) => key === lsGet('huvo-me-code'))?.[0] ?? 'card';
 
 /** Load the `contactSharing` slot before rendering this section. */
 export const me: Section = { id: 'me', label: 'Me', icon: '🪪', render };
@@ -51,7 +51,7 @@ function render(page: HTMLElement): void {
 }
 
 function identity({ name, title, business, location }: Profile): HTMLElement {
-  const subtitle = dotted(title, business) || (!name && 'Settings → General → Profile');
+  const subtitle = joinWithDots(title, business) || (!name && 'Settings → General → Profile');
   return h(
     'div',
     { class: 'me-identity' },
@@ -93,7 +93,7 @@ function handOver(profile: Profile, sharing: ContactSharing): Child {
       { class: 'me-buttons' },
       button('Share contact (.vcf)', shareFile, disabled ? '' : 'primary', { disabled }),
       button('🔗 My card’s link…', openLink, '', { disabled, 'data-fk': 'card-link' }),
-      site && h('a', { class: 'btn', href: site, ...OUTSIDE }, '🌐 Open website'),
+      site && h('a', { class: 'btn', href: site, ...OUTSIDE_LINK }, '🌐 Open website'),
     ),
   ];
 }
@@ -104,7 +104,7 @@ function contactRows({ phone, email, website }: Profile): HTMLElement | null {
   const rows = kv(
     ['Phone', phone && h('a', { href: telUrl(phone) }, phone)],
     ['Email', email && h('a', { href: mailUrl(email) }, email)],
-    ['Website', site && h('a', { href: site, ...OUTSIDE }, website)],
+    ['Website', site && h('a', { href: site, ...OUTSIDE_LINK }, website)],
   );
   rows?.classList.add('card');
   return rows;

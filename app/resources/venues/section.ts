@@ -1,6 +1,6 @@
 /** The Venues section: a list of shooting locations with their rules, each with its own page. */
 import { h, nodes, type Child } from '../../core/base/element';
-import { compare, dotted, typedLines } from '../../core/base/text';
+import { compare, joinWithDots, typedLines } from '../../core/base/text';
 import { db } from '../../core/store/database';
 import type { Venue } from '../../core/store/model';
 import { facts } from '../../core/ui/facts';
@@ -36,7 +36,7 @@ function list(): Child {
 
 const venueCard = (venue: Venue): HTMLElement => {
   const { id, name, type, address } = venue;
-  const about = dotted(type, typedLines(address)[0]);
+  const about = joinWithDots(type, typedLines(address)[0]);
   return h(
     'li',
     { class: 'card venue-card', 'data-id': id },

@@ -1,6 +1,6 @@
 /** Field cleaners for untrusted documents. None of them throws: a value of the wrong type gives the empty value. */
 import { safeUrl } from '../../core/base/links';
-import { withoutDisguise } from '../../core/base/text';
+import { withoutDeceptiveCharacters } from '../../core/base/text';
 import { isObject } from '../../core/base/value';
 
 export type SentFields = Record<string, unknown>;
@@ -39,12 +39,12 @@ export const asText = (value: unknown): string =>
 
 /* oxlint-disable no-control-regex -- these two remove control characters */
 export const line = (value: unknown, limit = 200): string =>
-  truncate(withoutDisguise(asText(value)).replace(/[\0-\x1f\x7f\u2028\u2029]+/g, ' '), limit);
+  truncate(withoutDeceptiveCharacters(asText(value)).replace(/[\0-\x1f\x7f\u2028\u2029]+/g, ' '), limit);
 
 /** Like `line`, but keeps line breaks. */
 export const text = (value: unknown, limit = 4000): string =>
   truncate(
-    withoutDisguise(asText(value))
+    withoutDeceptiveCharacters(asText(value))
       .replace(/\r\n?/g, '\n')
       .replace(/[\0-\t\v-\x1f\x7f]+/g, ' '),
     limit,

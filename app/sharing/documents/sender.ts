@@ -1,11 +1,11 @@
 /** Who a link says it is from. */
-import { dotted } from '../../core/base/text';
+import { joinWithDots } from '../../core/base/text';
 import type { CrewDocument } from './crew';
 import { mail } from './rules';
 
 /** Returns the sender in one line: "Ana Ruiz · Northlight Films". */
 export const fromLine = (sender?: { name?: string; business?: string } | null): string =>
-  dotted(sender?.name, sender?.business);
+  joinWithDots(sender?.name, sender?.business);
 
 export type Producer = CrewDocument['by'];
 

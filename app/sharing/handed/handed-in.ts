@@ -4,14 +4,14 @@
  */
 import { files } from '../../core/native';
 import { NAME_HEADER, SHARE_CACHE, SHARED_FILE } from '../../core/share-cache';
-import { notLoaded, once } from '../../core/ui/load';
+import { notLoaded, fetchOnce } from '../../core/ui/load';
 import { toast } from '../../core/ui/messages';
 
 /** A file from the phone can launch the app, and arrive long before the unlock. */
 let waiting: File[] = [];
 let started = false;
 
-const load = once(() => import('./share-in'));
+const load = fetchOnce(() => import('./share-in'));
 
 /** Resolves to undefined if the code can't be loaded, which the user is then told. */
 const loadSheet = (): Promise<typeof import('./share-in') | undefined> =>

@@ -1,7 +1,7 @@
 /** Asks what a file that another app handed over is to become. */
 import { h, type Child } from '../../core/base/element';
 import { todayISO } from '../../core/base/dates';
-import { dotted, reason } from '../../core/base/text';
+import { joinWithDots, reason } from '../../core/base/text';
 import { db } from '../../core/store/database';
 import type { Booking } from '../../core/store/model';
 import { byDate, endOf } from '../../core/store/queries';
@@ -9,7 +9,7 @@ import { block, row, rowButton, rowNote } from '../../core/ui/block';
 import { button } from '../../core/ui/components';
 import { oneAtATime } from '../../core/ui/load';
 import { toast } from '../../core/ui/messages';
-import { opener } from '../../core/ui/secondary-action';
+import { lazyOpener } from '../../core/ui/secondary-action';
 import { sheet, sheetFoot, type Sheet } from '../../core/ui/sheet';
 import { unlocked } from '../receive/ready';
 import { isBackup, isScriptOnly, isTable, isWorkbook } from './file-kind';
@@ -41,7 +41,7 @@ function choices(file: File, close: () => void): Child {
     use: (part: Part) => unknown,
     look?: 'primary',
   ): HTMLButtonElement => {
-    const open = opener(failure, async () => {
+    const open = lazyOpener(failure, async () => {
       const part = await load();
       // The user can have closed the sheet meanwhile.
       if (!control.isConnected) return;
@@ -127,7 +127,7 @@ function forShots(): Booking[] {
   return [...open.filter(isComing), ...open.filter(booking => !isComing(booking)).reverse()];
 }
 
-const nameOf = ({ title, date }: Booking): string => dotted(title, date);
+const nameOf = ({ title, date }: Booking): string => joinWithDots(title, date);
 
 function shotListChoice(file: File, close: () => void): HTMLElement {
   const title = 'Shot list for a booking';

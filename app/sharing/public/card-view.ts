@@ -1,7 +1,7 @@
 import { download } from '../../core/base/download';
 import { h } from '../../core/base/element';
 import { initials } from '../../core/base/initials';
-import { OUTSIDE } from '../../core/base/links';
+import { OUTSIDE_LINK } from '../../core/base/links';
 import { vcardFile, type ContactDocument } from '../documents/contact';
 import { actions, button, elsewhere, who, type PageView } from './page';
 import { details, factsLine, mailLink, note, phoneLink } from './paper';
@@ -33,7 +33,7 @@ export function cardView(card: ContactDocument): PageView {
         ['Email', mailLink(card.email)],
         [
           'Website',
-          website && h('a', { href: website, ...OUTSIDE }, website.replace(/^https?:\/\/|\/$/g, '')),
+          website && h('a', { href: website, ...OUTSIDE_LINK }, website.replace(/^https?:\/\/|\/$/g, '')),
         ],
         ['Based in', card.location],
       ),

@@ -2,7 +2,7 @@
 import { fmtLong, fmtShort } from '../../core/base/dates';
 import { h, type Child } from '../../core/base/element';
 import { facts } from '../../core/base/facts';
-import { mapsUrl, OUTSIDE } from '../../core/base/links';
+import { mapsUrl, OUTSIDE_LINK } from '../../core/base/links';
 import { by, groupBy } from '../../core/base/text';
 import { VENUE_DETAILS } from '../../core/base/venue-details';
 import { CHECK_NOTICE } from '../../paperwork/callsheet/check-notice';
@@ -70,7 +70,7 @@ const callDetails = (call: CrewDocument['call']): Child =>
 const locationDetails = ({ venue, address, ...place }: CrewDocument['location']): Child =>
   details(
     ['Venue', venue && h('b', null, venue)],
-    ['Address', address && h('a', { href: mapsUrl(address), ...OUTSIDE }, address)],
+    ['Address', address && h('a', { href: mapsUrl(address), ...OUTSIDE_LINK }, address)],
     ...VENUE_DETAILS.map(({ key, label }): [string, string] => [label, place[key]]),
     ['Venue rules', place.rules],
   );

@@ -1,8 +1,8 @@
 /** Lists what an update from a crew link would change on a stored booking. */
 import { boardPlan, fmtEighths, isScene } from '../../bookings/board';
-import { callOf } from '../../bookings/lists/confirmation';
+import { ownCallTime } from '../../bookings/lists/confirmation';
 import { fmtLong, fmtShort } from '../../core/base/dates';
-import { capital, dotted, groupBy, typedLines } from '../../core/base/text';
+import { capitalise, joinWithDots, groupBy, typedLines } from '../../core/base/text';
 import type { Booking } from '../../core/store/model';
 import type { BookingResult } from '../apply/build';
 import { same } from '../apply/compare';
@@ -30,7 +30,7 @@ const DETAILS: [label: string, text: (booking: Booking) => string | number | und
   ['General call', ({ callSheet }) => callSheet?.generalCall],
   ['Lunch', ({ callSheet }) => callSheet?.lunch],
   ['Wrap', ({ callSheet }) => callSheet?.wrap],
-  ['Break', ({ breakMinutes, breakNote }) => dotted(breakMinutes && `${breakMinutes} min`, breakNote)],
+  ['Break', ({ breakMinutes, breakNote }) => joinWithDots(breakMinutes && `${breakMinutes} min`, breakNote)],
   ['Dress code', ({ callSheet }) => callSheet?.dress],
   ['Weather', ({ callSheet }) => callSheet?.weather],
   ['Emergency contact', ({ callSheet }) => callSheet?.emergency],
@@ -56,7 +56,7 @@ const LISTS: [label: string, lines: (booking: Booking) => Line[]][] = [
         id,
         name,
         role,
-        callOf({ crewCall }, id),
+        ownCallTime({ crewCall }, id),
         phone,
         email,
       ]),
@@ -89,7 +89,7 @@ export function changesOf(before: Booking, { booking: after, venue }: BookingRes
     now: String(text(after) ?? ''),
   }));
   const venueDetails = VENUE_FIELDS.map(field => ({
-    label: capital(VENUE_LABELS[field]),
+    label: capitalise(VENUE_LABELS[field]),
     was: venue?.before?.[field] ?? '',
     now: venue?.record[field] ?? '',
   }));
@@ -114,9 +114,10 @@ function lineChanges(label: string, before: Line[], after: Line[]): Change[] {
 function lineChange(label: string, before: Line | undefined, after: Line | undefined): Change {
   const [, oldName, ...oldFacts] = before ?? [];
   const [, name, ...facts] = after ?? [];
-  if (name !== oldName) return { label, was: dotted(oldName, ...oldFacts), now: dotted(name, ...facts) };
+  if (name !== oldName)
+    return { label, was: joinWithDots(oldName, ...oldFacts), now: joinWithDots(name, ...facts) };
   const changed = facts.map((fact, place) => (fact ?? '') !== (oldFacts[place] ?? ''));
-  const texts = [oldFacts, facts].map(all => dotted(...all.filter((_, place) => changed[place])));
+  const texts = [oldFacts, facts].map(all => joinWithDots(...all.filter((_, place) => changed[place])));
   const [was = '', now = ''] = texts;
   return { label, line: name, was, now };
 }

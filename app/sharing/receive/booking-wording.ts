@@ -2,7 +2,7 @@
 import { fmtLong } from '../../core/base/dates';
 import { h, type Child } from '../../core/base/element';
 import type { Booking, Stakeholder } from '../../core/store/model';
-import { billTo, NOBODY } from '../../paperwork/money/client-copy';
+import { billTo, NO_ADDRESSEE } from '../../paperwork/money/client-copy';
 import { countWithNoun, formatNumber } from '../../resources/gear/import/wording';
 import type { BookingResult } from '../apply/build';
 import { digits, low } from '../apply/compare';
@@ -93,7 +93,7 @@ export function billingLine(booking: Booking): string {
   let addressee = '';
   if (producer && head === (producer.business || producer.name))
     addressee = `A quote or an invoice you make on it goes to ${head}, who shared it with you, not to their client or the client’s contacts. `;
-  else if (head === NOBODY)
+  else if (head === NO_ADDRESSEE)
     addressee =
       'The link does not say who shared it, so a quote or an invoice you make on it is headed to nobody until you add a contact or change the client. ';
   return `A shared booking never carries prices. ${addressee}Everything can be edited afterwards.`;
@@ -138,7 +138,7 @@ function readdressed(before: Booking, after: Booking): string {
 function addressee(booking: Booking): string {
   const { head, contacts } = billTo(booking);
   const emails = joined(contacts.map(({ email }) => email?.trim() ?? ''));
-  return (head === NOBODY ? 'nobody' : head) + (emails && ` (${emails})`);
+  return (head === NO_ADDRESSEE ? 'nobody' : head) + (emails && ` (${emails})`);
 }
 
 function when({ date, endDate, start, end }: CrewDocument): Child {

@@ -1,6 +1,6 @@
 /** The sentences of an equipment list's preview. */
 import { money } from '../../core/base/rates';
-import { dotted } from '../../core/base/text';
+import { joinWithDots } from '../../core/base/text';
 import type { ImportOutcome } from '../../resources/gear/import/carry';
 import type { IncomingItem } from '../../resources/gear/import/incoming';
 import type { Action, PlanRow } from '../../resources/gear/import/plan';
@@ -48,7 +48,7 @@ export const itemDetails = (
   { category, serial, value = '', qty, location }: IncomingItem,
   sign: string,
 ): string =>
-  dotted(
+  joinWithDots(
     category,
     serial && `S/N ${serial}`,
     value !== '' && money(value, sign) + (Number(qty) > 1 ? ' each' : ''),
@@ -56,7 +56,7 @@ export const itemDetails = (
   );
 
 export const summary = ({ add, update, skip }: Counts): string =>
-  dotted(
+  joinWithDots(
     add && `${formatNumber(add)} to add`,
     update && `${formatNumber(update)} to update`,
     skip && `${formatNumber(skip)} left as ${skip === 1 ? 'it is' : 'they are'}`,

@@ -2,9 +2,17 @@
  * Writes the crew document for a booking. Every field is copied by name, and records are never spread: prices, rates,
  * values and private notes sit in the same records, and must not reach the link.
  */
-import { boardPlan, fmtEighths, ieOf, isScene, stripClass, timeOf, type PlanDay } from '../../bookings/board';
+import {
+  boardPlan,
+  fmtEighths,
+  ieOf,
+  isScene,
+  stripClass,
+  stripTimeOfDay,
+  type PlanDay,
+} from '../../bookings/board';
 import { baseType, TYPES } from '../../bookings/workflow/job-types';
-import { dotted } from '../../core/base/text';
+import { joinWithDots } from '../../core/base/text';
 import { eachVenueDetail } from '../../core/base/venue-details';
 import { byId } from '../../core/store/database';
 import type { Booking } from '../../core/store/model';
@@ -37,7 +45,7 @@ export function crewSnapshot(given: Booking, parts = savedLinkParts()): SentCrew
     ...texts(booking, ['title', 'date', 'start', 'end']),
     type: TYPES.find(([key]) => key === baseType(booking.type))?.[1] ?? '',
     endDate: lastDay > booking.date ? lastDay : '',
-    producer: dotted(profile.name, profile.business, profile.phone, profile.email),
+    producer: joinWithDots(profile.name, profile.business, profile.phone, profile.email),
     by: texts(profile, ['name', 'business', 'phone', 'email']),
     call: {
       general: data.generalCall,
@@ -91,7 +99,7 @@ const strip = (item: PlanDay['items'][number]): SharedStrip =>
     ? {
         ...texts(item, ['scene', 'set', 'desc']),
         ie: ieOf(item),
-        tod: timeOf(item),
+        tod: stripTimeOfDay(item),
         cast: [...item.cast],
         pages: fmtEighths(item.eighths),
         kind: stripClass(item),

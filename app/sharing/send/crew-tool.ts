@@ -1,12 +1,12 @@
 import type { Booking } from '../../core/store/model';
 import { button } from '../../core/ui/components';
-import { opener } from '../../core/ui/secondary-action';
+import { lazyOpener } from '../../core/ui/secondary-action';
 
 /** The crew share's button in the booking's row of tools. */
 export const crewShareTool = (booking: Booking): HTMLElement =>
   button(
     '👥 Share with crew',
-    opener('Could not open sharing', async () => (await import('./crew-share')).openCrewShare(booking)),
+    lazyOpener('Could not open sharing', async () => (await import('./crew-share')).openCrewShare(booking)),
     '',
     { 'data-fk': 'tool:crew-share' },
   );

@@ -4,7 +4,7 @@ import { count, groupBy } from '../../core/base/text';
 import { db } from '../../core/store/database';
 import type { GearItem } from '../../core/store/model';
 import { qtyOf } from '../../core/store/queries';
-import { button, choice as choiceButtons, labelled } from '../../core/ui/components';
+import { button, choiceRow as choiceButtons, labelled } from '../../core/ui/components';
 import { selfDrawn } from '../../core/ui/redraw';
 import { sheet, sheetFoot } from '../../core/ui/sheet';
 import { linkPanel, type LinkPanelOptions } from '../../qr/link-panel';

@@ -1,6 +1,6 @@
 /** The "Display & accessibility" panel. */
 import { h, type Child } from '../../core/base/element';
-import { button, choice, fold, keptOpen } from '../../core/ui/components';
+import { button, choiceRow, fold, keepFoldOpen } from '../../core/ui/components';
 import './display-panel.css';
 import { PALETTES, type Palette } from '../../core/ui/palettes';
 import { currentPrefs, resolvedScheme, setPref, themeSummary, type Prefs } from '../../core/ui/prefs';
@@ -52,7 +52,7 @@ const choices = (content: (pick: Pick) => Child): HTMLElement =>
   );
 
 const buttons = ([key, label, values]: Group, pick: Pick): HTMLElement =>
-  choice<string | boolean>(label, key, values, currentPrefs()[key], value => pick(key, value as never));
+  choiceRow<string | boolean>(label, key, values, currentPrefs()[key], value => pick(key, value as never));
 
 const themeRow = (palette: Palette, first: boolean, pick: Pick): HTMLElement => {
   const { bg, card, accent, text } = palette[resolvedScheme()];
@@ -113,7 +113,7 @@ export function displayPanel({ onTour }: { onTour?: () => void } = {}): HTMLElem
   return h(
     'div',
     { class: 'prefs' },
-    keptOpen(fold('Colour theme', '🎨', summary, theme), FOLDS, 'themes'),
+    keepFoldOpen(fold('Colour theme', '🎨', summary, theme), FOLDS, 'themes'),
     choices(pick => GROUPS.map(group => buttons(group, pick))),
     onTour &&
       h(

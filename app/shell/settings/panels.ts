@@ -1,6 +1,6 @@
 /** The panels that the folders of the app add to Settings. */
 import { h, type Child } from '../../core/base/element';
-import { dotted } from '../../core/base/text';
+import { joinWithDots } from '../../core/base/text';
 import { settingsPanels, type SettingsTitle } from '../../core/ui/settings-section';
 
 interface DrawnPanels {
@@ -26,6 +26,6 @@ export function drawPanels(title: SettingsTitle): DrawnPanels | null {
     destroy: () => {
       for (const { destroy } of drawn) destroy?.();
     },
-    state: () => dotted(...drawn.map(({ panel }) => panel.state?.())),
+    state: () => joinWithDots(...drawn.map(({ panel }) => panel.state?.())),
   };
 }

@@ -1,6 +1,6 @@
 /** The user's profile panel. Each input saves on blur. */
 import { h } from '../../core/base/element';
-import { dotted } from '../../core/base/text';
+import { joinWithDots } from '../../core/base/text';
 import { changeSetting, db } from '../../core/store/database';
 import type { Profile } from '../../core/store/model';
 import { labelled } from '../../core/ui/components';
@@ -50,4 +50,5 @@ export const profilePanel = (): HTMLElement =>
     ),
   );
 
-export const profileState = (): string => dotted(db.profile.name, db.profile.business) || 'Not filled in yet';
+export const profileState = (): string =>
+  joinWithDots(db.profile.name, db.profile.business) || 'Not filled in yet';

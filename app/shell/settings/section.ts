@@ -1,6 +1,6 @@
 /** The Settings section: one page of folds, which hosts the panels of every part of the app. */
 import { h, nodes, type Child } from '../../core/base/element';
-import { button, keptOpen } from '../../core/ui/components';
+import { button, keepFoldOpen } from '../../core/ui/components';
 import { facts } from '../../core/ui/facts';
 import { onUse } from '../../core/ui/load';
 import type { Section } from '../../core/ui/section';
@@ -34,7 +34,11 @@ const OPEN = new Set(GROUPS.map(({ title }) => title));
 
 /** Renders a fold that other code can find by its title, through `data-s`. */
 const titled = (title: string, look: string, heading: Child, body: HTMLElement): HTMLDetailsElement =>
-  keptOpen(h('details', { class: look, 'data-s': title }, h('summary', null, heading), body), OPEN, title);
+  keepFoldOpen(
+    h('details', { class: look, 'data-s': title }, h('summary', null, heading), body),
+    OPEN,
+    title,
+  );
 
 /** @param level the heading level, which is one deeper inside a group */
 function section(title: SettingsTitle, ends: (() => void)[], level: 2 | 3): HTMLElement | null {

@@ -1,6 +1,6 @@
 /** The notes of a log as text and as a spreadsheet. */
 import { csvText } from '../../core/base/csv';
-import { dotted } from '../../core/base/text';
+import { joinWithDots } from '../../core/base/text';
 import type { LogNote, TimecodeLog } from '../../core/store/model';
 import { quoted } from '../quote';
 import { ratingOf } from '../rating';
@@ -29,7 +29,9 @@ export function asText(log: TimecodeLog): string {
     const line = note.para && note.quote ? quoted(note) + (note.text && ' — ') : '';
     return `${timecode(note, log) || 'unsynced'}  ${line}${described(note)}`;
   });
-  return [log.title, dotted(rate(log.rate).label, log.camera, log.created), '', ...lines, ''].join('\n');
+  return [log.title, joinWithDots(rate(log.rate).label, log.camera, log.created), '', ...lines, ''].join(
+    '\n',
+  );
 }
 
 export function asCsv(log: TimecodeLog): string {

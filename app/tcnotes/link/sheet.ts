@@ -2,7 +2,7 @@
 import { h, nodes, type Child } from '../../core/base/element';
 import { button } from '../../core/ui/components';
 import { toast } from '../../core/ui/messages';
-import { fill, redrawKeeping } from '../../core/ui/redraw';
+import { updateChildren, redrawKeeping } from '../../core/ui/redraw';
 import { sheet } from '../../core/ui/sheet';
 import '../../qr/link-panel.css';
 import { linkCodeArea, type LinkCodeArea } from './code-area';
@@ -28,7 +28,7 @@ export function openLink(): void {
             button('Show a code', showOwnCode, began ? '' : 'primary'),
             button('Scan a code', scanFirstCode),
           ]);
-    redrawKeeping(body, () => fill(body, nodes(content)));
+    redrawKeeping(body, () => updateChildren(body, nodes(content)));
     // The pressed button may be gone. Without a focus, the sheet would miss the next key.
     if (document.activeElement === document.body) body.closest<HTMLElement>('.sheet')?.focus();
   }

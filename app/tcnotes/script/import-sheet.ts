@@ -5,7 +5,7 @@ import { db } from '../../core/store/database';
 import type { Script, TimecodeLog } from '../../core/store/model';
 import { block, rowButton, rowNote } from '../../core/ui/block';
 import { button } from '../../core/ui/components';
-import { once } from '../../core/ui/load';
+import { fetchOnce } from '../../core/ui/load';
 import { toast } from '../../core/ui/messages';
 import { sheet, sheetFoot } from '../../core/ui/sheet';
 import { googleDocsReady } from '../../cloudsync/google/docs-ready';
@@ -31,7 +31,7 @@ const WITHOUT_GOOGLE =
 const NO_CLIPBOARD =
   'Nothing to paste, or this browser does not let Zarn read the clipboard. Paste into the box instead.';
 
-const loadPicker = once(() =>
+const loadPicker = fetchOnce(() =>
   import('../../cloudsync/google/doc-picker').catch(() => {
     throw new Error('Google’s file picker could not be loaded. Check the connection and try again.');
   }),

@@ -4,7 +4,7 @@ import { reason, withoutFullStop } from '../../core/base/text';
 import { block } from '../../core/ui/block';
 import { button } from '../../core/ui/components';
 import { focusWhenDone } from '../../core/ui/key-guard';
-import { once } from '../../core/ui/load';
+import { fetchOnce } from '../../core/ui/load';
 import { openMedia, rearCamera } from '../../core/ui/media';
 import { framesToTc, type FrameRate } from '../timecode';
 import { cropToFrame, readTimecode } from './scan';
@@ -36,7 +36,7 @@ export function scanCard({ fps, use, edit, closed }: ScanOptions): HTMLElement {
     result.scrollIntoView({ block: 'nearest' });
   }
 
-  const getReader = once(async () => {
+  const getReader = fetchOnce(async () => {
     const reader = await startTextReader();
     closed.addEventListener('abort', reader.stop);
     if (closed.aborted) reader.stop();

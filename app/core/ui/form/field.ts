@@ -73,9 +73,9 @@ export type Field<Key extends string = string, Kind extends keyof Kinds = keyof 
   Kinds[Kind];
 
 /** Warnings to show beside fields or options. The key is a field key ("venueId") or "field key:value". */
-export type Notes = ReadonlyMap<string, string>;
+export type FieldNotes = ReadonlyMap<string, string>;
 
-export type Box = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
+export type InputBox = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
 export type Values = Record<string, unknown>;
 
 /** State shared by the fields of one form, so that ticking a kit can tick its equipment. */
@@ -84,7 +84,7 @@ export interface FormState {
   boxes: Map<string, Map<string, HTMLInputElement>>;
   /** Functions that raise a quantity to a minimum, by field key and option value. */
   steppers: Map<string, Map<string, (atLeast: number) => void>>;
-  /** The elements that display notes, by the same keys as `Notes`. */
+  /** The elements that display notes, by the same keys as `FieldNotes`. */
   noted: Map<string, HTMLElement>;
   form: HTMLFormElement;
 }
@@ -98,7 +98,7 @@ export interface Control {
   /** Returns the field's current value or values. */
   read: () => Values;
   /** Returns the input that blocks saving, with the message to show, or null. */
-  refused?: () => { box: Box; message: string } | null;
+  refused?: () => { box: InputBox; message: string } | null;
   /** Runs after a successful save. */
   saved?: () => void;
 }

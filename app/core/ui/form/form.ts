@@ -3,7 +3,7 @@
  * It never writes to the store: use `openRecordForm` for a stored record.
  */
 import { h } from '../../base/element';
-import { dotted } from '../../base/text';
+import { joinWithDots } from '../../base/text';
 import { applyEdits } from '../../store/overlay';
 import { button } from '../components';
 import { keepLostText } from '../lost-text';
@@ -11,10 +11,18 @@ import { ask, toast } from '../messages';
 import { sheet, sheetFoot } from '../sheet';
 import { dropDown, lineBox, textArea } from './boxes';
 import { checks } from './checks';
-import { textOf, type Box, type Control, type Field, type FormState, type Notes, type Values } from './field';
-import { place } from './place';
+import {
+  textOf,
+  type InputBox,
+  type Control,
+  type Field,
+  type FormState,
+  type FieldNotes,
+  type Values,
+} from './field';
+import { placeControl } from './place';
 import { role } from './role';
-import { matrix, rows } from './rows';
+import { matrixControl, rows } from './rows';
 
 export interface FormOptions<T extends object> {
   title: string;
@@ -32,7 +40,7 @@ export interface FormOptions<T extends object> {
   saveLabel?: string;
   validate?: (values: T) => { key: string; message: string } | null | undefined | false;
   /** Returns the warnings to show for the current values. Called after every change in the form. */
-  notes?: (values: T) => Notes;
+  notes?: (values: T) => FieldNotes;
   /** A line above the buttons, such as a running total. It is updated as the user types. */
   summary?: (values: T) => string;
   /** An extra class for the form. */
@@ -50,9 +58,9 @@ function makeControl(field: Field, id: string, values: Values, state: FormState)
     case 'rows':
       return rows(field, id, values, state);
     case 'matrix':
-      return matrix(field, id, values, state);
+      return matrixControl(field, id, values, state);
     case 'place':
-      return place(field, id, values, state);
+      return placeControl(field, id, values, state);
     case 'role':
       return role(field, id, values, state);
     default:
@@ -91,7 +99,7 @@ function typedText(fields: FormOptions<object>['fields'], values: Values): strin
     const text =
       field.type === 'rows'
         ? (value as Values[])
-            .map(row => dotted(...field.columns.map(({ key }) => textOf(row[key]))))
+            .map(row => joinWithDots(...field.columns.map(({ key }) => textOf(row[key]))))
             .join('\n')
         : textOf(value);
     return text.trim() && `${field.label}: ${text}`;
@@ -149,12 +157,12 @@ export function openForm<T extends object>(options: FormOptions<T>): void {
     for (const type of ['input', 'click']) form.addEventListener(type, sumUp);
   }
 
-  const refused = new Set<Box>();
+  const refused = new Set<InputBox>();
   const clearRefused = (): void => {
     for (const box of refused) box.setCustomValidity('');
     refused.clear();
   };
-  const refuse = (box: Box, message: string): void => {
+  const refuse = (box: InputBox, message: string): void => {
     box.setCustomValidity(message);
     refused.add(box);
     box.reportValidity();
@@ -192,7 +200,7 @@ export function openForm<T extends object>(options: FormOptions<T>): void {
     const result = { ...values, ...now } as T;
     const problem = validate?.(result);
     if (problem) {
-      const box = form.querySelector<Box>(`[data-key="${CSS.escape(problem.key)}"]`);
+      const box = form.querySelector<InputBox>(`[data-key="${CSS.escape(problem.key)}"]`);
       // Only an input that takes part in validation can display the message itself.
       return box?.willValidate ? refuse(box, problem.message) : toast(problem.message);
     }

@@ -4,11 +4,11 @@ import type { Geo } from '../../store/model';
 import { isObject } from '../../base/value';
 import { button } from '../components';
 import { buttonRow } from '../control-rows';
-import { coordinateBoxes, geocode, parseMapLink, round } from '../map';
+import { coordinateBoxes, geocode, parseMapLink, roundCoordinate } from '../map';
 import { toast } from '../messages';
 import type { MakeControl } from './field';
 
-export const place: MakeControl<'place'> = ({ key }, id, values, { form }) => {
+export const placeControl: MakeControl<'place'> = ({ key }, id, values, { form }) => {
   const stored = isObject(values[key]) ? values[key] : {};
   const [lat, lon] = coordinateBoxes(stored);
   /** Shows a toast, unless the form was closed before the result arrived. */
@@ -64,7 +64,10 @@ export const place: MakeControl<'place'> = ({ key }, id, values, { form }) => {
     if (!navigator.geolocation) return tell('Location is not available here');
     navigator.geolocation.getCurrentPosition(
       ({ coords }) =>
-        fill({ lat: round(coords.latitude), lon: round(coords.longitude) }, 'Using your current location'),
+        fill(
+          { lat: roundCoordinate(coords.latitude), lon: roundCoordinate(coords.longitude) },
+          'Using your current location',
+        ),
       () => tell('Could not get your location'),
       { timeout: 10_000 },
     );

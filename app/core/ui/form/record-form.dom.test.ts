@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { pressNow } from '../../../../test/dom';
-import { byId, db, GONE, replace } from '../../store/database';
+import { byId, db, RECORD_GONE, replace } from '../../store/database';
 import { remove } from '../../store/delete';
 import { blank, type Draft, type Venue } from '../../store/model';
 import type { Field } from './field';
@@ -72,7 +72,7 @@ test('a record that was deleted meanwhile stays deleted, and the user is told', 
   write('Name', 'Pier 4');
   pressNow('Save');
   expect(db.venues).toEqual([]);
-  expect(document.querySelector('.toast')?.textContent).toBe(GONE);
+  expect(document.querySelector('.toast')?.textContent).toBe(RECORD_GONE);
   expect(onSaved).not.toHaveBeenCalled();
 });
 

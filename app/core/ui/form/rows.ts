@@ -69,7 +69,7 @@ const ANSWERS = [
   ['no', '✕ Not allowed'],
 ] as const;
 
-export const matrix: MakeControl<'matrix'> = ({ key, items }, id, values) => {
+export const matrixControl: MakeControl<'matrix'> = ({ key, items }, id, values) => {
   const stored = isObject(values[key]) ? values[key] : {};
   const boxes = items.map(([item, label]) => {
     const box = h(

@@ -4,7 +4,7 @@ import { h, type Child } from '../../../core/base/element';
 import { count } from '../../../core/base/text';
 import type { Booking, BudgetLine } from '../../../core/store/model';
 import { rowButton } from '../../../core/ui/block';
-import { button, keptOpen, kv } from '../../../core/ui/components';
+import { button, keepFoldOpen, kv } from '../../../core/ui/components';
 import { facts } from '../../../core/ui/facts';
 import { toast } from '../../../core/ui/messages';
 import { saveOrShare } from '../../../core/ui/save-or-share';
@@ -91,7 +91,7 @@ function marginNote({ quoted, margin }: BudgetTotals): Child {
 }
 
 const categoryFold = (booking: Booking, { cat, lines, est, spent }: Category): HTMLElement =>
-  keptOpen(
+  keepFoldOpen(
     h(
       'details',
       { class: 'twirl budget-category' },

@@ -4,10 +4,10 @@ import { csvCell, csvFile, csvText } from '../../../core/base/csv';
 import { amountOf } from '../../../core/base/amount';
 import { groupBy, uid } from '../../../core/base/text';
 import { byId, changePart } from '../../../core/store/database';
-import type { Booking, BudgetLine, Typed } from '../../../core/store/model';
+import type { Booking, BudgetLine, TypedNumber } from '../../../core/store/model';
 import { r2 } from '../../document/calc';
 import { costOf, peopleCosts } from '../costs';
-import { isGiven, totals } from '../figures';
+import { isTypedNumber, totals } from '../figures';
 
 export interface Category {
   cat: string;
@@ -64,7 +64,7 @@ const CSV_HEADER = [
 /** Rounded to cents, so that the lines shown add up to the sums shown. */
 export const estimateOf = ({ qty, rate }: BudgetLine): number => r2(amountOf(qty) * amountOf(rate));
 
-export const hasActual = ({ actual }: BudgetLine): boolean => isGiven(actual);
+export const hasActual = ({ actual }: BudgetLine): boolean => isTypedNumber(actual);
 
 /** "1 half day", "3 people". */
 export function quantityText({ qty, unit }: BudgetLine): string {
@@ -112,7 +112,8 @@ export function budgetCsv(booking: Booking): string {
   const { byCat, est, spent } = budgetTotals(booking);
   const cents = (amount: unknown): string => r2(amountOf(amount)).toFixed(2);
   // An imported copy can hold any text in place of a number, including a formula.
-  const typed = (value: Typed | undefined): string => (isGiven(value) ? csvCell(value) : csvText(value));
+  const typed = (value: TypedNumber | undefined): string =>
+    isTypedNumber(value) ? csvCell(value) : csvText(value);
   const rows = byCat.flatMap(({ cat, lines }) =>
     lines.map(line => [
       csvText(cat),

@@ -1,7 +1,7 @@
 /** The "Quotes & invoices" panel in Settings. Each input saves when it is left. */
 import { h, type Attributes } from '../../../core/base/element';
 import { rateText } from '../../../core/base/rates';
-import { count, dotted } from '../../../core/base/text';
+import { count, joinWithDots } from '../../../core/base/text';
 import { currency, inMoney } from '../../../core/store/queries';
 import { button, labelled } from '../../../core/ui/components';
 import { toast } from '../../../core/ui/messages';
@@ -78,7 +78,7 @@ function state(): string {
   const day = inMoney(dayRate);
   const rate = day ? `${day} a day` : rateText({ rate: hourRate, rateUnit: 'hour' }, currency());
   const ways = payMethods().length;
-  return dotted(rate, ways && count(ways, 'way to pay', 'ways to pay')) || 'No rates yet';
+  return joinWithDots(rate, ways && count(ways, 'way to pay', 'ways to pay')) || 'No rates yet';
 }
 
 const grid = (...inputs: HTMLElement[]): HTMLElement => h('div', { class: 'grid2' }, inputs);

@@ -1,5 +1,5 @@
 /** Carries a plan out on a database. The real import and the room check, which works on a copy, share this. */
-import { DAY_FORM } from '../../../core/base/dates';
+import { ISO_DAY } from '../../../core/base/dates';
 import { uid } from '../../../core/base/text';
 import { draftOf, type Database, type Draft, type GearItem, type Kit } from '../../../core/store/model';
 import { units } from '../../../core/store/queries';
@@ -141,7 +141,7 @@ const givenFields = (item: IncomingItem): GearFields =>
 
 /** Adds the list's last service date to the log, unless the log already knows of a service that recent. */
 function serviceLine(record: Draft<GearItem>, date = ''): void {
-  if (!DAY_FORM.test(date) || date <= lastService(record)) return;
+  if (!ISO_DAY.test(date) || date <= lastService(record)) return;
   const note = 'Last service, as an imported list gave it';
   record.log = [...serviceLogOf(record), { id: uid(), date, kind: 'service', note, cost: '' }];
 }

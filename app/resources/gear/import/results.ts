@@ -1,6 +1,6 @@
 /** Shows what the import would do with the columns as they stand. */
 import { h, type Child } from '../../../core/base/element';
-import { capital } from '../../../core/base/text';
+import { capitalise } from '../../../core/base/text';
 import { currency } from '../../../core/store/queries';
 import { block, row, rowList, rowNote } from '../../../core/ui/block';
 import { labelled, pill } from '../../../core/ui/components';
@@ -89,8 +89,8 @@ function foundItems(build: BuildResult, rowWord: RowWord): HTMLElement {
   if (!all) title = `${SHOWN.items} of the ${formatNumber(total)} items found`;
   const lines = previewItems(build, SHOWN.items).map(({ item, n, doubt }) =>
     row(
-      itemLine(item, all ? '' : `${capital(rowWord)} ${formatNumber(n)}`),
-      doubt && h('p', { class: 'small' }, pill('Check', 'pending'), ' ', capital(doubt)),
+      itemLine(item, all ? '' : `${capitalise(rowWord)} ${formatNumber(n)}`),
+      doubt && h('p', { class: 'small' }, pill('Check', 'pending'), ' ', capitalise(doubt)),
     ),
   );
   return group(
@@ -148,7 +148,7 @@ function problems({ build, rowWord }: ImportReview): HTMLElement {
   const total = build.problems.length;
   const listed = build.problems
     .slice(0, SHOWN.problems)
-    .map(({ n, text }) => h('li', null, h('b', null, `${capital(rowWord)} ${n}: `), text));
+    .map(({ n, text }) => h('li', null, h('b', null, `${capitalise(rowWord)} ${n}: `), text));
   return h(
     'details',
     { class: 'fold import-problems', open: total <= MOST_PROBLEMS_OPEN },
