@@ -103,7 +103,17 @@ test('nothing keeps anyone out, on a phone in the light and on a desk in the dar
     await closeSheets(page);
   }
 
-  await page.getByRole('button', { name: 'Search everything' }).first().click();
+  const search = page.getByRole('button', { name: 'Search everything' }).first();
+  // Settings has a heading with the name of the storage sheet, so that sheet may still be loading.
+  await expect
+    .poll(async () => {
+      await closeSheets(page);
+      return search.click({ timeout: 2000 }).then(
+        () => true,
+        () => false,
+      );
+    })
+    .toBe(true);
   await page.locator('#searchInput').fill('film');
   await page.locator('.search-row').first().waitFor();
   for (const finding of await findings(page)) found.add(finding);
