@@ -67,8 +67,33 @@ export const forgetVault = (): void => void (ours = NO_VAULT);
 const HEAD = 40;
 const headOf = (vault: string | null): string | null => vault?.slice(0, HEAD) ?? null;
 
-const contentOf = (db: string, extras: SealedValues): Uint8Array<ArrayBuffer> =>
-  new TextEncoder().encode(JSON.stringify({ db, extras } satisfies VaultContent));
+const QUOTE = 34;
+const BACKSLASH = 92;
+const isEscaped = (byte: number): boolean => byte === QUOTE || byte === BACKSLASH;
+
+/**
+ * Returns a `VaultContent` as JSON. JSON.stringify would take longer for the megabytes of the database: that is JSON too, so
+ * only its quotes and backslashes need escaping.
+ */
+function contentOf(db: string, extras: SealedValues): Uint8Array<ArrayBuffer> {
+  const encoder = new TextEncoder();
+  const [start, text, end] = [
+    encoder.encode('{"db":"'),
+    encoder.encode(db),
+    encoder.encode(`","extras":${JSON.stringify(extras)}}`),
+  ];
+  let escapes = 0;
+  for (const byte of text) if (isEscaped(byte)) escapes++;
+  const content = new Uint8Array(start.length + text.length + escapes + end.length);
+  content.set(start);
+  let at = start.length;
+  for (const byte of text) {
+    if (isEscaped(byte)) content[at++] = BACKSLASH;
+    content[at++] = byte;
+  }
+  content.set(end, at);
+  return content;
+}
 
 const digestOf = async (content: Uint8Array<ArrayBuffer>): Promise<string> => toB64(await sha256(content));
 
