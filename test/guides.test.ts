@@ -73,7 +73,10 @@ test('the course on quotes and invoices can be turned back, and cleans up after 
   await page.locator('#tourTitle').waitFor();
   await turn('ArrowRight', 'Now the invoice');
   expect((await stored(page)).bookings?.[0]?.quote?.status).toBe('Accepted');
-  expect(await turn('ArrowLeft', 'Sent, then accepted')).toEqual(['The client’s link', 'Sent, then accepted']);
+  expect(await turn('ArrowLeft', 'Sent, then accepted')).toEqual([
+    'The client’s link',
+    'Sent, then accepted',
+  ]);
   expect((await stored(page)).bookings?.[0]?.quote?.status).toBe('Sent');
   await turn('ArrowRight', 'Tidy up');
   expect((await stored(page)).bookings).toMatchObject([
