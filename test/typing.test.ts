@@ -110,9 +110,10 @@ test('a sentence typed in a log deletes and opens nothing, whatever happens to i
   await page.keyboard.type(' and them  ', { delay: 20 });
   expect(await notesOf(page)).toEqual(['First', 'Fourth', 'Third']);
   const kept = page.getByRole('region', { name: 'Text that was not saved' });
+  // Keys that arrive before the card has the focus are dropped.
   await expect
     .poll(() => kept.getByRole('textbox').inputValue())
-    .toMatch(/^Second take was good for us( and)? them {2}$/);
+    .toMatch(/^Second take was good for us( ?and)? them {2}$/);
   await kept.getByRole('button', { name: 'Dismiss' }).click();
 
   // A new note, whose log is deleted.
