@@ -124,7 +124,7 @@ export default defineConfig({
     outDir: resolve(import.meta.dirname, 'dist'),
     emptyOutDir: true,
     target: 'es2022',
-    // It would only run once everything that it could preload is there.
+    // Vite's polyfill is part of a module, so it would run only after the files that it should preload have loaded.
     modulePreload: { polyfill: false },
     rollupOptions: { input: pages.map(name => resolve(root, name)) },
   },

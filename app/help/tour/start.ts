@@ -1,5 +1,6 @@
 /** Starts the set-up walkthrough, or a short look around where it can't be loaded. */
 import { lsGet, lsSet } from '../../core/store/device';
+import { notLoaded } from '../../core/ui/load';
 
 export { tourSeen } from './seen';
 
@@ -16,6 +17,8 @@ export async function loadSetupTour(from = 0): Promise<() => void> {
   const setup = await import('../setup/open').catch(console.warn);
   const lookAround = setup ? null : await import('./look-around').catch(console.warn);
   return () => {
+    // The card to come back to stays remembered for the next try.
+    if (!setup && !lookAround) return notLoaded('the walkthrough');
     const first = from || Number(lsGet(KEY)) || 0;
     resumeTourAt();
     if (setup) setup.openSetup(first);
