@@ -9,7 +9,6 @@ import {
   replace,
   setSealed,
   startProfile,
-  update,
 } from './database';
 import { changeLog } from './change-log';
 import { remove } from './delete';
@@ -23,6 +22,7 @@ import {
   type Profile,
   type Shift,
 } from './model';
+import { replaceAll } from './restore';
 import { FIELD_TIMES_KEPT, normalise } from './shape';
 
 const NOW = Date.parse('2026-03-02T06:00:00Z');
@@ -122,10 +122,10 @@ test.each<[string, (() => unknown)[], (() => unknown)[], Partial<Booking>]>([
     },
   ],
   [
-    'the order of the shots, and add one in the middle',
+    'the order of the shots, and add one before them',
     [add({ shots: [shot, { id: 'b', text: 'B' }] }), add({ shots: [{ id: 'b', text: 'B' }, shot] })],
     [addShot],
-    { shots: [{ id: 'b', text: 'B' }, { id: 'first', text: 'Close' }, shot] },
+    { shots: [{ id: 'first', text: 'Close' }, { id: 'b', text: 'B' }, shot] },
   ],
   ['different ticks', [tickOff('a'), untick], [tickOff('b')], { checks: { a: 5, b: 5 } }],
   [
@@ -158,29 +158,12 @@ test.each<[string, (() => unknown)[], (() => unknown)[], Partial<Booking>]>([
   expect({ ...merged.bookings[0], ...expected }).toEqual(merged.bookings[0]);
 });
 
-/** Edits as older versions of the app do, which know only the record's time. */
-const editInOldVersion = (change: (booking: Draft<Booking>) => void) => () =>
-  update(({ bookings: [booking] }) => {
-    if (booking) change(booking);
-    Object.assign(booking ?? {}, { updatedAt: Date.now() });
-  });
-
-test('against an older version of the app, the booking that was changed last wins whole', () => {
-  const old = on(
-    start,
-    notes,
-    editInOldVersion(now => void (now.end = '20:00')),
-  );
-  expect(sync(old, on(start, tick)).bookings[0]).toMatchObject({ notes: 'Old', end: '17:00', ...done });
-  const ticked = on(start, tick);
-  const later = on(
-    start,
-    editInOldVersion(now => void (now.end = '20:00')),
-  );
-  expect(sync(ticked, later).bookings[0]).toMatchObject({ end: '20:00', shots: [shot] });
-  // The next edit in this version is noted again.
-  const noted = on(later, notes);
-  expect(sync(noted, on(later, tick)).bookings[0]).toMatchObject({ notes: 'New', end: '20:00', ...done });
+test('a version without notes, such as a restored one, counts as changed whole at its own time', () => {
+  const phone = on(start, notes);
+  const restored = on(start, addShot, () => replaceAll({ ...start, bookings: [{ ...job, client: 'Acme' }] }));
+  const ticked = on(phone, tick);
+  expect(sync(restored, phone).bookings[0]).toMatchObject({ client: 'Acme', notes: 'Old', shots: [shot] });
+  expect(sync(restored, ticked).bookings[0]).toMatchObject({ client: 'Acme', notes: 'Old', ...done });
 });
 
 test('a clock that is wrong by years costs no times; too many are dropped from what was changed longest ago', () => {
@@ -261,21 +244,6 @@ test.each<[string, (() => unknown)[], (() => unknown)[], number]>([
   const [merged] = sync(on(copy, ...first), on(copy, ...later)).shifts;
   expect([merged?.start, merged?.end]).toEqual([nine - earlier, nine + 9 * HOUR - earlier]);
   expect(merged?.breaks.map(({ start }) => start)).toEqual([nine + HOUR - earlier, lunch.start - earlier]);
-});
-
-test('a list changed in the previous version of the app, which notes no entries, counts as changed whole', () => {
-  const [booking] = on(start, add({ crew: ['ann', 'ben'] })).bookings;
-  const at = Date.now() + 60_000;
-  const times = (booking as unknown as { fieldTimes: { fields: object } }).fieldTimes;
-  const old = {
-    ...booking,
-    crew: ['cam'],
-    updatedAt: at,
-    fieldTimes: { ...times, at, fields: { ...times.fields, crew: at } },
-  };
-  const here = on(start, add({ crew: ['ann', 'dee'] }), notes);
-  const merged = sync(here, { ...start, bookings: [old as Booking] });
-  expect(merged.bookings[0]).toMatchObject({ crew: ['cam'], notes: 'New' });
 });
 
 const profile = (fields: Partial<Profile>) => () =>

@@ -238,10 +238,9 @@ function mergeEvent(x: CalendarEntry, y: CalendarEntry): CalendarEntry {
 }
 
 function mergeCalendar(a: CalendarLink, b: CalendarLink): CalendarLink {
-  const own = ({ events, zone, ...rest }: CalendarLink): unknown => rest;
+  const own = ({ events, ...rest }: CalendarLink): unknown => rest;
   const base = later(a, b, ts(a), ts(b), own) ? b : a;
-  const zone = a.zone && b.zone ? newer(a.zone, b.zone) : a.zone || b.zone;
-  return { ...base, ...(zone && { zone }), events: joinMaps(a.events, b.events, mergeEvent) };
+  return { ...base, events: joinMaps(a.events, b.events, mergeEvent) };
 }
 
 // ---- References to deleted records ----

@@ -1,0 +1,215 @@
+/**
+ * Compares and merges two versions of a record piece by piece. `schema.ts` says how: most fields are one piece, but lists
+ * and some objects merge by their entries, and each field of a list's entry is a piece of its own.
+ *
+ * The name of a piece is its path: "notes", or "shots/a1/done". The path of a list's entry, "shots/a1", stands for adding and
+ * removing it, and "shots/a1/" for its place in the list.
+ */
+import { isObject } from '../base/value';
+import { same } from './compare';
+import { mergeOrders, movedKeys, type Order } from './list-order';
+import { GROUPINGS, type SchemaName } from './schema';
+import { time } from './shape';
+
+/** When the pieces of a record last changed. */
+export interface Changes {
+  /** Pieces that `fields` doesn't name changed at this time or earlier. */
+  readonly since: number;
+  /** The times by the names of the pieces. */
+  readonly fields: Readonly<Record<string, number>>;
+}
+
+/** Returns the entries of a list by the first of these fields that is filled in, or those of an object by its keys. */
+export function entriesOf(holder: unknown, keys: readonly string[]): Map<string, unknown> {
+  if (!Array.isArray(holder)) return new Map(Object.entries(isObject(holder) ? holder : {}));
+  const entries = new Map<string, unknown>();
+  const used = new Map<string, number>();
+  for (const entry of holder as unknown[]) {
+    const own = String((isObject(entry) ? keys.map(key => entry[key]).find(Boolean) : entry) ?? '');
+    let key = own;
+    // Number the entries whose key is missing or was used before.
+    for (let copy = used.get(own) ?? 1; !key || entries.has(key); used.set(own, copy))
+      key = `${own}#${++copy}`;
+    entries.set(key, entry);
+  }
+  return entries;
+}
+
+/** Where a value is in a record. */
+interface Spot {
+  path: string;
+  /** The path without the keys of entries, as the schema has it: "shots/" for every shot, and "shots/done" for its field. */
+  kind: string;
+}
+const WHOLE: Spot = { path: '', kind: '' };
+
+/** Returns the fields that tell a list's entries apart, or undefined if this is no list that merges by its entries. */
+const keysOf = (of: SchemaName, { kind }: Spot): readonly string[] | undefined => {
+  const { lists } = GROUPINGS[of];
+  return Object.hasOwn(lists, kind) ? lists[kind] : undefined;
+};
+
+function inside(of: SchemaName, spot: Spot, key: string): Spot {
+  const { path, kind } = spot;
+  // A slash in a key would look like a level of its own.
+  const name = key.replaceAll('/', '|');
+  const isField = !kind || kind.endsWith('/');
+  return {
+    path: path ? `${path}/${name}` : name,
+    kind: keysOf(of, spot) ? `${kind}/` : isField ? kind + key : `${kind}/${key}`,
+  };
+}
+
+/** Whether a field of a record doesn't merge with the others. */
+const isApart = (of: SchemaName, field: string): boolean =>
+  ['id', 'updatedAt', 'fieldTimes'].includes(field) || !!GROUPINGS[of].apart?.includes(field);
+
+/** Returns the values inside a value that merge one by one, or null if it merges as a whole. */
+function partsOf(of: SchemaName, spot: Spot, value: unknown): Map<string, unknown> | null {
+  const keys = keysOf(of, spot);
+  if (keys) return entriesOf(value, keys);
+  const isEntry = spot.kind.endsWith('/') && isObject(value);
+  if (spot !== WHOLE && !isEntry && !GROUPINGS[of].maps?.includes(spot.kind)) return null;
+  const parts = Object.entries(isObject(value) ? value : {});
+  return new Map(spot === WHOLE ? parts.filter(([field]) => !isApart(of, field)) : parts);
+}
+
+/** Fields that only make sense together count as one piece, which is named after the first. */
+function pieceAt(of: SchemaName, { path, kind }: Spot): string {
+  const [first = kind] = GROUPINGS[of].together?.find(fields => fields.includes(kind)) ?? [];
+  return first === kind
+    ? path
+    : path.slice(0, path.lastIndexOf('/') + 1) + first.slice(first.lastIndexOf('/') + 1);
+}
+
+const isEmpty = (value: unknown): boolean =>
+  value == null || value === '' || (typeof value === 'object' && !Object.keys(value).length);
+
+/**
+ * Names the pieces that differ. Forms also store what was left empty. That is no change, and must not replace what was
+ * typed on another device.
+ */
+export function changedPieces(of: SchemaName, before: object, after: object): string[] {
+  const changed = new Set<string>();
+  const compare = (spot: Spot, old: unknown, now: unknown): void => {
+    if (same(old, now) || (isEmpty(old) && isEmpty(now))) return;
+    const [first, second] = [partsOf(of, spot, old), partsOf(of, spot, now)];
+    if (!first || !second) return void changed.add(pieceAt(of, spot));
+    const isList = !!keysOf(of, spot);
+    for (const key of new Set([...first.keys(), ...second.keys()])) {
+      const part = inside(of, spot, key);
+      if (isList && first.has(key) !== second.has(key)) changed.add(part.path);
+      else compare(part, first.get(key), second.get(key));
+    }
+    if (isList)
+      for (const key of movedKeys([...first.keys()], [...second.keys()]))
+        changed.add(`${inside(of, spot, key).path}/`);
+  };
+  compare(WHOLE, before, after);
+  return [...changed];
+}
+
+// ---- Times ----
+
+/** Returns a piece and everything that it is part of: "shots/a1/done", "shots/a1" and "shots". */
+function pathsTo(piece: string): string[] {
+  const ends = [...piece.matchAll(/\//g)].map(({ index }) => index);
+  return [piece, ...ends.reverse().map(end => piece.slice(0, end))];
+}
+
+const noted = ({ fields }: Changes, piece: string): number =>
+  (Object.hasOwn(fields, piece) && fields[piece]) || 0;
+
+/** Returns when a piece last changed, alone or with what it is part of. */
+export const lastChange = (changes: Changes, piece: string): number =>
+  Math.max(changes.since, ...pathsTo(piece).map(path => noted(changes, path)));
+
+/** Returns the later time of each piece, without those that don't tell more than the time of something around them. */
+export function joinChanges(...versions: Changes[]): Changes {
+  const since = Math.max(...versions.map(version => version.since));
+  const fields = new Map<string, number>();
+  for (const version of versions)
+    for (const [piece, at] of Object.entries(version.fields))
+      fields.set(piece, Math.max(at, fields.get(piece) ?? 0));
+  const isCovered = ([piece, at]: [string, number]): boolean =>
+    at <= since || pathsTo(piece).some(path => path !== piece && (fields.get(path) ?? 0) >= at);
+  return { since, fields: Object.fromEntries([...fields].filter(entry => !isCovered(entry))) };
+}
+
+// ---- Merging ----
+
+/** A value in one of two versions of a record. */
+interface Side {
+  value: unknown;
+  /** When it last changed, or something around it did as a whole. */
+  changed: number;
+  changes: Changes;
+  /** When each piece last changed, including whatever is in it. */
+  last: ReadonlyMap<string, number>;
+  pulledAt: number;
+}
+
+function sideOf(record: object, changes: Changes): Side {
+  const last = new Map<string, number>();
+  for (const [piece, at] of Object.entries(changes.fields))
+    // A new place in the list is no change of the entry.
+    if (!piece.endsWith('/'))
+      for (const path of pathsTo(piece)) last.set(path, Math.max(at, last.get(path) ?? 0));
+  const { pulledAt } = record as { pulledAt?: unknown };
+  return { value: record, changed: changes.since, changes, last, pulledAt: time(pulledAt) };
+}
+
+/**
+ * Two devices that each apply a calendar edit to one version of a booking stamp it with the same time. In that case, the
+ * later calendar edit wins. All other ties go to `here`.
+ */
+const isLater = (there: Side, here: Side): boolean =>
+  there.changed > here.changed || (there.changed === here.changed && there.pulledAt > here.pulledAt);
+
+/** Returns `here`, with each piece that was changed later in `there`. */
+export function mergePieces(
+  of: SchemaName,
+  here: object,
+  there: object,
+  changesHere: Changes,
+  changesThere: Changes,
+): object {
+  const merged = mergeValues(of, WHOLE, sideOf(here, changesHere), sideOf(there, changesThere));
+  const apart = Object.entries(here).filter(([field]) => isApart(of, field));
+  return { ...Object.fromEntries(apart), ...(merged as object) };
+}
+
+function mergeValues(of: SchemaName, spot: Spot, here: Side, there: Side): unknown {
+  const [ours, theirs] = [partsOf(of, spot, here.value), partsOf(of, spot, there.value)];
+  if (!ours || !theirs) return isLater(there, here) ? there.value : here.value;
+
+  const part = (side: Side, parts: ReadonlyMap<string, unknown>, key: string): Side => {
+    const changed = noted(side.changes, pieceAt(of, inside(of, spot, key)));
+    return { ...side, value: parts.get(key), changed: Math.max(side.changed, changed) };
+  };
+  if (!keysOf(of, spot)) {
+    const merged = [...new Set([...ours.keys(), ...theirs.keys()])]
+      .map(key => [
+        key,
+        mergeValues(of, inside(of, spot, key), part(here, ours, key), part(there, theirs, key)),
+      ])
+      .filter(([, value]) => value !== undefined);
+    return merged.length || ours.size ? Object.fromEntries(merged) : here.value;
+  }
+
+  const orderIn = (side: Side, parts: ReadonlyMap<string, unknown>): Order => ({
+    keys: [...parts.keys()],
+    movedAt: key => lastChange(side.changes, `${inside(of, spot, key).path}/`),
+  });
+  const merged = mergeOrders(orderIn(here, ours), orderIn(there, theirs)).flatMap(key => {
+    const entry = inside(of, spot, key);
+    const [mine, other] = [part(here, ours, key), part(there, theirs, key)];
+    if (ours.has(key) && theirs.has(key)) return [mergeValues(of, entry, mine, other)];
+    // One version lacks the entry. It stays if it was added, or changed after it had been removed there.
+    const [its, gone] = ours.has(key) ? [mine, other] : [other, mine];
+    const latest = { ...its, changed: Math.max(its.changed, its.last.get(entry.path) ?? 0) };
+    const stays = its === mine ? !isLater(gone, latest) : isLater(latest, gone);
+    return stays ? [its.value] : [];
+  });
+  return merged.length || ours.size ? merged : here.value;
+}
