@@ -248,7 +248,7 @@ export interface Payment {
   readonly note?: string;
 }
 
-export interface MoneyDocument {
+export interface MoneyDocument extends Timed {
   readonly number?: string;
   /** The number before the user first changed it. It tells a renumbered document without an `origin` from a new one. */
   readonly firstNumber?: string;
@@ -277,7 +277,6 @@ export interface MoneyDocument {
    * older versions lack it.
    */
   readonly origin?: { readonly at: number; readonly after?: number };
-  readonly updatedAt?: number;
 }
 
 /** Says which document was deleted `at` a time: another device may have replaced it already. */
