@@ -23,10 +23,11 @@ import { normalise } from './shape';
 
 const HOUR = 3_600_000;
 
-// A fixed seed keeps runs repeatable. RUNS=20000 tries more and longer histories, with a random seed.
-const { RUNS } = process.env;
+// A fixed seed keeps runs repeatable. RUNS=20000 tries more and longer histories, with a random seed or that in VITE_SEED.
+const { RUNS, VITE_SEED } = process.env;
 const RUN_COUNT = Number(RUNS ?? 150);
-fc.configureGlobal({ numRuns: RUN_COUNT, ...(!RUNS && { seed: 1 }) });
+const seed = VITE_SEED ?? (RUNS ? Date.now() : 1);
+fc.configureGlobal({ numRuns: RUN_COUNT, seed: Number(seed) });
 if (RUNS) vi.setConfig({ testTimeout: 3_600_000 });
 const LENGTH = { maxLength: RUNS ? 120 : 40, size: 'max' } as const;
 
@@ -276,6 +277,13 @@ const ACTS: Record<string, Act> = {
         return { ...strip, cast: [text] } as Strip;
       }),
     ),
+  /** Types a name into the set-up of a new device, which also fills in a placeholder. */
+  setUp({ store }, _, text) {
+    const isEntered = Number(store.db.profile.updatedAt) > Date.UTC(1980, 0);
+    store.startSetting('profile', profile => void (profile.name = text));
+    store.fillSetting('profile', profile => void (profile.bio ||= 'Placeholder'));
+    if (isEntered) give('profile', { name: text });
+  },
   /** Sets the price list up, or changes its region. */
   region({ store }, _, text) {
     store.startSetting('priceList', prices => void (prices.region = text));
@@ -371,7 +379,7 @@ const WHOLE_ACTS: Record<string, Act> = {
     void store.update(db => {
       const booking = pickOf(db.bookings, pick);
       if (!booking) return;
-      const part = pickOf(['budget', 'quote'] as const, pick >> 4);
+      const part = pickOf(['budget', 'board'] as const, pick >> 4);
       made.add(`${booking.id}/${part}`);
       Object.assign(booking, { [part]: { notes: text, updatedAt: Date.now() }, updatedAt: Date.now() });
     }),

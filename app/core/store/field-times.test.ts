@@ -1,5 +1,6 @@
 /** Two devices that edit one record or setting while they are apart. devices.test.ts covers random histories. */
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { effort } from '../../../test/effort';
 import {
   addExample,
   changePart,
@@ -24,6 +25,7 @@ import {
   type Shift,
   type Strip,
 } from './model';
+import { entriesOf } from './field-units';
 import { replaceAll } from './restore';
 import { FIELD_TIMES_KEPT, normalise } from './shape';
 
@@ -291,6 +293,23 @@ test('a clock that is wrong by years costs no times; too many are dropped from w
   const crowded = normalise({ crew: [noted('a', 20), noted('b', 10), noted('c', 30)] });
   expect(crowded.crew.map(person => 'fieldTimes' in person)).toEqual([true, false, true]);
   expect(sameCopy(normalise(crowded), crowded)).toBe(true);
+});
+
+const AHEAD = Date.UTC(2096, 0);
+test.each<[string, object]>([
+  ['a single field', { fieldTimes: { at: job.updatedAt, since: 1, fields: { notes: AHEAD } } }],
+  ['all fields', { fieldTimes: { at: job.updatedAt, since: AHEAD, fields: {} } }],
+  ['the record', { updatedAt: AHEAD }],
+  ['a record from no possible time', { updatedAt: 1e300 }],
+])('an edit outranks a damaged time of %s', (_, damage) => {
+  const damaged = { ...start, bookings: [{ ...job, ...damage }] };
+  const edited = on(damaged, notes);
+  expect(sync(edited, sent(damaged)).bookings[0]).toMatchObject({ notes: 'New' });
+});
+
+test('thousands of entries with one id block nothing', async () => {
+  const shots = Array.from({ length: 50_000 }, () => ({ id: 'same', text: 'Wide' }));
+  expect(await effort(() => entriesOf(shots, ['id']))).toBeLessThan(2000);
 });
 
 test('a booking that was deleted elsewhere survives a later change of its budget, with that device’s fields', () => {

@@ -23,16 +23,16 @@ export interface Timed {
   readonly fieldTimes?: FieldTimes;
 }
 
-/** When the pieces of a record last changed. `field-times.ts` writes it, and `pieces.ts` names the pieces. */
+/** When the units of a record last changed. `field-times.ts` writes it, and `field-units.ts` names the units. */
 export interface FieldTimes {
   /**
    * The record's `updatedAt` when this was written. A restore changes only `updatedAt`. All of the record then counts as
    * changed at that time, and these notes are ignored.
    */
   readonly at: number;
-  /** Pieces that `fields` doesn't name last changed at this time or earlier. */
+  /** Units that `fields` doesn't name last changed at this time or earlier. */
   readonly since: number;
-  /** The times by the names of the pieces. */
+  /** The times by the names of the units. */
   readonly fields: Readonly<Record<string, number>>;
 }
 
