@@ -1,11 +1,11 @@
 /** The "Share with crew" sheet. */
 import { hasScheduled } from '../../bookings/board';
 import { fmtShort } from '../../core/base/dates';
-import { h } from '../../core/base/element';
+import { h, nodes } from '../../core/base/element';
 import type { Booking } from '../../core/store/model';
 import { current, endOf } from '../../core/store/queries';
 import { sheet, sheetFoot } from '../../core/ui/sheet';
-import { callSheetData } from '../../paperwork/callsheet/data';
+import { crewMail } from '../../paperwork/callsheet/crew-mail';
 import { linkPanel, type LinkPanelOptions } from '../../qr/link-panel';
 import { checkRow } from './check-row';
 import { PARTS, savedLinkParts, saveLinkParts, type CrewLinkParts } from './crew-parts';
@@ -19,8 +19,12 @@ export function openCrewShare(booking: Booking): void {
   const foot = sheetFoot();
   let attempts = 0;
 
-  const show = (link: string): void =>
-    result.replaceChildren(...linkPanel(link, { ...panelOptions(current(booking), parts), foot }).elements);
+  const show = (link: string): void => {
+    const now = current(booking);
+    const { to, missed } = crewMail(now);
+    const { elements } = linkPanel(link, { ...panelOptions(now, parts), to, foot });
+    result.replaceChildren(...nodes(elements, missed));
+  };
 
   async function makeLink(): Promise<void> {
     const attempt = ++attempts;
@@ -85,7 +89,6 @@ function panelOptions(booking: Booking, parts: CrewLinkParts): LinkPanelOptions 
   return {
     label: 'Link for the crew',
     title: `Shoot info: ${title}`,
-    to: callSheetData(booking).crew.map(({ email = '' }) => email.trim()),
     mailLabel: '✉ Email the crew',
     subject: `Shoot info: ${title} — ${fmtShort(date)}`,
     body: link => mailBody(['Hi all,', summary, link, "If plans change I'll send a new link."]),
