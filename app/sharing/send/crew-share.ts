@@ -1,7 +1,7 @@
 /** The "Share with crew" sheet. */
 import { hasScheduled } from '../../bookings/board';
 import { fmtShort } from '../../core/base/dates';
-import { h, nodes } from '../../core/base/element';
+import { h } from '../../core/base/element';
 import type { Booking } from '../../core/store/model';
 import { current, endOf } from '../../core/store/queries';
 import { sheet, sheetFoot } from '../../core/ui/sheet';
@@ -19,12 +19,8 @@ export function openCrewShare(booking: Booking): void {
   const foot = sheetFoot();
   let attempts = 0;
 
-  const show = (link: string): void => {
-    const now = current(booking);
-    const { to, missed } = crewMail(now);
-    const { elements } = linkPanel(link, { ...panelOptions(now, parts), to, foot });
-    result.replaceChildren(...nodes(elements, missed));
-  };
+  const show = (link: string): void =>
+    result.replaceChildren(...linkPanel(link, { ...panelOptions(current(booking), parts), foot }).elements);
 
   async function makeLink(): Promise<void> {
     const attempt = ++attempts;
@@ -89,6 +85,7 @@ function panelOptions(booking: Booking, parts: CrewLinkParts): LinkPanelOptions 
   return {
     label: 'Link for the crew',
     title: `Shoot info: ${title}`,
+    ...crewMail(booking),
     mailLabel: '✉ Email the crew',
     subject: `Shoot info: ${title} — ${fmtShort(date)}`,
     body: link => mailBody(['Hi all,', summary, link, "If plans change I'll send a new link."]),
