@@ -25,6 +25,5 @@ export function tellShellOfLosses(): void {
 
 /** Reloads the page. Asks first if that would lose typed text or changes that could not be stored. */
 export async function reloadNow(): Promise<void> {
-  if (!wouldLose() || (await ask('Reload now? Anything typed and not saved will be lost.')))
-    page.reloadIn(0);
+  if (!wouldLose() || (await ask('Reload now? Anything typed and not saved will be lost.'))) page.reloadIn(0);
 }

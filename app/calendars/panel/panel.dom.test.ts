@@ -254,7 +254,7 @@ test('a shared event holds the dates and the place, and only the user’s own ca
       'LOCATION:Pier 4',
       'SUMMARY:Edit: Brand film',
     ]);
-    const { text } = Share.share.mock.lastCall?.[0] as { text: string };
+    const text = (Share.share.mock.lastCall?.[0] as { text: string } | undefined)?.text ?? '';
     expect(text).toContain('09:00\nEdit days: ');
     for (const sent of [file, text])
       for (const secret of ['Haggles', 'Ana 555 0100', 'Zarn booking b1'])
