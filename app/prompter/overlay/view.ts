@@ -23,8 +23,8 @@ import { lineMenu, readingLineMenu } from './menus';
 
 interface ViewHost {
   logId: string;
-  /** Called after the view has followed a state of the stage. */
-  onState: (state: StageState) => void;
+  /** Called after the view has followed a new state of the stage. */
+  onState: () => void;
   close: () => void;
 }
 
@@ -179,7 +179,7 @@ export function prompterView({ logId, onState, close }: ViewHost): PrompterView 
     if (before?.playing && !state.playing && state.end) tell('The end of the script');
     if (state.line) lastLine.set(logId, state.line);
     draw();
-    onState(state);
+    onState();
   }
 
   function showReadingLineMenu(): void {
