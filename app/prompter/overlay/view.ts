@@ -6,6 +6,7 @@ import '../../core/ui/hooks';
 import { importScript } from '../../tcnotes/script/open';
 import { openTake } from '../../tcnotes/takes';
 import { prompterActions } from '../actions';
+import { prompterBars } from '../bars';
 import { giveBackFocus, giveBackFocusAfterClicks } from '../focus';
 import { hintBox } from '../hint';
 import type { RunPrompterAction } from '../keys';
@@ -17,7 +18,6 @@ import { makeStage, runState, type Stage, type StageState } from '../stage/stage
 import { hideWhileRunning } from '../auto-hide';
 import { voiceSwitch } from '../voice/switch';
 import { voiceSupported } from '../voice/voice';
-import { prompterBars } from './bars';
 import { controlsDrawer, type ControlsDrawer } from './drawer';
 import { lineMenu, readingLineMenu } from './menus';
 
