@@ -22,7 +22,7 @@ export function editsAfter(before: LogNote, after: LogNote): Edits {
   return { ...editsOf(before), ...Object.fromEntries(changed.map(field => [field, time(after.upd)])) };
 }
 
-/** Returns null if the note was last edited by an older version of the app or a restore, which note no fields. */
+/** Returns null if `upd` was changed without noting which fields were edited. A restore does that. */
 const editsOf = ({ upd, edits = {} }: LogNote): Edits | null =>
   time(upd) === time(edits.upd) ? edits : null;
 
