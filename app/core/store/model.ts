@@ -569,7 +569,7 @@ export interface LogNote {
   readonly upd?: number;
   /**
    * When each field was last edited, so that a merge keeps the edits of both devices. Includes a copy of `upd`: if that
-   * differs from the note's own, an older version of the app has edited the note, and these times don't count.
+   * differs from the note's own, a restore has changed `upd`, and these times don't count.
    */
   readonly edits?: Readonly<Record<string, number>>;
 }
