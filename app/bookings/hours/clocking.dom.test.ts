@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { db, replace, upsert } from '../../core/store/database';
 import { remove } from '../../core/store/delete';
-import { blank } from '../../core/store/model';
+import { blank, type Shift } from '../../core/store/model';
 import { endBreak, extendBreak, running, startBreak, startShift, stopShift } from './clocking';
 import { MINUTE, workedMs } from './shifts';
 
@@ -47,6 +47,32 @@ test('an overnight shift is one record with its breaks, dated on the day it bega
   // Deleting the booking keeps its shifts.
   remove('bookings', 'b');
   expect(db.shifts).toMatchObject([{ bookingId: null, end: T0 + 245 * MINUTE }]);
+});
+
+test('a clock that was started on two devices pauses and stops as one, and other jobs run on', () => {
+  const run = (id: string, bookingId: string, minutesAgo: number): Shift => ({
+    id,
+    bookingId,
+    date: '2026-03-02',
+    start: T0 - minutesAgo * MINUTE,
+    breaks: [],
+  });
+  replace({
+    ...blank(),
+    shifts: [run('laptop', 'b', 50), run('phone', 'b', 60), run('tablet', 'other', 30)],
+  });
+  startBreak(15);
+  pass(10);
+  extendBreak(5);
+  endBreak();
+  const pause = { start: T0, end: T0 + 10 * MINUTE, planned: 20 };
+  expect(db.shifts.map(({ breaks }) => breaks)).toEqual([[pause], [pause], []]);
+  expect(workedMs(running()!)).toBe(60 * MINUTE);
+
+  expect(stopShift()).toMatchObject({ id: 'phone', end: T0 + 10 * MINUTE });
+  expect(running()?.id).toBe('tablet');
+  expect(workedMs(stopShift('other')!)).toBe(40 * MINUTE);
+  expect(running()).toBeNull();
 });
 
 test('an extension adds to the planned length, or counts from now if the break is long overdue', () => {

@@ -3,7 +3,7 @@
  * still running. A shift counts entirely towards the day on which it started.
  */
 import { pad, parseISO } from '../../core/base/dates';
-import { groupBy } from '../../core/base/text';
+import { groupBy, joinWithDots } from '../../core/base/text';
 import type { Break, Shift } from '../../core/store/model';
 import { standardDay } from './settings';
 
@@ -33,9 +33,23 @@ export const RANGES = [
 
 export const kindOf = (shift: Shift): 'shoot' | 'edit' => (shift.kind === 'edit' ? 'edit' : 'shoot');
 
-/** Returns the total break time. A break left open in a finished shift counts until the shift's end. */
-export const breakMs = (shift: Shift, now = Date.now()): number =>
-  shift.breaks.reduce((sum, { start, end }) => sum + Math.max(0, (end ?? shift.end ?? now) - start), 0);
+/** The id of the break that stands for a total typed by hand. It lies at the shift's start, whenever it was taken. */
+export const TYPED = 'typed';
+
+/**
+ * Returns the total break time. Breaks that two devices clocked at the same time count once. A break left open in a
+ * finished shift counts until the shift's end.
+ */
+export function breakMs(shift: Shift, now = Date.now()): number {
+  let sum = 0;
+  let counted = -Infinity;
+  for (const { id, start, end } of [...shift.breaks].sort((a, b) => a.start - b.start)) {
+    const until = end ?? shift.end ?? now;
+    sum += Math.max(0, until - (id === TYPED ? start : Math.max(start, counted)));
+    if (id !== TYPED) counted = Math.max(counted, until);
+  }
+  return sum;
+}
 
 export const workedMs = (shift: Shift, now = Date.now()): number =>
   Math.max(0, (shift.end ?? now) - shift.start - breakMs(shift, now));
@@ -50,6 +64,49 @@ export const breakEnds = ({ start, planned }: Break): number | null =>
 export const onBreak = (shift: Shift | null | undefined): boolean => !!shift && !!currentBreak(shift);
 
 // ---- Many shifts ----
+
+/** Returns the id of a shift's booking, or an empty string. */
+export const jobOf = (shift: Shift | null | undefined): string => shift?.bookingId ?? '';
+
+/** After 16 hours, we assume that the user forgot to stop the clock. */
+export const FORGOTTEN = 16 * HOUR;
+
+/**
+ * Joins the shifts of one job that overlap. Two devices can each start the clock before they sync, and the same hours must
+ * count once. Pass shifts through this before adding them up, and before leaving out those of other days.
+ */
+export function joinOverlapping(shifts: readonly Shift[]): Shift[] {
+  const groups: [Shift, ...Shift[]][] = [];
+  for (const job of groupBy(shifts, shift => `${jobOf(shift)} ${kindOf(shift)}`).values()) {
+    let group: [Shift, ...Shift[]] | undefined;
+    let end = 0;
+    for (const shift of job.sort((a, b) => a.start - b.start || (a.id < b.id ? -1 : 1))) {
+      // A clock that was forgotten must not swallow the days after it.
+      if (group && shift.start < Math.min(end, group[0].start + FORGOTTEN)) group.push(shift);
+      else {
+        groups.push((group = [shift]));
+        end = 0;
+      }
+      end = Math.max(end, shift.end ?? Infinity);
+    }
+  }
+  return groups.map(joined);
+}
+
+function joined(group: readonly [Shift, ...Shift[]]): Shift {
+  const [first, ...others] = group;
+  if (!others.length) return first;
+  const ends = group.map(({ end }) => end ?? Infinity);
+  // A total that was typed replaces the breaks that the clock noted, also those of the other shifts.
+  const corrected = group.find(({ breaks }) => breaks.some(({ id }) => id === TYPED));
+  const clocked = corrected ? [corrected] : group;
+  return {
+    ...first,
+    end: ends.includes(Infinity) ? null : Math.max(...ends),
+    breaks: clocked.flatMap(({ breaks, end }) => breaks.map(pause => ({ ...pause, end: pause.end ?? end }))),
+    note: joinWithDots(...new Set(group.map(({ note }) => note))),
+  };
+}
 
 interface HourStats {
   worked: number;

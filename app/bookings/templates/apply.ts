@@ -60,9 +60,9 @@ function missing<Line extends { id: string }>(
   booking: Booking,
   lines: readonly Line[] = [],
   wanted: Omit<Line, 'id'>[],
-  textOf: (line: Omit<Line, 'id'>) => string,
+  textOf: (line: Omit<Line, 'id'>) => string | undefined,
 ): Line[] {
-  const keyOf = (line: Omit<Line, 'id'>): string => textOf(line).toLowerCase();
+  const keyOf = (line: Omit<Line, 'id'>): string => (textOf(line) ?? '').toLowerCase();
   const known = new Set(lines.map(keyOf));
   const ids = new Set(lines.map(({ id }) => id));
   return wanted
@@ -97,7 +97,7 @@ const missingDeliverables = (booking: Booking, { deliverables = [] }: ProjectTem
         link: '',
         delivered: '',
       })),
-    ({ name = '' }) => name,
+    ({ name }) => name,
   );
 
 const missingShots = (booking: Booking, { shots }: ProjectTemplate): Shot[] =>
@@ -105,7 +105,7 @@ const missingShots = (booking: Booking, { shots }: ProjectTemplate): Shot[] =>
     booking,
     booking.shots,
     typedLines(shots).map(text => ({ text, done: false })),
-    ({ text = '' }) => text,
+    ({ text }) => text,
   );
 
 const missingSchedule = (booking: Booking, { schedule = [] }: ProjectTemplate): ScheduleLine[] =>
