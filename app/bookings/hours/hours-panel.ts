@@ -103,7 +103,7 @@ const shiftRow = (shift: Shift, withProject: boolean, isCounted: boolean): HTMLE
       : h('span', { class: 'pill' }, fmtHm(workedMs(shift))),
     withProject && h('span', null, projectName(shift)),
     h('span', { class: 'muted' }, facts(times, `breaks ${fmtHm(breakMs(shift))}`, note)),
-    !isCounted && h('span', { class: 'muted' }, 'Overlaps another entry: the same hours count once'),
+    !isCounted && h('span', { class: 'muted' }, 'Overlapping hours are counted once'),
   );
 };
 
