@@ -18,7 +18,6 @@ import {
   type ListName,
   type MoneyDocument,
   type PartName,
-  type Profile,
   type RecordOf,
   type SettingName,
   type Timed,
@@ -414,11 +413,11 @@ function begin(setting: { updatedAt?: number }): void {
 }
 
 /**
- * Stores what the user types during the first set-up. On a second device, that must not replace the full profile, so
- * it counts as filled in. Later edits go through `changeSetting`, and count like any others.
+ * Stores what the user enters while setting something up. On a second device, that must not replace the full setting of the
+ * first, so it counts as filled in until the setting is changed for the first time.
  */
-export const startProfile = (change: (profile: Draft<Profile>) => void): true =>
-  (time(db.profile.updatedAt) < FIRST_CLOCK_TIME ? fillSetting : changeSetting)('profile', change);
+export const startSetting: typeof fillSetting = (name, change) =>
+  (time(db[name].updatedAt) < FIRST_CLOCK_TIME ? fillSetting : changeSetting)(name, change);
 
 const stamp = (target: { updatedAt?: number }): void => void (target.updatedAt = editTime(target.updatedAt));
 

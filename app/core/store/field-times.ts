@@ -1,11 +1,11 @@
 /**
- * Stores on each record when its pieces (see `pieces.ts`) last changed, so that two devices that change different ones
+ * Stores on each record when its units (see `field-units.ts`) last changed, so that two devices that change different ones
  * both keep their change. Settings such as the profile, and the parts of a booking, have such notes too.
  */
 import { isObject } from '../base/value';
 import { same } from './compare';
 import type { Booking, Lists, Stored, Timed } from './model';
-import { changedPieces, joinChanges, lastChange, mergePieces, type Changes } from './pieces';
+import { changedUnits, joinChanges, lastChange, mergeUnits, type Changes } from './field-units';
 import { ALL_LISTS, GROUPINGS, PART_NAMES, PARTS, type SchemaName } from './schema';
 import { time } from './shape';
 
@@ -17,7 +17,7 @@ const ts = (record: Timed): number => time(record.updatedAt);
 const isNoted = ({ fieldTimes, updatedAt }: Timed): boolean =>
   isObject(fieldTimes) && isObject(fieldTimes.fields) && fieldTimes.at === updatedAt;
 
-/** Returns when the pieces of a record last changed. Without valid notes, all of it changed at its own time. */
+/** Returns when the units of a record last changed. Without valid notes, all of it changed at its own time. */
 function timesOf(record: Timed): Changes {
   const at = ts(record);
   const { since, fields } = (isNoted(record) && record.fieldTimes) || { since: at, fields: {} };
@@ -25,7 +25,7 @@ function timesOf(record: Timed): Changes {
   const limited = (noted: unknown): number => Math.min(time(noted), at);
   return {
     since: limited(since),
-    fields: Object.fromEntries(Object.entries(fields).map(([piece, changed]) => [piece, limited(changed)])),
+    fields: Object.fromEntries(Object.entries(fields).map(([unit, changed]) => [unit, limited(changed)])),
   };
 }
 
@@ -38,12 +38,12 @@ const withTimes = <T extends Timed>(record: T, at: number, changes: Changes): T 
 /** Returns a record or a part of one in the form in which it is compared and merged. */
 const formOf = (of: SchemaName, record: object): object => GROUPINGS[of].form?.of({ ...record }) ?? record;
 
-/** Names the pieces that differ in two versions of a record. */
+/** Names the units that differ in two versions of a record. */
 export const changedFields = (of: SchemaName, before: object, after: object): string[] =>
-  changedPieces(of, formOf(of, before), formOf(of, after));
+  changedUnits(of, formOf(of, before), formOf(of, after));
 
 /**
- * Notes which pieces an edit changed. Call it once the record has its final timestamp.
+ * Notes which units an edit changed. Call it once the record has its final timestamp.
  * @param isFilled true if the app filled them in by itself: see `fillSetting`
  */
 export function noteChanges(of: SchemaName, before: Timed, after: Timed, isFilled = false): void {
@@ -51,9 +51,9 @@ export function noteChanges(of: SchemaName, before: Timed, after: Timed, isFille
   const at = ts(after);
   if (at === ts(before) || isNoted(after)) return;
   const { since, fields } = timesOf(before);
-  const changed = changedFields(of, before, after).map(piece => [
-    piece,
-    isFilled ? lastChange({ since, fields }, piece) + 1 : at,
+  const changed = changedFields(of, before, after).map(unit => [
+    unit,
+    isFilled ? lastChange({ since, fields }, unit) + 1 : at,
   ]);
   Object.assign(after, withTimes({}, at, { since, fields: { ...fields, ...Object.fromEntries(changed) } }));
 }
@@ -81,12 +81,12 @@ export function noteReplaced(before: Lists, after: Lists): void {
 export const withLaterTime = <T extends Timed>(record: T, at: number): T =>
   withTimes(record, at, timesOf(record));
 
-/** Returns `winner`, the version that wins ties, with each piece that was changed later in the other version. */
+/** Returns `winner`, the version that wins ties, with each unit that was changed later in the other version. */
 export function mergeFields<T extends Timed>(of: SchemaName, winner: T, other: T): T {
   const [ours, theirs] = [timesOf(winner), timesOf(other)];
   if (same(ours, theirs)) return winner;
   const [mine, others] = [formOf(of, winner), formOf(of, other)];
-  const merged = mergePieces(of, mine, others, ours, theirs);
+  const merged = mergeUnits(of, mine, others, ours, theirs);
   const changes = joinChanges(ours, theirs);
   if (same(merged, mine) && same(changes, ours)) return winner;
   // Make the result newer than both versions, so that every device adopts it.

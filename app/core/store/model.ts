@@ -23,16 +23,16 @@ export interface Timed {
   readonly fieldTimes?: FieldTimes;
 }
 
-/** When the pieces of a record last changed. `field-times.ts` writes it, and `pieces.ts` names the pieces. */
+/** When the units of a record last changed. `field-times.ts` writes it, and `field-units.ts` names the units. */
 export interface FieldTimes {
   /**
    * The record's `updatedAt` when this was written. A restore changes only `updatedAt`. All of the record then counts as
    * changed at that time, and these notes are ignored.
    */
   readonly at: number;
-  /** Pieces that `fields` doesn't name last changed at this time or earlier. */
+  /** Units that `fields` doesn't name last changed at this time or earlier. */
   readonly since: number;
-  /** The times by the names of the pieces. */
+  /** The times by the names of the units. */
   readonly fields: Readonly<Record<string, number>>;
 }
 
@@ -248,7 +248,7 @@ export interface Payment {
   readonly note?: string;
 }
 
-export interface MoneyDocument {
+export interface MoneyDocument extends Timed {
   readonly number?: string;
   /** The number before the user first changed it. It tells a renumbered document without an `origin` from a new one. */
   readonly firstNumber?: string;
@@ -277,7 +277,6 @@ export interface MoneyDocument {
    * older versions lack it.
    */
   readonly origin?: { readonly at: number; readonly after?: number };
-  readonly updatedAt?: number;
 }
 
 /** Says which document was deleted `at` a time: another device may have replaced it already. */

@@ -4,7 +4,7 @@
  */
 import { same } from './compare';
 import { isObject } from '../base/value';
-import { entriesOf } from './pieces';
+import { entriesOf } from './field-units';
 
 /** What tells lines apart. Most contacts and edit days, and a template's lines, have no id. */
 const KEYS = ['id', 'name', 'date', 'item'];

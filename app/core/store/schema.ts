@@ -95,6 +95,15 @@ interface ListSchema<Item> extends Schema<Item> {
   looseReferences?: { readonly [Field in keyof Item]?: ListName };
 }
 
+/** The ids of what a shared link brought. */
+const SHARED_ROWS = {
+  'shared/rows/hires': ID,
+  'shared/rows/schedule': ID,
+  'shared/rows/shots': ID,
+  'shared/rows/deliverables': ID,
+  'shared/rows/strips': ID,
+};
+
 export const LISTS: { readonly [Name in ListName]: ListSchema<RecordOf<Name>> } = {
   bookings: {
     read: fields.booking,
@@ -119,8 +128,18 @@ export const LISTS: { readonly [Name in ListName]: ListSchema<RecordOf<Name>> } 
       deliverables: ['src', 'id'],
       licences: ID,
       'callSheet/schedule': ID,
+      ...SHARED_ROWS,
     },
-    maps: ['checks', 'crewStatus', 'crewCall', 'callSheet', 'callSheet/include'],
+    maps: [
+      'checks',
+      'crewStatus',
+      'crewCall',
+      'callSheet',
+      'callSheet/include',
+      'shared',
+      'shared/rows',
+      'shared/sentLines',
+    ],
     form: QUANTITIES,
     apart: PART_NAMES.flatMap(name => [name, PARTS[name].goneAt ?? [], PARTS[name].gone ?? []].flat()),
   },

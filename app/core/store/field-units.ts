@@ -1,23 +1,19 @@
 /**
- * Compares and merges two versions of a record piece by piece. `schema.ts` says how: most fields are one piece, but lists
- * and some objects merge by their entries, and each field of a list's entry is a piece of its own.
+ * Compares and merges two versions of a record unit by unit. `schema.ts` says how: most fields are one unit, but lists
+ * and some objects merge by their entries, and each field of a list's entry is a unit of its own.
  *
- * The name of a piece is its path: "notes", or "shots/a1/done". The path of a list's entry, "shots/a1", stands for adding and
+ * The name of a unit is its path: "notes", or "shots/a1/done". The path of a list's entry, "shots/a1", stands for adding and
  * removing it, and "shots/a1/" for its place in the list.
  */
 import { isObject } from '../base/value';
 import { same } from './compare';
 import { mergeOrders, movedKeys, type Order } from './list-order';
+import type { FieldTimes } from './model';
 import { GROUPINGS, type SchemaName } from './schema';
 import { time } from './shape';
 
-/** When the pieces of a record last changed. */
-export interface Changes {
-  /** Pieces that `fields` doesn't name changed at this time or earlier. */
-  readonly since: number;
-  /** The times by the names of the pieces. */
-  readonly fields: Readonly<Record<string, number>>;
-}
+/** When the units of a record last changed. */
+export type Changes = Omit<FieldTimes, 'at'>;
 
 /** Returns the entries of a list by the first of these fields that is filled in, or those of an object by its keys. */
 export function entriesOf(holder: unknown, keys: readonly string[]): Map<string, unknown> {
@@ -74,8 +70,8 @@ function partsOf(of: SchemaName, spot: Spot, value: unknown): Map<string, unknow
   return new Map(spot === WHOLE ? parts.filter(([field]) => !isApart(of, field)) : parts);
 }
 
-/** Fields that only make sense together count as one piece, which is named after the first. */
-function pieceAt(of: SchemaName, { path, kind }: Spot): string {
+/** Fields that only make sense together count as one unit, which is named after the first. */
+function unitAt(of: SchemaName, { path, kind }: Spot): string {
   const [first = kind] = GROUPINGS[of].together?.find(fields => fields.includes(kind)) ?? [];
   return first === kind
     ? path
@@ -86,15 +82,15 @@ const isEmpty = (value: unknown): boolean =>
   value == null || value === '' || (typeof value === 'object' && !Object.keys(value).length);
 
 /**
- * Names the pieces that differ. Forms also store what was left empty. That is no change, and must not replace what was
+ * Names the units that differ. Forms also store what was left empty. That is no change, and must not replace what was
  * typed on another device.
  */
-export function changedPieces(of: SchemaName, before: object, after: object): string[] {
+export function changedUnits(of: SchemaName, before: object, after: object): string[] {
   const changed = new Set<string>();
   const compare = (spot: Spot, old: unknown, now: unknown): void => {
     if (same(old, now) || (isEmpty(old) && isEmpty(now))) return;
     const [first, second] = [partsOf(of, spot, old), partsOf(of, spot, now)];
-    if (!first || !second) return void changed.add(pieceAt(of, spot));
+    if (!first || !second) return void changed.add(unitAt(of, spot));
     const isList = !!keysOf(of, spot);
     for (const key of new Set([...first.keys(), ...second.keys()])) {
       const part = inside(of, spot, key);
@@ -111,28 +107,28 @@ export function changedPieces(of: SchemaName, before: object, after: object): st
 
 // ---- Times ----
 
-/** Returns a piece and everything that it is part of: "shots/a1/done", "shots/a1" and "shots". */
-function pathsTo(piece: string): string[] {
-  const ends = [...piece.matchAll(/\//g)].map(({ index }) => index);
-  return [piece, ...ends.reverse().map(end => piece.slice(0, end))];
+/** Returns a unit and everything that it is part of: "shots/a1/done", "shots/a1" and "shots". */
+function pathsTo(unit: string): string[] {
+  const ends = [...unit.matchAll(/\//g)].map(({ index }) => index);
+  return [unit, ...ends.reverse().map(end => unit.slice(0, end))];
 }
 
-const noted = ({ fields }: Changes, piece: string): number =>
-  (Object.hasOwn(fields, piece) && fields[piece]) || 0;
+const noted = ({ fields }: Changes, unit: string): number =>
+  (Object.hasOwn(fields, unit) && fields[unit]) || 0;
 
-/** Returns when a piece last changed, alone or with what it is part of. */
-export const lastChange = (changes: Changes, piece: string): number =>
-  Math.max(changes.since, ...pathsTo(piece).map(path => noted(changes, path)));
+/** Returns when a unit last changed, alone or with what it is part of. */
+export const lastChange = (changes: Changes, unit: string): number =>
+  Math.max(changes.since, ...pathsTo(unit).map(path => noted(changes, path)));
 
-/** Returns the later time of each piece, without those that don't tell more than the time of something around them. */
+/** Returns the later time of each unit, without those that don't tell more than the time of something around them. */
 export function joinChanges(...versions: Changes[]): Changes {
   const since = Math.max(...versions.map(version => version.since));
   const fields = new Map<string, number>();
   for (const version of versions)
-    for (const [piece, at] of Object.entries(version.fields))
-      fields.set(piece, Math.max(at, fields.get(piece) ?? 0));
-  const isCovered = ([piece, at]: [string, number]): boolean =>
-    at <= since || pathsTo(piece).some(path => path !== piece && (fields.get(path) ?? 0) >= at);
+    for (const [unit, at] of Object.entries(version.fields))
+      fields.set(unit, Math.max(at, fields.get(unit) ?? 0));
+  const isCovered = ([unit, at]: [string, number]): boolean =>
+    at <= since || pathsTo(unit).some(path => path !== unit && (fields.get(path) ?? 0) >= at);
   return { since, fields: Object.fromEntries([...fields].filter(entry => !isCovered(entry))) };
 }
 
@@ -144,17 +140,17 @@ interface Side {
   /** When it last changed, or something around it did as a whole. */
   changed: number;
   changes: Changes;
-  /** When each piece last changed, including whatever is in it. */
+  /** When each unit last changed, including whatever is in it. */
   last: ReadonlyMap<string, number>;
   pulledAt: number;
 }
 
 function sideOf(record: object, changes: Changes): Side {
   const last = new Map<string, number>();
-  for (const [piece, at] of Object.entries(changes.fields))
+  for (const [unit, at] of Object.entries(changes.fields))
     // A new place in the list is no change of the entry.
-    if (!piece.endsWith('/'))
-      for (const path of pathsTo(piece)) last.set(path, Math.max(at, last.get(path) ?? 0));
+    if (!unit.endsWith('/'))
+      for (const path of pathsTo(unit)) last.set(path, Math.max(at, last.get(path) ?? 0));
   const { pulledAt } = record as { pulledAt?: unknown };
   return { value: record, changed: changes.since, changes, last, pulledAt: time(pulledAt) };
 }
@@ -166,8 +162,8 @@ function sideOf(record: object, changes: Changes): Side {
 const isLater = (there: Side, here: Side): boolean =>
   there.changed > here.changed || (there.changed === here.changed && there.pulledAt > here.pulledAt);
 
-/** Returns `here`, with each piece that was changed later in `there`. */
-export function mergePieces(
+/** Returns `here`, with each unit that was changed later in `there`. */
+export function mergeUnits(
   of: SchemaName,
   here: object,
   there: object,
@@ -184,7 +180,7 @@ function mergeValues(of: SchemaName, spot: Spot, here: Side, there: Side): unkno
   if (!ours || !theirs) return isLater(there, here) ? there.value : here.value;
 
   const part = (side: Side, parts: ReadonlyMap<string, unknown>, key: string): Side => {
-    const changed = noted(side.changes, pieceAt(of, inside(of, spot, key)));
+    const changed = noted(side.changes, unitAt(of, inside(of, spot, key)));
     return { ...side, value: parts.get(key), changed: Math.max(side.changed, changed) };
   };
   if (!keysOf(of, spot)) {
