@@ -90,6 +90,29 @@ test.each<[string, Shift[], hours: number, breaks: number, days: number]>([
     1,
   ],
   [
+    'breaks corrected on both devices, and one taken after that',
+    [
+      { ...work, breaks: [...typed(40), { start: at('15:00'), end: at('15:20') }] },
+      { ...work, id: 'other', breaks: [...typed(30), { start: at('15:00'), end: at('15:20') }] },
+    ],
+    9,
+    1,
+    1,
+  ],
+  [
+    'an evening typed from a little too early, with a break',
+    [
+      shift(day, '08:00', '18:03', ['12:00', '13:00']),
+      {
+        ...shift(day, '18:00', '20:00'),
+        breaks: [{ id: TYPED, start: at('18:00'), end: at('18:30') }],
+      },
+    ],
+    10.5,
+    1.5,
+    1,
+  ],
+  [
     'a night that one device logged from after midnight',
     [
       { ...shift(day, '20:00', null), end: at('04:00', next) },

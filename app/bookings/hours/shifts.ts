@@ -36,19 +36,22 @@ export const kindOf = (shift: Shift): 'shoot' | 'edit' => (shift.kind === 'edit'
 /** The id of the break that stands for a total typed by hand. It lies at the shift's start, whenever it was taken. */
 export const TYPED = 'typed';
 
-/**
- * Returns the total break time. Breaks that two devices clocked at the same time count once. A break left open in a
- * finished shift counts until the shift's end.
- */
-export function breakMs(shift: Shift, now = Date.now()): number {
-  let sum = 0;
-  let counted = -Infinity;
-  for (const { id, start, end } of [...shift.breaks].sort((a, b) => a.start - b.start)) {
-    const until = end ?? shift.end ?? now;
-    sum += Math.max(0, until - (id === TYPED ? start : Math.max(start, counted)));
-    if (id !== TYPED) counted = Math.max(counted, until);
-  }
-  return sum;
+const isTyped = ({ id }: Break): boolean => id === TYPED;
+
+/** Returns the total break time. A break left open in a finished shift counts until the shift's end. */
+export function breakMs({ breaks, end: stop }: Shift, now = Date.now()): number {
+  const total = (list: Break[]): number => {
+    let sum = 0;
+    let counted = -Infinity;
+    // Two devices can each clock the same break, so count the time that they share once.
+    for (const { start, end } of list.sort((a, b) => a.start - b.start)) {
+      const until = end ?? stop ?? now;
+      sum += Math.max(0, until - Math.max(start, counted));
+      counted = Math.max(counted, until);
+    }
+    return sum;
+  };
+  return total(breaks.filter(isTyped)) + total(breaks.filter(pause => !isTyped(pause)));
 }
 
 export const workedMs = (shift: Shift, now = Date.now()): number =>
@@ -97,13 +100,22 @@ function joined(group: readonly [Shift, ...Shift[]]): Shift {
   const [first, ...others] = group;
   if (!others.length) return first;
   const ends = group.map(({ end }) => end ?? Infinity);
-  // A total that was typed replaces the breaks that the clock noted, also those of the other shifts.
-  const corrected = group.find(({ breaks }) => breaks.some(({ id }) => id === TYPED));
-  const clocked = corrected ? [corrected] : group;
+  // A typed total is a correction. It also replaces what the other devices clocked in the hours of its shift.
+  const corrected = group.filter(({ breaks }) => breaks.some(isTyped));
+  const isReplaced = (pause: Break): boolean =>
+    !isTyped(pause) &&
+    corrected.some(
+      ({ start, end, breaks }) =>
+        start <= pause.start &&
+        pause.start < (end ?? Infinity) &&
+        !breaks.some(own => own.start === pause.start),
+    );
   return {
     ...first,
     end: ends.includes(Infinity) ? null : Math.max(...ends),
-    breaks: clocked.flatMap(({ breaks, end }) => breaks.map(pause => ({ ...pause, end: pause.end ?? end }))),
+    breaks: group.flatMap(({ breaks, end }) =>
+      breaks.filter(pause => !isReplaced(pause)).map(pause => ({ ...pause, end: pause.end ?? end })),
+    ),
     note: joinWithDots(...new Set(group.map(({ note }) => note))),
   };
 }
