@@ -179,33 +179,28 @@ function mergeValues(of: SchemaName, spot: Spot, here: Side, there: Side): unkno
   const [ours, theirs] = [partsOf(of, spot, here.value), partsOf(of, spot, there.value)];
   if (!ours || !theirs) return isLater(there, here) ? there.value : here.value;
 
-  const part = (side: Side, parts: ReadonlyMap<string, unknown>, key: string): Side => {
-    const changed = noted(side.changes, unitAt(of, inside(of, spot, key)));
-    return { ...side, value: parts.get(key), changed: Math.max(side.changed, changed) };
-  };
-  if (!keysOf(of, spot)) {
-    const merged = [...new Set([...ours.keys(), ...theirs.keys()])]
-      .map(key => [
-        key,
-        mergeValues(of, inside(of, spot, key), part(here, ours, key), part(there, theirs, key)),
-      ])
-      .filter(([, value]) => value !== undefined);
-    return merged.length || ours.size ? Object.fromEntries(merged) : here.value;
-  }
-
-  const orderIn = (side: Side, parts: ReadonlyMap<string, unknown>): Order => ({
+  const isList = !!keysOf(of, spot);
+  const orderIn = ({ changes }: Side, parts: ReadonlyMap<string, unknown>): Order => ({
     keys: [...parts.keys()],
-    movedAt: key => lastChange(side.changes, `${inside(of, spot, key).path}/`),
+    movedAt: key => lastChange(changes, `${inside(of, spot, key).path}/`),
   });
-  const merged = mergeOrders(orderIn(here, ours), orderIn(there, theirs)).flatMap(key => {
-    const entry = inside(of, spot, key);
-    const [mine, other] = [part(here, ours, key), part(there, theirs, key)];
-    if (ours.has(key) && theirs.has(key)) return [mergeValues(of, entry, mine, other)];
-    // One version lacks the entry. It stays if it was added, or changed after it had been removed there.
-    const [its, gone] = ours.has(key) ? [mine, other] : [other, mine];
-    const latest = { ...its, changed: Math.max(its.changed, its.last.get(entry.path) ?? 0) };
-    const stays = its === mine ? !isLater(gone, latest) : isLater(latest, gone);
-    return stays ? [its.value] : [];
+  const keys = isList
+    ? mergeOrders(orderIn(here, ours), orderIn(there, theirs))
+    : new Set([...ours.keys(), ...theirs.keys()]);
+
+  const merged = [...keys].flatMap((key): [string, unknown][] => {
+    const part = inside(of, spot, key);
+    // An entry that one version lacks stays if it was added, or changed after it had been removed there.
+    const isWhole = isList && ours.has(key) !== theirs.has(key);
+    const sideIn = (side: Side, parts: ReadonlyMap<string, unknown>): Side => {
+      const changed = isWhole ? side.last.get(part.path) : noted(side.changes, unitAt(of, part));
+      return { ...side, value: parts.get(key), changed: Math.max(side.changed, changed ?? 0) };
+    };
+    const [mine, other] = [sideIn(here, ours), sideIn(there, theirs)];
+    const later = isLater(other, mine) ? other : mine;
+    const value = isWhole ? later.value : mergeValues(of, part, mine, other);
+    return value === undefined ? [] : [[key, value]];
   });
-  return merged.length || ours.size ? merged : here.value;
+  if (!merged.length && !ours.size) return here.value;
+  return isList ? merged.map(([, value]) => value) : Object.fromEntries(merged);
 }
