@@ -387,26 +387,27 @@ export const changeSetting = <Name extends SettingName>(
     stamp(db[name]);
   });
 
-/**
- * Stores what the app fills in by itself, such as the prices of a region or the profile of the sample data. It yields to
- * whatever somebody entered, on any device, before or after.
- */
-export const fillSetting = <Name extends SettingName>(
-  name: Name,
-  change: (setting: Draft<Database>[Name]) => void,
-): true =>
-  update(db => {
-    const setting = db[name];
-    begin(setting);
-    const before = structuredClone(setting) as Timed;
-    change(setting);
-    setting.updatedAt = time(before.updatedAt) + 1;
-    noteChanges(name, before, setting, true);
+/** Stores what the app fills in by itself. It yields to whatever somebody entered, on any device, before or after. */
+const fill = <T extends Timed>(of: SchemaName, record: Draft<T>, change: (record: Draft<T>) => void): true =>
+  update(() => {
+    const before = structuredClone(record) as Timed;
+    change(record);
+    Object.assign(record, { updatedAt: time(before.updatedAt) + 1 });
+    noteChanges(of, before, record as Timed, true);
   });
 
+/** Fills in a setting, such as the prices of a region or the profile of the sample data: see `fill`. */
+export function fillSetting<Name extends SettingName>(
+  name: Name,
+  change: (setting: Draft<Database>[Name]) => void,
+): true {
+  const setting = (db as Draft<Database>)[name];
+  begin(setting);
+  return fill<Timed>(name, setting, () => change(setting));
+}
+
 /**
- * Stores what the app adds to a record by itself, such as the lines of a template. Like `fillSetting`, it yields to whatever
- * somebody entered.
+ * Adds what the app makes by itself to a record, such as the lines of a template: see `fill`.
  * @returns false if the record is gone; the user has then been told
  */
 export function fillRecord<Name extends ListName>(
@@ -414,14 +415,8 @@ export function fillRecord<Name extends ListName>(
   id: string,
   change: (record: Draft<RecordOf<Name>>) => void,
 ): boolean {
-  const record = byId(list, id) as Draft<RecordOf<Name>> | undefined;
-  if (!record) return reportGone();
-  return update(() => {
-    const before = structuredClone(record) as Timed;
-    change(record);
-    record.updatedAt = time(before.updatedAt) + 1;
-    noteChanges(list, before, record, true);
-  });
+  const record = byId(list, id);
+  return record ? fill(list, record as Draft<RecordOf<Name>>, change) : reportGone();
 }
 
 /**
