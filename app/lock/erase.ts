@@ -10,7 +10,10 @@ import { forgetSecrets } from './secrets';
 
 export const PIN_SET_ELSEWHERE = 'A PIN was just set in another tab: enter it here.';
 
-/** Returns the sentence that the last restart left for this start, or an empty string. */
+/**
+ * Returns the sentence that the last restart left for this start, or an empty string.
+ * @param take whether to remove it, so that it is shown only once
+ */
 export const notice = (take = true): string => (take ? tabTake(WIPED_NOTICE) : tabGet(WIPED_NOTICE)) ?? '';
 
 /** Forgets the settings, the key and the secrets, so that this window can't write anything of an erased device. */

@@ -3,7 +3,7 @@ import { auth } from '../../core/native';
 import { CLOUD_APPS } from '../../core/settings';
 import { lsGet, lsSet, page } from '../../core/store/device';
 import { toast } from '../../core/ui/messages';
-import { aborted } from '../adapter';
+import { abortError } from '../adapter';
 import { signIn } from '../registrations';
 import { AWAY, NOT_SAVED, notOn, replaced } from '../signin/errors';
 import { cameBack, desktopAway } from '../signin/open';
@@ -31,7 +31,7 @@ export async function icloudSignIn(): Promise<void> {
   const url = await appleSignInAddress(onPhone);
   if (!lsSet(CK_PENDING, String(Date.now()))) throw new Error(NOT_SAVED);
   page.goTo(onPhone ? await cameBack(url) : url);
-  throw aborted('Going to Apple to sign in');
+  throw abortError('Going to Apple to sign in');
 }
 
 /** Takes the session from the page's URL. Returns false if the URL holds none. */

@@ -2,7 +2,7 @@
 import { auth } from '../../core/native';
 import { DESKTOP_PORT } from '../../core/settings';
 import { page } from '../../core/store/device';
-import { aborted } from '../adapter';
+import { abortError } from '../adapter';
 import { AWAY, CLOSED } from './errors';
 
 /** "browser": the sign-in continues in the user's web browser. "page": this page is navigating away. */
@@ -27,7 +27,7 @@ export async function openSignIn(url: string): Promise<SignInRoute> {
 /** Runs the phone's sign-in window, and returns the app's own URL with the query that the window ended on. */
 export async function cameBack(url: string): Promise<string> {
   const ended = await auth.start(url);
-  if (!ended) throw aborted(CLOSED);
+  if (!ended) throw abortError(CLOSED);
   const query = ended.includes('?') ? ended.slice(ended.indexOf('?')) : '';
   return location.origin + location.pathname + query;
 }
