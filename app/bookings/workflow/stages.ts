@@ -25,7 +25,17 @@ export const stageIndex = (name: string | null | undefined): number =>
 export const stageOf = ({ status }: Pick<Booking, 'status'>): Stage =>
   STAGES[stageIndex(status)] ?? 'Enquiry';
 
-export function PHASE(name: string | null | undefined): string {
-  const at = stageIndex(name);
-  return at < 4 ? 'Pre-production' : at === 4 ? 'Production' : 'Post-production';
-}
+const PHASES: Record<Stage, 'Pre-production' | 'Production' | 'Post-production'> = {
+  Enquiry: 'Pre-production',
+  Quoted: 'Pre-production',
+  Confirmed: 'Pre-production',
+  Prepped: 'Pre-production',
+  Shot: 'Production',
+  'In post': 'Post-production',
+  Delivered: 'Post-production',
+  Archived: 'Post-production',
+};
+
+/** Returns the phase of a stage. An unknown name counts as an enquiry. */
+export const PHASE = (name: string | null | undefined): string =>
+  PHASES[STAGES[stageIndex(name)] ?? 'Enquiry'];
