@@ -83,9 +83,6 @@ export interface Stage {
   lines(): PrompterLine[];
   /** The index of the current line, or -1. */
   current(): number;
-  /** The first shown line from an index on that is read aloud, or -1. */
-  sayFrom(index: number): number;
-  firstSay(): number;
   destroy(): void;
 }
 
@@ -111,7 +108,7 @@ export function makeStage(listeners: StageListeners = {}): Stage {
     },
     onPlay: () => wasReadToEnd() && moveByHand(0),
     atStart() {
-      const first = column.sayFrom(0);
+      const first = column.firstSay();
       const top = column.layout.tops[first] ?? 0;
       return first >= 0 && column.current <= first && column.position <= top + 1;
     },
@@ -316,8 +313,6 @@ export function makeStage(listeners: StageListeners = {}): Stage {
     setRec: on => void (badge.hidden = !on),
     lines: () => column.lines,
     current: () => column.current,
-    sayFrom: column.sayFrom,
-    firstSay: () => column.sayFrom(0),
     destroy() {
       run.pause();
       scrolling.stop();
