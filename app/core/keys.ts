@@ -119,7 +119,7 @@ const KEYS = {
   'huvo-dev': { owner: 'tcnotes' },
   'huvo-clock': { owner: 'tcnotes' },
   'huvo-news': { owner: 'help', kept: true },
-  // Older versions wrote these keys. They are kept so that the tour isn't offered again.
+  // Whether the set-up walkthrough was seen, and the card at which it goes on.
   'huvo-tour': { owner: 'help', kept: true },
   'huvo-tour-at': { owner: 'help', kept: true },
 } satisfies Record<string, DeviceKey>;
