@@ -1,4 +1,4 @@
-/** The eight stages that a booking moves through, from the first enquiry to the archive. */
+/** The stages that a booking moves through, from the first enquiry to the archive. */
 import { STATUSES, type Booking, type Status } from '../../core/store/model';
 
 /** "Cancelled" is a status but not a stage. */
