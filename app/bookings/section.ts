@@ -5,7 +5,7 @@ import type { Section } from '../core/ui/section';
 import { monthOf } from './calendar/calendar';
 import { dayView } from './calendar/day';
 import { monthView } from './calendar/month';
-import { announceLeaving, mountIn, go, viewState, openPage } from './navigation';
+import { announceLeaving, mountIn, go, viewState, pageState } from './navigation';
 import { views } from './slots';
 
 function page(): HTMLElement {
@@ -48,7 +48,7 @@ export const bookings: Section = {
   label: 'Bookings',
   icon: '📅',
   replaces: true,
-  page: openPage,
+  page: pageState,
   render(card) {
     mountIn(card, draw);
     return () => {

@@ -1,7 +1,7 @@
 /** The lock's own erase, and restarts that leave a sentence for the next screen. */
 import { keptByErase, WIPED_NOTICE } from '../core/keys';
 import { discardAfterErase, syncEngine } from '../core/store/database';
-import { page, tabGet, tabSet, tabTake } from '../core/store/device';
+import { pageLocation, tabGet, tabSet, tabTake } from '../core/store/device';
 import { clearKeys, clearStorage, ERASED, erasedElsewhere } from '../core/store/windows';
 import { holdCfg, readCfg, saveCfg } from './config';
 import { dropDataKey } from './data-key';
@@ -26,7 +26,7 @@ export function letGo(): void {
 /** Reloads the page. Never resolves, so that nothing after it runs. */
 export function restart(sentence?: string): Promise<never> {
   if (sentence) tabSet(WIPED_NOTICE, sentence);
-  page.reloadIn(0);
+  pageLocation.reloadIn(0);
   return new Promise(() => {});
 }
 

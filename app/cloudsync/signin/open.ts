@@ -1,7 +1,7 @@
 /** Opens a service's sign-in page in the way each host needs: the browser, the desktop shell or the phone shell. */
 import { auth } from '../../core/native';
 import { DESKTOP_PORT } from '../../core/settings';
-import { page } from '../../core/store/device';
+import { pageLocation } from '../../core/store/device';
 import { abortError } from '../adapter';
 import { AWAY, CLOSED } from './errors';
 
@@ -10,7 +10,7 @@ export type SignInRoute = 'browser' | 'page';
 
 /** Whether the desktop shell fell back to another port. The services would redirect to the usual one. */
 export const desktopAway = (): boolean =>
-  !!globalThis.zarnDesktop && page.port() !== '' && Number(page.port()) !== DESKTOP_PORT;
+  !!globalThis.zarnDesktop && pageLocation.port() !== '' && Number(pageLocation.port()) !== DESKTOP_PORT;
 
 /** Whichever route it takes, the service's response arrives in the URL of a fresh start of the app. */
 export async function openSignIn(url: string): Promise<SignInRoute> {
@@ -20,7 +20,7 @@ export async function openSignIn(url: string): Promise<SignInRoute> {
     if (!(await desktop.openSignIn(url))) throw new Error(AWAY);
     return 'browser';
   }
-  page.goTo(auth.available() ? await cameBack(url) : url);
+  pageLocation.goTo(auth.available() ? await cameBack(url) : url);
   return 'page';
 }
 

@@ -132,7 +132,7 @@ export const deleteObjects = (): Promise<void> =>
   });
 
 /** Page navigation, wrapped in an object so that tests can replace it. */
-export const page = {
+export const pageLocation = {
   reloadIn(ms: number): void {
     setTimeout(() => location.reload(), ms);
   },
