@@ -126,14 +126,14 @@ export const pastSaltsWith = (cfg: LockConfig, salt: string): string[] =>
  */
 export function keyStillValid(): boolean {
   const stored = readCfg();
-  return !!held && !!stored && shareKey(held, stored);
+  return !!held && !!stored && haveSameKey(held, stored);
 }
 
 /** The salts of the PIN and of those that it replaced. They identify the data key. */
 export const saltsOf = (cfg: LockConfig): string[] => [cfg.salt, ...pastOf(cfg)];
 
 /** Whether both settings wrap the same data key. Settings that descend from the same first PIN share a salt. */
-export function shareKey(one: LockConfig, other: LockConfig): boolean {
+export function haveSameKey(one: LockConfig, other: LockConfig): boolean {
   const salts = saltsOf(one);
   return saltsOf(other).some(salt => salts.includes(salt));
 }
@@ -154,7 +154,7 @@ export function takeConfig(): void {
 
 /** Takes a newer PIN, or a higher count of wrong PINs, that localStorage lost in a crash. */
 export function adoptSavedConfig(saved: LockConfig): void {
-  if (!held || !shareKey(held, saved)) return;
+  if (!held || !haveSameKey(held, saved)) return;
   if (isStale(held, saved)) saveCfg(saved);
   else if ((saved.attempts ?? 0) > (held.attempts ?? 0))
     setOption({ attempts: saved.attempts, until: saved.until, left: saved.left });
