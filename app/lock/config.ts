@@ -35,9 +35,9 @@ export interface LockConfig {
   past?: string[];
   /** Wrong PINs since the last unlock. */
   attempts?: number;
-  /** No PIN may be tried before this time, in epoch ms. */
+  /** When the wait after a wrong PIN should end, in epoch ms. `left` decides, because the clock can be set forward. */
   until?: number;
-  /** What is left of the wait after a wrong PIN, in ms. It shrinks only while the app runs. */
+  /** What is left of that wait, in ms. It shrinks only while the app runs. */
   left?: number;
   /** Minutes away before the app locks, or -1 for only when it is closed. */
   autoLock?: number;
