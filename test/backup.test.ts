@@ -104,6 +104,7 @@ test('work is backed up encrypted on one device and restored on another', async 
     gear: [CAMERA],
     crew: [],
   });
+  await next.getByText('Last off-device copy: today (backup file).').waitFor();
 });
 
 test('a file that can’t be restored says why, and changes nothing', async () => {

@@ -1,5 +1,5 @@
 /** The prompter on another screen, with this window as its remote. */
-import type { Page } from 'playwright';
+import type { Locator, Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { blank, type TimecodeLog } from '../app/core/store/model';
 import { buildScript, textToLines } from '../app/formats/scripts/script';
@@ -18,12 +18,23 @@ async function openPane(page: Page): Promise<void> {
   if (!(await page.locator('.tc-log').count())) await page.getByRole('button', { name: 'Day 1' }).click();
   await page.getByRole('tab', { name: 'Prompter' }).click();
 }
+const lockScreen = (page: Page): Locator => page.getByRole('dialog', { name: 'Zarn is locked' });
+async function lock(page: Page): Promise<void> {
+  await page.getByRole('button', { name: 'Lock Zarn', includeHidden: true }).dispatchEvent('click');
+  await lockScreen(page).waitFor();
+}
+async function unlock(page: Page): Promise<void> {
+  await lockScreen(page).waitFor();
+  await page.keyboard.type(PIN);
+  await lockScreen(page).waitFor({ state: 'detached' });
+}
 const lineNow = (page: Page): Promise<string> => page.locator('.pr-line.now').innerText();
 const litLine = (page: Page): Promise<string> => page.locator('.pr-rlist [aria-current]').innerText();
 
 test('a phone prompts on the linked tablet, and logs the take', async () => {
   const phone = await openApp(await device({ viewport: PHONE, data }));
-  const tablet = await openApp(await device());
+  const tablet = await openApp(await device({ autoUnlock: false }));
+  await unlock(tablet);
   await linkDevices(phone, tablet);
   await tablet.getByRole('button', { name: /^🔗/ }).click();
   await openPane(phone);
@@ -40,6 +51,12 @@ test('a phone prompts on the linked tablet, and logs the take', async () => {
   await remote.getByRole('button', { name: 'Roll: start a take' }).click();
   await expect.poll(() => prompter.getAttribute('data-state')).toBe('running');
   await remote.getByText(/^● REC take 1 · running/).waitFor();
+
+  await lock(tablet);
+  await remote.getByText(/^Waiting: .* is locked\. Unlock it/).waitFor();
+  await remote.getByRole('button', { name: '▶ Play' }).click();
+  await unlock(tablet);
+  await remote.getByText(/^● REC take 1 · paused/).waitFor();
 
   await remote.getByRole('button', { name: 'Settings of the prompter on' }).click();
   const settings = phone.getByRole('dialog', { name: /^Settings on / });
@@ -105,20 +122,14 @@ test('a computer prompts on its second screen, until the device is erased', asyn
 test('a locked app sends its script to no window, and logs no take from there', async () => {
   const context = await device({ data, autoUnlock: false });
   const page = await openApp(context);
-  const lockScreen = page.getByRole('dialog', { name: 'Zarn is locked' });
-  const unlock = async (): Promise<void> => {
-    await lockScreen.waitFor();
-    await page.keyboard.type(PIN);
-  };
-  await unlock();
+  await unlock(page);
   await openPane(page);
   const opened = context.waitForEvent('page');
   await page.getByRole('button', { name: '🖥 Second screen' }).click();
   const shown = await opened;
   await expect.poll(() => lineNow(shown)).toContain('Line 0 ');
 
-  await page.getByRole('button', { name: 'Lock Zarn', includeHidden: true }).dispatchEvent('click');
-  await lockScreen.waitFor();
+  await lock(page);
   const tab = await openApp(context, 'prompter.html');
   await shown.bringToFront();
   for (const key of ['r', 'f']) await shown.keyboard.press(key);
@@ -127,7 +138,7 @@ test('a locked app sends its script to no window, and logs no take from there', 
   await tab.getByText('Zarn is locked. Unlock it, and the script shows here.').waitFor();
 
   await page.bringToFront();
-  await unlock();
+  await unlock(page);
   await expect.poll(() => tab.locator('.pr-line').count()).toBe(SCRIPT.paras.length);
   expect((await stored(page)).logs?.[0]?.notes).toEqual([]);
 });

@@ -30,7 +30,8 @@ test('two windows stay in step, and an erase in one empties both for good', asyn
   await addPolicy(second, 'Travel');
   await first.getByText('Travel').waitFor();
 
-  // The second window has a form open.
+  // The second window has a form open. Whoever would rather stay in it isn't asked.
+  second.on('dialog', question => void question.dismiss());
   await second.getByRole('button', { name: 'Edit policy' }).first().click();
   await second.getByLabel('Policy number').fill('HM-1');
   await first.bringToFront();

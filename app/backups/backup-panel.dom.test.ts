@@ -6,6 +6,7 @@ import { cloud, setStatus } from '../core/store/cloud';
 import { replace, touch } from '../core/store/database';
 import { blank } from '../core/store/model';
 import { exportFile, importData } from './backup';
+import { health } from './backup-health';
 import { backupPanel } from './backup-panel';
 
 afterEach(() => {
@@ -37,6 +38,17 @@ test('the panel follows the store and the linked storage until it is destroyed',
   localStorage.clear();
   touch();
   expect(panel.textContent).toContain('✅ Last off-device copy: today');
+});
+
+test('an imported file counts as a copy if it holds everything that is here', async () => {
+  vi.spyOn(window, 'confirm').mockReturnValue(true);
+  replace({ ...blank(), crew: [{ id: 'p' }] });
+  const levels: string[] = [];
+  for (const backup of [{ gear: [] }, { gear: [], crew: [{ id: 'p' }] }]) {
+    await importData(new File([JSON.stringify(backup)], 'backup.json'));
+    levels.push(health().level);
+  }
+  expect(levels).toEqual(['none', 'ok']);
 });
 
 test('a damaged copy is offered until the user agrees to delete it', async () => {

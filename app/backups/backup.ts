@@ -10,9 +10,10 @@ import {
   isEncrypted,
   parseJsonFile,
 } from './backup-file';
-import { exportJSON, touch } from '../core/store/database';
+import { db, exportJSON, touch } from '../core/store/database';
 import { lsSet } from '../core/store/device';
-import { replaceAll } from '../core/store/restore';
+import { carries, replaceAll } from '../core/store/restore';
+import { ALL_LISTS } from '../core/store/schema';
 import { restoreQuestion } from './restore-question';
 import { askSecret } from '../core/ui/ask-secret';
 import { whenUncovered } from '../core/ui/cover';
@@ -47,8 +48,13 @@ export async function exportFile({ encrypted = false } = {}): Promise<void> {
     return toast(`Could not save: ${reason(failure)}.`);
   }
   if (text === null || !(await saveOrShare(text, backupName(encrypted), 'application/json'))) return;
-  lsSet(BACKUP_SAVED_AT, String(Date.now()));
+  noteFile();
   toast(encrypted ? 'Encrypted backup saved' : 'Backup saved');
+}
+
+/** Notes that a file holds everything that is stored here now. */
+function noteFile(): void {
+  lsSet(BACKUP_SAVED_AT, String(Date.now()));
   // Re-render, because several pages show the age of the newest backup.
   touch();
 }
@@ -71,7 +77,10 @@ export async function importData(file: File): Promise<void> {
     if (!backup) return;
     // The app may have locked while the file picker was open.
     await whenUncovered();
-    if ((await ask(restoreQuestion(backup))) && replaceAll(backup)) toast('Imported');
+    if (!(await ask(restoreQuestion(backup))) || !replaceAll(backup)) return;
+    // Lists that the file doesn't carry have stayed, and are in no file.
+    if (ALL_LISTS.every(list => !db[list].length || carries(backup, list))) noteFile();
+    toast('Imported');
   } catch (failure) {
     toast(`Import failed: ${reason(failure)}.`);
   }

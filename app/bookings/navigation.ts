@@ -10,8 +10,8 @@ export type View = 'month' | 'day' | 'booking' | 'callsheet' | 'money' | 'strips
 
 interface ViewState {
   view: View;
-  /** The first day of the month that the calendar shows. */
-  cursor: string;
+  /** The first day of the month that the calendar shows. Today's month if omitted. */
+  cursor?: string;
   /** The day that the day view shows, and that a booking's page goes back to. */
   day: string;
   /** The booking whose page or tool is open. */
@@ -22,7 +22,7 @@ interface ViewState {
 /** Merges a patch into the view state and renders synchronously. `go({})` re-renders the current page. */
 export type Navigate = (patch: Partial<ViewState>) => void;
 
-export const viewState: ViewState = { view: 'month', cursor: monthOf(todayISO()), day: todayISO() };
+export const viewState: ViewState = { view: 'month', day: todayISO() };
 
 let holder: HTMLElement | null = null;
 let draw: (holder: HTMLElement) => void;
@@ -46,6 +46,8 @@ export const go: Navigate = patch => {
     leavingPage.emit();
   }
   Object.assign(viewState, patch);
+  // The user can be away for days. A calendar that was left on today's month then shows the new one.
+  if (viewState.cursor === monthOf(todayISO())) viewState.cursor = undefined;
   const card = holder;
   // Another section is showing. The new view is rendered when the user returns to Bookings.
   if (!card?.isConnected) return;
@@ -91,5 +93,5 @@ export function openBooking(id: string, patch: Partial<ViewState> = {}): boolean
 }
 
 export function showMonth(): void {
-  if (holder?.isConnected) go({ view: 'month', cursor: monthOf(todayISO()) });
+  if (holder?.isConnected) go({ view: 'month', cursor: undefined });
 }

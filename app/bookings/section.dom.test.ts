@@ -10,9 +10,8 @@ import { blank, type Booking } from '../core/store/model';
 import { onNewDay } from '../core/ui/new-day';
 import { redrawKeeping } from '../core/ui/redraw';
 import '../styles.css';
-import { monthOf } from './calendar/calendar';
 import './fixtures/plugged';
-import { go, viewState, openBooking, showMonth } from './navigation';
+import { go, openBooking, pageState, showMonth, viewState } from './navigation';
 import { bookings } from './section';
 
 const TODAY = '2026-06-17';
@@ -28,7 +27,7 @@ beforeEach(async () => {
   replace(blank());
   card = h('section', { class: 'page-card' });
   document.body.replaceChildren(card);
-  Object.assign(viewState, { view: 'month', day: TODAY, cursor: monthOf(TODAY), id: undefined });
+  Object.assign(viewState, { view: 'month', day: TODAY, cursor: undefined, id: undefined });
   render();
   stop = subscribe(() => redrawKeeping(card, render));
 });
@@ -145,11 +144,15 @@ test('the calendar moves on at midnight, and when the device wakes in the mornin
   });
   onTestFinished(onNewDay(render));
   go({ cursor: '2026-03-01' });
+  const left = pageState();
   vi.advanceTimersByTime(9.5 * 60_000);
   expect(card.querySelector('.today')).toBe(cell('2026-04-01'));
 
   vi.setSystemTime(new Date(2026, 3, 2, 6));
   document.dispatchEvent(new Event('visibilitychange'));
+  expect(card.querySelector('.today')).toBe(cell('2026-04-02'));
+  // As Back does.
+  left.open();
   expect(card.querySelector('.today')).toBe(cell('2026-04-02'));
 
   go({ cursor: '2026-01-01' });

@@ -1,8 +1,6 @@
 /** The Bookings section: the month, a day, a booking's page and its tools, one at a time. */
-import { todayISO } from '../core/base/dates';
 import { byId } from '../core/store/database';
 import type { Section } from '../core/ui/section';
-import { monthOf } from './calendar/calendar';
 import { dayView } from './calendar/day';
 import { monthView } from './calendar/month';
 import { announceLeaving, mountIn, go, viewState, pageState } from './navigation';
@@ -20,12 +18,10 @@ function page(): HTMLElement {
   return viewState.view === 'day' ? dayView(go) : monthView(go);
 }
 
-/** The key of the last rendered page, and the date on which it was rendered. */
+/** The key of the last rendered page. */
 let drawn = '';
-let today = todayISO();
 
 function draw(card: HTMLElement): void {
-  followToday();
   const content = page();
   // A view may update its existing element and return it. Re-attaching that would force a full layout.
   if (content.parentElement !== card) card.replaceChildren(content);
@@ -34,13 +30,6 @@ function draw(card: HTMLElement): void {
   // The back button is highlighted once on arrival, not on every re-render.
   if (key !== drawn) for (const back of card.querySelectorAll('.back-btn')) back.classList.add('shine');
   drawn = key;
-}
-
-/** A calendar that was left on the current month moves on with the date. */
-function followToday(): void {
-  const before = today;
-  today = todayISO();
-  if (viewState.cursor === monthOf(before)) viewState.cursor = monthOf(today);
 }
 
 export const bookings: Section = {

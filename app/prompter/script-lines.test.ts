@@ -37,6 +37,7 @@ test.each([
     'say : Intro,cue NARRATOR: NARRATOR,say NARRATOR: Hello',
   ],
   ['a name before a colon reads on', 'ANA: Hello there\nAnd more', 'say ANA: Hello there,say ANA: And more'],
+  ['a line without capitals after a name', 'LAYLA: كيف حالك اليوم؟', 'say LAYLA: كيف حالك اليوم؟'],
   ['a role before a colon', 'Presenter: Hello', 'say Presenter: Hello'],
   ['other words before a colon', 'Note: bring the cards', 'say : Note: bring the cards'],
   ['no space after the colon', 'ANA:Hello', 'say : ANA:Hello'],

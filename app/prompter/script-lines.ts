@@ -1,5 +1,6 @@
 /** Turns a stored script into the lines that the prompter shows, and works out who reads which. */
 import type { TextMark, Script, ScriptPara } from '../core/store/model';
+import { isInCapitals } from '../formats/scripts/script';
 import { quoteOf } from '../tcnotes/quote';
 import { minutesAndSeconds } from '../tcnotes/timecode';
 import { allDirection, directionsIn, withoutDirections } from './directions';
@@ -37,8 +38,6 @@ const ROLE =
 /** "ANA: Hello", with the name and the line as groups. */
 const INLINE_NAME = /^([^:\r\n]{1,30}):\s+(\S[\s\S]*)$/;
 
-const caps = (text: string): boolean => text === text.toUpperCase() && /\p{Lu}/u.test(text);
-
 /** Returns a speaker's name without additions such as "(V.O.)" and "(CONT'D)". */
 const cueName = (text: string): string => withoutDirections(text, ['(']).replace(/\s+/g, ' ').trim();
 
@@ -67,7 +66,7 @@ export function analyse(script: StoredScript, focus = '', dirs: DirectionsDispla
       return { id, text, speaker: current, role: 'cue', marks: [], colour: colourOf(current), words: 0 };
     }
     const [, name = '', rest = ''] = (!screenplay && isSpoken(para) && inlineName(para.text)) || [];
-    const inline = caps(name.trim()) || ROLE.test(name.trim());
+    const inline = isInCapitals(name) || ROLE.test(name.trim());
     if (inline) current = cueName(name);
     else if (isHeading(para)) current = '';
 

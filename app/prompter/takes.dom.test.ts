@@ -1,4 +1,4 @@
-/** Several devices on one log, linked or not. They share a clock here, and take turns in being this page's database. */
+/** Several devices on one log, linked or not. They take turns in being this page's database. */
 import fc from 'fast-check';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import '../../test/seed';
@@ -7,10 +7,11 @@ import { canon } from '../core/store/compare';
 import { db, replace } from '../core/store/database';
 import { mergeDb } from '../core/store/merge';
 import type { Database, LogNote, TimecodeLog } from '../core/store/model';
-import { me } from '../tcnotes/clock';
+import { clockOffsetOrZero, me, rememberClockOffset } from '../tcnotes/clock';
 import { storedLog, storeLog } from '../tcnotes/fixtures/stored-log';
 import { changeNote, deleteNote, rateTake } from '../tcnotes/logs';
 import { endTake, rememberRollOrCutElsewhere, openTake, startTake } from '../tcnotes/takes';
+import { minutesAndSeconds } from '../tcnotes/timecode';
 import { endOwnTake, rollOrCut } from './takes';
 
 const START = Date.parse('2026-03-02T10:00:00Z');
@@ -20,17 +21,27 @@ const wait = (ms: number): void => void vi.setSystemTime(Date.now() + ms);
 
 type Name = 'phone' | 'laptop' | 'tablet';
 let copies: Record<Name, Database>;
+/** How far each device's clock is ahead, in ms. */
+const AHEAD: Record<Name, number> = { phone: 0, laptop: 0, tablet: 0 };
 
-function begin(log: Partial<TimecodeLog> = {}): void {
+function begin(log: Partial<TimecodeLog> = {}, laptopAhead = 0): void {
+  AHEAD.laptop = laptopAhead;
   storeLog(log);
   copies = { phone: structuredClone(db), laptop: structuredClone(db), tablet: structuredClone(db) };
 }
 
 function on<T>(name: Name, act: () => T): T {
   Object.assign(me, { id: name });
+  const now = Date.now();
+  vi.setSystemTime(now + AHEAD[name]);
+  for (const [other, ahead] of Object.entries(AHEAD)) {
+    const off = ahead - AHEAD[name];
+    if (clockOffsetOrZero(other) !== off) rememberClockOffset(other, { off, rtt: 4 });
+  }
   replace(structuredClone(copies[name]));
   const result = act();
   copies[name] = structuredClone(db);
+  vi.setSystemTime(now);
   return result;
 }
 
@@ -128,6 +139,60 @@ test.each(MODES)('in %s, a press just after the linked device’s one means the 
   expect(takes()).toHaveLength(1);
 });
 
+const SECONDS_APART = [-95, -20, -2, 2, 20, 95];
+
+test.each(MODES.flatMap(([mode, log]) => SECONDS_APART.map(apart => [mode, apart, log] as const)))(
+  'in %s, linked devices whose clocks are %i s apart log each take once',
+  (_, apart, log) => {
+    begin(log, apart * 1000);
+    const lengths = [4, 3, 30, 120, 5, 9];
+    lengths.forEach((seconds, at) => {
+      const [first, second] = at % 2 ? (['laptop', 'phone'] as const) : (['phone', 'laptop'] as const);
+      const id = on(first, () => startTake('l')?.note?.id) ?? '';
+      sync();
+      expect(on(second, () => openTake('l'))).toMatchObject({ number: at + 1, note: { id } });
+      wait(seconds * 1000);
+      on(at % 3 ? first : second, () => endTake('l'));
+      sync();
+      on(second, () => void rateTake('l', id, at % 2 ? 'good' : 'ng'));
+      sync();
+      expect(on(first, () => openTake('l'))).toBeNull();
+      wait(1000);
+    });
+    const logged = on('phone', storedLog).notes.toSorted((a, b) => (a.take ?? 0) - (b.take ?? 0));
+    expect(logged.map(({ take, text, dur, rate }) => [take, text, dur, rate])).toEqual(
+      lengths.map((seconds, at) => [
+        at + 1,
+        `▶ Take ${at + 1}`,
+        minutesAndSeconds(seconds),
+        at % 2 ? 'good' : 'ng',
+      ]),
+    );
+  },
+);
+
+test.each(SECONDS_APART)(
+  'with clocks %i s apart, the length of a take and the camera’s clock come from the first Cut',
+  apart => {
+    for (const cutters of [
+      ['phone', 'laptop'],
+      ['laptop', 'phone'],
+    ] as const) {
+      begin(RECORD, apart * 1000);
+      on('phone', () => startTake('l'));
+      sync();
+      wait(10_000);
+      for (const name of cutters) {
+        on(name, () => endTake('l'));
+        wait(3000);
+      }
+      sync();
+      const { notes, sync: clock } = on('phone', storedLog);
+      expect([notes[0]?.dur, clock]).toMatchObject(['0:10', { frames: 240, rolling: false }]);
+    }
+  },
+);
+
 const who = fc.constantFrom<Name[]>(['phone'], ['laptop'], ['phone', 'laptop'], ['laptop', 'phone']);
 const shot = fc.record({
   isLinked: fc.boolean(),
@@ -141,45 +206,53 @@ const shot = fc.record({
 
 test.each(MODES)('in %s, every take is logged once, with its length', (_, log) => {
   fc.assert(
-    fc.property(fc.array(shot, { minLength: 1, maxLength: 6 }), shots => {
-      vi.setSystemTime(START);
-      begin(log);
-      const lengths: number[] = [];
-      for (const { isLinked, rolls, cuts, late, seconds, pause } of shots) {
-        const isRunning = (name: Name): boolean => on(name, () => !!openTake('l'));
-        /** Lets each of them press. Linked devices show a press at once, so there they all press at the same moment. */
-        const press = (names: Name[], act: (id: string) => unknown): void => {
-          names.forEach((name, at) => {
-            if (at) wait(isLinked ? 0 : late);
-            on(name, () => void act('l'));
-          });
+    fc.property(
+      fc.array(shot, { minLength: 1, maxLength: 6 }),
+      fc.constantFrom(0, ...SECONDS_APART),
+      (shots, apart) => {
+        vi.setSystemTime(START);
+        begin(log, apart * 1000);
+        const lengths: number[] = [];
+        for (const { isLinked: isLinkedNow, rolls, cuts, late, seconds, pause } of shots) {
+          // Which takes are the same can't be told from clocks that differ.
+          const isLinked = isLinkedNow || !!apart;
+          const isRunning = (name: Name): boolean => on(name, () => !!openTake('l'));
+          /** Lets each of them press. Linked devices show a press at once, so there they all press at the same moment. */
+          const press = (names: Name[], act: (id: string) => unknown): void => {
+            names.forEach((name, at) => {
+              if (at) wait(isLinked ? 0 : late);
+              on(name, () => void act('l'));
+            });
+            if (isLinked) sync();
+          };
           if (isLinked) sync();
-        };
-        if (isLinked) sync();
-        const both: Name[] = ['phone', 'laptop'];
-        const free = both.filter(name => !isRunning(name));
-        const rolling = rolls.filter(name => free.includes(name));
-        const rollers = rolling.length ? rolling : free.slice(0, 1);
-        const start = Date.now();
-        press(rollers, startTake);
-        wait(seconds * 1000);
-        // A device that missed the Roll can't cut it.
-        const able = isLinked ? both : rollers;
-        const cutting = cuts.filter(name => able.includes(name));
-        const cutters = cutting.length ? cutting : able.slice(0, 1);
-        lengths.push(Math.round((Date.now() - start) / 1000));
-        press(cutters, endTake);
-        wait(pause * 1000);
-      }
-      sync();
-      const logged = takes().map(({ dur = '' }) => {
-        const [minutes = Number.NaN, rest = Number.NaN] = dur.split(':').map(Number);
-        return minutes * 60 + rest;
-      });
-      expect(logged).toHaveLength(lengths.length);
-      logged.forEach((length, at) => expect(Math.abs(length - (lengths[at] ?? 0))).toBeLessThanOrEqual(3));
-      expect(on('laptop', () => openTake('l'))).toBeNull();
-    }),
+          const both: Name[] = ['phone', 'laptop'];
+          const free = both.filter(name => !isRunning(name));
+          const rolling = rolls.filter(name => free.includes(name));
+          const rollers = rolling.length ? rolling : free.slice(0, 1);
+          const start = Date.now();
+          press(rollers, startTake);
+          wait(seconds * 1000);
+          // A device that missed the Roll can't cut it.
+          const able = isLinked ? both : rollers;
+          const cutting = cuts.filter(name => able.includes(name));
+          const cutters = cutting.length ? cutting : able.slice(0, 1);
+          lengths.push(Math.round((Date.now() - start) / 1000));
+          press(cutters, endTake);
+          wait(pause * 1000);
+        }
+        sync();
+        const logged = takes().map(({ dur = '' }) => {
+          const [minutes = Number.NaN, rest = Number.NaN] = dur.split(':').map(Number);
+          return minutes * 60 + rest;
+        });
+        expect(logged).toHaveLength(lengths.length);
+        // Clocks that differ put the takes in another order.
+        for (const list of [logged, lengths]) list.sort((x, y) => x - y);
+        logged.forEach((length, at) => expect(Math.abs(length - (lengths[at] ?? 0))).toBeLessThanOrEqual(3));
+        expect(on('laptop', () => openTake('l'))).toBeNull();
+      },
+    ),
     { numRuns: 300 },
   );
 });
@@ -195,9 +268,9 @@ const step = fc.record({
 
 test.each(MODES)('in %s, three devices that sync by turns end with the same log', (_, log) => {
   fc.assert(
-    fc.property(fc.array(step, { maxLength: 12 }), steps => {
+    fc.property(fc.array(step, { maxLength: 12 }), fc.constantFrom(0, ...SECONDS_APART), (steps, apart) => {
       vi.setSystemTime(START);
-      begin(log);
+      begin(log, apart * 1000);
       for (const { on: name, act, other, wait: ms, pick } of steps) {
         wait(ms);
         if (act === 'sync') sync(name, other);

@@ -1,5 +1,5 @@
 /** The ways to hand a finished link to someone: copy, share sheet, e-mail, preview and QR code. */
-import { h, nodes } from '../core/base/element';
+import { h, nodes, type Child } from '../core/base/element';
 import { mailUrl, OUTSIDE_LINK } from '../core/base/links';
 import { button } from '../core/ui/components';
 import { copyText, shareOrCopy } from '../core/ui/copy-text';
@@ -14,6 +14,8 @@ export interface LinkPanelOptions {
   title: string;
   /** The e-mail's recipients. */
   to?: string[];
+  /** Names those whom the e-mail doesn't reach. Shown under its button. */
+  missed?: Child;
   mailLabel?: string;
   subject: string;
   /** Returns the e-mail's body around the link, or around its placeholder. */
@@ -37,9 +39,9 @@ const MAIL_LINK_MAX = 1700;
 
 /** An empty `link` gives a disabled panel, to show while the link is being made. */
 export function linkPanel(link: string, options: LinkPanelOptions): LinkPanel {
-  const { label, title, qr, tooLong = '', foot } = options;
+  const { label, title, missed, qr, tooLong = '', foot } = options;
   const { box, elements } = linkControls(link, label, { title }, mailLink(link, options), { foot });
-  return { box, elements: nodes(elements, link && qr && qrWithNote(link, qr, tooLong)) };
+  return { box, elements: nodes(elements, missed, link && qr && qrWithNote(link, qr, tooLong)) };
 }
 
 /**

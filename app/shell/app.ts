@@ -9,6 +9,7 @@ import { watchOtherWindows } from '../core/store/windows';
 import '../core/ui/hooks';
 import { guardKeys } from '../core/ui/key-guard';
 import { watchKeyboard } from '../core/ui/keyboard';
+import { guardRefusedChanges } from '../core/ui/leave-guard';
 import { onUse } from '../core/ui/load';
 import { toast } from '../core/ui/messages';
 import { applyPrefs, plugHaptic } from '../core/ui/prefs';
@@ -24,7 +25,6 @@ import { watchErrors } from './errors';
 import { startHost } from './host';
 import { ignoreImeEnter } from './ime-enter';
 import { initInstall } from './install';
-import { guardUnsaved } from './leave-guard';
 import { plugFolders, startFolders } from './plugs';
 import { SECTIONS } from './sections';
 import { paintCloud } from './sync-status';
@@ -81,7 +81,7 @@ const saveDamaged = async (): Promise<void> => (await import('../backups/damaged
 async function start(): Promise<void> {
   watchErrors();
   showStoreFailures();
-  guardUnsaved();
+  guardRefusedChanges();
   applyPrefs();
   plugHaptic(haptic);
   plugFolders();

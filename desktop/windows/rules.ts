@@ -74,7 +74,7 @@ export function policeWindowOpen(window: BrowserWindow, options: Options): void 
         type: 'warning',
         title: 'Zarn',
         message: 'Leave without saving?',
-        detail: 'Your latest changes could not be saved, and will be lost.',
+        detail: 'What you typed or changed last isn’t saved, and will be lost.',
         buttons: ['Leave', 'Stay'],
         defaultId: 1,
         cancelId: 1,

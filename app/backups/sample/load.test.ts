@@ -1,6 +1,6 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { addDays, parseISO, todayISO } from '../../core/base/dates';
-import { db, replace, setSealed } from '../../core/store/database';
+import { changeSetting, db, replace, setSealed } from '../../core/store/database';
 import { mergeDb, sameCopy } from '../../core/store/merge';
 import { blank, type Booking, type Database, type Stored } from '../../core/store/model';
 import { bookingsOn, endOf, gearClash } from '../../core/store/queries';
@@ -57,6 +57,19 @@ test('sample data replaces the records, here and on a linked device, and keeps t
   expect(REPLACED.map(list => db[list].length)).toEqual([8, 4, 10, 2, 2, 2, 12]);
   const again = structuredClone(db);
   expect(sameCopy(mergeDb(set, again), again)).toBe(true);
+});
+
+test('on a new phone that is linked later, the sample profile leaves the real one alone', () => {
+  changeSetting('profile', profile => void Object.assign(profile, { name: 'Ana', currency: '€' }));
+  const real = structuredClone(db);
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + HOUR });
+  onTestFinished(() => void vi.useRealTimers());
+  replace(blank());
+  loadSample();
+  expect(db.profile.name).not.toBe('');
+  expect(mergeDb(db, real).profile).toMatchObject({ name: 'Ana', currency: '€', business: '', phone: '' });
+  changeSetting('profile', profile => void (profile.bio = 'Typed'));
+  expect(mergeDb(db, real).profile).toMatchObject({ name: 'Ana', business: '', bio: 'Typed' });
 });
 
 test('sample records refer to each other, and demonstrate the pages’ features', () => {

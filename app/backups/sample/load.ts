@@ -1,6 +1,6 @@
 /** Loads sample data, so that a new user can try every page. */
 import { todayISO } from '../../core/base/dates';
-import { db } from '../../core/store/database';
+import { db, fillSetting } from '../../core/store/database';
 import { draftOf, type Database, type Draft, type Profile, type Stored } from '../../core/store/model';
 import { replaceOnAllDevices } from '../../core/store/restore';
 import { normalise } from '../../core/store/shape';
@@ -52,6 +52,7 @@ export function loadSample(): boolean {
   for (const records of Object.values<Draft<Stored>[]>(set))
     for (const record of records) record.updatedAt = at;
   for (const { board } of set.bookings) if (board) board.updatedAt = at;
-  const profile = { ...sampleProfile(db.profile), updatedAt: at };
-  return replaceOnAllDevices(draftOf(normalise({ ...db, ...set, shifts, profile })), held, at);
+  const loaded = replaceOnAllDevices(draftOf(normalise({ ...db, ...set, shifts })), held, at);
+  // On a new phone that is linked later, the placeholders must not replace the user's real profile.
+  return loaded && fillSetting('profile', profile => void Object.assign(profile, sampleProfile(profile)));
 }

@@ -14,7 +14,8 @@ import { slugStatus } from '../workflow/stages';
 const WEEK = ['Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat', 'Sun'];
 
 export function calendarPanel(today: string, go: Navigate): HTMLElement {
-  const { blanks, days } = monthGrid(db.bookings, viewState.cursor);
+  const month = viewState.cursor ?? monthOf(today);
+  const { blanks, days } = monthGrid(db.bookings, month);
   const show = (cursor: string): void => {
     go({ cursor });
     announce(fmtMonth(cursor));
@@ -25,7 +26,7 @@ export function calendarPanel(today: string, go: Navigate): HTMLElement {
   return h(
     'section',
     { class: 'cal-panel', 'aria-label': 'Calendar' },
-    calendarNav(fmtMonth(viewState.cursor), 'month', by => show(monthOf(viewState.cursor, by)), toToday),
+    calendarNav(fmtMonth(month), 'month', by => show(monthOf(month, by)), toToday),
     h(
       'div',
       { class: 'cal', onkeydown: event => moveByKey(event, go) },

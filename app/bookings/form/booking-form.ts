@@ -147,7 +147,13 @@ function endRefused({ date, endDate }: Pick<Booking, 'date' | 'endDate'>): strin
 export function openBookingForm(booking: Partial<Booking>, go: Navigate): void {
   const isNew = !byId('bookings', booking.id);
   // Default a missing type to "other". Otherwise the select would show, and then save, its first option.
-  const values = { ...booking, type: booking.type || 'other' };
+  const values = {
+    ...booking,
+    type: booking.type || 'other',
+    // A contact that is renamed, or an edit day that is moved, then stays the same one on other devices.
+    stakeholders: booking.stakeholders?.map(contact => ({ ...contact, id: contact.id ?? contact.name })),
+    editDays: booking.editDays?.map(day => ({ ...day, id: day.id ?? day.date })),
+  };
   openRecordForm('bookings', values, {
     title: isNew ? 'New booking' : 'Edit booking',
     fields: fields(),

@@ -47,7 +47,12 @@ function moveSchedule(booking: Draft<Booking>, before: Booking): void {
 function tidyEditDays(rows: readonly Partial<EditDay>[] = []): EditDay[] {
   const days = rows
     .filter((row): row is EditDay => ISO_DAY.test(row.date ?? ''))
-    .map(({ date, start, end }) => ({ date, ...(start && { start }), ...(end && { end }) }));
+    .map(({ id, date, start, end }) => ({
+      ...(id && { id }),
+      date,
+      ...(start && { start }),
+      ...(end && { end }),
+    }));
   return [...groupBy(days, ({ date }) => date).values()]
     .flatMap(same => same.find(({ start }) => start) ?? same[0] ?? [])
     .sort(by(({ date }) => date));

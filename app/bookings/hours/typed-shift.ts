@@ -50,7 +50,7 @@ function breaksOf(typed: TypedShift, start: number, stored?: Shift): readonly Br
   if (stored && typed.breakMin === typedValuesOf(stored).breakMin) return stored.breaks;
   const open = stored?.breaks.filter(({ end }) => end == null) ?? [];
   const length = Math.max(0, Number(typed.breakMin) || 0) * MINUTE;
-  return length ? [{ start, end: start + length }, ...open] : open;
+  return length ? [{ id: 'typed', start, end: start + length }, ...open] : open;
 }
 
 /**

@@ -63,13 +63,6 @@ test.each([
   expect(scenes()).toHaveLength(count);
 });
 
-test('a strip that still has the time in its set matches the same heading', () => {
-  have(strip('7', { set: 'KITCHEN. NIGHT', tod: '' }));
-  take('INT. KITCHEN. NIGHT\nWide');
-  expect(shots()).toEqual(['7: Wide']);
-  expect(scenes()).toEqual(['7 KITCHEN. NIGHT']);
-});
-
 test('a matching strip without a number gets the next free one', () => {
   have(strip('A12', { set: 'BAR' }), strip(''));
   expect(take('INT. KITCHEN - DAY\nWide\nScene 13\nClose')).toEqual({ shots: 2, scenes: 1 });

@@ -4,7 +4,7 @@ import { changePart, changeRecord } from '../../core/store/database';
 import type { Board, Booking, Draft, SceneStrip } from '../../core/store/model';
 import { boardOf, ieOf, isScene } from '../board';
 import { linesIn } from '../lists/lines';
-import { lastNumber, splitHeading, storyDay } from './headings';
+import { lastNumber, storyDay } from './headings';
 import type { ShotList, ShotScene } from './shot-list';
 
 interface Added {
@@ -76,12 +76,10 @@ function freeNumbers(strips: SceneStrip[], named: string[]): () => string {
  */
 function isSame(strip: SceneStrip, { ie, set, tod }: ShotScene): boolean {
   const plain = (text: string): string => text.trim().toLowerCase();
-  // Script imports used to leave the time of day in the set, as in "KITCHEN. NIGHT".
-  const stored = strip.tod ? strip : splitHeading(`INT. ${strip.set}`);
-  const [its, wanted] = [plain(stored.tod), plain(tod)];
+  const [its, wanted] = [plain(strip.tod), plain(tod)];
   return (
     (ieOf(strip) || 'INT') === (ie || 'INT') &&
-    plain(stored.set) === plain(set) &&
+    plain(strip.set) === plain(set) &&
     (!its || !wanted || its === wanted || its === `${wanted} ${storyDay(its)}`)
   );
 }

@@ -2,19 +2,27 @@
 import { FEED_NAME } from '../../cloudsync/adapter';
 import type { Booking } from '../../core/store/model';
 import { shareOrDownload } from '../../core/ui/save-or-share';
-import { CAL_NAME, calendarBookings, editEvents } from '../events';
+import { CAL_NAME, calendarBookings, editEvents, eventOf, type CalendarEvent } from '../events';
 import { feedIcs, ICS_TYPE, icsFor } from '../ics';
-import { summaryText } from './summary';
+import { datesText, summaryText } from './summary';
 
-export function shareBooking(booking: Booking): Promise<void> {
-  const { title = '' } = booking;
-  const name = title.replace(/\W+/g, '_').replace(/^_+|_+$/g, '') || 'booking';
-  return shareIcs(
-    `${name}.ics`,
-    icsFor([booking], editEvents([booking]), title),
-    title,
-    summaryText(booking),
+/** Shares a booking with its notes, crew and contacts, for the user's own calendar. */
+export const shareForOwnCalendar = (booking: Booking): Promise<void> =>
+  shareEvents(booking, eventsOf(booking), summaryText(booking));
+
+/** Shares only the title, dates and place, for the client or anyone else. */
+export const shareBooking = (booking: Booking): Promise<void> =>
+  shareEvents(
+    booking,
+    eventsOf(booking).map(event => ({ ...event, description: '' })),
+    datesText(booking),
   );
+
+const eventsOf = (booking: Booking): CalendarEvent[] => [eventOf(booking), ...editEvents([booking])];
+
+function shareEvents({ title = '' }: Booking, events: CalendarEvent[], text: string): Promise<void> {
+  const name = title.replace(/\W+/g, '_').replace(/^_+|_+$/g, '') || 'booking';
+  return shareIcs(`${name}.ics`, icsFor([], events, title), title, text);
 }
 
 export const shareAll = (): Promise<void> =>

@@ -16,7 +16,7 @@ import { guardDoubleTap } from '../../core/ui/tap-guard';
 import { eventOf, hasEvent, type CalendarEvent } from '../events';
 import { phoneEventOf } from '../phone-event';
 import { googleLink, outlookLink, yahooLink } from './quick-add';
-import { shareBooking } from './share';
+import { shareForOwnCalendar } from './share';
 import { mailtoLink } from './summary';
 
 /** The sheet re-renders when the stored booking changes, so that its links never carry an outdated date. */
@@ -42,7 +42,7 @@ function choices(booking: Booking): HTMLElement {
     webCalendar('Outlook.com', outlookLink(event, 'personal')),
     webCalendar('Microsoft 365 / Office', outlookLink(event, 'work')),
     webCalendar('Yahoo Calendar', yahooLink(event)),
-    guardDoubleTap(button('Apple Calendar / other (.ics file)', () => shareBooking(booking))),
+    guardDoubleTap(button('Apple Calendar / other (.ics file)', () => shareForOwnCalendar(booking))),
     h('a', { class: 'btn', href: mailtoLink(booking) }, '✉ Email the details'),
     h(
       'p',

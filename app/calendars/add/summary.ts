@@ -6,8 +6,9 @@ import type { Booking, EditDay } from '../../core/store/model';
 import { editDaysOf, endOf } from '../../core/store/queries';
 import { eventOf } from '../events';
 
-export function summaryText(booking: Booking): string {
-  const { title, location, description } = eventOf(booking);
+/** The title, dates and place, which the client may know too. */
+export function datesText(booking: Booking): string {
+  const { title, location } = eventOf(booking);
   const days = [...new Set([booking.date, endOf(booking)])].map(fmtLong).join(' → ');
   const editDays = editDaysOf(booking).map(day => `${fmtShort(day.date)} ${timesOf(day)}`.trim());
   return [
@@ -15,10 +16,12 @@ export function summaryText(booking: Booking): string {
     joinWithDots(days, timesOf(booking)),
     ...(editDays.length ? [`Edit days: ${editDays.join(', ')}`] : []),
     ...(location ? [`Where: ${location}`] : []),
-    '',
-    description,
   ].join('\n');
 }
+
+/** Everything that the user's own calendar gets, with the notes, the crew and the contacts. */
+export const summaryText = (booking: Booking): string =>
+  `${datesText(booking)}\n\n${eventOf(booking).description}`;
 
 export const mailtoLink = (booking: Booking): string =>
   mailUrl('', {

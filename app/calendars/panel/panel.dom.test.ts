@@ -14,7 +14,7 @@ import { cloud, markCloudKnown } from '../../core/store/cloud';
 import { changeRecord, changeSetting, db, emit } from '../../core/store/database';
 import { remove } from '../../core/store/delete';
 import { lsGet, lsSet } from '../../core/store/device';
-import { shareBooking } from '../add/share';
+import { shareBooking, shareForOwnCalendar } from '../add/share';
 import { openAddToCalendar } from '../add/sheet';
 import { booking, useDatabase } from '../fixtures/bookings';
 import { disconnectCalendar } from '../sync/connect';
@@ -232,4 +232,32 @@ test.each([
   expect(shell.services.Files.write.mock.lastCall).toMatchObject([
     { path: `share/${name}`, type: 'text/calendar' },
   ]);
+});
+
+test('a shared event holds the dates and the place, and only the user’s own calendar gets the notes', async () => {
+  const job = booking({
+    start: '09:00',
+    address: 'Pier 4',
+    notes: 'Haggles',
+    stakeholders: [{ name: 'Ana', phone: '555 0100' }],
+    editDays: [{ date: '2026-03-09' }],
+  });
+  const { Files, Share } = shell.services;
+  for (const [share, isOwn] of [
+    [shareBooking, false],
+    [shareForOwnCalendar, true],
+  ] as const) {
+    await share(job);
+    const file = atob(Files.write.mock.lastCall?.[0].data ?? '');
+    expect(file.match(/^(SUMMARY|LOCATION):.*/gm)).toEqual([
+      'SUMMARY:Brand film',
+      'LOCATION:Pier 4',
+      'SUMMARY:Edit: Brand film',
+    ]);
+    const text = (Share.share.mock.lastCall?.[0] as { text: string } | undefined)?.text ?? '';
+    expect(text).toContain('09:00\nEdit days: ');
+    for (const sent of [file, text])
+      for (const secret of ['Haggles', 'Ana 555 0100', 'Zarn booking b1'])
+        expect(sent.includes(secret), secret).toBe(isOwn);
+  }
 });

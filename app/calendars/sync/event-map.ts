@@ -11,13 +11,10 @@ export class EventMap {
   /** Null marks a deleted entry. */
   readonly #changes = new Map<string, CalendarEntry | null>();
   readonly #zones: RunZones;
-  readonly #olderZone: string;
 
-  /** @param olderZone the zone of the events that an older version of the app sent */
-  constructor(stored: Entries, zones: RunZones, olderZone = zones.own) {
+  constructor(stored: Entries, zones: RunZones) {
     this.#entries = new Map(Object.entries(stored));
     this.#zones = zones;
-    this.#olderZone = olderZone;
   }
 
   get(key: string): CalendarEntry | undefined {
@@ -30,7 +27,7 @@ export class EventMap {
 
   /** The time zone in which the event was last sent. */
   zoneOf(key: string): string {
-    return this.get(key)?.zone ?? this.#olderZone;
+    return this.get(key)?.zone ?? this.#zones.own;
   }
 
   /** Whether this is the version that was last sent, and that version surely arrived. */

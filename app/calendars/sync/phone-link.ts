@@ -3,7 +3,7 @@ import { isObject } from '../../core/base/value';
 import { lsJson, lsSet } from '../../core/store/device';
 import type { CalendarEntry, CalendarLink } from '../../core/store/model';
 
-export type LinkRecord = Pick<CalendarLink, 'calendarId' | 'events' | 'zone'>;
+export type LinkRecord = Pick<CalendarLink, 'calendarId' | 'events'>;
 
 const KEY = 'huvo-cal-phone';
 
@@ -15,7 +15,6 @@ export function phoneLink(): LinkRecord | null {
   return {
     calendarId: typeof stored.calendarId === 'string' ? stored.calendarId : null,
     events: Object.fromEntries(entries.filter((pair): pair is [string, CalendarEntry] => isObject(pair[1]))),
-    zone: isObject(stored.zone) ? (stored.zone as LinkRecord['zone']) : undefined,
   };
 }
 

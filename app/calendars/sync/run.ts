@@ -93,7 +93,7 @@ async function exchange(run: Run, interactive: boolean): Promise<void> {
   const upToDate = await catchUpWithStorage();
   checkpoint();
   const stored = link.record();
-  const map = new EventMap(stored?.events ?? {}, zones, stored?.zone?.name);
+  const map = new EventMap(stored?.events ?? {}, zones);
   run.map = map;
   const listed = (await service.list(calendarId, spanOf(wantedEvents(), map))).filter(event => event.huvoId);
   checkpoint();

@@ -72,31 +72,27 @@ describe.each(['google', 'microsoft'] as const)('%s', service => {
     ]);
   });
 
-  test.each([ABROAD, undefined])(
-    'an event from an older version is read in the zone that its link has (%s)',
-    async name => {
-      const { a, b, calendar, storage } = await inStep();
-      const [event, zone] = [calendar.only('b1'), name ?? HOME];
-      useZone(zone);
-      const sent = a.eventOf(a.booking() as Booking);
-      const hash = a.hashOf(sent);
-      calendar.edit(event, { start: sent.start, end: sent.end, zone: undefined, sent: undefined });
-      const calSync = {
-        ...a.store.db.calSync,
-        events: { b1: { id: event.id, hash, at: Date.now(), day: SHOOT.date } },
-        ...(name && { zone: { name, updatedAt: 1 } }),
-      };
-      storage.text = JSON.stringify({ ...a.store.db, calSync });
-      for (const { store } of [a, b]) store.replace(JSON.parse(storage.text) as Database);
+  test('an event without a zone is read in the device’s own', async () => {
+    const { a, b, calendar, storage } = await inStep();
+    const [event, zone] = [calendar.only('b1'), HOME];
+    useZone(zone);
+    const sent = a.eventOf(a.booking() as Booking);
+    const hash = a.hashOf(sent);
+    calendar.edit(event, { start: sent.start, end: sent.end, zone: undefined, sent: undefined });
+    const calSync = {
+      ...a.store.db.calSync,
+      events: { b1: { id: event.id, hash, at: Date.now(), day: SHOOT.date } },
+    };
+    storage.text = JSON.stringify({ ...a.store.db, calSync });
+    for (const { store } of [a, b]) store.replace(JSON.parse(storage.text) as Database);
 
-      await settle(b, a);
-      expect([b.booking(), event.zone]).toEqual([expect.objectContaining(SHOOT), undefined]);
-      calendar.edit(event, { end: momentIn(`${SHOOT.date}T18:00:00`, zone) });
-      await settle(b, a);
-      expect(b.booking()).toMatchObject({ ...SHOOT, end: '18:00' });
-      expect(event).toMatchObject({ start: startIn(zone), zone });
-    },
-  );
+    await settle(b, a);
+    expect([b.booking(), event.zone]).toEqual([expect.objectContaining(SHOOT), undefined]);
+    calendar.edit(event, { end: momentIn(`${SHOOT.date}T18:00:00`, zone) });
+    await settle(b, a);
+    expect(b.booking()).toMatchObject({ ...SHOOT, end: '18:00' });
+    expect(event).toMatchObject({ start: startIn(zone), zone });
+  });
 
   test.each([
     ['the hour that the link’s clocks skip', ABROAD, '2027-03-13', '02:30'],

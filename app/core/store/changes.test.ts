@@ -145,12 +145,12 @@ test.each([
   expect(db).toEqual({ ...blank(), ...mine });
 });
 
-test('a deletion mark that expired while the app was open causes no write', () => {
-  have({ deleted: { old: NOW - MARKS_KEPT + 1, young: NOW } });
-  const saved = JSON.stringify(db);
-  vi.setSystemTime(NOW + 1);
-  expect(mergeIn(normalise(JSON.parse(saved) as object))).toBe(false);
-  expect(db.deleted).toEqual({ young: NOW });
+test('a surplus deletion mark causes no write', () => {
+  const others = Object.fromEntries(Array.from({ length: MARKS_KEPT }, (_, at) => [`r${at}`, NOW]));
+  have({});
+  replace({ ...db, deleted: { ...others, old: 1 } });
+  expect(mergeIn(normalise(JSON.parse(JSON.stringify(db)) as object))).toBe(false);
+  expect(db.deleted).toEqual(others);
 });
 
 describe('with timestamps ahead of this clock', () => {

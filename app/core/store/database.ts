@@ -18,14 +18,13 @@ import {
   type ListName,
   type MoneyDocument,
   type PartName,
-  type Profile,
   type RecordOf,
   type SettingName,
   type Timed,
 } from './model';
 import { catchUpAfterPause, wasPaused } from './pause';
 import { ALL_LISTS, PARTS, type SchemaName } from './schema';
-import { time, withoutExpired } from './shape';
+import { time, withoutSurplus } from './shape';
 import { editTime, newestIn, newestOf, outrank, stamps, stampValue } from './stamps';
 import { unsealed } from './unsealed';
 
@@ -206,7 +205,7 @@ export function replace(copy: Database): void {
 
 /**
  * Call it before editing a record or setting in place, so that a merge can tell which of its fields the edit changed.
- * Without it, a merge takes either the whole record or none of it. Records that are replaced by a new object don't need it.
+ * Without it, all of them count as changed. Records that are replaced by a new object don't need it.
  * @param before the previous version, if `record` was already edited
  * @returns a copy of the record as it was
  */
@@ -381,6 +380,7 @@ export const changeSetting = <Name extends SettingName>(
   defaults: Partial<Database[Name]> = {},
 ): true =>
   update((db, track) => {
+    begin(db[name]);
     // The calendar link merges as a whole.
     if (name !== 'calSync') track<Timed>(name, db[name], { ...defaults, ...structuredClone(db[name]) });
     change(db[name]);
@@ -388,20 +388,36 @@ export const changeSetting = <Name extends SettingName>(
   });
 
 /**
- * Stores what the user types during the first set-up. On a second device, that must not replace the full profile, so
- * any other profile wins. Of two profiles from a set-up, the older wins. Later edits go through `changeSetting`, and
- * count like any others.
+ * Stores what the app fills in by itself, such as the prices of a region or the profile of the sample data. It yields to
+ * whatever somebody entered, on any device, before or after.
  */
-export function startProfile(change: (profile: Draft<Profile>) => void): true {
-  const held = time(db.profile.updatedAt);
-  if (held >= FIRST_CLOCK_TIME) return changeSetting('profile', change);
-  // No clock gives such an early time, so any other profile wins. A later set-up gets an even earlier one.
-  const first = Math.round((Date.UTC(2100, 0) - Date.now()) / 10);
-  return update(db => {
-    change(db.profile);
-    db.profile.updatedAt = held ? held + 1 : first;
+export const fillSetting = <Name extends SettingName>(
+  name: Name,
+  change: (setting: Draft<Database>[Name]) => void,
+): true =>
+  update(db => {
+    const setting = db[name];
+    begin(setting);
+    const before = structuredClone(setting) as Timed;
+    change(setting);
+    setting.updatedAt = time(before.updatedAt) + 1;
+    noteChanges(name, before, setting, true);
   });
+
+/**
+ * Gives a setting that is changed for the first time a timestamp that no clock shows. What nobody enters then yields to
+ * the same setting of any other device, or of two new ones, to that of the older.
+ */
+function begin(setting: { updatedAt?: number }): void {
+  if (!time(setting.updatedAt)) setting.updatedAt = Math.round((Date.UTC(2100, 0) - Date.now()) / 10);
 }
+
+/**
+ * Stores what the user enters while setting something up. On a second device, that must not replace the full setting of the
+ * first, so it counts as filled in until the setting is changed for the first time.
+ */
+export const startSetting: typeof fillSetting = (name, change) =>
+  (time(db[name].updatedAt) < FIRST_CLOCK_TIME ? fillSetting : changeSetting)(name, change);
 
 const stamp = (target: { updatedAt?: number }): void => void (target.updatedAt = editTime(target.updatedAt));
 
@@ -423,8 +439,8 @@ export const deferSync = (): void => void (pendingSync = true);
  * @returns whether the result holds something that the other copy lacks
  */
 export function mergeIn(copy: Database): boolean {
-  // Drop what has expired here too, as `normalise` did in the other copy. Otherwise the two would always differ.
-  const merged = mergeDb(withoutExpired(db), copy);
+  // Drop the surplus here too, as `normalise` did in the other copy. Otherwise the two would always differ.
+  const merged = mergeDb(withoutSurplus(db), copy);
   if (!same(merged, db)) replace(merged);
   return holdsMore(merged, copy);
 }

@@ -133,8 +133,13 @@ export const deleteObjects = (): Promise<void> =>
 
 /** Page navigation, wrapped in an object so that tests can replace it. */
 export const pageLocation = {
+  /** Whether the app itself has started a reload, which nothing may stop. */
+  isReloading: false,
   reloadIn(ms: number): void {
-    setTimeout(() => location.reload(), ms);
+    setTimeout(() => {
+      pageLocation.isReloading = true;
+      location.reload();
+    }, ms);
   },
   goTo(address: string): void {
     location.assign(address);

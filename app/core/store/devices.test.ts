@@ -7,23 +7,27 @@ import { canon } from './compare';
 import { mergeDb, sameCopy } from './merge';
 import {
   blank,
+  type Board,
   type Booking,
   type Database,
   type ListName,
   type MoneyDocument,
   type PartName,
+  type PriceLine,
   type SettingName,
   type Stored,
+  type Strip,
 } from './model';
-import { ALL_LISTS, LISTS, SETTINGS } from './schema';
+import { ALL_LISTS, LISTS, PART_NAMES, SETTINGS } from './schema';
 import { normalise } from './shape';
 
 const HOUR = 3_600_000;
 
-// A fixed seed keeps runs repeatable. RUNS=20000 tries more and longer histories, with a random seed.
-const { RUNS } = process.env;
+// A fixed seed keeps runs repeatable. RUNS=20000 tries more and longer histories, with a random seed or that in VITE_SEED.
+const { RUNS, VITE_SEED } = process.env;
 const RUN_COUNT = Number(RUNS ?? 150);
-fc.configureGlobal({ numRuns: RUN_COUNT, ...(!RUNS && { seed: 1 }) });
+const seed = VITE_SEED ?? (RUNS ? Date.now() : 1);
+fc.configureGlobal({ numRuns: RUN_COUNT, seed: Number(seed) });
 if (RUNS) vi.setConfig({ testTimeout: 3_600_000 });
 const LENGTH = { maxLength: RUNS ? 120 : 40, size: 'max' } as const;
 
@@ -48,12 +52,19 @@ const gone = new Set<string>();
 /** The ids of records that were changed after anybody deleted them, or never deleted. */
 const wanted = new Set<string>();
 /**
- * The last value that any device gave to a field, part or entry, by its setting, its record ("list/id"), or its list or
- * object in one of them. An entry that was deleted is undefined.
+ * The last value that any device gave to a field, by its setting, its record ("list/id"), or its object or entry in one of them.
+ * An entry that was deleted is undefined in its list.
  */
 const given = new Map<string, Record<string, unknown>>();
 const give = (of: string, values: Record<string, unknown>): void =>
   void given.set(of, { ...given.get(of), ...values });
+/** @param entry the fields that were changed, the text that it consists of, or undefined if it was removed */
+function giveEntry(list: string, key: string, entry: unknown): void {
+  if (typeof entry !== 'object') given.delete(`${list}/${key}`);
+  else give(`${list}/${key}`, entry as Record<string, unknown>);
+  const { [key]: _, ...others } = given.get(list) ?? {};
+  given.set(list, typeof entry === 'object' ? others : { ...others, [key]: entry });
+}
 
 beforeAll(async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
@@ -144,8 +155,7 @@ const ids = (db: Database, list: ListName): string[] => db[list].map(record => r
 /** Adds, changes or removes an entry, or turns the list around. */
 function changeEntry({ store }: Device, pick: number, text: string): void {
   const [of, list, key] = pickOf(ENTRIES, pick);
-  const places = ['first', 'second', 'third'];
-  let given: Record<string, unknown> = {};
+  let changed: [key: string, entry: unknown] | undefined;
   const change = <T extends object>(holder: T): T => {
     const entries = [...((holder as Record<string, unknown[]>)[list] ?? [])];
     const at = (pick >> 4) % (entries.length || 1);
@@ -155,15 +165,15 @@ function changeEntry({ store }: Device, pick: number, text: string): void {
     const made = key ? { [key]: key === 'start' ? Date.now() : text, note: text } : id;
     if (entries.includes(made) || made === undefined) return holder;
     const old = entries[at];
+    if ((old as Partial<Strip> | undefined)?.type === 'break') return holder;
     if (pick % 5 === 0) entries.reverse();
     else if (pick % 5 < 3 || old === undefined) {
       entries.splice(at, 0, made);
-      given = { [keyOf(made, key)]: made };
+      changed = [keyOf(made, key), made];
     } else {
-      const now =
-        key && pick % 5 === 3 ? { ...(old as object), note: text, place: pickOf(places, pick) } : undefined;
-      entries.splice(at, 1, ...(now ? [now] : []));
-      given = { [keyOf(old, key)]: now };
+      const now = key && pick % 5 === 3 ? { [pickOf(['note', 'place'], pick >> 3)]: text } : undefined;
+      entries.splice(at, 1, ...(now ? [{ ...(old as object), ...now }] : []));
+      changed = [keyOf(old, key), now];
     }
     return Object.assign(holder, { [list]: entries });
   };
@@ -181,8 +191,38 @@ function changeEntry({ store }: Device, pick: number, text: string): void {
     name = nameOf(store.byId('bookings', booking.id) ?? booking, of as PartName);
     made.add(name);
   }
-  give(`${name}/${list}`, given);
+  if (changed) giveEntry(`${name}/${list}`, ...changed);
 }
+
+/** Edits the scenes of a booking's board, which has two days. */
+function changeScenes(
+  { store }: Device,
+  pick: number,
+  change: (scenes: Strip[], days: string[]) => Strip[],
+): void {
+  const booking = pickOf(store.db.bookings, pick);
+  if (!booking) return;
+  store.changePart(booking.id, 'board', board => {
+    const list = [...(board?.list ?? [])];
+    const days = ['day-1', 'day-2'];
+    for (const id of days.toReversed())
+      if (!list.some(strip => strip.id === id)) list.unshift({ id, type: 'break' });
+    return { ...board, list: change(list, days) };
+  });
+  made.add(`${booking.id}/board`);
+}
+
+/** Returns the day break that ends the day of each strip. */
+function daysOf({ list = [] }: Board): Record<string, string | undefined> {
+  const isBreak = ({ type }: Strip): boolean => type === 'break';
+  return Object.fromEntries(
+    list.flatMap((strip, at) => (isBreak(strip) ? [] : [[strip.id, list.slice(at).find(isBreak)?.id]])),
+  );
+}
+
+/** The lines that a new price list starts with, at the typical prices of a region. */
+const typicalPrices = (region: string): PriceLine[] =>
+  ['day', 'hour', 'mile'].map(id => ({ id, seed: id, price: `${region} typical` }));
 
 const ACTS: Record<string, Act> = {
   make,
@@ -214,6 +254,54 @@ const ACTS: Record<string, Act> = {
   },
   entry: changeEntry,
   moreEntries: changeEntry,
+  /** Puts a scene on another day, or on none. */
+  schedule: (device, pick) =>
+    changeScenes(device, pick, (list, days) => {
+      const scene = pickOf(
+        list.filter(({ id }) => !days.includes(id)),
+        pick >> 4,
+      );
+      if (!scene) return list;
+      const day = [...days, undefined][pick % 3];
+      const others = list.filter(strip => strip !== scene);
+      const end = day ? others.findIndex(({ id }) => id === day) : others.length;
+      give(`${pickOf(device.store.db.bookings, pick)?.id}/board/days`, { [scene.id]: day });
+      return others.toSpliced(end, 0, scene);
+    }),
+  /** Touches one field of every scene, as renaming someone in the cast does. */
+  recast: (device, pick, text) =>
+    changeScenes(device, pick, (list, days) =>
+      list.map(strip => {
+        if (days.includes(strip.id)) return strip;
+        giveEntry(`${pickOf(device.store.db.bookings, pick)?.id}/board/list`, strip.id, { cast: [text] });
+        return { ...strip, cast: [text] } as Strip;
+      }),
+    ),
+  /** Types a name into the set-up of a new device, which also fills in a placeholder. */
+  setUp({ store }, _, text) {
+    const isEntered = Number(store.db.profile.updatedAt) > Date.UTC(1980, 0);
+    store.startSetting('profile', profile => void (profile.name = text));
+    store.fillSetting('profile', profile => void (profile.bio ||= 'Placeholder'));
+    if (isEntered) give('profile', { name: text });
+  },
+  /** Sets the price list up, or changes its region. */
+  region({ store }, _, text) {
+    store.startSetting('priceList', prices => void (prices.region = text));
+    store.fillSetting('priceList', prices => {
+      prices.list = (prices.list ?? typicalPrices(text)).map(line => ({
+        ...line,
+        ...(String(line.price).endsWith('typical') && { price: `${text} typical` }),
+      }));
+    });
+  },
+  price({ store }, pick, text) {
+    const line = pickOf(store.db.priceList.list ?? [], pick);
+    if (!line) return;
+    store.changeSetting('priceList', ({ list }) => {
+      for (const each of list ?? []) if (each.id === line.id) each.price = text;
+    });
+    giveEntry('priceList/list', line.id, { price: text });
+  },
   remove({ store, remove }, pick) {
     const [list, record] = recordOf(store.db, pick);
     if (!record) return;
@@ -280,26 +368,39 @@ const ACTS: Record<string, Act> = {
     }),
 };
 
-/**
- * Edits as older versions of the app do. They keep no times of single fields, and timestamp the booking together with
- * its part.
- */
-const OLD_ACTS: Record<string, Act> = {
-  oldChange: ({ store }, pick, text) =>
+/** Edits that keep no times of single fields. Everything in the record then counts as changed. */
+const WHOLE_ACTS: Record<string, Act> = {
+  bareChange: ({ store }, pick, text) =>
     void store.update(db => {
       const [, record] = recordOf(db, pick);
       if (record) Object.assign(record, { name: text, updatedAt: Date.now() });
     }),
-  oldPart: ({ store }, pick, text) =>
+  barePart: ({ store }, pick, text) =>
     void store.update(db => {
       const booking = pickOf(db.bookings, pick);
       if (!booking) return;
-      const part = pickOf(['budget', 'quote'] as const, pick >> 4);
+      const part = pickOf(['budget', 'board'] as const, pick >> 4);
       made.add(`${booking.id}/${part}`);
       Object.assign(booking, { [part]: { notes: text, updatedAt: Date.now() }, updatedAt: Date.now() });
     }),
 };
-const ALL_ACTS = { ...ACTS, ...OLD_ACTS };
+/** Restores what another device holds. */
+const restore: Act = ({ store, replaceAll }, pick) => {
+  replaceAll(JSON.parse(JSON.stringify(pickOf(devices, pick).store.db)) as object);
+  const { bookings } = store.db;
+  const there = new Set([
+    ...ALL_LISTS.flatMap(list => ids(store.db, list)),
+    ...store.db.logs.flatMap(({ notes }) => notes.map(({ id }) => id)),
+    ...bookings.flatMap(booking =>
+      PART_NAMES.flatMap(name => (booking[name] ? `${booking.id}/${name}` : [])),
+    ),
+  ]);
+  for (const id of made) if (!there.has(id)) gone.add(id);
+  // This also deletes a quote that the booking got on another device since.
+  for (const { id } of bookings)
+    for (const name of ['quote', 'invoice']) if (!there.has(`${id}/${name}`)) gone.add(`${id}/${name}`);
+};
+const ALL_ACTS: Record<string, Act> = { ...ACTS, ...WHOLE_ACTS, restore };
 
 // ---- Histories and syncing ----
 
@@ -434,12 +535,13 @@ function heldAs(of: string, { store }: Device): Record<string, unknown> | undefi
     if (others.length > 1) return undefined;
     if (!holder && kind !== 'budget' && kind !== 'board') return undefined;
   }
-  const [list] = path;
+  const [list, entry] = path;
+  if (list === 'days') return daysOf(holder as Board);
   const held = list ? (holder as Record<string, unknown>)[list] : holder;
   const [, , key] = ENTRIES.find(([of, its]) => of === kind && its === list) ?? [];
-  return Array.isArray(held)
-    ? Object.fromEntries(held.map(entry => [keyOf(entry, key), entry as unknown]))
-    : ((held ?? {}) as Record<string, unknown>);
+  const entries =
+    Array.isArray(held) && Object.fromEntries(held.map(each => [keyOf(each, key), each as unknown]));
+  return ((entries && entry ? entries[entry] : entries || held) ?? {}) as Record<string, unknown>;
 }
 
 /**
@@ -498,7 +600,10 @@ test('three copies merge to the same content in any order', () =>
   fc.assert(
     fc.property(exactHistories, ({ clocks, steps }) => {
       // If something is deleted here and changed there, what a third device did before is lost or kept by chance.
-      play({ clocks, steps: steps.filter(({ act }) => !['remove', 'dropInvoice'].includes(act)) });
+      // Of two regions that were chosen apart, the one of the newer list wins.
+      const depends = ({ act, pick }: (typeof steps)[0]): boolean =>
+        ['remove', 'dropInvoice', 'region'].includes(act) || (/entr/i.test(act) && pick % 5 === 4);
+      play({ clocks, steps: steps.filter(step => !depends(step)) });
       const [a, b, c] = copies().map(sent) as [Database, Database, Database];
       // Of two documents that were started apart, the one that was changed last wins, and that can depend on the order.
       const documents = new Set(

@@ -1,5 +1,6 @@
 /** Two devices that edit one record or setting while they are apart. devices.test.ts covers random histories. */
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { effort } from '../../../test/effort';
 import {
   addExample,
   changePart,
@@ -8,21 +9,24 @@ import {
   db,
   replace,
   setSealed,
-  startProfile,
-  update,
+  startSetting,
 } from './database';
 import { changeLog } from './change-log';
 import { remove } from './delete';
 import { mergeDb, sameCopy } from './merge';
 import {
   blank,
+  type Board,
   type Booking,
   type Break,
   type Database,
   type Draft,
   type Profile,
   type Shift,
+  type Strip,
 } from './model';
+import { entriesOf } from './field-units';
+import { replaceAll } from './restore';
 import { FIELD_TIMES_KEPT, normalise } from './shape';
 
 const NOW = Date.parse('2026-03-02T06:00:00Z');
@@ -90,6 +94,7 @@ const dropAnn = () => remove('crew', 'ann');
 const addShot = edit(now => void now.shots?.unshift({ id: 'first', text: 'Close' }));
 const dropShot = edit(now => void (now.shots = []));
 const done = { shots: [{ ...shot, done: true }] };
+const link = (...strips: string[]) => add({ shared: { by: 'Ann', rows: { strips } } });
 
 test.each<[string, (() => unknown)[], (() => unknown)[], Partial<Booking>]>([
   ['different fields', [notes, endLater], [tick], { notes: 'New', end: '19:00', ...done }],
@@ -122,10 +127,10 @@ test.each<[string, (() => unknown)[], (() => unknown)[], Partial<Booking>]>([
     },
   ],
   [
-    'the order of the shots, and add one in the middle',
+    'the order of the shots, and add one before them',
     [add({ shots: [shot, { id: 'b', text: 'B' }] }), add({ shots: [{ id: 'b', text: 'B' }, shot] })],
     [addShot],
-    { shots: [{ id: 'b', text: 'B' }, { id: 'first', text: 'Close' }, shot] },
+    { shots: [{ id: 'first', text: 'Close' }, { id: 'b', text: 'B' }, shot] },
   ],
   ['different ticks', [tickOff('a'), untick], [tickOff('b')], { checks: { a: 5, b: 5 } }],
   [
@@ -153,34 +158,121 @@ test.each<[string, (() => unknown)[], (() => unknown)[], Partial<Booking>]>([
   ['a new shot and a tick', [addShot], [tick], { shots: [{ id: 'first', text: 'Close' }, ...done.shots] }],
   ['a new shot and a removed one', [dropShot], [addShot], { shots: [{ id: 'first', text: 'Close' }] }],
   ['a removed text and a shot', [dropNotes], [tick], { notes: undefined, ...done }],
+  [
+    'the scenes that each got from a shared link',
+    [link('a', 'b')],
+    [link('a', 'c')],
+    { shared: { by: 'Ann', rows: { strips: ['a', 'c', 'b'] } } },
+  ],
 ])('two devices change %s', (_, first, later, expected) => {
   const merged = sync(on(start, ...first), on(start, ...later));
   expect({ ...merged.bookings[0], ...expected }).toEqual(merged.bookings[0]);
 });
 
-/** Edits as older versions of the app do, which know only the record's time. */
-const editInOldVersion = (change: (booking: Draft<Booking>) => void) => () =>
-  update(({ bookings: [booking] }) => {
-    if (booking) change(booking);
-    Object.assign(booking ?? {}, { updatedAt: Date.now() });
+/** Runs `common` on one device, and then each list of edits on a device that holds the result. */
+function apart(common: () => unknown, first: (() => unknown)[], later: (() => unknown)[]): Booking {
+  const copy = on(start, common);
+  const [merged] = sync(on(copy, ...first), on(copy, ...later)).bookings;
+  return merged ?? job;
+}
+
+const change =
+  <T extends object>(
+    list: (booking: Draft<Booking>) => readonly T[] | undefined,
+    id: string,
+    fields: Partial<T>,
+  ) =>
+  () =>
+    changeRecord('bookings', 'b', now => {
+      for (const entry of list(now) ?? [])
+        if ((entry as { id?: string }).id === id) Object.assign(entry, fields);
+    });
+
+test('two devices change different fields of one line', () => {
+  const film = { id: 'film', name: 'Film' };
+  const card = { id: 'card', label: 'A001' };
+  const boat = { id: 'boat', item: 'Boat leaves', date: '2026-03-09', time: '09:00' };
+  const lunch = { id: 'lunch', item: 'Lunch', date: '2026-03-09', time: '13:00' };
+  const merged = apart(
+    add({
+      deliverables: [film],
+      media: [card],
+      callSheet: { schedule: [boat, lunch] },
+      stakeholders: [{ name: 'Dee', phone: '1' }],
+    }),
+    [
+      change(({ deliverables }) => deliverables, 'film', { status: 'Approved' }),
+      change(({ media }) => media, 'card', { d1: true }),
+      change(({ callSheet }) => callSheet?.schedule, 'boat', { time: '06:15' }),
+      edit(now => void (now.stakeholders = [{ id: 'Dee', name: 'Dee Roe', phone: '1' }])),
+    ],
+    [
+      change(({ deliverables }) => deliverables, 'film', { link: 'https://example.com/v1' }),
+      change(({ media }) => media, 'card', { d2: true }),
+      ...['boat', 'lunch'].map(id =>
+        change(({ callSheet }) => callSheet?.schedule, id, { date: '2026-03-16' }),
+      ),
+      edit(now => void (now.stakeholders = [{ name: 'Dee', phone: '2' }])),
+    ],
+  );
+  expect(merged).toMatchObject({
+    deliverables: [{ ...film, status: 'Approved', link: 'https://example.com/v1' }],
+    media: [{ ...card, d1: true, d2: true }],
+    callSheet: {
+      schedule: [
+        { ...boat, date: '2026-03-16', time: '06:15' },
+        { ...lunch, date: '2026-03-16' },
+      ],
+    },
+    stakeholders: [{ id: 'Dee', name: 'Dee Roe', phone: '2' }],
+  });
+});
+
+describe('a stripboard on two devices', () => {
+  const days = [
+    { id: 'day-1', type: 'break' },
+    { id: 'day-2', type: 'break' },
+  ];
+  const scene = (id: string): object => ({ id, type: 'scene', notes: '', cast: ['ANN'] });
+  const scenes = ['1', '2', '3', '4', '5', '6'].map(scene);
+  const board = (change: (list: object[]) => object[]) => () =>
+    changePart('b', 'board', now => ({ list: change([...(now?.list ?? [])]) as Board['list'] }));
+  const place = (...order: string[]) =>
+    board(list => order.map(id => list.find(strip => (strip as Strip).id === id) ?? scene(id)));
+  const spread = place('1', '2', '3', 'day-1', '4', '5', '6', 'day-2');
+  const laid = ({ board }: Booking): string =>
+    (board?.list ?? []).map(({ id }) => id.replace('day-', '|')).join(' ');
+
+  test.each<[string, () => unknown, string]>([
+    ['a scene that is moved up', place('day-1', 'day-2', '1', '2', '3', '4', '6', '5'), '1 2 3 |1 4 6 5 |2'],
+    [
+      'a scene that is moved to the top',
+      place('day-1', 'day-2', '6', '1', '2', '3', '4', '5'),
+      '1 2 3 |1 6 4 5 |2',
+    ],
+    ['a new scene', place('day-1', 'day-2', '1', '2', '7', '3', '4', '5', '6'), '1 2 3 |1 4 5 6 |2 7'],
+    ['a scene that is scheduled', place('day-1', '2', 'day-2', '1', '3', '4', '5', '6'), '1 3 |1 2 4 5 6 |2'],
+  ])('%s changes nobody’s plan', (_, single, expected) => {
+    const common = board(() => [...days, ...scenes]);
+    expect(laid(apart(common, [spread], [single]))).toBe(expected);
   });
 
-test('against an older version of the app, the booking that was changed last wins whole', () => {
-  const old = on(
-    start,
-    notes,
-    editInOldVersion(now => void (now.end = '20:00')),
-  );
-  expect(sync(old, on(start, tick)).bookings[0]).toMatchObject({ notes: 'Old', end: '17:00', ...done });
-  const ticked = on(start, tick);
-  const later = on(
-    start,
-    editInOldVersion(now => void (now.end = '20:00')),
-  );
-  expect(sync(ticked, later).bookings[0]).toMatchObject({ end: '20:00', shots: [shot] });
-  // The next edit in this version is noted again.
-  const noted = on(later, notes);
-  expect(sync(noted, on(later, tick)).bookings[0]).toMatchObject({ notes: 'New', end: '20:00', ...done });
+  test('renaming someone in all scenes keeps what another device typed in them', () => {
+    const merged = apart(
+      board(() => [...days, ...scenes]),
+      [board(list => list.map(strip => ((strip as Strip).id === '2' ? { ...strip, notes: 'Rain' } : strip)))],
+      [board(list => list.map(strip => ('cast' in strip ? { ...strip, cast: ['ANNA'] } : strip)))],
+    );
+    expect(merged.board?.list?.[3]).toMatchObject({ notes: 'Rain', cast: ['ANNA'] });
+  });
+});
+
+test('a version without notes, such as a restored one, counts as changed whole at its own time', () => {
+  const phone = on(start, notes);
+  const restored = on(start, addShot, () => replaceAll({ ...start, bookings: [{ ...job, client: 'Acme' }] }));
+  const ticked = on(phone, tick);
+  expect(sync(restored, phone).bookings[0]).toMatchObject({ client: 'Acme', notes: 'Old', shots: [shot] });
+  expect(sync(restored, ticked).bookings[0]).toMatchObject({ client: 'Acme', notes: 'Old', ...done });
 });
 
 test('a clock that is wrong by years costs no times; too many are dropped from what was changed longest ago', () => {
@@ -201,6 +293,23 @@ test('a clock that is wrong by years costs no times; too many are dropped from w
   const crowded = normalise({ crew: [noted('a', 20), noted('b', 10), noted('c', 30)] });
   expect(crowded.crew.map(person => 'fieldTimes' in person)).toEqual([true, false, true]);
   expect(sameCopy(normalise(crowded), crowded)).toBe(true);
+});
+
+const AHEAD = Date.UTC(2096, 0);
+test.each<[string, object]>([
+  ['a single field', { fieldTimes: { at: job.updatedAt, since: 1, fields: { notes: AHEAD } } }],
+  ['all fields', { fieldTimes: { at: job.updatedAt, since: AHEAD, fields: {} } }],
+  ['the record', { updatedAt: AHEAD }],
+  ['a record from no possible time', { updatedAt: 1e300 }],
+])('an edit outranks a damaged time of %s', (_, damage) => {
+  const damaged = { ...start, bookings: [{ ...job, ...damage }] };
+  const edited = on(damaged, notes);
+  expect(sync(edited, sent(damaged)).bookings[0]).toMatchObject({ notes: 'New' });
+});
+
+test('thousands of entries with one id block nothing', async () => {
+  const shots = Array.from({ length: 50_000 }, () => ({ id: 'same', text: 'Wide' }));
+  expect(await effort(() => entriesOf(shots, ['id']))).toBeLessThan(2000);
 });
 
 test('a booking that was deleted elsewhere survives a later change of its budget, with that device’s fields', () => {
@@ -263,24 +372,10 @@ test.each<[string, (() => unknown)[], (() => unknown)[], number]>([
   expect(merged?.breaks.map(({ start }) => start)).toEqual([nine + HOUR - earlier, lunch.start - earlier]);
 });
 
-test('a list changed in the previous version of the app, which notes no entries, counts as changed whole', () => {
-  const [booking] = on(start, add({ crew: ['ann', 'ben'] })).bookings;
-  const at = Date.now() + 60_000;
-  const times = (booking as unknown as { fieldTimes: { fields: object } }).fieldTimes;
-  const old = {
-    ...booking,
-    crew: ['cam'],
-    updatedAt: at,
-    fieldTimes: { ...times, at, fields: { ...times.fields, crew: at } },
-  };
-  const here = on(start, add({ crew: ['ann', 'dee'] }), notes);
-  const merged = sync(here, { ...start, bookings: [old as Booking] });
-  expect(merged.bookings[0]).toMatchObject({ crew: ['cam'], notes: 'New' });
-});
-
 const profile = (fields: Partial<Profile>) => () =>
   changeSetting('profile', own => void Object.assign(own, fields));
-const introduce = (fields: Partial<Profile>) => () => startProfile(own => void Object.assign(own, fields));
+const introduce = (fields: Partial<Profile>) => () =>
+  startSetting('profile', own => void Object.assign(own, fields));
 const full = { name: 'Ann', business: 'Ann Films', phone: '1', currency: '£' };
 
 test.each<[string, Partial<Profile>, (() => unknown)[]]>([

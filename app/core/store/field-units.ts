@@ -1,158 +1,206 @@
 /**
- * Takes records apart into units, which merge one by one: a field, fields that belong together, or an entry of a list
- * or object. `schema.ts` says which are which. A unit is named after its first field, as in "notes" or "shots/a1".
+ * Compares and merges two versions of a record unit by unit. `schema.ts` says how: most fields are one unit, but lists
+ * and some objects merge by their entries, and each field of a list's entry is a unit of its own.
+ *
+ * The name of a unit is its path: "notes", or "shots/a1/done". The path of a list's entry, "shots/a1", stands for adding and
+ * removing it, and "shots/a1/" for its place in the list.
  */
 import { isObject } from '../base/value';
+import { same } from './compare';
+import { mergeOrders, movedKeys, type Order } from './list-order';
+import type { FieldTimes } from './model';
 import { GROUPINGS, type SchemaName } from './schema';
+import { time } from './shape';
 
-export interface Units {
-  /** The values of each unit, one for each of its fields. */
-  values: Map<string, unknown[]>;
-  /** The keys of each list, in their order. The order merges as a unit of its own, named by `orderOf`. */
-  orders: Map<string, string[]>;
-}
-
-export const orderOf = (list: string): string => `${list}/`;
-
-const RECORD_FIELDS = ['id', 'updatedAt', 'fieldTimes'];
-
-/** Returns the fields that tell a list's entries apart (none for an object), or undefined if the value merges as a whole. */
-function keysOf(of: SchemaName, path: string): readonly string[] | undefined {
-  const { lists, maps } = GROUPINGS[of];
-  return Object.hasOwn(lists, path) ? lists[path] : maps?.includes(path) ? [] : undefined;
-}
+/** When the units of a record last changed. */
+export type Changes = Omit<FieldTimes, 'at'>;
 
 /** Returns the entries of a list by the first of these fields that is filled in, or those of an object by its keys. */
 export function entriesOf(holder: unknown, keys: readonly string[]): Map<string, unknown> {
   if (!Array.isArray(holder)) return new Map(Object.entries(isObject(holder) ? holder : {}));
   const entries = new Map<string, unknown>();
+  const used = new Map<string, number>();
   for (const entry of holder as unknown[]) {
     const own = String((isObject(entry) ? keys.map(key => entry[key]).find(Boolean) : entry) ?? '');
     let key = own;
     // Number the entries whose key is missing or was used before.
-    for (let copy = 2; !key || entries.has(key); copy++) key = `${own}#${copy}`;
+    for (let copy = used.get(own) ?? 1; !key || entries.has(key); used.set(own, copy))
+      key = `${own}#${++copy}`;
     entries.set(key, entry);
   }
   return entries;
 }
 
-/** Returns the name of the unit to which a value belongs, its place there, and the number of values in the unit. */
-function placeOf(of: SchemaName, path: string): [unit: string, place: number, size: number] {
-  const { together } = GROUPINGS[of];
-  const [field = ''] = path.split('/', 1);
-  const group = together?.find(fields => fields.includes(field)) ?? [field];
-  const unit = group[0] + path.slice(field.length);
-  // The previous version of the app takes the plain name for the time of a whole group (see `FieldTimes`).
-  const isPlain = !unit.includes('/') && !!jointOf(of, unit);
-  return [isPlain ? `${unit}/` : unit, group.indexOf(field), group.length];
+/** Where a value is in a record. */
+interface Spot {
+  path: string;
+  /** The path without the keys of entries, as the schema has it: "shots/" for every shot, and "shots/done" for its field. */
+  kind: string;
+}
+const WHOLE: Spot = { path: '', kind: '' };
+
+/** Returns the fields that tell a list's entries apart, or undefined if this is no list that merges by its entries. */
+const keysOf = (of: SchemaName, { kind }: Spot): readonly string[] | undefined => {
+  const { lists } = GROUPINGS[of];
+  return Object.hasOwn(lists, kind) ? lists[kind] : undefined;
+};
+
+function inside(of: SchemaName, spot: Spot, key: string): Spot {
+  const { path, kind } = spot;
+  // A slash in a key would look like a level of its own.
+  const name = key.replaceAll('/', '|');
+  const isField = !kind || kind.endsWith('/');
+  return {
+    path: path ? `${path}/${name}` : name,
+    kind: keysOf(of, spot) ? `${kind}/` : isField ? kind + key : `${kind}/${key}`,
+  };
 }
 
-/** Returns the group that the previous version of the app merges as one, if the unit is in one. */
-export const jointOf = (of: SchemaName, unit: string): readonly string[] | undefined =>
-  GROUPINGS[of].joint?.find(paths => paths.some(path => unit === path || unit.startsWith(`${path}/`)));
+/** Whether a field of a record doesn't merge with the others. */
+const isApart = (of: SchemaName, field: string): boolean =>
+  ['id', 'updatedAt', 'fieldTimes'].includes(field) || !!GROUPINGS[of].apart?.includes(field);
 
-/** Whether a field is no part of any unit. */
-const isLeft = (of: SchemaName, field: string): boolean =>
-  RECORD_FIELDS.includes(field) || !!GROUPINGS[of].apart?.includes(field);
+/** Returns the values inside a value that merge one by one, or null if it merges as a whole. */
+function partsOf(of: SchemaName, spot: Spot, value: unknown): Map<string, unknown> | null {
+  const keys = keysOf(of, spot);
+  if (keys) return entriesOf(value, keys);
+  const isEntry = spot.kind.endsWith('/') && isObject(value);
+  if (spot !== WHOLE && !isEntry && !GROUPINGS[of].maps?.includes(spot.kind)) return null;
+  const parts = Object.entries(isObject(value) ? value : {});
+  return new Map(spot === WHOLE ? parts.filter(([field]) => !isApart(of, field)) : parts);
+}
 
-const fieldsOf = (of: SchemaName, ...versions: object[]): string[] =>
-  [...new Set(versions.flatMap(version => Object.keys(version)))].filter(field => !isLeft(of, field));
+/** Fields that only make sense together count as one unit, which is named after the first. */
+function unitAt(of: SchemaName, { path, kind }: Spot): string {
+  const [first = kind] = GROUPINGS[of].together?.find(fields => fields.includes(kind)) ?? [];
+  return first === kind
+    ? path
+    : path.slice(0, path.lastIndexOf('/') + 1) + first.slice(first.lastIndexOf('/') + 1);
+}
 
-const own = (holder: unknown, key: string): unknown =>
-  isObject(holder) && Object.hasOwn(holder, key) ? holder[key] : undefined;
-
-/** Returns the value of a field such as "crew", or of an entry in one, such as "callSheet/include". */
-export const valueAt = (record: object, path: string): unknown =>
-  path.split('/').reduce<unknown>(own, record);
+const isEmpty = (value: unknown): boolean =>
+  value == null || value === '' || (typeof value === 'object' && !Object.keys(value).length);
 
 /**
- * Returns a shift with its times counted from the start of its date, or back. Moving the shift to another day then
- * changes nothing but the date.
+ * Names the units that differ. Forms also store what was left empty. That is no change, and must not replace what was
+ * typed on another device.
  */
-function fromMidnight<T extends object>(of: SchemaName, record: T, isBack = false): T {
-  const midnight = of === 'shifts' ? Date.parse(String(own(record, 'date'))) || 0 : 0;
-  if (!midnight) return record;
-  const moved = <Span extends object>(span: Span): Span => ({
-    ...span,
-    ...Object.fromEntries(
-      Object.entries(span).flatMap(([key, value]) =>
-        ['start', 'end'].includes(key) && typeof value === 'number'
-          ? [[key, isBack ? value + midnight : value - midnight]]
-          : [],
-      ),
-    ),
-  });
-  const breaks = own(record, 'breaks');
-  return { ...moved(record), ...(Array.isArray(breaks) && { breaks: breaks.map(moved<object>) }) };
-}
-
-export function takeApart(of: SchemaName, whole: object): Units {
-  const record = fromMidnight(of, whole);
-  const units: Units = { values: new Map(), orders: new Map() };
-  const visit = (path: string, value: unknown): void => {
-    const keys = keysOf(of, path);
-    if (keys) {
-      const entries = entriesOf(value, keys);
-      if (Array.isArray(value)) units.orders.set(path, [...entries.keys()]);
-      for (const [key, entry] of entries) visit(`${path}/${key}`, entry);
-    } else {
-      const [unit, place, size] = placeOf(of, path);
-      const values = units.values.get(unit) ?? Array<unknown>(size).fill(undefined);
-      values[place] = value;
-      units.values.set(unit, values);
+export function changedUnits(of: SchemaName, before: object, after: object): string[] {
+  const changed = new Set<string>();
+  const compare = (spot: Spot, old: unknown, now: unknown): void => {
+    if (same(old, now) || (isEmpty(old) && isEmpty(now))) return;
+    const [first, second] = [partsOf(of, spot, old), partsOf(of, spot, now)];
+    if (!first || !second) return void changed.add(unitAt(of, spot));
+    const isList = !!keysOf(of, spot);
+    for (const key of new Set([...first.keys(), ...second.keys()])) {
+      const part = inside(of, spot, key);
+      if (isList && first.has(key) !== second.has(key)) changed.add(part.path);
+      else compare(part, first.get(key), second.get(key));
     }
+    if (isList)
+      for (const key of movedKeys([...first.keys()], [...second.keys()]))
+        changed.add(`${inside(of, spot, key).path}/`);
   };
-  for (const field of fieldsOf(of, record)) visit(field, own(record, field));
-  return units;
+  compare(WHOLE, before, after);
+  return [...changed];
 }
 
-/** Returns `record` with the units of `other` that `isTaken` names. */
-export function withUnits<T extends object>(
+// ---- Times ----
+
+/** Returns a unit and everything that it is part of: "shots/a1/done", "shots/a1" and "shots". */
+function pathsTo(unit: string): string[] {
+  const ends = [...unit.matchAll(/\//g)].map(({ index }) => index);
+  return [unit, ...ends.reverse().map(end => unit.slice(0, end))];
+}
+
+const noted = ({ fields }: Changes, unit: string): number =>
+  (Object.hasOwn(fields, unit) && fields[unit]) || 0;
+
+/** Returns when a unit last changed, alone or with what it is part of. */
+export const lastChange = (changes: Changes, unit: string): number =>
+  Math.max(changes.since, ...pathsTo(unit).map(path => noted(changes, path)));
+
+/** Returns the later time of each unit, without those that don't tell more than the time of something around them. */
+export function joinChanges(...versions: Changes[]): Changes {
+  const since = Math.max(...versions.map(version => version.since));
+  const fields = new Map<string, number>();
+  for (const version of versions)
+    for (const [unit, at] of Object.entries(version.fields))
+      fields.set(unit, Math.max(at, fields.get(unit) ?? 0));
+  const isCovered = ([unit, at]: [string, number]): boolean =>
+    at <= since || pathsTo(unit).some(path => path !== unit && (fields.get(path) ?? 0) >= at);
+  return { since, fields: Object.fromEntries([...fields].filter(entry => !isCovered(entry))) };
+}
+
+// ---- Merging ----
+
+/** A value in one of two versions of a record. */
+interface Side {
+  value: unknown;
+  /** When it last changed, or something around it did as a whole. */
+  changed: number;
+  changes: Changes;
+  /** When each unit last changed, including whatever is in it. */
+  last: ReadonlyMap<string, number>;
+  pulledAt: number;
+}
+
+function sideOf(record: object, changes: Changes): Side {
+  const last = new Map<string, number>();
+  for (const [unit, at] of Object.entries(changes.fields))
+    // A new place in the list is no change of the entry.
+    if (!unit.endsWith('/'))
+      for (const path of pathsTo(unit)) last.set(path, Math.max(at, last.get(path) ?? 0));
+  const { pulledAt } = record as { pulledAt?: unknown };
+  return { value: record, changed: changes.since, changes, last, pulledAt: time(pulledAt) };
+}
+
+/**
+ * Two devices that each apply a calendar edit to one version of a booking stamp it with the same time. In that case, the
+ * later calendar edit wins. All other ties go to `here`.
+ */
+const isLater = (there: Side, here: Side): boolean =>
+  there.changed > here.changed || (there.changed === here.changed && there.pulledAt > here.pulledAt);
+
+/** Returns `here`, with each unit that was changed later in `there`. */
+export function mergeUnits(
   of: SchemaName,
-  record: T,
-  other: T,
-  isTaken: (unit: string) => boolean,
-): T {
-  const visit = (path: string, here: unknown, there: unknown): unknown => {
-    const keys = keysOf(of, path);
-    if (!keys) return isTaken(placeOf(of, path)[0]) ? there : here;
-    const [ours, theirs] = [entriesOf(here, keys), entriesOf(there, keys)];
-    const [first, second] = isTaken(orderOf(path)) ? [theirs, ours] : [ours, theirs];
-    const entries = mergeOrders([...first.keys()], [...second.keys()])
-      .map((key): [string, unknown] => [key, visit(`${path}/${key}`, ours.get(key), theirs.get(key))])
-      .filter(([, entry]) => entry !== undefined);
-    if (!entries.length && !ours.size) return here;
-    return Array.isArray(here ?? there) ? entries.map(([, entry]) => entry) : Object.fromEntries(entries);
-  };
-  const [ours, theirs] = [fromMidnight(of, record), fromMidnight(of, other)];
-  const merged = fieldsOf(of, ours, theirs)
-    .map((field): [string, unknown] => [field, visit(field, own(ours, field), own(theirs, field))])
-    .filter(([, value]) => value !== undefined);
-  const left = Object.entries(record).filter(([field]) => isLeft(of, field));
-  return fromMidnight(of, Object.fromEntries([...left, ...merged]) as T, true);
+  here: object,
+  there: object,
+  changesHere: Changes,
+  changesThere: Changes,
+): object {
+  const merged = mergeValues(of, WHOLE, sideOf(here, changesHere), sideOf(there, changesThere));
+  const apart = Object.entries(here).filter(([field]) => isApart(of, field));
+  return { ...Object.fromEntries(apart), ...(merged as object) };
 }
 
-/**
- * Returns `keys` with those that only `others` has. They come after the one that they follow there, and after what was
- * added here in the same place.
- */
-function mergeOrders(keys: readonly string[], others: readonly string[]): string[] {
-  const here = new Set(keys);
-  const followers = new Map<string | undefined, string[]>([[undefined, []]]);
-  let last: string | undefined;
-  for (const key of others)
-    if (here.has(key)) followers.set((last = key), []);
-    else followers.get(last)?.push(key);
+function mergeValues(of: SchemaName, spot: Spot, here: Side, there: Side): unknown {
+  const [ours, theirs] = [partsOf(of, spot, here.value), partsOf(of, spot, there.value)];
+  if (!ours || !theirs) return isLater(there, here) ? there.value : here.value;
 
-  const merged: string[] = [];
-  let waiting = followers.get(undefined) ?? [];
-  for (const key of keys) {
-    const next = followers.get(key);
-    if (next) {
-      merged.push(...waiting);
-      waiting = next;
-    }
-    merged.push(key);
-  }
-  return [...merged, ...waiting];
+  const isList = !!keysOf(of, spot);
+  const orderIn = ({ changes }: Side, parts: ReadonlyMap<string, unknown>): Order => ({
+    keys: [...parts.keys()],
+    movedAt: key => lastChange(changes, `${inside(of, spot, key).path}/`),
+  });
+  const keys = isList
+    ? mergeOrders(orderIn(here, ours), orderIn(there, theirs))
+    : new Set([...ours.keys(), ...theirs.keys()]);
+
+  const merged = [...keys].flatMap((key): [string, unknown][] => {
+    const part = inside(of, spot, key);
+    // An entry that one version lacks stays if it was added, or changed after it had been removed there.
+    const isWhole = isList && ours.has(key) !== theirs.has(key);
+    const sideIn = (side: Side, parts: ReadonlyMap<string, unknown>): Side => {
+      const changed = isWhole ? side.last.get(part.path) : noted(side.changes, unitAt(of, part));
+      return { ...side, value: parts.get(key), changed: Math.max(side.changed, changed ?? 0) };
+    };
+    const [mine, other] = [sideIn(here, ours), sideIn(there, theirs)];
+    const later = isLater(other, mine) ? other : mine;
+    const value = isWhole ? later.value : mergeValues(of, part, mine, other);
+    return value === undefined ? [] : [[key, value]];
+  });
+  if (!merged.length && !ours.size) return here.value;
+  return isList ? merged.map(([, value]) => value) : Object.fromEntries(merged);
 }

@@ -323,17 +323,12 @@ export const priceList: Reader = value => {
 
 export const templates: Reader = value => (isObject(value) ? value : undefined);
 
-const isZone = (value: unknown): value is Model.CalendarLink['zone'] =>
-  isObject(value) && typeof value.name === 'string';
-
 export const calendarLink: Reader = value => {
   if (!isObject(value)) return undefined;
-  const { zone, ...link } = value;
-  const events = Object.entries(isObject(link.events) ? link.events : {});
+  const events = Object.entries(isObject(value.events) ? value.events : {});
   return {
     ...blank().calSync,
-    ...link,
-    ...(isZone(zone) && { zone }),
+    ...value,
     events: Object.fromEntries(events.filter(([, entry]) => isObject(entry))),
   };
 };

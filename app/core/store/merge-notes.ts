@@ -1,6 +1,9 @@
 /**
  * Merges what two devices did to the notes and takes of one timecode log. The log belongs to one camera, so Roll or Cut
  * pressed on both is a single Roll or Cut.
+ *
+ * Notes have their own `upd` and `edits`, because `fieldTimes` goes with a record's `updatedAt`, and an edit of a note
+ * leaves the log's alone.
  */
 import { by } from '../base/text';
 import { same } from './compare';
@@ -19,7 +22,7 @@ export function editsAfter(before: LogNote, after: LogNote): Edits {
   return { ...editsOf(before), ...Object.fromEntries(changed.map(field => [field, time(after.upd)])) };
 }
 
-/** Returns null if the note was last edited by an older version of the app or a restore, which note no fields. */
+/** Returns null if `upd` was changed without noting which fields were edited. A restore does that. */
 const editsOf = ({ upd, edits = {} }: LogNote): Edits | null =>
   time(upd) === time(edits.upd) ? edits : null;
 
@@ -30,16 +33,22 @@ export const withLaterEdits = (note: LogNote, other: LogNote): LogNote =>
 /** @param theirs when the fields of `other` were edited */
 function takeEdits(note: LogNote, other: LogNote, theirs: Edits = other.edits ?? {}): LogNote {
   const { edits: mine = {} } = note;
-  const taken = EDITED.filter(field => {
-    const [own, at] = [time(mine[field]), time(theirs[field])];
-    // A take ends with the first Cut.
-    return field === 'dur' && own && at ? at < own : at > own;
-  });
+  const taken = EDITED.filter(field =>
+    field === 'dur' && note.dur && other.dur && note.dur !== other.dur
+      ? isShorter(other.dur, note.dur)
+      : time(theirs[field]) > time(mine[field]),
+  );
   if (!taken.length) return note;
   const pick = (from: object): object =>
     Object.fromEntries(taken.map(field => [field, (from as Record<string, unknown>)[field]]));
   return { ...note, ...pick(other), edits: { ...mine, ...pick(theirs) } };
 }
+
+/**
+ * Compares two lengths such as "9:59" and "10:00". A take ends with the first Cut, which is the one that gave the shorter
+ * length. The times of the Cuts can't tell, because they come from two clocks.
+ */
+const isShorter = (x: string, y: string): boolean => x.padStart(9) < y.padStart(9);
 
 // ---- Takes ----
 
@@ -69,25 +78,32 @@ function joined(first: LogNote, second: LogNote): LogNote {
 /** Returns the note of the take that a note belongs to, by the note's id. It is another note if the two were joined. */
 type FindTake = (noteId: string | undefined) => LogNote | undefined;
 
-/** Joins the notes that stand for one take. */
-function joinTakes(notes: readonly LogNote[]): FindTake {
-  const rolls = notes.filter(({ kind }) => kind === 'roll');
+/**
+ * Joins the notes that stand for one take. Only two devices that didn't know of each other's note can have logged the
+ * same take. Whoever rolls on a log that has a take already starts another one, whatever the clocks say.
+ */
+function joinTakes(a: TimecodeLog, b: TimecodeLog, { notes }: TimecodeLog): FindTake {
+  /** The version that has a note, unless both have it. */
+  const origins = new Map(a.notes.map(({ id }) => [id, a]));
+  for (const { id } of b.notes) if (!origins.delete(id)) origins.set(id, b);
+  const takes = new Map(notes.filter(({ kind }) => kind === 'roll').map(note => [note.id, note]));
+  const rolls = [...takes.values()].filter(({ id }) => origins.has(id));
   rolls.sort((x, y) => startOf(x) - startOf(y) || (x.id < y.id ? -1 : 1));
-  const takes: LogNote[] = [];
-  /** The place in `takes` of each note. */
-  const places = new Map<string, number>();
+  let last: LogNote | undefined;
   for (const roll of rolls) {
-    const last = takes.at(-1);
-    if (last && isSameTake(last, roll)) takes.splice(-1, 1, joined(last, roll));
-    else takes.push(roll);
-    places.set(roll.id, takes.length - 1);
+    const isSame = last && origins.get(last.id) !== origins.get(roll.id) && isSameTake(last, roll);
+    if (last && isSame) {
+      const take = joined(last, roll);
+      takes.set(last.id, take).set(roll.id, take);
+    }
+    last = isSame ? undefined : roll;
   }
-  return id => takes[places.get(id ?? '') ?? -1];
+  return id => takes.get(id ?? '');
 }
 
 /** Finishes the merge of two versions of a log: `merged` has the notes of both, and its fields by timestamp. */
 export function mergeTakes(a: TimecodeLog, b: TimecodeLog, merged: TimecodeLog): TimecodeLog {
-  const takeOf = joinTakes(merged.notes);
+  const takeOf = joinTakes(a, b, merged);
   const isDropped = ({ id }: LogNote): boolean => (takeOf(id)?.id ?? id) !== id;
   // Without a mark, another copy would bring such a note back after its take was deleted.
   const marks = merged.notes.filter(isDropped).map(note => [note.id, noteTime(note) + 1]);
@@ -128,8 +144,8 @@ const takeNumber = (...logs: TimecodeLog[]): number => Math.max(...logs.map(({ t
 
 /**
  * In record run, Roll and Cut rewrite the sync point. Returns the sync point of the device that has counted more takes,
- * unless that device missed the last Cut. Returns null if the one that was changed last is right, for example after a
- * new sync.
+ * unless the other one made the first Cut of the last take. Returns null if the one that was changed last is right, for
+ * example after a new sync.
  */
 function cameraClock(
   a: TimecodeLog,
@@ -139,11 +155,10 @@ function cameraClock(
 ): TimecodeLog['sync'] {
   const isSameSync = a.rate === b.rate && a.sync?.at === b.sync?.at;
   if (!isSameSync || [a, b].some(({ mode, sync }) => mode !== 'record' || !sync)) return null;
-  /** Whether a device's clock still runs in a take that has ended. */
-  const missedCut = ({ notes, take, sync }: TimecodeLog): boolean =>
-    sync?.rolling !== false &&
-    !!takeOf(notes.findLast(note => note.kind === 'roll' && note.take === take)?.id)?.dur;
   const isFirst = a.take === b.take ? same(merged.sync, a.sync) : takeNumber(a) > takeNumber(b);
   const [first, second] = isFirst ? [a, b] : [b, a];
-  return missedCut(first) && !missedCut(second) ? second.sync : first.sync;
+  const last = takeOf(first.notes.findLast(({ kind, take }) => kind === 'roll' && take === first.take)?.id);
+  const knewCut = ({ notes }: TimecodeLog): boolean =>
+    notes.some(({ id, dur }) => takeOf(id) === last && dur === last?.dur);
+  return last?.dur && !knewCut(first) && knewCut(second) ? second.sync : first.sync;
 }

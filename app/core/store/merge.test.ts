@@ -132,15 +132,6 @@ describe('two versions of a booking', () => {
       booking({ ...left, updatedAt: paid < 300 ? 400 : 401 }),
     );
   });
-
-  test('join the strips that a shared link made', () => {
-    const rows = (...strips: string[]): object => ({ shared: { by: 'Ann', rows: { strips, shots: ['x'] } } });
-    const merged = both({ ...rows('s1', 's2'), updatedAt: 2 }, { ...rows('s2', 's3'), updatedAt: 1 });
-    expect(merged.shared).toEqual({ by: 'Ann', rows: { strips: ['s1', 's2', 's3'], shots: ['x'] } });
-    expect(both({ shared: { by: 'Ann' }, updatedAt: 2 }, { ...rows('s3'), updatedAt: 1 }).shared).toEqual({
-      by: 'Ann',
-    });
-  });
 });
 
 describe('two versions of a timecode log', () => {

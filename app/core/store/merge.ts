@@ -7,7 +7,7 @@
  */
 import { by } from '../base/text';
 import { canon, same } from './compare';
-import { mergeFields, withLaterTime } from './field-times';
+import { changedFields, mergeFields, withLaterTime } from './field-times';
 import { mergeTakes, withLaterEdits } from './merge-notes';
 import { mergePayments } from './merge-payments';
 import {
@@ -60,29 +60,24 @@ const markOf = (marks: Marks | undefined, id: string): number =>
   marks && Object.hasOwn(marks, id) ? time(marks[id]) : 0;
 
 /**
- * Returns a record as it survives a deletion mark, or null if it was deleted. A booking or log that was deleted on one
- * device survives if another one edited its budget, for example, or wrote a note, after that.
+ * Whether a record survives a deletion mark. A booking or log that was deleted on one device does so if another one edited
+ * its budget, for example, or wrote a note, after that.
  */
-export function outlive<T extends Stored>(record: T, mark: number): T | null {
-  if (mark <= ts(record)) return record;
-  // With the mark's timestamp, older versions of the app keep it too.
-  return mark < lastEdit(record) ? withLaterTime(record, mark) : null;
-}
+export const outlives = (record: Stored, mark: number): boolean => mark <= lastEdit(record);
 
-/** @param survive returns a record as it survives a deletion mark, or null if it was deleted */
 function mergeList<T extends Stored>(
   local: readonly T[],
   remote: readonly T[],
   markedAt: (id: string) => number,
   merge: (x: T, y: T) => T,
-  survive: (record: T, mark: number) => T | null = outlive,
+  survives: (record: T, mark: number) => boolean = outlives,
 ): T[] {
   const merged = new Map(local.map(record => [record.id, record]));
   for (const record of remote) {
     const here = merged.get(record.id);
     merged.set(record.id, here ? merge(here, record) : record);
   }
-  return [...merged.values()].flatMap(record => survive(record, markedAt(record.id)) ?? []);
+  return [...merged.values()].filter(record => survives(record, markedAt(record.id)));
 }
 
 /** Returns the union of two maps, calling `merge` for keys that are in both. */
@@ -106,21 +101,43 @@ const laterMark = (x: number, y: number): number => (time(y) > time(x) ? y : x);
 type Part = NonNullable<Booking[PartName]>;
 
 function mergePart(name: PartName, x: Part, y: Part): Part {
-  if (!PARTS[name].goneAt || isSameDocument(x, y)) {
-    const merged = mergePlain<MoneyDocument>(name, x, y);
-    if (name !== 'invoice') return merged;
-    return newer(x, y) === x ? mergePayments(merged, x, y) : mergePayments(merged, y, x);
-  }
-  const winner = replaces(x, y) ? x : replaces(y, x) ? y : newer(x, y);
-  const loser = winner === x ? y : x;
-  // Make the result newer than both documents, so that every device adopts it.
-  return ts(winner) > ts(loser) ? winner : withLaterTime(winner, ts(loser) + 1);
+  const [winner, loser] = newer(x, y) === x ? [x, y] : [y, x];
+  if (PARTS[name].goneAt && !isSameDocument(x, y)) return chooseDocument(winner, loser);
+  const merged = mergeFields<MoneyDocument>(name, winner, loser);
+  if (name === 'invoice') return mergePayments(merged, winner, loser);
+  return name === 'quote' ? asAccepted(merged, winner, loser) : merged;
 }
 
 /** A booking's quote or invoice may have been deleted and made again. The new one must inherit nothing from the old. */
 function isSameDocument(x: MoneyDocument, y: MoneyDocument): boolean {
   if (x.origin || y.origin) return x.origin?.at === y.origin?.at;
   return x.number === y.number || (x.firstNumber ?? x.number) === (y.firstNumber ?? y.number);
+}
+
+/**
+ * Decides between two documents, of which a booking can hold only one. The one that replaced the other after its deletion
+ * wins, even if another device still edited the old one. Of two that were started apart, one that the client has wins over
+ * a draft.
+ */
+function chooseDocument(winner: MoneyDocument, loser: MoneyDocument): MoneyDocument {
+  const replaces = (x: MoneyDocument, y: MoneyDocument): boolean =>
+    time(x.origin?.after) > time(y.origin?.at);
+  const isOut = ({ status = 'Draft', payments }: MoneyDocument): boolean =>
+    !['Draft', 'Void'].includes(status) || !!payments?.length;
+  const isLoserRight = replaces(winner, loser)
+    ? false
+    : replaces(loser, winner) || (isOut(loser) && !isOut(winner));
+  // Make the result newer than both documents, so that every device adopts it.
+  return isLoserRight ? withLaterTime(loser, ts(winner) + 1) : winner;
+}
+
+/** Returns a merged quote with what the client has accepted, even if another device has changed it without knowing. */
+function asAccepted(merged: MoneyDocument, ...versions: MoneyDocument[]): MoneyDocument {
+  const [accepted, ...others] = versions.filter(({ status }) => status === 'Accepted');
+  if (merged.status !== 'Accepted' || !accepted || others.length) return merged;
+  if (!changedFields('quote', accepted, merged).length) return merged;
+  const { fieldTimes, ...whole } = accepted;
+  return { ...whole, updatedAt: Math.max(...versions.map(ts)) + 1 };
 }
 
 /** Returns a part that only one version of a booking has, or undefined if the other version has deleted it. */
@@ -149,14 +166,8 @@ function mergeDeletions(name: PartName, x: Booking, y: Booking): Booking {
   return origin > lastCovered(name, last) ? { ...last, [gone]: { at: last[goneAt], origin } } : last;
 }
 
-/** Returns whether `x` was made after `y` had been deleted. It then stays, even if another device still edited `y`. */
-const replaces = (x: MoneyDocument, y: MoneyDocument): boolean => time(x.origin?.after) > time(y.origin?.at);
-
 export function mergeBooking(x: Booking, y: Booking): Booking {
-  // Two devices that each apply a calendar edit to the same version of a booking produce the same `updatedAt`. In that
-  // case the later calendar edit (`pulledAt`) wins.
-  const field = ts(x) === ts(y) ? 'pulledAt' : 'updatedAt';
-  const base = later(x, y, time(x[field]), time(y[field])) ? y : x;
+  const base = newer(x, y);
   const other = base === x ? y : x;
   let merged = { ...mergeFields('bookings', base, other) };
   // Make the result newer than both inputs, so that every device adopts it.
@@ -181,18 +192,8 @@ export function mergeBooking(x: Booking, y: Booking): Booking {
     if (goneAt) raise();
   }
 
-  // Keep track of the strips that a shared link created on either device.
-  const rows = merged.shared?.rows;
-  const strips = listOf(rows?.strips);
-  const all = [x, y].flatMap(({ shared }) => listOf(shared?.rows?.strips));
-  const more = [...new Set(all)].filter(id => !strips.includes(id));
-  if (rows && more.length)
-    merged.shared = { ...merged.shared, rows: { ...rows, strips: [...strips, ...more] } };
   return same(merged, base) ? base : merged;
 }
-
-const listOf = (value: readonly string[] | undefined): readonly string[] =>
-  Array.isArray(value) ? value : [];
 
 // ---- Timecode logs ----
 
@@ -211,9 +212,7 @@ const ownFields = ({ notes, script, dead, ...rest }: TimecodeLog): unknown => re
 export function mergeLog(a: TimecodeLog, b: TimecodeLog, marks: Marks): TimecodeLog {
   const markedAt = (id: string): number =>
     Math.max(markOf(marks, id), markOf(a.dead, id), markOf(b.dead, id));
-  const notes = mergeList(a.notes, b.notes, markedAt, mergeNote, (note, mark) =>
-    mark <= noteTime(note) ? note : null,
-  );
+  const notes = mergeList(a.notes, b.notes, markedAt, mergeNote, (note, mark) => mark <= noteTime(note));
   if (notes.length === a.notes.length && same(ordered(a), ordered(b))) return a;
 
   const dead = Object.keys({ ...a.dead, ...b.dead }).map(id => [id, markedAt(id)]);
@@ -238,10 +237,9 @@ function mergeEvent(x: CalendarEntry, y: CalendarEntry): CalendarEntry {
 }
 
 function mergeCalendar(a: CalendarLink, b: CalendarLink): CalendarLink {
-  const own = ({ events, zone, ...rest }: CalendarLink): unknown => rest;
+  const own = ({ events, ...rest }: CalendarLink): unknown => rest;
   const base = later(a, b, ts(a), ts(b), own) ? b : a;
-  const zone = a.zone && b.zone ? newer(a.zone, b.zone) : a.zone || b.zone;
-  return { ...base, ...(zone && { zone }), events: joinMaps(a.events, b.events, mergeEvent) };
+  return { ...base, events: joinMaps(a.events, b.events, mergeEvent) };
 }
 
 // ---- References to deleted records ----

@@ -17,9 +17,23 @@ export type Amount = number | '';
 /** A number, which older records may store as the string that the user typed. */
 export type TypedNumber = number | string;
 
-/** A record, a synced setting or a part of a booking. The store sets its timestamp. */
+/** A record, a synced setting or a part of a booking. The store sets its timestamps. */
 export interface Timed {
   readonly updatedAt?: number;
+  readonly fieldTimes?: FieldTimes;
+}
+
+/** When the units of a record last changed. `field-times.ts` writes it, and `field-units.ts` names the units. */
+export interface FieldTimes {
+  /**
+   * The record's `updatedAt` when this was written. A restore changes only `updatedAt`. All of the record then counts as
+   * changed at that time, and these notes are ignored.
+   */
+  readonly at: number;
+  /** Units that `fields` doesn't name last changed at this time or earlier. */
+  readonly since: number;
+  /** The times by the names of the units. */
+  readonly fields: Readonly<Record<string, number>>;
 }
 
 export interface Stored extends Timed {
@@ -62,7 +76,10 @@ export const STATUSES = [
 ] as const;
 export type Status = (typeof STATUSES)[number];
 
+/** A contact of a booking. */
 export interface Stakeholder {
+  /** The first name, once the contact was renamed. Until then, the name tells contacts apart. */
+  readonly id?: string;
   readonly name?: string;
   readonly role?: string;
   readonly phone?: string;
@@ -70,6 +87,8 @@ export interface Stakeholder {
 }
 
 export interface EditDay {
+  /** The first date, once the edit day was moved. Until then, the date tells edit days apart. */
+  readonly id?: string;
   readonly date: string;
   readonly start?: string;
   readonly end?: string;
@@ -82,6 +101,11 @@ export interface EditDay {
 interface Line {
   readonly id: string;
   readonly shared?: true;
+}
+
+/** Says what made a line, such as an entry of a template. The same one made on two devices is then one line. */
+interface MadeLine extends Line {
+  readonly src?: string;
 }
 
 export interface Hire extends Line {
@@ -104,7 +128,7 @@ export interface Rental extends Line {
   readonly booked?: 'no' | 'yes' | 'back';
 }
 
-export interface Shot extends Line {
+export interface Shot extends MadeLine {
   readonly text: string;
   readonly done?: boolean;
   readonly scene?: string;
@@ -121,7 +145,7 @@ export interface MediaCard {
   readonly clr?: boolean;
 }
 
-export interface Deliverable extends Line {
+export interface Deliverable extends MadeLine {
   readonly name: string;
   readonly duration?: string;
   readonly due?: string;
@@ -224,7 +248,7 @@ export interface Payment {
   readonly note?: string;
 }
 
-export interface MoneyDocument {
+export interface MoneyDocument extends Timed {
   readonly number?: string;
   /** The number before the user first changed it. It tells a renumbered document without an `origin` from a new one. */
   readonly firstNumber?: string;
@@ -253,7 +277,6 @@ export interface MoneyDocument {
    * older versions lack it.
    */
   readonly origin?: { readonly at: number; readonly after?: number };
-  readonly updatedAt?: number;
 }
 
 /** Says which document was deleted `at` a time: another device may have replaced it already. */
@@ -480,6 +503,8 @@ export interface MyRole extends Stored {
 
 /** A break in a shift. `end` is missing or null while it lasts. */
 export interface Break {
+  /** Set if the total length was typed. Other breaks are told apart by their start. */
+  readonly id?: string;
   readonly start: number;
   readonly end?: number | null;
   /** The planned length, in minutes. */
@@ -544,7 +569,7 @@ export interface LogNote {
   readonly upd?: number;
   /**
    * When each field was last edited, so that a merge keeps the edits of both devices. Includes a copy of `upd`: if that
-   * differs from the note's own, an older version of the app has edited the note, and these times don't count.
+   * differs from the note's own, a restore has changed `upd`, and these times don't count.
    */
   readonly edits?: Readonly<Record<string, number>>;
 }
@@ -613,11 +638,6 @@ export interface CalendarLink {
   readonly calendarId: string | null;
   readonly calendarFor?: string | null;
   readonly events: Readonly<Record<string, CalendarEntry>>;
-  /**
-   * The IANA time zone of all events that an older version of the app has sent. It merges by its own timestamp, and devices
-   * that still run that version change it. Newer events carry their own zone.
-   */
-  readonly zone?: { readonly name: string; readonly updatedAt: number };
   readonly feed: boolean;
   readonly updatedAt: number;
 }

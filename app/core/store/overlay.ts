@@ -6,7 +6,7 @@ import { same } from './compare';
 import { isObject } from '../base/value';
 import { entriesOf } from './field-units';
 
-/** What tells lines apart. Contacts, edit days and a template's lines have no id. */
+/** What tells lines apart. Most contacts and edit days, and a template's lines, have no id. */
 const KEYS = ['id', 'name', 'date', 'item'];
 
 /**
@@ -19,7 +19,10 @@ function mergeList(stored: unknown[], before: unknown[], after: unknown[]): unkn
   const own = entriesOf(after, KEYS);
   const kept = [...own].flatMap(([key, entry]) => {
     if (same(entry, old.get(key))) return held.has(key) ? [held.get(key)] : [];
-    return [held.has(key) && old.has(key) ? mergeValue(held.get(key), old.get(key), entry) : entry];
+    if (!held.has(key) || !old.has(key)) return [entry];
+    const merged = mergeValue(held.get(key), old.get(key), entry);
+    // The form gives an id to lines that have none: see `openBookingForm`.
+    return [isObject(merged) && isObject(entry) && entry.id ? { id: entry.id, ...merged } : merged];
   });
   const theirs = [...held].filter(([key, entry]) => {
     // Two new lines can have the same name.

@@ -4,6 +4,7 @@
  */
 import * as fields from './fields';
 import type { Booking, Database, ListName, MoneyDocument, PartName, RecordOf, SettingName } from './model';
+import { QUANTITIES, STRIPS_WITH_DAYS, TIMES_OF_DAY, type MergeForm } from './merge-forms';
 import type { Reader } from './readers';
 
 type PathIn<T> = (keyof T & string) | `${keyof T & string}/${string}`;
@@ -13,11 +14,14 @@ type ListField<T> = {
 
 /** How two versions of something merge. */
 interface Merging<T> {
-  /** Fields that only make sense together. A merge takes them from the same device. */
-  together?: readonly (readonly (keyof T & string)[])[];
+  /**
+   * Fields that only make sense together. A merge takes them from the same device. "hires/rate" is a field of each entry in
+   * the list `hires`.
+   */
+  together?: readonly (readonly PathIn<T>[])[];
   /**
    * Every list, with the field that tells its entries apart: the first of these that is filled in. Texts stand for
-   * themselves. The entries merge one by one, like fields: what is added here must not remove what is added there.
+   * themselves. The entries merge one by one, and so do their fields.
    */
   lists: { readonly [Field in Exclude<ListField<T>, 'unreadable'>]: readonly string[] } & {
     readonly [Path in PathIn<T>]?: readonly string[];
@@ -29,11 +33,8 @@ interface Merging<T> {
   maps?: readonly PathIn<T>[];
   /** Fields that merge by timestamps of their own, or not at all. */
   apart?: readonly (keyof T & string)[];
-  /**
-   * The groups that the previous version of the app merges as one. The first field or entry of each names the group.
-   * Devices that still run that version need a joint time for it.
-   */
-  joint?: readonly (readonly PathIn<T>[])[];
+  /** Converts records to a form that merges better, and back. */
+  form?: MergeForm;
 }
 
 const ID = ['id'];
@@ -55,6 +56,8 @@ const DOCUMENT: Merging<MoneyDocument> = {
     ['number', 'firstNumber'],
     ['status', 'sentAt', 'acceptedAt', 'paidAt'],
     ['taxRate', 'taxLabel'],
+    ['lines/price', 'lines/unit'],
+    ['lines/qty', 'lines/sq'],
   ],
   // The same suggestion added on two devices is one line.
   lists: { lines: ['src', 'id'], payments: ID, paymentIds: ID },
@@ -63,8 +66,12 @@ const DOCUMENT: Merging<MoneyDocument> = {
 
 /** The parts of a booking that merge by their own timestamp. */
 export const PARTS: { readonly [Name in PartName]: PartSchema<Name> } = {
-  budget: { empty: { lines: [] }, lists: { lines: ['src', 'id'], skip: ID } },
-  board: { empty: { editedAt: 1 }, lists: { list: ID, cast: ID } },
+  budget: {
+    empty: { lines: [] },
+    together: [['lines/rate', 'lines/unit']],
+    lists: { lines: ['src', 'id'], skip: ID },
+  },
+  board: { empty: { editedAt: 1 }, lists: { list: ID, cast: ID }, form: STRIPS_WITH_DAYS },
   quote: { goneAt: 'quoteGoneAt', gone: 'quoteGone', ...DOCUMENT },
   invoice: { goneAt: 'invoiceGoneAt', gone: 'invoiceGone', ...DOCUMENT },
 };
@@ -88,15 +95,14 @@ interface ListSchema<Item> extends Schema<Item> {
   looseReferences?: { readonly [Field in keyof Item]?: ListName };
 }
 
-/** Returns groups for `joint` that hold one field each: the previous version of the app merges these lists whole. */
-const ALONE = <Path extends string>(...paths: Path[]): [Path][] => paths.map(path => [path]);
-
-/** How equipment merges: `gear` holds the ids of the items, and `gearQty` how many of each. */
-const ITEMS = {
-  together: [['gear', 'gearQty']],
-  maps: ['gearQty'],
-  joint: [['gear', 'gearQty']],
-} as const;
+/** The ids of what a shared link brought. */
+const SHARED_ROWS = {
+  'shared/rows/hires': ID,
+  'shared/rows/schedule': ID,
+  'shared/rows/shots': ID,
+  'shared/rows/deliverables': ID,
+  'shared/rows/strips': ID,
+};
 
 export const LISTS: { readonly [Name in ListName]: ListSchema<RecordOf<Name>> } = {
   bookings: {
@@ -106,52 +112,58 @@ export const LISTS: { readonly [Name in ListName]: ListSchema<RecordOf<Name>> } 
       ['date', 'endDate'],
       ['start', 'end'],
       ['venueId', 'address'],
-      ['gear', 'gearQty'],
+      ['hires/rate', 'hires/rateUnit'],
     ],
     lists: {
       crew: ID,
       kits: ID,
       gear: ID,
-      stakeholders: ['name'],
-      editDays: ['date'],
+      stakeholders: ['id', 'name'],
+      editDays: ['id', 'date'],
       extraChecks: ID,
       hires: ID,
       rentals: ID,
-      shots: ID,
+      shots: ['src', 'id'],
       media: ID,
-      deliverables: ID,
+      deliverables: ['src', 'id'],
       licences: ID,
       'callSheet/schedule': ID,
+      ...SHARED_ROWS,
     },
-    maps: ['gearQty', 'checks', 'crewStatus', 'crewCall', 'callSheet', 'callSheet/include'],
-    joint: [
-      ['date', 'endDate', 'start', 'end'],
-      ['gear', 'gearQty'],
-      ...ALONE('crew', 'kits', 'stakeholders', 'editDays', 'callSheet/include'),
+    maps: [
+      'checks',
+      'crewStatus',
+      'crewCall',
+      'callSheet',
+      'callSheet/include',
+      'shared',
+      'shared/rows',
+      'shared/sentLines',
     ],
+    form: QUANTITIES,
     apart: PART_NAMES.flatMap(name => [name, PARTS[name].goneAt ?? [], PARTS[name].gone ?? []].flat()),
   },
   crew: { read: fields.crewPerson, together: [['rate', 'rateUnit']], lists: {} },
-  gear: { read: fields.gearItem, lists: { log: ID }, joint: ALONE('log') },
+  gear: { read: fields.gearItem, lists: { log: ID } },
   insurance: { read: fields.policy, lists: {} },
   kits: {
     read: fields.kit,
     references: { gear: 'gear', gearQty: 'gear' },
     lists: { gear: ID },
-    ...ITEMS,
+    form: QUANTITIES,
   },
   venues: { read: fields.venue, together: [['address', 'geo', 'mapLink']], lists: {}, maps: ['perms'] },
   shifts: {
     read: fields.shift,
     looseReferences: { bookingId: 'bookings' },
-    lists: { breaks: ['start'] },
-    joint: [['date', 'start', 'end', 'breaks']],
+    together: [['breaks/start', 'breaks/end']],
+    lists: { breaks: ['id', 'start'] },
+    form: TIMES_OF_DAY,
   },
   projectTemplates: {
     read: fields.projectTemplate,
-    ...ITEMS,
     lists: { gear: ID, kits: ID, crew: ID, deliverables: ['name'], schedule: ['item'] },
-    joint: [...ITEMS.joint, ...ALONE('kits', 'crew', 'deliverables', 'schedule')],
+    form: QUANTITIES,
   },
   myRoles: { read: fields.myRole, lists: {} },
   logs: {
@@ -175,13 +187,16 @@ export const SETTINGS: { readonly [Name in SettingName]: Schema<Database[Name]> 
     together: [
       ['taxLabel', 'taxRate'],
       ['accountName', 'iban', 'bic'],
+      ['payMethods/accountName', 'payMethods/iban', 'payMethods/bic'],
     ],
     lists: { payMethods: ['type'] },
-    joint: ALONE('payMethods'),
   },
-  // Two devices that each start the list from the typical rates get the same lines. Prices are plain numbers: neither another
-  // region nor another currency sign converts those that the user has set. So they needn't merge together.
-  priceList: { read: fields.priceList, lists: { list: ['seed', 'id'] }, joint: [['region', 'list']] },
+  // Two devices that each start the list from the typical rates get the same lines.
+  priceList: {
+    read: fields.priceList,
+    together: [['list/price', 'list/unit']],
+    lists: { list: ['seed', 'id'] },
+  },
   templates: { read: fields.templates, lists: {} },
   calSync: { read: fields.calendarLink, lists: {} },
 };
@@ -196,6 +211,6 @@ export interface Grouping {
   lists: { readonly [path: string]: readonly string[] | undefined };
   maps?: readonly string[];
   apart?: readonly string[];
-  joint?: readonly (readonly string[])[];
+  form?: MergeForm;
 }
 export const GROUPINGS: { readonly [Name in SchemaName]: Grouping } = { ...LISTS, ...SETTINGS, ...PARTS };

@@ -42,7 +42,7 @@ test.each(['profile', 'calSync', 'templates', 'billing', 'priceList', 'deleted']
 );
 
 test('missing or damaged calendar link fields get their defaults', () => {
-  expect(normalise({ calSync: { provider: 'google', events: [], zone: null } }).calSync).toEqual({
+  expect(normalise({ calSync: { provider: 'google', events: [] } }).calSync).toEqual({
     ...blank().calSync,
     provider: 'google',
   });
@@ -59,15 +59,13 @@ test('bookings need a date, shifts get breaks, and roles need a name', () => {
   expect(shaped.myRoles).toEqual([{ id: '', name: 'Grip' }]);
 });
 
-test('deletion marks live three years', () => {
-  const deleted = {
-    young: NOW - MARKS_KEPT + 1,
-    old: NOW - MARKS_KEPT,
-    ahead: NOW + 5,
-    text: 'yesterday',
-    none: null,
-  };
-  expect(normalise({ deleted }).deleted).toEqual({ young: deleted.young, ahead: deleted.ahead });
+test('the newest deletion marks are kept, whatever this clock says', () => {
+  const others = Object.fromEntries(Array.from({ length: MARKS_KEPT - 2 }, (_, at) => [`r${at}`, NOW]));
+  const marks = { ...others, old: 5, older: 4, ahead: NOW + 5 };
+  vi.setSystemTime(NOW + 1e12);
+  const { deleted } = normalise({ deleted: { ...marks, text: 'yesterday', none: null } });
+  expect(Object.keys(deleted)).toHaveLength(MARKS_KEPT);
+  expect(deleted).toMatchObject({ old: 5, ahead: NOW + 5 });
 });
 
 test.each([

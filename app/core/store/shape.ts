@@ -16,13 +16,15 @@ import {
 } from './model';
 import { ALL_LISTS, LISTS, PART_NAMES, SETTING_NAMES, SETTINGS } from './schema';
 
-/** How long deletion marks are kept. A device that was off for most of a year must not bring deleted records back. */
-export const MARKS_KEPT = 3 * 365 * 86_400_000;
+/**
+ * How many deletion marks a copy keeps, which is about 350 KB. The oldest go first. A limit in years would leave it to a
+ * wrong clock to drop them all, and deleted records would come back.
+ */
+export const MARKS_KEPT = 10_000;
 
 /**
  * How many times of single fields a copy keeps (see `field-times.ts`), which is about 400 KB. The records that were
- * changed longest ago lose theirs, and then merge as a whole. A limit in days would leave it to a wrong clock to drop
- * them.
+ * changed longest ago lose theirs, and then count as changed whole at their own time.
  */
 export const FIELD_TIMES_KEPT = 10_000;
 
@@ -34,10 +36,13 @@ export const isRecord = (value: unknown): value is Stored => hasId(value) && val
 export const records = <T extends Stored>(value: unknown): T[] =>
   Array.isArray(value) ? (value.filter(isRecord) as T[]) : [];
 
-/** Reads a stored timestamp. Returns 0 if it is missing or not a number. */
+/** No clock shows a later time. A damaged timestamp beyond it could not be outranked by any edit. */
+const LAST_CLOCK_TIME = Date.UTC(3000, 0);
+
+/** Reads a stored timestamp. Returns 0 if it is missing or not a time. */
 export const time = (value: unknown): number => {
   const number = Number(value ?? 0);
-  return Number.isFinite(number) ? number : 0;
+  return Math.abs(number) < LAST_CLOCK_TIME ? number : 0;
 };
 
 /** Returns when a note was last edited or, if it never was, when it was created. */
@@ -84,27 +89,22 @@ function shapeLog(log: TimecodeLog): TimecodeLog {
   };
 }
 
-/** Returns the valid deletion marks that are younger than `MARKS_KEPT`. */
-const unexpiredMarks = (marks: unknown): Record<string, number> => {
-  if (!isObject(marks)) return {};
-  const oldest = Date.now() - MARKS_KEPT;
-  return Object.fromEntries(
-    Object.entries(marks).filter(
-      (mark): mark is [string, number] => typeof mark[1] === 'number' && mark[1] > oldest,
-    ),
+/** Returns the valid deletion marks, without the oldest if there are too many. */
+function newestMarks(marks: unknown): Record<string, number> {
+  const valid = Object.entries(isObject(marks) ? marks : {}).filter(
+    (mark): mark is [string, number] => typeof mark[1] === 'number',
   );
-};
-
-type Noted = Timed & { fieldTimes?: unknown };
+  if (valid.length > MARKS_KEPT) valid.sort(([a, x], [b, y]) => time(y) - time(x) || (a < b ? -1 : 1));
+  return Object.fromEntries(valid.slice(0, MARKS_KEPT));
+}
 
 /** Returns a record and, of a booking, its parts: each has field times of its own. */
-const holdersIn = (record: Stored): Noted[] => [
+const holdersIn = (record: Stored): Timed[] => [
   record,
   ...PART_NAMES.map(name => (record as Partial<Record<PartName, unknown>>)[name]).filter(isObject),
 ];
 
-const countTimes = ({ fieldTimes }: Noted): number =>
-  isObject(fieldTimes) && isObject(fieldTimes.fields) ? Object.keys(fieldTimes.fields).length : 0;
+const countTimes = ({ fieldTimes }: Timed): number => Object.keys(fieldTimes?.fields ?? {}).length;
 
 /** Returns the records that must lose their field times. It depends only on the copy, so that all devices agree. */
 function withSurplusTimes(copy: Database): Set<Stored> {
@@ -128,7 +128,7 @@ function withSurplusTimes(copy: Database): Set<Stored> {
 }
 
 function withoutTimes(record: Stored): Stored {
-  const bare = <T extends Noted>({ fieldTimes, ...rest }: T): Omit<T, 'fieldTimes'> => rest;
+  const bare = <T extends Timed>({ fieldTimes, ...rest }: T): Omit<T, 'fieldTimes'> => rest;
   const parts = PART_NAMES.flatMap(name => {
     const part = (record as Partial<Record<PartName, unknown>>)[name];
     return isObject(part) ? [[name, bare(part)]] : [];
@@ -136,13 +136,13 @@ function withoutTimes(record: Stored): Stored {
   return { ...bare(record), ...Object.fromEntries(parts) };
 }
 
-/** Drops what is only kept for a time. Two copies must do so before they merge, or they would always differ. */
-export function withoutExpired(copy: Database): Database {
+/** Drops surplus notes for merging. Two copies must do so before they merge, or they would always differ. */
+export function withoutSurplus(copy: Database): Database {
   const surplus = withSurplusTimes(copy);
   const shortened = (record: Stored): Stored => (surplus.has(record) ? withoutTimes(record) : record);
   return {
     ...copy,
-    deleted: unexpiredMarks(copy.deleted),
+    deleted: newestMarks(copy.deleted),
     ...Object.fromEntries(ALL_LISTS.map(list => [list, copy[list].map(shortened)])),
   };
 }
@@ -161,7 +161,7 @@ function readList(list: ListName, value: unknown): Stored[] {
 export function normalise(copy: object): Database {
   const base = blank();
   const from = copy as Loose;
-  return withoutExpired({
+  return withoutSurplus({
     ...base,
     ...from,
     version: (from.version as number | undefined) ?? base.version,

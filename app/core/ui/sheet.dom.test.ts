@@ -145,11 +145,15 @@ test.each([
 test.each([
   ['asks first if typed text would be lost', false, 1],
   ['does not ask where each change is stored at once', true, 0],
-])('going back %s', async (_, dismissOnBackdrop, questions) => {
+])('going back or leaving the page %s', async (_, dismissOnBackdrop, questions) => {
+  const browserAsks = (): boolean => !dispatchEvent(new Event('beforeunload', { cancelable: true }));
   const confirmed = vi.spyOn(window, 'confirm').mockReturnValue(true);
   const { onClose } = open('Sheet', h('input', { type: 'text' }), { dismissOnBackdrop });
+  expect(browserAsks()).toBe(false);
   await userEvent.type(document.querySelector('.sheet input') as Element, 'words');
+  expect(browserAsks()).toBe(questions > 0);
   expect(await leaveSheet()).toBe(true);
+  expect(browserAsks()).toBe(false);
   expect([confirmed.mock.calls.length, onClose.mock.calls.length]).toEqual([questions, 1]);
   confirmed.mockRestore();
 });

@@ -5,6 +5,7 @@ import { covered, onBackdropClick, settleApp, underCover } from './cover';
 import { typedIn } from './key-guard';
 import { ask, keepToastsClear } from './messages';
 import './hooks';
+import { guardLeaving } from './leave-guard';
 import { headingAbove } from './redraw';
 import { dropDoubleClick } from './tap-guard';
 import { isTextBox } from './text-box';
@@ -147,6 +148,7 @@ export function sheet(
     document.removeEventListener('keydown', onKey);
     const newest = sheetStack.at(-1) === open;
     sheetStack.splice(sheetStack.indexOf(open), 1);
+    guardLeaving(open, false);
     settleSheets();
     settleApp();
     keepToastsClear();
@@ -158,9 +160,11 @@ export function sheet(
   const open: OpenSheet = { back, close, typed: false };
   // The other sheets store each change at once, so closing one loses nothing.
   if (!dismissOnBackdrop)
-    el.addEventListener('input', ({ target }) => {
-      open.typed ||= target instanceof Element && !target.matches('[type=search]');
-    });
+    for (const type of ['input', 'change'])
+      el.addEventListener(type, ({ target }) => {
+        open.typed ||= target instanceof Element && !target.matches('[type=search]');
+        guardLeaving(open, open.typed);
+      });
   const resized = new ResizeObserver(keepToastsClear);
   resized.observe(el);
   document.addEventListener('keydown', onKey);

@@ -42,9 +42,20 @@ test.each([
   ['heading', ['int. sea', '7A EXT. SEA 7A', 'INT./EXT. CAR', 'I/E CAR', 'Est. 1984', 'Scene 4', 'act\t2']],
   [
     'para',
-    ['2 extras', 'Scene four', 'FADE TO BLACK', 'Extra', `(${'x'.repeat(58)})`, 'Hm (yes)', '12', 'ALL GO!'],
+    [
+      '2 extras',
+      'Scene four',
+      'FADE TO BLACK',
+      'Extra',
+      `(${'x'.repeat(58)})`,
+      'Hm (yes)',
+      '12',
+      'ALL GO!',
+      'LAYLA: كيف حالك اليوم؟',
+      'MIKA: こんにちは、ようこそ。',
+    ],
   ],
-  ['character', ['IDA', "IDA (CONT'D)", 'ÉMILE 2', '.FORCED SCENE', 'X'.repeat(40)]],
+  ['character', ['IDA', "IDA (CONT'D)", 'ÉMILE 2', 'ИВАН', 'GUARDIA Nº 2', '.FORCED SCENE', 'X'.repeat(40)]],
   ['paren', ['(softly)', `(${'x'.repeat(57)})`]],
   ['transition', ['CUT TO:', 'Fade in', 'SMASH CUT:', 'dissolve to black']],
 ])('recognises a %s', (kind, lines) => {

@@ -65,8 +65,11 @@ function kindOf(line: ScriptLine, before: LineKind | undefined): LineKind {
 }
 
 const isName = (text: string): boolean =>
-  text.length <= 40 &&
-  text === text.toUpperCase() &&
-  /[A-Z]/.test(text) &&
-  !/[.!?]$/.test(text) &&
-  !NO_NAME.test(text);
+  text.length <= 40 && isInCapitals(text) && !/[.!?]$/.test(text) && !NO_NAME.test(text);
+
+/** Matches a letter of an alphabet without capitals, such as Arabic. Latin is left out because of "Nº 5". */
+const CASELESS = /(?!\p{Script=Latin})\p{Lo}/u;
+
+/** Whether a text has capitals and no other letters. "LAYLA: كيف حالك" has others. */
+export const isInCapitals = (text: string): boolean =>
+  /\p{Lu}/u.test(text) && text === text.toUpperCase() && !CASELESS.test(text);

@@ -1,5 +1,4 @@
 /** The index entries of the crew, the equipment, the venues, the insurance policies and the timecode logs. */
-import { ISO_DAY, ymd } from '../../core/base/dates';
 import { count, typedLines } from '../../core/base/text';
 import { db } from '../../core/store/database';
 import type { CrewPerson, GearItem, Kit, Policy, TimecodeLog, Venue } from '../../core/store/model';
@@ -158,7 +157,7 @@ function logEntry(
       icon: '⏱️',
       title,
       meta: joinTexts(camera, booking, count(notes.length, 'note'), script && 'script'),
-      day: dayOf(created),
+      day: String(created ?? ''),
     },
     field('Log', title, 100, { shown: true }),
     field('Camera / card', camera, 50, { shown: true }),
@@ -171,7 +170,3 @@ function logEntry(
     ...(script?.paras ?? []).map(({ id, text }) => field('Script', text, 12, { at: id && { para: id } })),
   );
 }
-
-/** Older logs hold the moment at which they were made, and not the day. */
-const dayOf = (created: TimecodeLog['created']): string =>
-  typeof created === 'string' && ISO_DAY.test(created) ? created : ymd(new Date(created ?? NaN));

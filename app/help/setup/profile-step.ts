@@ -1,6 +1,6 @@
 /** A card that asks for the user's own details. */
 import { h, type Attributes } from '../../core/base/element';
-import { db, startProfile } from '../../core/store/database';
+import { db, startSetting } from '../../core/store/database';
 import type { Profile } from '../../core/store/model';
 import { labelled } from '../../core/ui/components';
 import type { TourStep } from '../tour/step';
@@ -35,7 +35,8 @@ export function profileStep(title: string, text: string, fields: readonly Profil
         .map(({ key, box, shown }) => ({ key, shown, value: box.value.trim() }))
         .filter(({ key, shown, value }) => value !== shown && value !== (db.profile[key] ?? ''))
         .map(({ key, value }) => [key, value]);
-      if (typed.length) startProfile(profile => void Object.assign(profile, Object.fromEntries(typed)));
+      if (typed.length)
+        startSetting('profile', profile => void Object.assign(profile, Object.fromEntries(typed)));
       boxes = [];
     },
   };

@@ -65,12 +65,8 @@ export async function keep({ cache, key }: BuildFile, response: Response): Promi
 
 const store = async (file: BuildFile): Promise<void> => keep(file, await fetchBuildFile(file));
 
-/**
- * Removes the hash that the bundler adds to a file's name. Older builds had the text recognition's model as a packed
- * file, with `.gz` behind its name.
- */
-const withoutHash = (url: string): string =>
-  url.replace(/(\.gz)?(\?.*)?$/, '').replace(/-[\w-]{8}(?=\.\w+$)/, '');
+/** Removes the hash that the bundler adds to a file's name. */
+const withoutHash = (url: string): string => url.replace(/\?.*$/, '').replace(/-[\w-]{8}(?=\.\w+$)/, '');
 
 /** Returns the files that this device should have but doesn't. */
 async function missingFiles(): Promise<BuildFile[]> {

@@ -224,6 +224,7 @@ test('the mail link carries the text up to 1,700 characters, and copies a longer
     });
   await withNotes(1);
   expect([link().textContent, link().title]).toEqual(['✉ Email crew (2)', 'To: 2 crew members']);
+  expect(texts('.hint')).toContain('No email address for Ben Okafor, so the email doesn’t reach them.');
   expect(link().href).toMatch(/^mailto:ana@example\.com,cleo@example\.com\?subject=Call%20sheet/);
 
   const room = 1701 - (link().getAttribute('href')?.length ?? 0);

@@ -2,7 +2,7 @@
 import { itemId } from '../../bookings/workflow/checklists';
 import { setCheck } from '../../bookings/workflow/ticks';
 import { fmtShort } from '../../core/base/dates';
-import { h } from '../../core/base/element';
+import { h, type Child } from '../../core/base/element';
 import { count } from '../../core/base/text';
 import { byId, changeRecord } from '../../core/store/database';
 import type { Booking } from '../../core/store/model';
@@ -14,7 +14,7 @@ import { htmlDocument } from '../html-document';
 import { fittedMailUrl } from '../mail-link';
 import { sendButtons, type Sendable } from '../send-buttons';
 import { slug } from '../slug';
-import { callSheetData } from './data';
+import { crewMail } from './crew-mail';
 import { renderDoc } from './document';
 import { sheetTitle } from './labels';
 import { callSheetPdf } from './pdf';
@@ -45,12 +45,17 @@ export const callSheetHtml = (booking: Booking): string =>
   htmlDocument(sheetTitle(booking), renderDoc(booking));
 
 /** @param ready whether sending is what the user most likely came to do */
-export const sendActions = (booking: Booking, ready: boolean): HTMLElement =>
-  sendButtons(
-    () => sendable(current(booking)),
-    mailLink(booking, ready),
-    () => markSent(booking.id),
-  );
+export function sendActions(booking: Booking, ready: boolean): Child {
+  const { to, missed } = crewMail(booking);
+  return [
+    sendButtons(
+      () => sendable(current(booking)),
+      mailLink(booking, to, ready),
+      () => markSent(booking.id),
+    ),
+    missed,
+  ];
+}
 
 const sendable = (booking: Booking): Sendable => ({
   title: sheetTitle(booking),
@@ -61,8 +66,7 @@ const sendable = (booking: Booking): Sendable => ({
   pdf: () => callSheetPdf(booking),
 });
 
-function mailLink(booking: Booking, ready: boolean): HTMLElement {
-  const to = callSheetData(booking).crew.flatMap(({ email }) => email?.trim() || []);
+function mailLink(booking: Booking, to: string[], ready: boolean): HTMLElement {
   const body = callSheetText(booking);
   const { href, shortened } = fittedMailUrl(to, {
     subject: `${sheetTitle(booking)} — ${fmtShort(booking.date)}`,

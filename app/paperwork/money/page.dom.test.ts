@@ -60,13 +60,19 @@ test('an edit keeps the payment, status and line that arrived while the form was
   });
 });
 
-test('a payment is added to one that arrived while its form was open', async () => {
+test('a payment is added to one that arrived while its form was open, and asks if that makes it too much', async () => {
+  const confirm = vi.spyOn(window, 'confirm').mockReturnValue(false);
   await openInvoice({ invoice: docFor(1000) });
   await press(/Record a payment/);
-  await expect.element(page.getByLabelText('Amount ($)')).toHaveValue(1000);
-  await page.getByLabelText('Amount ($)').fill('700');
+  const amount = page.getByLabelText('Amount ($)');
+  await expect.element(amount).toHaveValue(1000);
   payElsewhere(300);
   await press('Record');
+  await expect.poll(() => confirm.mock.calls).toEqual([['Only $700.00 is due. Record $1,000.00 anyway?']]);
+  expect(job().invoice?.payments).toHaveLength(1);
+  await amount.fill('700');
+  await press('Record');
+  expect(confirm).toHaveBeenCalledTimes(1);
   expect(job().invoice).toMatchObject({ status: 'Paid', payments: [{ amount: 300 }, { amount: 700 }] });
 });
 

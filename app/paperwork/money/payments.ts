@@ -42,6 +42,12 @@ export function recordPayment({ id }: Booking): void {
       { key: 'note', label: 'Reference / note' },
     ],
     values: { date: todayISO(), amount: balance > 0 ? amountStr(balance) : '' },
+    question({ amount }) {
+      const stored = byId('bookings', id)?.invoice;
+      const left = stored && leftToPay(stored);
+      if (left === undefined || amountOf(amount) - left <= HALF_CENT) return false;
+      return `${left ? `Only ${fmtMoney(left)} is due` : 'Nothing is due any more'}. Record ${fmtMoney(amount)} anyway?`;
+    },
     onSave(typed) {
       if (!storedDoc(id, 'invoice')) return false;
       addPayment(id, typed);

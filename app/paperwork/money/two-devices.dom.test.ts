@@ -116,6 +116,37 @@ test('a deletion on both devices leaves the new invoice that one of them started
   expect(mergeDb(on(synced, edit), on(synced, edit, discard)).bookings[0]?.invoice).toBeUndefined();
 });
 
+test('an invoice that was sent and paid outlives a draft that another device started', () => {
+  storeJob();
+  const empty = structuredClone(db);
+  const start = () => saveDoc('job', 'invoice', docFor(3000, { status: 'Draft' }));
+  const send = () => setDocStatus('job', 'invoice', 'Sent');
+  const laptop = on(empty, start, send, pay(1500));
+  const phone = on(empty, start);
+  const merged = mergeDb(phone, laptop);
+  expect(merged.bookings[0]?.invoice).toMatchObject({ status: 'Sent', payments: [{ amount: 1500 }] });
+  for (const again of [mergeDb(laptop, phone), mergeDb(phone, merged), mergeDb(merged, laptop)])
+    expect(sameCopy(again, merged)).toBe(true);
+});
+
+test.each([
+  ['before', true],
+  ['after', false],
+])('a quote that another device raised %s the client accepted it keeps what was accepted', (_, isBefore) => {
+  storeJob({ quote: docFor(3000) });
+  const quote = structuredClone(db);
+  const raise = () => saveDoc('job', 'quote', { ...job().quote, lines: docFor(3600).lines });
+  const accept = () => setDocStatus('job', 'quote', 'Accepted');
+  const [first, later] = [on(quote, isBefore ? raise : accept), on(quote, isBefore ? accept : raise)];
+  const merged = mergeDb(first, later);
+  expect(merged.bookings[0]?.quote).toMatchObject({ status: 'Accepted', lines: [{ price: 3000 }] });
+  for (const again of [mergeDb(later, first), mergeDb(first, merged), mergeDb(merged, later)])
+    expect(sameCopy(again, merged)).toBe(true);
+  // Once both know, the user may still change it.
+  const raised = on(merged, raise);
+  expect(mergeDb(raised, merged).bookings[0]?.quote).toMatchObject({ lines: [{ price: 3600 }] });
+});
+
 test('a payment that a restore took away doesn’t come back with the next sync', () => {
   const paid = on(synced, pay(300));
   const restored = on(paid, () => replaceAll(structuredClone(synced)));

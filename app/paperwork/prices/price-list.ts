@@ -1,6 +1,6 @@
 /** Reads and changes the stored price list. */
 import { groupBy, uid } from '../../core/base/text';
-import { changeSetting, db } from '../../core/store/database';
+import { changeSetting, db, fillSetting, startSetting } from '../../core/store/database';
 import type { Booking, MoneyLine, PriceLine } from '../../core/store/model';
 import { shootDaysOf } from '../../core/store/queries';
 import type { Region } from './rates';
@@ -17,11 +17,15 @@ export function byCategory(lines: readonly PriceLine[]): [category: string, line
   return [...groupBy(lines, categoryOf)].sort(([a], [b]) => rank(a) - rank(b));
 }
 
-/** Sets the list up, or moves it to another region. A move keeps the user's own prices and doesn't restore deleted lines. */
+/**
+ * Sets the list up, or moves it to another region. A move keeps the user's own prices and doesn't restore deleted lines,
+ * and neither does a list that was set up on a new device.
+ */
 export function chooseRegion(region: Region): void {
-  changeSetting('priceList', prices => {
-    prices.list = prices.list?.map(line => movedToRegion(line, prices.region, region)) ?? seedLines(region);
-    prices.region = region;
+  const before = db.priceList.region;
+  startSetting('priceList', prices => void (prices.region = region));
+  fillSetting('priceList', prices => {
+    prices.list = prices.list?.map(line => movedToRegion(line, before, region)) ?? seedLines(region);
   });
 }
 

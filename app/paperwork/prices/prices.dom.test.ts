@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { button, checkbox, find, press, texts, toasts, topSheet } from '../../../test/dom';
 import { db, RECORD_GONE, replace } from '../../core/store/database';
+import { mergeDb } from '../../core/store/merge';
 import { blank, type MoneyLine, type PriceLine } from '../../core/store/model';
 import '../../styles.css';
 import { openPriceList } from './editor';
@@ -24,7 +25,7 @@ afterEach(async () => {
 test('a new list starts from the typical rates of the chosen region', async () => {
   openPriceList();
   await press(/^United Kingdom/);
-  expect(db.priceList).toMatchObject({ region: 'uk', updatedAt: expect.closeTo(Date.now(), -6) });
+  expect(db.priceList.region).toBe('uk');
   expect(document.querySelectorAll('.price-list details [data-id]')).toHaveLength(33);
   expect(texts(`[data-id="${seeded('mileage').id}"] > *`)).toEqual([
     'Mileage',
@@ -71,6 +72,30 @@ test('another region changes only the prices that the user has not touched', () 
     { price: 0.4, unit: 'km' },
   ]);
   expect(priceLines()).toHaveLength(32);
+});
+
+test('a region chosen on another device changes no price that was set by hand, and restores no line', () => {
+  chooseRegion('uk');
+  const common = structuredClone(db);
+  change('shoot_day', { price: 700 });
+  removePriceLine(seeded('wedding').id);
+  const own = structuredClone(db);
+
+  replace(common);
+  chooseRegion('eu');
+  const moved = structuredClone(db);
+  replace(blank());
+  chooseRegion('us');
+  const fresh = structuredClone(db);
+  for (const [other, region, hour] of [
+    [moved, 'eu', 65],
+    [fresh, 'uk', 45],
+  ] as const) {
+    replace(mergeDb(own, other));
+    expect(db.priceList.region).toBe(region);
+    expect([seeded('shoot_day').price, seeded('edit_hour').price]).toEqual([700, hour]);
+    expect(priceLines()).toHaveLength(32);
+  }
 });
 
 test('a form saves only what was changed, and keeps what was typed if its line is gone', async () => {

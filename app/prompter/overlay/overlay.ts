@@ -1,14 +1,14 @@
 /** Opens and closes the teleprompter over the app's page, and keeps it in step with its log and the linked device. */
 import { byId, subscribe } from '../../core/store/database';
 import type { TimecodeLog } from '../../core/store/model';
-import { settleApp } from '../../core/ui/cover';
+import { hidesData, locking, settleApp, uncovered } from '../../core/ui/cover';
 import '../../core/ui/hooks';
 import { rememberFocus, sheetOpen } from '../../core/ui/sheet';
 import { onChange, send } from '../../tcnotes/link/connection';
 import { handlePrompterKeys } from '../focus';
 import { focusOf, showRunningTimecode, lastLine } from '../log';
 import { P } from '../settings';
-import type { Stage, StageState } from '../stage/stage';
+import type { Stage } from '../stage/stage';
 import { endOwnTake } from '../takes';
 import { isVoiceFollowOn } from '../voice/voice';
 import './overlay.css';
@@ -49,8 +49,9 @@ export function openPrompter(
   const view = prompterView({ logId, onState: tellRemote, close });
   const { root, stage, controls, tell } = view;
 
-  function tellRemote(state: StageState): void {
-    send({ t: 'pr-state', log: logId, s: { ...state, prefs: P } });
+  function tellRemote(): void {
+    if (hidesData()) send({ t: 'pr-closed', log: logId, why: 'locked' });
+    else send({ t: 'pr-state', log: logId, s: { ...stage.state(), prefs: P } });
   }
 
   function onStore(): void {
@@ -94,7 +95,7 @@ export function openPrompter(
   window.huvoMenu?.close();
   window.huvoSearch?.close();
   document.body.append(root);
-  opened = { logId, cmd: stage.cmd, report: () => tellRemote(stage.state()), close };
+  opened = { logId, cmd: stage.cmd, report: tellRemote, close };
   settleApp();
   handlePrompterKeys({
     root,
@@ -108,6 +109,13 @@ export function openPrompter(
     },
   });
   onClose(keepFullScreen(() => stage.cmd('pause')));
+  onClose(
+    locking.on(() => {
+      stage.cmd('pause');
+      tellRemote();
+    }),
+  );
+  onClose(uncovered.on(tellRemote));
   try {
     stage.load({ script: first.script, focus: focusOf(first), from });
   } catch (failure) {

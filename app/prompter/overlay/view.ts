@@ -6,6 +6,7 @@ import '../../core/ui/hooks';
 import { importScript } from '../../tcnotes/script/open';
 import { openTake } from '../../tcnotes/takes';
 import { prompterActions } from '../actions';
+import { prompterBars } from '../bars';
 import { giveBackFocus, giveBackFocusAfterClicks } from '../focus';
 import { hintBox } from '../hint';
 import type { RunPrompterAction } from '../keys';
@@ -17,14 +18,13 @@ import { makeStage, runState, type Stage, type StageState } from '../stage/stage
 import { hideWhileRunning } from '../auto-hide';
 import { voiceSwitch } from '../voice/switch';
 import { voiceSupported } from '../voice/voice';
-import { prompterBars } from './bars';
 import { controlsDrawer, type ControlsDrawer } from './drawer';
 import { lineMenu, readingLineMenu } from './menus';
 
 interface ViewHost {
   logId: string;
-  /** Called after the view has followed a state of the stage. */
-  onState: (state: StageState) => void;
+  /** Called after the view has followed a new state of the stage. */
+  onState: () => void;
   close: () => void;
 }
 
@@ -179,7 +179,7 @@ export function prompterView({ logId, onState, close }: ViewHost): PrompterView 
     if (before?.playing && !state.playing && state.end) tell('The end of the script');
     if (state.line) lastLine.set(logId, state.line);
     draw();
-    onState(state);
+    onState();
   }
 
   function showReadingLineMenu(): void {

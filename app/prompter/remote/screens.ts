@@ -83,7 +83,9 @@ export function fromLink({ t, log, ...message }: LinkMessage): void {
       openFor(log, typeof message.from === 'string' ? message.from : undefined);
       break;
     case 'pr-cmd':
-      shown?.cmd(message.cmd as StageCommand, message.arg);
+      // The script must not run on behind the lock screen. The report says that this device is locked.
+      if (hidesData()) shown?.report();
+      else shown?.cmd(message.cmd as StageCommand, message.arg);
       break;
     case 'pr-close':
       if (awaited?.log === log) stopWaiting();

@@ -72,7 +72,7 @@ export function scrollByHand(host: ScrollHost): Scrolling {
     const { dragged } = press;
     press = null;
     if (dragged) host.report();
-    else (host.onTap ?? host.toggle)();
+    else host.toggle();
   });
   el.addEventListener('pointercancel', () => (press = null));
 

@@ -41,8 +41,6 @@ export const runState = ({
 export interface StageListeners {
   /** Called on every change, and four times a second while running. */
   onState?: (state: StageState) => void;
-  /** The text was tapped. By default, a tap plays and pauses. */
-  onTap?: () => void;
   /** A line was held or right-clicked. */
   onHold?: (line: string) => void;
   /** The reading line's menu was asked for, or the line was dragged while locked. */

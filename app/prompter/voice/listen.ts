@@ -51,8 +51,8 @@ interface ListenOptions {
 }
 
 export interface ScriptListener {
-  /** Call it when the user has moved the text. */
-  goOnFrom: (place: Place) => void;
+  /** Call it when the user has moved the text, or when the script has changed. */
+  goOnFrom: (place: Place, lines: PrompterLine[]) => void;
   stop: () => void;
 }
 
@@ -62,15 +62,15 @@ export function listen({ lines, from, onAim, onStatus }: ListenOptions): ScriptL
     onStatus({ error: 'unsupported' });
     return { goOnFrom: () => undefined, stop: () => undefined };
   }
-  const tokens = tokensOf(lines);
-  let cursor = wordAt(from);
+  let tokens = tokensOf(lines);
+  let cursor = wordAt(from, lines);
   let on = true;
   let recogniser: SpeechRecogniser | null = null;
   /** How often in a row it ended at once without having heard anything. */
   let failures = 0;
 
   /** Returns the index of the word at a place, or of the next one: headings, names and directions aren't read aloud. */
-  function wordAt({ line, through }: Place): number {
+  function wordAt({ line, through }: Place, lines: PrompterLine[]): number {
     const start = lines.findIndex(({ id }) => id === line);
     const rest = new Set(lines.slice(Math.max(0, start)).map(({ id }) => id));
     const first = tokens.findIndex(({ id }) => rest.has(id));
@@ -124,5 +124,11 @@ export function listen({ lines, from, onAim, onStatus }: ListenOptions): ScriptL
   }
 
   if (start(Recogniser)) onStatus({ listening: true });
-  return { goOnFrom: place => void (cursor = wordAt(place)), stop: () => stop() };
+  return {
+    goOnFrom(place, lines) {
+      tokens = tokensOf(lines);
+      cursor = wordAt(place, lines);
+    },
+    stop: () => stop(),
+  };
 }

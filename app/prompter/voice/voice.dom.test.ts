@@ -49,9 +49,9 @@ const state = (more: Partial<StageState>): StageState => ({
 });
 let aims: [line: string, through: number][];
 let failures: string[];
-const ear = (read = lines) =>
+const ear = (read = () => lines) =>
   earFor(
-    () => read,
+    read,
     (id, through) => aims.push([id, through]),
     words => failures.push(words),
   );
@@ -102,7 +102,7 @@ test('it goes on from where the user has moved the text, and starts where the te
     ),
   );
   const [, opening, paragraph, heading, scene] = script.map(({ id }) => id);
-  const { check } = ear(script);
+  const { check } = ear(() => script);
   const place = { line: opening, through: 0, moves: 0 };
   check(state(place));
   latest().hears('the end of');
@@ -117,6 +117,19 @@ test('it goes on from where the user has moved the text, and starts where the te
     [scene, 3 / 6],
     [paragraph, 72 / 100],
   ]);
+});
+
+test('after an edit, it follows the new words', () => {
+  const edited = analyse(buildScript('', textToLines('We moved to a new harbour\nEverybody came along')));
+  let shown = lines;
+  const { check } = ear(() => shown);
+  check(state({}));
+  latest().hears('welcome to the old');
+  shown = edited;
+  check(state({ line: edited[0]!.id }));
+  latest().hears('we moved to a new');
+  expect(aims.at(-1)).toEqual([edited[0]!.id, 5 / 6]);
+  expect(Scripted.all).toHaveLength(1);
 });
 
 test('it listens through a long silence, and gives up only if the recogniser keeps ending at once', () => {

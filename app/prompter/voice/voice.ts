@@ -77,6 +77,7 @@ export interface VoiceListener {
 
 /**
  * Listens while a stage runs with voice-follow on.
+ * @param getLines returns another array once the script has changed
  * @param fail receives the sentence to show when listening failed. The caller then turns voice-follow off.
  */
 export function earFor(
@@ -86,6 +87,7 @@ export function earFor(
 ): VoiceListener {
   let listener: ScriptListener | null = null;
   let seenMoves = 0;
+  let seenLines: PrompterLine[] = [];
 
   function stop(): void {
     listener?.stop();
@@ -97,12 +99,13 @@ export function earFor(
       // While the app is locked, the microphone is off.
       const wanted = isVoiceFollowOn() && playing && !counting && !hidesData();
       if (!wanted) return stop();
-      const moved = moves !== seenMoves;
-      seenMoves = moves;
-      if (listener) return moved ? listener.goOnFrom(place) : undefined;
+      const lines = getLines();
+      const changed = moves !== seenMoves || lines !== seenLines;
+      [seenMoves, seenLines] = [moves, lines];
+      if (listener) return changed ? listener.goOnFrom(place, lines) : undefined;
       let failed = false;
       const started = listen({
-        lines: getLines(),
+        lines,
         from: place,
         onAim: aim,
         onStatus(status) {

@@ -3,12 +3,12 @@ import { boardOf, isBreak } from '../../bookings/board';
 import { TYPES } from '../../bookings/workflow/job-types';
 import { daysBetween } from '../../core/base/dates';
 import { uid } from '../../core/base/text';
-import type { Board, Booking, CallSheet, Database, SentDetails, Stakeholder } from '../../core/store/model';
+import type { Board, Booking, CallSheet, Database, SentDetails } from '../../core/store/model';
 import type { CrewDocument } from '../documents/crew';
 import { fromLine, producerOf } from '../documents/sender';
 import { boardFrom } from './board';
 import { hhmm } from './compare';
-import { mergeContacts } from './contacts';
+import { mergeContacts, type SentContact } from './contacts';
 import { taker, type DetailTaker } from './details';
 import { mergeDeliverables, mergeHires, mergeSchedule, mergeShots } from './lines';
 import { mergeNotes } from './notes';
@@ -23,7 +23,7 @@ export interface BookingResult {
   /** The sender in one line, or ''. */
   from: string;
   /** The contacts that the link puts on the booking. */
-  people: Required<Stakeholder>[];
+  people: SentContact[];
   /** The labels of details that stay as the user edited them, in the order of the booking's page. */
   kept: string[];
   /** How many strips on the merged board are the user's own. 0 if the link has no strips. */

@@ -50,7 +50,7 @@ export function pairUp<Entry, Old extends Entry>(
 }
 
 /** Keys that recognise a person whose name was corrected: the role, with a part of the name or a way to reach them. */
-export const RENAMED_PERSON_KEYS: readonly ((person: Stakeholder) => string)[] = [
+export const RENAMED_PERSON_KEYS: readonly ((person: Omit<Stakeholder, 'id'>) => string)[] = [
   ({ name, role }) => `${low(role)}|${fold(name).split(' ')[0] ?? ''}`,
   ({ name, role }) => `${low(role)}|${fold(name).split(' ').at(-1) ?? ''}`,
   ({ phone, email, role }) => (phone || email ? `${low(role)}|${digits(phone) || low(email)}` : ''),

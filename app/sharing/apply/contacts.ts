@@ -4,10 +4,13 @@ import type { CrewDocument } from '../documents/crew';
 import type { Producer } from '../documents/sender';
 import { follow, low, pairUp, RENAMED_PERSON_KEYS } from './compare';
 
+/** A contact as a link names it. */
+export type SentContact = Required<Omit<Stakeholder, 'id'>>;
+
 interface MergedContacts {
   stakeholders: Stakeholder[];
   /** The contacts that this link puts on the booking, the producer first. */
-  people: Required<Stakeholder>[];
+  people: SentContact[];
   mark: Required<Pick<BookingShared, 'contacts' | 'producer' | 'sentContacts'>>;
 }
 
@@ -78,7 +81,7 @@ export function producersAmongContacts({ shared, stakeholders = [] }: Booking): 
 const producerName = (mark: BookingShared | undefined): string =>
   low(mark?.producer?.name || mark?.producer?.business);
 
-function producerContact({ name, business, phone, email }: Producer): Required<Stakeholder> | undefined {
+function producerContact({ name, business, phone, email }: Producer): SentContact | undefined {
   if (!name && !business) return undefined;
   return {
     name: name || business,

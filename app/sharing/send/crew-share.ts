@@ -5,7 +5,7 @@ import { h } from '../../core/base/element';
 import type { Booking } from '../../core/store/model';
 import { current, endOf } from '../../core/store/queries';
 import { sheet, sheetFoot } from '../../core/ui/sheet';
-import { callSheetData } from '../../paperwork/callsheet/data';
+import { crewMail } from '../../paperwork/callsheet/crew-mail';
 import { linkPanel, type LinkPanelOptions } from '../../qr/link-panel';
 import { checkRow } from './check-row';
 import { PARTS, savedLinkParts, saveLinkParts, type CrewLinkParts } from './crew-parts';
@@ -85,7 +85,7 @@ function panelOptions(booking: Booking, parts: CrewLinkParts): LinkPanelOptions 
   return {
     label: 'Link for the crew',
     title: `Shoot info: ${title}`,
-    to: callSheetData(booking).crew.map(({ email = '' }) => email.trim()),
+    ...crewMail(booking),
     mailLabel: '✉ Email the crew',
     subject: `Shoot info: ${title} — ${fmtShort(date)}`,
     body: link => mailBody(['Hi all,', summary, link, "If plans change I'll send a new link."]),

@@ -5,7 +5,7 @@
 import { isObject } from '../../core/base/value';
 import { byId, db, subscribe, update } from '../../core/store/database';
 import { same } from '../../core/store/compare';
-import { mergeLog, outlive } from '../../core/store/merge';
+import { mergeLog, outlives } from '../../core/store/merge';
 import type { Draft, Script, TimecodeLog } from '../../core/store/model';
 import { normalise, time } from '../../core/store/shape';
 import { hidesData, uncovered, whenUncovered } from '../../core/ui/cover';
@@ -65,10 +65,9 @@ const shaped = (log: object): TimecodeLog | undefined => normalise({ logs: [log]
 function receiveLog({ log }: LinkMessage): void {
   if (!isObject(log)) return;
   const { script: _, scriptRev, ...fields } = log;
-  const sent = shaped(fields);
-  const deletedAt = sent && Object.hasOwn(db.deleted, sent.id) ? time(db.deleted[sent.id]) : 0;
-  const theirs = sent && outlive(sent, deletedAt);
-  if (!theirs) return;
+  const theirs = shaped(fields);
+  const deletedAt = theirs && Object.hasOwn(db.deleted, theirs.id) ? time(db.deleted[theirs.id]) : 0;
+  if (!theirs || !outlives(theirs, deletedAt)) return;
   const { id } = theirs;
 
   const own = byId('logs', id);

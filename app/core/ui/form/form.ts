@@ -39,6 +39,8 @@ export interface FormOptions<T extends object> {
   onDelete?: () => void;
   saveLabel?: string;
   validate?: (values: T) => { key: string; message: string } | null | undefined | false;
+  /** Returns a question to ask before valid but unlikely values are saved. If the answer is no, the form stays open. */
+  question?: (values: T) => string | false;
   /** Returns the warnings to show for the current values. Called after every change in the form. */
   notes?: (values: T) => FieldNotes;
   /** A line above the buttons, such as a running total. It is updated as the user types. */
@@ -115,6 +117,7 @@ export function openForm<T extends object>(options: FormOptions<T>): void {
     onDelete,
     saveLabel = 'Save',
     validate,
+    question,
     notes,
     summary,
     className = '',
@@ -204,6 +207,13 @@ export function openForm<T extends object>(options: FormOptions<T>): void {
       // Only an input that takes part in validation can display the message itself.
       return box?.willValidate ? refuse(box, problem.message) : toast(problem.message);
     }
+    const doubt = question?.(result);
+    if (!doubt) return store(result, now);
+    void ask(doubt).then(yes => {
+      if (yes && form.isConnected) store(result, now);
+    });
+  });
+  const store = (result: T, now: Values): void => {
     close();
     const saved = onSave(result, record => {
       const laid = record as Values;
@@ -212,7 +222,7 @@ export function openForm<T extends object>(options: FormOptions<T>): void {
     });
     if (saved === false) keepLostText(typedText(fields, now), title);
     for (const control of controls) control.saved?.();
-  });
+  };
 
   const shown = read();
   /** Fields that had no value take what the form shows, such as a select's first option. */

@@ -18,7 +18,7 @@ export const placeControl: MakeControl<'place'> = ({ key }, id, values, { form }
   const fill = (geo: Geo, message: string): void => {
     lat.value = String(geo.lat);
     lon.value = String(geo.lon);
-    form.dispatchEvent(new Event('input'));
+    form.dispatchEvent(new Event('input', { bubbles: true }));
     tell(message);
   };
 

@@ -1,10 +1,11 @@
 /** The buttons of the prompter and of its remote. They are built once; painting changes only their texts and marks. */
-import { h } from '../../core/base/element';
-import { button, iconButton } from '../../core/ui/components';
-import { normaliseTaps } from '../../core/ui/tap-guard';
-import type { OpenTake } from '../../tcnotes/takes';
-import type { RunPrompterAction } from '../keys';
-import type { StageState } from '../stage/stage';
+import { h } from '../core/base/element';
+import { button, iconButton } from '../core/ui/components';
+import { normaliseTaps } from '../core/ui/tap-guard';
+import type { OpenTake } from '../tcnotes/takes';
+import './bars.css';
+import type { RunPrompterAction } from './keys';
+import type { StageState } from './stage/stage';
 
 export interface PrompterBarState extends StageState {
   title: string;
