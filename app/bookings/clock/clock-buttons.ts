@@ -1,14 +1,13 @@
 /** The clock's buttons, shared by the booking's clock card and the clock strip. */
 import { ymd } from '../../core/base/dates';
 import { h } from '../../core/base/element';
-import { remove } from '../../core/store/delete';
 import type { Booking } from '../../core/store/model';
 import { covers } from '../../core/store/queries';
 import { button, iconButton } from '../../core/ui/components';
 import { announce, toast } from '../../core/ui/messages';
 import { haptic } from '../../core/ui/prefs';
 import { normaliseTaps } from '../../core/ui/tap-guard';
-import { endBreak, startShift, stopShift } from '../hours/clocking';
+import { discardShift, endBreak, running, startShift, stopShift } from '../hours/clocking';
 import { openHoursSheet } from '../hours/open';
 import { fmtHm, MINUTE, workedMs } from '../hours/shifts';
 import { timeIsUp, type ClockState } from './clock-state';
@@ -16,15 +15,18 @@ import { chooseBreak } from './take-break';
 import { isPressed } from './ticks';
 
 function stop(booking: Booking): void {
-  const stopped = stopShift();
-  if (!stopped) return;
+  const live = running(booking.id);
+  if (!live) return;
   // The user started the clock by mistake. If it were stored, this shift would count as a day of work. An end before the
   // start is no such mistake: the device that started the shift has a clock that runs ahead.
-  const length = Date.now() - stopped.start;
-  if (length >= 0 && length < MINUTE && !stopped.breaks.length) {
-    remove('shifts', stopped.id);
+  const length = Date.now() - live.start;
+  if (length >= 0 && length < MINUTE && !live.breaks.length) {
+    discardShift(booking.id);
     toast('Nothing logged: the clock ran for less than a minute');
-  } else toast(`Logged ${fmtHm(workedMs(stopped))} on ${booking.title || 'the booking'}`);
+  } else {
+    const stopped = stopShift(booking.id);
+    if (stopped) toast(`Logged ${fmtHm(workedMs(stopped))} on ${booking.title || 'the booking'}`);
+  }
   haptic(30);
 }
 
@@ -36,7 +38,7 @@ function start(booking: Booking, kind: 'shoot' | 'edit'): void {
 
 function pause(booking: Booking, { breaking, allowance, breaksToday }: ClockState): void {
   if (!breaking) return chooseBreak(booking, allowance, breaksToday);
-  endBreak();
+  endBreak(booking.id);
   haptic();
 }
 
@@ -78,14 +80,14 @@ export function clockButtons(place: string, hoursOf?: string): ClockButtons {
 
   const paint = (booking: Booking, state: ClockState): void => {
     if (isPressed(el)) return;
-    const { live, mine, breaking, over, now } = state;
+    const { mine, other, breaking, over, now } = state;
     const kind = covers(booking, ymd(now)) ? 'shoot' : 'edit';
     press = {
       main: () => (mine ? stop(booking) : start(booking, kind)),
       pause: () => pause(booking, state),
     };
     setText(main, mine ? '■ Stop work' : kind === 'edit' ? '✂ Start edit session' : '● Start work');
-    main.disabled = !mine && !!live;
+    main.disabled = !!other;
     setProperty(main, 'title', main.disabled ? 'The clock is already running on another booking' : '');
     setText(pauses, !mine ? '' : breaking ? '▶ Back to work' : '☕ Break');
     setProperty(pauses, 'ariaPressed', String(breaking));

@@ -17,9 +17,9 @@ function label(booking: Booking, { mine, now }: ClockState): string {
   return isEditDay(booking, today) ? '✂ Edit day' : 'Not a shoot day';
 }
 
-const elsewhere = ({ live, mine }: ClockState): string =>
-  live && !mine
-    ? `The clock is running on “${byId('bookings', live.bookingId)?.title || 'another booking'}”: stop it there, or in the strip at the top, before starting here.`
+const elsewhere = ({ other }: ClockState): string =>
+  other
+    ? `The clock is running on “${byId('bookings', other.bookingId)?.title || 'another booking'}”: stop it there, or in the strip at the top, before starting here.`
     : '';
 
 const stillRunning = (state: ClockState): string =>

@@ -68,9 +68,21 @@ test.each<[string, Shift[], string, string]>([
   ],
   [
     'yesterday’s, stopped',
-    [shift({ date: '2026-03-01', end: start + HOUR, breaks: [lunch] }), shift({ breaks: [since(5)] })],
+    [
+      shift({ date: '2026-03-01', start: start - 24 * HOUR, end: start - 16 * HOUR, breaks: [lunch] }),
+      shift({ breaks: [since(5)] }),
+    ],
     'On break · 0:05:00',
     'Breaks today 0h 05m · 0:25:00 of the approved 30 min left',
+  ],
+  [
+    'on two devices: the same work and the same break',
+    [
+      shift({ breaks: [lunch] }),
+      shift({ id: 'other', start: start + MINUTE, breaks: [{ ...lunch, start: lunch.start + MINUTE }] }),
+    ],
+    'Working · 3:50:00',
+    'Breaks today 0h 10m of 30 min approved',
   ],
 ])('%s', (_, shifts, line, breaks) => {
   const state = stateFor(booking, shifts, start + 4 * HOUR);

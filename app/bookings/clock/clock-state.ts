@@ -9,16 +9,18 @@ import {
   currentBreak,
   fmtClock,
   fmtHm,
-  HOUR,
+  FORGOTTEN,
+  jobOf,
+  joinOverlapping,
   MINUTE,
   workedMs,
 } from '../hours/shifts';
 
 export interface ClockState {
-  /** The running shift, whichever booking it belongs to. */
-  live: Shift | null;
-  /** The running shift if it belongs to this booking. */
+  /** The running shift of this booking. */
   mine: Shift | null;
+  /** If this booking's clock is off, the running shift of another booking. */
+  other: Shift | null;
   now: number;
   /** Milliseconds worked in this booking's shifts of today, or of the day on which the running shift began. */
   workedToday: number;
@@ -35,12 +37,12 @@ export interface ClockState {
 }
 
 /** Returns a placeholder booking for a shift that has no booking, or whose booking was deleted. */
-export const placeholderBooking = (shift: Shift): Booking => ({ id: shift.bookingId ?? '', date: '' });
+export const placeholderBooking = (shift: Shift): Booking => ({ id: jobOf(shift), date: '' });
 
 export function stateFor(booking: Booking, shifts: readonly Shift[], now = Date.now()): ClockState {
-  const ours = shifts.filter(({ bookingId }) => (bookingId ?? '') === booking.id);
-  const live = shifts.find(({ end }) => end == null) ?? null;
-  const mine = live && ours.includes(live) ? live : null;
+  const ours = joinOverlapping(shifts.filter(shift => jobOf(shift) === booking.id));
+  const isRunning = ({ end }: Shift): boolean => end == null;
+  const mine = ours.find(isRunning) ?? null;
   // The breaks of a night shoot don't start afresh at midnight.
   const day = mine?.date ?? ymd(now);
   const today = ours.filter(({ date }) => date === day);
@@ -50,8 +52,8 @@ export function stateFor(booking: Booking, shifts: readonly Shift[], now = Date.
   const allowance = allowanceFor(booking);
   const ends = br && breakEnds(br);
   return {
-    live,
     mine,
+    other: mine ? null : (shifts.find(isRunning) ?? null),
     now,
     workedToday: total(workedMs),
     breaksToday,
@@ -86,5 +88,4 @@ export function breakSummary({ mine, breaking, breaksToday, allowance, over }: C
     : `Breaks today ${fmtHm(breaksToday)} · ${fmtClock(-over)} of the approved ${allowance} min left`;
 }
 
-/** After 16 hours we assume that the user forgot to stop the clock. */
-export const seemsForgotten = ({ mine, now }: ClockState): boolean => !!mine && now - mine.start > 16 * HOUR;
+export const seemsForgotten = ({ mine, now }: ClockState): boolean => !!mine && now - mine.start > FORGOTTEN;

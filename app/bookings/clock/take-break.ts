@@ -35,12 +35,12 @@ function notifyLine(): HTMLElement | null {
  * @param allowance minutes approved for today
  * @param taken today's breaks so far, in milliseconds
  */
-export function chooseBreak({ breakNote }: Booking, allowance: number, taken: number): void {
+export function chooseBreak({ id, breakNote }: Booking, allowance: number, taken: number): void {
   const left = Math.max(0, Math.round(allowance - taken / MINUTE));
   const note = breakNote ? ` · ${breakNote}` : '';
   const take = (minutes: number, label: string): void => {
     close();
-    if (!startBreak(minutes)) return;
+    if (!startBreak(minutes, id)) return;
     haptic(20);
     announce(`Break started, ${label}`);
   };

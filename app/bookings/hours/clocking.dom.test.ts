@@ -1,9 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { db, replace, upsert } from '../../core/store/database';
+import { changeRecord, db, replace, upsert } from '../../core/store/database';
 import { remove } from '../../core/store/delete';
-import { blank } from '../../core/store/model';
+import { mergeDb } from '../../core/store/merge';
+import { blank, type Database, type Shift } from '../../core/store/model';
 import { endBreak, extendBreak, running, startBreak, startShift, stopShift } from './clocking';
-import { MINUTE, workedMs } from './shifts';
+import { breakMs, MINUTE, workedMs } from './shifts';
+import { shiftTimesFrom, typedValuesOf } from './typed-shift';
 
 const T0 = new Date(2026, 2, 2, 22).getTime();
 const pass = (minutes: number): void => void vi.setSystemTime(Date.now() + minutes * MINUTE);
@@ -47,6 +49,48 @@ test('an overnight shift is one record with its breaks, dated on the day it bega
   // Deleting the booking keeps its shifts.
   remove('bookings', 'b');
   expect(db.shifts).toMatchObject([{ bookingId: null, end: T0 + 245 * MINUTE }]);
+});
+
+test('a clock that was started on two devices pauses and stops as one, and other jobs run on', () => {
+  const run = (id: string, bookingId: string, minutesAgo: number): Shift => ({
+    id,
+    bookingId,
+    date: '2026-03-02',
+    start: T0 - minutesAgo * MINUTE,
+    breaks: [],
+  });
+  replace({
+    ...blank(),
+    shifts: [run('laptop', 'b', 50), run('phone', 'b', 60), run('tablet', 'other', 30)],
+  });
+  startBreak(15);
+  pass(10);
+  extendBreak(5);
+  endBreak();
+  const pause = { start: T0, end: T0 + 10 * MINUTE, planned: 20 };
+  expect(db.shifts.map(({ breaks }) => breaks)).toEqual([[pause], [pause], []]);
+  expect(workedMs(running()!)).toBe(60 * MINUTE);
+
+  expect(stopShift()).toMatchObject({ id: 'phone', end: T0 + 10 * MINUTE });
+  expect(running()?.id).toBe('tablet');
+  expect(workedMs(stopShift('other')!)).toBe(40 * MINUTE);
+  expect(running()).toBeNull();
+});
+
+test('a break that is corrected on two devices counts once', () => {
+  const [start, end] = [T0, T0 + 600 * MINUTE];
+  const pause = { start: T0 + 240 * MINUTE, end: T0 + 300 * MINUTE, planned: 30 };
+  const before = { ...blank(), shifts: [{ id: 's', date: '2026-03-02', start, end, breaks: [pause] }] };
+  const correct = (breakMin: number): Database => {
+    replace(structuredClone(before));
+    pass(1);
+    changeRecord('shifts', 's', shift => {
+      Object.assign(shift, shiftTimesFrom({ ...typedValuesOf(shift), breakMin }, shift));
+    });
+    return structuredClone(db);
+  };
+  expect(mergeDb(correct(30), correct(30)).shifts.map(shift => breakMs(shift))).toEqual([30 * MINUTE]);
+  expect(mergeDb(correct(30), correct(45)).shifts.map(shift => breakMs(shift))).toEqual([45 * MINUTE]);
 });
 
 test('an extension adds to the planned length, or counts from now if the break is long overdue', () => {

@@ -1,12 +1,29 @@
-/** Starts and stops shifts and breaks. The clock's state lives in the store, so all windows and devices share it. */
+/**
+ * Starts and stops shifts and breaks. The clock's state lives in the store, so all windows and devices share it.
+ *
+ * Two devices can each start the clock before they sync. On the same job, the two shifts then pause and stop as one. On two
+ * jobs, each is stopped by itself. A job is named by the id of its booking, or by an empty string for no booking.
+ */
 import { ymd } from '../../core/base/dates';
-import { byId, changeRecord, db, upsert } from '../../core/store/database';
+import { changeRecords, db, upsert } from '../../core/store/database';
 import { remove } from '../../core/store/delete';
 import type { Break, Draft, Shift } from '../../core/store/model';
-import { currentBreak, MINUTE, onBreak } from './shifts';
+import { currentBreak, jobOf, joinOverlapping, MINUTE, onBreak } from './shifts';
 
-/** Returns the running shift. If two devices each started one before syncing, it returns the first. */
-export const running = (): Shift | null => db.shifts.find(({ end }) => end == null) ?? null;
+const isRunning = ({ end }: Shift): boolean => end == null;
+
+/** Returns the job of the running shift. If shifts run on several jobs, it returns the first one's. */
+const runningJob = (): string => jobOf(db.shifts.find(isRunning));
+
+/** Returns the hours of a job for adding up: shifts that overlap are joined. */
+export const hoursOf = (job: string): Shift[] =>
+  joinOverlapping(db.shifts.filter(shift => jobOf(shift) === job));
+
+export const running = (job = runningJob()): Shift | null => hoursOf(job).find(isRunning) ?? null;
+
+/** Changes the running shifts of a job. Returns false if there is none. */
+const changeRunning = (job: string, change: (shift: Draft<Shift>) => void): boolean =>
+  changeRecords('shifts', shift => isRunning(shift) && jobOf(shift) === job, change);
 
 function closeBreaks(shift: Draft<Shift>, at: number): void {
   for (const pause of shift.breaks) pause.end ??= at;
@@ -19,32 +36,35 @@ export function startShift(bookingId: string | null, kind: 'shoot' | 'edit' = 's
   return upsert('shifts', { bookingId, kind, date: ymd(now), start: now, end: null, breaks: [] });
 }
 
-/** Stops the clock and any open break. Returns the stored shift, or null if none was running. */
-export function stopShift(): Shift | null {
-  const id = running()?.id;
-  if (!id) return null;
-  changeRecord('shifts', id, shift => {
-    const now = Date.now();
+/** Stops the clock and any open break. Returns the stopped shift, or null if none was running. */
+export function stopShift(job = runningJob()): Shift | null {
+  const live = running(job);
+  const now = Date.now();
+  changeRunning(job, shift => {
     closeBreaks(shift, now);
     shift.end = now;
   });
-  return byId('shifts', id) ?? null;
+  return hoursOf(job).find(({ id }) => id === live?.id) ?? null;
+}
+
+/** Removes the running shift, as if the clock had not been started. */
+export function discardShift(job: string): void {
+  const ids = db.shifts.filter(shift => isRunning(shift) && jobOf(shift) === job).map(({ id }) => id);
+  for (const id of ids) remove('shifts', id);
 }
 
 /** Starts a break of `planned` minutes. Returns false if no shift is running or a break is already open. */
-export function startBreak(planned: number): boolean {
-  const shift = running();
-  if (!shift || onBreak(shift)) return false;
-  return changeRecord(
-    'shifts',
-    shift.id,
-    its => void its.breaks.push({ start: Date.now(), end: null, planned }),
+export function startBreak(planned: number, job = runningJob()): boolean {
+  const start = Date.now();
+  return (
+    !onBreak(running(job)) &&
+    changeRunning(job, shift => void shift.breaks.push({ start, end: null, planned }))
   );
 }
 
-export function endBreak(): void {
-  const shift = running();
-  if (shift) changeRecord('shifts', shift.id, its => closeBreaks(its, Date.now()));
+export function endBreak(job = runningJob()): void {
+  const now = Date.now();
+  changeRunning(job, shift => closeBreaks(shift, now));
 }
 
 /**
@@ -52,10 +72,9 @@ export function endBreak(): void {
  * Returns false if there is no current break.
  */
 export function extendBreak(minutes: number): boolean {
-  const shift = running();
-  if (!shift || !onBreak(shift)) return false;
-  return changeRecord('shifts', shift.id, its => {
-    const pause: Draft<Break> | null | undefined = currentBreak(its);
+  if (!onBreak(running())) return false;
+  return changeRunning(runningJob(), shift => {
+    const pause: Draft<Break> | null | undefined = currentBreak(shift);
     if (!pause) return;
     const sofar = (Date.now() - pause.start) / MINUTE;
     const longer = (pause.planned ?? 0) + minutes;

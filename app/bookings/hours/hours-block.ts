@@ -1,13 +1,13 @@
 /** The Hours block on a booking's page: the clock card and the totals. */
 import { h } from '../../core/base/element';
 import { count } from '../../core/base/text';
-import { db } from '../../core/store/database';
 import type { Booking, Shift } from '../../core/store/model';
 import { block, rowActions, rowNote } from '../../core/ui/block';
 import { button } from '../../core/ui/components';
 import { facts } from '../../core/ui/facts';
 import { clockCard } from '../clock/clock-card';
 import { onTick } from '../clock/ticks';
+import { hoursOf } from './clocking';
 import './hours-block.css';
 import { editShift, openHoursSheet } from './open';
 import { defaultBreak } from './settings';
@@ -22,14 +22,12 @@ function split(shifts: Shift[]): string {
   return `${fmtHm(stats(shoots).worked)} on shoot days, ${fmtHm(stats(edits).worked)} editing`;
 }
 
-const shiftsOf = ({ id }: Booking): Shift[] => db.shifts.filter(({ bookingId }) => bookingId === id);
-
 /** The totals include a running shift, so they grow with the clock above them. */
 function totals(booking: Booking): HTMLElement {
-  const el = h('div', null, sums(shiftsOf(booking)));
+  const el = h('div', null, sums(hoursOf(booking.id)));
   const stop = onTick(() => {
     if (!el.isConnected) return stop();
-    const now = h('div', null, sums(shiftsOf(booking)));
+    const now = h('div', null, sums(hoursOf(booking.id)));
     if (now.textContent !== el.textContent) el.replaceChildren(...now.childNodes);
   });
   return el;
@@ -56,7 +54,7 @@ export function hoursBlock(booking: Booking): HTMLElement {
   return block(
     { title: 'Hours', id: 'bk-hours' },
     clockCard(booking),
-    shiftsOf(booking).length
+    hoursOf(booking.id).length
       ? totals(booking)
       : rowNote(
           'Nothing clocked yet. Start work here on the day; on an edit day, or any day that is not a shoot day, the hours count as editing.',

@@ -81,6 +81,21 @@ test('the all-projects panel remembers its period, names projects and updates wh
   expect(visibleTexts('[aria-pressed=true]')).toEqual(['All time', 'Shoot + edit']);
 });
 
+test('the same hours from two devices are both listed, and counted once', () => {
+  add({ id: 'phone' });
+  add({ id: 'laptop' });
+  add({ id: 'other job', bookingId: 'b' });
+  open();
+  expect(visibleTexts('.tile')[0]).toBe('16h 00m hours');
+  expect(visibleTexts('.project-bars b')).toEqual(['8h 00m', '8h 00m']);
+  expect(panel.el.querySelector('.week:last-of-type')).toHaveAccessibleName(/: 16h 00m over 1 day$/);
+  expect(visibleTexts('h2')).toContain('Days (3)');
+  const repeated = visibleTexts('button.line').filter(row =>
+    row.includes('Overlapping hours are counted once'),
+  );
+  expect(repeated).toHaveLength(1);
+});
+
 test('a week shows its tooltip on hover or focus, and keeps it through a re-render', async () => {
   add({});
   open();

@@ -17,7 +17,17 @@ import { exportCsv } from './hours-csv';
 import './hours.css';
 import { standardDay } from './settings';
 import { editShift } from './shift-form';
-import { breakMs, fmtHm, inRange, kindOf, onBreak, RANGES, stats as statsOf, workedMs } from './shifts';
+import {
+  breakMs,
+  fmtHm,
+  inRange,
+  joinOverlapping,
+  kindOf,
+  onBreak,
+  RANGES,
+  stats as statsOf,
+  workedMs,
+} from './shifts';
 import { hoursByProject } from './summaries';
 import { weeklyChart } from './weekly-chart';
 
@@ -28,6 +38,8 @@ const KINDS = [
   ['shoot', 'Shoot days'],
   ['edit', 'Edit / post'],
 ] as const;
+
+const newestFirst = (a: Shift, b: Shift): number => b.start - a.start;
 
 const titleOf = (shift: Shift): string | undefined => byId('bookings', shift.bookingId)?.title;
 
@@ -78,7 +90,8 @@ function projectBars(shown: Shift[]): HTMLElement {
   );
 }
 
-const shiftRow = (shift: Shift, withProject: boolean): HTMLElement => {
+/** @param isCounted false if its hours count with those of a shift that it overlaps */
+const shiftRow = (shift: Shift, withProject: boolean, isCounted: boolean): HTMLElement => {
   const { id, date, start, end, note } = shift;
   const times = `${fmtTime(start)} – ${end == null ? '…' : fmtTime(end)}`;
   return rowButton(
@@ -90,6 +103,7 @@ const shiftRow = (shift: Shift, withProject: boolean): HTMLElement => {
       : h('span', { class: 'pill' }, fmtHm(workedMs(shift))),
     withProject && h('span', null, projectName(shift)),
     h('span', { class: 'muted' }, facts(times, `breaks ${fmtHm(breakMs(shift))}`, note)),
+    !isCounted && h('span', { class: 'muted' }, 'Overlapping hours are counted once'),
   );
 };
 
@@ -108,14 +122,14 @@ export function hoursPanel({ bookingId }: { bookingId?: string | null } = {}): P
   const el = h('div', { class: 'hours' });
 
   const parts = (): Child[] => {
-    const inScope = db.shifts
-      .filter(shift => all || shift.bookingId === bookingId)
-      .sort((a, b) => b.start - a.start);
+    const inScope = db.shifts.filter(shift => all || shift.bookingId === bookingId);
     const hasEditing = inScope.some(shift => kindOf(shift) === 'edit');
     // Without the chips there would be no way to clear the filter.
     if (!hasEditing) kind = 'all';
-    const ofKind = inScope.filter(shift => kind === 'all' || kindOf(shift) === kind);
-    const shown = ofKind.filter(shift => inRange(shift, range));
+    const ofKind = inScope.filter(shift => kind === 'all' || kindOf(shift) === kind).sort(newestFirst);
+    const counted = joinOverlapping(ofKind).sort(newestFirst);
+    const isShown = (shift: Shift): boolean => inRange(shift, range);
+    const [rows, shown] = [ofKind.filter(isShown), counted.filter(isShown)];
     return [
       chipRow('Period', RANGES, range, value => {
         range = value;
@@ -129,19 +143,25 @@ export function hoursPanel({ bookingId }: { bookingId?: string | null } = {}): P
         }),
       figures(shown),
       runningNote(),
-      block('Hours per week', weeklyChart(ofKind, folds)),
+      block('Hours per week', weeklyChart(counted, folds)),
       all && shown.length > 0 && block('By project', projectBars(shown)),
       block(
         {
-          title: `Days (${shown.length})`,
+          title: `Days (${rows.length})`,
           action: toolsRow(
             'Days',
             button('+ Add hours', () => editShift(null, bookingId), '', { 'data-fk': 'add-hours' }),
             shown.length > 0 && button('⬇ CSV', () => exportCsv(shown)),
           ),
         },
-        shown.length
-          ? shown.map(shift => shiftRow(shift, all))
+        rows.length
+          ? rows.map(shift =>
+              shiftRow(
+                shift,
+                all,
+                counted.some(({ id }) => id === shift.id),
+              ),
+            )
           : rowNote('No hours in this period. Start work from the booking on the day, or add hours by hand.'),
       ),
       h(

@@ -8,10 +8,12 @@ import {
   fmtHm,
   HOUR,
   inRange,
+  joinOverlapping,
   kindOf,
   MINUTE,
   RANGES,
   stats,
+  TYPED,
   workedMs,
 } from './shifts';
 
@@ -45,6 +47,99 @@ test('breaks are subtracted from worked time, and an open break counts up to now
   expect([breakMs(left, now), workedMs(left, now)]).toEqual([HOUR, 7 * HOUR]);
   const long = shift('2026-03-02', '08:00', '08:20', ['08:00', '09:00']);
   expect(workedMs(long)).toBe(0);
+});
+
+const day = '2026-03-02';
+const work = shift(day, '08:00', '18:00');
+const lunch: [string, string] = ['12:00', '12:30'];
+const typed = (minutes: number): Shift['breaks'] => [
+  { id: TYPED, start: work.start, end: work.start + minutes * MINUTE },
+];
+const next = '2026-03-03';
+
+// Each case counts the hours until 20:00.
+test.each<[string, Shift[], hours: number, breaks: number, days: number]>([
+  ['one after the other', [shift(day, '06:00', '08:00'), work], 12, 0, 1],
+  ['the same hours', [work, { ...work, id: 'other' }], 10, 0, 1],
+  ['partly the same', [work, shift(day, '10:00', '11:00'), shift(day, '17:00', '19:00')], 11, 0, 1],
+  ['of two jobs', [work, { ...work, bookingId: 'other' }], 20, 0, 1],
+  ['shooting and editing', [work, { ...work, kind: 'edit' }], 20, 0, 1],
+  ['still running on one device', [work, shift(day, '08:01', null)], 12, 0, 1],
+  [
+    'breaks at the same time, and one that a single device noted',
+    [
+      shift(day, '08:00', '18:00', lunch),
+      shift(day, '08:01', '18:00', ['12:10', '12:40'], ['15:00', '15:20']),
+    ],
+    9,
+    1,
+    1,
+  ],
+  [
+    'a break left open on the device that stopped',
+    [shift(day, '08:00', '18:00', ['17:00', null]), shift(day, '08:01', null)],
+    11,
+    1,
+    1,
+  ],
+  [
+    'breaks corrected on one device',
+    [shift(day, '07:59', '18:00', ['12:00', '13:00']), { ...work, breaks: typed(61) }],
+    9,
+    61 / 60,
+    1,
+  ],
+  [
+    'breaks corrected on both devices, and one taken after that',
+    [
+      { ...work, breaks: [...typed(40), { start: at('15:00'), end: at('15:20') }] },
+      { ...work, id: 'other', breaks: [...typed(30), { start: at('15:00'), end: at('15:20') }] },
+    ],
+    9,
+    1,
+    1,
+  ],
+  [
+    'an evening typed from a little too early, with a break',
+    [
+      shift(day, '08:00', '18:03', ['12:00', '13:00']),
+      {
+        ...shift(day, '18:00', '20:00'),
+        breaks: [{ id: TYPED, start: at('18:00'), end: at('18:30') }],
+      },
+    ],
+    10.5,
+    1.5,
+    1,
+  ],
+  [
+    'a night that one device logged from after midnight',
+    [
+      { ...shift(day, '20:00', null), end: at('04:00', next) },
+      { ...shift(next, '00:30', '04:00'), id: 'other' },
+    ],
+    8,
+    0,
+    1,
+  ],
+  [
+    'a clock forgotten the day before',
+    [{ ...shift(day, '08:00', null), end: at('18:00', next) }, shift(next, '08:00', '18:00')],
+    44,
+    0,
+    2,
+  ],
+])('shifts that overlap count once: %s', (_, shifts, hours, breaks, days) => {
+  for (const list of [shifts, [...shifts].reverse()]) {
+    const joined = joinOverlapping(list);
+    expect(stats(joined, at('20:00'))).toMatchObject({ worked: hours * HOUR, breaks: breaks * HOUR, days });
+    expect(joinOverlapping(joined)).toEqual(joined);
+  }
+});
+
+test('a typed break counts whole, even if a clocked one lies at the same time', () => {
+  const corrected = { ...work, breaks: [...typed(60), { start: at('08:30'), end: at('09:00') }] };
+  expect(breakMs(corrected)).toBe(1.5 * HOUR);
 });
 
 test('overtime and the longest day add up all shifts of a date', () => {

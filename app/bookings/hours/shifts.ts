@@ -3,7 +3,7 @@
  * still running. A shift counts entirely towards the day on which it started.
  */
 import { pad, parseISO } from '../../core/base/dates';
-import { groupBy } from '../../core/base/text';
+import { groupBy, joinWithDots } from '../../core/base/text';
 import type { Break, Shift } from '../../core/store/model';
 import { standardDay } from './settings';
 
@@ -33,9 +33,26 @@ export const RANGES = [
 
 export const kindOf = (shift: Shift): 'shoot' | 'edit' => (shift.kind === 'edit' ? 'edit' : 'shoot');
 
+/** The id of the break that stands for a total typed by hand. It lies at the shift's start, whenever it was taken. */
+export const TYPED = 'typed';
+
+const isTyped = ({ id }: Break): boolean => id === TYPED;
+
 /** Returns the total break time. A break left open in a finished shift counts until the shift's end. */
-export const breakMs = (shift: Shift, now = Date.now()): number =>
-  shift.breaks.reduce((sum, { start, end }) => sum + Math.max(0, (end ?? shift.end ?? now) - start), 0);
+export function breakMs({ breaks, end: stop }: Shift, now = Date.now()): number {
+  const total = (list: Break[]): number => {
+    let sum = 0;
+    let counted = -Infinity;
+    // Two devices can each clock the same break, so count the time that they share once.
+    for (const { start, end } of list.sort((a, b) => a.start - b.start)) {
+      const until = end ?? stop ?? now;
+      sum += Math.max(0, until - Math.max(start, counted));
+      counted = Math.max(counted, until);
+    }
+    return sum;
+  };
+  return total(breaks.filter(isTyped)) + total(breaks.filter(pause => !isTyped(pause)));
+}
 
 export const workedMs = (shift: Shift, now = Date.now()): number =>
   Math.max(0, (shift.end ?? now) - shift.start - breakMs(shift, now));
@@ -50,6 +67,58 @@ export const breakEnds = ({ start, planned }: Break): number | null =>
 export const onBreak = (shift: Shift | null | undefined): boolean => !!shift && !!currentBreak(shift);
 
 // ---- Many shifts ----
+
+/** Returns the id of a shift's booking, or an empty string. */
+export const jobOf = (shift: Shift | null | undefined): string => shift?.bookingId ?? '';
+
+/** After 16 hours, we assume that the user forgot to stop the clock. */
+export const FORGOTTEN = 16 * HOUR;
+
+/**
+ * Joins the shifts of one job that overlap. Two devices can each start the clock before they sync, and the same hours must
+ * count once. Pass shifts through this before adding them up, and before leaving out those of other days.
+ */
+export function joinOverlapping(shifts: readonly Shift[]): Shift[] {
+  const groups: [Shift, ...Shift[]][] = [];
+  for (const job of groupBy(shifts, shift => `${jobOf(shift)} ${kindOf(shift)}`).values()) {
+    let group: [Shift, ...Shift[]] | undefined;
+    let end = 0;
+    for (const shift of job.sort((a, b) => a.start - b.start || (a.id < b.id ? -1 : 1))) {
+      // A clock that was forgotten must not swallow the days after it.
+      if (group && shift.start < Math.min(end, group[0].start + FORGOTTEN)) group.push(shift);
+      else {
+        groups.push((group = [shift]));
+        end = 0;
+      }
+      end = Math.max(end, shift.end ?? Infinity);
+    }
+  }
+  return groups.map(joined);
+}
+
+function joined(group: readonly [Shift, ...Shift[]]): Shift {
+  const [first, ...others] = group;
+  if (!others.length) return first;
+  const ends = group.map(({ end }) => end ?? Infinity);
+  // A typed total is a correction. It also replaces what the other devices clocked in the hours of its shift.
+  const corrected = group.filter(({ breaks }) => breaks.some(isTyped));
+  const isReplaced = (pause: Break): boolean =>
+    !isTyped(pause) &&
+    corrected.some(
+      ({ start, end, breaks }) =>
+        start <= pause.start &&
+        pause.start < (end ?? Infinity) &&
+        !breaks.some(own => own.start === pause.start),
+    );
+  return {
+    ...first,
+    end: ends.includes(Infinity) ? null : Math.max(...ends),
+    breaks: group.flatMap(({ breaks, end }) =>
+      breaks.filter(pause => !isReplaced(pause)).map(pause => ({ ...pause, end: pause.end ?? end })),
+    ),
+    note: joinWithDots(...new Set(group.map(({ note }) => note))),
+  };
+}
 
 interface HourStats {
   worked: number;

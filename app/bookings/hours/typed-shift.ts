@@ -1,7 +1,7 @@
 /** Converts between a stored shift (timestamps) and its form values (a date and clock times). */
 import { addDays, timeOfDay, momentOf, ymd } from '../../core/base/dates';
 import type { Amount, Break, Shift } from '../../core/store/model';
-import { kindOf, MINUTE } from './shifts';
+import { breakMs, kindOf, MINUTE, TYPED } from './shifts';
 
 export interface TypedShift {
   /** Empty for no project. */
@@ -22,10 +22,7 @@ export const typedValuesOf = (shift: Shift): TypedShift => ({
   date: shift.date ?? ymd(shift.start),
   start: timeOfDay(shift.start),
   end: shift.end == null ? '' : timeOfDay(shift.end),
-  breakMin: Math.round(
-    shift.breaks.reduce((sum, { start, end }) => sum + (end == null ? 0 : Math.max(0, end - start)), 0) /
-      MINUTE,
-  ),
+  breakMin: Math.round(breakMs({ ...shift, breaks: shift.breaks.filter(({ end }) => end != null) }) / MINUTE),
   note: shift.note ?? '',
 });
 
@@ -50,7 +47,7 @@ function breaksOf(typed: TypedShift, start: number, stored?: Shift): readonly Br
   if (stored && typed.breakMin === typedValuesOf(stored).breakMin) return stored.breaks;
   const open = stored?.breaks.filter(({ end }) => end == null) ?? [];
   const length = Math.max(0, Number(typed.breakMin) || 0) * MINUTE;
-  return length ? [{ id: 'typed', start, end: start + length }, ...open] : open;
+  return length ? [{ id: TYPED, start, end: start + length }, ...open] : open;
 }
 
 /**

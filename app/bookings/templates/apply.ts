@@ -1,7 +1,7 @@
 /** Applies a project template to a booking: initial form values first, then missing items once it is saved. */
 import { addDays, ISO_DAY } from '../../core/base/dates';
-import { typedLines, uid } from '../../core/base/text';
-import { changeRecord } from '../../core/store/database';
+import { shortHash, typedLines } from '../../core/base/text';
+import { fillRecord } from '../../core/store/database';
 import type {
   Booking,
   Deliverable,
@@ -40,7 +40,7 @@ export function applyTemplateDefaults<T extends Partial<Booking>>(values: T, tem
 export function applyTemplateExtras(bookingId: string, template?: ProjectTemplate): number {
   let added = 0;
   if (template)
-    changeRecord('bookings', bookingId, booking => {
+    fillRecord('bookings', bookingId, booking => {
       const deliverables = missingDeliverables(booking, template);
       const shots = missingShots(booking, template);
       const schedule = missingSchedule(booking, template);
@@ -52,11 +52,30 @@ export function applyTemplateExtras(bookingId: string, template?: ProjectTemplat
   return added;
 }
 
-/** Returns the wanted items that the booking doesn't have yet, ignoring case. */
-const without = <T>(has: string[], wanted: T[], key: (item: T) => string): T[] => {
-  const known = new Set(has.map(text => text.toLowerCase()));
-  return wanted.filter(item => !known.has(key(item).toLowerCase()));
-};
+/**
+ * Returns the wanted lines that the booking doesn't have yet, ignoring case. Their ids follow from their text: if two devices
+ * apply a template before they sync, each line is then one line, and not two.
+ */
+function missing<Line extends { id: string }>(
+  booking: Booking,
+  lines: readonly Line[] = [],
+  wanted: Omit<Line, 'id'>[],
+  textOf: (line: Omit<Line, 'id'>) => string | undefined,
+): Line[] {
+  const keyOf = (line: Omit<Line, 'id'>): string => (textOf(line) ?? '').toLowerCase();
+  const known = new Set(lines.map(keyOf));
+  const ids = new Set(lines.map(({ id }) => id));
+  return wanted
+    .filter(line => !known.has(keyOf(line)))
+    .map(line => {
+      const own = `${booking.id}-${shortHash(keyOf(line))}`;
+      let id = own;
+      // The id is taken if the line that was added earlier has another text by now.
+      for (let copy = 2; ids.has(id); copy++) id = `${own}-${copy}`;
+      ids.add(id);
+      return { ...line, id } as Line;
+    });
+}
 
 function dueDate(booking: Booking, { dueDays }: TemplateDeliverable): string {
   const days = dueDays === '' || dueDays == null ? NaN : Number(dueDays);
@@ -64,40 +83,41 @@ function dueDate(booking: Booking, { dueDays }: TemplateDeliverable): string {
   return ISO_DAY.test(due) ? due : '';
 }
 
-const missingDeliverables = (booking: Booking, template: ProjectTemplate): Deliverable[] =>
-  without(
-    (booking.deliverables ?? []).map(({ name }) => name ?? ''),
-    (template.deliverables ?? []).filter(({ name }) => name),
-    ({ name }) => name ?? '',
-  ).map(planned => ({
-    id: uid(),
-    name: planned.name ?? '',
-    duration: planned.duration ?? '',
-    due: dueDate(booking, planned),
-    status: 'Planned',
-    link: '',
-    delivered: '',
-  }));
+const missingDeliverables = (booking: Booking, { deliverables = [] }: ProjectTemplate): Deliverable[] =>
+  missing(
+    booking,
+    booking.deliverables,
+    deliverables
+      .filter(({ name }) => name)
+      .map(planned => ({
+        name: planned.name ?? '',
+        duration: planned.duration ?? '',
+        due: dueDate(booking, planned),
+        status: 'Planned',
+        link: '',
+        delivered: '',
+      })),
+    ({ name }) => name,
+  );
 
-const missingShots = (booking: Booking, template: ProjectTemplate): Shot[] =>
-  without(
-    (booking.shots ?? []).map(({ text }) => text ?? ''),
-    typedLines(template.shots),
-    text => text,
-  ).map(text => ({ id: uid(), text, done: false }));
+const missingShots = (booking: Booking, { shots }: ProjectTemplate): Shot[] =>
+  missing(
+    booking,
+    booking.shots,
+    typedLines(shots).map(text => ({ text, done: false })),
+    ({ text }) => text,
+  );
 
-const scheduleKey = ({ time, item }: { time?: string; item?: string }): string =>
-  `${time ?? ''}|${item ?? ''}`;
-
-function missingSchedule(booking: Booking, template: ProjectTemplate): ScheduleLine[] {
-  // Schedule lines are only dated on a multi-day call sheet.
-  const date = booking.endDate ? booking.date : '';
-  return without(
-    (booking.callSheet?.schedule ?? []).map(scheduleKey),
-    (template.schedule ?? []).filter(({ time, item }) => time || item),
-    scheduleKey,
-  ).map(({ time = '', item = '' }) => ({ id: uid(), date, time, item }));
-}
+const missingSchedule = (booking: Booking, { schedule = [] }: ProjectTemplate): ScheduleLine[] =>
+  missing(
+    booking,
+    booking.callSheet?.schedule,
+    schedule
+      .filter(({ time, item }) => time || item)
+      // Schedule lines are only dated on a multi-day call sheet.
+      .map(({ time = '', item = '' }) => ({ date: booking.endDate ? booking.date : '', time, item })),
+    ({ time = '', item = '' }) => `${time}|${item}`,
+  );
 
 /** Maps each call sheet field to the template field that fills it. */
 const SHEET_FIELDS = [

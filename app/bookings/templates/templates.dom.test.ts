@@ -1,11 +1,20 @@
-import { beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { byId, db, replace, upsert } from '../../core/store/database';
-import { blank, type Booking, type ProjectTemplate } from '../../core/store/model';
+import { mergeDb } from '../../core/store/merge';
+import { blank, type Booking, type Database, type ProjectTemplate } from '../../core/store/model';
+import { changeLine, removeLine } from '../lists/lines';
 import { itemsFor } from '../workflow/checklists';
 import { applyTemplateDefaults, applyTemplateExtras } from './apply';
 import { duplicateTemplate, removeTemplate, shortIcon, templateFromBooking } from './make';
 
-beforeEach(() => replace(blank()));
+/** A time that a device set whose clock runs ahead. */
+const AHEAD = Date.UTC(2100, 0);
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  replace(blank());
+});
+afterEach(() => void vi.useRealTimers());
 
 const booking = (fields: Partial<Booking> = {}): Booking => {
   upsert('bookings', { id: 'b', date: '2026-06-03', ...fields });
@@ -53,7 +62,7 @@ test('applying a template adds only missing items, so a second run adds nothing'
   booking({
     endDate: '2026-06-05',
     shots: [{ id: 's', text: 'BADGE' }],
-    callSheet: { generalCall: '08:00', editedAt: 9e15 },
+    callSheet: { generalCall: '08:00', editedAt: AHEAD },
   });
   expect(applyTemplateExtras('b', carShoot)).toBe(6);
   expect(stored().deliverables?.map(({ name, due, status }) => [name, due, status])).toEqual([
@@ -65,14 +74,60 @@ test('applying a template adds only missing items, so a second run adds nothing'
   expect(stored().callSheet).toMatchObject({
     generalCall: '08:00',
     notes: 'No open flames',
-    editedAt: 9e15 + 1,
+    editedAt: AHEAD + 1,
     schedule: [
       { date: '2026-06-03', time: '', item: 'Load in' },
       { date: '2026-06-03', time: '12:00', item: 'Lunch' },
     ],
   });
   expect(applyTemplateExtras('b', carShoot)).toBe(0);
-  expect(stored().callSheet?.editedAt).toBe(9e15 + 1);
+  expect(stored().callSheet?.editedAt).toBe(AHEAD + 1);
+});
+
+test('a line that was renamed or removed is added again, under an id of its own', () => {
+  booking();
+  applyTemplateExtras('b', carShoot);
+  const [wheels, badge] = stored().shots!.map(({ id }) => id) as [string, string];
+  changeLine({ id: 'b' }, 'shots', wheels, { text: 'Wheels, close' });
+  removeLine({ id: 'b' }, 'shots', badge);
+  expect(applyTemplateExtras('b', carShoot)).toBe(2);
+  expect(stored().shots?.map(({ text }) => text)).toEqual(['Wheels, close', 'Wheels', 'Badge']);
+  expect(new Set(stored().shots?.map(({ id }) => id)).size).toBe(3);
+});
+
+test('a template that two devices apply before they sync adds each line once', () => {
+  booking();
+  const before = structuredClone(db);
+  const apply = (): Database => {
+    replace(structuredClone(before));
+    applyTemplateExtras('b', { ...carShoot, shots: 'Wheels\nPick-up\nPick-up' });
+    return structuredClone(db);
+  };
+  replace(mergeDb(apply(), apply()));
+  expect(stored().shots?.map(({ text }) => text)).toEqual(['Wheels', 'Pick-up', 'Pick-up']);
+  expect(stored().deliverables?.map(({ name }) => name)).toEqual(['Main film', 'Teaser', 'Stills']);
+  expect(stored().callSheet?.schedule?.map(({ item }) => item)).toEqual(['Load in', 'Lunch']);
+  expect(applyTemplateExtras('b', carShoot)).toBe(1);
+});
+
+test('a template that is applied on a second device undoes no tick, and brings back no removed line', () => {
+  booking();
+  const before = structuredClone(db);
+  const apply = (): void => void applyTemplateExtras('b', { ...carShoot, shots: 'Wheels\nBadge' });
+  apply();
+  const [wheels, badge] = stored().shots!.map(({ id }) => id) as [string, string];
+  changeLine({ id: 'b' }, 'shots', wheels, { done: true });
+  removeLine({ id: 'b' }, 'shots', badge);
+  const first = structuredClone(db);
+  replace(before);
+  vi.setSystemTime(Date.now() + 60_000);
+  apply();
+  replace(mergeDb(db, first));
+  expect(stored().shots).toMatchObject([{ text: 'Wheels', done: true }]);
+  apply();
+  expect(stored().shots).toMatchObject([{ text: 'Wheels', done: true }, { text: 'Badge' }]);
+  replace(mergeDb(first, db));
+  expect(stored().shots).toMatchObject([{ text: 'Wheels', done: true }, { text: 'Badge' }]);
 });
 
 test('schedule lines of a one-day booking have no date', () => {

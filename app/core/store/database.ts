@@ -405,6 +405,26 @@ export const fillSetting = <Name extends SettingName>(
   });
 
 /**
+ * Stores what the app adds to a record by itself, such as the lines of a template. Like `fillSetting`, it yields to whatever
+ * somebody entered.
+ * @returns false if the record is gone; the user has then been told
+ */
+export function fillRecord<Name extends ListName>(
+  list: Name,
+  id: string,
+  change: (record: Draft<RecordOf<Name>>) => void,
+): boolean {
+  const record = byId(list, id) as Draft<RecordOf<Name>> | undefined;
+  if (!record) return reportGone();
+  return update(() => {
+    const before = structuredClone(record) as Timed;
+    change(record);
+    record.updatedAt = time(before.updatedAt) + 1;
+    noteChanges(list, before, record, true);
+  });
+}
+
+/**
  * Gives a setting that is changed for the first time a timestamp that no clock shows. What nobody enters then yields to
  * the same setting of any other device, or of two new ones, to that of the older.
  */

@@ -22,17 +22,16 @@ export function editsAfter(before: LogNote, after: LogNote): Edits {
   return { ...editsOf(before), ...Object.fromEntries(changed.map(field => [field, time(after.upd)])) };
 }
 
-/** Returns null if `upd` was changed without noting which fields were edited. A restore does that. */
-const editsOf = ({ upd, edits = {} }: LogNote): Edits | null =>
-  time(upd) === time(edits.upd) ? edits : null;
+/** A restore changes `upd` without noting which fields it edited: all of them. */
+const editsOf = ({ upd, edits = {} }: LogNote): Edits =>
+  time(upd) === time(edits.upd) ? edits : Object.fromEntries(EDITED.map(field => [field, time(upd)]));
 
-/** Returns a note with the fields that were edited later in its other version. */
-export const withLaterEdits = (note: LogNote, other: LogNote): LogNote =>
-  editsOf(note) && editsOf(other) ? takeEdits(note, other) : note;
-
-/** @param theirs when the fields of `other` were edited */
-function takeEdits(note: LogNote, other: LogNote, theirs: Edits = other.edits ?? {}): LogNote {
-  const { edits: mine = {} } = note;
+/**
+ * Returns a note with the fields that were edited later in another version of it.
+ * @param theirs when the fields of `other` were edited
+ */
+export function withLaterEdits(note: LogNote, other: LogNote, theirs: Edits = editsOf(other)): LogNote {
+  const mine = editsOf(note);
   const taken = EDITED.filter(field =>
     field === 'dur' && note.dur && other.dur && note.dur !== other.dur
       ? isShorter(other.dur, note.dur)
@@ -72,7 +71,7 @@ function joined(first: LogNote, second: LogNote): LogNote {
   const at = startOf(second);
   // One device can have counted a take that the other doesn't know. The higher number is right, so it counts as edited.
   const isRenumbered = (second.take ?? 0) > (first.take ?? 0);
-  return takeEdits(first, second, { ...(isRenumbered && { take: at, text: at }), ...second.edits });
+  return withLaterEdits(first, second, { ...(isRenumbered && { take: at, text: at }), ...editsOf(second) });
 }
 
 /** Returns the note of the take that a note belongs to, by the note's id. It is another note if the two were joined. */

@@ -103,11 +103,6 @@ interface Line {
   readonly shared?: true;
 }
 
-/** Says what made a line, such as an entry of a template. The same one made on two devices is then one line. */
-interface MadeLine extends Line {
-  readonly src?: string;
-}
-
 export interface Hire extends Line {
   readonly name?: string;
   readonly role?: string;
@@ -128,7 +123,7 @@ export interface Rental extends Line {
   readonly booked?: 'no' | 'yes' | 'back';
 }
 
-export interface Shot extends MadeLine {
+export interface Shot extends Line {
   readonly text: string;
   readonly done?: boolean;
   readonly scene?: string;
@@ -145,7 +140,7 @@ export interface MediaCard {
   readonly clr?: boolean;
 }
 
-export interface Deliverable extends MadeLine {
+export interface Deliverable extends Line {
   readonly name: string;
   readonly duration?: string;
   readonly due?: string;

@@ -44,19 +44,25 @@ test('the booking suggests its days, people, kit and deliverables, and on an inv
 });
 
 test('finished shifts give shoot days, editing and overtime, to the quarter hour', () => {
-  const shift = (date: string, minutes: number, more: Partial<Shift> = {}): Shift => ({
-    id: `${date}-${minutes}`,
-    bookingId: 'job',
-    date,
-    start: 0,
-    end: minutes * 60_000,
-    breaks: [],
-    ...more,
-  });
+  const shift = (from: string, minutes: number, more: Partial<Shift> = {}): Shift => {
+    const start = Date.parse(from);
+    return {
+      id: `${from}-${minutes}`,
+      bookingId: 'job',
+      date: from.slice(0, 10),
+      start,
+      end: start + minutes * 60_000,
+      breaks: [],
+      ...more,
+    };
+  };
   const shifts = [
-    shift('2026-06-06', 400),
-    shift('2026-06-06', 300, { breaks: [{ start: 0, end: 30 * 60_000 }] }),
+    shift('2026-06-06T06:00', 400),
+    shift('2026-06-06T15:00', 300, { breaks: [{ start: 0, end: 30 * 60_000 }] }),
     shift('2026-06-07', 60),
+    // Other devices logged the same hours in part, or still run.
+    shift('2026-06-06T19:00', 60, { id: 'late' }),
+    shift('2026-06-06T15:00', 300, { id: 'running', end: null }),
     shift('2026-06-08', 110, { kind: 'edit' }),
     shift('2026-06-09', 20, { kind: 'edit' }),
     shift('2026-06-10', 60, { end: null }),

@@ -2,7 +2,7 @@
  * Suggests a document's lines from the booking, the quote or the hours logged. Each line records its source (`src`) and
  * the quantity suggested (`sq`), so that asking again updates the line instead of adding a second one.
  */
-import { HOUR, kindOf, stats } from '../../bookings/hours/shifts';
+import { HOUR, joinOverlapping, kindOf, stats } from '../../bookings/hours/shifts';
 import { rentalsOf } from '../../bookings/lists/lines';
 import { amountOf } from '../../core/base/amount';
 import { uid } from '../../core/base/text';
@@ -93,7 +93,9 @@ const fromQuote = ({ quote }: Booking): MoneyLine[] =>
 
 function fromHours(booking: Booking): MoneyLine[] {
   const { hourRate, overtimeRate } = billing();
-  const finished = db.shifts.filter(({ bookingId, end }) => bookingId === booking.id && end != null);
+  const finished = joinOverlapping(
+    db.shifts.filter(({ bookingId, end }) => bookingId === booking.id && end != null),
+  );
   const shoot = stats(finished.filter(shift => kindOf(shift) === 'shoot'));
   const edit = stats(finished.filter(shift => kindOf(shift) === 'edit'));
   return [
