@@ -1,7 +1,7 @@
 // `npm run lint`: generates .oxlintrc.json from the folder order below, then runs the linter.
 import { readdirSync, writeFileSync } from 'node:fs';
 import { resolve } from 'node:path';
-import { root, run } from './setup.mjs';
+import { installPackages, root, run } from './setup.mjs';
 
 /** A folder of app/ imports only from the rows above its own. Folders in one row don't import each other. */
 const FOLDER_ORDER = [
@@ -146,5 +146,8 @@ if (unlisted.length) {
   process.exit(1);
 }
 
+installPackages();
+// Some rules need the types.
+installPackages('desktop');
 writeFileSync(resolve(root, '.oxlintrc.json'), JSON.stringify(config, null, 2));
 run('npx', ['oxlint', '--type-aware', '--deny-warnings']);

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { toasts } from '../../test/dom';
-import { BACKUP_NUDGED_AT, BACKUP_SAVED_AT, CLOUD_BACKUP, SYNCED_AT } from '../core/keys';
+import { BACKUP_NUDGED_AT, BACKUP_SAVED_AT, LAST_CLOUD_BACKUP, SYNCED_AT } from '../core/keys';
 import { health, nudgeIfStale } from './backup-health';
 import { replace } from '../core/store/database';
 import { blank } from '../core/store/model';
@@ -37,7 +37,7 @@ test.each([
 });
 
 test('an automatic backup counts too, and an empty device needs none', () => {
-  localStorage.setItem(CLOUD_BACKUP, JSON.stringify({ at: Date.now() - DAY }));
+  localStorage.setItem(LAST_CLOUD_BACKUP, JSON.stringify({ at: Date.now() - DAY }));
   expect(health().text).toBe('Last off-device copy: yesterday (automatic cloud backup).');
   localStorage.clear();
   replace(blank());

@@ -1,6 +1,6 @@
 /** Works out the age of the newest off-device copy, and reminds the user if it is old or missing. */
 import { count, withoutFullStop } from '../core/base/text';
-import { BACKUP_NUDGED_AT, BACKUP_SAVED_AT, CLOUD_BACKUP, SYNCED_AT } from '../core/keys';
+import { BACKUP_NUDGED_AT, BACKUP_SAVED_AT, LAST_CLOUD_BACKUP, SYNCED_AT } from '../core/keys';
 import { remind } from '../core/ui/messages';
 import { cloud } from '../core/store/cloud';
 import { db } from '../core/store/database';
@@ -24,7 +24,7 @@ interface Health {
 }
 
 export function health(): Health {
-  const automatic = lsJson(CLOUD_BACKUP);
+  const automatic = lsJson(LAST_CLOUD_BACKUP);
   const copies = [
     { at: time(lsGet(SYNCED_AT)), via: cloud.adapter?.label ?? 'cloud storage' },
     { at: time(lsGet(BACKUP_SAVED_AT)), via: 'backup file' },

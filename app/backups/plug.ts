@@ -1,7 +1,7 @@
 import { wasUnreadable } from '../core/store/disk';
 import { onUse } from '../core/ui/load';
 import { settingsPanels } from '../core/ui/settings-section';
-import { lostData } from '../lock/vault';
+import { lossWarning } from '../lock/vault';
 
 const loadDamagedCopy = onUse('the notice about damaged data', () => import('./damaged-copy'));
 
@@ -14,7 +14,7 @@ export function plug(): void {
 
 export function start(): void {
   if (wasUnreadable()) void loadDamagedCopy().then(module => module?.tellUnreadable());
-  if (lostData()) void loadLostData().then(module => module?.tellLostData(lostData()));
+  if (lossWarning()) void loadLostData().then(module => module?.tellLostData(lossWarning()));
   // If the reminder can't be fetched now, it is shown at a later start.
   import('./backup-health').then(({ nudgeIfStale }) => nudgeIfStale(), console.warn);
 }

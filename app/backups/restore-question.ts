@@ -6,19 +6,23 @@ import type { ListName, Stored } from '../core/store/model';
 import { carries } from '../core/store/restore';
 import { normalise } from '../core/store/shape';
 
-const KINDS: [list: ListName, one: string, many: string][] = [
-  ['bookings', 'booking', 'bookings'],
-  ['crew', 'person', 'people'],
-  ['gear', 'item', 'items'],
-  ['kits', 'kit', 'kits'],
-  ['venues', 'venue', 'venues'],
-  ['insurance', 'policy', 'policies'],
-  ['shifts', 'day of hours', 'days of hours'],
-  ['logs', 'timecode log', 'timecode logs'],
-  ['projectTemplates', 'job type', 'job types'],
-];
+/** The user's own crew roles are only suggestions in a form, so a question doesn't mention them. */
+type CountedList = Exclude<ListName, 'myRoles'>;
+
+/** What a record of each list is called. */
+const NOUNS: Record<CountedList, [one: string, many: string]> = {
+  bookings: ['booking', 'bookings'],
+  crew: ['person', 'people'],
+  gear: ['item', 'items'],
+  kits: ['kit', 'kits'],
+  venues: ['venue', 'venues'],
+  insurance: ['policy', 'policies'],
+  shifts: ['day of hours', 'days of hours'],
+  logs: ['timecode log', 'timecode logs'],
+  projectTemplates: ['job type', 'job types'],
+};
 /** The lists that the question's "It holds …" counts. */
-const COUNTED = KINDS.slice(0, 3);
+const HELD: CountedList[] = ['bookings', 'crew', 'gear'];
 
 const and = new Intl.ListFormat('en-GB', { type: 'conjunction' });
 const or = new Intl.ListFormat('en-GB', { type: 'disjunction' });
@@ -28,16 +32,16 @@ function describeLosses(backup: object): string {
   const after = normalise(backup);
   const lost: string[] = [];
   const kept: string[] = [];
-  for (const [list, one, many] of KINDS) {
+  for (const list of Object.keys(NOUNS) as CountedList[]) {
     const here: readonly Stored[] = db[list];
     if (!here.length) continue;
     if (!carries(backup, list)) {
-      kept.push(many);
+      kept.push(NOUNS[list][1]);
       continue;
     }
     const there = new Set(after[list].map(({ id }) => id));
     const gone = here.filter(({ id }) => !there.has(id)).length;
-    if (gone) lost.push(count(gone, one, many));
+    if (gone) lost.push(count(gone, ...NOUNS[list]));
   }
   return [
     lost.length && ` What is here and not in the file will be deleted: ${and.format(lost)}.`,
@@ -53,8 +57,8 @@ export const otherDevicesNote = (): string =>
 
 export function restoreQuestion(backup: object): string {
   const after = normalise(backup);
-  const holds = COUNTED.filter(([list]) => carries(backup, list)).map(([list, one, many]) =>
-    count(after[list].length, one, many),
+  const holds = HELD.filter(list => carries(backup, list)).map(list =>
+    count(after[list].length, ...NOUNS[list]),
   );
   return `Replace your current data with this file? It holds ${holds.join(', ')}.${describeLosses(backup)}${otherDevicesNote()}`;
 }

@@ -70,7 +70,7 @@ function restoreFocus(card: HTMLElement): void {
 }
 
 /** Returns the open page, to which Back can return. */
-export function openPage(): PageState {
+export function pageState(): PageState {
   const state = { ...viewState };
   const { view, day, id } = state;
   const isCalendar = view === 'month' || view === 'day';

@@ -11,7 +11,7 @@ import { onNewDay } from '../core/ui/new-day';
 import { redrawKeeping } from '../core/ui/redraw';
 import '../styles.css';
 import './fixtures/plugged';
-import { go, openPage, viewState, openBooking, showMonth } from './navigation';
+import { go, openBooking, pageState, showMonth, viewState } from './navigation';
 import { bookings } from './section';
 
 const TODAY = '2026-06-17';
@@ -144,7 +144,7 @@ test('the calendar moves on at midnight, and when the device wakes in the mornin
   });
   onTestFinished(onNewDay(render));
   go({ cursor: '2026-03-01' });
-  const left = openPage();
+  const left = pageState();
   vi.advanceTimersByTime(9.5 * 60_000);
   expect(card.querySelector('.today')).toBe(cell('2026-04-01'));
 

@@ -3,7 +3,7 @@ import { byId } from '../core/store/database';
 import type { Section } from '../core/ui/section';
 import { dayView } from './calendar/day';
 import { monthView } from './calendar/month';
-import { announceLeaving, mountIn, go, viewState, openPage } from './navigation';
+import { announceLeaving, mountIn, go, viewState, pageState } from './navigation';
 import { views } from './slots';
 
 function page(): HTMLElement {
@@ -37,7 +37,7 @@ export const bookings: Section = {
   label: 'Bookings',
   icon: '📅',
   replaces: true,
-  page: openPage,
+  page: pageState,
   render(card) {
     mountIn(card, draw);
     return () => {

@@ -96,17 +96,19 @@ export class UnreadCopy extends StorageError {
   }
 }
 
-/** An error that makes the status "needs-permission". */
-export const signInAgain = (message: string): Error =>
+/** Creates an error that makes the status "needs-permission". */
+export const permissionError = (message: string): Error =>
   Object.assign(new Error(message), { name: 'NotAllowedError' });
 
-/** An error that callers don't show. */
-export const aborted = (message: string): Error => Object.assign(new Error(message), { name: 'AbortError' });
+/** Creates an error that callers don't show. */
+export const abortError = (message: string): Error =>
+  Object.assign(new Error(message), { name: 'AbortError' });
 
-export const needsSignIn = (error: unknown): boolean =>
+export const isPermissionError = (error: unknown): boolean =>
   error instanceof Error && error.name === 'NotAllowedError';
 
-export const wasAborted = (error: unknown): boolean => error instanceof Error && error.name === 'AbortError';
+export const isAbortError = (error: unknown): boolean =>
+  error instanceof Error && error.name === 'AbortError';
 
 const BUGS = [TypeError, RangeError, ReferenceError, SyntaxError];
 

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
-import { CLOUD_BACKUP, DATABASE, SYNCED_AT } from '../core/keys';
+import { DATABASE, LAST_CLOUD_BACKUP, SYNCED_AT } from '../core/keys';
 import { cloud, setAuxWriter, setStatus, type SyncStatus } from '../core/store/cloud';
 import { changeSetting, db, exportJSON, setSealed, subscribe, touch } from '../core/store/database';
 import { lsJson } from '../core/store/device';
-import { DAMAGED_NAME, FEED_NAME, NoAnswer, signInAgain, StorageError } from './adapter';
+import { DAMAGED_NAME, FEED_NAME, NoAnswer, permissionError, StorageError } from './adapter';
 import { reconnect, replaceDamagedCopy, sync, whenNotSyncing } from './engine';
 import {
   addCrew,
@@ -62,7 +62,7 @@ describe('one sync', () => {
     ]);
     expect(new Set(storage.files.values())).toEqual(new Set([exportJSON()]));
     expect([cloud.status, lsJson(SYNCED_AT)]).toEqual(['synced', Date.now()]);
-    expect(lsJson(CLOUD_BACKUP)).toEqual({
+    expect(lsJson(LAST_CLOUD_BACKUP)).toEqual({
       day: '2026-03-31',
       month: '2026-03',
       at: Date.now(),
@@ -129,7 +129,7 @@ describe('one sync', () => {
   test.each<[string, Error, SyncStatus]>([
     ['read', new Error('Busy (503)'), 'error'],
     ['write copy', new Error('Full'), 'error'],
-    ['write copy', signInAgain('Sign in again'), 'needs-permission'],
+    ['write copy', permissionError('Sign in again'), 'needs-permission'],
   ])('that fails at "%s" with %s doesn’t count as a copy', async (operation, error, status) => {
     const storage = linkTo(memoryStorage());
     storage.before = begun => begun === operation && Promise.reject(error);
@@ -148,7 +148,7 @@ describe('one sync', () => {
       await unlinkCloud();
       release();
       await done;
-      expect([cloud.status, storage.log.at(-1), lsJson(CLOUD_BACKUP)]).toEqual(['off', operation, null]);
+      expect([cloud.status, storage.log.at(-1), lsJson(LAST_CLOUD_BACKUP)]).toEqual(['off', operation, null]);
       expect(crewIn(db).includes('theirs')).toBe(operation !== 'read');
     },
   );

@@ -21,7 +21,7 @@ import {
   DAMAGED_NAME,
   DamagedCopy,
   messageOf,
-  needsSignIn,
+  isPermissionError,
   NoAnswer,
   parse,
   remedyOf,
@@ -161,7 +161,7 @@ async function runSync(adapter: StorageAdapter, { quiet = false, replaceDamaged 
     // On location this is the normal case, and nothing is wrong with the storage.
     const offline = error instanceof NoAnswer && !navigator.onLine;
     const message = offline ? OFFLINE : messageOf(error);
-    setStatus(needsSignIn(error) ? 'needs-permission' : 'error', message, remedy);
+    setStatus(isPermissionError(error) ? 'needs-permission' : 'error', message, remedy);
   }
 }
 

@@ -5,7 +5,7 @@ import { cloud, setAuxWriter } from '../core/store/cloud';
 import { changeSetting, db } from '../core/store/database';
 import { lsGet, plainStorage } from '../core/store/device';
 import type { CalendarLink } from '../core/store/model';
-import { FEED_NAME, signInAgain } from './adapter';
+import { FEED_NAME, permissionError } from './adapter';
 import { connectDropbox } from './dropbox/provider';
 import { sync } from './engine';
 import { outlookConnected } from './events';
@@ -110,7 +110,7 @@ describe('deleting the copy', () => {
 
   test.each([
     [new Error('Busy'), 'synced'],
-    [signInAgain('Sign in again'), 'needs-permission'],
+    [permissionError('Sign in again'), 'needs-permission'],
   ])('that fails with %s leaves the link', async (error, status) => {
     await linkOrUndo(memoryStorage(undefined, { erase: () => Promise.reject(error) }));
     await expect(eraseCloudCopy()).rejects.toBe(error);

@@ -3,7 +3,7 @@ import { PROVIDER } from '../core/keys';
 import { cloud, reconnectNeeded, setStatus } from '../core/store/cloud';
 import { db, exportJSON } from '../core/store/database';
 import { lsSet } from '../core/store/device';
-import { aborted, messageOf, needsSignIn, type StorageAdapter } from './adapter';
+import { abortError, isPermissionError, messageOf, type StorageAdapter } from './adapter';
 import { cancelPush, dropSync, schedulePush, syncToEnd, whenNotSyncing } from './engine';
 import { fileAdapter, isFile, writeFile } from './file';
 import { forgetFiles, keepFile } from './kept-files';
@@ -26,7 +26,7 @@ export async function link(adapter: StorageAdapter): Promise<void> {
 
 /** Stores which storage is linked. Throws if localStorage is full: the link would be lost at the next start-up. */
 export function rememberLink(provider: string | null): void {
-  if (erased) throw aborted('This device was erased');
+  if (erased) throw abortError('This device was erased');
   if (!lsSet(PROVIDER, provider)) throw new Error(NOT_SAVED);
   cloud.notice = '';
 }
@@ -110,7 +110,7 @@ export async function eraseCloudCopy(): Promise<unknown> {
     result = await adapter.erase();
   } catch (error) {
     cloud.adapter = adapter;
-    if (needsSignIn(error)) reconnectNeeded(messageOf(error));
+    if (isPermissionError(error)) reconnectNeeded(messageOf(error));
     else setStatus(status, errorBefore, remedy);
     // A sync may have been cancelled above.
     schedulePush();

@@ -2,7 +2,7 @@
 import { monthBackupName, weekdayBackupName } from '../backups/backup-file';
 import { todayISO } from '../core/base/dates';
 import { isObject } from '../core/base/value';
-import { CLOUD_BACKUP } from '../core/keys';
+import { LAST_CLOUD_BACKUP } from '../core/keys';
 import { auxWriter, cloud } from '../core/store/cloud';
 import { db } from '../core/store/database';
 import { lsJson, lsSet } from '../core/store/device';
@@ -14,7 +14,7 @@ export async function autoBackup(adapter: StorageAdapter, text: string): Promise
   if (!adapter.writeExtra || !stillLinked(adapter)) return;
   const day = todayISO();
   const month = day.slice(0, 7);
-  const stored = lsJson(CLOUD_BACKUP);
+  const stored = lsJson(LAST_CLOUD_BACKUP);
   const last = isObject(stored) ? stored : {};
   if (last.day === day) return;
 
@@ -25,7 +25,7 @@ export async function autoBackup(adapter: StorageAdapter, text: string): Promise
       await adapter.writeExtra(each, text);
       if (!stillLinked(adapter)) return;
     }
-    lsSet(CLOUD_BACKUP, JSON.stringify({ day, month, at: Date.now(), name, provider: adapter.id }));
+    lsSet(LAST_CLOUD_BACKUP, JSON.stringify({ day, month, at: Date.now(), name, provider: adapter.id }));
     cloud.backupError = '';
   } catch (error) {
     if (stillLinked(adapter)) cloud.backupError = messageOf(error) || 'it could not be written';

@@ -38,7 +38,7 @@ export const OPEN_TAB = 'huvo-tab';
 /** The time of the last successful sync. */
 export const SYNCED_AT = 'huvo-sync-at';
 /** The last automatic backup in the linked storage. */
-export const CLOUD_BACKUP = 'huvo-backup-cloud';
+export const LAST_CLOUD_BACKUP = 'huvo-backup-cloud';
 /** The kind of storage that is linked. Absent for a local file. */
 export const PROVIDER = 'huvo-provider';
 export const BACKUP_SAVED_AT = 'huvo-backup-export';
@@ -52,7 +52,7 @@ const KEYS = {
   [PERSISTENCE_ASKED]: { owner: 'core' },
   [PREFS]: { owner: 'core', kept: true },
   [SYNCED_AT]: { owner: 'core' },
-  [CLOUD_BACKUP]: { owner: 'core' },
+  [LAST_CLOUD_BACKUP]: { owner: 'core' },
   [BACKUP_SAVED_AT]: { owner: 'core' },
   [BACKUP_NUDGED_AT]: { owner: 'core' },
   [LOCK]: { owner: 'lock' },
@@ -119,7 +119,7 @@ const KEYS = {
   'huvo-dev': { owner: 'tcnotes' },
   'huvo-clock': { owner: 'tcnotes' },
   'huvo-news': { owner: 'help', kept: true },
-  // Older versions wrote these keys. They are kept so that the tour isn't offered again.
+  // Whether the set-up walkthrough was seen, and the card at which it goes on.
   'huvo-tour': { owner: 'help', kept: true },
   'huvo-tour-at': { owner: 'help', kept: true },
 } satisfies Record<string, DeviceKey>;

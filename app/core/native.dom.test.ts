@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { h } from './base/element';
 import { standInPhone } from './fixtures/phone-shell';
 import type { PhoneShell } from './phone-shell';
-import { page } from './store/device';
+import { pageLocation } from './store/device';
 
 type Native = typeof import('./native');
 
@@ -163,7 +163,7 @@ test('the calendar is asked for unless reading and writing are both allowed', as
 
 test('the legal pages open in the app’s own window, other links as they are', async () => {
   await onPhone();
-  const goTo = vi.spyOn(page, 'goTo').mockReturnValue();
+  const goTo = vi.spyOn(pageLocation, 'goTo').mockReturnValue();
   // Keep links from navigating the test browser.
   document.body.addEventListener('click', event => event.preventDefault());
   for (const href of ['https://zarn.example/terms.html', 'help.html', 'terms.html#liability']) {

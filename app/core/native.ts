@@ -13,7 +13,7 @@ import type {
   PhoneServices,
   PhoneShell,
 } from './phone-shell';
-import { page } from './store/device';
+import { pageLocation } from './store/device';
 
 const shell = (globalThis as { zarnPhone?: PhoneShell }).zarnPhone;
 
@@ -255,7 +255,7 @@ function openLegalPageHere(event: MouseEvent): void {
   if (!link || link.origin !== location.origin || !/\/(terms|privacy)\.html$/.test(link.pathname)) return;
   event.preventDefault();
   event.stopPropagation();
-  page.goTo(link.href);
+  pageLocation.goTo(link.href);
 }
 
 if (isApp) document.addEventListener('click', openLegalPageHere, true);

@@ -13,17 +13,17 @@ import {
   type Forecast,
 } from './forecast';
 import './forecast.css';
-import type { Place } from './location';
+import type { FieldLocation } from './location';
 
 /**
  * The last "no forecast" message for each place and day. Pages re-render and fetch again after every change. Showing
  * the last message meanwhile keeps them from flickering while offline.
  */
 const unknown = new Map<string, string>();
-const keyOf = ({ lat, lon }: Place, date: string): string => [lat, lon, date].join();
+const keyOf = ({ lat, lon }: FieldLocation, date: string): string => [lat, lon, date].join();
 
 /** Resolves to the forecast, or to a message that explains why there is none. */
-async function ask(place: Place, date: string): Promise<Forecast | string> {
+async function ask(place: FieldLocation, date: string): Promise<Forecast | string> {
   const answer =
     (await forecast(place.lat, place.lon, date).catch(() => 'The forecast could not be fetched.')) ??
     'No forecast for this day yet.';
@@ -40,7 +40,7 @@ interface CardOptions {
 }
 
 export function forecastCard(
-  place: Place | null,
+  place: FieldLocation | null,
   date: string,
   { sun, when }: CardOptions = {},
 ): HTMLElement | null {
@@ -80,7 +80,7 @@ interface LineOptions {
 
 /** Returns a one-line forecast, which removes itself if no forecast can be fetched. */
 export function forecastLine(
-  place: Place | null,
+  place: FieldLocation | null,
   date: string,
   { onUse, label = 'Add to call sheet' }: LineOptions = {},
 ): HTMLElement | null {

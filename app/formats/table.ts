@@ -47,6 +47,7 @@ export interface Row {
 export const widthOf = (rows: Row[]): number =>
   rows.reduce((most, { cells }) => Math.max(most, cells.length), 0);
 
+/** How much of a table file is read. */
 export const LIMITS = {
   /** The maximum size of a file in bytes, and of pasted text in characters. */
   fileBytes: 20_000_000,

@@ -29,7 +29,6 @@ let wait = { attempts: 0, ends: 0 };
 export function recordFailure(): boolean {
   const attempts = wrongTries() + 1;
   const left = waitAfter(attempts) * 1000;
-  // Older versions read only `until`.
   setOption({ attempts, until: left && Date.now() + left, left });
   if (!config()?.wipe || attempts < WIPE_AT) return false;
   void wipe('Too many wrong PINs: the data on this device has been erased.');

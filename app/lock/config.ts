@@ -35,9 +35,9 @@ export interface LockConfig {
   past?: string[];
   /** Wrong PINs since the last unlock. */
   attempts?: number;
-  /** No PIN may be tried before this time, in epoch ms. */
+  /** When the wait after a wrong PIN should end, in epoch ms. `left` decides, because the clock can be set forward. */
   until?: number;
-  /** What is left of the wait after a wrong PIN, in ms. It shrinks only while the app runs. */
+  /** What is left of that wait, in ms. It shrinks only while the app runs. */
   left?: number;
   /** Minutes away before the app locks, or -1 for only when it is closed. */
   autoLock?: number;
@@ -126,14 +126,14 @@ export const pastSaltsWith = (cfg: LockConfig, salt: string): string[] =>
  */
 export function keyStillValid(): boolean {
   const stored = readCfg();
-  return !!held && !!stored && shareKey(held, stored);
+  return !!held && !!stored && haveSameKey(held, stored);
 }
 
 /** The salts of the PIN and of those that it replaced. They identify the data key. */
 export const saltsOf = (cfg: LockConfig): string[] => [cfg.salt, ...pastOf(cfg)];
 
 /** Whether both settings wrap the same data key. Settings that descend from the same first PIN share a salt. */
-export function shareKey(one: LockConfig, other: LockConfig): boolean {
+export function haveSameKey(one: LockConfig, other: LockConfig): boolean {
   const salts = saltsOf(one);
   return saltsOf(other).some(salt => salts.includes(salt));
 }
@@ -154,7 +154,7 @@ export function takeConfig(): void {
 
 /** Takes a newer PIN, or a higher count of wrong PINs, that localStorage lost in a crash. */
 export function adoptSavedConfig(saved: LockConfig): void {
-  if (!held || !shareKey(held, saved)) return;
+  if (!held || !haveSameKey(held, saved)) return;
   if (isStale(held, saved)) saveCfg(saved);
   else if ((saved.attempts ?? 0) > (held.attempts ?? 0))
     setOption({ attempts: saved.attempts, until: saved.until, left: saved.left });

@@ -1,7 +1,7 @@
 /** The lock's own erase, and restarts that leave a sentence for the next screen. */
 import { keptByErase, WIPED_NOTICE } from '../core/keys';
 import { discardAfterErase, syncEngine } from '../core/store/database';
-import { page, tabGet, tabSet, tabTake } from '../core/store/device';
+import { pageLocation, tabGet, tabSet, tabTake } from '../core/store/device';
 import { clearKeys, clearStorage, ERASED, erasedElsewhere } from '../core/store/windows';
 import { holdCfg, readCfg, saveCfg } from './config';
 import { dropDataKey } from './data-key';
@@ -10,7 +10,10 @@ import { forgetSecrets } from './secrets';
 
 export const PIN_SET_ELSEWHERE = 'A PIN was just set in another tab: enter it here.';
 
-/** Returns the sentence that the last restart left for this start, or an empty string. */
+/**
+ * Returns the sentence that the last restart left for this start, or an empty string.
+ * @param take whether to remove it, so that it is shown only once
+ */
 export const notice = (take = true): string => (take ? tabTake(WIPED_NOTICE) : tabGet(WIPED_NOTICE)) ?? '';
 
 /** Forgets the settings, the key and the secrets, so that this window can't write anything of an erased device. */
@@ -23,7 +26,7 @@ export function letGo(): void {
 /** Reloads the page. Never resolves, so that nothing after it runs. */
 export function restart(sentence?: string): Promise<never> {
   if (sentence) tabSet(WIPED_NOTICE, sentence);
-  page.reloadIn(0);
+  pageLocation.reloadIn(0);
   return new Promise(() => {});
 }
 

@@ -14,7 +14,7 @@ import {
   PIN_REMOVED,
   readCfg,
   saveCfg,
-  shareKey,
+  haveSameKey,
   adoptSavedConfig,
 } from './config';
 import { coverAll, fullScreen, wordMark } from './cover-all';
@@ -99,7 +99,7 @@ function followSavedCopy(copy: Awaited<ReturnType<typeof findSavedCopy>>): void 
   // data that belongs to the old one would be deleted.
   if (copy?.lock && !readCfg() && !erasedBefore && saveCfg(copy.lock)) return void restart();
   if (held && copy?.lock)
-    if (shareKey(copy.lock, held)) {
+    if (haveSameKey(copy.lock, held)) {
       adoptSavedConfig(copy.lock);
       if (copy.mark) void clearReturnedCopies(copy.mark);
     } else void deleteSavedCopy();

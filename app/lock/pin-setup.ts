@@ -15,7 +15,7 @@ import { notice, PIN_SET_ELSEWHERE, restart } from './erase';
 import { couldNotSetPin, forgottenPinWarning, newPinFields } from './new-pin-form';
 import { notifyIfUncovered } from './offer';
 import { PinError, setPin } from './pin';
-import { lostData, toastLater } from './vault';
+import { lossWarning, toastLater } from './vault';
 
 export const NO_ROOM_FOR_PIN =
   'Not enough storage to keep a PIN, so Zarn is open without one for now: free some space, or erase old logs and bookings. It asks again the next time it starts.';
@@ -48,7 +48,7 @@ export async function setUpPin(): Promise<void> {
 }
 
 function introduction(): Child[] {
-  const lost = lostData();
+  const lost = lossWarning();
   const reason = notice() || lost;
   const firstRun = !lost && (!!reason || lsGet('huvo-tour') === null);
   return [

@@ -7,7 +7,7 @@
  */
 import { isObject } from '../core/base/value';
 import { deleteObjects, kv } from '../core/store/device';
-import { config, keyStillValid, parseConfig, saltsOf, shareKey, type LockConfig } from './config';
+import { config, keyStillValid, parseConfig, saltsOf, haveSameKey, type LockConfig } from './config';
 
 /** What is known about a saved vault without decrypting it. */
 export interface VaultMark {
@@ -89,7 +89,7 @@ export function findSavedCopy(): Promise<SavedCopy | undefined> {
 export async function foundVault(): Promise<string | null> {
   const copy = await withinTimeLimit(found);
   const held = config();
-  if (!copy?.mark || !copy.lock || !held || !shareKey(copy.lock, held)) return null;
+  if (!copy?.mark || !copy.lock || !held || !haveSameKey(copy.lock, held)) return null;
   return merged.has(copy.mark.head) ? null : savedVault();
 }
 
@@ -136,7 +136,7 @@ async function put(more?: (store: IDBObjectStore) => void): Promise<void> {
     const stored: IDBRequest<unknown> = store.get(SETTINGS);
     stored.onsuccess = () => {
       const [held, lock] = [config(), parseConfig(stored.result)];
-      if (!held || !keyStillValid() || (lock ? !shareKey(lock, held) : existed)) return;
+      if (!held || !keyStillValid() || (lock ? !haveSameKey(lock, held) : existed)) return;
       existed = true;
       store.put(JSON.stringify(held), SETTINGS);
       more?.(store);

@@ -166,7 +166,7 @@ describe('damage', () => {
     const next = await openUnlocked();
     expect(localStorage.getItem(BROKEN_VAULT)).toBe(altered);
     expect((await readVault()).crew).toEqual(crew);
-    expect(next.lostData()).toMatch(sentence);
+    expect(next.lossWarning()).toMatch(sentence);
   });
 
   test('a damaged plain copy is not called an empty start when the vault has the data', async () => {
@@ -208,7 +208,7 @@ describe('after a crash', () => {
     await until(() => plainCopy() === null);
     expect(localStorage.getItem(TOKEN)).toBeNull();
     await next.unlock();
-    expect([crewOf(next.db), next.device.lsGet(TOKEN), next.lostData()]).toEqual([['a', 'b'], 'new', '']);
+    expect([crewOf(next.db), next.device.lsGet(TOKEN), next.lossWarning()]).toEqual([['a', 'b'], 'new', '']);
     await until(next.vaultIsCurrent);
     expect(await readVault()).toEqual({ crew: ['a', 'b'], extras: { [TOKEN]: 'new' } });
   });

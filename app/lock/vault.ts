@@ -276,7 +276,7 @@ let unreadable = '';
 let loss = '';
 
 /** A sentence for the user if this start couldn't open the encrypted data, and otherwise an empty string. */
-export const lostData = (): string => loss;
+export const lossWarning = (): string => loss;
 
 export function reportLoss(): void {
   const hasCopy = lsGet(DATABASE) !== null;

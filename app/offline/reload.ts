@@ -1,5 +1,5 @@
 import { unsavedReason } from '../core/store/database';
-import { page } from '../core/store/device';
+import { pageLocation } from '../core/store/device';
 import { ask } from '../core/ui/messages';
 
 type Box = HTMLInputElement | HTMLTextAreaElement;
@@ -25,5 +25,6 @@ export function tellShellOfLosses(): void {
 
 /** Reloads the page. Asks first if that would lose typed text or changes that could not be stored. */
 export async function reloadNow(): Promise<void> {
-  if (!wouldLose() || (await ask('Reload now? Anything typed and not saved will be lost.'))) page.reloadIn(0);
+  if (!wouldLose() || (await ask('Reload now? Anything typed and not saved will be lost.')))
+    pageLocation.reloadIn(0);
 }

@@ -3,7 +3,7 @@ import { page as view } from 'vitest/browser';
 import { find, press, pressNow, texts, until } from '../../test/dom';
 import { h } from '../core/base/element';
 import type { DesktopShell, DesktopUpdate } from '../core/desktop-shell';
-import { page as device } from '../core/store/device';
+import { pageLocation } from '../core/store/device';
 import { openForm } from '../core/ui/form/form';
 import { holdDraft } from '../core/ui/held-drafts';
 import { toast } from '../core/ui/messages';
@@ -182,7 +182,7 @@ test.each<[string, () => unknown, asks: boolean]>([
   ],
 ])('when %s, a reload asks only if text would be lost', async (_, prepare, asks) => {
   document.body.append(h('div', { id: 'page' }));
-  const reload = vi.spyOn(device, 'reloadIn').mockReturnValue();
+  const reload = vi.spyOn(pageLocation, 'reloadIn').mockReturnValue();
   const confirm = vi.spyOn(window, 'confirm').mockReturnValue(false);
   prepare();
   await reloadNow();

@@ -114,7 +114,7 @@ function arrived(): void {
 export function watchForUpdates(): void {
   const container = worker();
   if (!container) return;
-  const ask = (question: 'build' | 'cleanup'): void => container.controller?.postMessage(question);
+  const askWorker = (question: 'build' | 'cleanup'): void => container.controller?.postMessage(question);
 
   container.addEventListener(
     'message',
@@ -132,10 +132,10 @@ export function watchForUpdates(): void {
     if (controlled) arrived();
     controlled = true;
     // The first worker of a page is no update, unless the server got a newer build in between.
-    ask('build');
-    setTimeout(() => ask('cleanup'), CLEAN_UP_AFTER);
+    askWorker('build');
+    setTimeout(() => askWorker('cleanup'), CLEAN_UP_AFTER);
   });
-  ask('build');
+  askWorker('build');
 }
 
 /** Registers the worker and starts the checks. Call it once the gates are passed. */
@@ -176,10 +176,10 @@ async function removeWorkers(): Promise<void> {
 const sleep = (ms: number): Promise<void> => new Promise(resolve => setTimeout(resolve, ms));
 
 /**
- * Asks the server for a newer build. Registers the worker if the browser doesn't know it: on the first visit, after a
- * failed first installation, and after the user has cleared the site's data.
+ * Lets the browser look for a newer worker. Registers the worker if the browser doesn't know it: on the first visit,
+ * after a failed first installation, and after the user has cleared the site's data.
  */
-async function ask(container: ServiceWorkerContainer): Promise<void> {
+async function registerOrUpdate(container: ServiceWorkerContainer): Promise<void> {
   const known = await container.getRegistration();
   // Another app's worker can be in charge of the folder above.
   const isOwn = known?.scope === new URL('./', location.href).href;
@@ -239,7 +239,7 @@ const storesFiles = (): Promise<boolean> =>
 /** Asks the server for a newer build. Returns false if it can't be reached. */
 async function check(container: ServiceWorkerContainer): Promise<boolean> {
   asked = Date.now();
-  const answered = ask(container).then(
+  const answered = registerOrUpdate(container).then(
     () => {
       refused = false;
       return true;

@@ -53,6 +53,18 @@ test('Back passes over a page that was deleted, and Forward returns', async () =
   expect([current, before()]).toEqual(['sheet', [MONTH, 'venue']]);
 });
 
+test('Back leads on from its target, even if another page is shown in its place', async () => {
+  for (const page of ['venue', 'job', 'sheet']) {
+    show(page);
+    noteArrival('opened');
+  }
+  deleted.add('job');
+  window.huvoGo = () => Promise.resolve(show('venues'));
+  await goBack();
+  delete window.huvoGo;
+  expect([current, before()]).toEqual(['venues', [MONTH]]);
+});
+
 test('a page that grew at its top and loads late comes back with the same line in place', async () => {
   const lines = (from: number): HTMLElement[] =>
     Array.from({ length: 40 }, (_, at) =>

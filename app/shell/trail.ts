@@ -56,8 +56,11 @@ export function pagesBefore(): Page[] {
   return pages;
 }
 
-/** Notes that the user has come to another page, if one was left. */
-export function noteArrival(way: Way): void {
+/**
+ * Notes that the user has come to another page, if one was left.
+ * @param rest the pages to which Back leads from now on, if Back was used
+ */
+export function noteArrival(way: Way, rest: Page[] = []): void {
   const page = openPage();
   const from = pageLeft;
   pageLeft = null;
@@ -68,7 +71,7 @@ export function noteArrival(way: Way): void {
   turnedAt = way === 'turned' ? now : -Infinity;
   if (way === 'back') after.push(from);
   else if (way !== 'forward') after = [];
-  if (way === 'back') before.splice(before.findLastIndex(({ key }) => key === page.key));
+  if (way === 'back') before = rest;
   else if (way === 'up') {
     // The button at the top leaves its page for good. If Back returned there, the two pages would lead to each other
     // for ever.
@@ -88,18 +91,19 @@ export function noteArrival(way: Way): void {
   if (way === 'turned') dropDoubleClick();
 }
 
-async function reopen(page: Page, way: Way): Promise<void> {
+async function reopen(page: Page, way: Way, rest?: Page[]): Promise<void> {
   // Text that is saved when its input is left must not be lost with the page.
   if (document.activeElement?.matches('input, textarea')) (document.activeElement as HTMLElement).blur();
   page.open();
   await window.huvoGo?.(page.section);
-  noteArrival(way);
+  noteArrival(way, rest);
 }
 
 /** Returns to the page that was open before. */
 export async function goBack(): Promise<void> {
   const page = pagesBefore().at(-1);
-  if (page) await reopen(page, 'back');
+  // Don't look for the page once it is open: if it was deleted meanwhile, another one is shown in its place.
+  if (page) await reopen(page, 'back', before.slice(0, before.indexOf(page)));
 }
 
 /** Forgets the pages for Forward. */

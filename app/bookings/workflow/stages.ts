@@ -1,4 +1,4 @@
-/** The eight stages that a booking moves through, from the first enquiry to the archive. */
+/** The stages that a booking moves through, from the first enquiry to the archive. */
 import { STATUSES, type Booking, type Status } from '../../core/store/model';
 
 /** "Cancelled" is a status but not a stage. */
@@ -25,7 +25,17 @@ export const stageIndex = (name: string | null | undefined): number =>
 export const stageOf = ({ status }: Pick<Booking, 'status'>): Stage =>
   STAGES[stageIndex(status)] ?? 'Enquiry';
 
-export function PHASE(name: string | null | undefined): string {
-  const at = stageIndex(name);
-  return at < 4 ? 'Pre-production' : at === 4 ? 'Production' : 'Post-production';
-}
+const PHASES: Record<Stage, 'Pre-production' | 'Production' | 'Post-production'> = {
+  Enquiry: 'Pre-production',
+  Quoted: 'Pre-production',
+  Confirmed: 'Pre-production',
+  Prepped: 'Pre-production',
+  Shot: 'Production',
+  'In post': 'Post-production',
+  Delivered: 'Post-production',
+  Archived: 'Post-production',
+};
+
+/** Returns the phase of a stage. An unknown name counts as an enquiry. */
+export const PHASE = (name: string | null | undefined): string =>
+  PHASES[STAGES[stageIndex(name)] ?? 'Enquiry'];

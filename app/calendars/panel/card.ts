@@ -1,5 +1,5 @@
 /** Helpers shared by the cards of the "Calendar & email" panel. */
-import { messageOf, wasAborted } from '../../cloudsync/adapter';
+import { isAbortError, messageOf } from '../../cloudsync/adapter';
 import { h, type Child } from '../../core/base/element';
 import { emit } from '../../core/store/database';
 import { toast } from '../../core/ui/messages';
@@ -19,7 +19,7 @@ export async function runOrToast(
   try {
     await action();
   } catch (error) {
-    if (!wasAborted(error)) toast(explain(messageOf(error)));
+    if (!isAbortError(error)) toast(explain(messageOf(error)));
   }
   // Settings may have replaced the panel that was tapped, so every open panel is notified.
   emit('status');

@@ -4,7 +4,7 @@ import { button, checkbox, find, press, pressNow, texts, toasts } from '../../..
 import { Google, GOOGLE_LIBRARY } from '../../../test/stand-ins/google';
 import { Microsoft } from '../../../test/stand-ins/microsoft';
 import { Network } from '../../../test/stand-ins/network';
-import { aborted, type StorageAdapter } from '../../cloudsync/adapter';
+import { abortError, type StorageAdapter } from '../../cloudsync/adapter';
 import { memoryStorage } from '../../cloudsync/fixtures/devices';
 import { registerStandInApps } from '../../cloudsync/fixtures/storages';
 import { installGIS } from '../../cloudsync/google/fixtures/scripts';
@@ -178,7 +178,7 @@ test.each<[Partial<StorageAdapter> | null, string]>([
 test('the feed switch goes back when the storage refuses, and gives a link once it agrees', async () => {
   const enableFeed = vi
     .fn()
-    .mockRejectedValueOnce(aborted('Closed'))
+    .mockRejectedValueOnce(abortError('Closed'))
     .mockRejectedValueOnce(new Error('No permission.'));
   cloud.adapter = memoryStorage(undefined, {
     enableFeed,

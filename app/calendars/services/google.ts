@@ -1,5 +1,5 @@
 /** Google Calendar, API version 3. The scope only reaches calendars that the app created. */
-import { signInAgain } from '../../cloudsync/adapter';
+import { permissionError } from '../../cloudsync/adapter';
 import { CALENDAR_SCOPE, forgetGoogleToken, googleToken } from '../../cloudsync/google/tokens';
 import { asObject, asText, type Json } from '../../cloudsync/signin/http';
 import { reason } from '../../core/base/text';
@@ -30,7 +30,7 @@ export function googleCalendar(beforeRequest?: () => void): CalendarService {
   return {
     async ensureCalendar(keptId, interactive, beforeReplace) {
       await googleToken(CALENDAR_SCOPE, interactive).catch(error => {
-        throw signInAgain(reason(error));
+        throw permissionError(reason(error));
       });
       if (keptId && (await send('GET', calendarPath(keptId))).ok) return keptId;
       await beforeReplace?.();

@@ -1,5 +1,5 @@
 /** Outlook calendars, through Microsoft Graph version 1.0. */
-import { signInAgain } from '../../cloudsync/adapter';
+import { permissionError } from '../../cloudsync/adapter';
 import {
   forgetMicrosoftToken,
   microsoftSignOut,
@@ -77,7 +77,7 @@ function tokenOrSignIn(): Promise<string> {
   const settled = new AbortController();
   return new Promise<string>((resolve, reject) => {
     const onPageShow = (event: PageTransitionEvent): void => {
-      if (event.persisted) reject(signInAgain(SIGN_IN_AGAIN));
+      if (event.persisted) reject(permissionError(SIGN_IN_AGAIN));
     };
     addEventListener('pageshow', onPageShow, { signal: settled.signal });
     microsoftToken([MS_CAL], true, 'calendar').then(resolve, reject);

@@ -1,5 +1,5 @@
 /** Request and response validation helpers, shared by the Google and Microsoft services. */
-import { signInAgain } from '../../cloudsync/adapter';
+import { permissionError } from '../../cloudsync/adapter';
 import {
   asObject,
   objectsIn,
@@ -81,7 +81,7 @@ export function calendarWebApi({ name, base, beforeRequest, ...options }: WebApi
     }
     if (response.status === 401 || reasonIn(response.body) === 'insufficientPermissions') {
       options.forgetToken();
-      throw signInAgain(options.expired);
+      throw permissionError(options.expired);
     }
     if (!response.ok && !options.goneStatuses.includes(response.status)) throw failure(response);
     return response;

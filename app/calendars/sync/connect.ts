@@ -1,5 +1,5 @@
 /** Connects and disconnects calendars. Disconnecting leaves the calendar and its events as they are. */
-import { wasAborted } from '../../cloudsync/adapter';
+import { isAbortError } from '../../cloudsync/adapter';
 import { MicrosoftHandoff } from '../../cloudsync/microsoft/errors';
 import { NOT_SAVED } from '../../cloudsync/signin/errors';
 import { whenUnsealed } from '../../cloudsync/when-unsealed';
@@ -64,7 +64,7 @@ async function connectAccount(service: AccountService): Promise<void> {
   try {
     await ADAPTERS[service]().signIn();
   } catch (error) {
-    if (wasAborted(error)) return;
+    if (isAbortError(error)) return;
     if (error instanceof MicrosoftHandoff) return toast(error.message);
     throw error;
   }

@@ -1,5 +1,5 @@
 /** One run of the two-way sync for one link. docs/calendars.md explains how it decides. */
-import { messageOf, needsSignIn } from '../../cloudsync/adapter';
+import { isPermissionError, messageOf } from '../../cloudsync/adapter';
 import { count, reason } from '../../core/base/text';
 import { cloud, cloudKnown, sync } from '../../core/store/cloud';
 import { wasErased, isSealed } from '../../core/store/database';
@@ -170,7 +170,7 @@ function report({ link, serviceId }: Run, failure: unknown, interactive: boolean
     return setLinkState(link, 'ok');
   }
   const message = messageOf(failure);
-  const needsAuth = needsSignIn(failure);
+  const needsAuth = isPermissionError(failure);
   setLinkState(link, needsAuth ? 'needs-auth' : 'error', message);
   if (!needsAuth || !isAccount || interactive || pausedWasShown) return;
   pausedWasShown = true;

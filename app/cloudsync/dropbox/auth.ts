@@ -4,7 +4,7 @@ import { isObject } from '../../core/base/value';
 import { DROPBOX_API, DROPBOX_WEB } from '../../core/settings';
 import { lsGet, lsJson, lsSet } from '../../core/store/device';
 import { setWho } from '../account';
-import { signInAgain, StorageError } from '../adapter';
+import { permissionError, StorageError } from '../adapter';
 import { settings } from '../registrations';
 import { NOT_SAVED, notOn, STALE } from '../signin/errors';
 import { asObject, asText, fetchJson, postForm, withToken, type JsonResponse } from '../signin/http';
@@ -96,7 +96,7 @@ export async function dropboxToken(): Promise<string> {
   const isCurrent = load()?.refresh === signIn.refresh;
   if (status === 400 || status === 401) {
     if (isCurrent) lsSet(TOKEN, null);
-    throw signInAgain('Dropbox wants you to sign in again');
+    throw permissionError('Dropbox wants you to sign in again');
   }
   const access = asText(body.access_token);
   if (!ok || !access) throw new StorageError('wait', `Dropbox is not answering just now (${status})`);

@@ -1,6 +1,6 @@
 /** The requests of Google Drive's API (version 3) that the adapter uses. */
 import { GOOGLE_REST } from '../../core/settings';
-import { signInAgain, webPageInstead } from '../adapter';
+import { permissionError, webPageInstead } from '../adapter';
 import {
   asObject,
   objectsIn,
@@ -53,7 +53,7 @@ export async function gfetch(
   const response = await fetchText(url, withToken(await googleToken(scope, interactive), request));
   if (response.status !== 401) return response;
   forgetGoogleToken(scope);
-  throw signInAgain(SIGN_IN_AGAIN);
+  throw permissionError(SIGN_IN_AGAIN);
 }
 
 /** Drive allows several files with one name. Every device takes the oldest, so that they all use the same file. */

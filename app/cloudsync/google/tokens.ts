@@ -3,7 +3,7 @@
  * renewal costs the user a tap. Tokens therefore survive a reload, and one renewal covers every scope granted so far.
  */
 import { lsGet, lsJson, lsSet } from '../../core/store/device';
-import { signInAgain } from '../adapter';
+import { permissionError } from '../adapter';
 import { settings } from '../registrations';
 import { notOn } from '../signin/errors';
 import { expiryOf, isLive, readTokens, type AccessToken } from '../signin/tokens';
@@ -34,7 +34,7 @@ let unsaved = false;
 export async function googleToken(scope: string, interactive: boolean): Promise<string> {
   const held = liveToken(scope);
   if (held) return held;
-  if (!interactive) throw signInAgain(SIGN_IN_AGAIN);
+  if (!interactive) throw permissionError(SIGN_IN_AGAIN);
   const client = settings.gdriveId();
   if (!client) throw notOn('Google');
 

@@ -1,9 +1,9 @@
 /** Signing in with an Apple ID. Apple's page has no `state` parameter, so a response is trusted only shortly after we left. */
 import { auth } from '../../core/native';
 import { CLOUD_APPS } from '../../core/settings';
-import { lsGet, lsSet, page } from '../../core/store/device';
+import { lsGet, lsSet, pageLocation } from '../../core/store/device';
 import { toast } from '../../core/ui/messages';
-import { aborted } from '../adapter';
+import { abortError } from '../adapter';
 import { signIn } from '../registrations';
 import { AWAY, NOT_SAVED, notOn, replaced } from '../signin/errors';
 import { cameBack, desktopAway } from '../signin/open';
@@ -30,8 +30,8 @@ export async function icloudSignIn(): Promise<void> {
   if (!onPhone && globalThis.zarnDesktop) return signInOnDesktop();
   const url = await appleSignInAddress(onPhone);
   if (!lsSet(CK_PENDING, String(Date.now()))) throw new Error(NOT_SAVED);
-  page.goTo(onPhone ? await cameBack(url) : url);
-  throw aborted('Going to Apple to sign in');
+  pageLocation.goTo(onPhone ? await cameBack(url) : url);
+  throw abortError('Going to Apple to sign in');
 }
 
 /** Takes the session from the page's URL. Returns false if the URL holds none. */

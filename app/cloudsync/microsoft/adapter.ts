@@ -2,7 +2,14 @@
 import { joinWithDots } from '../../core/base/text';
 import { MICROSOFT_GRAPH } from '../../core/settings';
 import { setWho, who } from '../account';
-import { COPY_NAME, needsSignIn, parse, signInAgain, UnreadCopy, type StorageAdapter } from '../adapter';
+import {
+  COPY_NAME,
+  isPermissionError,
+  parse,
+  permissionError,
+  UnreadCopy,
+  type StorageAdapter,
+} from '../adapter';
 import {
   asObject,
   asText,
@@ -67,7 +74,7 @@ async function ready(ask: boolean): Promise<boolean> {
     await microsoftToken([MS_FILES], ask);
   } catch (error) {
     // Being offline or throttled is an error that the engine retries. False would stop syncing until the user signs in.
-    if (!needsSignIn(error) || error instanceof MicrosoftHandoff) throw error;
+    if (!isPermissionError(error) || error instanceof MicrosoftHandoff) throw error;
     return false;
   }
   // A sign-in made for the calendar has not set the account line.
@@ -122,6 +129,6 @@ async function odfetch(path: string, request?: ApiRequest): Promise<TextResponse
   }
   const first = await send();
   const response = first.status === 401 ? await send() : first;
-  if (response.status === 401) throw signInAgain(SIGN_IN_AGAIN);
+  if (response.status === 401) throw permissionError(SIGN_IN_AGAIN);
   return response;
 }

@@ -9,7 +9,7 @@ import { isObject } from '../../core/base/value';
 import { MICROSOFT_SIGN_IN } from '../../core/settings';
 import { lsJson, lsSet } from '../../core/store/device';
 import { setWho } from '../account';
-import { messageOf, signInAgain, StorageError, type SignOutOptions } from '../adapter';
+import { messageOf, permissionError, StorageError, type SignOutOptions } from '../adapter';
 import { settings } from '../registrations';
 import { NOT_SAVED, notOn, STALE } from '../signin/errors';
 import { asObject, asText, fetchJson, postForm, type Json, type JsonResponse } from '../signin/http';
@@ -125,7 +125,7 @@ export async function microsoftToken(
     }
   }
 
-  if (!interactive) throw signInAgain(SIGN_IN_AGAIN);
+  if (!interactive) throw permissionError(SIGN_IN_AGAIN);
   if ((await microsoftBegin(scopes, intent)) === 'browser') throw new MicrosoftHandoff();
   return new Promise(() => {});
 }

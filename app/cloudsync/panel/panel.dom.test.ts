@@ -5,7 +5,7 @@ import '../../styles.css';
 import { CLOUD_APPS } from '../../core/settings';
 import { cloud, setStatus, type SyncStatus } from '../../core/store/cloud';
 import { setWho } from '../account';
-import { aborted, type StorageAdapter } from '../adapter';
+import { abortError, type StorageAdapter } from '../adapter';
 import { sync } from '../engine';
 import { memoryStorage, resetDevice } from '../fixtures/devices';
 import { TEST_STORAGES } from '../fixtures/storages';
@@ -174,7 +174,7 @@ test('an account that a failed link left behind is not shown under WebDAV', () =
 
 test.each<[() => Promise<unknown>, string[]]>([
   [async () => 'browser', [BROWSER]],
-  [() => Promise.reject(aborted('Closed')), []],
+  [() => Promise.reject(abortError('Closed')), []],
 ])('a sign-in that ends elsewhere: %#', async (action, messages) => {
   show();
   await run(action);

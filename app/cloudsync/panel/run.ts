@@ -3,7 +3,7 @@ import { withoutFullStop } from '../../core/base/text';
 import { cloud } from '../../core/store/cloud';
 import { emit } from '../../core/store/database';
 import { toast } from '../../core/ui/messages';
-import { messageOf, wasAborted } from '../adapter';
+import { isAbortError, messageOf } from '../adapter';
 import { isFile } from '../file';
 import { BROWSER } from './wording';
 
@@ -17,7 +17,7 @@ export async function run(action: () => Promise<unknown>, success?: string): Pro
   try {
     message = (await action()) === 'browser' ? BROWSER : outcome(success);
   } catch (error) {
-    message = wasAborted(error) ? '' : messageOf(error);
+    message = isAbortError(error) ? '' : messageOf(error);
   }
   // Settings may have replaced the panel that was tapped, so every open panel is notified.
   emit('status');

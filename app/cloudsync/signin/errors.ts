@@ -1,5 +1,5 @@
 /** The messages that all sign-ins share. */
-import { aborted } from '../adapter';
+import { abortError } from '../adapter';
 
 /** The desktop shell is not on its usual port, or refused to open the sign-in page. */
 export const AWAY =
@@ -26,4 +26,4 @@ export const notOn = (service: string): Error =>
   );
 
 /** The desktop shell dropped this sign-in for a newer one. */
-export const replaced = (): Error => aborted('A newer sign-in took over');
+export const replaced = (): Error => abortError('A newer sign-in took over');

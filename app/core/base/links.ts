@@ -33,10 +33,8 @@ const query = (parts: Record<string, string | undefined>): string => {
 };
 
 /** Builds a mailto link for one or more recipients. All mail links go through this. */
-export const mailUrl = (
-  to: string | string[],
-  parts: { subject?: string; body?: string; bcc?: string } = {},
-): string => `mailto:${[to].flat().filter(Boolean).map(recipient).join(',')}${query(parts)}`;
+export const mailUrl = (to: string | string[], parts: { subject?: string; body?: string } = {}): string =>
+  `mailto:${[to].flat().filter(Boolean).map(recipient).join(',')}${query(parts)}`;
 
 /** iOS expects the body after "&", other systems after "?". */
 export const smsUrl = (phone: string, body = ''): string =>

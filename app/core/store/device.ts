@@ -132,12 +132,12 @@ export const deleteObjects = (): Promise<void> =>
   });
 
 /** Page navigation, wrapped in an object so that tests can replace it. */
-export const page = {
+export const pageLocation = {
   /** Whether the app itself has started a reload, which nothing may stop. */
   isReloading: false,
   reloadIn(ms: number): void {
     setTimeout(() => {
-      page.isReloading = true;
+      pageLocation.isReloading = true;
       location.reload();
     }, ms);
   },

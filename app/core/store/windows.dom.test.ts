@@ -30,7 +30,7 @@ async function openWindow(): Promise<App> {
   const page = frame.contentWindow as Window & { app?: App };
   const app = (await until(() => page.app)) as App;
   const reload = vi.fn();
-  app.device.page.reloadIn = reload;
+  app.device.pageLocation.reloadIn = reload;
   return { ...app, page, reload };
 }
 

@@ -17,7 +17,7 @@ import {
   mergeIn,
   unsealForErase,
 } from './database';
-import { deleteObjects, lsGet, lsSet, page, plainStorage, storedKeys, tabSet } from './device';
+import { deleteObjects, lsGet, lsSet, pageLocation, plainStorage, storedKeys, tabSet } from './device';
 import { readCopy } from './disk';
 import { blank } from './model';
 import { catchUpAfterPause, watchForPauses } from './pause';
@@ -78,7 +78,7 @@ export async function eraseAll(): Promise<void> {
   dispatchEvent(new Event(ERASED_EVENT));
   await clearStorage(keptByErase);
   tabSet(WIPED_NOTICE, ERASED);
-  page.reloadIn(600);
+  pageLocation.reloadIn(600);
 }
 
 /** Handles an erase by another window: discards this window's data without writing it, then reloads. */
@@ -88,7 +88,7 @@ export function erasedElsewhere(): void {
   discardAfterErase();
   dispatchEvent(new Event(ERASED_EVENT));
   tabSet(WIPED_NOTICE, ERASED);
-  page.reloadIn(700);
+  pageLocation.reloadIn(700);
 }
 
 function onStorageEvent({ key, newValue }: Pick<StorageEvent, 'key' | 'newValue'>): void {

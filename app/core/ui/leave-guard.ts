@@ -1,12 +1,12 @@
 /** Makes the browser ask before it leaves the page, for as long as something there isn't saved. */
 import { subscribe, unsavedReason } from '../store/database';
-import { page } from '../store/device';
+import { pageLocation } from '../store/device';
 
 const unsaved = new Set<unknown>();
 
 function confirmLeaving(event: BeforeUnloadEvent): void {
   // Before the app itself reloads, it has asked the user or erased what was unsaved.
-  if (!page.isReloading) event.preventDefault();
+  if (!pageLocation.isReloading) event.preventDefault();
 }
 
 /** @param what identifies what would be lost, such as an open form */

@@ -4,8 +4,8 @@ import { reason } from '../base/text';
 import { files, isApp, type FileData } from '../native';
 import { toast } from './messages';
 
-/** "stopped" means that the user closed the share sheet, or was shown why sharing failed. */
-export type Delivery = 'shared' | 'downloaded' | 'stopped';
+/** What became of a file. "stopped" means that the user closed the share sheet, or was shown why sharing failed. */
+export type ShareResult = 'shared' | 'downloaded' | 'stopped';
 
 /** Returns false if the user cancelled, or if it failed and an error was shown. */
 export async function saveOrShare(data: FileData, name: string, type: string): Promise<boolean> {
@@ -27,7 +27,7 @@ export async function saveOrShare(data: FileData, name: string, type: string): P
 export async function shareOrDownload(
   file: File,
   { title = file.name, text, saved }: { title?: string; text?: string; saved?: string } = {},
-): Promise<Delivery> {
+): Promise<ShareResult> {
   if (files.canShareFiles())
     try {
       return (await files.share(file.name, file, file.type, { title, text })) ? 'shared' : 'stopped';
@@ -40,7 +40,7 @@ export async function shareOrDownload(
   return delivery;
 }
 
-async function shareInBrowser(file: File, details: ShareData): Promise<Delivery> {
+async function shareInBrowser(file: File, details: ShareData): Promise<ShareResult> {
   if (navigator.canShare?.({ files: [file] }))
     try {
       await navigator.share({ files: [file], ...details });

@@ -33,7 +33,7 @@ export interface SettingsPanel {
   draw: () => HTMLElement | LivePanel | null;
 }
 
-/** Each folder adds its panels. The order counts only among panels with the same title; the default is 20. */
+/** Each folder adds its panels. The order counts only among panels with the same title. Where it doesn't matter, use 20. */
 export const settingsPanels = lazySlot<SettingsPanel[]>();
 
 /** Expands a section or group on the rendered Settings page, and its parent group. */

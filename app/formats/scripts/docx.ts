@@ -2,7 +2,7 @@
 import type { Draft, LineKind, TextMark } from '../../core/store/model';
 import { trimmed } from './marks';
 import type { ScriptLine } from './script';
-import { roleOf, SpokenTables, type Cell } from './spoken-tables';
+import { AudioVideoTables, roleOf, type Cell } from './audio-video-tables';
 import { readXml, XmlError, type XmlHandler, type XmlTag } from '../xml';
 import { hasPassword } from '../office-file';
 import { tooBig, zipEntry, ZipError } from '../zip';
@@ -73,7 +73,7 @@ class WordDocument implements XmlHandler {
   private readonly paragraphs: Paragraph[] = [];
   /** The stack of open paragraphs. Paragraphs nest when one contains a text box. */
   private readonly nested: Paragraph[] = [];
-  private readonly tables = new SpokenTables();
+  private readonly tables = new AudioVideoTables();
   private inText = false;
 
   open(tag: XmlTag): boolean | void {

@@ -35,7 +35,8 @@ export function profileStep(title: string, text: string, fields: readonly Profil
         .map(({ key, box, shown }) => ({ key, shown, value: box.value.trim() }))
         .filter(({ key, shown, value }) => value !== shown && value !== (db.profile[key] ?? ''))
         .map(({ key, value }) => [key, value]);
-      if (typed.length) startSetting('profile', profile => void Object.assign(profile, Object.fromEntries(typed)));
+      if (typed.length)
+        startSetting('profile', profile => void Object.assign(profile, Object.fromEntries(typed)));
       boxes = [];
     },
   };

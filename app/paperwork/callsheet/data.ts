@@ -6,7 +6,7 @@ import { by, joinWithDots, typedLines } from '../../core/base/text';
 import { byId, db } from '../../core/store/database';
 import type { Booking, Profile, Rental, ScheduleLine, Venue } from '../../core/store/model';
 import { usedQty } from '../../core/store/queries';
-import { locationFor, type Place } from '../../field/location';
+import { locationFor, type FieldLocation } from '../../field/location';
 import { getTimes } from '../../field/sun';
 import { sunClock } from '../../field/sun-clock';
 import { multiDay } from './labels';
@@ -30,7 +30,7 @@ export interface CallSheetData {
   /** The rented equipment. */
   hires: readonly Rental[];
   /** The venue's coordinates, else this device's saved location. */
-  loc: Place | null;
+  loc: FieldLocation | null;
   atVenue: boolean;
   /** Sun times of the first shoot day. */
   sun: ReturnType<typeof getTimes> | null;

@@ -23,7 +23,7 @@ export interface SuggestedLines {
 }
 
 const SHOOT_PREFIX = /^Shoot days? — /;
-const KIT = 'Equipment package';
+const EQUIPMENT_LINE = 'Equipment package';
 const EDITING = 'Editing';
 const OVERTIME = 'Overtime on shoot days';
 
@@ -67,7 +67,7 @@ function srcOf({ src, desc = '', unit }: MoneyLine): string {
   if (SHOOT_PREFIX.test(desc)) return 'shoot';
   if (desc === EDITING && unit === 'hour') return 'hours:edit';
   if (desc === OVERTIME) return 'hours:ot';
-  return desc === KIT ? 'kit' : '';
+  return desc === EQUIPMENT_LINE ? 'kit' : '';
 }
 
 function fromBooking(booking: Booking, kind: MoneyKind): MoneyLine[] {
@@ -78,7 +78,7 @@ function fromBooking(booking: Booking, kind: MoneyKind): MoneyLine[] {
     ...peopleCosts(booking).map(({ src, name, qty, unit, rate }) =>
       suggest(src, `Crew: ${name}`, qty, unit, rate),
     ),
-    ...(hasKit ? [suggest('kit', KIT, days, 'day', billing().kitRate)] : []),
+    ...(hasKit ? [suggest('kit', EQUIPMENT_LINE, days, 'day', billing().kitRate)] : []),
     ...ownDeliverables(booking).map(({ id, name, duration }) =>
       suggest(`deliv:${id}`, withBrackets(name, duration), 1, 'each', ''),
     ),

@@ -17,7 +17,7 @@ import { endOwnTake } from '../takes';
 import { voiceSwitch } from '../voice/switch';
 import { isVoiceFollowOn, voiceSupported } from '../voice/voice';
 import type { FarScreen, FarScreenState } from './far-screen';
-import { farSettings } from './far-settings';
+import { farSettingsSheet } from './far-settings-sheet';
 import { remoteLineList } from './line-list';
 import './remote.css';
 
@@ -57,7 +57,7 @@ export function openRemote(logId: string, screen: FarScreen): Remote {
 
   // ---- Parts ----
 
-  const settings = farSettings(logId, screen, draw);
+  const settings = farSettingsSheet(logId, screen, draw);
   const list = remoteLineList(line => screen.send('goto', line));
   const { act, rating } = prompterActions({
     logId,

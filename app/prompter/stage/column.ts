@@ -48,8 +48,8 @@ export interface ScriptColumn {
   indexOf(lineId: unknown): number;
   isAtTop(): boolean;
   isAtEnd(): boolean;
-  /** The first shown line from an index on that is read aloud, or -1. */
-  sayFrom(index: number): number;
+  /** The first shown line that is read aloud, or -1. */
+  firstSay(): number;
   /** The last line that somebody speaks, or -1. */
   lastSpoken(): number;
   /** The line to which a step leads: the next that somebody speaks or, after the last of them, the next of any kind. */
@@ -157,7 +157,7 @@ export function scriptColumn(): ScriptColumn {
     indexOf,
     isAtTop: () => !lines.length || position <= (layout.tops[layout.heights.findIndex(Boolean)] ?? 0) + 1,
     isAtEnd: () => position >= layout.maxPos,
-    sayFrom: index => lines.findIndex(({ role }, at) => at >= index && role === 'say' && isShown(at)),
+    firstSay: () => lines.findIndex(({ role }, at) => role === 'say' && isShown(at)),
     lastSpoken: () => lines.findLastIndex((_, at) => isSpoken(at)),
     lineAfterStep(direction) {
       // More than a little into a line, a step back leads to its start.

@@ -6,8 +6,7 @@ export interface Countdown {
   running(): boolean;
   /** Starts again if one is running. With 0 seconds, `then` is called at once. */
   start(seconds: number, then: () => void): void;
-  /** Returns false if none was running. */
-  stop(): boolean;
+  stop(): void;
 }
 
 /** @param onChange called when a countdown starts or ends */
@@ -15,13 +14,12 @@ export function countdown(onChange: () => void): Countdown {
   const el = h('div', { class: 'pr-count', 'aria-hidden': true, hidden: true });
   let timer = 0;
 
-  function stop(): boolean {
-    if (!timer) return false;
+  function stop(): void {
+    if (!timer) return;
     clearInterval(timer);
     timer = 0;
     el.hidden = true;
     onChange();
-    return true;
   }
 
   return {

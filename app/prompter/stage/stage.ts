@@ -81,9 +81,6 @@ export interface Stage {
   lines(): PrompterLine[];
   /** The index of the current line, or -1. */
   current(): number;
-  /** The first shown line from an index on that is read aloud, or -1. */
-  sayFrom(index: number): number;
-  firstSay(): number;
   destroy(): void;
 }
 
@@ -109,7 +106,7 @@ export function makeStage(listeners: StageListeners = {}): Stage {
     },
     onPlay: () => wasReadToEnd() && moveByHand(0),
     atStart() {
-      const first = column.sayFrom(0);
+      const first = column.firstSay();
       const top = column.layout.tops[first] ?? 0;
       return first >= 0 && column.current <= first && column.position <= top + 1;
     },
@@ -314,8 +311,6 @@ export function makeStage(listeners: StageListeners = {}): Stage {
     setRec: on => void (badge.hidden = !on),
     lines: () => column.lines,
     current: () => column.current,
-    sayFrom: column.sayFrom,
-    firstSay: () => column.sayFrom(0),
     destroy() {
       run.pause();
       scrolling.stop();

@@ -22,7 +22,7 @@ interface ItemUse {
 }
 
 /** @param bookings The active bookings that include the item, sorted by date. */
-export function bookingsWithItem({ id }: GearItem, bookings: Booking[], today: string): ItemUse {
+export function itemUse({ id }: GearItem, bookings: Booking[], today: string): ItemUse {
   const ahead = bookings.filter(booking => endOf(booking) >= today);
   return {
     past: bookings.length - ahead.length,

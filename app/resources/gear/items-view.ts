@@ -21,7 +21,7 @@ import {
   placesIn,
   type GearFilter,
 } from './inventory';
-import { itemCard, bookingsWithItem } from './item-card';
+import { itemCard, itemUse } from './item-card';
 import { editGear } from './item-form';
 import { search, shown } from './navigation';
 import { serviceAlerts } from './service';
@@ -45,7 +45,7 @@ export function itemsView(): Child {
     );
   const today = todayISO();
   const bookings = gearUse();
-  const cards = itemCards(gear, item => bookingsWithItem(item, bookings.get(item.id) ?? [], today));
+  const cards = itemCards(gear, item => itemUse(item, bookings.get(item.id) ?? [], today));
   shown.filter = selectableFilter(gear, shown.filter);
   return [
     dueBanner(),

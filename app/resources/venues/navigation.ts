@@ -11,7 +11,7 @@ let holder: HTMLElement | null = null;
 let draw: (card: HTMLElement) => void;
 
 /** Returns the open venue. If it was deleted, here or on another device, this falls back to the list. */
-export function openPage(): Venue | undefined {
+export function openedVenue(): Venue | undefined {
   const venue = byId('venues', here);
   if (!venue) here = '';
   return venue;

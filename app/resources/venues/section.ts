@@ -10,7 +10,7 @@ import type { Section } from '../../core/ui/section';
 import { cardList, keptCards } from '../cards';
 import { listHead, nothingYet } from '../list-page';
 import { editVenue } from './form';
-import { mountIn, openPage, pageState, show } from './navigation';
+import { mountIn, openedVenue, pageState, show } from './navigation';
 import { detail } from './page';
 import { chips, staleNote } from './rule-chips';
 import './venues.css';
@@ -55,7 +55,7 @@ const venueCard = (venue: Venue): HTMLElement => {
 const venueCards = keptCards(venueCard, editVenue);
 
 const draw = (card: HTMLElement): void => {
-  const venue = openPage();
+  const venue = openedVenue();
   card.replaceChildren(...nodes(venue ? detail(venue) : list()));
 };
 

@@ -5,7 +5,7 @@ type Named = Pick<File, 'name' | 'type'>;
 const TABLE_TYPE =
   /^(text\/csv|text\/comma-separated-values|application\/csv|text\/tab-separated-values|application\/vnd\.openxmlformats-officedocument\.spreadsheetml\.sheet)/i;
 
-export const isBackup = ({ name }: Named): boolean => /\.json$/i.test(name);
+export const looksLikeBackup = ({ name }: Named): boolean => /\.json$/i.test(name);
 
 export const isWorkbook = ({ name, type }: Named): boolean =>
   /\.xlsx$/i.test(name) || /spreadsheetml\.sheet/i.test(type);

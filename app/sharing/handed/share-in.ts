@@ -12,7 +12,7 @@ import { toast } from '../../core/ui/messages';
 import { lazyOpener } from '../../core/ui/secondary-action';
 import { sheet, sheetFoot, type Sheet } from '../../core/ui/sheet';
 import { unlocked } from '../receive/ready';
-import { isBackup, isScriptOnly, isTable, isWorkbook } from './file-kind';
+import { isScriptOnly, isTable, isWorkbook, looksLikeBackup } from './file-kind';
 import './share-in.css';
 
 /** The number of bookings offered as buttons. The rest are in a list under them. */
@@ -68,7 +68,7 @@ function choices(file: File, close: () => void): Child {
       look,
     );
 
-  if (isBackup(file))
+  if (looksLikeBackup(file))
     return [
       h(
         'p',

@@ -11,11 +11,11 @@ import { VENUE_FIELDS, VENUE_LABELS } from '../apply/venue';
 export interface Change {
   /** The detail or list that changes. Several changes can have the same label. */
   label: string;
-  /** The line of a list that has changed. Missing if the whole line is new or goes. */
+  /** The line of a list that has changed. Missing if the whole line is added or removed. */
   line?: string;
-  /** Empty for something new. */
+  /** The old value. Empty for an addition. */
   was: string;
-  /** Empty for something that goes. */
+  /** The new value. Empty for a removal. */
   now: string;
 }
 

@@ -1,5 +1,5 @@
 /**
- * Marker files for four editing programs. Each marker lies at the camera's timecode, so footage that is placed at its
+ * Marker files for editing programs. Each marker lies at the camera's timecode, so footage that is placed at its
  * own timecode lines up with the notes.
  */
 import type { TimecodeLog } from '../../core/store/model';

@@ -8,7 +8,7 @@ import { groupMeaning } from './group-meaning';
 import { headingKind, listedHeading } from './headings';
 import { namesPlace } from './place-words';
 import { isMaker, namesProduct } from './product-words';
-import { MOST, NEARLY_ALL, profile, type ColumnStats } from './profile';
+import { MAJORITY, NEARLY_ALL, profile, type ColumnStats } from './profile';
 
 const SEARCHED_ROWS = 8;
 const SAMPLE_ROWS = 200;
@@ -119,7 +119,7 @@ const linesIn = (rows: Row[], column: number): Row[] =>
   });
 
 const holdsItems = ({ stats: { words, numeric, cats } }: { stats: ColumnStats }): boolean =>
-  words >= MOST && numeric <= 0.4 && cats <= MOST;
+  words >= MAJORITY && numeric <= 0.4 && cats <= MAJORITY;
 
 const split = <T>(list: T[], test: (entry: T) => boolean): [T[], T[]] => [
   list.filter(test),

@@ -15,7 +15,7 @@ import {
 } from './headings';
 import type { Layout } from './layout';
 import { namesPlace } from './place-words';
-import { fromData, MOST, NEARLY_ALL, numbersIn, profile, type ColumnStats } from './profile';
+import { fromData, MAJORITY, NEARLY_ALL, numbersIn, profile, type ColumnStats } from './profile';
 import { hasCurrency } from './read-numbers';
 import { NAME_TARGETS, SHARED_TARGETS, type Target } from './targets';
 
@@ -105,7 +105,8 @@ export function guessColumns({ head, body, width, above }: Layout): Target[] {
   // "Item purchased" and "Lens" can head the names too, and without a name a row is nothing.
   if (!NAME_TARGETS.some(taken)) {
     const worded = filled.find(
-      ({ stats, target }) => (!target || target === 'notes') && stats.words >= MOST && stats.unique >= 0.5,
+      ({ stats, target }) =>
+        (!target || target === 'notes') && stats.words >= MAJORITY && stats.unique >= 0.5,
     );
     if (worded) worded.target = 'name';
   }
@@ -113,7 +114,7 @@ export function guessColumns({ head, body, width, above }: Layout): Target[] {
     // Only words can tell a purchase from a calibration or a return.
     const heading = head?.[all.indexOf(column)] ?? '';
     const isBought =
-      column.stats.dates >= MOST &&
+      column.stats.dates >= MAJORITY &&
       (heading
         ? /^(?:date|datum|fecha|data|dato)$/.test(headKey(heading)) && !!head?.some(namesPurchase)
         : titles.some(namesPurchase));
@@ -162,7 +163,7 @@ function findUnitPrice(
   const counts = quantity < 0 ? [] : numbersIn(rows, quantity);
   if (!counts.some(count => count > 1)) return undefined;
   const priced = filled
-    .filter(({ stats, target }) => !target && stats.amounts >= MOST)
+    .filter(({ stats, target }) => !target && stats.amounts >= MAJORITY)
     .map(column => ({ column, numbers: numbersIn(rows, all.indexOf(column)) }));
   for (const one of priced)
     for (const other of priced) {
@@ -196,18 +197,20 @@ function kindOf(heading: string | undefined, stats: ColumnStats): Heading | unde
     headingKind(heading) ?? headingFromWords(heading) ?? placeHeading(heading) ?? resemblingHeading(heading);
   const { n, dates, dated, numeric, years, counting, words, times } = stats;
   // "Unit £" holds prices, and "Unit" words such as "pcs".
-  if ((!known || headKey(heading) === 'unit') && numeric >= MOST && /[£$€]/.test(heading ?? ''))
+  if ((!known || headKey(heading) === 'unit') && numeric >= MAJORITY && /[£$€]/.test(heading ?? ''))
     return { kind: 'value', rank: 1 };
-  if (heading && (!known || headKey(heading) === 'kind') && stats.cats >= MOST)
+  if (heading && (!known || headKey(heading) === 'kind') && stats.cats >= MAJORITY)
     return { kind: 'category', rank: 2 };
   // "Lens" beside "Camera" holds lenses, not their serial numbers.
-  if (!known && standardCategory(heading ?? '') && stats.serials >= MOST) return { kind: 'notes', rank: 1 };
+  if (!known && standardCategory(heading ?? '') && stats.serials >= MAJORITY)
+    return { kind: 'notes', rank: 1 };
   // Below "#" and "No" can also be the numbers of shelves.
   const areCodes = known?.kind === 'skip' && stats.codes && !stats.mixed;
   if (CAN_HEAD_QUANTITIES.test(headKey(heading)) && fromData(stats) === 'qty' && !areCodes)
     return { kind: 'qty', rank: 1 };
   // "Purchased ($)" holds prices.
-  const arePrices = hasCurrency(heading ?? '') || (dated < 0.3 && numeric >= MOST && !years && !known?.loose);
+  const arePrices =
+    hasCurrency(heading ?? '') || (dated < 0.3 && numeric >= MAJORITY && !years && !known?.loose);
   if (known?.kind === 'purchased' && arePrices) return { kind: 'value', rank: 2 };
   switch (known?.kind) {
     case 'purchased':
@@ -232,7 +235,7 @@ function kindOf(heading: string | undefined, stats: ColumnStats): Heading | unde
       return known.loose && stats.cats === 0 ? { kind: 'notes', rank: 1 } : known;
     case 'location':
       if (counting || stats.yesNo >= NEARLY_ALL) return { kind: 'skip', rank: 0 };
-      return dates >= MOST ? { kind: 'notes', rank: 0 } : known;
+      return dates >= MAJORITY ? { kind: 'notes', rank: 0 } : known;
     default:
       return known;
   }
@@ -256,7 +259,7 @@ function likeliestName(columns: Column[], rows: number, strict: boolean): Column
   const score = ({ stats }: Column): number =>
     Math.round(stats.unique * stats.n) * Math.min(stats.length, 40);
   const fits = ({ kind = 'name', target, stats }: Column): boolean =>
-    !target && kind === 'name' && stats.words >= MOST && stats.numeric < 0.5;
+    !target && kind === 'name' && stats.words >= MAJORITY && stats.numeric < 0.5;
   const isClear = ({ stats }: Column): boolean =>
     stats.n >= NEARLY_ALL * rows && stats.unique >= 0.4 && stats.length < 40 && stats.serials < 0.5;
   const [first, ...others] = columns.filter(column => fits(column) && (!strict || isClear(column)));
@@ -267,8 +270,8 @@ function likeliestName(columns: Column[], rows: number, strict: boolean): Column
     first === columns[0] &&
     isClear(first) &&
     !first.headed &&
-    cats < MOST &&
-    places < MOST &&
+    cats < MAJORITY &&
+    places < MAJORITY &&
     unique >= NEARLY_ALL
   )
     return first;
@@ -278,6 +281,6 @@ function likeliestName(columns: Column[], rows: number, strict: boolean): Column
 /** Codes and short words such as "yes" or "VIDEO" only sort the items. Other texts describe each of them. */
 function isProse({ headed, stats }: Column): boolean {
   const { words, length, numeric, unique, serials } = stats;
-  if (words < MOST || numeric > 0) return false;
+  if (words < MAJORITY || numeric > 0) return false;
   return length >= 40 || (serials < 0.5 && unique >= (length >= 12 ? 0.5 : 0.9) && (headed || length >= 12));
 }

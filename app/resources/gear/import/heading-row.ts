@@ -3,7 +3,7 @@ import type { Row } from '../../../formats/table';
 import { filledCells, LONGEST } from './cell-text';
 import { headingKind, listedHeading } from './headings';
 import { namesProduct } from './product-words';
-import { MOST, profile } from './profile';
+import { MAJORITY, profile } from './profile';
 import { parseDate } from './read-dates';
 import { parseAmount } from './read-numbers';
 
@@ -69,7 +69,7 @@ function findUnknownHeadings(rows: Row[]): number {
     if (!cell) return false;
     const { n, numeric, dates, length } = profile(below, column);
     // Ticks such as "x" are shorter than any heading.
-    return n >= 2 && (numeric >= MOST || dates >= MOST || (length === 1 && cell.length > 2));
+    return n >= 2 && (numeric >= MAJORITY || dates >= MAJORITY || (length === 1 && cell.length > 2));
   });
   // No item is called "Item".
   const named =

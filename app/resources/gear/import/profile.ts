@@ -56,7 +56,7 @@ export interface ColumnStats {
 }
 
 /** The shares from which most or nearly all cells of a column are alike. Few columns are so mixed that more steps would help. */
-export const MOST = 0.6;
+export const MAJORITY = 0.6;
 export const NEARLY_ALL = 0.8;
 
 const LONGEST_PRODUCT = 60;
@@ -143,13 +143,13 @@ export function numbersIn(rows: Row[], column: number): number[] {
 /** Guesses a column's target from its cells alone. */
 export function fromData(stats: ColumnStats): Target {
   // Only a heading can tell a purchase from a calibration or a return.
-  if (stats.dates >= MOST) return 'notes';
+  if (stats.dates >= MAJORITY) return 'notes';
   if (stats.times >= NEARLY_ALL) return 'qty';
   if (stats.numeric >= NEARLY_ALL) return fromNumbers(stats);
   if (stats.money >= 0.5) return 'value';
-  if (stats.cats >= MOST) return 'category';
-  if (stats.places >= (stats.unique < NEARLY_ALL ? MOST : NEARLY_ALL)) return 'location';
-  return stats.serials >= MOST && stats.unique >= NEARLY_ALL ? 'serial' : '';
+  if (stats.cats >= MAJORITY) return 'category';
+  if (stats.places >= (stats.unique < NEARLY_ALL ? MAJORITY : NEARLY_ALL)) return 'location';
+  return stats.serials >= MAJORITY && stats.unique >= NEARLY_ALL ? 'serial' : '';
 }
 
 export const isNumberCell = (row: Row, column: number): boolean => !!row.nums?.includes(column);
@@ -158,7 +158,7 @@ function fromNumbers({ counting, money, wholeNumbers, cents, unique, median, sma
   if (counting) return '';
   if (money === 0 && wholeNumbers === 1 && unique >= NEARLY_ALL && median >= 100_000) return 'serial';
   // Large whole numbers may be codes, so only a currency or decimals make a price.
-  if (money >= 0.3 || cents >= 0.3 || wholeNumbers < MOST) return 'value';
+  if (money >= 0.3 || cents >= 0.3 || wholeNumbers < MAJORITY) return 'value';
   return small >= NEARLY_ALL && median <= 50 ? 'qty' : '';
 }
 

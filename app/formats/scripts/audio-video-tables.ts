@@ -33,7 +33,8 @@ const LABEL_LENGTH = 60;
 /** Word itself allows at most 63 columns. */
 const MOST_COLUMNS = 100;
 
-export class SpokenTables {
+/** Notes the position and heading of every table cell while the document is parsed. `roleOf` then tells their roles. */
+export class AudioVideoTables {
   /** The innermost cell being read. */
   cell?: Cell;
   private table?: Table;

@@ -1,4 +1,4 @@
-/** The settings of the screen that a remote drives, and the sheet that changes them. */
+/** The sheet in which a remote changes the settings of the screen that it drives. */
 import { byId } from '../../core/store/database';
 import { sheet } from '../../core/ui/sheet';
 import { importScript } from '../../tcnotes/script/open';
@@ -6,7 +6,7 @@ import { settingsPanel } from '../panel/settings-panel';
 import { P, type DirectionsDisplay, type PrompterSettings } from '../settings';
 import type { FarScreen } from './far-screen';
 
-export interface FarSettings {
+export interface FarSettingsSheet {
   directions(): DirectionsDisplay;
   /** Takes over the settings that the far screen has reported, or none if it is gone. */
   update(reported: Partial<PrompterSettings>): void;
@@ -15,7 +15,7 @@ export interface FarSettings {
 }
 
 /** @param onChange called after the user has changed a setting */
-export function farSettings(logId: string, screen: FarScreen, onChange: () => void): FarSettings {
+export function farSettingsSheet(logId: string, screen: FarScreen, onChange: () => void): FarSettingsSheet {
   /** Includes the changes that the far screen hasn't reported back yet. */
   let settings: Partial<PrompterSettings> = {};
   let close: (() => void) | undefined;
