@@ -2,15 +2,17 @@
  * Starts the app: passes the gates in order, then opens the last section. No data is rendered before the gates are
  * passed.
  */
-import { initClockBar } from '../bookings/clock/clock-strip';
+import '../bookings/clock/presses';
+import { running } from '../bookings/hours/clocking';
 import { haptic } from '../core/native';
+import { subscribe } from '../core/store/database';
 import { keepData } from '../core/store/keep';
 import { watchOtherWindows } from '../core/store/windows';
 import '../core/ui/hooks';
 import { guardKeys } from '../core/ui/key-guard';
 import { watchKeyboard } from '../core/ui/keyboard';
 import { guardRefusedChanges } from '../core/ui/leave-guard';
-import { onUse } from '../core/ui/load';
+import { oneAtATime, onUse } from '../core/ui/load';
 import { toast } from '../core/ui/messages';
 import { applyPrefs, plugHaptic } from '../core/ui/prefs';
 import { settingsPanels } from '../core/ui/settings-section';
@@ -74,6 +76,23 @@ function wireStorage(): void {
   });
 }
 
+/** Shows the clock strip, which is fetched once a clock runs. It hides itself when the clock stops. */
+async function wireClock(): Promise<void> {
+  const show = oneAtATime(async () => {
+    if (!running()) return;
+    try {
+      const { initClockBar } = await import('../bookings/clock/clock-strip');
+      stop();
+      initClockBar(element('clockbar'));
+    } catch (failure) {
+      // The next change tries again.
+      console.warn(failure);
+    }
+  });
+  const stop = subscribe(() => void show());
+  await show();
+}
+
 /** Saves a backup file for a user who wants their data before agreeing to changed terms. */
 const saveBackup = async (): Promise<void> => (await import('../backups/backup')).exportFile();
 const saveDamaged = async (): Promise<void> => (await import('../backups/damaged-copy')).saveDamaged();
@@ -102,7 +121,8 @@ async function start(): Promise<void> {
   wireDisplaySettings();
   wireStorage();
   initInstall(element('installBtn'));
-  initClockBar(element('clockbar'));
+  // If a clock runs already, wait for its strip, or the page would jump when it appears.
+  await wireClock();
   startHost({ page: element('page'), bar: element('rolodex'), sections: SECTIONS, onNotice: paintCloud });
   paintCloud();
   watchBack();
