@@ -86,14 +86,14 @@ test('one more press after a ✕ removes nothing after a click, and only the nex
     };
 
     await icons.last().click();
-    await expect.poll(rows, name).toEqual([3, others]);
+    await expect.poll(rows, { message: name }).toEqual([3, others]);
     for (const key of ['Space', 'Enter']) await page.keyboard.press(key);
     expect(await rows(), name).toEqual([3, others]);
 
     await icons.nth(1).focus();
     for (const left of [2, 1, 1]) {
       await page.keyboard.press('Enter');
-      await expect.poll(rows, name).toEqual([left, others]);
+      await expect.poll(rows, { message: name }).toEqual([left, others]);
     }
   }
 });
