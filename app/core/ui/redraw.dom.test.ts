@@ -87,6 +87,8 @@ test('an input that is taken away leaves the focus on the heading above it', () 
   boxes()[1]?.focus();
   redrawKeeping(root, () => drawBlocks('Ana'));
   expect(document.activeElement?.textContent).toBe('People (1)');
+  redrawKeeping(root, () => drawBlocks('Ana', 'Cy'));
+  expect(document.activeElement?.textContent).toBe('People (2)');
   boxes()[0]?.focus();
   redrawKeeping(root, () => drawBlocks());
   expect(document.activeElement?.textContent).toBe('Job');

@@ -1,6 +1,6 @@
 /** Re-renders part of the page while keeping the focus and the text being typed. */
 import { nodes, type Child } from '../base/element';
-import { restFocus, typedIn } from './key-guard';
+import { isResting, restFocus, typedIn } from './key-guard';
 import { isTextBox, type TextBox } from './text-box';
 
 const CONTROLS = 'button, input, select, textarea, a[href], summary, [tabindex]';
@@ -71,15 +71,18 @@ const headingKey = (heading: Element): string =>
   `${heading.tagName} ${heading.textContent.replace(/\d+/g, '')}`;
 
 /**
- * Returns a function that takes the focus to where no key presses anything: the nearest heading above the element that
- * is still there, or else another heading, the sheet or the page. Call this while the element is in the document. Pass
+ * Returns a function that takes the focus to where no key presses anything: the element itself if it is a heading, or the
+ * nearest heading above it that is still there, or else another heading, the sheet or the page. Call this while the element is in the document. Pass
  * the returned function whether the user was typing.
  */
 export function headingAbove(element: HTMLElement): (wasTyping: boolean) => void {
   const surface = element.closest<HTMLElement>('[role=dialog], #page') ?? document.body;
   const headings = (): HTMLElement[] => [...surface.querySelectorAll<HTMLElement>(HEADINGS)];
   const above = headings()
-    .filter(heading => heading.compareDocumentPosition(element) & Node.DOCUMENT_POSITION_FOLLOWING)
+    .filter(
+      heading =>
+        heading === element || heading.compareDocumentPosition(element) & Node.DOCUMENT_POSITION_FOLLOWING,
+    )
     .map(headingKey)
     .reverse();
   return wasTyping => {
@@ -107,7 +110,7 @@ export function redrawKeeping(root: HTMLElement, draw: () => void, { typed = tru
   const key = inside ? controlKey(focused) : null;
   const twins = (): HTMLElement[] => controlsIn(root).filter(control => controlKey(control) === key);
   const focusHeading = key === null ? null : headingAbove(focused as HTMLElement);
-  const isTyping = !!typedIn();
+  const isTyping = !!typedIn() || isResting();
   const before = key === null ? [] : twins();
   const place = before.indexOf(focused as HTMLElement);
   const putBack = inside && typed && isTextBox(focused) ? typingIn(focused) : null;

@@ -21,14 +21,14 @@ export function removeIcon(
   { list, question }: Removal,
   more?: Attributes<'button'>,
 ): HTMLButtonElement {
-  const onclick = async ({ detail }: MouseEvent): Promise<void> => {
+  const press = async ({ detail }: MouseEvent): Promise<void> => {
     if (question && !(await ask(question))) return;
     // A click made by keyboard has `detail` 0.
     if (!detail) focusNext(list);
     remove();
   };
   // The next row slides under the finger, so a double tap must count once.
-  return guardDoubleTap(iconButton('✕', label, remove, { 'data-removes': list, ...more, onclick }));
+  return guardDoubleTap(iconButton('✕', label, press, { 'data-removes': list, ...more }));
 }
 
 /** Moves the focus from a ✕ to the next one of its list. After the last one, it goes to the heading once the row is gone. */

@@ -55,7 +55,7 @@ export const rows: MakeControl<'rows'> = ({ key, columns }, id, values) => {
   const add = guardDoubleTap(button('+ Add', addRow, 'small'));
   list.append(...lines.map(draw));
   const filled = (line: Values): boolean => columns.some(column => textOf(line[column.key]).trim());
-  // Can have the focus after a row was removed: on an input or a button, the next key would do something.
+  // It gets the focus after a row was removed. On an input or a button, the next key would do something.
   const el = h('div', { id, class: 'rows', tabIndex: -1 }, list, add);
   return {
     el,
