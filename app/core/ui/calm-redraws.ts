@@ -6,8 +6,11 @@
  */
 const LONGEST_PRESS_MS = 700;
 
-/** Returns the function that requests a re-render. */
-export function calmRedraws(render: () => void): () => void {
+/**
+ * Returns the function that requests a re-render.
+ * @param signal ends the listeners of what is rendered for a while only
+ */
+export function calmRedraws(render: () => void, signal?: AbortSignal): () => void {
   let queued = false;
   let downAt = 0;
   let postponed = false;
@@ -51,7 +54,7 @@ export function calmRedraws(render: () => void): () => void {
   }
 
   const listen = (type: string, listener: (event: Event) => void): void =>
-    document.addEventListener(type, listener, true);
+    document.addEventListener(type, listener, { capture: true, signal });
 
   listen('pointerdown', ({ target }) => {
     downAt = Date.now();
