@@ -71,9 +71,9 @@ const headingKey = (heading: Element): string =>
   `${heading.tagName} ${heading.textContent.replace(/\d+/g, '')}`;
 
 /**
- * Returns a function that takes the focus to where no key presses anything: the element itself if it is a heading, or the
- * nearest heading above it that is still there, or else another heading, the sheet or the page. Call this while the element is in the document. Pass
- * the returned function whether the user was typing.
+ * Returns a function that takes the focus to where no key presses anything: the nearest heading above the element that
+ * is still there, or else another heading, the sheet or the page. If the element is a heading itself, it comes first.
+ * Call this while the element is in the document, and pass the returned function whether the user was typing.
  */
 export function headingAbove(element: HTMLElement): (wasTyping: boolean) => void {
   const surface = element.closest<HTMLElement>('[role=dialog], #page') ?? document.body;
