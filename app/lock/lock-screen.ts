@@ -43,7 +43,7 @@ export function showLock(notice = ''): void {
   document.body.append(screen);
   const uncover = coverAll(screen);
   const heading = screen.querySelector('h1');
-  if (wasTyping && heading) restFocus(heading);
+  if (wasTyping && heading) restFocus(heading, true);
   else screen.querySelector<HTMLElement>('[data-entry="1"]')?.focus({ preventScroll: true });
 
   closeScreen = () => {

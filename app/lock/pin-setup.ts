@@ -117,7 +117,7 @@ function offerBiometrics(card: HTMLElement): Promise<void> {
       resolve();
     }
     const yes = button('Turn it on', turnOn, 'primary');
-    const no = button('Not now', resolve);
+    const no = button('Not now', () => resolve());
     card.replaceChildren(
       ...nodes(
         wordMark(),

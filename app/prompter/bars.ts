@@ -67,7 +67,7 @@ export function prompterBars({ act, toggleControls, help, voice, labels }: BarAc
   const [speed, cornerSpeed] = [h('span', null), h('span', null)];
 
   const step = (mark: string, label: string, onclick: () => void, name = ''): HTMLElement =>
-    iconButton(mark, label, onclick, { class: `btn ghost icon ${name}`.trim() });
+    iconButton(mark, label, onclick, { class: `btn ghost icon ${name}`.trim(), 'data-repeats': true });
   const speedButtons = (shown: HTMLElement): HTMLElement[] => [
     step('−', 'Slower', () => act('wpm', -5)),
     shown,
@@ -90,7 +90,7 @@ export function prompterBars({ act, toggleControls, help, voice, labels }: BarAc
     top: h(
       'div',
       { class: 'pr-top' },
-      step('✕', labels.close, () => act('close'), 'pr-close'),
+      iconButton('✕', labels.close, () => act('close'), { class: 'btn ghost icon pr-close' }),
       h('p', { class: 'pr-title' }, title, more),
       timecode,
       help &&

@@ -70,6 +70,7 @@ export function createRolodex(
     iconButton(mark, label, () => go(index + by), {
       class: `btn ghost icon drum-btn ${by < 0 ? 'up' : 'down'}`,
       title: label,
+      'data-repeats': true,
     });
 
   function paint(): void {

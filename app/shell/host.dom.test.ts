@@ -213,6 +213,18 @@ describe('drawing again', () => {
     press('pointerup');
   });
 
+  test('waits for the click of the Space key', async () => {
+    await start(SECTIONS);
+    log = [];
+    page.querySelector('button')?.focus();
+    await userEvent.keyboard('{ >}');
+    touch();
+    await settled();
+    expect(log).toEqual([]);
+    await userEvent.keyboard('{/ }');
+    await expect.poll(() => log).toEqual(['click', 'end bookings', 'bookings']);
+  });
+
   test('waits while the list of a select is open', async () => {
     await start(SECTIONS);
     const select = h('select');

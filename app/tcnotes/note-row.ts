@@ -5,7 +5,8 @@ import type { LogNote, TimecodeLog } from '../core/store/model';
 import { button } from '../core/ui/components';
 import { updateChildren, redrawKeeping } from '../core/ui/redraw';
 import { saveWhenLeft, showStored } from '../core/ui/save-when-left';
-import { guardDoubleTap, removeIcon } from '../core/ui/tap-guard';
+import { removeIcon } from '../core/ui/remove-icon';
+import { guardDoubleTap } from '../core/ui/tap-guard';
 import { changeNote, deleteNote, rateTake, stampText } from './logs';
 import { quoted } from './quote';
 import { ratingOf } from './rating';
@@ -45,10 +46,12 @@ export function noteRow(logId: string, { id, kind, text: first = '' }: LogNote):
       'data-fk': `at:${id}`,
     }),
     boxed,
-    removeIcon('Delete note', () => deleteNote(logId, id), {
-      class: 'btn ghost icon tc-remove',
-      'data-fk': `remove:${id}`,
-    }),
+    removeIcon(
+      'Delete note',
+      () => deleteNote(logId, id),
+      { list: 'notes' },
+      { class: 'btn ghost icon tc-remove', 'data-fk': `remove:${id}` },
+    ),
     (note.quote || isTake) &&
       h('div', { class: 'tc-about' }, note.quote && quoteButton(note), isTake && take(note)),
   ];

@@ -175,7 +175,8 @@ test('notes are listed by timecode, unsynced ones first, and deleted from the ke
   await until(() => listed().length === 4);
   await until(() => document.activeElement?.getAttribute('data-fk') === 'remove:e');
   await userEvent.keyboard('{Enter}');
-  await until(() => document.activeElement?.getAttribute('data-fk') === 'remove:c');
+  await until(() => listed().length === 3);
+  await userEvent.keyboard('{Enter}');
   expect(Object.keys(db.deleted)).toEqual(['d', 'e']);
 });
 

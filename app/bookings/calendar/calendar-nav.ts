@@ -10,7 +10,7 @@ export function calendarNav(
 ): HTMLElement {
   return h(
     'div',
-    { class: 'cal-nav' },
+    { class: 'cal-nav', 'data-repeats': true },
     iconButton('‹', `Previous ${unit}`, () => turn(-1)),
     // The day view has no other heading, so this one is its h1.
     h(unit === 'day' ? 'h1' : 'h2', null, title),

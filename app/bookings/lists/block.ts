@@ -5,7 +5,7 @@ import type { TypedNumber } from '../../core/store/model';
 import { nameFor } from '../../core/ui/components';
 import { rowButton } from '../../core/ui/block';
 import { facts } from '../../core/ui/facts';
-import { removeIcon } from '../../core/ui/tap-guard';
+import { removeIcon } from '../../core/ui/remove-icon';
 
 /** A row that opens its line's form. */
 export const lineRow = (id: string, open: () => void, ...children: Child[]): HTMLElement =>
@@ -21,7 +21,8 @@ export const costText = (cost: TypedNumber | undefined): string =>
 
 /** The ✕ button of a line. Its name includes the line's text, so that screen readers can tell the buttons apart. */
 export const removeButton = (
+  list: string,
   label: string,
   line: { id: string; text: string },
   remove: () => void,
-): HTMLElement => removeIcon(nameFor(label, line.text), remove, { 'data-fk': `remove:${line.id}` });
+): HTMLElement => removeIcon(nameFor(label, line.text), remove, { list }, { 'data-fk': `remove:${line.id}` });

@@ -145,7 +145,6 @@ test('each typed line adds a shot, which can be ticked and removed', async () =>
   await expect.element(page.getByText('Shot list · 1/3')).toBeVisible();
   await doubleClick(button(/^Remove shot/).nth(1));
   expect(stored().shots?.map(({ text }) => text)).toEqual(['Pier', 'Gulls']);
-  await expect.element(button('Remove shot, Gulls')).toHaveFocus();
 });
 
 test('a card is cleared only once it is on two drives', async () => {

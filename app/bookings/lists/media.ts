@@ -73,6 +73,6 @@ function cardRow(booking: Booking, card: MediaCard): HTMLElement {
         h('span', null, words),
       );
     }),
-    removeButton('Remove', { id, text: label }, () => removeLine(booking, 'media', id)),
+    removeButton('media', 'Remove', { id, text: label }, () => removeLine(booking, 'media', id)),
   );
 }

@@ -70,6 +70,6 @@ function shotRow(booking: Booking, { id, text, done }: Shot): HTMLElement {
     'div',
     { class: 'check-row' },
     h('label', { class: done ? 'check done' : 'check' }, box, h('span', null, text)),
-    removeButton('Remove shot', { id, text }, () => removeLine(booking, 'shots', id)),
+    removeButton('shots', 'Remove shot', { id, text }, () => removeLine(booking, 'shots', id)),
   );
 }

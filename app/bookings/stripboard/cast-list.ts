@@ -4,10 +4,10 @@ import { count } from '../../core/base/text';
 import type { Booking } from '../../core/store/model';
 import { current } from '../../core/store/queries';
 import { button, iconButton, nameFor } from '../../core/ui/components';
-import { removeIcon } from '../../core/ui/tap-guard';
+import { removeIcon } from '../../core/ui/remove-icon';
 import { openForm } from '../../core/ui/form/form';
 import { sheet } from '../../core/ui/sheet';
-import { ask } from '../../core/ui/messages';
+import { redrawKeeping } from '../../core/ui/redraw';
 import { boardOf, isScene, type ReadBoard } from '../board';
 import { saveBoard, movedByOne } from './board-changes';
 
@@ -38,19 +38,18 @@ export function editCast(booking: Booking): void {
     const scenes = list.filter(isScene);
     const inList = (its: string): string =>
       count(scenes.filter(strip => strip.cast.includes(its)).length, 'scene');
-    rows.replaceChildren(
-      cast.length
-        ? h(
-            'ol',
-            { class: 'block-card ruled sb-cast' },
-            cast.map((its, at) => row(its, at, cast, inList(its))),
-          )
-        : h(
-            'p',
-            { class: 'muted' },
-            "No cast yet: they come from the script's character names, or from the scenes you add.",
-          ),
-    );
+    const content = cast.length
+      ? h(
+          'ol',
+          { class: 'block-card ruled sb-cast' },
+          cast.map((its, at) => row(its, at, cast, inList(its))),
+        )
+      : h(
+          'p',
+          { class: 'muted' },
+          "No cast yet: they come from the script's character names, or from the scenes you add.",
+        );
+    redrawKeeping(rows, () => rows.replaceChildren(content));
     const its = rows.querySelectorAll('li')[cast.indexOf(name ?? '')];
     const wanted = its?.querySelector<HTMLButtonElement>(`[data-does="${does}"]:enabled`);
     (wanted ?? its?.querySelector<HTMLButtonElement>('button:enabled'))?.focus();
@@ -61,13 +60,12 @@ export function editCast(booking: Booking): void {
       saveBoard(booking, board => void (board.cast = movedByOne(board.cast, name, by)));
       draw(name, by < 0 ? 'up' : 'down');
     };
-    const takeOff = async (): Promise<void> => {
-      if (!(await ask(`Take ${name} off the cast list and out of every scene?`))) return;
+    const takeOff = (): void => {
       saveBoard(booking, board => {
         board.cast = board.cast.filter(its => its !== name);
         inScenes(board, name);
       });
-      draw(cast[at + 1] ?? cast[at - 1], 'off');
+      draw();
     };
     return h(
       'li',
@@ -88,7 +86,10 @@ export function editCast(booking: Booking): void {
         'data-does': 'rename',
         'aria-label': nameFor('Rename', name),
       }),
-      removeIcon(`Take ${name} off the cast list`, takeOff, { 'data-does': 'off' }),
+      removeIcon(`Take ${name} off the cast list`, takeOff, {
+        list: 'cast',
+        question: `Take ${name} off the cast list and out of every scene?`,
+      }),
     );
   };
 

@@ -347,10 +347,11 @@ test('the cast list reorders, renames, merges and removes names', async () => {
   expect(strip('1')).toMatchObject({ cast: ['ANA'] });
 
   vi.spyOn(window, 'confirm').mockReturnValue(true);
-  await press('Take DOOR off the cast list');
-  await expect.poll(rows).toHaveLength(1);
-  expect([rows(), strip('2')]).toEqual([['1  ANA · 2 scenes'], expect.objectContaining({ cast: ['ANA'] })]);
-  await expect.element(button('Take ANA off the cast list')).toHaveFocus();
+  (button('Take ANA off the cast list').element() as HTMLElement).focus();
+  await userEvent.keyboard('{Enter}');
+  await expect.poll(rows).toEqual(['1  DOOR · 1 scene']);
+  expect(strip('2')).toMatchObject({ cast: ['DOOR'] });
+  await expect.element(button('Take DOOR off the cast list')).toHaveFocus();
 });
 
 test('the arrange tools report when there is nothing to do, and ask before replacing a schedule', async () => {

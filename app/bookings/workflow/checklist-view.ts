@@ -19,7 +19,7 @@ export function checklist(booking: Booking, stage: Stage, actions: ChecklistActi
   return h(
     'div',
     { class: 'checklist', role: 'group', 'aria-label': stage },
-    items.map(item => itemRow(booking, item, actions)),
+    items.map(item => itemRow(booking, stage, item, actions)),
     items.length > 0 && wholeStage(booking, stage, items),
     addRow({
       key: `${booking.id}:${stage}`,
@@ -33,6 +33,7 @@ export function checklist(booking: Booking, stage: Stage, actions: ChecklistActi
 
 function itemRow(
   booking: Booking,
+  stage: Stage,
   { id, text, action, done, custom }: ChecklistItem,
   actions: ChecklistActions,
 ): HTMLElement {
@@ -46,7 +47,7 @@ function itemRow(
     { class: 'check-row' },
     h('label', { class: done ? 'check done' : 'check' }, box, h('span', null, text)),
     open && iconButton('→', `Open: ${text}`, open, { title: 'Open what this line is about' }),
-    custom && removeButton('Remove item', { id, text }, () => removeCustomItem(booking, id)),
+    custom && removeButton(stage, 'Remove item', { id, text }, () => removeCustomItem(booking, id)),
   );
 }
 

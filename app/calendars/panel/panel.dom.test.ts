@@ -157,6 +157,7 @@ test('the phone link needs access and a calendar, and warns when an account is l
   await statusIs(/^This phone’s calendar — Up to date/);
   expect(phoneLink()).toMatchObject({ calendarId: 'new', events: { b1: { id: 'made' } } });
   changeSetting('calSync', link => void (link.provider = 'google'));
+  await Promise.resolve();
   expect(find('.warn', panel).textContent).toMatch(/^If your Google Calendar account is also/);
 });
 

@@ -6,6 +6,7 @@ import { count } from '../../core/base/text';
 import { calendar } from '../../core/native';
 import { subscribe } from '../../core/store/database';
 import { calendarBookings } from '../events';
+import { calmRedraws } from '../../core/ui/calm-redraws';
 import { button } from '../../core/ui/components';
 import { redrawKeeping } from '../../core/ui/redraw';
 import type { LivePanel } from '../../core/ui/settings-section';
@@ -34,9 +35,11 @@ export function calendarPanel(): LivePanel {
     });
   }
 
-  const subscriptions = [subscribe(render), onCalChange(render)];
+  const ended = new AbortController();
+  const renderSoon = calmRedraws(render, ended.signal);
+  const subscriptions = [subscribe(renderSoon), onCalChange(renderSoon), () => ended.abort()];
   render();
-  return { el, destroy: () => subscriptions.forEach(unsubscribe => unsubscribe()) };
+  return { el, destroy: () => subscriptions.forEach(end => end()) };
 }
 
 export function openCalendarSheet(): void {

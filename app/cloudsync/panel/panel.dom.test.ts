@@ -108,10 +108,11 @@ test.each<[Partial<StorageAdapter>, SyncStatus, damaged: string | null, line: st
     'Saving… · Why',
     ['*Sync now', 'Disconnect', 'Delete Zarn’s copy from Memory…'],
   ],
-])('linked to %o with the status %s (damaged: %s)', (adapter, status, damaged, line, buttons) => {
+])('linked to %o with the status %s (damaged: %s)', async (adapter, status, damaged, line, buttons) => {
   show();
   Object.assign(cloud, { adapter: memoryStorage(undefined, adapter), damaged });
   setStatus(status, 'Why');
+  await Promise.resolve();
   const shown = [...panel.el.querySelectorAll('button')].map(
     each => (each.matches('.primary') ? '*' : '') + each.textContent,
   );

@@ -2,6 +2,7 @@
 import { h, nodes } from '../../core/base/element';
 import { cloud } from '../../core/store/cloud';
 import { subscribe } from '../../core/store/database';
+import { calmRedraws } from '../../core/ui/calm-redraws';
 import { typedIn } from '../../core/ui/key-guard';
 import { redrawKeeping } from '../../core/ui/redraw';
 import type { LivePanel } from '../../core/ui/settings-section';
@@ -36,11 +37,14 @@ export function storagePanel(): LivePanel & { refresh: () => void } {
       el.querySelector<HTMLElement>('button:enabled, summary')?.focus({ preventScroll: true });
   }
 
+  const ended = new AbortController();
+  const refreshSoon = calmRedraws(refresh, ended.signal);
   const unsubscribe = subscribe(() => {
-    if (renderedState().some((value, at) => value !== rendered[at])) refresh();
+    if (renderedState().some((value, at) => value !== rendered[at])) refreshSoon();
   });
 
   function destroy(): void {
+    ended.abort();
     unsubscribe();
     panelCount--;
     // A replacement is created in the same task. Without one, the user has left, and the folds start closed next time.

@@ -1,10 +1,16 @@
 /** Schedules re-renders: one per burst of changes, and none while a press, an IME word or an open list would be lost. */
 
-/** Re-rendering between pointerdown and pointerup removes the pressed control, so its click never fires. */
+/**
+ * Re-rendering while a pointer or the Space key is down removes the pressed control, so its click never fires. A release
+ * outside the window isn't reported, so don't wait longer than this.
+ */
 const LONGEST_PRESS_MS = 700;
 
-/** Returns the function that requests a re-render. */
-export function calmRedraws(render: () => void): () => void {
+/**
+ * Returns the function that requests a re-render.
+ * @param signal ends the listeners of what is rendered for a while only
+ */
+export function calmRedraws(render: () => void, signal?: AbortSignal): () => void {
   let queued = false;
   let downAt = 0;
   let postponed = false;
@@ -48,7 +54,7 @@ export function calmRedraws(render: () => void): () => void {
   }
 
   const listen = (type: string, listener: (event: Event) => void): void =>
-    document.addEventListener(type, listener, true);
+    document.addEventListener(type, listener, { capture: true, signal });
 
   listen('pointerdown', ({ target }) => {
     downAt = Date.now();
@@ -57,6 +63,11 @@ export function calmRedraws(render: () => void): () => void {
   });
   listen('pointerup', endPress);
   listen('pointercancel', endPress);
+  // Enter clicks as soon as it is pressed.
+  const onSpace = (type: 'keydown' | 'keyup', listener: () => void): void =>
+    listen(type, event => event instanceof KeyboardEvent && event.key === ' ' && !event.repeat && listener());
+  onSpace('keydown', () => (downAt = Date.now()));
+  onSpace('keyup', endPress);
   listen('compositionstart', ({ target }) => (inUse = target));
   listen('compositionend', endUse);
   listen('focusout', endUse);

@@ -13,26 +13,27 @@ const CONTROLS = 'button, a[href], summary, input, select, [role=button], [role=
 /** The input that the user has last gone to or typed in, until they press something: Enter, Escape or a control. */
 let typingIn: TextBox | null = null;
 let lastTextAt = -Infinity;
-/** Where `restFocus` has put the focus. */
+/** Where `restFocus` has put the focus of a user who was typing. */
 let restingOn: Element | null = null;
 
 /** Returns the input that the user is typing in, or null if they have pressed something since. */
 export const typedIn = (): TextBox | null => (typingIn === document.activeElement ? typingIn : null);
 
 /**
- * Focuses an element on which keys do nothing, after the input that had the focus has gone.
+ * Focuses an element on which keys press nothing, after the control that had the focus has gone.
+ * @param wasTyping whether to swallow the rest of the sentence. Otherwise, Space scrolls the page.
  * @returns false if the element can't have the focus
  */
-export function restFocus(element: HTMLElement): boolean {
+export function restFocus(element: HTMLElement, wasTyping: boolean): boolean {
   // Headings can't be focused by themselves.
   if (!element.hasAttribute('tabindex')) element.tabIndex = -1;
   element.focus({ preventScroll: true });
   if (document.activeElement !== element) return false;
-  restingOn = element;
+  restingOn = wasTyping ? element : null;
   return true;
 }
 
-/** Whether the focus is still where `restFocus` has put it. */
+/** Whether a user who was typing still has the focus where `restFocus` has put it. */
 export const isResting = (): boolean => !!restingOn && restingOn === document.activeElement;
 
 /** Focuses a control at the end of something that took a while, unless the user is typing elsewhere by then. */

@@ -8,7 +8,8 @@ import { copyText } from './copy-text';
 import { holdDraft } from './held-drafts';
 import { isResting } from './key-guard';
 import { keepToastsClear } from './messages';
-import { removeIcon } from './tap-guard';
+import { redrawKeeping } from './redraw';
+import { removeIcon } from './remove-icon';
 import './lost-text.css';
 
 const list = h('div', { class: 'stack' });
@@ -32,7 +33,7 @@ export function keepLostText(text: string, about: string): void {
     { class: 'lost-entry' },
     labelled(about, box),
     button('Copy', () => copyText(box.value), 'small', { 'aria-label': nameFor('Copy', about) }),
-    removeIcon(nameFor('Dismiss', about), () => dismiss(entry)),
+    removeIcon(nameFor('Dismiss', about), () => dismiss(entry), { list: 'lost text' }),
   );
   list.append(entry);
   const page = document.getElementById('page');
@@ -49,10 +50,9 @@ export function keepLostText(text: string, about: string): void {
 }
 
 function dismiss(entry: HTMLElement): void {
-  const next = entry.nextElementSibling ?? entry.previousElementSibling;
-  entry.remove();
-  if (next) return next.querySelector<HTMLElement>('[data-removes]')?.focus();
-  card.remove();
-  holdDraft('lost text', false);
-  document.getElementById('page')?.focus({ preventScroll: true });
+  redrawKeeping(document.body, () => {
+    entry.remove();
+    if (!list.hasChildNodes()) card.remove();
+  });
+  holdDraft('lost text', card.isConnected);
 }

@@ -72,21 +72,6 @@ test('an input whose save re-renders the page does not loop', async () => {
   expect(draws).toBe(2);
 });
 
-test.each<[string, number, string[], string]>([
-  ['one of a list goes on to the next', 2, ['one', 'three'], 'Delete three'],
-  ['the last one goes back to the one before', 3, ['one', 'two'], 'Delete two'],
-  ['all goes on to what else is there', 1, [], 'Add'],
-])('deleting %s', (_, place, left, expected) => {
-  const drawDeletes = (): void =>
-    root.replaceChildren(
-      ...['Add', ...lines.map(line => `Delete ${line}`)].map(words => h('button', { type: 'button' }, words)),
-    );
-  drawDeletes();
-  root.querySelectorAll('button')[place]?.focus();
-  redrawKeeping(root, () => ((lines = left), drawDeletes()));
-  expect(document.activeElement?.textContent).toBe(expected);
-});
-
 test('an input that is taken away leaves the focus on the heading above it', () => {
   const drawBlocks = (...names: string[]): void =>
     root.replaceChildren(
@@ -102,25 +87,23 @@ test('an input that is taken away leaves the focus on the heading above it', () 
   boxes()[1]?.focus();
   redrawKeeping(root, () => drawBlocks('Ana'));
   expect(document.activeElement?.textContent).toBe('People (1)');
+  redrawKeeping(root, () => drawBlocks('Ana', 'Cy'));
+  expect(document.activeElement?.textContent).toBe('People (2)');
   boxes()[0]?.focus();
   redrawKeeping(root, () => drawBlocks());
   expect(document.activeElement?.textContent).toBe('Job');
 });
 
 test.each([
-  ['✕', 'Remove a', 'Remove b'],
-  ['other button', 'Pay a', 'Send'],
-])('after a %s is gone, the next Enter removes only what was meant', (_, pressed, expected) => {
-  const drawRows = (...rows: string[]): void =>
-    root.replaceChildren(
-      ...rows.map(words =>
-        h('button', { type: 'button', 'data-removes': words.startsWith('Remove') || null }, words),
-      ),
-    );
-  drawRows('Send', pressed, 'Remove b');
-  root.querySelectorAll('button')[1]?.focus();
-  redrawKeeping(root, () => drawRows('Send', 'Remove b'));
-  expect(document.activeElement?.textContent).toBe(expected);
+  ['with names of their own', ['Pay Ana', 'Pay Bo']],
+  ['with the same name', ['Pay', 'Pay']],
+])('of two buttons %s, one that is gone leaves the focus on the heading and not on the other', (_, names) => {
+  const drawButtons = (...words: string[]): void =>
+    root.replaceChildren(h('h2', null, 'Crew'), ...words.map(its => h('button', { type: 'button' }, its)));
+  drawButtons(...names);
+  root.querySelector('button')?.focus();
+  redrawKeeping(root, () => drawButtons(...names.slice(1)));
+  expect(document.activeElement?.textContent).toBe('Crew');
 });
 
 test('a focus elsewhere stays there', () => {

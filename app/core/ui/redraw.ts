@@ -1,7 +1,6 @@
 /** Re-renders part of the page while keeping the focus and the text being typed. */
 import { nodes, type Child } from '../base/element';
-import { groupBy } from '../base/text';
-import { restFocus, typedIn } from './key-guard';
+import { isResting, restFocus, typedIn } from './key-guard';
 import { isTextBox, type TextBox } from './text-box';
 
 const CONTROLS = 'button, input, select, textarea, a[href], summary, [tabindex]';
@@ -73,46 +72,24 @@ const headingKey = (heading: Element): string =>
 
 /**
  * Returns a function that takes the focus to where no key presses anything: the nearest heading above the element that
- * is still there, or else another heading, the sheet or the page. Call this while the element is in the document.
+ * is still there, or else another heading, the sheet or the page. If the element is a heading itself, it comes first.
+ * Call this while the element is in the document, and pass the returned function whether the user was typing.
  */
-export function headingAbove(element: HTMLElement): () => void {
+export function headingAbove(element: HTMLElement): (wasTyping: boolean) => void {
   const surface = element.closest<HTMLElement>('[role=dialog], #page') ?? document.body;
   const headings = (): HTMLElement[] => [...surface.querySelectorAll<HTMLElement>(HEADINGS)];
   const above = headings()
-    .filter(heading => heading.compareDocumentPosition(element) & Node.DOCUMENT_POSITION_FOLLOWING)
+    .filter(
+      heading =>
+        heading === element || heading.compareDocumentPosition(element) & Node.DOCUMENT_POSITION_FOLLOWING,
+    )
     .map(headingKey)
     .reverse();
-  return () => {
+  return wasTyping => {
     const now = headings();
     const kept = above.flatMap(key => now.find(heading => headingKey(heading) === key) ?? []);
-    for (const place of [...kept, ...now, surface]) if (restFocus(place)) return;
+    for (const place of [...kept, ...now, surface]) if (restFocus(place, wasTyping)) return;
   };
-}
-
-/** Whether this is a ✕ that removes something at once. */
-const removes = (control: HTMLElement): boolean => control.dataset.removes !== undefined;
-
-/**
- * Focuses the nearest remaining control after the focused one was removed, looking forwards first and then backwards.
- * From a ✕, the focus goes on to another ✕ if there is one. From anything else, it never does: one more Enter would
- * remove what the user didn't choose.
- * @returns false if there is none
- */
-function focusNear(root: HTMLElement, gone: HTMLElement, before: HTMLElement[]): boolean {
-  const drawn = groupBy(controlsIn(root), controlKey);
-  const at = before.indexOf(gone);
-  const near = [...before.slice(at + 1), ...before.slice(0, at).reverse()].flatMap(old => {
-    const [control, twin] = drawn.get(controlKey(old)) ?? [];
-    // Skip controls with duplicate keys, as we can't tell which one was adjacent, and text inputs, which would open a
-    // phone's keyboard.
-    return control && !twin && !isTextBox(control) ? control : [];
-  });
-  const others = near.filter(control => !removes(control));
-  for (const control of removes(gone) ? [...near.filter(removes), ...others] : others) {
-    control.focus({ preventScroll: true });
-    if (document.activeElement === control) return true;
-  }
-  return false;
 }
 
 /**
@@ -122,18 +99,19 @@ function focusNear(root: HTMLElement, gone: HTMLElement, before: HTMLElement[]):
 export const INPUT_GONE = 'inputgone';
 
 /**
- * Runs `draw`, then restores the focus and the typed text. If the number of controls with the same key changed, only
- * the focus is restored, so that text never lands in the wrong input.
+ * Runs `draw`, then restores the focus and the typed text. If the number of inputs with the same key changed, only the
+ * focus is restored, so that text never lands in the wrong one. If the focused control is gone, the heading above it gets
+ * the focus: on any other control, one more key would press what the user didn't choose.
  * @param options.typed false if `draw` renders a different page, which must not inherit typed text
  */
 export function redrawKeeping(root: HTMLElement, draw: () => void, { typed = true } = {}): void {
   const focused = document.activeElement;
   const inside = focused && focused !== document.body && root.contains(focused) && focused !== root;
   const key = inside ? controlKey(focused) : null;
-  const controls = key === null ? [] : controlsIn(root);
+  const twins = (): HTMLElement[] => controlsIn(root).filter(control => controlKey(control) === key);
   const focusHeading = key === null ? null : headingAbove(focused as HTMLElement);
-  const isTyping = !!typedIn();
-  const before = controls.filter(control => controlKey(control) === key);
+  const isTyping = !!typedIn() || isResting();
+  const before = key === null ? [] : twins();
   const place = before.indexOf(focused as HTMLElement);
   const putBack = inside && typed && isTextBox(focused) ? typingIn(focused) : null;
   drawing = true;
@@ -144,15 +122,14 @@ export function redrawKeeping(root: HTMLElement, draw: () => void, { typed = tru
   }
   // A control that stayed in the document kept its focus and its text.
   if (key === null || document.activeElement === focused) return;
-  const after = controlsIn(root).filter(control => controlKey(control) === key);
+  const after = twins();
   const matched = after.length === before.length && place >= 0;
-  const control = matched ? after[place] : after[0];
-  const gone = focused as HTMLElement;
-  const wasTextBox = isTextBox(gone);
+  const wasTextBox = isTextBox(focused);
+  const control = matched ? after[place] : wasTextBox && after[0];
   if (control) control.focus({ preventScroll: true });
-  // Whoever was typing may type on, and must not press anything. After a press, the caller focuses the new page.
-  else if ((typed || isTyping) && (wasTextBox || !focusNear(root, gone, controls))) focusHeading?.();
-  if (!matched) gone.dispatchEvent(new Event(INPUT_GONE));
+  // After a press that opened another page, the caller focuses that page.
+  else if (typed || isTyping) focusHeading?.(wasTextBox || isTyping);
+  if (!matched) focused?.dispatchEvent(new Event(INPUT_GONE));
   else if (isTextBox(control)) putBack?.(control);
 }
 

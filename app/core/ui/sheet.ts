@@ -88,7 +88,7 @@ export function rememberFocus(): (wasTyping?: boolean) => void {
     const twin =
       key === undefined ? null : document.querySelector<HTMLElement>(`[data-fk="${CSS.escape(key)}"]`);
     const target = opener?.isConnected ? opener : twin;
-    if (target && wasTyping && !isTextBox(target)) headingAbove(target)();
+    if (target && wasTyping && !isTextBox(target)) headingAbove(target)(true);
     else target?.focus({ preventScroll: true });
   };
 }

@@ -1,6 +1,5 @@
 /** Guards against the slow taps and double taps of cold or hurried fingers. */
-import { h, type Attributes } from '../base/element';
-import { iconButton } from './components';
+import { h } from '../base/element';
 import './tap-guard.css';
 
 /** Some phones treat a touch held this long as a long press, and fire no click when it ends. */
@@ -30,13 +29,6 @@ export function guardDoubleTap<T extends HTMLElement>(control: T): T {
   });
   return control;
 }
-
-/** The ✕ that removes a row. The next row slides under the finger, so a double tap must count once. */
-export const removeIcon = (
-  label: string,
-  remove: () => void,
-  more?: Attributes<'button'>,
-): HTMLButtonElement => guardDoubleTap(iconButton('✕', label, remove, { 'data-removes': true, ...more }));
 
 /** Makes a slow touch and a double tap on any button in this container each count as one click. */
 export function normaliseTaps(buttons: HTMLElement): void {

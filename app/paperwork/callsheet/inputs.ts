@@ -5,7 +5,8 @@ import { h, type Attributes, type Child } from '../../core/base/element';
 import { uid } from '../../core/base/text';
 import type { Booking } from '../../core/store/model';
 import { button } from '../../core/ui/components';
-import { guardDoubleTap, removeIcon } from '../../core/ui/tap-guard';
+import { removeIcon } from '../../core/ui/remove-icon';
+import { guardDoubleTap } from '../../core/ui/tap-guard';
 import { multiDay } from './labels';
 import type { IncludedBlocks, FullCallSheet, TextField } from './stored-sheet';
 
@@ -113,8 +114,7 @@ export function scheduleEditor(editing: Editing): HTMLElement {
     cs.schedule.push({ id, date: multiDay(booking) ? day : '', time: '', item: '' });
     touch();
     redraw();
-    // Focus the new row itself: focusing its first input would open a phone's picker.
-    document.querySelector<HTMLElement>(`[data-fk="cs-line:${id}"]`)?.focus();
+    document.querySelector<HTMLElement>(`[data-fk^="cs-line:${id}:"]`)?.focus();
   };
   return h(
     'div',
@@ -129,7 +129,7 @@ function lineRow(
   { booking, cs, touch, redraw }: Editing,
   line: FullCallSheet['schedule'][number],
 ): HTMLElement {
-  const key = (part: string): Attributes => ({ 'data-fk': `cs-line:${line.id}${part && `:${part}`}` });
+  const key = (part: string): Attributes => ({ 'data-fk': `cs-line:${line.id}:${part}` });
   const cell = (
     field: 'date' | 'time' | 'item',
     label: string,
@@ -149,11 +149,11 @@ function lineRow(
   };
   return h(
     'div',
-    { class: 'row-edit', role: 'group', 'aria-label': 'Schedule line', tabIndex: -1, ...key('') },
+    { class: 'row-edit', role: 'group', 'aria-label': 'Schedule line' },
     multiDay(booking) && cell('date', 'Date', { type: 'date', ...DAY_LIMITS }, booking.date),
     cell('time', 'Time', { type: 'time' }),
     cell('item', 'What happens', { type: 'text', placeholder: 'What happens' }),
-    removeIcon('Remove line', remove, { 'data-fk': `cs-line:${line.id}:remove` }),
+    removeIcon('Remove line', remove, { list: 'schedule' }, key('remove')),
   );
 }
 

@@ -9,8 +9,8 @@ import { nameFor } from '../../core/ui/components';
 import { block, rowList, rowNote } from '../../core/ui/block';
 import { facts } from '../../core/ui/facts';
 import { openForm } from '../../core/ui/form/form';
-import { ask, toast } from '../../core/ui/messages';
-import { removeIcon } from '../../core/ui/tap-guard';
+import { toast } from '../../core/ui/messages';
+import { removeIcon } from '../../core/ui/remove-icon';
 import { r2 } from '../document/calc';
 import { amountStr } from '../document/pay-links';
 import { fmtMoney, HALF_CENT, statusOf, totals } from './figures';
@@ -109,9 +109,8 @@ const paymentRow = (booking: Booking, { id, amount, date, method, note }: Paymen
     ),
     removeIcon(
       nameFor('Remove payment', fmtMoney(amount)),
-      async () => {
-        if (await ask('Remove this payment?')) removePayment(booking, id);
-      },
+      () => removePayment(booking, id),
+      { list: 'payments', question: 'Remove this payment?' },
       { 'data-fk': `payment:${id}` },
     ),
   );

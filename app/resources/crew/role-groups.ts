@@ -1,6 +1,6 @@
 /** The role picker's accordion: the user's custom roles, then one group per department. Only one is open at a time. */
 import { h, type Child } from '../../core/base/element';
-import { removeIcon } from '../../core/ui/tap-guard';
+import { removeIcon } from '../../core/ui/remove-icon';
 import { announce } from '../../core/ui/messages';
 import { forgetRole, myRoles } from './my-roles';
 import { ROLE_GROUPS } from './role-catalogue';
@@ -16,7 +16,9 @@ export function roleGroups(choice: RoleChoice): HTMLElement {
       'div',
       { class: 'role-row' },
       roleOption(choice, name, used ? 'In use' : '', !listed && fold(name) === fold(now)),
-      kept && !used && removeIcon(`Forget ${name}`, () => forget(name), { title: 'Forget this role' }),
+      kept &&
+        !used &&
+        removeIcon(`Forget ${name}`, () => forget(name), { list: 'roles' }, { title: 'Forget this role' }),
     );
 
   function draw(open: string): void {

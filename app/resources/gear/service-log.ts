@@ -10,9 +10,9 @@ import { blockCard, rowList, titleRow } from '../../core/ui/block';
 import { button, nameFor } from '../../core/ui/components';
 import { buttonRow } from '../../core/ui/control-rows';
 import { facts } from '../../core/ui/facts';
-import { removeIcon } from '../../core/ui/tap-guard';
+import { removeIcon } from '../../core/ui/remove-icon';
 import { openForm } from '../../core/ui/form/form';
-import { ask, toast } from '../../core/ui/messages';
+import { toast } from '../../core/ui/messages';
 import { redrawKeeping } from '../../core/ui/redraw';
 import { sheet } from '../../core/ui/sheet';
 import { editGear } from './item-form';
@@ -104,9 +104,12 @@ const entryRow = ({ id, date, kind, cost, note }: ServiceEntry, remove: () => vo
       h('b', null, what),
       h('p', { class: 'muted small as-typed' }, facts(date && fmtShort(date), inMoney(cost), note)),
     ),
-    removeIcon(nameFor('Remove entry', [what, date && fmtShort(date)].filter(Boolean).join(', ')), remove, {
-      'data-fk': `entry:${id}`,
-    }),
+    removeIcon(
+      nameFor('Remove entry', [what, date && fmtShort(date)].filter(Boolean).join(', ')),
+      remove,
+      { list: 'service log', question: 'Remove this entry?' },
+      { 'data-fk': `entry:${id}` },
+    ),
   );
 };
 
@@ -143,8 +146,7 @@ function entriesOf(item: GearItem, redraw: () => void): Child {
       { class: 'muted' },
       'Nothing logged yet. Services, sensor cleans, repairs, firmware updates and calibrations go here, so you know when each item was last looked after.',
     );
-  const remove = async (entry: ServiceEntry): Promise<void> => {
-    if (!(await ask('Remove this entry?'))) return;
+  const remove = (entry: ServiceEntry): void => {
     changeRecord('gear', item.id, now => {
       const before = serviceLogOf(now);
       now.log = before.filter(its => !same(its, entry));

@@ -82,7 +82,7 @@ export function openAddFromLink(): void {
       h(
         'div',
         { class: 'actions link-ways' },
-        button('Show what it holds', show, 'primary'),
+        button('Show what it holds', () => show(), 'primary'),
         !!navigator.clipboard?.readText && button('📋 Paste', paste),
         !!navigator.mediaDevices?.getUserMedia && button('📷 Scan a QR code', scan),
       ),

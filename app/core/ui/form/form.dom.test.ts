@@ -281,7 +281,7 @@ test('rows keep what they carry unseen, and empty ones go', () => {
   };
   write(1, ' ');
   click(page.getByRole('button', { name: 'Remove row' }).nth(2));
-  expect(document.activeElement).toBe(rows()[1]);
+  expect(document.activeElement?.className).toBe('rows');
   pressNow('+ Add');
   expect(document.activeElement).toBe(rows()[2]);
   write(2, 'Dee ');

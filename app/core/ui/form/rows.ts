@@ -3,7 +3,8 @@ import { DAY_LIMITS } from '../../base/dates';
 import { h } from '../../base/element';
 import { isObject } from '../../base/value';
 import { button } from '../components';
-import { guardDoubleTap, removeIcon } from '../tap-guard';
+import { removeIcon } from '../remove-icon';
+import { guardDoubleTap } from '../tap-guard';
 import { textOf, type MakeControl, type Values } from './field';
 
 export const rows: MakeControl<'rows'> = ({ key, columns }, id, values) => {
@@ -32,16 +33,15 @@ export const rows: MakeControl<'rows'> = ({ key, columns }, id, values) => {
     });
     const remove = (): void => {
       lines = lines.filter(its => its !== line);
-      const next = row.nextElementSibling ?? row.previousElementSibling;
       row.remove();
-      (next?.querySelector<HTMLElement>('input') ?? add).focus();
+      if (!list.contains(document.activeElement)) el.focus({ preventScroll: true });
     };
     const four = boxes.filter(box => box.matches('input')).length === 4;
     const row = h(
       'li',
       { class: four ? 'row-line four' : 'row-line' },
       boxes,
-      removeIcon('Remove row', remove),
+      removeIcon('Remove row', remove, { list: key }),
     );
     return row;
   };
@@ -55,8 +55,10 @@ export const rows: MakeControl<'rows'> = ({ key, columns }, id, values) => {
   const add = guardDoubleTap(button('+ Add', addRow, 'small'));
   list.append(...lines.map(draw));
   const filled = (line: Values): boolean => columns.some(column => textOf(line[column.key]).trim());
+  // It gets the focus after a row was removed. On an input or a button, the next key would do something.
+  const el = h('div', { id, class: 'rows', tabIndex: -1 }, list, add);
   return {
-    el: h('div', { id, class: 'rows' }, list, add),
+    el,
     wide: true,
     read: () => ({ [key]: lines.filter(filled).map(line => ({ ...line })) }),
   };

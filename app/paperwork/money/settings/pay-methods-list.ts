@@ -7,9 +7,9 @@ import { button, nameFor } from '../../../core/ui/components';
 import { facts } from '../../../core/ui/facts';
 import type { Field } from '../../../core/ui/form/field';
 import { openForm } from '../../../core/ui/form/form';
-import { ask, toast } from '../../../core/ui/messages';
+import { toast } from '../../../core/ui/messages';
 import { sheet } from '../../../core/ui/sheet';
-import { removeIcon } from '../../../core/ui/tap-guard';
+import { removeIcon } from '../../../core/ui/remove-icon';
 import { hasButton, linkFor } from '../../document/pay-links';
 import { summaryOf } from '../../document/pay-methods';
 import { PAY_TYPES, typeOf, type PayType } from '../../document/pay-types';
@@ -51,11 +51,14 @@ function methodRow(method: PayMethod, index: number): HTMLElement {
       'data-fk': `pay-method:${index}`,
       'aria-label': nameFor('Edit', type.name),
     }),
-    removeIcon(`Remove ${type.name}`, async () => {
-      if (!(await ask('Remove this way to pay?'))) return;
-      replaceMethod(method);
-      toast('Removed');
-    }),
+    removeIcon(
+      `Remove ${type.name}`,
+      () => {
+        replaceMethod(method);
+        toast('Removed');
+      },
+      { list: 'pay methods', question: 'Remove this way to pay?' },
+    ),
   );
 }
 
