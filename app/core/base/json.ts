@@ -10,5 +10,8 @@ export function parseUntrusted(json: string): unknown {
 
 function isDeeper(value: unknown, levels: number): boolean {
   if (typeof value !== 'object' || value === null) return false;
-  return levels === 0 || Object.values(value).some(inner => isDeeper(inner, levels - 1));
+  if (levels === 0) return true;
+  // A large database passes through here whenever another window saves, and `Object.values` takes longer.
+  for (const key in value) if (isDeeper(value[key as keyof typeof value], levels - 1)) return true;
+  return false;
 }
