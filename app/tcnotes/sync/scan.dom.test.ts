@@ -33,7 +33,7 @@ async function tally(face: string, each = 1): Promise<Record<'read' | 'wrong' | 
   return results;
 }
 
-/** With `each` set to 5, printed figures gave 96 read, none wrong and 4 missed of 100, and seven-segment ones 46 read, none wrong and 4 missed of 50. */
+/** With `each` set to 5, printed figures gave 96 read, none wrong and 4 missed of 100, and seven-segment ones 45 read, none wrong and 5 missed of 50. */
 test.each([
   ['"DejaVu Sans Mono"', 8, 1],
   ['Arial', 8, 1],

@@ -23,12 +23,16 @@ test.each<[string, Partial<SegmentStyle>]>([
   ['a 7 with its upper left segment', { variants: '7' }],
   ['1 and 4 much shorter than 8', { inset: 0.11 }],
   ['all of these at once', { variants: '1679', inset: 0.08 }],
-  ['thin upright figures', { thickness: 0.07, slant: 0 }],
+  ['segments that don’t touch', { thickness: 0.07, inset: 0.1, slant: 0 }],
 ])('a display with %s is read', async (_, segments) => {
   for (const text of ['07:46:18:09', '17:23:59:14', '11:11:11:11'])
     expect(await read({ text, segments })).toBe(text);
 });
 
-test('nothing is read from a 9 whose top is outside the frame, as it looks like a 4', async () => {
-  expect(await read({ text: '18:58:23:09', segments: { variants: '69' }, tilt: -4 })).toBeNull();
-});
+test.each([
+  ['9', '4', '18:58:23:09', { variants: '69' }],
+  ['7', '1', '18:58:23:07', { inset: 0.11 }],
+])(
+  'nothing is read from a %s whose top is outside the frame, as it looks like a %s',
+  async (_figure, _other, text, segments) => expect(await read({ text, segments, tilt: -4 })).toBeNull(),
+);

@@ -28,8 +28,16 @@ const FIGURES = new Map([
 /** With less confidence in any segment than this, from 0 to 100, nothing is read. */
 const CLEAR = 50;
 
-/** Figures are at least this much taller than wide. */
-const SQUAREST = 1.2;
+// These are shares of the height of the line of figures.
+/** A 1 can be much shorter than an 8, but has hardly any gap. A colon mostly consists of one. */
+const FEWEST_ROWS = 0.45;
+const WIDEST_COLON = 0.25;
+const WIDEST_ONE = 0.35;
+const USUAL_WIDTH = 0.55;
+const WIDEST_FIGURE = 0.83;
+
+/** The most empty columns between the segments of one figure. */
+const GAP = 2;
 
 /** How far the display may be tilted, and its figures slanted, as a slope. */
 const TILTS = [0, -0.0175, 0.0175, -0.035, 0.035, -0.0525, 0.0525, -0.07, 0.07];
@@ -67,10 +75,10 @@ export function readSevenSegments(canvas: HTMLCanvasElement, margin: number): Te
     if (lit.reduce((sum, pixel) => sum + pixel, 0) > lit.length / 3) continue;
     const bitmap = { width, height, lit };
     const tilt = tiltOf(bitmap);
-    // The picture's upper edge, once the line of figures is level.
+    // The edge is tilted once the line of figures is level.
     const edgeAt = (x: number): number => margin - (x - width / 2) * tilt;
     for (const slant of SLANTS) {
-      const reading = figuresIn(straighten(bitmap, tilt, slant), edgeAt);
+      const reading = readFigures(straighten(bitmap, tilt, slant), edgeAt);
       if (reading) found.set(reading.text, Math.max(reading.confidence, found.get(reading.text) ?? 0));
     }
   }
@@ -99,16 +107,16 @@ function straighten({ width, height, lit }: Bitmap, tilt: number, slant: number)
   return { width, height, lit: straight };
 }
 
-/** Finds the figures and colons, which are separated by empty columns. */
+/** Finds the figures and colons. Between them are more empty columns than between the segments of one figure. */
 function glyphsIn(bitmap: Bitmap): Glyph[] {
   const { width, lit } = bitmap;
-  const columns = new Uint8Array(width + 1);
-  lit.forEach((pixel, at) => (columns[at % width]! |= pixel));
+  const columns = new Uint8Array(width + GAP + 1);
+  lit.forEach((pixel, at) => pixel && columns.fill(1, at % width, (at % width) + GAP + 1));
   const glyphs: Glyph[] = [];
   let left = columns.indexOf(1);
   while (left >= 0) {
     const end = columns.indexOf(0, left);
-    glyphs.push(glyphOf(bitmap, left, end - 1));
+    glyphs.push(glyphOf(bitmap, left, end - 1 - GAP));
     left = columns.indexOf(1, end);
   }
   return glyphs;
@@ -122,26 +130,38 @@ function glyphOf({ width, height, lit }: Bitmap, left: number, right: number): G
   return { left, right, top: rows[0] ?? 0, bottom: rows.at(-1) ?? 0, rows: rows.length };
 }
 
-function figuresIn(bitmap: Bitmap, edgeAt: (x: number) => number): TextReading | null {
-  const glyphs = glyphsIn(bitmap);
-  const tallest = Math.max(...glyphs.map(({ top, bottom }) => bottom - top + 1));
-  // A 1 and a 4 can be much shorter than an 8, but unlike a colon, they have hardly any gap.
-  const figures = glyphs.filter(({ rows }) => rows > tallest * 0.45);
-  if (figures.length !== 8) return null;
-  const widest = Math.max(...figures.map(({ left, right }) => right - left + 1));
-  // The upper half of an 8 looks like a 0.
-  if (tallest < widest * SQUAREST) return null;
-  // The eight figures of "11:11:11:11" are all narrow.
-  const wide = widest < tallest * 0.35 ? tallest * 0.55 : widest;
+const widthOf = ({ left, right }: Glyph): number => right - left + 1;
+const heightOf = ({ top, bottom }: Glyph): number => bottom - top + 1;
+const largest = (glyphs: Glyph[], size: (glyph: Glyph) => number): number => Math.max(...glyphs.map(size));
+
+/** Returns the eight figures of a timecode, or null if there are others, or pieces of figures. */
+function eightFigures(glyphs: Glyph[]): Glyph[] | null {
+  const height = largest(glyphs, heightOf);
+  const figures = glyphs.filter(({ rows }) => rows > height * FEWEST_ROWS);
+  const others = glyphs.filter(glyph => !figures.includes(glyph));
+  // A 7 whose upper segment stands apart would be read as a 1, and the upper half of an 8 as a 0.
+  const areWhole =
+    others.every(glyph => widthOf(glyph) <= height * WIDEST_COLON) &&
+    largest(figures, widthOf) <= height * WIDEST_FIGURE;
+  return figures.length === 8 && areWhole ? figures : null;
+}
+
+/** @param edgeAt returns the row in which the picture's upper edge crosses a column */
+function readFigures(bitmap: Bitmap, edgeAt: (x: number) => number): TextReading | null {
+  const figures = eightFigures(glyphsIn(bitmap));
+  if (!figures) return null;
+  const [width, height] = [largest(figures, widthOf), largest(figures, heightOf)];
+  const isAllOnes = width < height * WIDEST_ONE;
+  const top = Math.min(...figures.map(figure => figure.top));
   let [text, confidence] = ['', 100];
-  for (const figure of figures) {
-    const shares = segmentsOf(bitmap, figure, Math.round(wide));
+  for (const [at, figure] of figures.entries()) {
+    const shares = segmentsOf(bitmap, figure, Math.round(isAllOnes ? height * USUAL_WIDTH : width));
     const value = FIGURES.get(shares.map(share => (share > 0.5 ? '1' : '0')).join(''));
     confidence = Math.min(confidence, ...shares.map(share => Math.abs(share - 0.5) * 200));
     if (!value || confidence < CLEAR) return null;
-    // A 7 or 9 whose top is outside the picture looks like a 1 or 4.
-    const isCut = figure.top <= 1 + Math.max(edgeAt(figure.left), edgeAt(figure.right));
-    if (isCut && '14'.includes(value)) return null;
+    // A 7 or 9 whose top is outside the picture looks like a 1 or 4. No hour, minute, second or frame begins with them.
+    const isCut = top <= 1 + Math.max(edgeAt(figure.left), edgeAt(figure.right));
+    if (isCut && at % 2 && '14'.includes(value)) return null;
     text += value;
   }
   return { text, confidence };
