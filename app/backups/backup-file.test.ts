@@ -9,6 +9,11 @@ test('automatic backups are named per weekday and per month, also across a new y
   );
 });
 
+test.each([3000, 100_000])('a file with %i levels is no backup', levels => {
+  const nested = '['.repeat(levels) + ']'.repeat(levels);
+  expect(parseJson(`{"bookings":[{"id":"a","extra":${nested}}]}`)).toBeNull();
+});
+
 test('an encrypted backup carries its key parameters, and opens only with its passphrase', async () => {
   const file = parseJson(await encryptBackup('{"bookings":[]}', 'film at 6'));
   if (!isEncrypted(file)) throw new Error('Not marked as encrypted');

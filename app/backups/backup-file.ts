@@ -9,6 +9,7 @@ import {
   type Encrypted,
 } from '../core/base/crypto';
 import { ymd } from '../core/base/dates';
+import { parseUntrusted } from '../core/base/json';
 import { carries } from '../core/store/restore';
 import { isObject } from '../core/base/value';
 
@@ -66,16 +67,16 @@ export async function decryptBackup({ kdf, ...box }: Envelope, passphrase: strin
   try {
     const { salt, iter } = kdf;
     if (!Number.isInteger(iter) || iter < 1 || iter > MOST_ROUNDS) throw new Error(WRONG_PASSPHRASE);
-    return JSON.parse(await decryptText(await pbkdf2Key(passphrase, fromB64(salt), iter), box));
+    return parseUntrusted(await decryptText(await pbkdf2Key(passphrase, fromB64(salt), iter), box));
   } catch {
     throw new Error(WRONG_PASSPHRASE);
   }
 }
 
-/** Returns null if the text is not JSON. */
+/** Returns null if the text is not JSON, or nested more deeply than any backup. */
 export function parseJson(text: string): unknown {
   try {
-    return JSON.parse(text);
+    return parseUntrusted(text);
   } catch {
     return null;
   }

@@ -3,10 +3,11 @@
  *
  * Every adapter fails in the same four ways, told apart by the error's `name`:
  * - `NotAllowedError`: the user must sign in (or allow the file) again.
- * - `DamagedCopy`: the stored copy is not JSON. Only `parse` throws it.
+ * - `DamagedCopy`: the stored copy is not valid JSON. Only `parse` throws it.
  * - `AbortError`: a sign-in was closed, replaced or is leaving the page. Callers show nothing.
  * - Anything else: its message is a finished sentence for the user. A `StorageError` also says what can be done.
  */
+import { parseUntrusted } from '../core/base/json';
 import { isObject } from '../core/base/value';
 import type { FeedFile, LinkedStorage, Remedy } from '../core/store/cloud';
 
@@ -132,7 +133,7 @@ export function parse(text: string | null | undefined, ifForeign = OTHER_FILE): 
   if (isWebPage(text)) throw webPageInstead();
   let copy: unknown;
   try {
-    copy = JSON.parse(text);
+    copy = parseUntrusted(text);
   } catch {
     throw new DamagedCopy(text);
   }

@@ -7,37 +7,65 @@ const GROUP = /^\s*(?:[-*•] ?)?([^:,;\t]{2,30}): (\S.*)$/;
 /** A kind of kit before its items: "Camera – Canon C70, Canon R7". */
 const DASHED_GROUP = /^\s*(\p{L}+) [-–—] (\S.*)$/u;
 
+/** So many lines must have a label. Those between them can be headings, or name a single item. */
+const LABELLED_SHARE = 0.6;
+/** A first part of so many words is a whole name, and what follows describes it: "Sachtler aktiv8 flowtech 75 MS, 0-12 kg". */
+const WORDS_OF_WHOLE_NAME = 4;
+/** So many parts must hold a digit. Names of equipment often do, and remarks such as "body only, scratched" seldom. */
+const NUMBERED_SHARE = 0.4;
+/** If more parts are bare numbers, they are quantities or prices. */
+const BARE_NUMBER_SHARE = 0.2;
+
 /**
  * Whether the lines hold several items each: "Lenses: Sony 24-105, Laowa 24 probe". Without such labels, the parts must
  * look like items, because "Sony FX6, body only, scratched" is one.
  */
 export function hasInlineGroups(text: string): boolean {
-  const sample = filledLines(withoutTitle(text)).filter(line => !/[:：]\s*$/.test(line));
-  if (sample.some(line => /\t|[,;]\S/.test(line.replace(/\d,\d/g, ''))) || hasLabelledParts(text))
-    return false;
-  if (sample.length === 1) return partsOf(sample[0] ?? '').length > 2;
-  const groups = sample.filter(line => GROUP.test(line));
-  const long = sample.filter(line => partsOf(line).length > 1);
-  if (groups.length >= 0.6 * sample.length) return holdSeveral(groups);
-  if (sample.length > 2 && long.length === sample.length && sample.every(line => DASHED_GROUP.test(line)))
-    return true;
-  if (haveColumns(sample.map(partsOf))) return false;
-  const others = long.flatMap(line => partsOf(line).slice(1));
-  // "Sachtler aktiv8 flowtech 75 MS, 0-12 kg" describes one item.
-  const words = long.reduce((sum, line) => sum + (partsOf(line)[0] ?? '').trim().split(' ').length, 0);
-  if (words >= 4 * long.length) return false;
+  const lines = filledLines(withoutTitle(text)).filter(line => !/[:：]\s*$/.test(line));
+  if (lines.some(hasSeparator) || hasLabelledParts(text)) return false;
+  const split = lines.map(partsOf);
+  if (split.length === 1) return Number(split[0]?.length) > 2;
+  if (areLabelled(lines)) return holdSeveral(lines.filter(line => GROUP.test(line)));
+  return areDashedGroups(lines, split) || (!haveColumns(split) && listItems(split));
+}
+
+/** Whether a tab or comma separates columns, as in "FX6,1,5000". */
+const hasSeparator = (line: string): boolean => /\t|[,;]\S/.test(line.replace(/\d,\d/g, ''));
+
+const areLabelled = (lines: string[]): boolean =>
+  lines.filter(line => GROUP.test(line)).length >= LABELLED_SHARE * lines.length;
+
+/** "Camera – Canon C70, Canon R7" above "Audio – Zoom F6, MKH 50" and others. */
+const areDashedGroups = (lines: string[], split: string[][]): boolean =>
+  lines.length > 2 && split.every(parts => parts.length > 1) && lines.every(line => DASHED_GROUP.test(line));
+
+/** "Tripod, Manfrotto, 504" above "Camera, Sony, FX6" are columns. "FX6, 24-70, tripod" above "FX3, 35mm, gimbal" aren't. */
+const haveColumns = (split: string[][]): boolean =>
+  split.length > 2 && split.every(parts => parts.length === split[0]?.length && !/\d/.test(parts[0] ?? ''));
+
+/** Whether at least half of the lines have several parts, and these are items: "FX6, 24-70, tripod". */
+function listItems(split: string[][]): boolean {
+  const long = split.filter(parts => parts.length > 1);
+  const further = long.flatMap(parts => parts.slice(1));
+  const share = (test: (part: string) => boolean): number => further.filter(test).length / further.length;
   return (
-    others.length > long.length &&
-    long.length * 2 >= sample.length &&
-    others.filter(part => /\d/.test(part)).length >= 0.4 * others.length &&
-    !others.some(part => /[£$€¥円]|^(?:matricola|n[°º]|qty)/i.test(part) || LABELLED.test(`, ${part}`)) &&
-    others.filter(part => /^[\d.,]+$/.test(part)).length <= 0.2 * others.length
+    long.length * 2 >= split.length &&
+    further.length > long.length &&
+    !beginWithWholeNames(long) &&
+    !further.some(isDetail) &&
+    share(part => /\d/.test(part)) >= NUMBERED_SHARE &&
+    share(part => /^[\d.,]+$/.test(part)) <= BARE_NUMBER_SHARE
   );
 }
 
-/** "Tripod, Manfrotto, 504" above "Camera, Sony, FX6" are columns. "FX6, 24-70, tripod" above "FX3, 35mm, gimbal" aren't. */
-const haveColumns = (lines: string[][]): boolean =>
-  lines.length > 2 && lines.every(parts => parts.length === lines[0]?.length && !/\d/.test(parts[0] ?? ''));
+function beginWithWholeNames(split: string[][]): boolean {
+  const words = split.map(([first = '']) => first.trim().split(' ').length);
+  return words.reduce((sum, count) => sum + count, 0) >= WORDS_OF_WHOLE_NAME * split.length;
+}
+
+/** Whether a part is a price, a serial number or a quantity, or has another label. */
+const isDetail = (part: string): boolean =>
+  /[£$€¥円]|^(?:matricola|n[°º]|qty)/i.test(part) || LABELLED.test(`, ${part}`);
 
 /** "Lens: 18-105" and "Light: Aputure, body only" hold one each. */
 function holdSeveral(groups: string[]): boolean {
@@ -64,14 +92,14 @@ const withoutSentences = (message: string): string =>
 export function splitInlineGroups(rows: Row[], most: number): Row[] {
   const split: Row[] = [];
   const isMessage = rows.length === 1;
-  const areLabelled = rows.filter(({ cells }) => GROUP.test(cells[0] ?? '')).length >= 0.6 * rows.length;
+  const isLabelled = areLabelled(rows.map(({ cells }) => cells[0] ?? ''));
   for (const [index, row] of rows.entries()) {
     if (split.length >= most) break;
     const line = isMessage ? withoutSentences(row.cells[0] ?? '') : (row.cells[0] ?? '');
     const [, label = '', rest = line] = GROUP.exec(line) ?? (DASHED_GROUP.exec(line) || []);
     const next = rows[index + 1]?.cells[0] ?? '';
     // A name such as "LISA" above "Cam: FX3, FX30" heads the lines below it.
-    if (!label && areLabelled && (index === 0 || /^[^,;:]{2,30}$/.test(line)) && GROUP.test(next)) {
+    if (!label && isLabelled && (index === 0 || /^[^,;:]{2,30}$/.test(line)) && GROUP.test(next)) {
       split.push({ ...row, cells: [`${line}:`] });
       continue;
     }

@@ -4,6 +4,7 @@
  */
 import { fromB64url, toB64url } from '../core/base/base64';
 import { canInflate, deflate, inflate } from '../core/base/inflate';
+import { parseUntrusted } from '../core/base/json';
 
 /** The size limit for links made by other people, in unpacked bytes. */
 export const MAX_LINK_BYTES = 3_000_000;
@@ -48,5 +49,5 @@ export async function unpack(text: string | null | undefined, { max = 0 } = {}):
     );
   const json = mark === '1' ? (await inflate(packed, limit)).bytes : packed;
   if (!json || json.length > limit) throw linkTooBig();
-  return JSON.parse(new TextDecoder().decode(json));
+  return parseUntrusted(new TextDecoder().decode(json));
 }

@@ -157,7 +157,9 @@ test.each([
   await expect(readTableText(text)).rejects.toEqual(expect.objectContaining({ code, message }));
 });
 
-test('a text that begins with thousands of spaces is read quickly', async () => {
-  const text = `${' '.repeat(100_000)}Camera\nTripod\nLamp`;
-  expect(await effort(() => readTableText(text))).toBeLessThan(2000);
+test.each([
+  ['spaces', ' '.repeat(100_000)],
+  ['thousands', `FX6${',000'.repeat(100_000)}`],
+])('a text that begins with very many %s is read quickly', async (_, start) => {
+  expect(await effort(() => readTableText(`${start}Camera\nTripod\nLamp`))).toBeLessThan(2000);
 });

@@ -134,7 +134,7 @@ async function textSheets(given: string, name: string, options: ReadOptions): Pr
 function withWholeAmounts(text: string): string {
   if (separatorOf(text) !== ',') return text;
   const whole = text.replace(
-    /[£$€¥] ?\d{1,3}(?:,\d{3})+\b|\b\d{1,3}(?:,\d{3})+(?= ?[£$€円])|(?<=[.…_] ?)\b\d{1,3}(?:,\d{3})+$/gm,
+    /[£$€¥] ?\d{1,3}(?:,\d{3})+\b|(?<!,)\b\d{1,3}(?:,\d{3})+(?= ?[£$€円])|(?<=[.…_] ?)\b\d{1,3}(?:,\d{3})+$/gm,
     amount => amount.replaceAll(',', ''),
   );
   return /,\S/.test(whole) ? text : whole;

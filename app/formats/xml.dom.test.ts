@@ -82,6 +82,7 @@ test.each([
   ['nesting', '<a>'.repeat(10_000_000)],
   ['attributes', `<a ${Array.from({ length: 1_000_000 }, (_, name) => `a${name}=""`).join(' ')}/>`],
   ['white space', `<a${' '.repeat(30_000_000)}`],
+  ['no-break spaces', `<a ${'\u00a0'.repeat(10_000)}/>`],
   ['entities', '<!DOCTYPE a [<!ENTITY b "bbbbbbbb"><!ENTITY c "&b;&b;&b;&b;">]><a>&c;&c;</a>'],
 ])('excessive %s is rejected quickly', async (_, xml) => {
   const spent = await effort(() => expect(readXml(xml, { open() {} })).rejects.toBeInstanceOf(XmlError));

@@ -49,12 +49,14 @@ const TAGS_AT_ONCE = 500;
 
 // oxlint-disable-next-line no-control-regex
 const NOT_IN_XML = /[\0-\x08\x0b\x0c\x0e-\x1f\ufffe\uffff]/;
+/** The white space of XML. A name can hold the no-break space that `\s` also matches, and matching both takes very long. */
+const SPACE = '[ \\t\\r\\n]';
 const PART = '[A-Za-z_\x80-\uffff][\\w.\x80-\uffff-]*';
 const NAME = `(${PART}(?::${PART})?)`;
 const OPENING = new RegExp(`<${NAME}(/?>)?`, 'y');
-const ATTRIBUTE = new RegExp(`\\s+${NAME}\\s*=\\s*(?:"([^"<]*)"|'([^'<]*)')`, 'y');
-const OPENING_END = /\s*\/?>/y;
-const CLOSING = /<\/([^\s<>]+)\s*>/y;
+const ATTRIBUTE = new RegExp(`${SPACE}+${NAME}${SPACE}*=${SPACE}*(?:"([^"<]*)"|'([^'<]*)')`, 'y');
+const OPENING_END = /[ \t\r\n]*\/?>/y;
+const CLOSING = /<\/([^ \t\r\n<>]+)[ \t\r\n]*>/y;
 const NUMBERED = /^&#(?:(\d{1,7})|x([\da-fA-F]{1,6}));$/;
 const BARE: Pick<OpenTag, 'attributes' | 'outer'> = { attributes: new Map() };
 
@@ -110,7 +112,7 @@ class XmlReader {
   }
 
   private text(raw: string): void {
-    if (!this.current && /[^\s\ufeff]/.test(raw)) throw new XmlError('Text outside the document');
+    if (!this.current && /[^ \t\r\n\ufeff]/.test(raw)) throw new XmlError('Text outside the document');
     if (!raw || !this.current) return;
     const text = this.plain(lines(raw));
     if (!this.skipped) this.handler.text?.(text);
@@ -210,7 +212,12 @@ class XmlReader {
       if (!this.skipped) this.handler.text?.(lines(this.xml.slice(start, this.at - 3)));
     } else {
       const end = this.xml.indexOf('>', this.at);
-      if (this.current || this.done || end < 0 || !/^<!DOCTYPE\s[^[]*$/.test(this.xml.slice(this.at, end)))
+      if (
+        this.current ||
+        this.done ||
+        end < 0 ||
+        !/^<!DOCTYPE[ \t\r\n][^[]*$/.test(this.xml.slice(this.at, end))
+      )
         throw new XmlError('An unknown declaration');
       this.at = end + 1;
     }

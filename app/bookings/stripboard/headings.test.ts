@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { effort } from '../../../test/effort';
 import { inheritsLight, isHeading, lastNumber, splitHeading, splitHeadings } from './headings';
 
 test.each([
@@ -113,3 +114,9 @@ test.each([
 ])('the largest number of %j is %i', (scenes, last) =>
   expect(lastNumber(scenes.map(scene => ({ scene })))).toBe(last),
 );
+
+test('headings with long runs of commas are read quickly', async () => {
+  const headings = Array.from({ length: 300 }, (_, at) => `${at} INT. HALL${','.repeat(450)} x ${at}`);
+  // A pattern that backtracks takes over 10 s.
+  expect(await effort(() => expect(splitHeadings(headings)[7]?.num).toBe('7'))).toBeLessThan(4000);
+});

@@ -83,8 +83,15 @@ function withoutRightMargin(headings: string[]): string[] {
   const repeated = headings.filter(heading => AT_BOTH_MARGINS.test(heading));
   if (repeated.length < numbered * 0.8) return headings;
   const atBoth = new Set(repeated);
-  return headings.map(heading => (atBoth.has(heading) ? heading.replace(/[\s.,–—-]*\S+\s*$/, '') : heading));
+  return headings.map(heading => (atBoth.has(heading) ? withoutLastWord(heading) : heading));
 }
+
+/** Also removes the punctuation before the word. */
+const withoutLastWord = (text: string): string =>
+  text
+    .trimEnd()
+    .replace(/\S+$/, '')
+    .replace(/[\s.,–—-]+$/, '');
 
 function daysRepeat(headings: string[]): boolean {
   const days = headings.map(heading => splitHeading(heading, true)).filter(({ tod }) => storyDay(tod));

@@ -1,4 +1,5 @@
 /** Reads and writes the database in localStorage. It is always written whole. */
+import { parseUntrusted } from '../base/json';
 import { isObject } from '../base/value';
 import { DATABASE } from '../keys';
 import { blocksDatabase, dropDamagedIfSaved, keepDamagedText } from './damaged';
@@ -12,7 +13,7 @@ export type WriteRefusal = 'full' | 'blocked';
 /** Parses and normalises a stored database. Returns null if the text is absent or damaged. */
 export const readCopy = (text: string | null): Database | null => {
   try {
-    const copy: unknown = JSON.parse(text ?? 'null');
+    const copy = parseUntrusted(text ?? 'null');
     return isObject(copy) ? normalise(copy) : null;
   } catch {
     return null;

@@ -3,6 +3,7 @@
  * the two session descriptions across as codes. The page has at most one link, and it lasts until the page closes.
  */
 import { canInflate } from '../../core/base/inflate';
+import { parseUntrusted } from '../../core/base/json';
 import { signal } from '../../core/base/signal';
 import { isObject } from '../../core/base/value';
 import { STUN_SERVER } from '../../core/settings';
@@ -213,7 +214,7 @@ function useChannel(own: Session, channel: RTCDataChannel): void {
 function parse(text: unknown): LinkMessage | undefined {
   if (typeof text !== 'string') return undefined;
   try {
-    const message: unknown = JSON.parse(text);
+    const message = parseUntrusted(text);
     return isObject(message) ? message : undefined;
   } catch {
     return undefined; // A damaged message is dropped. The next one can still be good.

@@ -33,11 +33,11 @@ async function tally(face: string, each = 1): Promise<Record<'read' | 'wrong' | 
   return results;
 }
 
-/** With `each` set to 5, printed figures gave 96 read, none wrong and 4 missed of 100, and seven-segment ones 38 read, 1 wrong and 11 missed of 50. */
+/** With `each` set to 5, printed figures gave 96 read, none wrong and 4 missed of 100, and seven-segment ones 45 read, none wrong and 5 missed of 50. */
 test.each([
   ['"DejaVu Sans Mono"', 8, 1],
   ['Arial', 8, 1],
-  ['segments', 7, 1],
+  ['segments', 8, 0],
 ])('of ten displays in %s, at least %i are read and at most %i wrongly', async (face, read, wrong) => {
   const results = await tally(face);
   expect(results.read).toBeGreaterThanOrEqual(read);

@@ -85,7 +85,7 @@ export async function readTimecode(
   fps: FrameRate,
   read: (picture: HTMLCanvasElement) => Promise<TextReading>,
 ): Promise<FoundTimecode | null> {
-  const segments = readSevenSegments(picture);
+  const segments = readSevenSegments(picture, MARGIN);
   const shown = segments && timecodeIn(segments.text, fps);
   if (segments && shown !== null) return { frames: shown, confidence: segments.confidence };
 

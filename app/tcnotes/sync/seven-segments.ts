@@ -5,63 +5,80 @@
 
 import type { TextReading } from './text-reader';
 
-/** The lit segments of each figure: top, middle, bottom, upper left, upper right, lower left, lower right. */
-const FIGURES = [
-  '1011111',
-  '0000101',
-  '1110110',
-  '1110101',
-  '0101101',
-  '1111001',
-  '1111011',
-  '1000101',
-  '1111111',
-  '1111101',
-];
+/**
+ * The figures by their lit segments: top, middle, bottom, upper left, upper right, lower left, lower right. Some displays
+ * draw 6 and 9 without their tails, or light the upper left segment of a 7.
+ */
+const FIGURES = new Map([
+  ['1011111', '0'],
+  ['0000101', '1'],
+  ['1110110', '2'],
+  ['1110101', '3'],
+  ['0101101', '4'],
+  ['1111001', '5'],
+  ['1111011', '6'],
+  ['0111011', '6'],
+  ['1000101', '7'],
+  ['1001101', '7'],
+  ['1111111', '8'],
+  ['1111101', '9'],
+  ['1101101', '9'],
+]);
 
 /** With less confidence in any segment than this, from 0 to 100, nothing is read. */
 const CLEAR = 50;
+
+// These are shares of the height of the line of figures.
+/** A 1 can be much shorter than an 8, but has hardly any gap. A colon mostly consists of one. */
+const FEWEST_ROWS = 0.45;
+const WIDEST_COLON = 0.25;
+const WIDEST_ONE = 0.35;
+const USUAL_WIDTH = 0.55;
+const WIDEST_FIGURE = 0.83;
+
+/** The most empty columns between the segments of one figure. */
+const GAP = 2;
 
 /** How far the display may be tilted, and its figures slanted, as a slope. */
 const TILTS = [0, -0.0175, 0.0175, -0.035, 0.035, -0.0525, 0.0525, -0.07, 0.07];
 const SLANTS = [0, 0.05, 0.1, 0.15, 0.2];
 
-type Point = readonly [x: number, y: number];
-
-interface Size {
+interface Bitmap {
   readonly width: number;
   readonly height: number;
-}
-
-interface Bitmap extends Size {
   /** 1 for each pixel that belongs to a figure. */
   readonly lit: Uint8Array;
 }
 
 interface Glyph {
-  left: number;
-  right: number;
-  top: number;
-  bottom: number;
+  readonly left: number;
+  readonly right: number;
+  readonly top: number;
+  readonly bottom: number;
+  /** How many of its rows hold a lit pixel. The gap between the dots of a colon doesn't count. */
+  readonly rows: number;
 }
 
 /**
  * Reads the eight figures of a timecode from a grey picture with full contrast.
+ * @param margin the width of the picture's blank border, in pixels
  * @returns null if a figure is unclear, or if the picture shows something else
  */
-export function readSevenSegments(canvas: HTMLCanvasElement): TextReading | null {
+export function readSevenSegments(canvas: HTMLCanvasElement, margin: number): TextReading | null {
   const { width, height } = canvas;
   const pixels = canvas.getContext('2d')?.getImageData(0, 0, width, height).data ?? [];
   const found = new Map<string, number>();
   for (const light of [true, false]) {
-    const lit: Point[] = [];
-    for (let at = 0; at < width * height; at++)
-      if ((pixels[at * 4] ?? 0) > 127 === light) lit.push([at % width, Math.floor(at / width)]);
+    const lit = new Uint8Array(width * height);
+    for (let at = 0; at < lit.length; at++) lit[at] = Number((pixels[at * 4] ?? 0) > 127 === light);
     // Pixels that cover more than this are the background.
-    if (lit.length > (width * height) / 3) continue;
-    const level = levelled(lit, width);
+    if (lit.reduce((sum, pixel) => sum + pixel, 0) > lit.length / 3) continue;
+    const bitmap = { width, height, lit };
+    const tilt = tiltOf(bitmap);
+    // The edge is tilted once the line of figures is level.
+    const edgeAt = (x: number): number => margin - (x - width / 2) * tilt;
     for (const slant of SLANTS) {
-      const reading = figuresIn(bitmapOf(level, { width, height }, slant));
+      const reading = readFigures(straighten(bitmap, tilt, slant), edgeAt);
       if (reading) found.set(reading.text, Math.max(reading.confidence, found.get(reading.text) ?? 0));
     }
   }
@@ -70,74 +87,93 @@ export function readSevenSegments(canvas: HTMLCanvasElement): TextReading | null
   return reading && !another ? { text: reading[0], confidence: reading[1] } : null;
 }
 
-/** Turns the line of figures level. Its height is then smallest. */
-function levelled(points: readonly Point[], width: number): Point[] {
-  let best: Point[] = [];
-  let fewest = Infinity;
-  for (const tilt of TILTS) {
-    const turned = points.map(([x, y]): Point => [x + y * tilt, Math.round(y - (x - width / 2) * tilt)]);
-    const rows = new Set(turned.map(([, y]) => y)).size;
-    if (rows < fewest) [best, fewest] = [turned, rows];
-  }
-  return best;
+/** Returns the tilt of the line of figures. Once it is level, it covers the fewest rows. */
+function tiltOf(bitmap: Bitmap): number {
+  const rows = TILTS.map(tilt => glyphOf(straighten(bitmap, tilt, 0), 0, bitmap.width - 1).rows);
+  return TILTS[rows.indexOf(Math.min(...rows))] ?? 0;
 }
 
-/** Draws the points, with slanted figures turned upright. */
-function bitmapOf(points: readonly Point[], { width, height }: Size, slant: number): Bitmap {
-  const lit = new Uint8Array(width * height);
-  for (const [x, y] of points) {
-    const upright = Math.round(x + (y - height / 2) * slant);
-    if (y >= 0 && y < height && upright >= 0 && upright < width) lit[y * width + upright] = 1;
+/** Redraws a picture with the line of figures level and the figures upright. */
+function straighten({ width, height, lit }: Bitmap, tilt: number, slant: number): Bitmap {
+  const straight = new Uint8Array(width * height);
+  for (let at = 0; at < lit.length; at++) {
+    if (!lit[at]) continue;
+    const [right, down] = [(at % width) - width / 2, Math.floor(at / width) - height / 2];
+    const level = down - right * tilt;
+    const x = Math.round(right + down * tilt + level * slant + width / 2);
+    const y = Math.round(level + height / 2);
+    if (x >= 0 && x < width && y >= 0 && y < height) straight[y * width + x] = 1;
   }
-  return { width, height, lit };
+  return { width, height, lit: straight };
 }
 
-/** Finds the figures, which are separated by empty columns. */
-function glyphsIn({ width, height, lit }: Bitmap): Glyph[] {
+/** Finds the figures and colons. Between them are more empty columns than between the segments of one figure. */
+function glyphsIn(bitmap: Bitmap): Glyph[] {
+  const { width, lit } = bitmap;
+  const columns = new Uint8Array(width + GAP + 1);
+  lit.forEach((pixel, at) => pixel && columns.fill(1, at % width, (at % width) + GAP + 1));
   const glyphs: Glyph[] = [];
-  let glyph: Glyph | null = null;
-  for (let x = 0; x < width; x++) {
-    let [top, bottom] = [height, -1];
-    for (let y = 0; y < height; y++) {
-      if (!lit[y * width + x]) continue;
-      top = Math.min(top, y);
-      bottom = y;
-    }
-    if (bottom < 0) glyph = null;
-    else if (glyph) {
-      glyph.right = x;
-      glyph.top = Math.min(glyph.top, top);
-      glyph.bottom = Math.max(glyph.bottom, bottom);
-    } else glyphs.push((glyph = { left: x, right: x, top, bottom }));
+  let left = columns.indexOf(1);
+  while (left >= 0) {
+    const end = columns.indexOf(0, left);
+    glyphs.push(glyphOf(bitmap, left, end - 1 - GAP));
+    left = columns.indexOf(1, end);
   }
   return glyphs;
 }
 
-function figuresIn(bitmap: Bitmap): TextReading | null {
-  const glyphs = glyphsIn(bitmap);
-  const heightOf = ({ top, bottom }: Glyph): number => bottom - top + 1;
-  const tallest = Math.max(...glyphs.map(heightOf));
-  const figures = glyphs.filter(glyph => heightOf(glyph) > tallest * 0.85);
-  if (figures.length !== 8) return null;
-  // The eight figures of "11:11:11:11" are all narrow.
-  const wide = Math.max(tallest * 0.45, ...figures.map(({ left, right }) => right - left + 1));
+/** Measures what is lit between two columns. */
+function glyphOf({ width, height, lit }: Bitmap, left: number, right: number): Glyph {
+  const rows = Array.from({ length: height }, (_, y) => y).filter(y =>
+    lit.subarray(y * width + left, y * width + right + 1).includes(1),
+  );
+  return { left, right, top: rows[0] ?? 0, bottom: rows.at(-1) ?? 0, rows: rows.length };
+}
+
+const widthOf = ({ left, right }: Glyph): number => right - left + 1;
+const heightOf = ({ top, bottom }: Glyph): number => bottom - top + 1;
+const largest = (glyphs: Glyph[], size: (glyph: Glyph) => number): number => Math.max(...glyphs.map(size));
+
+/** Returns the eight figures of a timecode, or null if there are others, or pieces of figures. */
+function eightFigures(glyphs: Glyph[]): Glyph[] | null {
+  const height = largest(glyphs, heightOf);
+  const figures = glyphs.filter(({ rows }) => rows > height * FEWEST_ROWS);
+  const others = glyphs.filter(glyph => !figures.includes(glyph));
+  // A 7 whose upper segment stands apart would be read as a 1, and the upper half of an 8 as a 0.
+  const areWhole =
+    others.every(glyph => widthOf(glyph) <= height * WIDEST_COLON) &&
+    largest(figures, widthOf) <= height * WIDEST_FIGURE;
+  return figures.length === 8 && areWhole ? figures : null;
+}
+
+/** @param edgeAt returns the row in which the picture's upper edge crosses a column */
+function readFigures(bitmap: Bitmap, edgeAt: (x: number) => number): TextReading | null {
+  const figures = eightFigures(glyphsIn(bitmap));
+  if (!figures) return null;
+  const [width, height] = [largest(figures, widthOf), largest(figures, heightOf)];
+  const isAllOnes = width < height * WIDEST_ONE;
+  const top = Math.min(...figures.map(figure => figure.top));
   let [text, confidence] = ['', 100];
-  for (const figure of figures) {
-    // A 1 has only the segments on the right.
-    const shares = segmentsOf(bitmap, { ...figure, left: figure.right + 1 - Math.round(wide) });
-    const value = FIGURES.indexOf(shares.map(share => (share > 0.5 ? '1' : '0')).join(''));
+  for (const [at, figure] of figures.entries()) {
+    const shares = segmentsOf(bitmap, figure, Math.round(isAllOnes ? height * USUAL_WIDTH : width));
+    const value = FIGURES.get(shares.map(share => (share > 0.5 ? '1' : '0')).join(''));
     confidence = Math.min(confidence, ...shares.map(share => Math.abs(share - 0.5) * 200));
-    if (value < 0 || confidence < CLEAR) return null;
+    if (!value || confidence < CLEAR) return null;
+    // A 7 or 9 whose top is outside the picture looks like a 1 or 4. No hour, minute, second or frame begins with them.
+    const isCut = top <= 1 + Math.max(edgeAt(figure.left), edgeAt(figure.right));
+    if (isCut && at % 2 && '14'.includes(value)) return null;
     text += value;
   }
   return { text, confidence };
 }
 
-/** Returns how much of each segment is lit, from 0 to 1. */
-function segmentsOf({ width, lit }: Bitmap, { left, right, top, bottom }: Glyph): number[] {
-  const [wide, high] = [right - left + 1, bottom - top + 1];
-  const isLit = (across: number, down: number): boolean =>
-    lit[Math.floor(top + down * high) * width + Math.floor(left + across * wide)] === 1;
+/** Returns how much of each segment is lit, from 0 to 1. A 1 has those on the right, wherever the display draws it. */
+function segmentsOf({ width, lit }: Bitmap, { left, right, top, bottom }: Glyph, wide: number): number[] {
+  const high = bottom - top + 1;
+  const isLit = (across: number, down: number): boolean => {
+    const x = right + 1 - wide + Math.floor(across * wide);
+    return x >= left && lit[Math.floor(top + down * high) * width + x] === 1;
+  };
   const level = (down: number): number =>
     shareOf(0.35, 0.65, across => STEPS.some(step => isLit(across, down + step * 0.2)));
   const upright = (across: number, down: number): number =>

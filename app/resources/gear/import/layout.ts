@@ -138,12 +138,17 @@ function readHeadings(rows: Row[], at: number, width: number): { head: string[];
 
 function areSubheadings(cells: string[], above: string[]): boolean {
   const filled = filledCells(cells);
-  if (!filled.length || !filled.every(isLabel) || !spansColumns(above, cells)) return false;
+  if (!filled.length || !filled.every(isLabel)) return false;
+  if (!spansColumns(above, cells)) return areHeadingsOnly(filled);
   if (filled.length > 1 && areKnownHeadings(filled)) return true;
   // A row of unknown words is no item either if it has nothing under the name.
   const name = above.findIndex(heading => headingKind(heading)?.kind === 'name');
   return name >= 0 && !cells[name];
 }
+
+/** Recognises "Name; Price; Shelf" below "Gear; Money; Where". No item is called "Name". */
+const areHeadingsOnly = (cells: string[]): boolean =>
+  cells.length > 1 && cells.every(headingKind) && cells.some(cell => listedHeading(cell)?.kind === 'name');
 
 /** Whether a heading in `above` stands over this and the next cell, as a merged cell does. */
 const spansColumns = (above: string[], cells: string[]): boolean =>
@@ -157,7 +162,9 @@ function joinHeadings(upper: string[], lower: string[]): string[] {
     if (!heading || heading === group) return own;
     const joined = `${group} ${heading}`.trim();
     const [joinedKind, kind] = [headingKind(joined), headingKind(heading)];
-    const moreExact = joinedKind && (!joinedKind.loose || joinedKind.kind === 'skip');
+    // "Kit" above "Name" only says that these columns describe the items.
+    const moreExact =
+      joinedKind && (!joinedKind.loose || joinedKind.kind === 'skip') && headingKind(group)?.kind !== 'name';
     return kind && !moreExact ? heading : joined;
   });
 }
