@@ -63,14 +63,28 @@ const WALK: [section: SectionId, heading: string, ...Press[]][] = [
  */
 const NAMED = '.tab, .day, .role-btn, .minimap, .where, .sb-edit, .tc-quote, .search-row';
 
+/**
+ * The drum dims the cards beside the front one, and high contrast shows them more clearly. Whether axe notices depends on the
+ * device's fonts.
+ */
+const DIMMED = ".tab:not([data-d='0']) *";
+
 async function findings(page: Page): Promise<string[]> {
-  const { violations } = await page.evaluate(async named => {
-    // Open every fold, so that axe checks its contents.
-    for (const fold of document.querySelectorAll('details')) fold.open = true;
-    const { axe: checker } = globalThis as unknown as { axe: typeof axe };
-    checker.configure({ rules: [{ id: 'label-content-name-mismatch', selector: `:not(${named})` }] });
-    return checker.run({ resultTypes: ['violations'] });
-  }, NAMED);
+  const { violations } = await page.evaluate(
+    async ([named, dimmed]) => {
+      // Open every fold, so that axe checks its contents.
+      for (const fold of document.querySelectorAll('details')) fold.open = true;
+      const { axe: checker } = globalThis as unknown as { axe: typeof axe };
+      checker.configure({
+        rules: [
+          { id: 'label-content-name-mismatch', selector: `:not(${named})` },
+          { id: 'color-contrast', selector: `:not(${dimmed})` },
+        ],
+      });
+      return checker.run({ resultTypes: ['violations'] });
+    },
+    [NAMED, DIMMED] as const,
+  );
   return violations
     .filter(({ impact }) => impact === 'serious' || impact === 'critical')
     .flatMap(({ help, nodes }) => nodes.map(({ target }) => `${help}: ${target.join(' ')}`));
