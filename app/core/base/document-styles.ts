@@ -60,11 +60,7 @@ const RULES: [selectors: string, declarations: string][] = [
   ['tr', 'break-inside:avoid'],
   ['td.free', 'overflow-wrap:anywhere'],
   ['.fact', 'display:inline-block;max-width:100%;vertical-align:top'],
-  [
-    '.fact-dot',
-    'white-space:normal;font-size:2.8em;line-height:0;vertical-align:middle;background:radial-gradient(circle,currentColor .026em,transparent .038em);print-color-adjust:exact;-webkit-print-color-adjust:exact',
-  ],
-  ['.fact-dot i', 'position:absolute;font-size:0'],
+  ['.fact-dot', 'white-space:nowrap'],
   // Fixed widths keep the columns of one day's table in line with the next day's.
   ['.cs-schedule th:first-child', 'width:72px'],
   ['.cs-crew th:nth-child(4)', 'width:20%'],
@@ -92,16 +88,12 @@ const RULES: [selectors: string, declarations: string][] = [
   ['th.num,td.num', 'text-align:right;white-space:nowrap'],
   ['.cs-doc .cs-day', 'margin-top:10px;font-weight:700;break-after:avoid'],
   ['.cs-doc .cs-pre', 'margin:6px 0;white-space:pre-wrap'],
-  // Clipped, because the separators between facts are set in a large font. Their invisible boxes could reach over the
-  // edge of the last sheet, and an empty one would follow.
   [
     '.cs-foot',
-    'overflow:clip;break-before:avoid;margin-top:24px;padding-top:6px;border-top:1px solid #cfc9bf;color:#6b655c;font-size:11px',
+    'break-before:avoid;margin-top:24px;padding-top:6px;border-top:1px solid #cfc9bf;color:#6b655c;font-size:11px',
   ],
   ['.cs-doc .cs-check', 'margin-top:4px'],
   ['.sb-doc table', 'table-layout:fixed;overflow-wrap:anywhere'],
-  // Don't break the line between a cast number and its name.
-  ['.sb-doc p span', 'display:inline-block'],
   // A strip's colour carries meaning, and browsers drop backgrounds in print unless told not to.
   ['.sb-row td', 'vertical-align:top;print-color-adjust:exact;-webkit-print-color-adjust:exact'],
   ['.sb-int-day td', 'background:#fbfaf6'],

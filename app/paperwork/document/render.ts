@@ -138,10 +138,11 @@ function paySection(doc: Snapshot, options: RenderOptions): HTMLElement | null {
     h(
       'p',
       { class: 'pay-ref' },
-      facts(`Balance due ${moneyOf(doc)(calc(doc).balance)}${dueBy}`),
-      ' · please quote ',
-      facts(doc.number),
-      ' as the reference.',
+      facts(`Balance due ${moneyOf(doc)(calc(doc).balance)}${dueBy}`, [
+        'please quote ',
+        h('span', { class: 'fact' }, doc.number),
+        ' as the reference.',
+      ]),
     ),
   );
 }
