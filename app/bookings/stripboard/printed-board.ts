@@ -1,5 +1,6 @@
 /** The printed stripboard: one table per day, with each scene in its strip's colour. */
 import { fmtLong } from '../../core/base/dates';
+import { withFooter } from '../../core/base/document-footer';
 import { h, type Child } from '../../core/base/element';
 import { facts } from '../../core/base/facts';
 import { count } from '../../core/base/text';
@@ -44,15 +45,19 @@ export function boardDoc(booking: Booking): HTMLElement {
         count(days.length, 'shooting day'),
       ),
     ),
-    days.map(day =>
-      part(
-        facts(`Day ${day.n} of ${day.of}`, day.date && fmtLong(day.date), formatPages(day.eighths)),
-        day.items.length ? table(day.items, cast) : h('p', null, 'Nothing scheduled.'),
-      ),
+    withFooter(
+      [
+        days.map(day =>
+          part(
+            facts(`Day ${day.n} of ${day.of}`, day.date && fmtLong(day.date), formatPages(day.eighths)),
+            day.items.length ? table(day.items, cast) : h('p', null, 'Nothing scheduled.'),
+          ),
+        ),
+        pool.length > 0 && part(facts('Not scheduled yet', count(unscheduled, 'scene')), table(pool, cast)),
+        people.length > 0 && part('Cast', h('p', null, facts(...people))),
+      ],
+      `Made with Zarn on ${new Date().toLocaleDateString()}`,
     ),
-    pool.length > 0 && part(facts('Not scheduled yet', count(unscheduled, 'scene')), table(pool, cast)),
-    people.length > 0 && part('Cast', h('p', null, facts(...people))),
-    h('footer', { class: 'cs-foot' }, `Made with Zarn on ${new Date().toLocaleDateString()}`),
   );
 }
 

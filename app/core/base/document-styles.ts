@@ -58,6 +58,7 @@ const RULES: [selectors: string, declarations: string][] = [
   ['th', 'color:#6b655c;font-size:10px;font-weight:600;letter-spacing:.06em;text-transform:uppercase'],
   ['table+.cs-kv', 'margin-top:6px'],
   ['tr', 'break-inside:avoid'],
+  ['tbody tr:nth-last-child(-n+3)', 'break-before:avoid'],
   ['td.free', 'overflow-wrap:anywhere'],
   ['.fact', 'display:inline-block;max-width:100%;vertical-align:top'],
   ['.fact-dot', 'white-space:nowrap'],
@@ -76,10 +77,7 @@ const RULES: [selectors: string, declarations: string][] = [
   ['.money-doc>table', 'margin-top:12px'],
   // A long description would otherwise squeeze the other columns until "half day" wraps.
   ['.money-doc th.free', 'width:50%'],
-  [
-    '.money-totals',
-    'max-width:320px;margin:8px 0 0 auto;padding:0 6px;break-inside:avoid;break-before:avoid',
-  ],
+  ['.money-totals', 'max-width:320px;margin:8px 0 0 auto;padding:0 6px;break-inside:avoid'],
   [
     '.money-totals .cs-kv',
     'grid-template-columns:minmax(0,1fr) minmax(104px,auto);align-items:baseline;text-align:right',
@@ -88,6 +86,11 @@ const RULES: [selectors: string, declarations: string][] = [
   ['th.num,td.num', 'text-align:right;white-space:nowrap'],
   ['.cs-doc .cs-day', 'margin-top:10px;font-weight:700;break-after:avoid'],
   ['.cs-doc .cs-pre', 'margin:6px 0;white-space:pre-wrap'],
+  ['.cs-end', 'break-inside:avoid'],
+  ['.cs-end:has(tr:nth-child(15)),.cs-end:has(.long),.cs-sec.long', 'break-inside:auto'],
+  // The end of a document takes what stands above it to the next sheet, so that the sheet isn't nearly empty. Chromium
+  // can't do this for a table that began two sheets earlier, and would leave the footer alone.
+  ['.cs-doc>:not(:has(tr:nth-child(30)))+.cs-end', 'break-before:avoid'],
   [
     '.cs-foot',
     'break-before:avoid;margin-top:24px;padding-top:6px;border-top:1px solid #cfc9bf;color:#6b655c;font-size:11px',

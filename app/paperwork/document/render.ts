@@ -2,6 +2,7 @@
 import { fmtDate } from '../../core/base/dates';
 import { h, type Child } from '../../core/base/element';
 import { facts } from '../../core/base/facts';
+import { withFooter } from '../../core/base/document-footer';
 import { OUTSIDE_LINK } from '../../core/base/links';
 import { epcPayload } from './bank-transfer';
 import { calc, isPaid, isVoid, owing } from './calc';
@@ -22,6 +23,9 @@ import {
 import { payTexts } from './pay-methods';
 import { KINDS, type Snapshot } from './snapshot';
 
+/** Longer notes, in characters, may break across printed sheets. */
+const LONG_NOTES = 900;
+
 interface RenderOptions {
   /** Turns text into the SVG markup of a QR code: `qrSvg`. Without it no codes are drawn. */
   qr?: (text: string, options: { cellSize: number }) => Promise<string>;
@@ -32,6 +36,13 @@ interface RenderOptions {
 /** Returns at once. The QR codes fill in when they are ready. */
 export function renderDoc(doc: Snapshot, options: RenderOptions = {}): HTMLElement {
   const { from = [], to = [] } = doc;
+  const totals = h(
+    'div',
+    { class: 'money-totals' },
+    totalRows(doc).map(({ caption, value, total }) =>
+      h('div', { class: total ? 'cs-kv total' : 'cs-kv' }, h('span', null, caption), h('b', null, value)),
+    ),
+  );
   return h(
     'article',
     { class: 'cs-doc money-doc' },
@@ -41,16 +52,10 @@ export function renderDoc(doc: Snapshot, options: RenderOptions = {}): HTMLEleme
     h('h2', null, doc.title),
     h('p', { class: 'cs-sub' }, doc.when),
     linesTable(doc),
-    h(
-      'div',
-      { class: 'money-totals' },
-      totalRows(doc).map(({ caption, value, total }) =>
-        h('div', { class: total ? 'cs-kv total' : 'cs-kv' }, h('span', null, caption), h('b', null, value)),
-      ),
+    withFooter(
+      [totals, notesSection(doc), paySection(doc, options)],
+      facts(...from, docName(doc), shownStatus(doc)),
     ),
-    !!doc.notes && section('cs-sec', notesHeading(doc), h('p', { class: 'cs-pre' }, doc.notes)),
-    paySection(doc, options),
-    h('footer', { class: 'cs-foot' }, facts(...from, docName(doc), shownStatus(doc))),
   );
 }
 
@@ -85,6 +90,14 @@ const party = (caption: string, lines: readonly string[]): HTMLElement =>
 
 const section = (classes: string, caption: string, ...content: Child[]): HTMLElement =>
   h('section', { class: classes }, heading(caption, 3), content);
+
+const notesSection = (doc: Snapshot): Child =>
+  !!doc.notes &&
+  section(
+    doc.notes.length > LONG_NOTES ? 'cs-sec long' : 'cs-sec',
+    notesHeading(doc),
+    h('p', { class: 'cs-pre' }, doc.notes),
+  );
 
 function linesTable(doc: Snapshot): HTMLElement {
   const row = (tag: 'th' | 'td', cells: string[]): HTMLElement =>
