@@ -23,8 +23,8 @@ const RULES: [selectors: string, declarations: string][] = [
   ],
   ['.cs-brand', 'font-size:15px;font-weight:700'],
   ['.cs-kicker', 'color:#6b655c;font-size:11px;font-weight:400;letter-spacing:.14em'],
-  ['.cs-when', 'flex:none;font-size:12px;text-align:right'],
-  ['.cs-when b', 'display:block;font-size:14px'],
+  ['.cs-when', 'flex:none;max-width:55%;font-size:12px;text-align:right'],
+  ['.cs-when b', 'display:block;font-size:14px;text-wrap:balance'],
   ['.cs-doc h2', 'margin:14px 0 0;font-size:22px;font-weight:700;line-height:1.25'],
   ['.cs-sub', 'color:#6b655c;text-wrap:balance'],
   [
