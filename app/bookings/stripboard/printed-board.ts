@@ -1,6 +1,6 @@
 /** The printed stripboard: one table per day, with each scene in its strip's colour. */
 import { fmtLong } from '../../core/base/dates';
-import { withFooter } from '../../core/base/document-footer';
+import { withFooter } from '../../core/base/document-parts';
 import { h, type Child } from '../../core/base/element';
 import { facts } from '../../core/base/facts';
 import { count } from '../../core/base/text';

@@ -85,9 +85,9 @@ const RULES: [selectors: string, declarations: string][] = [
   ['.money-totals .total b', 'font-size:15px;font-weight:700'],
   ['th.num,td.num', 'text-align:right;white-space:nowrap'],
   ['.cs-doc .cs-day', 'margin-top:10px;font-weight:700;break-after:avoid'],
-  ['.cs-doc .cs-pre', 'margin:6px 0;white-space:pre-wrap'],
+  ['.cs-doc .cs-pre', 'margin:6px 0;white-space:pre-wrap;orphans:5;widows:5'],
   ['.cs-end', 'break-inside:avoid'],
-  ['.cs-end:has(tr:nth-child(15)),.cs-end:has(.long),.cs-sec.long', 'break-inside:auto'],
+  ['.cs-end:has(tr:nth-child(15)),.cs-end:has(.long),.cs-sec:has(.long)', 'break-inside:auto'],
   // The end of a document takes what stands above it to the next sheet, so that the sheet isn't nearly empty. Chromium
   // can't do this for a table that began two sheets earlier, and would leave the footer alone.
   ['.cs-doc>:not(:has(tr:nth-child(30)))+.cs-end', 'break-before:avoid'],

@@ -1,6 +1,6 @@
 /** The call sheet as one element tree, for the page, the printout and the saved web page. With `edit`, it is the editor. */
 import { fmtShort } from '../../core/base/dates';
-import { withFooter } from '../../core/base/document-footer';
+import { typedText, withFooter } from '../../core/base/document-parts';
 import { h, type Child } from '../../core/base/element';
 import { OUTSIDE_LINK, telUrl } from '../../core/base/links';
 import { facts } from '../../core/ui/facts';
@@ -136,12 +136,10 @@ function renderBlock(block: OutlineBlock): HTMLElement {
     }
     case 'table':
       return renderTable(block);
+    case 'typed':
+      return typedText(block.text, withContactLinks(block.text));
     default:
-      return h(
-        'p',
-        { class: { day: 'cs-day', typed: 'cs-pre', list: null }[block.type] },
-        block.type === 'typed' ? withContactLinks(block.text) : linkedFacts(block.text),
-      );
+      return h('p', { class: block.type === 'day' && 'cs-day' }, linkedFacts(block.text));
   }
 }
 

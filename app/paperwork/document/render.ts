@@ -2,7 +2,7 @@
 import { fmtDate } from '../../core/base/dates';
 import { h, type Child } from '../../core/base/element';
 import { facts } from '../../core/base/facts';
-import { withFooter } from '../../core/base/document-footer';
+import { typedText, withFooter } from '../../core/base/document-parts';
 import { OUTSIDE_LINK } from '../../core/base/links';
 import { epcPayload } from './bank-transfer';
 import { calc, isPaid, isVoid, owing } from './calc';
@@ -22,9 +22,6 @@ import {
 } from './content';
 import { payTexts } from './pay-methods';
 import { KINDS, type Snapshot } from './snapshot';
-
-/** Longer notes, in characters, may break across printed sheets. */
-const LONG_NOTES = 900;
 
 interface RenderOptions {
   /** Turns text into the SVG markup of a QR code: `qrSvg`. Without it no codes are drawn. */
@@ -53,7 +50,11 @@ export function renderDoc(doc: Snapshot, options: RenderOptions = {}): HTMLEleme
     h('p', { class: 'cs-sub' }, doc.when),
     linesTable(doc),
     withFooter(
-      [totals, notesSection(doc), paySection(doc, options)],
+      [
+        totals,
+        !!doc.notes && section('cs-sec', notesHeading(doc), typedText(doc.notes)),
+        paySection(doc, options),
+      ],
       facts(...from, docName(doc), shownStatus(doc)),
     ),
   );
@@ -90,14 +91,6 @@ const party = (caption: string, lines: readonly string[]): HTMLElement =>
 
 const section = (classes: string, caption: string, ...content: Child[]): HTMLElement =>
   h('section', { class: classes }, heading(caption, 3), content);
-
-const notesSection = (doc: Snapshot): Child =>
-  !!doc.notes &&
-  section(
-    doc.notes.length > LONG_NOTES ? 'cs-sec long' : 'cs-sec',
-    notesHeading(doc),
-    h('p', { class: 'cs-pre' }, doc.notes),
-  );
 
 function linesTable(doc: Snapshot): HTMLElement {
   const row = (tag: 'th' | 'td', cells: string[]): HTMLElement =>
@@ -145,7 +138,7 @@ function paySection(doc: Snapshot, options: RenderOptions): HTMLElement | null {
           ),
         ),
       ),
-    instructions.length > 0 && h('p', { class: 'cs-pre' }, instructions.join('\n')),
+    instructions.length > 0 && typedText(instructions.join('\n')),
     !!transfer && payCode(transfer, 'Scan with your banking app to fill in the transfer', options),
     buttons.map(({ href, qr }) => !!qr && payCode(href, qr, options)),
     h(
