@@ -58,7 +58,6 @@ const RULES: [selectors: string, declarations: string][] = [
   ['th', 'color:#6b655c;font-size:10px;font-weight:600;letter-spacing:.06em;text-transform:uppercase'],
   ['table+.cs-kv', 'margin-top:6px'],
   ['tr', 'break-inside:avoid'],
-  ['tbody tr:nth-last-child(-n+3)', 'break-before:avoid'],
   ['td.free', 'overflow-wrap:anywhere'],
   ['.fact', 'display:inline-block;max-width:100%;vertical-align:top'],
   ['.fact-dot', 'white-space:nowrap'],
@@ -88,9 +87,10 @@ const RULES: [selectors: string, declarations: string][] = [
   ['.cs-doc .cs-pre', 'margin:6px 0;white-space:pre-wrap;orphans:5;widows:5'],
   ['.cs-end', 'break-inside:avoid'],
   ['.cs-end:has(tr:nth-child(15)),.cs-end:has(.long),.cs-sec:has(.long)', 'break-inside:auto'],
-  // The end of a document takes what stands above it to the next sheet, so that the sheet isn't nearly empty. Chromium
-  // can't do this for a table that began two sheets earlier, and would leave the footer alone.
+  // The end of a document takes the block above it to the next sheet, or four rows of a long table, so that the sheet
+  // isn't nearly empty. Chromium can't do this for a table that began two sheets earlier: it would leave the footer alone.
   ['.cs-doc>:not(:has(tr:nth-child(30)))+.cs-end', 'break-before:avoid'],
+  ['tbody tr:nth-last-child(-n+3)', 'break-before:avoid'],
   [
     '.cs-foot',
     'break-before:avoid;margin-top:24px;padding-top:6px;border-top:1px solid #cfc9bf;color:#6b655c;font-size:11px',

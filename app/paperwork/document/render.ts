@@ -1,8 +1,8 @@
 /** A quote or invoice as an element. `core/base/document-styles.ts` styles it outside the app, `../paper.css` inside. */
 import { fmtDate } from '../../core/base/dates';
+import { typedText, withFooter } from '../../core/base/document-parts';
 import { h, type Child } from '../../core/base/element';
 import { facts } from '../../core/base/facts';
-import { typedText, withFooter } from '../../core/base/document-parts';
 import { OUTSIDE_LINK } from '../../core/base/links';
 import { epcPayload } from './bank-transfer';
 import { calc, isPaid, isVoid, owing } from './calc';
