@@ -85,6 +85,8 @@ test('a long sheet fits a phone, prints everyone, and reads as sent on a device 
   const saved = await context.newPage();
   await saved.setContent(html.bytes.toString());
   expect(await width(saved)).toBeLessThanOrEqual(PHONE.width);
+  const set = saved.locator('.cs-scenes td', { hasText: 'Roastery' }).first();
+  expect((await set.boundingBox())?.width).toBeGreaterThan(PHONE.width / 2);
   // The schedule must start on the first page, although it doesn't fit there completely.
   expect(pdfPages(await saved.pdf({ format: 'A4' }))[0]).toContain('Crew call and breakfast');
 

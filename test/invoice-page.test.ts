@@ -25,7 +25,9 @@ async function savePdf(page: Page): Promise<{ name: string; text: string }> {
 }
 
 test('a client on a phone sees what to pay, how and by when, and saves the PDF', async () => {
-  const lines = [...(INVOICE.lines ?? []), ...Array.from({ length: 70 }, (_, i) => ({ desc: `Extra ${i}` }))];
+  const wide = { desc: 'x'.repeat(60), qty: 12.25, unit: 'Produktionstag(inkl.Anreise)', price: 0 };
+  const extra = Array.from({ length: 70 }, (_, i) => ({ desc: `Extra ${i}` }));
+  const lines = [...(INVOICE.lines ?? []), wide, ...extra];
   const page = await open(link({ ...INVOICE, lines, due: '2099-12-05', email: 'zoe@a.example?bcc=x' }));
   await page.locator('.qr-box svg').waitFor();
   expect(await page.title()).toBe('Invoice INV/0007 — Spring campaign');
@@ -57,20 +59,24 @@ test('a client on a phone sees what to pay, how and by when, and saves the PDF',
   expect(await page.locator('.pay-sec').count()).toBe(0);
 });
 
-test('the printed footer is never alone on a sheet', async () => {
+test.each([
+  ['an invoice', INVOICE, 2, /how to pay/i],
+  ['a quote', { ...INVOICE, kind: 'quote' }, 17, /total[^]*terms|total[^]*notes/i],
+  ['a quote without notes', { ...INVOICE, kind: 'quote', notes: '' }, 19, /extra[^]*extra[^]*total/i],
+])('the printed footer of %s is never alone on a sheet', async (_, doc, fewest, ending) => {
   const page = await open('');
   const sheets: string[][] = [];
-  for (let extra = 2; extra < 9; extra++) {
+  for (let extra = fewest; extra < fewest + 7; extra++) {
     const lines = [...(INVOICE.lines ?? []), ...Array.from({ length: extra }, () => ({ desc: 'Extra' }))];
-    const number = `INV-${extra}`;
-    await page.goto(inject('app') + link({ ...INVOICE, number, lines }));
+    const number = `No-${extra}`;
+    await page.goto(inject('app') + link({ ...doc, number, lines }));
     await page.locator('.cs-when', { hasText: number }).waitFor();
-    await page.locator('.qr-box svg').waitFor();
+    if (doc === INVOICE) await page.locator('.qr-box svg').waitFor();
     sheets.push(pdfPages(await page.pdf({ format: 'A4' })));
   }
   const counts = new Set(sheets.map(({ length }) => length));
   expect(counts).toEqual(new Set([1, 2]));
-  for (const pages of sheets) expect(pages.at(-1)).toMatch(/how to pay/i);
+  for (const pages of sheets) expect(pages.at(-1)).toMatch(ending);
 });
 
 test('no empty sheet follows the last line, wherever on the paper that is', async () => {

@@ -1,8 +1,9 @@
 /** The printed stripboard: one table per day, with each scene in its strip's colour. */
 import { fmtLong } from '../../core/base/dates';
-import { h } from '../../core/base/element';
+import { withFooter } from '../../core/base/document-parts';
+import { h, type Child } from '../../core/base/element';
 import { facts } from '../../core/base/facts';
-import { count, joinWithDots } from '../../core/base/text';
+import { count } from '../../core/base/text';
 import type { Booking } from '../../core/store/model';
 import {
   boardPlan,
@@ -40,23 +41,27 @@ export function boardDoc(booking: Booking): HTMLElement {
       h(
         'div',
         { class: 'cs-when' },
-        h('b', null, `${count(scenes.length, 'scene')} · ${formatPages(eighths)}`),
+        h('b', null, facts(count(scenes.length, 'scene'), formatPages(eighths))),
         count(days.length, 'shooting day'),
       ),
     ),
-    days.map(day =>
-      part(
-        joinWithDots(`Day ${day.n} of ${day.of}`, day.date && fmtLong(day.date), formatPages(day.eighths)),
-        day.items.length ? table(day.items, cast) : h('p', null, 'Nothing scheduled.'),
-      ),
+    withFooter(
+      [
+        days.map(day =>
+          part(
+            facts(`Day ${day.n} of ${day.of}`, day.date && fmtLong(day.date), formatPages(day.eighths)),
+            day.items.length ? table(day.items, cast) : h('p', null, 'Nothing scheduled.'),
+          ),
+        ),
+        pool.length > 0 && part(facts('Not scheduled yet', count(unscheduled, 'scene')), table(pool, cast)),
+        people.length > 0 && part('Cast', h('p', null, facts(...people))),
+      ],
+      `Made with Zarn on ${new Date().toLocaleDateString()}`,
     ),
-    pool.length > 0 && part(`Not scheduled yet · ${count(unscheduled, 'scene')}`, table(pool, cast)),
-    people.length > 0 && part('Cast', h('p', null, facts(...people))),
-    h('footer', { class: 'cs-foot' }, `Made with Zarn on ${new Date().toLocaleDateString()}`),
   );
 }
 
-const part = (heading: string, content: HTMLElement): HTMLElement =>
+const part = (heading: Child, content: HTMLElement): HTMLElement =>
   h('section', { class: 'cs-sec' }, h('h4', null, heading), content);
 
 const table = (items: BoardPlan['pool'], cast: string[]): HTMLElement =>

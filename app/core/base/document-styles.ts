@@ -23,8 +23,8 @@ const RULES: [selectors: string, declarations: string][] = [
   ],
   ['.cs-brand', 'font-size:15px;font-weight:700'],
   ['.cs-kicker', 'color:#6b655c;font-size:11px;font-weight:400;letter-spacing:.14em'],
-  ['.cs-when', 'flex:none;font-size:12px;text-align:right'],
-  ['.cs-when b', 'display:block;font-size:14px'],
+  ['.cs-when', 'flex:none;max-width:55%;font-size:12px;text-align:right'],
+  ['.cs-when b', 'display:block;font-size:14px;text-wrap:balance'],
   ['.cs-doc h2', 'margin:14px 0 0;font-size:22px;font-weight:700;line-height:1.25'],
   ['.cs-sub', 'color:#6b655c;text-wrap:balance'],
   [
@@ -60,11 +60,7 @@ const RULES: [selectors: string, declarations: string][] = [
   ['tr', 'break-inside:avoid'],
   ['td.free', 'overflow-wrap:anywhere'],
   ['.fact', 'display:inline-block;max-width:100%;vertical-align:top'],
-  [
-    '.fact-dot',
-    'white-space:normal;font-size:2.8em;line-height:0;vertical-align:middle;background:radial-gradient(circle,currentColor .026em,transparent .038em);print-color-adjust:exact;-webkit-print-color-adjust:exact',
-  ],
-  ['.fact-dot i', 'position:absolute;font-size:0'],
+  ['.fact-dot', 'white-space:nowrap'],
   // Fixed widths keep the columns of one day's table in line with the next day's.
   ['.cs-schedule th:first-child', 'width:72px'],
   ['.cs-crew th:nth-child(4)', 'width:20%'],
@@ -80,10 +76,7 @@ const RULES: [selectors: string, declarations: string][] = [
   ['.money-doc>table', 'margin-top:12px'],
   // A long description would otherwise squeeze the other columns until "half day" wraps.
   ['.money-doc th.free', 'width:50%'],
-  [
-    '.money-totals',
-    'max-width:320px;margin:8px 0 0 auto;padding:0 6px;break-inside:avoid;break-before:avoid',
-  ],
+  ['.money-totals', 'max-width:320px;margin:8px 0 0 auto;padding:0 6px;break-inside:avoid'],
   [
     '.money-totals .cs-kv',
     'grid-template-columns:minmax(0,1fr) minmax(104px,auto);align-items:baseline;text-align:right',
@@ -91,17 +84,19 @@ const RULES: [selectors: string, declarations: string][] = [
   ['.money-totals .total b', 'font-size:15px;font-weight:700'],
   ['th.num,td.num', 'text-align:right;white-space:nowrap'],
   ['.cs-doc .cs-day', 'margin-top:10px;font-weight:700;break-after:avoid'],
-  ['.cs-doc .cs-pre', 'margin:6px 0;white-space:pre-wrap'],
-  // Clipped, because the separators between facts are set in a large font. Their invisible boxes could reach over the
-  // edge of the last sheet, and an empty one would follow.
+  ['.cs-doc .cs-pre', 'margin:6px 0;white-space:pre-wrap;orphans:5;widows:5'],
+  ['.cs-end', 'break-inside:avoid'],
+  ['.cs-end:has(tr:nth-child(15)),.cs-end:has(.long),.cs-sec:has(.long)', 'break-inside:auto'],
+  // The end of a document takes the block above it to the next sheet, or four rows of a long table, so that the sheet
+  // isn't nearly empty. Chromium can't do this for a table that began two sheets earlier: it would leave the footer alone.
+  ['.cs-doc>:not(:has(tr:nth-child(30)))+.cs-end', 'break-before:avoid'],
+  ['tbody tr:nth-last-child(-n+3)', 'break-before:avoid'],
   [
     '.cs-foot',
-    'overflow:clip;break-before:avoid;margin-top:24px;padding-top:6px;border-top:1px solid #cfc9bf;color:#6b655c;font-size:11px',
+    'break-before:avoid;margin-top:24px;padding-top:6px;border-top:1px solid #cfc9bf;color:#6b655c;font-size:11px',
   ],
   ['.cs-doc .cs-check', 'margin-top:4px'],
   ['.sb-doc table', 'table-layout:fixed;overflow-wrap:anywhere'],
-  // Don't break the line between a cast number and its name.
-  ['.sb-doc p span', 'display:inline-block'],
   // A strip's colour carries meaning, and browsers drop backgrounds in print unless told not to.
   ['.sb-row td', 'vertical-align:top;print-color-adjust:exact;-webkit-print-color-adjust:exact'],
   ['.sb-int-day td', 'background:#fbfaf6'],

@@ -12,19 +12,16 @@ export function facts(...parts: Child[]): Child[] {
   const all = parts
     .flatMap<Child>(part => (typeof part === 'string' ? part.split(' · ') : [part]))
     .filter(Boolean);
-  return all.map((fact, at) => [at > 0 && dot(), oneFact(fact)]);
+  return all.map((fact, at) => [at > 0 && ' ', oneFact(fact, at < all.length - 1 && dot())]);
 }
 
-/**
- * The dot is the background of a wide space, because browsers drop a space where a line wraps. No line can then begin
- * or end with a dot. The character itself is there for screen readers and for copying.
- */
-const dot = (): HTMLElement => h('span', { class: 'fact-dot' }, ' ', h('i', null, '·'), ' ');
+/** Keeps the dot on the line where its fact ends. A no-break space would also end up in copied text and in searches. */
+const dot = (): HTMLElement => h('span', { class: 'fact-dot' }, ' ·');
 
-function oneFact(fact: Child): Child {
+function oneFact(fact: Child, end: Child): Child {
   const long = typeof fact === 'string' && fact.length > LONGEST_FACT;
   const [from, to] = long ? fact.split(' → ') : [];
   // Let two long dates wrap at the arrow between them.
-  if (from && to) return [oneFact(`${from} →`), ' ', oneFact(to)];
-  return h('span', { class: long ? null : 'fact' }, fact);
+  if (from && to) return [oneFact(`${from} →`, null), ' ', oneFact(to, end)];
+  return h('span', { class: long ? null : 'fact' }, fact, end);
 }

@@ -45,16 +45,36 @@ test('a line wraps between its facts, not inside them', () => {
   expect(times!.height).toBe(day!.height);
 });
 
-test.each([150, 190, 230])('no dot is drawn where a line of facts %i px wide wraps', width => {
-  const line = show(width, facts('Videographer and editor', 'Tilsley Films', '07:30 – 17:00', 'A cam'));
-  const { right } = line.getBoundingClientRect();
-  const boxes = boxesOf('.fact');
-  const dots = [...document.querySelectorAll('.fact-dot')].map(dot => dot.getBoundingClientRect().width > 1);
-  const wraps = boxes.slice(1).map((box, at) => box.top >= boxes[at]!.bottom);
-  expect(dots).toEqual(wraps.map(wrapped => !wrapped));
-  expect(wraps).toContain(true);
-  expect(Math.max(...boxes.map(box => box.right))).toBeLessThanOrEqual(right);
-});
+test.each([90, 150, 230])(
+  'facts %i px wide read as one line of text, and no line of it begins with a dot',
+  width => {
+    const line = show(
+      width,
+      facts(
+        'Videographer and editor',
+        'Tilsley Films',
+        'Brings a van, two lights and the long lens',
+        'A cam',
+      ),
+    );
+    const text =
+      'Videographer and editor · Tilsley Films · Brings a van, two lights and the long lens · A cam';
+    expect(line.innerText).toBe(text);
+    // What a triple click selects.
+    const selection = getSelection()!;
+    selection.collapse(line.querySelectorAll('.fact')[1]!.firstChild, 3);
+    selection.modify('move', 'backward', 'paragraphboundary');
+    selection.modify('extend', 'forward', 'paragraphboundary');
+    expect(selection.toString()).toBe(text);
+
+    const range = document.createRange();
+    range.selectNodeContents(line);
+    expect(range.getBoundingClientRect().right).toBeLessThanOrEqual(line.getBoundingClientRect().right);
+    const dots = boxesOf('.fact-dot');
+    expect(dots).toHaveLength(3);
+    for (const dot of dots) expect(dot.left).toBeGreaterThan(line.getBoundingClientRect().left);
+  },
+);
 
 test('a hint draws the marks that its buttons show, and leaves other characters alone', () => {
   const text = 'Tap ▲ ▼, then ✎ (or ⠿). Settings → About, 2 + 2';

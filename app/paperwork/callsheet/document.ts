@@ -1,5 +1,6 @@
 /** The call sheet as one element tree, for the page, the printout and the saved web page. With `edit`, it is the editor. */
 import { fmtShort } from '../../core/base/dates';
+import { typedText, withFooter } from '../../core/base/document-parts';
 import { h, type Child } from '../../core/base/element';
 import { OUTSIDE_LINK, telUrl } from '../../core/base/links';
 import { facts } from '../../core/ui/facts';
@@ -65,15 +66,13 @@ export function renderDoc(
     booking.client && h('p', { class: 'cs-sub' }, booking.client),
     editing && includeToggles(editing),
     times.some(Boolean) && h('div', { class: 'cs-times' }, times),
-    outline(data).map(section => {
-      const content = editing
-        ? editableContent(section, data, editing)
-        : sectionContent(section, data, inApp);
-      return content.length > 0 && h('section', { class: 'cs-sec' }, h('h4', null, section.title), content);
-    }),
-    h(
-      'footer',
-      { class: 'cs-foot' },
+    withFooter(
+      outline(data).map(section => {
+        const content = editing
+          ? editableContent(section, data, editing)
+          : sectionContent(section, data, inApp);
+        return content.length > 0 && h('section', { class: 'cs-sec' }, h('h4', null, section.title), content);
+      }),
       facts(footerLine(data.producerLine)),
       !editing && h('p', { class: 'cs-check' }, CHECK_NOTICE),
     ),
@@ -137,12 +136,10 @@ function renderBlock(block: OutlineBlock): HTMLElement {
     }
     case 'table':
       return renderTable(block);
+    case 'typed':
+      return typedText(block.text, withContactLinks(block.text));
     default:
-      return h(
-        'p',
-        { class: { day: 'cs-day', typed: 'cs-pre', list: null }[block.type] },
-        block.type === 'typed' ? withContactLinks(block.text) : linkedFacts(block.text),
-      );
+      return h('p', { class: block.type === 'day' && 'cs-day' }, linkedFacts(block.text));
   }
 }
 

@@ -1,5 +1,6 @@
 /** A quote or invoice as an element. `core/base/document-styles.ts` styles it outside the app, `../paper.css` inside. */
 import { fmtDate } from '../../core/base/dates';
+import { typedText, withFooter } from '../../core/base/document-parts';
 import { h, type Child } from '../../core/base/element';
 import { facts } from '../../core/base/facts';
 import { OUTSIDE_LINK } from '../../core/base/links';
@@ -32,6 +33,13 @@ interface RenderOptions {
 /** Returns at once. The QR codes fill in when they are ready. */
 export function renderDoc(doc: Snapshot, options: RenderOptions = {}): HTMLElement {
   const { from = [], to = [] } = doc;
+  const totals = h(
+    'div',
+    { class: 'money-totals' },
+    totalRows(doc).map(({ caption, value, total }) =>
+      h('div', { class: total ? 'cs-kv total' : 'cs-kv' }, h('span', null, caption), h('b', null, value)),
+    ),
+  );
   return h(
     'article',
     { class: 'cs-doc money-doc' },
@@ -41,16 +49,14 @@ export function renderDoc(doc: Snapshot, options: RenderOptions = {}): HTMLEleme
     h('h2', null, doc.title),
     h('p', { class: 'cs-sub' }, doc.when),
     linesTable(doc),
-    h(
-      'div',
-      { class: 'money-totals' },
-      totalRows(doc).map(({ caption, value, total }) =>
-        h('div', { class: total ? 'cs-kv total' : 'cs-kv' }, h('span', null, caption), h('b', null, value)),
-      ),
+    withFooter(
+      [
+        totals,
+        !!doc.notes && section('cs-sec', notesHeading(doc), typedText(doc.notes)),
+        paySection(doc, options),
+      ],
+      facts(...from, docName(doc), shownStatus(doc)),
     ),
-    !!doc.notes && section('cs-sec', notesHeading(doc), h('p', { class: 'cs-pre' }, doc.notes)),
-    paySection(doc, options),
-    h('footer', { class: 'cs-foot' }, facts(...from, docName(doc), shownStatus(doc))),
   );
 }
 
@@ -132,16 +138,17 @@ function paySection(doc: Snapshot, options: RenderOptions): HTMLElement | null {
           ),
         ),
       ),
-    instructions.length > 0 && h('p', { class: 'cs-pre' }, instructions.join('\n')),
+    instructions.length > 0 && typedText(instructions.join('\n')),
     !!transfer && payCode(transfer, 'Scan with your banking app to fill in the transfer', options),
     buttons.map(({ href, qr }) => !!qr && payCode(href, qr, options)),
     h(
       'p',
       { class: 'pay-ref' },
-      facts(`Balance due ${moneyOf(doc)(calc(doc).balance)}${dueBy}`),
-      ' · please quote ',
-      facts(doc.number),
-      ' as the reference.',
+      facts(`Balance due ${moneyOf(doc)(calc(doc).balance)}${dueBy}`, [
+        'please quote ',
+        h('span', { class: 'fact' }, doc.number),
+        ' as the reference.',
+      ]),
     ),
   );
 }

@@ -2,8 +2,9 @@
 import { todayISO } from '../../core/base/dates';
 import { download } from '../../core/base/download';
 import { h, nodes } from '../../core/base/element';
+import { facts } from '../../core/base/facts';
 import { mailUrl } from '../../core/base/links';
-import { joinWithDots, reason } from '../../core/base/text';
+import { reason } from '../../core/base/text';
 import { owing } from '../document/calc';
 import { docName } from '../document/content';
 import { pdfDocument } from '../document/pdf';
@@ -30,7 +31,7 @@ export function barContent(doc: Snapshot, paper: HTMLElement): Node[] {
       'div',
       { class: 'bar-title' },
       h('h1', null, docName(doc)),
-      h('small', null, joinWithDots(sender && `from ${sender}`, doc.title)),
+      h('small', null, facts(sender && `from ${sender}`, doc.title)),
     ),
     h('p', { class: `tag ${tag.style ?? ''}`.trim() }, tag.text),
     h(

@@ -6,7 +6,7 @@ import { db } from '../../core/store/database';
 import type { GearItem } from '../../core/store/model';
 import { endOf, gearUse, inMoney, qtyOf, totalValue } from '../../core/store/queries';
 import { button, empty } from '../../core/ui/components';
-import { summaryFigures } from '../../core/ui/facts';
+import { facts, summaryFigures } from '../../core/ui/facts';
 import { updateChildren } from '../../core/ui/redraw';
 import { lazyOpener } from '../../core/ui/secondary-action';
 import { keptCards, listCards, type CardsById } from '../cards';
@@ -93,11 +93,11 @@ function dueBanner(): HTMLElement | false {
       'p',
       { class: 'warn due' },
       h('b', null, '🔧 Due: '),
-      alerts
-        .map(
+      facts(
+        ...alerts.map(
           ({ g, states }) => `${g.name ?? ''} (${states.map(({ text }) => text.toLowerCase()).join(', ')})`,
-        )
-        .join(' · '),
+        ),
+      ),
     )
   );
 }

@@ -36,9 +36,7 @@ const booking = (id: string, date: string, fields: Partial<Booking> = {}): Booki
 });
 const cards = (): string[] =>
   [...card.querySelectorAll<HTMLElement>('.gear-card')].map(({ dataset }) => dataset.id ?? '');
-/** The visible lines of a card. Browsers report the dot between two facts as a line of its own. */
-const linesOf = (element?: HTMLElement | null): string[] =>
-  (element?.innerText ?? '').replace(/\s*\n·\n\s*/g, ' · ').split(/\n+/);
+const linesOf = (element?: HTMLElement | null): string[] => (element?.innerText ?? '').split(/\n+/);
 const text = (selector: string): string | undefined => card.querySelector(selector)?.textContent;
 
 beforeEach(() => {

@@ -36,8 +36,12 @@ export function crewPaper(doc: CrewDocument): HTMLElement {
     section('Equipment', equipment(doc.kit)),
     section('Deliverables', deliverables(doc.deliverables)),
     section('Instructions', doc.notes && note(doc.notes, 'text')),
-    note(`${sent}This is a copy from that moment: if plans change, the producer sends a new link.`),
-    note(CHECK_NOTICE),
+    h(
+      'div',
+      { class: 'end' },
+      note(`${sent}This is a copy from that moment: if plans change, the producer sends a new link.`),
+      note(CHECK_NOTICE),
+    ),
   );
 }
 
