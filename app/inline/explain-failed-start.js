@@ -29,14 +29,34 @@
    */
   function isWithoutRules(link) {
     var sheet = /** @type {HTMLLinkElement} */ (link).sheet;
-    return !sheet || !sheet.cssRules.length;
+    try {
+      return !sheet || !sheet.cssRules.length;
+    } catch (failure) {
+      // WebKit throws if the stylesheet has failed.
+      return true;
+    }
+  }
+
+  /** @type {NodeListOf<Element> | undefined} */
+  var ownStyles;
+  /** Returns the page's own stylesheets, without those that the app adds for its sections. */
+  function getStyles() {
+    return ownStyles || document.querySelectorAll('link[rel=stylesheet]');
+  }
+  // This event first comes when the page has been parsed, before the app runs.
+  document.addEventListener('readystatechange', function () {
+    ownStyles = getStyles();
+  });
+
+  function lacksStyles() {
+    return Array.prototype.some.call(getStyles(), isWithoutRules);
   }
 
   function explain() {
     if (isExplained) return;
     isExplained = true;
     var line = document.querySelector('.starting') || document.createElement('p');
-    if ([].some.call(document.querySelectorAll('link[rel=stylesheet]'), isWithoutRules)) {
+    if (lacksStyles()) {
       // The page would stay blank until all stylesheets have arrived, and the app must not open without them.
       stop();
       document.body = document.createElement('body');
@@ -80,8 +100,9 @@
   /** @param {Event} event */
   function checkFile(event) {
     var file = /** @type {Element} */ (event.target);
-    var isStylesheet = file.getAttribute('rel') === 'stylesheet';
-    if (file.tagName !== 'SCRIPT' && !isStylesheet) return;
+    var isStylesheet = Array.prototype.indexOf.call(getStyles(), file) >= 0;
+    // The running app looks after what it loads itself.
+    if (!isStylesheet && (file.tagName !== 'SCRIPT' || hasStarted())) return;
     if (event.type === 'load' && !(isStylesheet && isWithoutRules(file))) return;
     if (isExplained) return;
     explain();
@@ -106,6 +127,7 @@
     if (isTooOld()) explain();
   });
   setTimeout(function () {
-    if (!hasStarted()) explain();
+    // WebKit starts the app before its stylesheets have arrived, and shows nothing of it.
+    if (!hasStarted() || lacksStyles()) explain();
   }, PATIENCE);
 })();
