@@ -1,5 +1,6 @@
 import { spawnSync } from 'node:child_process';
-import { readdirSync } from 'node:fs';
+import { hash } from 'node:crypto';
+import { readdirSync, readFileSync } from 'node:fs';
 import { basename, resolve } from 'node:path';
 import { defineConfig, minifySync, type Plugin } from 'vite';
 import { securityPolicy } from './app/core/policy.ts';
@@ -12,13 +13,31 @@ import { recognitionFiles } from './scripts/recognition-files.mjs';
 const root = resolve(import.meta.dirname, 'app');
 const pages = readdirSync(root).filter(name => name.endsWith('.html'));
 
+/** Writes the scripts of app/inline/ into the pages, so that they run even if no other file arrives. */
+const inlineScripts = (): Plugin => ({
+  name: 'inline-scripts',
+  transformIndexHtml: {
+    order: 'pre',
+    handler: html =>
+      html.replace(
+        /<script src="(\.\/inline\/[^"]+)">/g,
+        // The browser hashes a script with these line ends, whatever the file has.
+        (_, path) => `<script>\n${readFileSync(resolve(root, path), 'utf8').replaceAll('\r\n', '\n')}`,
+      ),
+  },
+});
+
 /**
  * Puts the charset and the security policy at the start of every page. A meta tag makes the policy apply on any host.
  */
 const charsetAndPolicy = (): Plugin => ({
   name: 'charset-and-policy',
-  transformIndexHtml: (_, { filename }) => {
-    const content = securityPolicy(isRestricted(basename(filename)) ? 'public' : 'app');
+  transformIndexHtml: (html, { filename }) => {
+    const inline = [...html.matchAll(/<script>([^]*?)<\/script>/g)].map(([, code = '']) => code);
+    const content = securityPolicy(
+      isRestricted(basename(filename)) ? 'public' : 'app',
+      inline.map(code => `'sha256-${hash('sha256', code, 'base64')}'`),
+    );
     return [{ charset: 'utf-8' }, { 'http-equiv': 'Content-Security-Policy', content }].map(attrs => ({
       tag: 'meta',
       attrs,
@@ -107,6 +126,7 @@ const buildStamp = (): Plugin => ({
 export default defineConfig({
   plugins: [
     buildStamp(),
+    inlineScripts(),
     charsetAndPolicy(),
     settings(),
     baseStylesFirst(),

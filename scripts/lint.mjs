@@ -76,7 +76,7 @@ const restrict = (files, patterns) => ({
 const config = {
   plugins: ['typescript', 'import', 'unicorn', 'oxc'],
   categories: { correctness: 'error' },
-  ignorePatterns: ['app/public'],
+  ignorePatterns: ['app/inline'],
   rules: {
     'import/no-cycle': ['error', { ignoreTypes: true, allowUnsafeDynamicCyclicDependency: true }],
     'typescript/no-floating-promises': 'error',
@@ -139,7 +139,9 @@ const config = {
 };
 
 const unlisted = readdirSync(resolve(root, 'app'), { withFileTypes: true })
-  .filter(entry => entry.isDirectory() && !['public', 'node_modules', ...FOLDERS].includes(entry.name))
+  .filter(
+    entry => entry.isDirectory() && !['inline', 'public', 'node_modules', ...FOLDERS].includes(entry.name),
+  )
   .map(({ name }) => `app/${name}`);
 if (unlisted.length) {
   console.error(`Add ${unlisted.join(', ')} to FOLDER_ORDER in scripts/lint.mjs.`);

@@ -1,6 +1,8 @@
-import { expect, test } from 'vitest';
+import { readFileSync } from 'node:fs';
+import type { ServerResponse } from 'node:http';
+import { expect, inject, test } from 'vitest';
 import { choosePin, DESK, device, newWindow, openApp, PHONE, skipSetUp, tabTo } from './app';
-import { serveSite } from './site';
+import { FIRST_BUILD, serveSite } from './site';
 
 test.each([
   ['a phone', PHONE],
@@ -40,7 +42,7 @@ test('on a slow connection, the files are fetched together, and the page says th
   const site = await serveSite();
   const context = await device({ app: site.app, viewport: PHONE, agreed: false });
   const page = await newWindow(context);
-  site.fault = path => path.endsWith('.js') && !path.startsWith('assets/');
+  site.fault = path => path.endsWith('.css');
   await page.goto(site.app, { waitUntil: 'commit' });
   await expect.poll(() => site.requests.some(path => /^assets\/.*\.js$/.test(path))).toBe(true);
 
@@ -51,20 +53,57 @@ test('on a slow connection, the files are fetched together, and the page says th
   await page.getByText('Opening Zarn…').waitFor();
 });
 
-test('an app that can’t be loaded says so, and can be tried again', async () => {
+const FAILURES: [name: string, answer: (response: ServerResponse) => unknown][] = [
+  ['is missing', response => response.writeHead(404).end()],
+  ['is never answered', () => {}],
+  [
+    'is answered with a network’s log-in page',
+    response => response.writeHead(200, { 'Content-Type': 'text/html' }).end('<p>Log in</p>'),
+  ],
+  [
+    'breaks off in the middle',
+    response => {
+      response.writeHead(200, { 'Content-Length': 999 }).write('/*');
+      setTimeout(() => response.destroy(), 50);
+    },
+  ],
+];
+
+test.each(FAILURES)('an app whose file %s says so, and can be tried again', async (_, answer) => {
   const site = await serveSite();
   const page = await newWindow(await device({ app: site.app }));
-  site.fault = (path, response) => {
-    if (!/^assets\/index-.*js$/.test(path)) return false;
-    response.writeHead(500).end();
-    return true;
+  await page.clock.install();
+  const html = readFileSync(`${FIRST_BUILD}/index.html`, 'utf8');
+  const files = [...html.matchAll(/<(?:script|link rel="stylesheet").* (?:src|href)="\.\/(.+?)"/g)];
+  expect(files.length).toBeGreaterThan(2);
+  for (const [, file] of files) {
+    site.fault = (path, response) => {
+      if (path !== file) return false;
+      answer(response);
+      return true;
+    };
+    await page.goto(site.app, { waitUntil: 'commit' });
+    await page.clock.runFor(30_000);
+    await page.getByText('Zarn could not be loaded. Check the connection and try again.').waitFor();
+    site.fault = null;
+    await page.getByRole('alert').getByRole('button', { name: 'Try again' }).click();
+    await page.getByRole('heading', { name: 'Next up' }).waitFor();
+  }
+});
+
+test('a first visit says so if the connection is lost right after the page', async () => {
+  const site = await serveSite();
+  const page = await newWindow(await device({ app: site.app, agreed: false }));
+  site.fault = path => {
+    if (path === 'index.html') site.down = true;
+    return false;
   };
-  await page.goto(site.app);
-  const again = page.getByRole('alert').getByRole('button', { name: 'Try again' });
-  await page.getByText('Zarn could not be loaded. Check the connection and try again.').waitFor();
+  await page.goto(site.app, { waitUntil: 'commit' });
+  await page.getByText('Zarn could not be loaded.').waitFor();
   site.fault = null;
-  await again.click();
-  await page.getByRole('heading', { name: 'Next up' }).waitFor();
+  site.down = false;
+  await page.getByRole('button', { name: 'Try again' }).click();
+  await page.getByRole('button', { name: 'Agree and continue' }).waitFor();
 });
 
 test('a browser that is too old for the app shows what it needs', async () => {
@@ -82,7 +121,7 @@ test('a browser that is too old for the app shows what it needs', async () => {
   await page.goto(site.app);
   await page.getByRole('alert').getByText('This browser is too old for Zarn.').waitFor();
   // Old browsers must be able to parse the script that shows this message.
-  const script = await page.evaluate(async () => (await fetch('explain-failed-start.js')).text());
+  const script = readFileSync(new URL('../app/inline/explain-failed-start.js', import.meta.url), 'utf8');
   expect(script).not.toMatch(/^[^/]*(=>|`|\b(const|let|class|async)\b|\?\?|\?\.|catch \{)/m);
   await Promise.all(
     ['invoice.html', 'crew.html', 'shared.html'].map(async path => {
@@ -91,4 +130,17 @@ test('a browser that is too old for the app shows what it needs', async () => {
       await shared.getByText('An old browser can’t show it').waitFor();
     }),
   );
+});
+
+test('a shared page that runs into a function the browser lacks says that the browser is too old', async () => {
+  const context = await device();
+  await context.addInitScript(() => {
+    Reflect.deleteProperty(window, 'DecompressionStream');
+    Reflect.deleteProperty(Array.prototype, 'at');
+  });
+  const page = await newWindow(context);
+  for (const path of ['invoice.html', 'crew.html', 'shared.html']) {
+    await page.goto(`${inject('app')}${path}#1.abc`);
+    await page.getByRole('alert').getByText('This browser is too old to open').waitFor();
+  }
 });

@@ -1,9 +1,10 @@
-/** Every card of every tutorial finds what it points at. The walkthrough skips a card that doesn't, so nobody would notice. */
+/** Every card of every tutorial lights what it points at. The walkthrough skips a card that doesn't, so nobody would notice. */
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { todayISO } from '../app/core/base/dates';
 import { TUTORIALS } from '../app/help/tutorials/catalogue';
 import type { TutorialKey } from '../app/help/tutorials/tutorial';
+import type { TourStep } from '../app/help/tour/step';
 import { device, goTo, openApp, PHONE } from './app';
 import { forecastMildDay } from './forecast';
 import { linkDevices } from './link-devices';
@@ -39,23 +40,32 @@ const settingsTitles = (page: Page): Promise<(string | null)[]> =>
 const press = (page: Page, name: string | RegExp): Promise<void> =>
   page.getByRole('button', { name }).first().click();
 
-test('every card of every tutorial finds what it points at', async () => {
+test.each([
+  ['held upright', PHONE, 'normal'],
+  ['on its side, with large text', { width: PHONE.height, height: PHONE.width }, 'xlarge'],
+])('on a phone %s, every card of every tutorial lights what it points at', async (_, viewport, text) => {
   const data = fullData();
-  const context = await device({ viewport: PHONE, data });
+  const context = await device({ viewport, data });
   await forecastMildDay(context, data.bookings[0]!.date);
+  await context.addInitScript(prefs => localStorage.setItem('huvo-prefs', prefs), JSON.stringify({ text }));
   const page = await openApp(context);
   await page.evaluate(() => localStorage.setItem('huvo-loc', '{"lat":51.45,"lon":-2.59}'));
 
-  const unseen = new Set(
-    Object.entries(TUTORIALS).flatMap(([key, tutorial]) => {
-      const steps = 'steps' in tutorial ? tutorial.steps : key === 'around' ? tutorial.dynamic() : [];
-      return steps.map(({ title }) => `${key}: ${title}`);
-    }),
-  );
+  const stepsOf = (key: TutorialKey): readonly TourStep[] => {
+    const tutorial = TUTORIALS[key];
+    return 'steps' in tutorial ? tutorial.steps : key === 'around' ? tutorial.dynamic() : [];
+  };
+  const keys = Object.keys(TUTORIALS) as TutorialKey[];
+  const unseen = new Set(keys.flatMap(key => stepsOf(key).map(({ title }) => `${key}: ${title}`)));
+  const misplaced: string[] = [];
   const turn = async (key: TutorialKey): Promise<void> => {
-    const titles = await page.evaluate(turnCards);
-    for (const title of titles) unseen.delete(`${key}: ${title}`);
-    if (key === 'settings') expect(titles).toEqual(await settingsTitles(page));
+    const targets = Object.fromEntries(stepsOf(key).map(({ title, target }) => [title, target]));
+    const cards = await page.evaluate(turnCards, targets);
+    for (const { title, placed } of cards) {
+      unseen.delete(`${key}: ${title}`);
+      if (!placed) misplaced.push(`${key}: ${title}`);
+    }
+    if (key === 'settings') expect(cards.map(({ title }) => title)).toEqual(await settingsTitles(page));
   };
   const help = async (key: TutorialKey): Promise<void> => {
     await page.evaluate(() => window.huvoHelp?.());
@@ -71,7 +81,7 @@ test('every card of every tutorial finds what it points at', async () => {
     // The tutorial has to open a closed group.
     settings: () => page.locator('summary', { hasText: 'General' }).click(),
   };
-  for (const key of Object.keys(TUTORIALS) as TutorialKey[]) {
+  for (const key of keys) {
     const { name, sheet, hidden } = TUTORIALS[key];
     if (sheet || hidden) continue;
     await page.evaluate(() => window.huvoHelp?.());
@@ -107,4 +117,10 @@ test('every card of every tutorial finds what it points at', async () => {
   await press(page, /^🔗 Prompt on /);
   await help('tcremote');
   expect([...unseen]).toEqual([]);
+  expect(misplaced).toEqual([
+    // Nothing has been read yet, so its place is empty.
+    'tcimport: What was found',
+    // The arrow lets presses through to the script, so the script is found in its place.
+    'tcprompt: The reading line',
+  ]);
 });

@@ -40,7 +40,8 @@ const PUBLIC_DIRECTIVES: Record<string, string[]> = {
   'form-action': ["'none'"],
 };
 
-export const securityPolicy = (page: 'app' | 'public' = 'app'): string =>
+/** @param inlineScripts the hashes of the page's inline scripts, as the policy writes them */
+export const securityPolicy = (page: 'app' | 'public', inlineScripts: string[]): string =>
   Object.entries(page === 'public' ? PUBLIC_DIRECTIVES : DIRECTIVES)
-    .map(([name, allowed]) => `${name} ${allowed.join(' ')}`)
+    .map(([name, allowed]) => [name, ...allowed, ...(name === 'script-src' ? inlineScripts : [])].join(' '))
     .join('; ');

@@ -79,7 +79,7 @@ export const APPLE_SIGN_IN_DOMAINS = ['apple.com', 'icloud.com', 'apple-cloudkit
 export const MICROSOFT_SIGN_IN = 'https://login.microsoftonline.com';
 export const MICROSOFT_GRAPH = 'https://graph.microsoft.com';
 
-/** The prefix of every OAuth `state`, by which `public/signin-return.js` recognises the app's own sign-ins. */
+/** The prefix of every OAuth `state`, by which `inline/signin-return.js` recognises the app's own sign-ins. */
 type StatePrefix = `zarn${string}-`;
 /**
  * The sign-ins that leave the app for a page of the service, which then redirects back to the app's address. The

@@ -161,7 +161,7 @@ test('a new user agrees, sets a PIN, saves a booking and finds it after a reload
   await browser.click(button('Tutorial for this page'));
   await browser.click(NEXT_CARD);
   await shoot('tutorial');
-  expect(await browser.run(turnCards)).toContain('Take a note');
+  expect(await browser.run(turnCards)).toContainEqual({ title: 'Take a note', placed: true });
 
   await browser.run(() => window.huvoGo?.('bookings'));
   await browser.click('//*[@id="searchBtn"]');

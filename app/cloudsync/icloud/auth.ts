@@ -67,7 +67,7 @@ async function signInOnDesktop(): Promise<void> {
 /**
  * CloudKit gives the URL of its sign-in page in its refusal of a request that has no session.
  * @param marked Apple redirects back to the request's referrer, so "?app=icloud" there tells
- *   `public/signin-return.js` to hand the response to the phone app.
+ *   `inline/signin-return.js` to hand the response to the phone app.
  */
 async function appleSignInAddress(marked: boolean): Promise<string> {
   // After a sign-out in another window, this page still remembers a working session, and Apple would not refuse it.

@@ -10,7 +10,7 @@ export async function pkce(): Promise<{ verifier: string; challenge: string }> {
   return { verifier, challenge: toB64url(await sha256(verifier)) };
 }
 
-/** Tells `public/signin-return.js` that a response in the phone's sign-in window belongs to the app. */
+/** Tells `inline/signin-return.js` that a response in the phone's sign-in window belongs to the app. */
 const APP_MARK = (): string => (auth.available() ? '~app' : '');
 
 export const newState = (service: RedirectSignIn): string =>

@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import { runInNewContext } from 'node:vm';
 import { expect, test } from 'vitest';
 
-const script = readFileSync(new URL('../../public/signin-return.js', import.meta.url), 'utf8');
+const script = readFileSync(new URL('../../inline/signin-return.js', import.meta.url), 'utf8');
 
 /** Runs the script in a page with that query, and lists what it did. */
 function run(search: string, { inApp = false, hook = false } = {}): string[] {

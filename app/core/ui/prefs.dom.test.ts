@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { cdp } from 'vitest/browser';
-import prepaint from '../../public/prepaint.js?raw';
+import prepaint from '../../inline/prepaint.js?raw';
 import { PREFS } from '../keys';
 import { PALETTES } from './palettes';
 

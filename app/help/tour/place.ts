@@ -65,12 +65,12 @@ const fitsAtSide = (element: Element): boolean => {
   return Math.max(left, right) >= LEAST_WIDTH;
 };
 
-/** Makes a card narrow enough for one side of an element. Returns its left edge there. */
+/** Makes a card narrow enough for the wider side of an element. Returns its left edge there. */
 function moveToSide(card: HTMLElement, element: Element): number {
   const room = roomAtSides(element);
   card.style.maxWidth = `${Math.max(room.left, room.right)}px`;
   const { left, right } = element.getBoundingClientRect();
-  return room.right >= card.offsetWidth ? right + GAP : left - GAP - card.offsetWidth;
+  return room.right >= room.left ? right + GAP : left - GAP - card.offsetWidth;
 }
 
 let extended: Element | null = null;

@@ -1,6 +1,6 @@
 /** Shared by `crew.html` and `shared.html`: reads the URL fragment, and renders the top bar and the error card. */
 import { h, nodes, type Child } from '../../core/base/element';
-import type { SharedError } from '../documents/errors';
+import { SharedError } from '../documents/errors';
 import { addHref, PUBLIC_PAGES, readShared, type SharedDocument } from '../documents/read';
 
 type Kind = SharedDocument['kind'];
@@ -20,19 +20,23 @@ interface PublicPage<Shown extends Kind> {
   explain: (error: SharedError) => [heading: string, ...sentences: string[]];
 }
 
-export async function openPage<Shown extends Kind>({
-  kinds,
-  render,
-  explain,
-}: PublicPage<Shown>): Promise<void> {
+export async function openPage<Shown extends Kind>(view: PublicPage<Shown>): Promise<void> {
   // Opening another link in the same tab changes only the fragment, which doesn't load the page again.
   addEventListener('hashchange', () => location.reload());
+  try {
+    await showDocument(view);
+  } catch (error) {
+    // Any other error comes from an old browser, which lacks a function.
+    const known = error instanceof SharedError ? error : new SharedError('old');
+    if (known.code === 'doc') redirect('invoice.html');
+    else showError(...view.explain(known));
+  }
+}
+
+async function showDocument<Shown extends Kind>({ kinds, render }: PublicPage<Shown>): Promise<void> {
   const isShown = (doc: SharedDocument): doc is Parameters<typeof render>[0] =>
     kinds.some(kind => kind === doc.kind);
-  const doc = await readShared(location.hash).catch((error: SharedError) =>
-    error.code === 'doc' ? redirect('invoice.html') : showError(...explain(error)),
-  );
-  if (!doc) return;
+  const doc = await readShared(location.hash);
   if (!isShown(doc)) return redirect(PUBLIC_PAGES[doc.kind]);
   const { title, bar, paper } = render(doc);
   document.title = title;
