@@ -117,7 +117,9 @@ export async function ensurePin(): Promise<void> {
 
 async function pinReady(): Promise<void> {
   if (enabled()) return offerLongerPin();
-  const setup = await import('./pin-setup').catch(console.error);
+  // On a poor connection, a request can go unanswered for minutes.
+  const tooLate = new Promise<undefined>(resolve => setTimeout(resolve, 30_000));
+  const setup = await Promise.race([import('./pin-setup').catch(console.error), tooLate]);
   if (readCfg()) return restart(PIN_SET_ELSEWHERE);
   if (setup) return setup.setUpPin();
   return deadEnd(
