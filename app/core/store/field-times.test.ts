@@ -260,10 +260,16 @@ describe('a stripboard on two devices', () => {
   test('renaming someone in all scenes keeps what another device typed in them', () => {
     const merged = apart(
       board(() => [...days, ...scenes]),
-      [board(list => list.map(strip => ((strip as Strip).id === '2' ? { ...strip, notes: 'Rain' } : strip)))],
+      [
+        board(list =>
+          list.map(strip =>
+            (strip as Strip).id === '2' ? { ...strip, notes: 'Rain', cast: ['ANN', 'BEN'] } : strip,
+          ),
+        ),
+      ],
       [board(list => list.map(strip => ('cast' in strip ? { ...strip, cast: ['ANNA'] } : strip)))],
     );
-    expect(merged.board?.list?.[3]).toMatchObject({ notes: 'Rain', cast: ['ANNA'] });
+    expect(merged.board?.list?.[3]).toMatchObject({ notes: 'Rain', cast: ['ANNA', 'BEN'] });
   });
 });
 

@@ -71,7 +71,7 @@ export const PARTS: { readonly [Name in PartName]: PartSchema<Name> } = {
     together: [['lines/rate', 'lines/unit']],
     lists: { lines: ['src', 'id'], skip: ID },
   },
-  board: { empty: { editedAt: 1 }, lists: { list: ID, cast: ID }, form: STRIPS_WITH_DAYS },
+  board: { empty: { editedAt: 1 }, lists: { list: ID, 'list/cast': ID, cast: ID }, form: STRIPS_WITH_DAYS },
   quote: { goneAt: 'quoteGoneAt', gone: 'quoteGone', ...DOCUMENT },
   invoice: { goneAt: 'invoiceGoneAt', gone: 'invoiceGone', ...DOCUMENT },
 };
