@@ -154,6 +154,12 @@ test.each<[string, (() => unknown)[], (() => unknown)[], Partial<Booking>]>([
       },
     },
   ],
+  [
+    'the schedule of a call sheet, and the day of the shoot',
+    [callSheet({ schedule: [{ id: 'tide', item: 'High tide', date: '2026-03-09' }] })],
+    [move],
+    { date: '2026-03-10', callSheet: { schedule: [{ id: 'tide', item: 'High tide', date: '2026-03-10' }] } },
+  ],
   ['the crew, of whom one deletes a person', [addBen], [dropAnn], { crew: ['ben'] }],
   ['a new shot and a tick', [addShot], [tick], { shots: [{ id: 'first', text: 'Close' }, ...done.shots] }],
   ['a new shot and a removed one', [dropShot], [addShot], { shots: [{ id: 'first', text: 'Close' }] }],
