@@ -93,9 +93,15 @@ test.each<[string, Shift[], hours: number, breaks: number, days: number]>([
     'breaks corrected on both devices, and one taken after that',
     [
       { ...work, breaks: [...typed(40), { start: at('15:00'), end: at('15:20') }] },
-      { ...work, id: 'other', breaks: [...typed(30), { start: at('15:00'), end: at('15:20') }] },
+      {
+        ...shift(day, '07:00', '18:00'),
+        breaks: [
+          { id: TYPED, start: at('07:00'), end: at('07:30') },
+          { start: at('15:00'), end: at('15:20') },
+        ],
+      },
     ],
-    9,
+    10,
     1,
     1,
   ],

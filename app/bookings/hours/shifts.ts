@@ -102,14 +102,20 @@ function joined(group: readonly [Shift, ...Shift[]]): Shift {
   const ends = group.map(({ end }) => end ?? Infinity);
   // A typed total is a correction. It also replaces what the other devices clocked in the hours of its shift.
   const corrected = group.filter(({ breaks }) => breaks.some(isTyped));
+  // If both devices were corrected, the longest total counts.
+  const lengthOf = ({ start, end }: Break): number => (end ?? start) - start;
+  const [longest] = corrected
+    .flatMap(({ breaks }) => breaks.filter(isTyped))
+    .sort((a, b) => lengthOf(b) - lengthOf(a));
   const isReplaced = (pause: Break): boolean =>
-    !isTyped(pause) &&
-    corrected.some(
-      ({ start, end, breaks }) =>
-        start <= pause.start &&
-        pause.start < (end ?? Infinity) &&
-        !breaks.some(own => own.start === pause.start),
-    );
+    isTyped(pause)
+      ? pause !== longest
+      : corrected.some(
+          ({ start, end, breaks }) =>
+            start <= pause.start &&
+            pause.start < (end ?? Infinity) &&
+            !breaks.some(own => own.start === pause.start),
+        );
   return {
     ...first,
     end: ends.includes(Infinity) ? null : Math.max(...ends),

@@ -3,7 +3,7 @@ import { byId, replace, setSealed } from '../../core/store/database';
 import { blank, type Booking, type Strip } from '../../core/store/model';
 import { current } from '../../core/store/queries';
 import { boardPlan } from '../board';
-import { dayOfItem, stripsInOrder, moveToDay, saveBoard } from './board-changes';
+import { dayOfItem, stripsInOrder, moveToDay, saveBoard, withDays } from './board-changes';
 
 const banner = (id: string): Strip => ({ id, type: 'banner', text: '' });
 const end = (id: string): Strip => ({ id, type: 'break' });
@@ -49,6 +49,11 @@ test.each([
   ['a', 3, 'x b y c a'],
   ['gone', 1, 'a x b y c'],
 ])('"%s" moved to day %i', (id, day, order) => expect(ids(moveToDay(board, id, day))).toBe(order));
+
+test('a day that two devices add has one id, and never that of a day on the board', () => {
+  expect(ids(withDays(board, 2))).toBe('a x b y day-3 day-4 c');
+  expect(ids(withDays([end('day-2'), end('day-3')], 1))).toBe('day-2 day-3 day-4');
+});
 
 test('a strip is found in its day', () => {
   const plan = boardPlan({ id: 'b', date: '', board: { list: board } });

@@ -42,6 +42,19 @@ export function moveToDay(list: Strip[], id: string, day: number): Strip[] {
   return [...others.slice(0, at), strip, ...others.slice(at)];
 }
 
+/**
+ * Inserts empty days after the last one, so that unscheduled strips stay unscheduled. Their ids follow from their number: if
+ * two devices add the same day before they sync, it is one day.
+ */
+export function withDays(list: Strip[], length: number): Strip[] {
+  const at = list.findLastIndex(isBreak) + 1;
+  const taken = new Set(list.map(({ id }) => id));
+  const added: Strip[] = [];
+  for (let day = list.filter(isBreak).length + 1; added.length < length; day++)
+    if (!taken.has(`day-${day}`)) added.push({ id: `day-${day}`, type: 'break' });
+  return list.toSpliced(at, 0, ...added);
+}
+
 /** Returns the number of the day that holds a strip, or 0 if it is unscheduled. */
 export const dayOfItem = (plan: BoardPlan, id: string): number =>
   plan.days.find(({ items }) => items.some(item => item.id === id))?.n ?? 0;

@@ -1,19 +1,11 @@
 /** Adds and removes a board's shooting days. Each day ends with a break strip. */
-import { count, uid } from '../../core/base/text';
-import type { Booking, Strip } from '../../core/store/model';
+import { count } from '../../core/base/text';
+import type { Booking } from '../../core/store/model';
 import { current } from '../../core/store/queries';
 import { ask, toast } from '../../core/ui/messages';
-import { boardPlan, isBreak } from '../board';
-import { saveBoard } from './board-changes';
+import { boardPlan } from '../board';
+import { saveBoard, withDays } from './board-changes';
 import { focusNeighbour } from './focus';
-
-/** Inserts empty days after the last one, so that unscheduled strips stay unscheduled. */
-const withDays = (list: Strip[], length: number): Strip[] =>
-  list.toSpliced(
-    list.findLastIndex(isBreak) + 1,
-    0,
-    ...Array.from({ length }, (): Strip => ({ id: uid(), type: 'break' })),
-  );
 
 export function addDay(booking: Booking): void {
   if (saveBoard(booking, board => void (board.list = withDays(board.list, 1)))) toast('Shooting day added');

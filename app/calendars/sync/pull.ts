@@ -1,4 +1,5 @@
 /** The calendar-to-app half of a run: adopts events that the map doesn't know, and applies edits to the bookings. */
+import { moveSchedule } from '../../bookings/form/save-rules';
 import { cloud } from '../../core/store/cloud';
 import { db, update } from '../../core/store/database';
 import type { Booking, CalendarEntry } from '../../core/store/model';
@@ -122,9 +123,10 @@ function applyEdits(edits: Map<string, Edit>): void {
     for (const booking of bookings) {
       const edit = edits.get(booking.id);
       if (!edit) continue;
-      track('bookings', booking);
+      const before = track('bookings', booking);
       Object.assign(booking, edit.fields);
       for (const field of ['endDate', 'start', 'end'] as const) if (!booking[field]) delete booking[field];
+      moveSchedule(booking, before);
       const held = Math.max(time(booking.updatedAt), edit.after);
       // Another device may have changed the same version, and not shared it yet. Adding only 1 lets that change win.
       booking.updatedAt = cloud.adapter ? held + 1 : editTime(held);

@@ -71,6 +71,20 @@ describe.each(SERVICE_IDS)('%s', service => {
     expect([a.booking()?.date, calendar.only('b1').start]).toEqual([onDay(2500).start, onDay(2500).start]);
   });
 
+  test('a shoot that is moved in the calendar takes its call sheet’s schedule along', async () => {
+    const { a, calendar } = await inStep(service);
+    const schedule = [{ id: 'boat', date: addDays(DAY, 1) }];
+    a.edit('b1', { endDate: addDays(DAY, 1), callSheet: { schedule } });
+    await a.run();
+    calendar.edit(calendar.only('b1'), { start: addDays(DAY, 7), end: addDays(DAY, 9) });
+    await a.run();
+    expect(a.booking()).toMatchObject({
+      date: addDays(DAY, 7),
+      endDate: addDays(DAY, 8),
+      callSheet: { schedule: [{ id: 'boat', date: addDays(DAY, 8) }] },
+    });
+  });
+
   test('a copy of an event does not move the booking, and an exact twin is removed', async () => {
     const world = await inStep(service);
     const { a, calendar } = world;

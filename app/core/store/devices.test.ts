@@ -268,13 +268,13 @@ const ACTS: Record<string, Act> = {
       give(`${pickOf(device.store.db.bookings, pick)?.id}/board/days`, { [scene.id]: day });
       return others.toSpliced(end, 0, scene);
     }),
-  /** Touches one field of every scene, as renaming someone in the cast does. */
-  recast: (device, pick, text) =>
+  /** Changes one field of every scene. */
+  describe: (device, pick, text) =>
     changeScenes(device, pick, (list, days) =>
       list.map(strip => {
         if (days.includes(strip.id)) return strip;
-        giveEntry(`${pickOf(device.store.db.bookings, pick)?.id}/board/list`, strip.id, { cast: [text] });
-        return { ...strip, cast: [text] } as Strip;
+        giveEntry(`${pickOf(device.store.db.bookings, pick)?.id}/board/list`, strip.id, { desc: text });
+        return { ...strip, desc: text } as Strip;
       }),
     ),
   /** Types a name into the set-up of a new device, which also fills in a placeholder. */

@@ -154,6 +154,12 @@ test.each<[string, (() => unknown)[], (() => unknown)[], Partial<Booking>]>([
       },
     },
   ],
+  [
+    'the schedule of a call sheet, and the day of the shoot',
+    [callSheet({ schedule: [{ id: 'tide', item: 'High tide', date: '2026-03-09' }] })],
+    [move],
+    { date: '2026-03-10', callSheet: { schedule: [{ id: 'tide', item: 'High tide', date: '2026-03-10' }] } },
+  ],
   ['the crew, of whom one deletes a person', [addBen], [dropAnn], { crew: ['ben'] }],
   ['a new shot and a tick', [addShot], [tick], { shots: [{ id: 'first', text: 'Close' }, ...done.shots] }],
   ['a new shot and a removed one', [dropShot], [addShot], { shots: [{ id: 'first', text: 'Close' }] }],
@@ -260,10 +266,16 @@ describe('a stripboard on two devices', () => {
   test('renaming someone in all scenes keeps what another device typed in them', () => {
     const merged = apart(
       board(() => [...days, ...scenes]),
-      [board(list => list.map(strip => ((strip as Strip).id === '2' ? { ...strip, notes: 'Rain' } : strip)))],
+      [
+        board(list =>
+          list.map(strip =>
+            (strip as Strip).id === '2' ? { ...strip, notes: 'Rain', cast: ['ANN', 'BEN'] } : strip,
+          ),
+        ),
+      ],
       [board(list => list.map(strip => ('cast' in strip ? { ...strip, cast: ['ANNA'] } : strip)))],
     );
-    expect(merged.board?.list?.[3]).toMatchObject({ notes: 'Rain', cast: ['ANNA'] });
+    expect(merged.board?.list?.[3]).toMatchObject({ notes: 'Rain', cast: ['ANNA', 'BEN'] });
   });
 });
 

@@ -2,6 +2,7 @@
  * Some records are stored so that one change touches many fields, or so that two fields describe one thing. Before they
  * are compared or merged, they are converted to a form in which every change touches only what the user changed.
  */
+import { addDays, daysBetween, ISO_DAY } from '../base/dates';
 import { isObject } from '../base/value';
 
 type Loose = Readonly<Record<string, unknown>>;
@@ -56,6 +57,26 @@ export const QUANTITIES: MergeForm = {
     };
   },
 };
+
+function moveSchedule(booking: Loose, from: unknown, to: unknown): Loose {
+  const { callSheet } = booking;
+  const days = daysBetween(String(from), String(to));
+  if (!days || !isObject(callSheet) || !Array.isArray(callSheet.schedule)) return booking;
+  const schedule = objectsIn(callSheet.schedule).map(line =>
+    ISO_DAY.test(String(line.date)) ? { ...line, date: addDays(String(line.date), days) } : line,
+  );
+  return { ...booking, callSheet: { ...callSheet, schedule } };
+}
+
+/**
+ * Moves every call sheet's schedule to the same first day. Moving the shoot then changes only its date, and also moves the
+ * lines that another device has added.
+ */
+export const BOOKING: MergeForm = {
+  of: booking => QUANTITIES.of(moveSchedule(booking, booking.date, FIRST_DAY)),
+  stored: booking => QUANTITIES.stored(moveSchedule(booking, FIRST_DAY, booking.date)),
+};
+const FIRST_DAY = '2000-01-01';
 
 /**
  * Notes on each strip of a board which day break ends its day. Scheduling a scene then changes its day, and reordering

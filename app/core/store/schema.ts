@@ -4,7 +4,7 @@
  */
 import * as fields from './fields';
 import type { Booking, Database, ListName, MoneyDocument, PartName, RecordOf, SettingName } from './model';
-import { QUANTITIES, STRIPS_WITH_DAYS, TIMES_OF_DAY, type MergeForm } from './merge-forms';
+import { BOOKING, QUANTITIES, STRIPS_WITH_DAYS, TIMES_OF_DAY, type MergeForm } from './merge-forms';
 import type { Reader } from './readers';
 
 type PathIn<T> = (keyof T & string) | `${keyof T & string}/${string}`;
@@ -71,7 +71,7 @@ export const PARTS: { readonly [Name in PartName]: PartSchema<Name> } = {
     together: [['lines/rate', 'lines/unit']],
     lists: { lines: ['src', 'id'], skip: ID },
   },
-  board: { empty: { editedAt: 1 }, lists: { list: ID, cast: ID }, form: STRIPS_WITH_DAYS },
+  board: { empty: { editedAt: 1 }, lists: { list: ID, 'list/cast': ID, cast: ID }, form: STRIPS_WITH_DAYS },
   quote: { goneAt: 'quoteGoneAt', gone: 'quoteGone', ...DOCUMENT },
   invoice: { goneAt: 'invoiceGoneAt', gone: 'invoiceGone', ...DOCUMENT },
 };
@@ -140,7 +140,7 @@ export const LISTS: { readonly [Name in ListName]: ListSchema<RecordOf<Name>> } 
       'shared/rows',
       'shared/sentLines',
     ],
-    form: QUANTITIES,
+    form: BOOKING,
     apart: PART_NAMES.flatMap(name => [name, PARTS[name].goneAt ?? [], PARTS[name].gone ?? []].flat()),
   },
   crew: { read: fields.crewPerson, together: [['rate', 'rateUnit']], lists: {} },
