@@ -600,9 +600,9 @@ test('three copies merge to the same content in any order', () =>
   fc.assert(
     fc.property(exactHistories, ({ clocks, steps }) => {
       // If something is deleted here and changed there, what a third device did before is lost or kept by chance.
-      // Of two regions that were chosen apart, the one of the newer list wins.
+      // Of what two devices filled in apart, the values of the newer setting win.
       const depends = ({ act, pick }: (typeof steps)[0]): boolean =>
-        ['remove', 'dropInvoice', 'region'].includes(act) || (/entr/i.test(act) && pick % 5 === 4);
+        ['remove', 'dropInvoice', 'region', 'setUp'].includes(act) || (/entr/i.test(act) && pick % 5 === 4);
       play({ clocks, steps: steps.filter(step => !depends(step)) });
       const [a, b, c] = copies().map(sent) as [Database, Database, Database];
       // Of two documents that were started apart, the one that was changed last wins, and that can depend on the order.
