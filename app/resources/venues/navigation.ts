@@ -5,6 +5,7 @@ import '../../core/ui/hooks';
 import { restFocus } from '../../core/ui/key-guard';
 import { leavingPage, type PageState } from '../../core/ui/pages';
 import { redrawKeeping } from '../../core/ui/redraw';
+import { dropDoubleClick } from '../../core/ui/tap-guard';
 
 /** The id of the open venue, or an empty string while the list is shown. */
 let here = '';
@@ -34,6 +35,7 @@ export function show(id = ''): void {
   // If another section is open, the venue's page is rendered when the user returns.
   if (!card?.isConnected) return;
   redrawKeeping(card, () => draw(card), { typed: false });
+  dropDoubleClick();
   // On a venue's page, focus the back button. In the list, focus the card of the venue that was just closed, or the
   // heading if it was deleted.
   const control = card.querySelector<HTMLElement>(`.back-btn, [data-fk="venue:${CSS.escape(from)}"]`);
