@@ -3,6 +3,7 @@ import { todayISO } from '../core/base/dates';
 import { byId } from '../core/store/database';
 import { leavingPage, type PageState } from '../core/ui/pages';
 import { redrawKeeping } from '../core/ui/redraw';
+import { dropDoubleClick } from '../core/ui/tap-guard';
 import { monthOf } from './calendar/calendar';
 import { beforeLeaving } from './slots';
 
@@ -56,6 +57,8 @@ export const go: Navigate = patch => {
   redrawKeeping(card, () => draw(card), { typed: samePage });
   // Changing only the month or day doesn't scroll, so the next and previous buttons stay under the finger.
   if (!patch.view) return;
+  // The second half of a double tap would press whatever the new page has there, such as the clock.
+  dropDoubleClick();
   if (hadFocus && !card.contains(document.activeElement)) restoreFocus(card);
   window.scrollTo({ top: 0, behavior: 'instant' });
 };

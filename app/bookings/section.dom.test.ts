@@ -220,3 +220,14 @@ test('an expanded list stays expanded after a re-render', () => {
   card.querySelector('button')?.click();
   expect(texts('button')).toEqual(['Show all (7)']);
 });
+
+test('the second half of a double tap presses nothing on the page that the first half opened', () => {
+  book('Gala');
+  cell(TODAY).click();
+  const tap = (detail: number): unknown =>
+    find('[data-fk="booking:Gala"]', card).dispatchEvent(new MouseEvent('click', { bubbles: true, detail }));
+  tap(2);
+  expect(viewState.view).toBe('day');
+  tap(1);
+  expect(viewState.view).toBe('booking');
+});

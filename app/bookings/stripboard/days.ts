@@ -21,6 +21,7 @@ export async function removeBreak(booking: Booking, id: string): Promise<void> {
   if (!day) return;
   const scenes = day.n === day.of ? 'go back to Not scheduled yet' : 'join the next day';
   if (!(await ask(`Remove day ${day.n}? Its scenes ${scenes}.`))) return;
-  focusNeighbour(booking, id);
+  // After a click, the heading gets the focus, because an arrow key that should scroll the page would move that strip.
+  if (document.activeElement?.matches(':focus-visible')) focusNeighbour(booking, id);
   saveBoard(booking, board => void (board.list = board.list.filter(item => item.id !== id)));
 }

@@ -99,6 +99,8 @@ test('an empty board shows how to begin, and warns when its days differ from the
   await expect.poll(focused).toBe('hday-2');
   await press('Remove day 2');
   expect(ask).toHaveBeenLastCalledWith('Remove day 2? Its scenes go back to Not scheduled yet.');
+  // This day's ✕ was clicked without having the focus, so the next arrow key must not move a strip.
+  await expect.poll(() => document.activeElement?.tagName).toBe('H1');
   await expectText('The booking has 3 days but the board has 1.');
   await press('Add the missing days');
   await expectText('2 shooting days added');

@@ -3,6 +3,7 @@ import { h } from '../../core/base/element';
 import type { Booking } from '../../core/store/model';
 import { addRow } from '../../core/ui/add-row';
 import { iconButton, nameFor } from '../../core/ui/components';
+import { guardDoubleTap } from '../../core/ui/tap-guard';
 import { tickBox } from '../../core/ui/tick-box';
 import { removeButton } from '../lists/block';
 import { offerArchive } from './archive-offer';
@@ -46,7 +47,8 @@ function itemRow(
     'div',
     { class: 'check-row' },
     h('label', { class: done ? 'check done' : 'check' }, box, h('span', null, text)),
-    open && iconButton('→', `Open: ${text}`, open, { title: 'Open what this line is about' }),
+    // The page can scroll to a block whose ✕ is then under the finger.
+    open && guardDoubleTap(iconButton('→', `Open: ${text}`, open, { title: 'Open what this line is about' })),
     custom && removeButton(stage, 'Remove item', { id, text }, () => removeCustomItem(booking, id)),
   );
 }

@@ -11,6 +11,7 @@ import { db } from '../../core/store/database';
 import { button, keepFoldOpen } from '../../core/ui/components';
 import { copyText } from '../../core/ui/copy-text';
 import { oneAtATime } from '../../core/ui/load';
+import { marksInText } from '../../core/ui/marks';
 import { busy, toast } from '../../core/ui/messages';
 import { settingsLink } from '../../core/ui/place-link';
 import { runOrToast, card } from './card';
@@ -41,7 +42,7 @@ export const feedCard = (): HTMLElement =>
 function feedControls(adapter: StorageAdapter | null): Child {
   if (!adapter)
     return hint(
-      'Link a cloud storage first (the menu ☰ at the top, then ',
+      ...marksInText('Link a cloud storage first (the menu ☰ at the top, then '),
       settingsLink('Storage, sync & backups', 'Storage, sync & backups'),
       ').',
     );

@@ -63,7 +63,9 @@ const RULES: [selectors: string, declarations: string][] = [
   ['.fact-dot', 'white-space:nowrap'],
   // Fixed widths keep the columns of one day's table in line with the next day's.
   ['.cs-schedule th:first-child', 'width:72px'],
+  // An address that wraps is hard to copy from paper.
   ['.cs-crew th:nth-child(4)', 'width:20%'],
+  ['.cs-crew th:nth-child(5)', 'width:30%'],
   ['.cs-scenes th', 'width:11%'],
   ['.cs-scenes th:nth-child(3)', 'width:45%'],
   ['.cs-schedule td,.cs-scenes td:nth-child(3),.cs-contacts td', 'overflow-wrap:anywhere'],

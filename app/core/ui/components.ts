@@ -9,13 +9,13 @@ import { withMarks } from './marks';
  */
 export const button = (
   words: Child,
-  onclick: (event: MouseEvent) => unknown,
+  onclick: () => unknown,
   look = '',
   more: Attributes<'button'> = {},
 ): HTMLButtonElement =>
   h(
     'button',
-    { type: 'button', class: look ? `btn ${look}` : 'btn', onclick: event => void onclick(event), ...more },
+    { type: 'button', class: look ? `btn ${look}` : 'btn', onclick: () => void onclick(), ...more },
     withMarks(words),
   );
 
@@ -34,7 +34,7 @@ export const backBtn = (label: string, onclick: () => void): HTMLButtonElement =
 export const iconButton = (
   mark: string,
   label: string,
-  onclick: (event: MouseEvent) => void,
+  onclick: () => void,
   more: Attributes<'button'> = {},
 ): HTMLButtonElement => button(mark, onclick, 'ghost icon', { 'aria-label': label, ...more });
 

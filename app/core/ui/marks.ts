@@ -18,7 +18,7 @@ export const withMarks = (label: Child): Child =>
 
 /** Arrows and signs that read as text inside a sentence. */
 const TEXT = /[+−→←↑↓]/g;
-const IN_SENTENCE = new RegExp(`(?<=^|[\\s(])([${MARKS.replace(TEXT, '')}])(?=[\\s.,:;)]|$)`);
+const IN_SENTENCE = new RegExp(`(?<=^|[\\s(“])([${MARKS.replace(TEXT, '')}])(?=[\\s.,:;)]|$)`);
 
 /** Draws the marks within a sentence as icons, so that a hint shows the same as the buttons that it names. */
 export const marksInText = (text: string): Child[] =>

@@ -77,10 +77,16 @@ test.each([90, 150, 230])(
 );
 
 test('a hint draws the marks that its buttons show, and leaves other characters alone', () => {
-  const text = 'Tap ▲ ▼, then ✎ (or ⠿). Settings → About, 2 + 2';
+  const text = 'Tap ▲ ▼, then ✎ (or ⠿), “＋ Day” or Settings → About, 2 + 2';
   const holder = show(600, marksInText(text));
   expect(holder.textContent).toBe(text);
-  expect([...holder.querySelectorAll('.mark')].map(mark => mark.textContent)).toEqual(['▲', '▼', '✎', '⠿']);
+  expect([...holder.querySelectorAll('.mark')].map(mark => mark.textContent)).toEqual([
+    '▲',
+    '▼',
+    '✎',
+    '⠿',
+    '＋',
+  ]);
 });
 
 test.each([

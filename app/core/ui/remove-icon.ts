@@ -1,6 +1,6 @@
 /** The ✕ that removes a row of a list. */
-import type { Attributes } from '../base/element';
-import { iconButton } from './components';
+import { h, type Attributes } from '../base/element';
+import { withMarks } from './marks';
 import { ask } from './messages';
 import { guardDoubleTap } from './tap-guard';
 
@@ -28,7 +28,20 @@ export function removeIcon(
     remove();
   };
   // The next row slides under the finger, so a double tap must count once.
-  return guardDoubleTap(iconButton('✕', label, press, { 'data-removes': list, ...more }));
+  return guardDoubleTap(
+    h(
+      'button',
+      {
+        type: 'button',
+        class: 'btn ghost icon',
+        'aria-label': label,
+        'data-removes': list,
+        onclick: event => void press(event),
+        ...more,
+      },
+      withMarks('✕'),
+    ),
+  );
 }
 
 /** Moves the focus from a ✕ to the next one of its list. After the last one, it goes to the heading once the row is gone. */

@@ -2,8 +2,10 @@
 import { byId } from '../../core/store/database';
 import type { Venue } from '../../core/store/model';
 import '../../core/ui/hooks';
+import { restFocus } from '../../core/ui/key-guard';
 import { leavingPage, type PageState } from '../../core/ui/pages';
 import { redrawKeeping } from '../../core/ui/redraw';
+import { dropDoubleClick } from '../../core/ui/tap-guard';
 
 /** The id of the open venue, or an empty string while the list is shown. */
 let here = '';
@@ -33,11 +35,12 @@ export function show(id = ''): void {
   // If another section is open, the venue's page is rendered when the user returns.
   if (!card?.isConnected) return;
   redrawKeeping(card, () => draw(card), { typed: false });
-  // On a venue's page, focus the back button. In the list, focus the card of the venue that was just closed.
-  const control =
-    card.querySelector<HTMLElement>(`.back-btn, [data-fk="venue:${CSS.escape(from)}"]`) ??
-    card.querySelector('button');
-  control?.focus({ preventScroll: true });
+  dropDoubleClick();
+  // On a venue's page, focus the back button. In the list, focus the card of the venue that was just closed, or the
+  // heading if it was deleted.
+  const control = card.querySelector<HTMLElement>(`.back-btn, [data-fk="venue:${CSS.escape(from)}"]`);
+  if (control) control.focus({ preventScroll: true });
+  else restFocus(card.querySelector('h1') ?? card, false);
   window.scrollTo({ top: 0, behavior: 'instant' });
 }
 

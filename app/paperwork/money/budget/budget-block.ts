@@ -69,7 +69,7 @@ export const budgetWork: WorkBlock = {
   },
 };
 
-const note = (text: string, warning = false): HTMLElement =>
+const note = (text: Child, warning = false): HTMLElement =>
   h('p', { class: warning ? 'warn small' : 'muted small' }, text);
 
 function forecastNote({ forecast, est }: BudgetTotals): Child {
@@ -85,7 +85,11 @@ function marginNote({ quoted, margin }: BudgetTotals): Child {
   if (quoted === null || margin === null) return null;
   const share = quoted > 0 ? ` (${Math.round((margin * 100) / quoted)}%)` : '';
   return note(
-    `Quoted to the client: ${fmtMoney(quoted)} before tax. Left for you after costs: ${fmtMoney(margin)}${share}.`,
+    [
+      `Quoted to the client: ${fmtMoney(quoted)} before tax. Left for you after costs: `,
+      // Browsers would break the line after the minus sign.
+      h('span', { class: 'fact' }, `${fmtMoney(margin)}${share}.`),
+    ],
     margin < 0,
   );
 }

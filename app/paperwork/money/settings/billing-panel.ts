@@ -5,6 +5,7 @@ import { count, joinWithDots } from '../../../core/base/text';
 import { currency, inMoney } from '../../../core/store/queries';
 import { button, labelled } from '../../../core/ui/components';
 import { toast } from '../../../core/ui/messages';
+import { marksInText } from '../../../core/ui/marks';
 import { settingsLink } from '../../../core/ui/place-link';
 import { storedText } from '../../../core/ui/redraw';
 import { saveWhenLeft } from '../../../core/ui/save-when-left';
@@ -49,7 +50,9 @@ export const billingPanel = (): HTMLElement =>
     h(
       'p',
       { class: 'muted' },
-      'The lines you charge again and again. Pick them into a quote or invoice with “＋ From the price list”. It starts from typical freelance rates where you work.',
+      marksInText(
+        'The lines you charge again and again. Pick them into a quote or invoice with “＋ From the price list”. It starts from typical freelance rates where you work.',
+      ),
     ),
     h(
       'div',
