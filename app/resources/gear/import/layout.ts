@@ -91,6 +91,7 @@ const MAX_HEADING_COLUMN = 20;
 function hasHeadingColumn(rows: Row[]): boolean {
   const headings = rows.flatMap(({ cells }) => cells[0] || []);
   const [first, ...others] = rows;
+  const second = filledCells(others[0]?.cells ?? []);
   return (
     !!first &&
     !first.made &&
@@ -99,7 +100,9 @@ function hasHeadingColumn(rows: Row[]): boolean {
     headings.length >= rows.length - 1 &&
     others.every(({ cells }) => filledCells(cells).length > 1) &&
     !areKnownHeadings(filledCells(first.cells)) &&
-    ((headings.some(heading => listedHeading(heading)?.kind === 'name') && areKnownHeadings(headings)) ||
+    // "Gear; Money" can stand above the headings "Name; Price".
+    !(hasNameHeading(second) && areKnownHeadings(second)) &&
+    ((hasNameHeading(headings) && areKnownHeadings(headings)) ||
       (!first.cells[0] &&
         headings.every(standardCategory) &&
         !others.some(({ cells }) => isNumber(cells[1] ?? ''))))
@@ -148,7 +151,9 @@ function areSubheadings(cells: string[], above: string[]): boolean {
 
 /** Recognises "Name; Price; Shelf" below "Gear; Money; Where". No item is called "Name". */
 const areHeadingsOnly = (cells: string[]): boolean =>
-  cells.length > 1 && cells.every(headingKind) && cells.some(cell => listedHeading(cell)?.kind === 'name');
+  cells.length > 1 && cells.every(headingKind) && hasNameHeading(cells);
+
+const hasNameHeading = (cells: string[]): boolean => cells.some(cell => listedHeading(cell)?.kind === 'name');
 
 /** Whether a heading in `above` stands over this and the next cell, as a merged cell does. */
 const spansColumns = (above: string[], cells: string[]): boolean =>
