@@ -91,7 +91,6 @@ const MAX_HEADING_COLUMN = 20;
 function hasHeadingColumn(rows: Row[]): boolean {
   const headings = rows.flatMap(({ cells }) => cells[0] || []);
   const [first, ...others] = rows;
-  const second = filledCells(others[0]?.cells ?? []);
   return (
     !!first &&
     !first.made &&
@@ -100,8 +99,8 @@ function hasHeadingColumn(rows: Row[]): boolean {
     headings.length >= rows.length - 1 &&
     others.every(({ cells }) => filledCells(cells).length > 1) &&
     !areKnownHeadings(filledCells(first.cells)) &&
-    // "Gear; Money" can stand above the headings "Name; Price".
-    !(hasNameHeading(second) && areKnownHeadings(second)) &&
+    // A title and "Gear; Money" can stand above the headings "Name; Price".
+    !others.slice(0, 2).some(({ cells }) => areHeadingsOnly(filledCells(cells))) &&
     ((hasNameHeading(headings) && areKnownHeadings(headings)) ||
       (!first.cells[0] &&
         headings.every(standardCategory) &&
