@@ -8,7 +8,7 @@ import { fakeCamera } from '../../qr/fixtures/camera';
 import { me } from '../clock';
 import { drawCameraDisplay } from '../fixtures/displays';
 import { storedLog, storeLog } from '../fixtures/stored-log';
-import { endTake, openTake, startTake } from '../takes';
+import { endTake, startTake } from '../takes';
 import { fmt, rate, tcToFrames } from '../timecode';
 import { applySync } from './apply';
 import { openSync } from './sheet';
@@ -167,16 +167,6 @@ test('a Roll or Cut on a linked device while the sheet is open isn’t undone by
   await box.fill('01000012');
   await press('Sync');
   expect(storedLog()).toMatchObject({ take: 2, sync: { rolling: true } });
-});
-
-test('the first sync carries on a take that the prompter has started', async () => {
-  storeLog({ mode: 'record' });
-  startTake('l');
-  close = openSync(storedLog());
-  await box.fill('01000012');
-  await press('Sync');
-  expect(storedLog()).toMatchObject({ take: 1, sync: { rolling: true }, notes: [{ take: 1 }] });
-  expect(openTake('l')?.number).toBe(1);
 });
 
 test('clearing the sync of a running camera ends its take', async () => {

@@ -7,9 +7,8 @@ import { button } from '../../core/ui/components';
 import { announce, toast } from '../../core/ui/messages';
 import { haptic } from '../../core/ui/prefs';
 import { sheet } from '../../core/ui/sheet';
-import { nowTc } from '../logs';
+import { isTimecodeRunning, nowTc } from '../logs';
 import { framesToTc, rate, tcToFrames } from '../timecode';
-import { openTake } from '../takes';
 import { clearSync, applySync } from './apply';
 import { scanCard } from './scan-card';
 import './sheet.css';
@@ -22,7 +21,7 @@ export function openSync({ id, sync, mode, rate: rateId }: TimecodeLog): () => v
   const fps = rate(rateId);
   const closed = new AbortController();
 
-  let isRunning = !!openTake(id);
+  let isRunning = !!sync && sync.rolling !== false;
   const recording = h('input', { type: 'checkbox', checked: isRunning });
   const live = h('p', { class: 'tc-live' });
   function showLive(): void {
@@ -30,7 +29,7 @@ export function openSync({ id, sync, mode, rate: rateId }: TimecodeLog): () => v
     const running = log && nowTc(log);
     live.textContent = running ? `Running: ${running}` : 'Not synced yet';
     // If a linked device rolls or cuts meanwhile, the old answer would end its take or start another one.
-    if (!!openTake(id) !== isRunning) recording.checked = isRunning = !isRunning;
+    if (log && isTimecodeRunning(log) !== isRunning) recording.checked = isRunning = !isRunning;
   }
 
   function apply(frames: number, ms: number, how: 'typed' | 'camera'): void {
