@@ -12,7 +12,7 @@ import { clockOffset, me } from './clock';
 import { followLinkedDeviceNotice } from './link/controls';
 import { isTimecodeRunning, nowTc } from './logs';
 import { state } from './state';
-import { cut, isRolledOrCutElsewhere, roll } from './takes';
+import { cut, isRolledOrCutElsewhere, openTake, roll } from './takes';
 import { frameSeparator, rate } from './timecode';
 
 const loadSync = onUse('the sync sheet', () => import('./sync/sheet'));
@@ -131,7 +131,8 @@ function rollRow(log: TimecodeLog): HTMLElement {
     'div',
     { class: 'rollcut' },
     control,
-    rolling ? pill('REC', 'danger') : pill('STBY'),
+    // Before the first sync, only the prompter can roll.
+    openTake(id) ? pill('REC', 'danger') : pill('STBY'),
     !sync && h('span', { class: 'muted small' }, 'Sync first'),
   );
   // Roll turns into Cut under the finger, so a double tap must count once.

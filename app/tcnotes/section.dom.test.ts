@@ -11,7 +11,7 @@ import { me } from './clock';
 import { pushNote } from './logs';
 import { tcnotes } from './section';
 import { showView, state, switchLog } from './state';
-import { startTake } from './takes';
+import { endTake, startTake } from './takes';
 import { fmt, rate, tcToFrames } from './timecode';
 
 const START = Date.parse('2026-03-02T06:00:00Z');
@@ -234,6 +234,10 @@ test('Roll turns into Cut, and a sync from an unmeasured clock is pointed out', 
   open(logWith({ mode: 'record', sync: null }));
   await expect.element(button('Roll: start the timecode count')).toBeDisabled();
   expect(find('.rollcut').textContent).toBe('● RollSTBYSync first');
+  // The prompter can roll before the first sync.
+  startTake('l');
+  await until(() => find('.rollcut').textContent === '● RollRECSync first');
+  endTake('l');
 
   changeLog('l', log => void (log.sync = { ...synced, rolling: false, dev: 'phone' }));
   await expect.element(page.getByText(/^⚠ Synced on another device/)).toBeVisible();

@@ -56,6 +56,13 @@ test('a camera clock that another device runs is read through the measured offse
   expect(stored().sync).toMatchObject({ frames: at24('01:00:15:00'), ms: START, dev: me.id });
 });
 
+test('a take that an unlinked device started never ends before its start', () => {
+  store({ mode: 'record', sync: { ...held, ms: START + 95_000, rolling: true, dev: 'stranger' }, take: 1 });
+  wait(10);
+  cut('l');
+  expect(stored().sync).toMatchObject({ frames: held.frames, rolling: false });
+});
+
 test('a take that another device started is timed by that device’s clock', () => {
   rememberClockOffset('phone', { off: 90_000, rtt: 4 });
   const note = { id: 'n', kind: 'roll', take: 1 };

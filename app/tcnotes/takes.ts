@@ -104,7 +104,8 @@ export function cut(logId: string, shown?: number): string | null {
   const sync = log && cameraClock(log);
   if (!sync || !isTimecodeRunning(log)) return null;
   const fps = rate(log.rate);
-  const frames = framesAt(sync, fps, nowOn(sync.dev));
+  // A clock that is behind that of an unlinked device would count back past the start of the take.
+  const frames = Math.max(sync.frames, framesAt(sync, fps, nowOn(sync.dev)));
   // A display that is behind the start or ahead of the clock was synced wrongly before.
   const counted = shown !== undefined && shown >= sync.frames && shown <= frames ? shown : frames;
   const length = durationText(counted - sync.frames, fps);

@@ -8,7 +8,7 @@ import { fakeCamera } from '../../qr/fixtures/camera';
 import { me } from '../clock';
 import { drawCameraDisplay } from '../fixtures/displays';
 import { storedLog, storeLog } from '../fixtures/stored-log';
-import { startTake } from '../takes';
+import { endTake, startTake } from '../takes';
 import { fmt, rate, tcToFrames } from '../timecode';
 import { applySync } from './apply';
 import { openSync } from './sheet';
@@ -155,12 +155,27 @@ test('after midnight, a new sync keeps the night’s notes behind the evening’
   expect(storedLog().sync?.frames).toBe(day - 2400);
 });
 
+test('a Roll or Cut on a linked device while the sheet is open isn’t undone by the sync', async () => {
+  open({ mode: 'record', sync: held });
+  const recording = checkbox(/recording right now/);
+  startTake('l');
+  await expect.element(recording).toBeChecked();
+  endTake('l');
+  await expect.element(recording).not.toBeChecked();
+  startTake('l');
+  await expect.element(recording).toBeChecked();
+  await box.fill('01000012');
+  await press('Sync');
+  expect(storedLog()).toMatchObject({ take: 2, sync: { rolling: true } });
+});
+
 test('clearing the sync of a running camera ends its take', async () => {
   const sync = { frames: 0, ms: Date.now() - 75_000, rolling: true };
   open({ mode: 'record', sync, take: 1, notes: [{ id: 'n', kind: 'roll', take: 1 }] });
   await expect.element(checkbox(/recording right now/)).toBeChecked();
   await press('Clear sync');
   expect(storedLog()).toMatchObject({ sync: null, notes: [{ dur: expect.stringMatching(/^1:/) }] });
+  await expect.element(checkbox(/recording right now/)).toBeChecked();
   await expect.element(page.getByText('Not synced yet')).toBeVisible();
   await expect.element(page.getByRole('button', { name: 'Clear sync' })).not.toBeInTheDocument();
 });

@@ -7,7 +7,7 @@ import { button } from '../../core/ui/components';
 import { announce, toast } from '../../core/ui/messages';
 import { haptic } from '../../core/ui/prefs';
 import { sheet } from '../../core/ui/sheet';
-import { nowTc } from '../logs';
+import { isTimecodeRunning, nowTc } from '../logs';
 import { framesToTc, rate, tcToFrames } from '../timecode';
 import { clearSync, applySync } from './apply';
 import { scanCard } from './scan-card';
@@ -21,14 +21,17 @@ export function openSync({ id, sync, mode, rate: rateId }: TimecodeLog): () => v
   const fps = rate(rateId);
   const closed = new AbortController();
 
+  let isRunning = !!sync && sync.rolling !== false;
+  const recording = h('input', { type: 'checkbox', checked: isRunning });
   const live = h('p', { class: 'tc-live' });
   function showLive(): void {
     const log = byId('logs', id);
     const running = log && nowTc(log);
     live.textContent = running ? `Running: ${running}` : 'Not synced yet';
+    // If a linked device rolls or cuts meanwhile, the old answer would end its take or start another one.
+    if (log && isTimecodeRunning(log) !== isRunning) recording.checked = isRunning = !isRunning;
   }
 
-  const recording = h('input', { type: 'checkbox', checked: !!sync && sync.rolling !== false });
   function apply(frames: number, ms: number, how: 'typed' | 'camera'): void {
     const synced = applySync(id, { frames, fps, ms, how, recording: recording.checked });
     close();
@@ -55,6 +58,8 @@ export function openSync({ id, sync, mode, rate: rateId }: TimecodeLog): () => v
   const clearButton = button('Clear sync', clear, 'ghost danger tc-clear');
   function clear(): void {
     if (!clearSync(id)) return close();
+    // This has ended the take in the log, but the camera may still be recording.
+    isRunning = false;
     toast('Sync cleared');
     clearButton.remove();
     el.focus({ preventScroll: true });

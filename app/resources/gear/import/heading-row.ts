@@ -23,7 +23,8 @@ export function findHeader(rows: Row[]): number {
       if (cells.length > 2) return index;
       // "Equipment" heads a narrow list, but can also be the title above the headings of a wide one.
       if (cells.length > widestAbove) narrow = index;
-    } else if (narrow >= 0) break;
+      // Below a title, "Gear; Money" can stand above the headings.
+    } else if (narrow >= 0 && index > narrow + 1) break;
     widestAbove = Math.max(widestAbove, cells.length);
   }
   return narrow >= 0 ? narrow : findUnknownHeadings(rows);

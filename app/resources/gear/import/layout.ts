@@ -99,7 +99,9 @@ function hasHeadingColumn(rows: Row[]): boolean {
     headings.length >= rows.length - 1 &&
     others.every(({ cells }) => filledCells(cells).length > 1) &&
     !areKnownHeadings(filledCells(first.cells)) &&
-    ((headings.some(heading => listedHeading(heading)?.kind === 'name') && areKnownHeadings(headings)) ||
+    // A title and "Gear; Money" can stand above the headings "Name; Price".
+    !others.slice(0, 2).some(({ cells }) => areHeadingsOnly(filledCells(cells))) &&
+    ((hasNameHeading(headings) && areKnownHeadings(headings)) ||
       (!first.cells[0] &&
         headings.every(standardCategory) &&
         !others.some(({ cells }) => isNumber(cells[1] ?? ''))))
@@ -148,7 +150,9 @@ function areSubheadings(cells: string[], above: string[]): boolean {
 
 /** Recognises "Name; Price; Shelf" below "Gear; Money; Where". No item is called "Name". */
 const areHeadingsOnly = (cells: string[]): boolean =>
-  cells.length > 1 && cells.every(headingKind) && cells.some(cell => listedHeading(cell)?.kind === 'name');
+  cells.length > 1 && cells.every(headingKind) && hasNameHeading(cells);
+
+const hasNameHeading = (cells: string[]): boolean => cells.some(cell => listedHeading(cell)?.kind === 'name');
 
 /** Whether a heading in `above` stands over this and the next cell, as a merged cell does. */
 const spansColumns = (above: string[], cells: string[]): boolean =>
