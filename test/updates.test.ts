@@ -265,8 +265,8 @@ test('what was used with an older build, such as the PDF reader, works offline a
       await cache.delete(url);
       await cache.put(`${file.replace(/-.{8}(\.\w+)$/, '-OLDBUILD$1')}?${hash}`, new Response('old'));
     }
-    // An older build's text recognition, whose model had another name.
-    await cache.put('text-recognition/eng.traineddata.gz?old', new Response('old'));
+    // An older build's text recognition.
+    await cache.put('text-recognition/eng.traineddata?old', new Response('old'));
     return keys.length;
   });
   // The reader, its worker and two character maps.
