@@ -25,7 +25,11 @@ test('picks the reader that matches the file type', async () => {
   ]);
   const utf16 = new Uint8Array([0xff, 0xfe, 0xc9, 0, 0x54, 0, 0xc9, 0]);
   expect(await readScriptFile(new File([utf16], 'a.txt'))).toEqual([{ text: 'ÉTÉ', heading: false }]);
-  for (const other of [new Uint8Array([0xd0, 0xcf, 0x11, 0xe0, 0]), '{\\rtf1 One}'])
+  for (const other of [
+    new Uint8Array([0xd0, 0xcf, 0x11, 0xe0, 0]),
+    '{\\rtf1 One}',
+    `e${'\u0301'.repeat(200_000)}`,
+  ])
     await expect(readScriptFile(new File([other], 'a.doc'))).rejects.toThrow(
       'This is not a script that Zarn can read.',
     );

@@ -23,8 +23,17 @@ export function scriptKind({ name, type }: Pick<File, 'name' | 'type'>): ScriptK
   return ending === '.pdf' || type === 'application/pdf' ? 'pdf' : 'text';
 }
 
+/** Matches more accents on one letter than any language has. Browsers hang when they render thousands of them. */
+const PILED_ACCENTS = /\p{M}{50}/u;
+
 /** Rejects with a message that can be shown to the user. */
 export async function readScriptFile(file: File): Promise<ScriptLine[]> {
+  const lines = await linesOf(file);
+  if (lines.some(({ text }) => PILED_ACCENTS.test(text))) throw new Error(REFUSALS.notText);
+  return lines;
+}
+
+async function linesOf(file: File): Promise<ScriptLine[]> {
   switch (scriptKind(file)) {
     case 'docx':
       return docxToLines(file);
