@@ -3,7 +3,7 @@ import { nodes } from '../core/base/element';
 import { subscribe, syncEngine } from '../core/store/database';
 import { calmRedraws } from '../core/ui/calm-redraws';
 import { keepLostText } from '../core/ui/lost-text';
-import { redrawKeeping } from '../core/ui/redraw';
+import { headingAbove, redrawKeeping } from '../core/ui/redraw';
 import type { Section } from '../core/ui/section';
 import { onFileDrop } from './file-drop';
 import { importScript } from './script/open';
@@ -64,10 +64,12 @@ function render(card: HTMLElement): () => void {
   };
 }
 
-/** Starts a newly opened page at its top, and gives it the focus that was lost with the pressed control. */
+/**
+ * Starts a newly opened page at its top, with the focus on its heading if it was lost with the last page. Another device may
+ * have deleted the open log, and the next key must press nothing then.
+ */
 function arrive(card: HTMLElement): void {
-  if (document.activeElement === document.body)
-    card.querySelector<HTMLElement>('.back-btn, .card.tap, .btn.primary')?.focus({ preventScroll: true });
+  if (document.activeElement === document.body) headingAbove(card)(false);
   window.scrollTo({ top: 0, behavior: 'instant' });
 }
 
