@@ -8,6 +8,7 @@ import { lsGet, lsSet } from '../core/store/device';
 import type { TimecodeLog } from '../core/store/model';
 import { holdDraft } from '../core/ui/held-drafts';
 import { leavingPage, type PageState } from '../core/ui/pages';
+import { dropDoubleClick } from '../core/ui/tap-guard';
 
 const VIEWS = ['notes', 'script', 'prompter'] as const;
 export type LogView = (typeof VIEWS)[number];
@@ -78,7 +79,10 @@ export const logSwitched = signal();
 
 /** Opens a log, or the list of logs for null. Without a view, the log opens on the one last used. */
 export function switchLog(id: string | null, view: string = state.view): void {
-  if (id !== state.openId) leavingPage.emit();
+  if (id !== state.openId) {
+    leavingPage.emit();
+    dropDoubleClick();
+  }
   state.openId = id;
   lsSet('huvo-tclog', id);
   showView(view);
