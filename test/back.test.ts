@@ -42,7 +42,8 @@ test('Back closes a sheet and then returns through the pages to the month, befor
   await page.getByRole('heading', { name: 'Next up' }).waitFor();
 
   // A sheet that was closed in the app leaves its entry behind, which must not cost a press.
-  await page.getByRole('button', { name: '+ New' }).tap();
+  // "Edit" was in the same place, so a tap this soon would be the second half of a double tap.
+  await page.getByRole('button', { name: '+ New' }).press('Enter');
   await sheet.getByRole('button', { name: 'Cancel' }).tap();
   await page.goBack();
   await expect.poll(() => page.url()).toBe('about:blank');
