@@ -420,8 +420,8 @@ export function fillRecord<Name extends ListName>(
 }
 
 /**
- * Gives a setting that is changed for the first time a timestamp that no clock shows. What nobody enters then yields to
- * the same setting of any other device, or of two new ones, to that of the older.
+ * Gives a setting that was never changed a timestamp that is earlier than any clock shows. Fields that the user doesn't fill
+ * in then yield to those of any other device. Between two new devices, the one that was set up first wins.
  */
 function begin(setting: { updatedAt?: number }): void {
   if (!time(setting.updatedAt)) setting.updatedAt = Math.round((Date.UTC(2100, 0) - Date.now()) / 10);

@@ -23,9 +23,10 @@ export function entriesOf(holder: unknown, keys: readonly string[]): Map<string,
   for (const entry of holder as unknown[]) {
     const own = String((isObject(entry) ? keys.map(key => entry[key]).find(Boolean) : entry) ?? '');
     let key = own;
+    let copy = used.get(own) ?? 1;
     // Number the entries whose key is missing or was used before.
-    for (let copy = used.get(own) ?? 1; !key || entries.has(key); used.set(own, copy))
-      key = `${own}#${++copy}`;
+    while (!key || entries.has(key)) key = `${own}#${++copy}`;
+    used.set(own, copy);
     entries.set(key, entry);
   }
   return entries;

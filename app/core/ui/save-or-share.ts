@@ -35,9 +35,9 @@ export async function shareOrDownload(
       toast(`Could not share: ${reason(failure)}`);
       return 'stopped';
     }
-  const delivery = await shareInBrowser(file, { title, ...(text && { text }) });
-  if (delivery === 'downloaded' && saved) toast(saved);
-  return delivery;
+  const result = await shareInBrowser(file, { title, ...(text && { text }) });
+  if (result === 'downloaded' && saved) toast(saved);
+  return result;
 }
 
 async function shareInBrowser(file: File, details: ShareData): Promise<ShareResult> {
