@@ -121,7 +121,7 @@ const noted = ({ fields }: Changes, unit: string): number =>
 export const lastChange = (changes: Changes, unit: string): number =>
   Math.max(changes.since, ...pathsTo(unit).map(path => noted(changes, path)));
 
-/** Returns the later time of each unit, without those that don't tell more than the time of something around them. */
+/** Returns the later time of each unit. Leaves out those that are part of something that changed as late or later. */
 export function joinChanges(...versions: Changes[]): Changes {
   const since = Math.max(...versions.map(version => version.since));
   const fields = new Map<string, number>();

@@ -78,7 +78,7 @@ export type Status = (typeof STATUSES)[number];
 
 /** A contact of a booking. */
 export interface Stakeholder {
-  /** The first name, once the contact was renamed. Until then, the name tells contacts apart. */
+  /** The name that the contact had when it was first edited. Until then, the name tells contacts apart. */
   readonly id?: string;
   readonly name?: string;
   readonly role?: string;
@@ -87,7 +87,7 @@ export interface Stakeholder {
 }
 
 export interface EditDay {
-  /** The first date, once the edit day was moved. Until then, the date tells edit days apart. */
+  /** The date that the edit day had when it was first edited. Until then, the date tells edit days apart. */
   readonly id?: string;
   readonly date: string;
   readonly start?: string;

@@ -136,7 +136,7 @@ function withoutTimes(record: Stored): Stored {
   return { ...bare(record), ...Object.fromEntries(parts) };
 }
 
-/** Drops surplus deletion marks and field times. Both copies must lose them before a merge, or they would always differ. */
+/** Drops surplus deletion marks and field times. Both copies must do so before a merge, or they would always differ. */
 export function withoutSurplus(copy: Database): Database {
   const surplus = withSurplusTimes(copy);
   const shortened = (record: Stored): Stored => (surplus.has(record) ? withoutTimes(record) : record);

@@ -4,7 +4,7 @@ import { reason } from '../base/text';
 import { files, isApp, type FileData } from '../native';
 import { toast } from './messages';
 
-/** What became of a file. "stopped" means that the user closed the share sheet, or was shown why sharing failed. */
+/** The outcome of sharing a file. "stopped" means that the user closed the share sheet, or was shown why sharing failed. */
 export type ShareResult = 'shared' | 'downloaded' | 'stopped';
 
 /** Returns false if the user cancelled, or if it failed and an error was shown. */
