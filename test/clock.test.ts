@@ -2,7 +2,8 @@ import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { todayISO } from '../app/core/base/dates';
 import type { Shift } from '../app/core/store/model';
-import { device, openApp, PHONE, stored, tabTo } from './app';
+import { device, newWindow, openApp, PHONE, stored, tabTo } from './app';
+import { serveSite } from './site';
 import { toasted } from './toasts';
 
 const HOUR = 3_600_000;
@@ -109,6 +110,17 @@ test('a shift runs on through a second window, a reload and a closed window', as
   expect(more).toEqual([]);
   expect(shift).toMatchObject({ bookingId: 'b', kind: 'shoot', end: expect.any(Number) });
   expect(shift?.breaks).toEqual([{ start: expect.any(Number), end: expect.any(Number), planned: 30 }]);
+});
+
+test('a running clock doesn’t keep the app from opening if the request for its strip is never answered', async () => {
+  const site = await serveSite();
+  const shift = { id: 's', bookingId: 'b', date: todayISO(), start: Date.now(), end: null, breaks: [] };
+  const data = { bookings: [booking('b', 'Harbour film')], shifts: [shift] };
+  const page = await newWindow(await device({ app: site.app, data }));
+  site.fault = path => path.includes('clock-strip');
+  await page.goto(site.app, { waitUntil: 'commit' });
+  await page.getByRole('heading', { name: 'Next up' }).waitFor();
+  expect(site.requests.some(path => path.includes('clock-strip'))).toBe(true);
 });
 
 test('hours are added, read in the chart and corrected by keyboard alone', async () => {

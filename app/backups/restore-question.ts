@@ -9,7 +9,7 @@ import { normalise } from '../core/store/shape';
 /** The user's own crew roles are only suggestions in a form, so a question doesn't mention them. */
 type CountedList = Exclude<ListName, 'myRoles'>;
 
-/** What a record of each list is called. */
+/** The nouns for each list's records. */
 const NOUNS: Record<CountedList, [one: string, many: string]> = {
   bookings: ['booking', 'bookings'],
   crew: ['person', 'people'],

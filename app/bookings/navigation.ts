@@ -47,7 +47,7 @@ export const go: Navigate = patch => {
     leavingPage.emit();
   }
   Object.assign(viewState, patch);
-  // The user can be away for days. A calendar that was left on today's month then shows the new one.
+  // The user can be away for days. A calendar that was left on the current month then shows the new one.
   if (viewState.cursor === monthOf(todayISO())) viewState.cursor = undefined;
   const card = holder;
   // Another section is showing. The new view is rendered when the user returns to Bookings.

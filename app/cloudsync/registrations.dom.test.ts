@@ -45,7 +45,7 @@ test.each<['ownDropboxKey' | 'ownGdriveId' | 'ownMsId', string, Record<string, s
   ['ownGdriveId', 'huvo-gdrive-id', { 'huvo-gdrive-on': '1', 'huvo-own-google': 'newer' }, 'newer'],
   ['ownMsId', 'huvo-ms-id', { 'huvo-provider': 'onedrive' }, 'old'],
   ['ownMsId', 'huvo-ms-id', { 'huvo-ms-token': '{}' }, ''],
-])('%s takes an older version’s %s beside %j as "%s"', (getter, oldKey, stored, expected) => {
+])('%s takes an older %s beside %j as "%s"', (getter, oldKey, stored, expected) => {
   Object.assign(localStorage, stored, { [oldKey]: ' old ' });
   expect([settings[getter](), localStorage.getItem(oldKey)]).toEqual([expected, null]);
 });

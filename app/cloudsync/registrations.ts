@@ -23,7 +23,7 @@ export interface WebdavSettings {
 
 interface OwnKey {
   key: Key;
-  /** Where older versions stored the registration. */
+  /** Where an older registration is stored. */
   oldKey: Key;
   /** Whether a sign-in was ever made on this device, which proves that the old value was complete. */
   wasUsed: () => boolean;
@@ -98,7 +98,7 @@ export const signIn = {
   },
 };
 
-/** Returns the developer's own registration. It first migrates one that an older version stored, unless it was half-typed. */
+/** Returns the developer's own registration. It first migrates an older one, unless that was half-typed. */
 function own(service: OwnService): string {
   const { key, oldKey, wasUsed } = OWN[service];
   const old = lsGet(oldKey)?.trim();

@@ -85,7 +85,7 @@ const KEYS = {
   'huvo-icloud-pending': { owner: 'cloudsync' },
   'huvo-ms-token': { owner: 'cloudsync', sealed: true },
   'huvo-ms-pkce': { owner: 'cloudsync' },
-  // Older versions stored a developer's own registrations here.
+  // A developer's own registrations, if they are older. The newer keys begin with "huvo-own-".
   'huvo-dropbox-key': { owner: 'cloudsync' },
   'huvo-gdrive-id': { owner: 'cloudsync' },
   'huvo-ms-id': { owner: 'cloudsync' },
@@ -132,5 +132,5 @@ export const keptByErase = (key: string): boolean => RULES.get(key)?.kept === tr
 /** The keys whose values the lock keeps in the vault beside the database, in the order of the table. */
 export const SEALED = [...RULES].filter(([key, rule]) => rule.sealed && key !== DATABASE).map(([key]) => key);
 
-/** Older versions used Microsoft's sign-in library, which left its tokens under "msal." keys. */
+/** Older sign-ins with Microsoft left their tokens under "msal." keys. */
 export const isSealedKey = (key: string): boolean => SEALED.includes(key) || key.startsWith('msal.');

@@ -7,13 +7,16 @@ const GROUP = /^\s*(?:[-*•] ?)?([^:,;\t]{2,30}): (\S.*)$/;
 /** A kind of kit before its items: "Camera – Canon C70, Canon R7". */
 const DASHED_GROUP = /^\s*(\p{L}+) [-–—] (\S.*)$/u;
 
-/** So many lines must have a label. Those between them can be headings, or name a single item. */
+/** The share of lines that must have a label. Those between them can be headings, or name a single item. */
 const LABELLED_SHARE = 0.6;
-/** A first part of so many words is a whole name, and what follows describes it: "Sachtler aktiv8 flowtech 75 MS, 0-12 kg". */
+/**
+ * If the first parts have this many words on average, they are whole names, and the other parts describe them: "Sachtler
+ * aktiv8 flowtech 75 MS, 0-12 kg".
+ */
 const WORDS_OF_WHOLE_NAME = 4;
-/** So many parts must hold a digit. Names of equipment often do, and remarks such as "body only, scratched" seldom. */
+/** The share of parts that must hold a digit. Names of equipment often do, and remarks such as "body only" seldom. */
 const NUMBERED_SHARE = 0.4;
-/** If more parts are bare numbers, they are quantities or prices. */
+/** If a larger share of the parts are bare numbers, they are quantities or prices. */
 const BARE_NUMBER_SHARE = 0.2;
 
 /**

@@ -35,7 +35,7 @@ export interface LockConfig {
   past?: string[];
   /** Wrong PINs since the last unlock. */
   attempts?: number;
-  /** When the wait after a wrong PIN should end, in epoch ms. `left` decides, because the clock can be set forward. */
+  /** When the wait after a wrong PIN ends, in epoch ms. Read only if `left` is missing: the clock can be set forward. */
   until?: number;
   /** What is left of that wait, in ms. It shrinks only while the app runs. */
   left?: number;
@@ -142,13 +142,15 @@ export function haveSameKey(one: LockConfig, other: LockConfig): boolean {
 export function takeConfig(): void {
   const [was, stored] = [held, readCfg()];
   if (!was || !stored) return;
-  if (isStale(stored, was))
+  if (isStale(stored, was)) {
+    const { left } = (stored.attempts ?? 0) > (was.attempts ?? 0) ? stored : was;
     saveCfg({
       ...was,
       attempts: Math.max(was.attempts ?? 0, stored.attempts ?? 0),
       until: Math.max(was.until ?? 0, stored.until ?? 0),
+      left,
     });
-  else holdCfg(stored);
+  } else holdCfg(stored);
   changedElsewhere.emit();
 }
 
@@ -164,7 +166,7 @@ export function adoptSavedConfig(saved: LockConfig): void {
 
 function isStale(stored: LockConfig, held: LockConfig): boolean {
   const replaced = pastOf(held).includes(stored.salt) && !pastOf(stored).includes(held.salt);
-  // A window still running a version without `max` writes back the whole record that it started with.
-  const fromOldVersion = stored.salt === held.salt && held.max !== undefined && stored.max === undefined;
-  return replaced || fromOldVersion;
+  // A window that started with older settings, which have no `max`, writes all of them back.
+  const isOlder = stored.salt === held.salt && held.max !== undefined && stored.max === undefined;
+  return replaced || isOlder;
 }

@@ -142,14 +142,20 @@ describe('changing the PIN', () => {
 
   test.each([
     ['an older PIN', { salt: 'older', past: [] }],
-    ['a version without longer PINs', { max: undefined }],
-  ])('settings written back by %s are overwritten, keeping the higher count', async (_, stale) => {
-    await storeLock({ past: ['older'], autoLock: 5 });
-    const current = storedLock();
-    await openWindow();
-    localStorage.setItem(LOCK, JSON.stringify({ ...current, ...stale, autoLock: 0, attempts: 3 }));
-    await expect.poll(storedLock).toEqual({ ...current, attempts: 3, until: 0 });
-  });
+    ['a window with older settings', { max: undefined }],
+  ])(
+    'settings written back by %s are overwritten, keeping the higher count and its wait',
+    async (_, stale) => {
+      await storeLock({ past: ['older'], autoLock: 5 });
+      const current = storedLock();
+      await openWindow();
+      localStorage.setItem(
+        LOCK,
+        JSON.stringify({ ...current, ...stale, autoLock: 0, attempts: 5, left: 9000 }),
+      );
+      await expect.poll(storedLock).toEqual({ ...current, attempts: 5, until: 0, left: 9000 });
+    },
+  );
 });
 
 describe('wrong PINs', () => {

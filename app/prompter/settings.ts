@@ -162,10 +162,10 @@ const SETTABLE: { [Key in SettingKey]: Clean<PrompterSettings[Key]> } = {
 };
 const isSetting = (key: string): key is SettingKey => Object.hasOwn(SETTABLE, key);
 
-/** Checks settings that another version or another device has written. Unknown settings are kept. */
+/** Checks settings from localStorage or from another device. Unknown ones are kept. */
 export function checkedSettings(stored: unknown): PrompterSettings {
   const settings: PrompterSettings = { ...DEF, ...(isObject(stored) ? stored : {}) };
-  // An earlier version had the highlight bar as one of the pointer's looks.
+  // In older settings, the highlight bar is one of the pointer's looks.
   if ((settings.lineLook as string) === 'band') Object.assign(settings, { lineLook: 'arrow', lineBar: true });
   for (const key of Object.keys(DEF) as SettingKey[])
     Object.assign(settings, { [key]: SETTABLE[key](settings[key]) ?? DEF[key] });

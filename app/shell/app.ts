@@ -121,8 +121,9 @@ async function start(): Promise<void> {
   wireDisplaySettings();
   wireStorage();
   initInstall(element('installBtn'));
-  // If a clock runs already, wait for its strip, or the page would jump when it appears.
-  await wireClock();
+  // If a clock runs already, wait for its strip, or the page would jump when it appears. Don't wait long: on a poor
+  // connection, a request can go unanswered for minutes.
+  await Promise.race([wireClock(), new Promise(resolve => setTimeout(resolve, 1000))]);
   startHost({ page: element('page'), bar: element('rolodex'), sections: SECTIONS, onNotice: paintCloud });
   paintCloud();
   watchBack();

@@ -7,7 +7,7 @@ import { newId } from './http';
 export interface EventContent {
   /** The key that the app attached, if any. */
   key?: string;
-  /** The time zone and the marks that the app attached. Older versions attached neither. */
+  /** The time zone and the marks that the app attached. Older events have neither. */
   zone?: string;
   sent?: string;
   title: string;

@@ -21,9 +21,14 @@ export const hoursOf = (job: string): Shift[] =>
 
 export const running = (job = runningJob()): Shift | null => hoursOf(job).find(isRunning) ?? null;
 
+const isRunningOn =
+  (job: string) =>
+  (shift: Shift): boolean =>
+    isRunning(shift) && jobOf(shift) === job;
+
 /** Changes the running shifts of a job. Returns false if there is none. */
 const changeRunning = (job: string, change: (shift: Draft<Shift>) => void): boolean =>
-  changeRecords('shifts', shift => isRunning(shift) && jobOf(shift) === job, change);
+  changeRecords('shifts', isRunningOn(job), change);
 
 function closeBreaks(shift: Draft<Shift>, at: number): void {
   for (const pause of shift.breaks) pause.end ??= at;
@@ -47,10 +52,9 @@ export function stopShift(job = runningJob()): Shift | null {
   return hoursOf(job).find(({ id }) => id === live?.id) ?? null;
 }
 
-/** Removes the running shift, as if the clock had not been started. */
+/** Removes the running shifts of a job, as if the clock had not been started. */
 export function discardShift(job: string): void {
-  const ids = db.shifts.filter(shift => isRunning(shift) && jobOf(shift) === job).map(({ id }) => id);
-  for (const id of ids) remove('shifts', id);
+  for (const { id } of db.shifts.filter(isRunningOn(job))) remove('shifts', id);
 }
 
 /** Starts a break of `planned` minutes. Returns false if no shift is running or a break is already open. */

@@ -128,6 +128,7 @@ export function hoursPanel({ bookingId }: { bookingId?: string | null } = {}): P
     if (!hasEditing) kind = 'all';
     const ofKind = inScope.filter(shift => kind === 'all' || kindOf(shift) === kind).sort(newestFirst);
     const counted = joinOverlapping(ofKind).sort(newestFirst);
+    const countedIds = new Set(counted.map(({ id }) => id));
     const isShown = (shift: Shift): boolean => inRange(shift, range);
     const [rows, shown] = [ofKind.filter(isShown), counted.filter(isShown)];
     return [
@@ -155,13 +156,7 @@ export function hoursPanel({ bookingId }: { bookingId?: string | null } = {}): P
           ),
         },
         rows.length
-          ? rows.map(shift =>
-              shiftRow(
-                shift,
-                all,
-                counted.some(({ id }) => id === shift.id),
-              ),
-            )
+          ? rows.map(shift => shiftRow(shift, all, countedIds.has(shift.id)))
           : rowNote('No hours in this period. Start work from the booking on the day, or add hours by hand.'),
       ),
       h(

@@ -13,7 +13,7 @@ export type BookingRef = Pick<Booking, 'id'>;
 export const linesIn = <Name extends LineList>(booking: Draft<Booking>, list: Name): LineOf<Name>[] =>
   ((booking as Record<LineList, unknown[] | undefined>)[list] ??= []) as LineOf<Name>[];
 
-// Older versions stored rentals in `hires`, and bookings shared from them still do.
+// Older bookings hold rentals in `hires`, and so do those that were shared from them.
 export const hiredPeople = (booking: Booking): readonly Hire[] => migrateBooking(booking).hires ?? [];
 export const rentalsOf = (booking: Booking): readonly Rental[] => migrateBooking(booking).rentals ?? [];
 

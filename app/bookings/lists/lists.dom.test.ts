@@ -123,7 +123,7 @@ test('saving a line keeps concurrent edits, and re-adds the line if it was delet
 });
 
 test('a legacy rental stored in hires moves to rentals at the first change', async () => {
-  // Older versions stored rentals in `hires`.
+  // Older bookings hold rentals in `hires`.
   Object.assign(stored(), { hires: [{ id: 'crane', item: 'Crane', cost: 0 }] });
   render();
   await expect.element(page.getByText('Hires (0)')).toBeVisible();

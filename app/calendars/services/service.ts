@@ -2,7 +2,7 @@
 import type { CalendarEvent } from '../events';
 import { isDay } from '../moments';
 
-/** What an event carries besides its key. Events that an older version of the app sent carry nothing more. */
+/** What an event carries besides its key. Older events carry nothing more. */
 export interface EventTag {
   /** The IANA time zone in which the event's times are those of the booking. */
   zone: string;

@@ -81,7 +81,7 @@ export const LINKS: Record<LinkName, SyncedLink> = {
   },
 };
 
-/** Returns the linked account service, or null. Older versions also stored "apple" as the provider: ignore that. */
+/** Returns the linked account service, or null. Older links can also have "apple" as the provider: ignore that. */
 export function accountService(): AccountService | null {
   const { provider } = db.calSync;
   return provider === 'google' || provider === 'microsoft' ? provider : null;

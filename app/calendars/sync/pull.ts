@@ -63,7 +63,7 @@ export function planPull(matches: Map<string, ListedMatch>, map: EventMap, zones
     const { sent, zone = map.zoneOf(booking.id) } = listed;
     const { toZone, fromZone } = zones.to(zone);
     const lastKnown = zones.to(map.zoneOf(booking.id)).toZone(event);
-    // Older versions of the app didn't say what they sent. The map then tells only whether anything has changed here.
+    // Older events don't say what was sent. The map then tells only whether anything has changed here.
     const changedHere = sent
       ? partsChangedHere(toZone(event), lastKnown, { ...listed, sent }, entry)
       : map.isSent(event)

@@ -17,7 +17,7 @@ interface DropboxSignIn {
   access: string;
   /** When to stop using `access`, in epoch ms. */
   exp: number;
-  /** The app key that the sign-in was made with. Records of older versions lack it. */
+  /** The app key that the sign-in was made with. Older sign-ins lack it. */
   client?: string;
 }
 

@@ -1,7 +1,12 @@
-/** Far more than any of our files needs. Functions that walk a value recursively would overflow the stack at some thousands. */
+/**
+ * Far more than any of our files needs. Functions that walk a value recursively would overflow the stack at some
+ * thousands.
+ */
 const DEEPEST = 200;
 
-/** Parses JSON that comes from a file, a link, another device or a storage. Throws if it is damaged or nested too deeply. */
+/**
+ * Parses JSON that comes from a file, a link, another device or a storage. Throws if it is damaged or nested too deeply.
+ */
 export function parseUntrusted(json: string): unknown {
   const value: unknown = JSON.parse(json);
   if (isDeeper(value, DEEPEST)) throw new SyntaxError('Nested too deeply');

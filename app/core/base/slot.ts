@@ -2,7 +2,7 @@
  * Lets higher folders add to what a lower one shows. The lower folder declares a slot and renders its entries; higher
  * folders add entries from their `plug.ts`. The host never imports the folders that extend it.
  *
- * For a function that core needs from a higher folder, such as the sync engine, it has a `plug…` function instead.
+ * Where core needs a single function of a higher folder, such as the sync engine's, it has a `plug…` function instead.
  */
 
 interface Slot<Entry> {

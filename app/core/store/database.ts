@@ -8,7 +8,7 @@ import { same } from './compare';
 import { lsGet } from './device';
 import { readCopy, readDisk, writeDisk, type WriteRefusal } from './disk';
 import { reportFailure, reportUnsaved, RESTORE_REFUSED, UNSAVED } from './failures';
-import { changedFields, FIRST_CLOCK_TIME, noteChanges, noteReplaced } from './field-times';
+import { changedFields, noteChanges, noteReplaced } from './field-times';
 import { holdsMore, mergeDb } from './merge';
 import {
   blank,
@@ -420,12 +420,15 @@ export function fillRecord<Name extends ListName>(
 }
 
 /**
- * Gives a setting that is changed for the first time a timestamp that no clock shows. What nobody enters then yields to
- * the same setting of any other device, or of two new ones, to that of the older.
+ * Gives a setting that was never changed a timestamp that is earlier than any clock shows. Fields that the user doesn't fill
+ * in then yield to those of any other device. Between two new devices, the one that was set up first wins.
  */
 function begin(setting: { updatedAt?: number }): void {
   if (!time(setting.updatedAt)) setting.updatedAt = Math.round((Date.UTC(2100, 0) - Date.now()) / 10);
 }
+
+/** No clock shows an earlier time. A setting with an earlier timestamp was never changed by the user. */
+const FIRST_CLOCK_TIME = Date.UTC(1980, 0);
 
 /**
  * Stores what the user enters while setting something up. On a second device, that must not replace the full setting of the

@@ -165,8 +165,10 @@ function changeEntry({ store }: Device, pick: number, text: string): void {
     const made = key ? { [key]: key === 'start' ? Date.now() : text, note: text } : id;
     if (entries.includes(made) || made === undefined) return holder;
     const old = entries[at];
-    if ((old as Partial<Strip> | undefined)?.type === 'break') return holder;
-    if (pick % 5 === 0) entries.reverse();
+    const isBreak = (entry: unknown): boolean => (entry as Partial<Strip> | undefined)?.type === 'break';
+    if (isBreak(old)) return holder;
+    // Turning a board with days around would also move its scenes to other days.
+    if (pick % 5 === 0 && !entries.some(isBreak)) entries.reverse();
     else if (pick % 5 < 3 || old === undefined) {
       entries.splice(at, 0, made);
       changed = [keyOf(made, key), made];

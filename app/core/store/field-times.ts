@@ -4,13 +4,10 @@
  */
 import { isObject } from '../base/value';
 import { same } from './compare';
-import type { Booking, Lists, Stored, Timed } from './model';
 import { changedUnits, joinChanges, lastChange, mergeUnits, type Changes } from './field-units';
+import type { Booking, Lists, Stored, Timed } from './model';
 import { ALL_LISTS, GROUPINGS, PART_NAMES, PARTS, type SchemaName } from './schema';
 import { time } from './shape';
-
-/** No clock shows an earlier time. A setting with an older timestamp was never changed by the user. */
-export const FIRST_CLOCK_TIME = Date.UTC(1980, 0);
 
 const ts = (record: Timed): number => time(record.updatedAt);
 

@@ -23,9 +23,10 @@ export function entriesOf(holder: unknown, keys: readonly string[]): Map<string,
   for (const entry of holder as unknown[]) {
     const own = String((isObject(entry) ? keys.map(key => entry[key]).find(Boolean) : entry) ?? '');
     let key = own;
+    let copy = used.get(own) ?? 1;
     // Number the entries whose key is missing or was used before.
-    for (let copy = used.get(own) ?? 1; !key || entries.has(key); used.set(own, copy))
-      key = `${own}#${++copy}`;
+    while (!key || entries.has(key)) key = `${own}#${++copy}`;
+    used.set(own, copy);
     entries.set(key, entry);
   }
   return entries;
@@ -120,7 +121,7 @@ const noted = ({ fields }: Changes, unit: string): number =>
 export const lastChange = (changes: Changes, unit: string): number =>
   Math.max(changes.since, ...pathsTo(unit).map(path => noted(changes, path)));
 
-/** Returns the later time of each unit, without those that don't tell more than the time of something around them. */
+/** Returns the later time of each unit. Leaves out those that are part of something that changed as late or later. */
 export function joinChanges(...versions: Changes[]): Changes {
   const since = Math.max(...versions.map(version => version.since));
   const fields = new Map<string, number>();

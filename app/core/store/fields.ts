@@ -2,8 +2,8 @@
  * The type that each stored field must have for pages to render it. A copy may come from another program or be edited by
  * hand, and one address that is `null` must not keep a whole section from opening.
  *
- * Never change the kind of an existing field: devices on an older version would set its value aside as unreadable. Add a
- * field with a new name instead.
+ * Never change the kind of an existing field: devices that haven't updated yet would set its value aside as
+ * unreadable. Add a field with a new name instead.
  */
 import { isObject } from '../base/value';
 import { blank } from './model';
@@ -115,7 +115,7 @@ export const booking = objectOf<Model.Booking>({
     editDays: listOf<Model.EditDay>({ code: ['date', 'start', 'end'] }),
     stakeholders,
     extraChecks: linesOf<Model.ExtraCheck>({ code: ['stage'], text: ['text'] }),
-    // Older versions stored rentals among the hires, so a hire can have a rental's fields.
+    // Older bookings hold rentals among the hires, so a hire can have a rental's fields.
     hires: linesOf<Model.Hire & Model.Rental>({
       code: ['rateUnit', 'pickup', 'return', 'booked'],
       text: ['name', 'role', 'phone', 'email', 'item', 'from'],

@@ -124,9 +124,8 @@ function chooseDocument(winner: MoneyDocument, loser: MoneyDocument): MoneyDocum
     time(x.origin?.after) > time(y.origin?.at);
   const isOut = ({ status = 'Draft', payments }: MoneyDocument): boolean =>
     !['Draft', 'Void'].includes(status) || !!payments?.length;
-  const isLoserRight = replaces(winner, loser)
-    ? false
-    : replaces(loser, winner) || (isOut(loser) && !isOut(winner));
+  const isLoserRight =
+    !replaces(winner, loser) && (replaces(loser, winner) || (isOut(loser) && !isOut(winner)));
   // Make the result newer than both documents, so that every device adopts it.
   return isLoserRight ? withLaterTime(loser, ts(winner) + 1) : winner;
 }
@@ -149,7 +148,7 @@ function outliveDeletion(name: PartName, part: Part, other: Booking): Part | und
   return isNewer ? withLaterTime(part, at + 1) : undefined;
 }
 
-/** Returns when the last document was made that a deletion covers. Older versions don't say which one they deleted. */
+/** Returns when the last document was made that a deletion covers. Older deletions don't say which one it was. */
 function lastCovered(name: PartName, booking: Booking): number {
   const { goneAt, gone } = PARTS[name];
   const at = time(goneAt && booking[goneAt]);

@@ -78,7 +78,7 @@ export type Status = (typeof STATUSES)[number];
 
 /** A contact of a booking. */
 export interface Stakeholder {
-  /** The first name, once the contact was renamed. Until then, the name tells contacts apart. */
+  /** The name that the contact had when it was first edited. Until then, the name tells contacts apart. */
   readonly id?: string;
   readonly name?: string;
   readonly role?: string;
@@ -87,7 +87,7 @@ export interface Stakeholder {
 }
 
 export interface EditDay {
-  /** The first date, once the edit day was moved. Until then, the date tells edit days apart. */
+  /** The date that the edit day had when it was first edited. Until then, the date tells edit days apart. */
   readonly id?: string;
   readonly date: string;
   readonly start?: string;
@@ -268,8 +268,8 @@ export interface MoneyDocument extends Timed {
   readonly acceptedAt?: number | null;
   readonly paidAt?: number | null;
   /**
-   * When the document was created, and when the one that it replaced was deleted. The store sets it. Documents from
-   * older versions lack it.
+   * When the document was created, and when the one that it replaced was deleted. The store sets it. Older
+   * documents lack it.
    */
   readonly origin?: { readonly at: number; readonly after?: number };
 }
@@ -615,7 +615,7 @@ export interface CalendarEntry {
   readonly id?: string;
   /** The hash of the event as last sent to the calendar. Empty while the calendar's copy is unknown. */
   readonly hash?: string;
-  /** The time zone and the version that the event was last sent with. Older versions of the app didn't store them. */
+  /** The time zone and the version that the event was last sent with. Older entries lack both. */
   readonly zone?: string;
   readonly sent?: string;
   /** A timestamp that decides which version of this entry wins a merge. */
@@ -690,7 +690,7 @@ export interface PayMethod {
   readonly bic?: string;
 }
 
-/** Older builds had one field per way to get paid. These are read only while there is no list of methods. */
+/** Older records have one field per way to get paid. These are read only while there is no list of methods. */
 export interface LegacyPayFields {
   readonly paypalMe?: string;
   readonly venmo?: string;

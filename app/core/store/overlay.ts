@@ -6,7 +6,7 @@ import { same } from './compare';
 import { isObject } from '../base/value';
 import { entriesOf } from './field-units';
 
-/** What tells lines apart. Most contacts and edit days, and a template's lines, have no id. */
+/** The fields that tell lines apart. Most contacts and edit days, and a template's lines, have no id. */
 const KEYS = ['id', 'name', 'date', 'item'];
 
 /**

@@ -55,8 +55,8 @@ const isOldRental = (hire: unknown): hire is Rental =>
   isObject(hire) && !hire.name && ['item', 'from', 'cost'].some(key => hire[key] != null);
 
 /**
- * Moves rented equipment from `hires`, where older versions kept it, to `rentals`. Returns the same object if
- * there is none.
+ * Moves rented equipment from `hires`, where older bookings hold it, to `rentals`. Returns the same object if there
+ * is none.
  */
 export function migrateBooking(booking: Booking): Booking {
   if (!isObject(booking) || !Array.isArray(booking.hires)) return booking;
@@ -136,7 +136,7 @@ function withoutTimes(record: Stored): Stored {
   return { ...bare(record), ...Object.fromEntries(parts) };
 }
 
-/** Drops surplus notes for merging. Two copies must do so before they merge, or they would always differ. */
+/** Drops surplus deletion marks and field times. Both copies must do so before a merge, or they would always differ. */
 export function withoutSurplus(copy: Database): Database {
   const surplus = withSurplusTimes(copy);
   const shortened = (record: Stored): Stored => (surplus.has(record) ? withoutTimes(record) : record);

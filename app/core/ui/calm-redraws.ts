@@ -8,7 +8,7 @@ const LONGEST_PRESS_MS = 700;
 
 /**
  * Returns the function that requests a re-render.
- * @param signal ends the listeners of what is rendered for a while only
+ * @param signal to be aborted when what is rendered leaves the page, which removes the listeners
  */
 export function calmRedraws(render: () => void, signal?: AbortSignal): () => void {
   let queued = false;

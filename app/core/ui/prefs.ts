@@ -30,7 +30,7 @@ const MOTIONS = ['soft', 'bar', 'off'];
 function load(): Prefs {
   const stored = lsJson(PREFS);
   const prefs: Prefs = { ...DEFAULTS, ...(isObject(stored) ? stored : {}) };
-  // Older versions stored other values for `motion`.
+  // Older preferences have other values for `motion`.
   return MOTIONS.includes(prefs.motion) ? prefs : { ...prefs, motion: DEFAULTS.motion };
 }
 

@@ -4,7 +4,7 @@ import { reason } from '../base/text';
 import { files, isApp, type FileData } from '../native';
 import { toast } from './messages';
 
-/** What became of a file. "stopped" means that the user closed the share sheet, or was shown why sharing failed. */
+/** The outcome of sharing a file. "stopped" means that the user closed the share sheet, or was shown why sharing failed. */
 export type ShareResult = 'shared' | 'downloaded' | 'stopped';
 
 /** Returns false if the user cancelled, or if it failed and an error was shown. */
@@ -35,9 +35,9 @@ export async function shareOrDownload(
       toast(`Could not share: ${reason(failure)}`);
       return 'stopped';
     }
-  const delivery = await shareInBrowser(file, { title, ...(text && { text }) });
-  if (delivery === 'downloaded' && saved) toast(saved);
-  return delivery;
+  const result = await shareInBrowser(file, { title, ...(text && { text }) });
+  if (result === 'downloaded' && saved) toast(saved);
+  return result;
 }
 
 async function shareInBrowser(file: File, details: ShareData): Promise<ShareResult> {

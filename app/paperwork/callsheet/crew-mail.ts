@@ -4,7 +4,7 @@ import { callSheetData } from './data';
 
 interface CrewMail {
   to: string[];
-  /** Names those who have no address, unless nobody has one. */
+  /** A hint that names the people without an address. False if everybody or nobody has one. */
   missed: Child;
 }
 

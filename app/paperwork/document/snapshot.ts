@@ -32,7 +32,7 @@ type StoredFields = Pick<
 
 /** A stored document with its `kind` added is a valid snapshot. */
 export interface Snapshot extends StoredFields {
-  /** Format version: 2 today, 1 or missing in links from older builds. */
+  /** Format version: 2 today, 1 or missing in older links. */
   v?: number;
   kind: MoneyKind;
   /** The booking's title. */

@@ -90,7 +90,7 @@ export function shootDates(booking: Booking, format: (day: string) => string): s
   return format(booking.date) + (lastDay > booking.date ? ` → ${format(lastDay)}` : '');
 }
 
-/** Older versions recorded neither `producer` nor `sent`, and kept the producer as a contact: "Producer · Business". */
+/** Older bookings have neither `producer` nor `sent`. Their producer is the contact with the role "Producer · Business". */
 function producerOf(
   { producer, sent }: BookingShared,
   brought: Stakeholder[],

@@ -2,7 +2,7 @@
 import { typeOf } from '../document/pay-types';
 import { payMethods } from './billing';
 
-/** Older versions stored a code instead of the name. */
+/** Older payments have one of these codes instead of a name. */
 const OLD_CODES = new Map(
   Object.entries({
     transfer: 'Bank transfer',

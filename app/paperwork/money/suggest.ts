@@ -61,7 +61,7 @@ export function mergeSuggested(
   return merged;
 }
 
-/** Lines from older versions have no `src`, so theirs is read from the wording. Returns "" for a line typed by hand. */
+/** Older lines have no `src`, so theirs is read from the wording. Returns "" for a line typed by hand. */
 function srcOf({ src, desc = '', unit }: MoneyLine): string {
   if (src) return src;
   if (SHOOT_PREFIX.test(desc)) return 'shoot';

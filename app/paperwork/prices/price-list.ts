@@ -18,8 +18,8 @@ export function byCategory(lines: readonly PriceLine[]): [category: string, line
 }
 
 /**
- * Sets the list up, or moves it to another region. A move keeps the user's own prices and doesn't restore deleted lines,
- * and neither does a list that was set up on a new device.
+ * Sets the list up, or moves it to another region. A move keeps the user's own prices and doesn't restore deleted lines. If
+ * the list is set up on a new device, the same goes for the list of the user's other devices.
  */
 export function chooseRegion(region: Region): void {
   const before = db.priceList.region;

@@ -4,7 +4,7 @@ import { P } from '../settings';
 import type { StageListeners } from './stage';
 
 /** The parts of the stage that the text's input needs. */
-export interface ScrollHost extends StageListeners {
+export interface ScrollHost extends Pick<StageListeners, 'onHold' | 'onLine'> {
   el: HTMLElement;
   /** The reading line's element. */
   readingLine: HTMLElement;

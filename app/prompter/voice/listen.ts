@@ -1,7 +1,7 @@
 /** Turns what the microphone hears into the talent's place in the script. Nothing heard is kept. */
 import type { PrompterLine } from '../script-lines';
 import type { StageState } from '../stage/stage';
-import { alignAnywhere, tokensOf, wordsOf } from './align';
+import { alignAnywhere, tokensOf, wordsOf, type Token } from './align';
 
 interface RecognitionEvent extends Event {
   readonly results: ArrayLike<ArrayLike<{ readonly transcript: string }>>;
@@ -62,21 +62,23 @@ export function listen({ lines, from, onAim, onStatus }: ListenOptions): ScriptL
     onStatus({ error: 'unsupported' });
     return { goOnFrom: () => undefined, stop: () => undefined };
   }
-  let tokens = tokensOf(lines);
-  let cursor = wordAt(from, lines);
+  let tokens: Token[] = [];
+  /** The index of the next word in `tokens`. */
+  let cursor = 0;
   let on = true;
   let recogniser: SpeechRecogniser | null = null;
   /** How often in a row it ended at once without having heard anything. */
   let failures = 0;
 
-  /** Returns the index of the word at a place, or of the next one: headings, names and directions aren't read aloud. */
-  function wordAt({ line, through }: Place, lines: PrompterLine[]): number {
-    const start = lines.findIndex(({ id }) => id === line);
-    const rest = new Set(lines.slice(Math.max(0, start)).map(({ id }) => id));
+  /** Expects the word at a place, or the next one that is read aloud: headings, names and directions aren't. */
+  function goOnFrom({ line, through }: Place, script: PrompterLine[]): void {
+    tokens = tokensOf(script);
+    const start = script.findIndex(({ id }) => id === line);
+    const rest = new Set(script.slice(Math.max(0, start)).map(({ id }) => id));
     const first = tokens.findIndex(({ id }) => rest.has(id));
     const token = tokens[first];
-    if (!token) return tokens.length;
-    return token.id === line ? first + Math.floor(through * (token.n - 1)) : first;
+    if (!token) cursor = tokens.length;
+    else cursor = token.id === line ? first + Math.floor(through * (token.n - 1)) : first;
   }
 
   function stop(error?: string): void {
@@ -85,7 +87,7 @@ export function listen({ lines, from, onAim, onStatus }: ListenOptions): ScriptL
     if (error) onStatus({ error });
   }
 
-  function hear(results: RecognitionEvent['results']): void {
+  function follow(results: RecognitionEvent['results']): void {
     failures = 0;
     const last = Array.from(results).slice(-RESULTS);
     const at = alignAnywhere(tokens, cursor, wordsOf(last.map(result => result[0]?.transcript).join(' ')));
@@ -105,7 +107,7 @@ export function listen({ lines, from, onAim, onStatus }: ListenOptions): ScriptL
     started.lang = navigator.language || 'en-GB';
     // The user may allow the microphone only after the prompter was closed.
     started.onstart = () => on || started.abort();
-    started.onresult = ({ results }) => on && hear(results);
+    started.onresult = ({ results }) => on && follow(results);
     started.onerror = ({ error }) => on && FATAL.includes(error) && stop(error);
     const startedAt = performance.now();
     started.onend = () => {
@@ -123,12 +125,7 @@ export function listen({ lines, from, onAim, onStatus }: ListenOptions): ScriptL
     }
   }
 
+  goOnFrom(from, lines);
   if (start(Recogniser)) onStatus({ listening: true });
-  return {
-    goOnFrom(place, lines) {
-      tokens = tokensOf(lines);
-      cursor = wordAt(place, lines);
-    },
-    stop: () => stop(),
-  };
+  return { goOnFrom, stop: () => stop() };
 }

@@ -1,4 +1,7 @@
-/** Merges the producer and the client's contacts into a booking's contacts. These have no ids, so they are matched by name. */
+/**
+ * Merges the producer and the client's contacts into a booking's contacts. A link gives them no ids, so they are matched
+ * by name.
+ */
 import type { Booking, BookingShared, Stakeholder } from '../../core/store/model';
 import type { CrewDocument } from '../documents/crew';
 import type { Producer } from '../documents/sender';

@@ -29,7 +29,7 @@ const FIGURES = new Map([
 const CLEAR = 50;
 
 // These are shares of the height of the line of figures.
-/** A 1 can be much shorter than an 8, but has hardly any gap. A colon mostly consists of one. */
+/** A figure has lit pixels in more rows than this. A 1 can be much shorter than an 8, and a colon is mostly a gap. */
 const FEWEST_ROWS = 0.45;
 const WIDEST_COLON = 0.25;
 const WIDEST_ONE = 0.35;
