@@ -5,6 +5,8 @@ import type { TourStep } from './step';
 const GAP = 16;
 /** How much larger the light is than its target, on each side. */
 const RIM = 8;
+/** The least space between the light and the sides of the window, in px. Its frame is drawn there. */
+const EDGE = 4;
 /** A card with less height than this beside its target, in px, covers some of the target instead. */
 const LEAST = 160;
 /** The narrowest card that is placed at the side of its target, in px. */
@@ -152,8 +154,11 @@ export function placeCard(card: HTMLElement, light: HTMLElement, target: Element
 
 function setBox({ style }: HTMLElement, box: DOMRect | undefined): void {
   const px = (length: number): string => `${length}px`;
-  style.left = box ? px(box.left - RIM) : '50%';
+  // The target can be as wide as the window.
+  const left = Math.max((box?.left ?? 0) - RIM, EDGE);
+  const right = Math.min((box?.right ?? 0) + RIM, document.documentElement.clientWidth - EDGE);
+  style.left = box ? px(left) : '50%';
   style.top = box ? px(box.top - RIM) : '50%';
-  style.width = px(box ? box.width + 2 * RIM : 0);
+  style.width = px(box ? right - left : 0);
   style.height = px(box ? box.height + 2 * RIM : 0);
 }
