@@ -7,7 +7,7 @@ import { securityPolicy } from './app/core/policy.ts';
 import { SUPPORT, UPDATE_FEED } from './app/core/settings.ts';
 import { palettes } from './app/core/ui/styles/colours.ts';
 import { offlineWorker } from './scripts/offline-worker.mjs';
-import { isRestricted, restrictedPagesLoadNoStore } from './scripts/public-pages.mjs';
+import { isRestricted, PUBLIC_PAGES, restrictedPagesLoadNoStore } from './scripts/public-pages.mjs';
 import { recognitionFiles } from './scripts/recognition-files.mjs';
 
 const root = resolve(import.meta.dirname, 'app');
@@ -65,6 +65,41 @@ const baseStylesFirst = (): Plugin => ({
     handler(html) {
       const [base = ''] = BASE_LINK.exec(html) ?? [];
       return html.replace(base, '').replace(LINK, first => base + first);
+    },
+  },
+});
+
+/**
+ * Writes the stylesheets of the public pages into them. Otherwise an invoice could arrive without its styles, or stay blank
+ * while they are on their way.
+ */
+const stylesInPublicPages = (): Plugin => ({
+  name: 'styles-in-public-pages',
+  transformIndexHtml: {
+    order: 'post',
+    handler(html, { filename, bundle }) {
+      if (!bundle || !PUBLIC_PAGES.includes(basename(filename))) return html;
+      return html.replace(/<link rel="stylesheet" crossorigin href="\.\/([^"]+)">/g, (_, path: string) => {
+        const file = bundle[path];
+        if (file?.type !== 'asset') throw new Error(`${path} is missing`);
+        // The stylesheet was in assets/, one folder below the page.
+        return `<style>${String(file.source).trim().replaceAll('url(../', 'url(./')}</style>`;
+      });
+    },
+  },
+});
+
+const MODULE = /\s*<script type="module"[^>]*><\/script>/;
+
+/** Moves a page's module to its end, so that it never starts in a page that was cut off on its way. Vite puts it at the top. */
+const moduleLast = (): Plugin => ({
+  name: 'module-last',
+  apply: 'build',
+  transformIndexHtml: {
+    order: 'post',
+    handler(html) {
+      const [module = ''] = MODULE.exec(html) ?? [];
+      return html.replace(module, '').replace(/\s*<\/body>/, end => module + end);
     },
   },
 });
@@ -130,6 +165,8 @@ export default defineConfig({
     charsetAndPolicy(),
     settings(),
     baseStylesFirst(),
+    stylesInPublicPages(),
+    moduleLast(),
     filesTogether(),
     smallClassicScripts(),
     restrictedPagesLoadNoStore(),

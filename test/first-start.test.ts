@@ -73,6 +73,8 @@ test.each(FAILURES)('an app whose file %s says so, and can be tried again', asyn
   const site = await serveSite();
   const page = await newWindow(await device({ app: site.app }));
   await page.clock.install();
+  // The page has reloaded itself before, and leaves the next try to the user.
+  await page.addInitScript(() => sessionStorage.setItem('zarn-reloaded', '1'));
   const html = readFileSync(`${FIRST_BUILD}/index.html`, 'utf8');
   const files = [...html.matchAll(/<(?:script|link rel="stylesheet").* (?:src|href)="\.\/(.+?)"/g)];
   expect(files.length).toBeGreaterThan(2);
@@ -84,7 +86,7 @@ test.each(FAILURES)('an app whose file %s says so, and can be tried again', asyn
     };
     await page.goto(site.app, { waitUntil: 'commit' });
     await page.clock.runFor(30_000);
-    await page.getByText('Zarn could not be loaded. Check the connection and try again.').waitFor();
+    await page.getByRole('alert').getByText('Check the connection and try again.').waitFor();
     site.fault = null;
     await page.getByRole('alert').getByRole('button', { name: 'Try again' }).click();
     await page.getByRole('heading', { name: 'Next up' }).waitFor();
@@ -104,6 +106,58 @@ test('a first visit says so if the connection is lost right after the page', asy
   site.down = false;
   await page.getByRole('button', { name: 'Try again' }).click();
   await page.getByRole('button', { name: 'Agree and continue' }).waitFor();
+});
+
+test('an app whose file takes long says so, and still opens when it arrives', async () => {
+  const site = await serveSite();
+  const page = await newWindow(await device({ app: site.app, agreed: false }));
+  await page.clock.install();
+  let deliver = (): void => {};
+  site.fault = (path, response) => {
+    if (!/^assets\/index-.*\.js$/.test(path)) return false;
+    deliver = () =>
+      response
+        .writeHead(200, { 'Content-Type': 'text/javascript' })
+        .end(readFileSync(`${FIRST_BUILD}/${path}`));
+    return true;
+  };
+  await page.goto(site.app, { waitUntil: 'commit' });
+  await page.getByText('Opening Zarn…').waitFor();
+  await page.clock.runFor(30_000);
+  await page.getByText('Zarn is taking long to load.').waitFor();
+  deliver();
+  await page.getByRole('button', { name: 'Agree and continue' }).waitFor();
+});
+
+test.each(['</head>', 'Opening Zarn', '<noscript>'])(
+  'a page that is cut off before “%s” says so, and can be tried again',
+  async end => {
+    const site = await serveSite();
+    const page = await newWindow(await device({ app: site.app, agreed: false }));
+    const html = readFileSync(`${FIRST_BUILD}/index.html`, 'utf8');
+    site.fault = (path, response) => {
+      if (path !== 'index.html') return false;
+      response.writeHead(200, { 'Content-Type': 'text/html' }).end(html.slice(0, html.indexOf(end)));
+      return true;
+    };
+    await page.goto(site.app, { waitUntil: 'commit' });
+    // The page reloads itself once.
+    await expect.poll(() => site.requests.filter(path => path === 'index.html').length).toBe(3);
+    await page.getByText('Zarn could not be loaded.').waitFor();
+    site.fault = null;
+    await page.getByRole('button', { name: 'Try again' }).click();
+    await page.getByRole('button', { name: 'Agree and continue' }).waitFor();
+  },
+);
+
+test('a shared page needs no stylesheet of its own', async () => {
+  const site = await serveSite();
+  const page = await newWindow(await device({ app: site.app }));
+  site.fault = path => path.endsWith('.css');
+  for (const path of ['invoice.html', 'crew.html', 'shared.html']) {
+    await page.goto(site.app + path);
+    await page.getByText('This link does not open').waitFor();
+  }
 });
 
 test('a browser that is too old for the app shows what it needs', async () => {

@@ -5,14 +5,14 @@
 // Browsers that are too old for the app must be able to read this script, so it is written in ES5.
 (function () {
   var RELOADED = 'zarn-reloaded';
-  /** How long the app may take to arrive, in ms. On a poor connection, a request can go unanswered for minutes. */
+  /** How long the next file may take to arrive, in ms. On a poor connection, a request can go unanswered for minutes. */
   var PATIENCE = 30000;
   /** Stands in for the stylesheets. */
   var STYLE =
     '<style>:root { color-scheme: light dark }' +
     ' body { max-width: 30rem; margin: 3rem auto; padding: 0 1rem; font: 1.0625rem/1.5 system-ui, sans-serif; text-align: center }' +
     ' button { display: block; min-height: 2.75rem; margin: 1rem auto; padding: 0 1rem; font: inherit }</style>';
-  var isExplained = false;
+  var hasFailed = false;
 
   function hasStarted() {
     return !!window.__zarnErrors;
@@ -52,16 +52,16 @@
     return Array.prototype.some.call(getStyles(), isWithoutRules);
   }
 
+  /** Says why the app hasn't opened yet. It still opens if its files arrive after all, unless the page had to be stopped. */
   function explain() {
-    if (isExplained) return;
-    isExplained = true;
-    var line = document.querySelector('.starting') || document.createElement('p');
-    if (lacksStyles()) {
-      // The page would stay blank until all stylesheets have arrived, and the app must not open without them.
+    var line = document.querySelector('.starting');
+    if (!line || lacksStyles()) {
+      // The page has broken off, or would stay blank until all stylesheets have arrived. The app must not open in it.
+      hasFailed = true;
       stop();
       document.body = document.createElement('body');
       document.body.innerHTML = STYLE;
-      document.body.appendChild(line);
+      line = document.body.appendChild(document.createElement('p'));
     }
     line.setAttribute('role', 'alert');
     if (isTooOld()) {
@@ -69,7 +69,9 @@
         'This browser is too old for Zarn. Update it, or open Zarn on another device. It needs Safari or iOS 16.4, Chrome or Edge 111, Firefox 121, or a later version.';
       return;
     }
-    line.textContent = 'Zarn could not be loaded. Check the connection and try again. ';
+    line.textContent =
+      (hasFailed ? 'Zarn could not be loaded.' : 'Zarn is taking long to load.') +
+      ' Check the connection and try again. ';
     var again = document.createElement('button');
     again.type = 'button';
     again.className = 'btn';
@@ -97,16 +99,33 @@
     request.send();
   }
 
+  function fail() {
+    if (hasFailed) return;
+    hasFailed = true;
+    explain();
+    if (!isTooOld()) reloadIfAnswered();
+  }
+
+  /** @type {ReturnType<typeof setTimeout> | undefined} */
+  var timer;
+  function waitForNextFile() {
+    clearTimeout(timer);
+    timer = setTimeout(function () {
+      // WebKit starts the app before its stylesheets have arrived, and shows nothing of it.
+      if (!hasFailed && (!hasStarted() || lacksStyles())) explain();
+    }, PATIENCE);
+  }
+  waitForNextFile();
+
   /** @param {Event} event */
   function checkFile(event) {
     var file = /** @type {Element} */ (event.target);
+    if (event.type === 'load') waitForNextFile();
     var isStylesheet = Array.prototype.indexOf.call(getStyles(), file) >= 0;
     // The running app looks after what it loads itself.
     if (!isStylesheet && (file.tagName !== 'SCRIPT' || hasStarted())) return;
     if (event.type === 'load' && !(isStylesheet && isWithoutRules(file))) return;
-    if (isExplained) return;
-    explain();
-    reloadIfAnswered();
+    fail();
   }
 
   // Events of elements don't bubble.
@@ -115,7 +134,7 @@
   addEventListener('load', function () {
     document.removeEventListener('load', checkFile, true);
     document.removeEventListener('error', checkFile, true);
-    if (!hasStarted()) return explain();
+    if (!hasStarted()) return fail();
     try {
       sessionStorage.removeItem(RELOADED);
     } catch (failure) {
@@ -124,10 +143,6 @@
   });
   addEventListener('unhandledrejection', function () {
     // An old browser may parse the app's scripts, and then lack a function that they call.
-    if (isTooOld()) explain();
+    if (isTooOld() && document.querySelector('.starting')) fail();
   });
-  setTimeout(function () {
-    // WebKit starts the app before its stylesheets have arrived, and shows nothing of it.
-    if (!hasStarted() || lacksStyles()) explain();
-  }, PATIENCE);
 })();
