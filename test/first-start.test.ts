@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs';
 import type { ServerResponse } from 'node:http';
+import type { Page } from 'playwright';
 import { expect, inject, test } from 'vitest';
 import { choosePin, DESK, device, newWindow, openApp, PHONE, skipSetUp, tabTo } from './app';
 import { FIRST_BUILD, serveSite } from './site';
@@ -69,6 +70,15 @@ const FAILURES: [name: string, answer: (response: ServerResponse) => unknown][] 
   ],
 ];
 
+/** Lets time pass until a text appears. The page waits anew whenever a file arrives, which can take a while on a busy machine. */
+const waitLongFor = (page: Page, text: string): Promise<void> =>
+  expect
+    .poll(async () => {
+      await page.clock.runFor(30_000);
+      return page.getByRole('alert').getByText(text).isVisible();
+    })
+    .toBe(true);
+
 test.each(FAILURES)('an app whose file %s says so, and can be tried again', async (_, answer) => {
   const site = await serveSite();
   const page = await newWindow(await device({ app: site.app }));
@@ -85,8 +95,7 @@ test.each(FAILURES)('an app whose file %s says so, and can be tried again', asyn
       return true;
     };
     await page.goto(site.app, { waitUntil: 'commit' });
-    await page.clock.runFor(30_000);
-    await page.getByRole('alert').getByText('Check the connection and try again.').waitFor();
+    await waitLongFor(page, 'Check the connection and try again.');
     site.fault = null;
     await page.getByRole('alert').getByRole('button', { name: 'Try again' }).click();
     await page.getByRole('heading', { name: 'Next up' }).waitFor();
@@ -123,8 +132,7 @@ test('an app whose file takes long says so, and still opens when it arrives', as
   };
   await page.goto(site.app, { waitUntil: 'commit' });
   await page.getByText('Opening Zarn…').waitFor();
-  await page.clock.runFor(30_000);
-  await page.getByText('Zarn is taking long to load.').waitFor();
+  await waitLongFor(page, 'Zarn is taking long to load.');
   deliver();
   await page.getByRole('button', { name: 'Agree and continue' }).waitFor();
 });
