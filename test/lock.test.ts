@@ -155,6 +155,8 @@ test('the lock screen prints alone, whatever was open', async () => {
     expect([printed.length, printed.join()]).toEqual([1, expect.stringContaining('Enter your PIN')]);
     expect(printed.join()).not.toMatch(/quay|controls|settings/i);
     await enterPin(page);
+    // The lock screen ignores Escape.
+    await lockScreen(page).waitFor({ state: 'detached' });
     await page.keyboard.press('Escape');
   }
 });
