@@ -7,25 +7,19 @@ import { button, iconButton } from '../../core/ui/components';
 import { announce, toast } from '../../core/ui/messages';
 import { haptic } from '../../core/ui/prefs';
 import { normaliseTaps } from '../../core/ui/tap-guard';
-import { discardShift, endBreak, running, startShift, stopShift } from '../hours/clocking';
+import { discardMistake, endBreak, startShift, stopShift } from '../hours/clocking';
 import { openHoursSheet } from '../hours/open';
-import { fmtHm, MINUTE, workedMs } from '../hours/shifts';
+import { fmtHm, workedMs } from '../hours/shifts';
 import { timeIsUp, type ClockState } from './clock-state';
 import { chooseBreak } from './take-break';
 import { isPressed } from './ticks';
 
 function stop(booking: Booking): void {
-  const live = running(booking.id);
-  if (!live) return;
-  // The user started the clock by mistake. If it were stored, this shift would count as a day of work. An end before the
-  // start is no such mistake: the device that started the shift has a clock that runs ahead.
-  const length = Date.now() - live.start;
-  if (length >= 0 && length < MINUTE && !live.breaks.length) {
-    discardShift(booking.id);
-    toast('Nothing logged: the clock ran for less than a minute');
-  } else {
+  if (discardMistake(booking.id)) toast('Nothing logged: the clock ran for less than a minute');
+  else {
     const stopped = stopShift(booking.id);
-    if (stopped) toast(`Logged ${fmtHm(workedMs(stopped))} on ${booking.title || 'the booking'}`);
+    if (!stopped) return;
+    toast(`Logged ${fmtHm(workedMs(stopped))} on ${booking.title || 'the booking'}`);
   }
   haptic(30);
 }

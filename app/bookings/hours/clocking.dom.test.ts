@@ -3,7 +3,15 @@ import { changeRecord, db, replace, upsert } from '../../core/store/database';
 import { remove } from '../../core/store/delete';
 import { mergeDb } from '../../core/store/merge';
 import { blank, type Database, type Shift } from '../../core/store/model';
-import { endBreak, extendBreak, running, startBreak, startShift, stopShift } from './clocking';
+import {
+  discardMistake,
+  endBreak,
+  extendBreak,
+  running,
+  startBreak,
+  startShift,
+  stopShift,
+} from './clocking';
 import { breakMs, MINUTE, workedMs } from './shifts';
 import { shiftTimesFrom, typedValuesOf } from './typed-shift';
 
@@ -75,6 +83,23 @@ test('a clock that was started on two devices pauses and stops as one, and other
   expect(running()?.id).toBe('tablet');
   expect(workedMs(stopShift('other')!)).toBe(40 * MINUTE);
   expect(running()).toBeNull();
+});
+
+test('a clock started by mistake is discarded, but never with the hours that another device clocks', () => {
+  startShift('b', 'edit');
+  pass(0.5);
+  expect(discardMistake('b')).toBe(true);
+  expect(db.shifts).toEqual([]);
+  startShift('b', 'edit');
+  upsert('shifts', {
+    bookingId: 'b',
+    kind: 'shoot',
+    start: Date.now() - 480 * MINUTE,
+    end: null,
+    breaks: [],
+  });
+  expect(discardMistake('b')).toBe(false);
+  expect(db.shifts).toHaveLength(2);
 });
 
 test('a break that is corrected on two devices counts once', () => {

@@ -52,9 +52,20 @@ export function stopShift(job = runningJob()): Shift | null {
   return hoursOf(job).find(({ id }) => id === live?.id) ?? null;
 }
 
-/** Removes the running shifts of a job, as if the clock had not been started. */
-export function discardShift(job: string): void {
-  for (const { id } of db.shifts.filter(isRunningOn(job))) remove('shifts', id);
+/**
+ * Removes the running shifts of a job if the clock was only started by mistake, less than a minute ago. Stored, they would
+ * count as a day of work. Returns false if the job has no running shift, or one that is real.
+ */
+export function discardMistake(job: string): boolean {
+  const shifts = db.shifts.filter(isRunningOn(job));
+  const isMistake = ({ start, breaks }: Shift): boolean => {
+    const length = Date.now() - start;
+    // A start in the future comes from another device, whose clock runs ahead.
+    return length >= 0 && length < MINUTE && !breaks.length;
+  };
+  if (!shifts.length || !shifts.every(isMistake)) return false;
+  for (const { id } of shifts) remove('shifts', id);
+  return true;
 }
 
 /** Starts a break of `planned` minutes. Returns false if no shift is running or a break is already open. */

@@ -102,7 +102,7 @@ function joined(group: readonly [Shift, ...Shift[]]): Shift {
   const ends = group.map(({ end }) => end ?? Infinity);
   // A typed total is a correction. It also replaces what the other devices clocked in the hours of its shift.
   const corrected = group.filter(({ breaks }) => breaks.some(isTyped));
-  // If several shifts were corrected, the longest total counts.
+  // If breaks were typed for several of the shifts, only the longest total counts.
   const lengthOf = ({ start, end }: Break): number => (end ?? start) - start;
   const [longest] = corrected
     .flatMap(({ breaks }) => breaks.filter(isTyped))

@@ -86,7 +86,7 @@ function withoutRightMargin(headings: string[]): string[] {
   return headings.map(heading => (atBoth.has(heading) ? withoutLastWord(heading) : heading));
 }
 
-/** Also removes the punctuation before the word. */
+/** Removes the last word of a text, and the punctuation before that word. */
 const withoutLastWord = (text: string): string =>
   text
     .trimEnd()

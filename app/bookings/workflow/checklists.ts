@@ -155,7 +155,7 @@ export function progress(booking: Booking, stage: Stage): Progress {
   return { done, total: lines.length + own.length };
 }
 
-/** Returns the progress across all stages. */
+/** Counts the ticked lines and all lines in the checklists of every stage. */
 export function wholeProgress(booking: Booking): Progress {
   const whole = { done: 0, total: 0 };
   for (const stage of STAGES) {

@@ -35,7 +35,7 @@ const withTimes = <T extends Timed>(record: T, at: number, changes: Changes): T 
 /** Returns a record or a part of one in the form in which it is compared and merged. */
 const formOf = (of: SchemaName, record: object): object => GROUPINGS[of].form?.of({ ...record }) ?? record;
 
-/** Names the units that differ in two versions of a record. */
+/** Returns the names of the units (see `field-units.ts`) that differ in two versions of a record. */
 export const changedFields = (of: SchemaName, before: object, after: object): string[] =>
   changedUnits(of, formOf(of, before), formOf(of, after));
 

@@ -55,7 +55,7 @@ interface Glyph {
   readonly right: number;
   readonly top: number;
   readonly bottom: number;
-  /** How many of its rows hold a lit pixel. The gap between the dots of a colon doesn't count. */
+  /** The number of pixel rows in which the figure or colon is lit. The gap between a colon's dots doesn't count. */
   readonly rows: number;
 }
 

@@ -23,7 +23,7 @@ export function findHeader(rows: Row[]): number {
       if (cells.length > 2) return index;
       // "Equipment" heads a narrow list, but can also be the title above the headings of a wide one.
       if (cells.length > widestAbove) narrow = index;
-      // Below a title, "Gear; Money" can stand above the headings.
+      // Look one row further: a row that names groups of columns ("Gear; Money") can stand between the title and the headings.
     } else if (narrow >= 0 && index > narrow + 1) break;
     widestAbove = Math.max(widestAbove, cells.length);
   }

@@ -166,7 +166,7 @@ function joinHeadings(upper: string[], lower: string[]): string[] {
     if (!heading || heading === group) return own;
     const joined = `${group} ${heading}`.trim();
     const [joinedKind, kind] = [headingKind(joined), headingKind(heading)];
-    // "Kit" above "Name" only says that these columns describe the items.
+    // A group called "Kit" or "Item" says nothing about its columns, so the headings below it stand alone.
     const moreExact =
       joinedKind && (!joinedKind.loose || joinedKind.kind === 'skip') && headingKind(group)?.kind !== 'name';
     return kind && !moreExact ? heading : joined;
