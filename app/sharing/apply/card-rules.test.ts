@@ -27,6 +27,10 @@ const crew: CrewPerson[] = [
   { id: 'ben', name: 'Bén Cole', email: 'ben@x.example', phone: '0131 496 0002', rate: 300, notes: 'Vegan' },
   { id: 'cy', name: 'Renamed', phone: '0131 496 0003', shared: { by: 'Cy Dunn', at: 5 } },
   { id: 'ming', name: '李明', phone: '12' },
+  { id: 'sunil', name: 'सुनील', shared: { by: 'सुनील', at: 5 } },
+  { id: 'somsri', name: 'สมศรี' },
+  { id: 'ahmad', name: 'أَحمد' },
+  { id: 'jihun', name: '지훈' },
 ];
 
 test.each([
@@ -37,6 +41,13 @@ test.each([
   [{ name: 'Ben Cole', phone: '01314960002' }, ['office', 'phone', false]],
   [{ name: '李明' }, ['ming', 'name', false]],
   [{ name: '王芳', phone: '12' }, undefined],
+  [{ name: 'सुनील' }, ['sunil', 'name', true]],
+  [{ name: 'सोनाली' }, undefined],
+  [{ name: 'สมศรี' }, ['somsri', 'name', false]],
+  [{ name: 'สมศรู' }, undefined],
+  [{ name: 'أَحمد'.normalize('NFD') }, ['ahmad', 'name', false]],
+  [{ name: 'أُحمد' }, undefined],
+  [{ name: '지훈'.normalize('NFD') }, ['jihun', 'name', false]],
 ])('%o matches %o', (card, expected) => {
   const match = matchContact(cleanContact(card), { crew });
   expect(match && [match.person.id, match.by, match.sure]).toEqual(expected);

@@ -10,13 +10,16 @@ export const squash = (text: string | undefined): string => low(text).replace(/[
 
 export const digits = (phone: string | undefined): string => (phone ?? '').replace(/\D/g, '');
 
-/** The key of a person's name: capitals, accents, punctuation and spacing don't count. */
+/**
+ * The key of a person's name: capitals, European accents, punctuation and spacing don't count. In other scripts, combining
+ * marks are vowels or tones, which tell two names apart.
+ */
 export const fold = (name: string | undefined): string =>
   (name ?? '')
     .normalize('NFKD')
-    .replace(/[\u0300-\u036f]/g, '')
+    .replace(/[\u0300-\u036f\p{Variation_Selector}]/gu, '')
     .toLowerCase()
-    .replace(/[^\p{L}\p{N}]+/gu, ' ')
+    .replace(/[^\p{L}\p{Mn}\p{Mc}\p{N}]+/gu, ' ')
     .trim();
 
 /** Returns a time as "07:30", or '' if the text isn't one. */
