@@ -96,6 +96,17 @@ test('a finish typed for a running shift ends its break now, and never before it
   expect(again.end).toBeNull();
 });
 
+test('a break that was left open in a finished shift ended with it, whatever is corrected later', () => {
+  // One device stopped the clock, and another one had started a break.
+  const stopped = shift('2026-03-02T08:00:00', '2026-03-02T18:00:00', { start: at('2026-03-02T17:00:00') });
+  expect([workedMs(stopped) / HOUR, typedValuesOf(stopped).breakMin]).toEqual([9, 60]);
+  const changes = [{ end: '20:00' }, { date: '2026-03-01' }, { breakMin: 30 }, { end: '' }];
+  const now = at('2026-03-02T21:00:00');
+  expect(changes.map(change => workedMs(corrected(stopped, change, now), now) / HOUR)).toEqual([
+    11, 9, 9.5, 12,
+  ]);
+});
+
 test('after a flight, a finish typed for a running shift leaves its start and its break where they were', () => {
   const evening = shift('2026-03-02T20:00:00-05:00', null, { start: at('2026-03-03T02:00:00Z') });
   const landed = at('2026-03-03T09:00:00Z');

@@ -16,13 +16,19 @@ export interface TypedShift {
   note: string;
 }
 
+/** Returns the breaks of a shift. One that another device left open in a finished shift ended with it. */
+const breaksIn = ({ breaks, end: stop }: Shift): readonly Break[] =>
+  stop == null ? breaks : breaks.map(pause => ({ ...pause, end: pause.end ?? Math.max(pause.start, stop) }));
+
 export const typedValuesOf = (shift: Shift): TypedShift => ({
   bookingId: shift.bookingId ?? '',
   kind: kindOf(shift),
   date: shift.date ?? ymd(shift.start),
   start: timeOfDay(shift.start),
   end: shift.end == null ? '' : timeOfDay(shift.end),
-  breakMin: Math.round(breakMs({ ...shift, breaks: shift.breaks.filter(({ end }) => end != null) }) / MINUTE),
+  breakMin: Math.round(
+    breakMs({ ...shift, breaks: breaksIn(shift).filter(({ end }) => end != null) }) / MINUTE,
+  ),
   note: shift.note ?? '',
 });
 
@@ -44,8 +50,8 @@ function finishAfter(start: number, end: string, stored?: number | null): number
 
 /** If the break minutes were edited, replaces the finished breaks with a single one. An open break is kept. */
 function breaksOf(typed: TypedShift, start: number, stored?: Shift): readonly Break[] {
-  if (stored && typed.breakMin === typedValuesOf(stored).breakMin) return stored.breaks;
-  const open = stored?.breaks.filter(({ end }) => end == null) ?? [];
+  if (stored && typed.breakMin === typedValuesOf(stored).breakMin) return breaksIn(stored);
+  const open = stored ? breaksIn(stored).filter(({ end }) => end == null) : [];
   const length = Math.max(0, Number(typed.breakMin) || 0) * MINUTE;
   return length ? [{ id: TYPED, start, end: start + length }, ...open] : open;
 }
