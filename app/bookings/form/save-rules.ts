@@ -30,7 +30,10 @@ export const pickedQty = ({ gear = [], gearQty = {} }: Pick<Booking, 'gear' | 'g
  * Shifts the call sheet's dated schedule lines along with the shoot. On a one-day shoot the dates are cleared, because
  * its call sheet has no date input with which to correct them.
  */
-export function moveSchedule(booking: Draft<Booking>, before: Booking): void {
+export function moveSchedule(
+  booking: Draft<Pick<Booking, 'callSheet' | 'date' | 'endDate'>>,
+  before: Booking,
+): void {
   const { callSheet, date, endDate } = booking;
   const lines = callSheet?.schedule;
   if (!Array.isArray(lines) || !lines.some(line => line.date)) return;

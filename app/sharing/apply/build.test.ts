@@ -199,6 +199,22 @@ describe('lines', () => {
     expect(booking.crewStatus).toEqual({ [ben!.id]: 'confirmed' });
   });
 
+  test.each([
+    ['moves along with the shoot', '2031-05-14', '2031-05-16', ['2031-05-14', '2031-05-15']],
+    ['loses its date on a single day', '2031-05-14', '', ['', '']],
+    ['stays if the shoot only gets longer', '2031-05-12', '2031-05-14', ['2031-05-12', '2031-05-13']],
+  ])('a schedule line that the link lacks %s', (_, date, endDate, expected) => {
+    const own = { id: 'own', date: '2031-05-13', time: '07:00', item: 'Fetch the van' };
+    const callSheet = { schedule: [...FIRST.booking.callSheet!.schedule!, own] };
+    const datesAfter = (changes: Changes) =>
+      update({ date, endDate, ...changes }, { callSheet }).booking.callSheet?.schedule?.map(
+        line => line.date,
+      );
+    expect(datesAfter({ schedule: [] })).toEqual(expected);
+    // The sender's own line is still on the day that the link gives it.
+    expect(datesAfter({})).toEqual(['2031-05-12', expected[1]]);
+  });
+
   test('what the user corrected stays until the link changes that very detail', () => {
     const { hires, crewCall, shots, deliverables, callSheet, stakeholders } = FIRST.booking;
     const [ben, cy] = hires!;

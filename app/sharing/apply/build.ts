@@ -1,9 +1,10 @@
 /** Works out the booking and the venue that a crew link adds or updates. Nothing is stored or mutated here. */
 import { boardOf, isBreak } from '../../bookings/board';
+import { moveSchedule } from '../../bookings/form/save-rules';
 import { TYPES } from '../../bookings/workflow/job-types';
 import { daysBetween } from '../../core/base/dates';
 import { uid } from '../../core/base/text';
-import type { Board, Booking, CallSheet, Database, SentDetails } from '../../core/store/model';
+import type { Board, Booking, CallSheet, Database, ScheduleLine, SentDetails } from '../../core/store/model';
 import type { CrewDocument } from '../documents/crew';
 import { fromLine, producerOf } from '../documents/sender';
 import { boardFrom } from './board';
@@ -55,6 +56,9 @@ export function build(snap: CrewDocument, data: Pick<Database, 'bookings' | 'ven
 
   const hires = mergeHires(snap, existing);
   const schedule = mergeSchedule(snap, existing);
+  const lines = existing
+    ? movedLines(snap, schedule, { date: basics.date, endDate }, existing)
+    : schedule.lines;
   const shots = mergeShots(snap, existing);
   const deliverables = mergeDeliverables(snap, existing);
   const contacts = mergeContacts(snap, sender, existing);
@@ -83,7 +87,7 @@ export function build(snap: CrewDocument, data: Pick<Database, 'bookings' | 'ven
     crewStatus: hires.crewStatus,
     shots: shots.lines,
     deliverables: deliverables.lines,
-    callSheet: { ...callSheet, schedule: schedule.lines, editedAt: now },
+    callSheet: { ...callSheet, schedule: lines, editedAt: now },
     notes: notes.notes,
     shared: {
       ref: snap.ref,
@@ -126,6 +130,19 @@ function takeBasics(take: Take, snap: CrewDocument, lastDay: string, current: Pa
   const [date = '', endDate = ''] = dates.split('/');
   const [start = '', end = ''] = times.split('–');
   return { title: title || UNTITLED, client, date, endDate, start, end, address };
+}
+
+/** Moves the schedule lines that the link doesn't supply along with the shoot. */
+function movedLines(
+  snap: CrewDocument,
+  { lines, ids }: ReturnType<typeof mergeSchedule>,
+  dates: Pick<Booking, 'date' | 'endDate'>,
+  existing: Booking,
+): readonly ScheduleLine[] {
+  const isSupplied = ({ id }: ScheduleLine): boolean => snap.schedule.length > 0 && ids.includes(id);
+  const others = { ...dates, callSheet: { schedule: lines.filter(line => !isSupplied(line)) } };
+  moveSchedule(others, existing);
+  return [...lines.filter(isSupplied), ...others.callSheet.schedule];
 }
 
 function takeCallSheet(take: Take, { call, onSet, notes }: CrewDocument, current: CallSheet = {}): CallSheet {
