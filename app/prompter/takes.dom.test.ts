@@ -193,6 +193,39 @@ test.each(SECONDS_APART)(
   },
 );
 
+type Press = readonly [at: number, by: Name];
+// prettier-ignore
+test.each<[string, counted: Name[], Press[]]>([
+  ['a later Roll doesn’t shorten it', ['phone', 'laptop'], [[0, 'phone'], [5, 'laptop'], [29, 'laptop'], [30, 'phone']]],
+  ['a later Cut doesn’t lengthen it', ['phone', 'laptop'], [[0, 'phone'], [0, 'laptop'], [30, 'laptop'], [37, 'phone']]],
+  ['only the first knew the take before', ['phone'], [[0, 'phone'], [1, 'laptop'], [30, 'phone'], [31, 'laptop']]],
+  ['only the second knew the take before', ['laptop'], [[0, 'phone'], [0, 'laptop'], [30, 'phone'], [30, 'laptop']]],
+])('in record run, two unlinked devices log one take: %s', (_, [first, second], presses) => {
+  const press = (name: Name): void => on(name, () => void (openTake('l') ? endTake : startTake)('l'));
+  begin(RECORD);
+  press(first!);
+  wait(10_000);
+  press(first!);
+  if (second) sync();
+  const rolled = Date.now() + 60_000;
+  for (const [at, by] of presses) {
+    vi.setSystemTime(rolled + at * 1000);
+    press(by);
+  }
+  const old = [copies.phone, copies.laptop];
+  sync();
+  const merged = contentOn('phone');
+  expect([takes()[1], on('phone', storedLog).sync]).toMatchObject([
+    { take: 2, text: '▶ Take 2', frames: 240, dur: '0:30' },
+    { frames: 960, rolling: false },
+  ]);
+  for (const copy of old) {
+    copies.tablet = copy;
+    sync('phone', 'tablet');
+    expect(contentOn('phone')).toBe(merged);
+  }
+});
+
 const who = fc.constantFrom<Name[]>(['phone'], ['laptop'], ['phone', 'laptop'], ['laptop', 'phone']);
 const shot = fc.record({
   isLinked: fc.boolean(),

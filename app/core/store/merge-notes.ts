@@ -66,12 +66,25 @@ function isSameTake(first: LogNote, second: LogNote): boolean {
   return startOf(second) - startOf(first) < (bothRun ? BOTH_RUNNING : SAME_ROLL);
 }
 
+/** Converts a length such as "1:15" to ms. */
+const msOf = (dur: string): number => dur.split(':').reduce((sum, part) => sum * 60 + Number(part), 0) * 1000;
+
 /** Returns the first of two notes of one take, with what was edited in the second. */
-function joined(first: LogNote, second: LogNote): LogNote {
+function joined(first: LogNote, second: LogNote, mode: TimecodeLog['mode']): LogNote {
   const at = startOf(second);
   // One device can have counted a take that the other doesn't know. The higher number is right, so it counts as edited.
   const isRenumbered = (second.take ?? 0) > (first.take ?? 0);
-  return withLaterEdits(first, second, { ...(isRenumbered && { take: at, text: at }), ...editsOf(second) });
+  // In record run, the timecode depends on the takes before.
+  const counted = { take: at, text: at, ...(mode === 'record' && { frames: at }) };
+  // The second device missed the start of the take. Its length counts only if the first one has missed the end by more.
+  const late = at - startOf(first);
+  const isFirstRight =
+    first.take === second.take &&
+    !!first.dur &&
+    !!second.dur &&
+    msOf(first.dur) - msOf(second.dur) <= 2 * late;
+  const other = isFirstRight ? { ...second, dur: first.dur } : second;
+  return withLaterEdits(first, other, { ...(isRenumbered && counted), ...editsOf(second) });
 }
 
 /** Returns the note of the take that a note belongs to, by the note's id. It is another note if the two were joined. */
@@ -81,7 +94,7 @@ type FindTake = (noteId: string | undefined) => LogNote | undefined;
  * Joins the notes that stand for one take. Only two devices that didn't know of each other's note can have logged the
  * same take. Whoever rolls on a log that has a take already starts another one, whatever the clocks say.
  */
-function joinTakes(a: TimecodeLog, b: TimecodeLog, { notes }: TimecodeLog): FindTake {
+function joinTakes(a: TimecodeLog, b: TimecodeLog, { notes, mode }: TimecodeLog): FindTake {
   /** The version that has a note, unless both have it. */
   const origins = new Map(a.notes.map(({ id }) => [id, a]));
   for (const { id } of b.notes) if (!origins.delete(id)) origins.set(id, b);
@@ -92,7 +105,7 @@ function joinTakes(a: TimecodeLog, b: TimecodeLog, { notes }: TimecodeLog): Find
   for (const roll of rolls) {
     const isSame = last && origins.get(last.id) !== origins.get(roll.id) && isSameTake(last, roll);
     if (last && isSame) {
-      const take = joined(last, roll);
+      const take = joined(last, roll, mode);
       takes.set(last.id, take).set(roll.id, take);
     }
     last = isSame ? undefined : roll;
