@@ -1,4 +1,4 @@
-import { find, texts } from '../../test/dom';
+import { button, find, texts, topSheet } from '../../test/dom';
 import { foldList } from '../core/ui/fold-list';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
@@ -111,6 +111,18 @@ test('navigating from month to day to booking and back restores the focus', asyn
   await page.getByRole('button', { name: 'Calendar' }).click();
   expect(focused()).toBe(`day:${TODAY}`);
 });
+
+test.each(['Hours & statistics', '📐 From template'])(
+  'Escape leads back to “%s”, although something was saved meanwhile',
+  async opener => {
+    (button(opener).element() as HTMLElement).focus();
+    await userEvent.keyboard('{Enter}');
+    await expect.element(topSheet()).toBeVisible();
+    book('Film');
+    await userEvent.keyboard('{Escape}');
+    expect(document.activeElement).toBe(button(opener).element());
+  },
+);
 
 test('the arrow keys go from day to day, and on into the next month', async () => {
   go({ cursor: '2026-03-01', day: '2026-03-24' });

@@ -21,7 +21,7 @@ const tileGrid = (go: Navigate): HTMLElement =>
       .map(({ icon, label, open }) =>
         h(
           'button',
-          { type: 'button', class: 'tile', onclick: () => open(go) },
+          { type: 'button', class: 'tile', 'data-fk': `tile:${label}`, onclick: () => open(go) },
           h('span', { 'aria-hidden': true }, icon),
           h('span', null, label),
         ),

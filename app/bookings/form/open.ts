@@ -48,6 +48,6 @@ export const newBookingButtons = (day: string, go: Navigate): HTMLElement =>
   h(
     'div',
     { class: 'actions' },
-    button('📐 From template', () => fromTemplate(day, go)),
+    button('📐 From template', () => fromTemplate(day, go), '', { 'data-fk': 'from-template' }),
     button('+ New', () => editBooking(blankBooking(day), go), 'primary'),
   );

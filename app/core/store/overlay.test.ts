@@ -57,6 +57,36 @@ const CASES: [string, before: unknown, after: unknown, stored: unknown, result: 
     [{ name: 'Extra', phone: '1' }, { name: 'Extra', phone: '2' }, { phone: '5' }, { phone: '6' }],
   ],
   ['the last line goes', [{ name: 'A' }], [], [{ name: 'A' }, { name: 'B' }], [{ name: 'B' }]],
+  [
+    'lines that only the form gave an id can go, and the others are stored as before',
+    [
+      { id: 'Jo', name: 'Jo' },
+      { id: 'Kim', name: 'Kim' },
+      { id: '', name: '', phone: '5' },
+      { id: 'Li', name: 'Li' },
+    ],
+    [
+      { id: 'Kim', name: 'Kim' },
+      { id: 'Li', name: 'Liam' },
+    ],
+    [
+      { id: undefined, name: 'Jo' },
+      { name: 'Kim', phone: 'theirs' },
+      { name: '', phone: '5' },
+      { name: 'Li' },
+    ],
+    [
+      { name: 'Kim', phone: 'theirs' },
+      { id: 'Li', name: 'Liam' },
+    ],
+  ],
+  [
+    'a line that others changed stays, although the person removed it',
+    [{ id: '1', date: '1' }],
+    [],
+    [{ date: '1', start: 'theirs' }],
+    [{ date: '1', start: 'theirs' }],
+  ],
   ['quantities go by their items', { a: 2, b: 3 }, { a: 4 }, { a: 2, b: 3, c: 5 }, { a: 4, c: 5 }],
   [
     'a position is one value',

@@ -17,17 +17,20 @@ function mergeList(stored: unknown[], before: unknown[], after: unknown[]): unkn
   const held = entriesOf(stored, KEYS);
   const old = entriesOf(before, KEYS);
   const own = entriesOf(after, KEYS);
+  // `openBookingForm` gives ids to lines that are stored without one. That is no change.
+  const withId = (key: string): unknown => {
+    const [entry, shown] = [held.get(key), old.get(key)];
+    return isObject(entry) && isObject(shown) ? { ...entry, id: entry.id ?? shown.id } : entry;
+  };
   const kept = [...own].flatMap(([key, entry]) => {
     if (same(entry, old.get(key))) return held.has(key) ? [held.get(key)] : [];
     if (!held.has(key) || !old.has(key)) return [entry];
-    const merged = mergeValue(held.get(key), old.get(key), entry);
-    // The form gives an id to lines that have none: see `openBookingForm`.
-    return [isObject(merged) && isObject(entry) && entry.id ? { id: entry.id, ...merged } : merged];
+    return [mergeValue(withId(key), old.get(key), entry)];
   });
   const theirs = [...held].filter(([key, entry]) => {
     // Two new lines can have the same name.
     const isMissing = old.has(key) ? !own.has(key) : !same(entry, own.get(key));
-    return isMissing && !same(entry, old.get(key));
+    return isMissing && !same(withId(key), old.get(key));
   });
   return [...kept, ...theirs.map(([, entry]) => entry)];
 }

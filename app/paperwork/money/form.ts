@@ -118,7 +118,7 @@ function fields(kind: MoneyKind): (Field<keyof MoneyDocument> | false)[] {
         { key: 'qty', label: 'Qty', type: 'number' },
         { key: 'unit', label: 'Unit', captioned: true },
         // A discount is a line with a negative price.
-        { key: 'price', label: `Price (${currency()})`, type: 'number', signed: true },
+        { key: 'price', label: `Price (${currency().trim()})`, type: 'number', signed: true },
       ],
     },
     {

@@ -8,7 +8,7 @@ import { addDays, todayISO } from '../../core/base/dates';
 import { h } from '../../core/base/element';
 import { subscribe, upsert } from '../../core/store/database';
 import { remove } from '../../core/store/delete';
-import type { Booking, Database } from '../../core/store/model';
+import { blank, type Booking, type Database } from '../../core/store/model';
 import { redrawKeeping } from '../../core/ui/redraw';
 import '../../styles.css';
 import { plug } from '../plug';
@@ -58,6 +58,12 @@ test('an edit keeps the payment, status and line that arrived while the form was
     payments: [{ amount: 300 }],
     lines: [{ id: 'line', price: '1200' }, { id: 'new' }],
   });
+});
+
+test('a form names the currency without the space that parts it from an amount', async () => {
+  await openInvoice({ invoice: docFor(1000) }, { profile: { ...blank().profile, currency: 'CHF ' } });
+  await press(/Edit$/);
+  expect(texts('.rows small').at(-1)).toBe('Price (CHF)');
 });
 
 test('a payment is added to one that arrived while its form was open, and asks if that makes it too much', async () => {

@@ -31,7 +31,7 @@ export function recordPayment({ id }: Booking): void {
       { key: 'date', label: 'Date received', type: 'date', required: true },
       {
         key: 'amount',
-        label: `Amount (${currency()})`,
+        label: `Amount (${currency().trim()})`,
         type: 'number',
         min: 0.01,
         step: 'any',

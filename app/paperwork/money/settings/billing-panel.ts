@@ -30,10 +30,10 @@ export const billingPanel = (): HTMLElement =>
       '.',
     ),
     grid(
-      numberInput('dayRate', `Day rate (${currency()})`),
-      numberInput('hourRate', `Hour rate for editing (${currency()})`),
-      numberInput('overtimeRate', `Overtime hour rate (${currency()})`),
-      numberInput('kitRate', `Equipment package per day (${currency()})`),
+      numberInput('dayRate', `Day rate (${currency().trim()})`),
+      numberInput('hourRate', `Hour rate for editing (${currency().trim()})`),
+      numberInput('overtimeRate', `Overtime hour rate (${currency().trim()})`),
+      numberInput('kitRate', `Equipment package per day (${currency().trim()})`),
     ),
     grid(
       textInput('taxLabel', 'Tax name'),
