@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { toasts, until } from '../../test/dom';
-import { PROVIDER } from '../core/keys';
+import { LINKED_PROVIDER } from '../core/keys';
 import { cloud, setAuxWriter } from '../core/store/cloud';
 import { changeSetting, db } from '../core/store/database';
 import { lsGet, plainStorage } from '../core/store/device';
@@ -25,7 +25,7 @@ await initCloud();
 setAuxWriter(() => ({ name: FEED_NAME, text: 'the feed', type: 'text/calendar' }));
 beforeEach(resetDevice);
 
-const linkState = (): unknown[] => [cloud.adapter?.id, lsGet(PROVIDER), cloud.status];
+const linkState = (): unknown[] => [cloud.adapter?.id, lsGet(LINKED_PROVIDER), cloud.status];
 const UNLINKED = [undefined, null, 'off'];
 
 const textOf = async (handle: FileSystemFileHandle): Promise<string> => (await handle.getFile()).text();
@@ -87,7 +87,7 @@ describe('unlinking', () => {
 
   test('in another window stops this one too, even if that window has linked again since', async () => {
     await linkOrUndo(memoryStorage());
-    dispatchEvent(new StorageEvent('storage', { key: PROVIDER, newValue: null }));
+    dispatchEvent(new StorageEvent('storage', { key: LINKED_PROVIDER, newValue: null }));
     expect(linkState()).toEqual([undefined, 'dropbox', 'off']);
   });
 });
@@ -211,7 +211,7 @@ describe('a sign-in that comes back', () => {
     TEST_STORAGES[id]();
     await visitSignInPage(connect, tapped);
     await finishSignIns();
-    expect([lsGet(PROVIDER), cloud.notice]).toEqual([provider, provider ? '' : message]);
+    expect([lsGet(LINKED_PROVIDER), cloud.notice]).toEqual([provider, provider ? '' : message]);
     await expect.poll(toasts).toContain(message);
   });
 
@@ -244,7 +244,7 @@ describe('a sign-in that comes back', () => {
     await visitSignInPage(() => microsoftBegin([MS_CAL], 'calendar'), tapped);
     await finishSignIns();
     expect(db.calSync).toMatchObject(after);
-    expect([lsGet(PROVIDER), connected.mock.calls.length]).toEqual([null, tapped === 'Allow' ? 1 : 0]);
+    expect([lsGet(LINKED_PROVIDER), connected.mock.calls.length]).toEqual([null, tapped === 'Allow' ? 1 : 0]);
   });
 });
 

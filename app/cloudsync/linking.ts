@@ -1,5 +1,5 @@
 /** Gives the engine its storage and takes it away. A storage is linked only after its sign-in has worked. */
-import { PROVIDER } from '../core/keys';
+import { LINKED_PROVIDER } from '../core/keys';
 import { cloud, reconnectNeeded, setStatus } from '../core/store/cloud';
 import { db, exportJSON } from '../core/store/database';
 import { lsSet } from '../core/store/device';
@@ -27,7 +27,7 @@ export async function link(adapter: StorageAdapter): Promise<void> {
 /** Stores which storage is linked. Throws if localStorage is full: the link would be lost at the next start-up. */
 export function rememberLink(provider: string | null): void {
   if (erased) throw abortError('This device was erased');
-  if (!lsSet(PROVIDER, provider)) throw new Error(NOT_SAVED);
+  if (!lsSet(LINKED_PROVIDER, provider)) throw new Error(NOT_SAVED);
   cloud.notice = '';
 }
 
@@ -55,7 +55,7 @@ export const firstSyncFailed = (): boolean =>
 /** Takes back a new link. Typed settings stay, so that the user can correct the form. */
 export function undoLink(adapter: StorageAdapter, reason: string): void {
   if (adapter.signInIsUnproven) adapter.signOut?.();
-  lsSet(PROVIDER, null);
+  lsSet(LINKED_PROVIDER, null);
   cloud.notice = reason;
   forgetLink();
 }
@@ -74,7 +74,7 @@ export async function openCloudFile(): Promise<void> {
 export async function unlinkCloud(): Promise<void> {
   linkedAdapter()?.signOut?.({ keepToken: db.calSync.provider === 'microsoft' });
   lsSet('huvo-feed-url', null);
-  lsSet(PROVIDER, null);
+  lsSet(LINKED_PROVIDER, null);
   forgetLink();
   await forgetFiles();
 }

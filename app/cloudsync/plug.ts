@@ -1,4 +1,4 @@
-import { PROVIDER } from '../core/keys';
+import { LINKED_PROVIDER } from '../core/keys';
 import { markCloudKnown, setStatus } from '../core/store/cloud';
 import { db } from '../core/store/database';
 import { lsGet } from '../core/store/device';
@@ -12,7 +12,7 @@ export function plug(): void {
 export function start(): void {
   void startEngine();
   // Google's token lasts an hour, and its renewal must open straight from a tap. A failure here is retried at that tap.
-  if (lsGet(PROVIDER) === 'gdrive' || db.calSync.provider === 'google')
+  if (lsGet(LINKED_PROVIDER) === 'gdrive' || db.calSync.provider === 'google')
     import('./google/preload').then(({ preloadSignIn }) => preloadSignIn()).catch(() => {});
 }
 
@@ -29,7 +29,7 @@ async function startEngine(): Promise<void> {
 }
 
 const engineIsNeeded = async (): Promise<boolean> =>
-  !!lsGet(PROVIDER) ||
+  !!lsGet(LINKED_PROVIDER) ||
   /[?&](state|ckWebAuthToken|ckSession)=/.test(location.search) ||
   !!lsGet('huvo-icloud-pending') ||
   // A browser that blocks IndexedDB can't have linked a file.

@@ -1,6 +1,6 @@
 /** Every storage service. The panel shows them in this order. */
 import { lsGet } from '../core/store/device';
-import { PROVIDER } from '../core/keys';
+import { LINKED_PROVIDER } from '../core/keys';
 import { dropbox } from './dropbox/provider';
 import { gdrive } from './google/provider';
 import { icloud } from './icloud/provider';
@@ -14,4 +14,4 @@ export const PROVIDERS: readonly StorageProvider[] = [dropbox, gdrive, icloud, o
 export const providerOf = (id: string | null | undefined): StorageProvider | undefined =>
   PROVIDERS.find(provider => provider.id === id);
 
-export const storedProvider = (): StorageProvider | undefined => providerOf(lsGet(PROVIDER));
+export const storedProvider = (): StorageProvider | undefined => providerOf(lsGet(LINKED_PROVIDER));

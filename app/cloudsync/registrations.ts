@@ -3,7 +3,7 @@
  * can override it on one device.
  */
 import { isObject } from '../core/base/value';
-import { PROVIDER, type Key } from '../core/keys';
+import { LINKED_PROVIDER, type Key } from '../core/keys';
 import { CLOUD_APPS } from '../core/settings';
 import { lsGet, lsJson, lsSet } from '../core/store/device';
 
@@ -39,7 +39,7 @@ const OWN: Record<OwnService, OwnKey> = {
   microsoft: {
     key: 'huvo-own-microsoft',
     oldKey: 'huvo-ms-id',
-    wasUsed: () => lsGet(PROVIDER) === 'onedrive',
+    wasUsed: () => lsGet(LINKED_PROVIDER) === 'onedrive',
   },
 };
 

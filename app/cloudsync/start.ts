@@ -1,5 +1,5 @@
 /** Starts the sync engine in this window. */
-import { PROVIDER, SYNCED_AT } from '../core/keys';
+import { LINKED_PROVIDER, SYNCED_AT } from '../core/keys';
 import { cloud, markCloudKnown, setStatus } from '../core/store/cloud';
 import { plugSync } from '../core/store/database';
 import { lsGet } from '../core/store/device';
@@ -49,7 +49,7 @@ function followOtherWindows({ key, newValue }: StorageEvent): void {
   if (!adapter || adapter.id === 'file') return;
   // Disconnecting in another window must stop syncing here too, even if that window has linked another server since:
   // the WebDAV adapter holds the old address and password in memory.
-  if (key === PROVIDER && newValue !== adapter.id) forgetLink();
+  if (key === LINKED_PROVIDER && newValue !== adapter.id) forgetLink();
   // Windows share their sign-in, so another window's successful sync means that it has been renewed.
   if (key !== SYNCED_AT || !newValue) return;
   if (status === 'needs-permission') void sync();

@@ -40,7 +40,7 @@ export const SYNCED_AT = 'huvo-sync-at';
 /** The last automatic backup in the linked storage. */
 export const LAST_CLOUD_BACKUP = 'huvo-backup-cloud';
 /** The kind of storage that is linked. Absent for a local file. */
-export const PROVIDER = 'huvo-provider';
+export const LINKED_PROVIDER = 'huvo-provider';
 export const BACKUP_SAVED_AT = 'huvo-backup-export';
 export const BACKUP_NUDGED_AT = 'huvo-backup-nudge';
 
@@ -62,7 +62,7 @@ const KEYS = {
   [LOCK_ALL_WINDOWS]: { owner: 'lock' },
   [TERMS]: { owner: 'shell', kept: true },
   [OPEN_TAB]: { owner: 'shell', kept: true },
-  [PROVIDER]: { owner: 'cloudsync' },
+  [LINKED_PROVIDER]: { owner: 'cloudsync' },
   'huvo-cloud-who': { owner: 'cloudsync', sealed: true },
   'huvo-feed-url': { owner: 'cloudsync', sealed: true },
   'huvo-webdav': { owner: 'cloudsync', sealed: true },

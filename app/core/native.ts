@@ -5,7 +5,7 @@
 import { fromB64, toB64 } from './base/base64';
 import { reason } from './base/text';
 import type {
-  PhoneAction,
+  NotificationTap,
   PhoneCalendar,
   PhoneEvent,
   PhoneFile,
@@ -125,9 +125,9 @@ let permission: PhonePermission = 'prompt';
 let registered = false;
 const listeners = new Set<ActionListener>();
 /** Actions that arrived before any listener: a notification button can launch the app, which may still be locked. */
-const held: PhoneAction[] = [];
+const held: NotificationTap[] = [];
 
-function hand(listener: ActionListener, { action, extra = {} }: PhoneAction): void {
+function hand(listener: ActionListener, { action, extra = {} }: NotificationTap): void {
   try {
     listener(action, extra);
   } catch (failure) {

@@ -35,7 +35,7 @@ interface PhoneNotification {
 }
 
 /** A tap on a notification: the id of one of its buttons, or "tap" for the notification itself. */
-export interface PhoneAction {
+export interface NotificationTap {
   action: string;
   extra?: Record<string, unknown>;
 }
@@ -95,7 +95,7 @@ export interface PhoneServices {
     }): Promise<unknown>;
     schedule(notifications: PhoneNotification[]): Promise<unknown>;
     cancel(ids: number[]): Promise<unknown>;
-    on(event: 'action', listener: (press: PhoneAction) => void): void;
+    on(event: 'action', listener: (press: NotificationTap) => void): void;
   };
   Haptics: { impact(strength: 'light' | 'medium' | 'heavy'): Promise<unknown> };
   Calendar: {

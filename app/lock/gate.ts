@@ -34,7 +34,7 @@ import {
 } from './saved-copy';
 import { clearReturnedCopies, scheduleVault, unseal } from './sealing';
 import { getSecret, setSecret } from './secrets';
-import { freeRoom, putAsideVault } from './vault';
+import { giveUpVault, putAsideVault } from './vault';
 
 /** True if the last start ended in an erase. A saved copy is then a leftover that could not be deleted. */
 let erasedBefore = false;
@@ -56,7 +56,7 @@ export async function gate(): Promise<void> {
       return stored;
     },
   });
-  plugFreeRoom(freeRoom);
+  plugFreeRoom(giveUpVault);
   plugObjectErase(eraseObjects);
   addEventListener('storage', ({ key, newValue }) => {
     if (key === LOCK && newValue === PIN_REMOVED && enabled()) return void dropAndRestart();

@@ -229,7 +229,7 @@ export function mergePlainCopy(): void {
   if (copy) mergeIn(copy);
 }
 
-/** Returns whether memory then holds something that the copy lacks. */
+/** Merges the copy into memory and saves the result. Returns whether memory holds something that the copy lacks. */
 function mergeAndSave(copy: Database): boolean {
   // The save below must not overwrite a newer plain copy.
   mergePlainCopy();
@@ -311,7 +311,7 @@ function setNoRoom(value: boolean): void {
  * Gives up the stored vault when the database needs its room: an outdated vault must not keep newer work from being
  * saved. Returns a function that puts it back, or null if the vault has to stay.
  */
-export function freeRoom(): (() => void) | null {
+export function giveUpVault(): (() => void) | null {
   const vault = lsGet(VAULT);
   // While sealed, the vault holds the only copy of the secrets.
   if (isSealed() || !isOurs(vault)) return null;

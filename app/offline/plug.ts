@@ -1,4 +1,4 @@
-import { plugUpdates } from '../core/ui/load';
+import { plugUpdateCheck } from '../core/ui/load';
 import { settingsPanels } from '../core/ui/settings-section';
 import { tellShellOfLosses } from './reload';
 import { showBar } from './update-bar';
@@ -6,7 +6,7 @@ import { desktop, initUpdates, onChange, updateState, watchForUpdates } from './
 
 export function plug(): void {
   watchForUpdates();
-  plugUpdates(() => updateState().ready);
+  plugUpdateCheck(() => updateState().ready);
   // Many features append the error's message to their own words, as in "Could not open the import: …".
   addEventListener('vite:preloadError', ({ payload }) => {
     if (updateState().ready) payload.message = 'Zarn has been updated. Reload it first';

@@ -2,7 +2,7 @@
 import { daysUntil, fmtShort } from '../../core/base/dates';
 import { h } from '../../core/base/element';
 import type { Booking, Deliverable } from '../../core/store/model';
-import { addFoot, block, rowList, rowNote } from '../../core/ui/block';
+import { addFootButton, block, rowList, rowNote } from '../../core/ui/block';
 import { pill, type Tone } from '../../core/ui/components';
 import type { Field } from '../../core/ui/form/field';
 import { detailLine, lineRow } from './block';
@@ -65,6 +65,6 @@ export function deliverablesBlock(booking: Booking): HTMLElement {
         );
       }),
     ) ?? rowNote('What the client gets: formats, cuts, due dates.'),
-    addFoot('+ Add deliverable', () => void editDeliverable(booking)),
+    addFootButton('+ Add deliverable', () => void editDeliverable(booking)),
   );
 }

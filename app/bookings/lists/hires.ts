@@ -3,7 +3,7 @@ import { rateText, rateValues } from '../../core/base/rates';
 import { count, joinWithDots } from '../../core/base/text';
 import type { Booking, Hire } from '../../core/store/model';
 import { currency, shootDaysOf } from '../../core/store/queries';
-import { addFoot, rowGroup, rowList, rowNote } from '../../core/ui/block';
+import { addFootButton, rowGroup, rowList, rowNote } from '../../core/ui/block';
 import type { Field } from '../../core/ui/form/field';
 import { rateFields, tidyRate } from '../../core/ui/form/rate';
 import { settingsLink } from '../../core/ui/place-link';
@@ -57,6 +57,6 @@ export function hiresBlock(booking: Booking): HTMLElement {
       : rowNote(
           'People hired in for this job: they go on the call sheet and the crew link like your own crew, and their cost goes in the budget.',
         ),
-    addFoot('+ Hire someone', () => void editHire(booking)),
+    addFootButton('+ Hire someone', () => void editHire(booking)),
   );
 }

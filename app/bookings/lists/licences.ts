@@ -1,7 +1,7 @@
 /** The music and stock licences bought for a job. */
 import { h } from '../../core/base/element';
 import type { Booking, Licence } from '../../core/store/model';
-import { addFoot, block, rowList } from '../../core/ui/block';
+import { addFootButton, block, rowList } from '../../core/ui/block';
 import type { Field } from '../../core/ui/form/field';
 import { detailLine, costText, lineRow } from './block';
 import { openLineForm } from './open';
@@ -40,6 +40,6 @@ export function licencesBlock(booking: Booking): HTMLElement {
         ),
       ),
     ),
-    addFoot('+ Add licence', () => void editLicence(booking)),
+    addFootButton('+ Add licence', () => void editLicence(booking)),
   );
 }

@@ -2,7 +2,7 @@
 import { fmtShort } from '../../core/base/dates';
 import { h } from '../../core/base/element';
 import type { Booking, Rental } from '../../core/store/model';
-import { addFoot, rowGroup, rowList } from '../../core/ui/block';
+import { addFootButton, rowGroup, rowList } from '../../core/ui/block';
 import { pill, type Tone } from '../../core/ui/components';
 import type { Field } from '../../core/ui/form/field';
 import { detailLine, costText, lineRow } from './block';
@@ -58,6 +58,6 @@ export function rentalsBlock(booking: Booking): HTMLElement {
         );
       }),
     ),
-    addFoot('+ Add rented item', () => void editRental(booking)),
+    addFootButton('+ Add rented item', () => void editRental(booking)),
   );
 }

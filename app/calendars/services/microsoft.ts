@@ -8,7 +8,7 @@ import {
 } from '../../cloudsync/microsoft/auth';
 import { SIGN_IN_AGAIN } from '../../cloudsync/microsoft/errors';
 import { asObject, objectsIn, asText, type Json } from '../../cloudsync/signin/http';
-import { PROVIDER } from '../../core/keys';
+import { LINKED_PROVIDER } from '../../core/keys';
 import { MICROSOFT_GRAPH } from '../../core/settings';
 import { lsGet } from '../../core/store/device';
 import { CAL_NAME, type CalendarEvent } from '../events';
@@ -65,7 +65,7 @@ export function microsoftCalendar(beforeRequest?: () => void): CalendarService {
       await microsoftToken([MS_CAL], true, 'calendar');
     },
     // OneDrive uses the same token, and the stored account name belongs to the linked storage.
-    signOut: () => microsoftSignOut({ keepToken: lsGet(PROVIDER) === 'onedrive', keepWho: true }),
+    signOut: () => microsoftSignOut({ keepToken: lsGet(LINKED_PROVIDER) === 'onedrive', keepWho: true }),
   };
 }
 

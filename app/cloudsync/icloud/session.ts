@@ -5,7 +5,7 @@
  * The stored token can be missing for a moment while another window seals the app. This module then carries on with
  * the token in memory, and stores the newest one when the stored token is back.
  */
-import { PROVIDER } from '../../core/keys';
+import { LINKED_PROVIDER } from '../../core/keys';
 import { lsGet, lsSet } from '../../core/store/device';
 
 /** The session that one request was sent with. */
@@ -56,7 +56,7 @@ export function rotateSession({ sent, epoch }: SessionUse, next: string): void {
   if (!sent || epoch !== ckEpoch) return;
   const stored = lsGet(CK_SESSION);
   // If two windows send the same session, Apple refuses one of them, and that window removes the stored session.
-  const removedByRefusal = !stored && lsGet(PROVIDER) === 'icloud';
+  const removedByRefusal = !stored && lsGet(LINKED_PROVIDER) === 'icloud';
   if (stored === sent || removedByRefusal) ckSave(next);
   else if (!stored) ckHeld = { used: ckHeld?.used ?? sent, next };
 }

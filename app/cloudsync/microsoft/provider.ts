@@ -1,4 +1,4 @@
-import { PROVIDER } from '../../core/keys';
+import { LINKED_PROVIDER } from '../../core/keys';
 import { changeSetting, db } from '../../core/store/database';
 import { lsGet, lsSet } from '../../core/store/device';
 import { outlookConnected } from '../events';
@@ -55,7 +55,8 @@ function linkOutlook(): void {
 /** Removes a link that never had a working sign-in. */
 function undo(error: unknown): void {
   if (!(error instanceof MicrosoftSignInError)) return;
-  if (error.intent === 'onedrive' && error.first && lsGet(PROVIDER) === 'onedrive') lsSet(PROVIDER, null);
+  if (error.intent === 'onedrive' && error.first && lsGet(LINKED_PROVIDER) === 'onedrive')
+    lsSet(LINKED_PROVIDER, null);
   if (error.intent === 'calendar' && !db.calSync.calendarId)
     changeSetting('calSync', link => void (link.provider = null));
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { groupBy, icsFold, icsText, shortHash, uid } from './text';
+import { count, groupBy, icsFold, icsText, shortHash, uid } from './text';
 
 test('an id is twelve small letters and digits, and new each time', () => {
   const ids = Array.from({ length: 2000 }, uid);
@@ -13,6 +13,14 @@ test.each([
   ['é', (Math.imul(2166136261 ^ 0xe9, 16777619) >>> 0).toString(36)],
   ['🎬', (Math.imul(2166136261 ^ 0x1f3ac, 16777619) >>> 0).toString(36)],
 ])('the short mark of %j is %s', (text, mark) => expect(shortHash(text)).toBe(mark));
+
+test('a count has its noun, and its digits are grouped', () => {
+  expect([count(1, 'item'), count(0.5, 'day'), count(1200, 'item')]).toEqual([
+    '1 item',
+    '0.5 days',
+    '1,200 items',
+  ]);
+});
 
 test('groups keep the order in which their keys were met', () => {
   const groups = groupBy(['bus', 'car', 'boat', 'cab'], word => word[0]);

@@ -69,9 +69,12 @@ export function icsFold(line: string): string {
   return folded;
 }
 
-/** Returns a count with its noun: "1 item", "2 items". */
+/**
+ * Returns a count with its noun: "1 item", "1,200 items". Digits are always grouped as in English, because some of these
+ * texts are compared with what a device with another language has written.
+ */
 export const count = (amount: number, one: string, many = `${one}s`): string =>
-  `${amount} ${amount === 1 ? one : many}`;
+  `${amount.toLocaleString('en')} ${amount === 1 ? one : many}`;
 
 /** Joins the non-empty parts with a middle dot: "2 days · breaks 1h 00m". */
 export const joinWithDots = (...parts: (string | number | false | null | undefined)[]): string =>

@@ -46,7 +46,7 @@ export function mergeOrders(here: Order, there: Order): string[] {
   const moves = [...movesOf(here, key => !isTheirs(key)), ...movesOf(there, isTheirs)];
   moves.sort((a, b) => a.time - b.time);
 
-  /** The entry behind each entry, and the first one under undefined. */
+  /** Maps each entry to the one that follows it, and undefined to the first one. */
   const next = new Map<string | undefined, string | undefined>([[undefined, undefined]]);
   for (const { key, at, keys } of moves) {
     let before = at - 1;

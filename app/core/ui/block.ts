@@ -69,5 +69,8 @@ export const rowActions = (...buttons: Child[]): HTMLElement => h('div', { class
 export const rowNote = (...text: Child[]): HTMLElement => h('p', { class: 'row-note' }, text);
 
 /** The card's foot, such as "+ Add deliverable". To add by typing, use `addRow` as the last row instead. */
-export const addFoot = (words: string, onclick: () => unknown, more?: Attributes<'button'>): HTMLElement =>
-  button(words, onclick, 'ghost add-foot', { 'data-fk': `add:${words}`, ...more });
+export const addFootButton = (
+  words: string,
+  onclick: () => unknown,
+  more?: Attributes<'button'>,
+): HTMLElement => button(words, onclick, 'ghost add-foot', { 'data-fk': `add:${words}`, ...more });

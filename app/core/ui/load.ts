@@ -4,7 +4,7 @@ import { capitalise } from '../base/text';
 
 let updateWaits = (): boolean => false;
 /** Registers a check for whether a newer build has taken over, in which case this page's chunks may be gone. */
-export const plugUpdates = (ready: () => boolean): void => void (updateWaits = ready);
+export const plugUpdateCheck = (ready: () => boolean): void => void (updateWaits = ready);
 
 /**
  * Returns the message for a chunk that failed to load.

@@ -5,6 +5,7 @@ import { PAY_HOSTS } from '../../core/settings';
 import type { PayMethod } from '../../core/store/model';
 import { r2 } from './calc';
 import { methodsOf, payTexts, trimmed, type PayRecord } from './pay-methods';
+import type { ButtonPayId } from './pay-types';
 
 export interface PayContext {
   amount?: number;
@@ -41,7 +42,7 @@ const DEFAULT_LABEL = new Map(
     square: 'Pay by card',
     wise: 'Pay with Wise',
     link: 'Pay online',
-  }),
+  } satisfies Record<ButtonPayId, string>),
 );
 
 /** Whether methods of this type put a Pay button on the invoice. */
@@ -151,7 +152,7 @@ export function linkFor({ type = '', value: typed }: PayMethod, context: PayCont
     return username && service.link(username, asked, code ?? 'USD', reference);
   }
   if (type === 'upi') return value && (context.code || 'INR') === 'INR' ? upiLink(value, context) : '';
-  if (!['stripe', 'square', 'wise', 'link'].includes(type)) return '';
+  if (!hasButton(type)) return '';
   return webLink(value.replace(/\{amount\}/gi, amount).replace(/\{reference\}/gi, reference));
 }
 

@@ -1,6 +1,7 @@
 /** The user's ways to get paid, and the plain payment instructions they put on an invoice. */
 import { joinWithDots } from '../../core/base/text';
 import type { LegacyPayFields, PayMethod } from '../../core/store/model';
+import type { InstructionPayId } from './pay-types';
 
 /** Either the billing settings (`payMethods`) or a snapshot's `pay` (`methods`). */
 export interface PayRecord extends LegacyPayFields {
@@ -34,25 +35,23 @@ export const summaryOf = ({ type, accountName, iban, bic, label, value }: PayMet
 
 /** Instructions for the methods that have no link, then the user's free text. */
 export const payTexts = (pay: PayRecord): string[] =>
-  [...methodsOf(pay).flatMap(instructions), trimmed(pay.payment)].filter(Boolean);
+  [
+    ...methodsOf(pay).flatMap(method => INSTRUCTIONS.get(method.type ?? '')?.(method) ?? []),
+    trimmed(pay.payment),
+  ].filter(Boolean);
 
-function instructions(method: PayMethod): string[] {
-  const line = (caption: string, value: string | undefined): string =>
-    trimmed(value) && caption + trimmed(value);
-  switch (method.type) {
-    case 'zelle':
-      return [line('Zelle: ', method.value)];
-    case 'interac':
-      return [line('Interac e-Transfer to ', method.value)];
-    case 'other':
-      return [trimmed(method.value)];
-    case 'bank':
-      return [
-        line('Account name: ', method.accountName),
-        line('IBAN / account: ', method.iban),
-        line('BIC / SWIFT / sort code: ', method.bic),
-      ];
-    default:
-      return [];
-  }
-}
+const line = (caption: string, value: string | undefined): string =>
+  trimmed(value) && caption + trimmed(value);
+
+const INSTRUCTIONS = new Map(
+  Object.entries({
+    zelle: ({ value }) => [line('Zelle: ', value)],
+    interac: ({ value }) => [line('Interac e-Transfer to ', value)],
+    other: ({ value }) => [trimmed(value)],
+    bank: ({ accountName, iban, bic }) => [
+      line('Account name: ', accountName),
+      line('IBAN / account: ', iban),
+      line('BIC / SWIFT / sort code: ', bic),
+    ],
+  } satisfies Record<InstructionPayId, (method: PayMethod) => string[]>),
+);

@@ -1,8 +1,14 @@
 /** The catalogue of ways to get paid, with the wording of their settings forms. */
 import { PAY_LINK_EXAMPLES } from '../../core/settings';
 
+/** Ways that put a Pay button on the invoice. One that isn't a known service opens the link that the user has typed. */
+export type ButtonPayId =
+  'paypal' | 'venmo' | 'cashapp' | 'revolut' | 'monzo' | 'upi' | 'stripe' | 'square' | 'wise' | 'link';
+/** Ways that put instructions on it instead. */
+export type InstructionPayId = 'zelle' | 'interac' | 'bank' | 'other';
+
 export interface PayType {
-  id: string;
+  id: ButtonPayId | InstructionPayId;
   name: string;
   /** The label of the input for the method's `value`. */
   ask?: string;

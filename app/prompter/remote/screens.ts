@@ -168,7 +168,7 @@ interface PlacedScreen {
   availWidth: number;
   availHeight: number;
 }
-/** Only Chromium has it, and it may ask for permission. */
+/** Only Chromium has `getScreenDetails`, and may ask for permission to use it. */
 interface WithScreens {
   getScreenDetails?: () => Promise<{ screens: PlacedScreen[]; currentScreen: PlacedScreen }>;
 }

@@ -26,7 +26,8 @@ export async function openPage<Shown extends Kind>(view: PublicPage<Shown>): Pro
   try {
     await showDocument(view);
   } catch (error) {
-    // Any other error comes from an old browser, which lacks a function.
+    // Any other error most likely comes from an old browser, which lacks a function. Log it, because it can be a bug.
+    if (!(error instanceof SharedError)) console.error(error);
     const known = error instanceof SharedError ? error : new SharedError('old');
     if (known.code === 'doc') redirect('invoice.html');
     else showError(...view.explain(known));

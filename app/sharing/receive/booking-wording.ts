@@ -1,9 +1,10 @@
 /** The sentences of a crew link's preview. */
 import { fmtLong } from '../../core/base/dates';
 import { h, type Child } from '../../core/base/element';
+import { count } from '../../core/base/text';
 import type { Booking, Stakeholder } from '../../core/store/model';
 import { billTo, NO_ADDRESSEE } from '../../paperwork/money/client-copy';
-import { countWithNoun, formatNumber } from '../../resources/gear/import/wording';
+import { formatNumber } from '../../resources/gear/import/wording';
 import type { BookingResult } from '../apply/build';
 import { digits, low } from '../apply/compare';
 import { producersAmongContacts } from '../apply/contacts';
@@ -24,16 +25,16 @@ export const bookingRows = (snap: CrewDocument, { venue, people }: BookingResult
   [
     'Contacts',
     people.length
-      ? `${countWithNoun(people.length, 'contact')} on the booking (${names(people.map(({ name }) => name))})`
+      ? `${count(people.length, 'contact')} on the booking (${names(people.map(({ name }) => name))})`
       : '',
   ],
   ['Scenes', scenesSentence(snap)],
-  ['Shot list', snap.shots.length ? countWithNoun(snap.shots.length, 'shot') : ''],
+  ['Shot list', snap.shots.length ? count(snap.shots.length, 'shot') : ''],
   ['Deliverables', names(snap.deliverables.map(({ name }) => name))],
   [
     'In the notes',
     snap.kit.length
-      ? `the equipment on the shoot (${countWithNoun(snap.kit.length, 'item')}), to read: it is not yours, so it is not ticked on the booking`
+      ? `the equipment on the shoot (${count(snap.kit.length, 'item')}), to read: it is not yours, so it is not ticked on the booking`
       : '',
   ],
 ];
@@ -82,7 +83,7 @@ export function ownChangesRows({ kept, ownStrips }: BookingResult): Row[] {
   if (ownStrips)
     rules.push([
       'Your strips: ',
-      `${countWithNoun(ownStrips, 'strip')} of your own ${ownStrips === 1 ? 'stays' : 'stay'} on the stripboard.`,
+      `${count(ownStrips, 'strip')} of your own ${ownStrips === 1 ? 'stays' : 'stay'} on the stripboard.`,
     ]);
   return rules;
 }
@@ -157,7 +158,7 @@ const callSheetParts = ({ call, schedule, onSet, notes }: CrewDocument): string 
     call.general && `general call ${call.general}`,
     call.lunch && `lunch ${call.lunch}`,
     call.wrap && `wrap ${call.wrap}`,
-    schedule.length && countWithNoun(schedule.length, 'schedule line'),
+    schedule.length && count(schedule.length, 'schedule line'),
     call.breaks && 'breaks',
     call.dress && 'dress code',
     call.weather && 'weather note',
@@ -181,13 +182,13 @@ function scenesSentence({ scenes, cut }: CrewDocument): string {
   const banners = strips.filter(item => 'banner' in item).length;
   const sceneCount = strips.length - banners;
   const what = joined(
-    [sceneCount && countWithNoun(sceneCount, 'scene'), banners && countWithNoun(banners, 'banner')],
+    [sceneCount && count(sceneCount, 'scene'), banners && count(banners, 'banner')],
     ' and ',
   );
   const leftOut = cut
-    ? `. The link holds more than one shoot may bring: ${countWithNoun(cut, 'more strip')} ${cut === 1 ? 'is' : 'are'} left out`
+    ? `. The link holds more than one shoot may bring: ${count(cut, 'more strip')} ${cut === 1 ? 'is' : 'are'} left out`
     : '';
-  return `${what} on its stripboard, over ${countWithNoun(days.length, 'shooting day')}${leftOut}`;
+  return `${what} on its stripboard, over ${count(days.length, 'shooting day')}${leftOut}`;
 }
 
 /** "Ana, Ben, Cy, Dee and 2 more". */

@@ -1,7 +1,7 @@
 /** Renders what an update would change: each new value with the one that it replaces. */
 import { h, type Child } from '../../core/base/element';
-import { groupBy } from '../../core/base/text';
-import { countWithNoun, shortenedText } from '../../resources/gear/import/wording';
+import { count, groupBy } from '../../core/base/text';
+import { shortenedText } from '../../resources/gear/import/wording';
 import type { Change } from './booking-changes';
 import { detailList, group, type DetailRow } from './pieces';
 
@@ -16,8 +16,7 @@ export function changeRows(changes: Change[]): Child {
     label,
     [
       all.slice(0, MOST_CHANGES).map(changeLine),
-      all.length > MOST_CHANGES &&
-        h('p', null, `and ${countWithNoun(all.length - MOST_CHANGES, 'more change')}`),
+      all.length > MOST_CHANGES && h('p', null, `and ${count(all.length - MOST_CHANGES, 'more change')}`),
     ],
   ]);
   return rows.length ? group('What changes', 'What changes', detailList(rows)) : null;

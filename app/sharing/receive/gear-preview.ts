@@ -1,5 +1,6 @@
 /** Shows what an equipment list would add, lets the user decide about each duplicate, and imports it on a tap. */
 import { h, type Child } from '../../core/base/element';
+import { count } from '../../core/base/text';
 import { db } from '../../core/store/database';
 import { row, rowList, rowNote } from '../../core/ui/block';
 import { labelled } from '../../core/ui/components';
@@ -13,7 +14,7 @@ import { ACTIONS, kitOf, planCounts, planGearImport } from '../../resources/gear
 import type { Action, Plan, PlanRow } from '../../resources/gear/import/plan';
 import { roomForGear } from '../../resources/gear/import/room';
 import { selectBox } from '../../resources/gear/import/select-box';
-import { countWithNoun, formatNumber } from '../../resources/gear/import/wording';
+import { formatNumber } from '../../resources/gear/import/wording';
 import { showItems } from '../../resources/gear/navigation';
 import type { GearDocument, SharedKit } from '../documents/gear';
 import { fromLine } from '../documents/sender';
@@ -35,7 +36,7 @@ export function previewGear(list: GearDocument, redrawn = false): void {
     for (const { kit, line } of kitLines) {
       const effect = kitEffect(kit, plan);
       if (effect === 'make') newKits++;
-      line.textContent = `“${kit.name}” (${countWithNoun(kit.items.length, 'item')}) ${words.KIT[effect]}`;
+      line.textContent = `“${kit.name}” (${count(kit.items.length, 'item')}) ${words.KIT[effect]}`;
     }
     const counts = planCounts(plan);
     sum.textContent = words.summary(counts);

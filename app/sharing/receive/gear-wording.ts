@@ -1,15 +1,10 @@
 /** The sentences of an equipment list's preview. */
 import { money } from '../../core/base/rates';
-import { joinWithDots } from '../../core/base/text';
+import { count, joinWithDots } from '../../core/base/text';
 import type { ImportOutcome } from '../../resources/gear/import/carry';
 import type { IncomingItem } from '../../resources/gear/import/incoming';
 import type { Action, PlanRow } from '../../resources/gear/import/plan';
-import {
-  addButtonLabel,
-  countWithNoun,
-  formatNumber,
-  outcomeSummary,
-} from '../../resources/gear/import/wording';
+import { addButtonLabel, formatNumber, outcomeSummary } from '../../resources/gear/import/wording';
 import { GEAR_MAX } from '../documents/limits';
 
 type Counts = Record<Action, number>;
@@ -41,7 +36,7 @@ export const allOwnNote = (items: number): string =>
     : 'These are your own items: the list was made from them. They are left as they are unless you choose otherwise.';
 
 export const cutNote = (cut: number): string =>
-  `This list is longer than one link carries: only its first ${formatNumber(GEAR_MAX)} items are here, and ${countWithNoun(cut, 'more item')} ${cut === 1 ? 'is' : 'are'} not. Ask for the rest in a second link.`;
+  `This list is longer than one link carries: only its first ${formatNumber(GEAR_MAX)} items are here, and ${count(cut, 'more item')} ${cut === 1 ? 'is' : 'are'} not. Ask for the rest in a second link.`;
 
 /** @param sign the sender's currency sign */
 export const itemDetails = (

@@ -2,7 +2,10 @@
 import type { GearItem } from '../../../core/store/model';
 import { isNothing } from './cell-text';
 
-/** The fields that describe an item. Its service log and its `shared` mark are never imported. */
+/**
+ * The fields that describe an item. They can be imported, and are sent with shared equipment lists, so add nothing private.
+ * An item's service log and its `shared` mark are never imported.
+ */
 export const GEAR_FIELDS = [
   'name',
   'category',

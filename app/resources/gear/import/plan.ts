@@ -89,7 +89,7 @@ function indexOwned(existing: readonly GearItem[]): Record<'byRef' | 'bySerial',
   for (const item of existing.toReversed()) {
     if (item.shared?.ref) byRef.set(item.shared.ref, item);
     if (!item.serial) continue;
-    // A list's reader shortens a long serial (one field for ten batteries), and it must still find its item.
+    // Imported lists have long serials cut short, such as one that names ten batteries. They must still match.
     if (item.serial.length > CAPS.serial)
       bySerial.set(serialKey(oneLine(item.serial).slice(0, CAPS.serial)), item);
     bySerial.set(serialKey(item.serial), item);

@@ -1,5 +1,6 @@
 /** The import sheet's second step: checking the columns, with the results below them. */
 import { h, nodes, type Child } from '../../../core/base/element';
+import { count } from '../../../core/base/text';
 import { button, labelled } from '../../../core/ui/components';
 import { facts } from '../../../core/ui/facts';
 import { announce } from '../../../core/ui/messages';
@@ -11,14 +12,7 @@ import { results } from './results';
 import type { ImportReview } from './review';
 import { selectBox } from './select-box';
 import { TARGETS, type Target } from './targets';
-import {
-  addButtonLabel,
-  columnLetters,
-  countWithNoun,
-  countsSentence,
-  formatNumber,
-  shortenedText,
-} from './wording';
+import { addButtonLabel, columnLetters, countsSentence, formatNumber, shortenedText } from './wording';
 
 interface PreviewActions {
   /** Resolves to 'no-room' when the list doesn't fit on the device. */
@@ -83,8 +77,7 @@ function source(review: ImportReview, rerender: (focus: string) => void): Child 
   const { table, sheet, layout, rowWord } = review;
   const under = layout.header && !layout.list ? ' under the headings' : '';
   const sheetOptions = table.sheets.map(
-    ({ name, rows }, index) =>
-      [index, `${shortenedText(name, 40)} (${countWithNoun(rows.length, 'row')})`] as const,
+    ({ name, rows }, index) => [index, `${shortenedText(name, 40)} (${count(rows.length, 'row')})`] as const,
   );
   const chooseSheet = (index: number): void => {
     review.chooseSheet(index);
@@ -101,7 +94,7 @@ function source(review: ImportReview, rerender: (focus: string) => void): Child 
     h(
       'p',
       { class: 'muted' },
-      `${shortenedText(table.name, 60)}: ${countWithNoun(layout.body.length, rowWord)}${under}.`,
+      `${shortenedText(table.name, 60)}: ${count(layout.body.length, rowWord)}${under}.`,
     ),
     sheet.truncated &&
       h(
@@ -173,10 +166,6 @@ function columnBoxes(review: ImportReview, onChange: () => void): Child {
       boxes.map(({ box }) => box),
     ),
     empty > 0 &&
-      h(
-        'p',
-        { class: 'hint' },
-        `${countWithNoun(empty, 'empty column')} ${empty === 1 ? 'is' : 'are'} not shown.`,
-      ),
+      h('p', { class: 'hint' }, `${count(empty, 'empty column')} ${empty === 1 ? 'is' : 'are'} not shown.`),
   );
 }

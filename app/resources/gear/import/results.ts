@@ -1,6 +1,6 @@
 /** Shows what the import would do with the columns as they stand. */
 import { h, type Child } from '../../../core/base/element';
-import { capitalise } from '../../../core/base/text';
+import { capitalise, count } from '../../../core/base/text';
 import { currency } from '../../../core/store/queries';
 import { block, row, rowList, rowNote } from '../../../core/ui/block';
 import { labelled, pill } from '../../../core/ui/components';
@@ -14,7 +14,6 @@ import type { LoneWordChoice } from './row-kinds';
 import { selectBox } from './select-box';
 import {
   categoriesSentence,
-  countWithNoun,
   formatNumber,
   itemFacts,
   passedOverSentence,
@@ -152,7 +151,7 @@ function problems({ build, rowWord }: ImportReview): HTMLElement {
   return h(
     'details',
     { class: 'fold import-problems', open: total <= MOST_PROBLEMS_OPEN },
-    h('summary', null, h('b', null, `${countWithNoun(total, rowWord)} to look at`)),
+    h('summary', null, h('b', null, `${count(total, rowWord)} to look at`)),
     h(
       'div',
       { class: 'fold-body small' },
@@ -173,5 +172,5 @@ function loneChoice(review: ImportReview, paint: () => void): HTMLElement {
   };
   const options = LONE_CHOICES.filter(([choice]) => choice !== 'auto' || taken === 'auto');
   const select = selectBox(options, taken, choose, { 'data-fk': 'import-lone' });
-  return labelled(`${countWithNoun(rows, review.rowWord)} with only a name, such as “${example}”: `, select);
+  return labelled(`${count(rows, review.rowWord)} with only a name, such as “${example}”: `, select);
 }

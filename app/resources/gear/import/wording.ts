@@ -1,5 +1,6 @@
 /** The import's sentences that are put together from counts. */
 import { fmtDate } from '../../../core/base/dates';
+import { count } from '../../../core/base/text';
 import { inMoney } from '../../../core/store/queries';
 import type { UndoResult } from './apply';
 import type { BuildResult } from './build-items';
@@ -16,10 +17,6 @@ type Part = string | number | false | undefined;
 export const SHOWN = { items: 8, duplicates: 30, problems: 100, headings: 8, categories: 12 };
 
 export const formatNumber = (amount: number): string => amount.toLocaleString();
-
-/** "1 item", "2,000 items". */
-export const countWithNoun = (amount: number, word: string): string =>
-  `${formatNumber(amount)} ${word}${amount === 1 ? '' : 's'}`;
 
 export const shortenedText = (text: string, max: number): string =>
   text.length > max ? `${text.slice(0, max - 1)}…` : text;
@@ -61,9 +58,9 @@ export function passedOverSentence({ left, passed }: BuildResult, rowWord: RowWo
     ({ n, text }) => `${rowWord} ${n} “${shortenedText(text, 30)}”`,
   );
   const parts = joined([
-    left.totals && countWithNoun(left.totals, `total ${rowWord}`),
-    headings && countWithNoun(headings, 'heading') + (named && ` (${named})`),
-    left.blank && `${countWithNoun(left.blank, rowWord)} with nothing Zarn keeps`,
+    left.totals && count(left.totals, `total ${rowWord}`),
+    headings && count(headings, 'heading') + (named && ` (${named})`),
+    left.blank && `${count(left.blank, rowWord)} with nothing Zarn keeps`,
   ]);
   return parts && `Not items, so passed over: ${parts}.`;
 }
@@ -72,10 +69,10 @@ export const countsSentence = ({ add, update, skip }: Record<Action, number>): s
   `${joined([`Adds ${formatNumber(add)}`, update && `updates ${formatNumber(update)}`, skip && `skips ${formatNumber(skip)}`])}.`;
 
 export function addButtonLabel({ add, update }: Record<Action, number>): string {
-  if (!update) return `Add ${countWithNoun(add, 'item')} to my Equipment`;
+  if (!update) return `Add ${count(add, 'item')} to my Equipment`;
   return add
     ? `Add ${formatNumber(add)} and update ${formatNumber(update)}`
-    : `Update ${countWithNoun(update, 'item')}`;
+    : `Update ${count(update, 'item')}`;
 }
 
 export const outcomeSummary = ({ added, updated, skipped }: ImportOutcome): string =>
@@ -87,12 +84,12 @@ export const outcomeSummary = ({ added, updated, skipped }: ImportOutcome): stri
 
 export function undoneSentence({ removed, restored, kept }: UndoResult): string {
   const done = joined([
-    removed && `${countWithNoun(removed, 'item')} removed`,
+    removed && `${count(removed, 'item')} removed`,
     restored && `${formatNumber(restored)} put back as ${restored === 1 ? 'it was' : 'they were'}`,
   ]);
   const stays =
     kept &&
-    `${countWithNoun(kept, 'item')} changed or used since ${kept === 1 ? 'stays as it is' : 'stay as they are'}`;
+    `${count(kept, 'item')} changed or used since ${kept === 1 ? 'stays as it is' : 'stay as they are'}`;
   if (done) return joined([`Import undone: ${done}`, stays], '. ');
   return stays ? `Nothing was undone: ${stays}` : 'There was nothing left to undo';
 }
