@@ -21,6 +21,7 @@ import {
   type Break,
   type Database,
   type Draft,
+  type PayMethod,
   type Profile,
   type Shift,
   type Strip,
@@ -410,6 +411,32 @@ test.each<[string, Partial<Profile>, (() => unknown)[]]>([
     on(blank(), introduce({ name: 'A' }), profile(full)),
   ])
     expect(sync(first, on(blank(), ...typed)).profile).toMatchObject({ ...full, ...changed });
+});
+
+type Ways = readonly PayMethod[];
+const bank = (iban: string, id?: string): PayMethod => ({ type: 'bank', accountName: 'Ann', iban, id });
+const ways = (change: (list: Ways) => Ways) => () =>
+  changeSetting(
+    'billing',
+    own => void (own.payMethods = change(own.payMethods ?? []) as typeof own.payMethods),
+  );
+
+test.each<[string, Ways, (list: Ways) => Ways, (list: Ways) => Ways, string[]]>([
+  ['each add a bank account', [], () => [bank('A', 'a')], () => [bank('B', 'b')], ['B', 'A']],
+  [
+    'correct the second of two older accounts, and remove the first',
+    [bank('A'), bank('B')],
+    ([first = {}, second]) => [first, { ...second, iban: 'C' }],
+    ([, second = {}]) => [second],
+    ['C'],
+  ],
+])('two devices %s', (_, common, first, later, expected) => {
+  const copy = on(
+    blank(),
+    ways(() => common),
+  );
+  const { payMethods } = sync(on(copy, ways(first)), on(copy, ways(later))).billing;
+  expect(payMethods?.map(({ iban }) => iban)).toEqual(expected);
 });
 
 test('a second device that is linked much later still brings only what was changed on it', () => {

@@ -189,7 +189,7 @@ export const SETTINGS: { readonly [Name in SettingName]: Schema<Database[Name]> 
       ['accountName', 'iban', 'bic'],
       ['payMethods/accountName', 'payMethods/iban', 'payMethods/bic'],
     ],
-    lists: { payMethods: ['type'] },
+    lists: { payMethods: ['id', 'type'] },
   },
   // Two devices that each start the list from the typical rates get the same lines.
   priceList: {
