@@ -363,6 +363,11 @@ const ACTS: Record<string, Act> = {
     store.changeSetting(name, setting => void Object.assign(setting, { [field]: text }));
     give(name, { [field]: text });
   },
+  checklist({ store }, pick, text) {
+    const stage = { [pickOf(['Shot', 'Quoted'], pick)]: [text] };
+    store.changeSetting('templates', all => void (all.event = { ...(all.event as object), ...stage }));
+    give('templates/event', stage);
+  },
   calendar: ({ store }, pick, text) =>
     void store.changeSetting('calSync', link => {
       link.events[`event ${pick % 3}`] = { id: text, at: Date.now() };

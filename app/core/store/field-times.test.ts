@@ -439,6 +439,43 @@ test.each<[string, Ways, (list: Ways) => Ways, (list: Ways) => Ways, string[]]>(
   expect(payMethods?.map(({ iban }) => iban)).toEqual(expected);
 });
 
+const lines =
+  (stage: string, ...list: string[]) =>
+  () =>
+    changeSetting('templates', now => void (now.wedding = { ...(now.wedding as object), [stage]: list }));
+const resetLines = () => changeSetting('templates', now => void delete now.wedding);
+const other = () => changeSetting('templates', now => void (now.event = { Shot: ['Stage'] }));
+const common = { Shot: ['Cake', 'Vows'], Quoted: [] };
+
+test.each<[string, object | undefined, (() => unknown)[], (() => unknown)[], object | undefined]>([
+  [
+    'change two stages of default checklists',
+    undefined,
+    [lines('Shot', 'Cake')],
+    [lines('Quoted', 'Deposit')],
+    { Shot: ['Cake'], Quoted: ['Deposit'] },
+  ],
+  [
+    'remove a line and empty another stage',
+    common,
+    [lines('Shot', 'Vows')],
+    [lines('Enquiry')],
+    { Shot: ['Vows'], Quoted: [], Enquiry: [] },
+  ],
+  ['empty a stage and change another job type', undefined, [lines('Shot')], [other], { Shot: [] }],
+  ['reset a job type and change another', common, [resetLines], [other], undefined],
+  [
+    'reset a job type and change one of its stages',
+    common,
+    [resetLines],
+    [lines('Enquiry', 'Call')],
+    { Enquiry: ['Call'] },
+  ],
+])('two devices %s', (_, wedding, first, later, expected) => {
+  const copy = on(blank(), () => changeSetting('templates', now => void Object.assign(now, { wedding })));
+  expect(sync(on(copy, ...first), on(copy, ...later)).templates.wedding).toEqual(expected);
+});
+
 test('a second device that is linked much later still brings only what was changed on it', () => {
   const first = on(blank(), profile(full));
   const second = on(blank(), profile({ phone: '2' }));
