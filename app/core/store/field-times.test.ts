@@ -280,6 +280,49 @@ describe('a stripboard on two devices', () => {
   });
 });
 
+describe('payments on two devices', () => {
+  const bill =
+    (...payments: [id: string, amount: number][]) =>
+    () =>
+      changePart('b', 'invoice', now => ({
+        ...now,
+        status: 'Sent',
+        payments: payments.map(([id, amount]) => ({ id, amount, date: '2026-03-09' })),
+        paymentIds: [...new Set([...(now?.paymentIds ?? []), ...payments.map(([id]) => id)])],
+      }));
+  const received = ({ bookings }: Database): unknown[] =>
+    (bookings[0]?.invoice?.payments ?? []).map(({ amount }) => Number(amount)).sort((x, y) => x - y);
+
+  test('are all kept if each device has started an invoice of its own', () => {
+    const phone = on(start, bill(['p1', 50], ['p2', 70]));
+    const laptop = on(start, bill(['l1', 70], ['l2', 80], ['l3', 90]), bill(['l1', 70], ['l2', 80]));
+    const tablet = on(start, bill(['t1', 70], ['t2', 70]));
+    for (const [first, second, third] of [
+      [phone, laptop, tablet],
+      [tablet, phone, laptop],
+      [laptop, tablet, phone],
+    ] as const)
+      expect(received(sync(sync(first, second), third))).toEqual([50, 70, 70, 80]);
+  });
+
+  test.each([
+    ['invoices', []],
+    ['versions of one invoice', [bill()]],
+  ])('count once if they were entered in two %s, whichever wins first', (_, common) => {
+    const copy = on(start, ...common);
+    const [one, other] = [on(copy, bill(['p', 70])), on(copy, bill(['l', 70]))];
+    const changed = on(one, () => changePart('b', 'invoice', now => ({ ...now, notes: 'Thanks' })));
+    expect(received(sync(changed, sync(one, other)))).toEqual([70]);
+    expect(received(sync(sync(changed, other), sync(one, other)))).toEqual([70]);
+  });
+
+  test('don’t pass to an invoice that replaced a deleted one', () => {
+    const phone = on(start, bill(['p1', 50]));
+    const replaced = on(phone, () => changePart('b', 'invoice', () => null), bill(['r', 10]));
+    expect(received(sync(replaced, on(phone, bill(['p1', 50], ['p2', 60]))))).toEqual([10]);
+  });
+});
+
 test('a version without notes, such as a restored one, counts as changed whole at its own time', () => {
   const phone = on(start, notes);
   const restored = on(start, addShot, () => replaceAll({ ...start, bookings: [{ ...job, client: 'Acme' }] }));
