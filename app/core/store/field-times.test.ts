@@ -482,11 +482,21 @@ test.each<[string, Ways, (list: Ways) => Ways, (list: Ways) => Ways, string[]]>(
   expect(payMethods?.map(({ iban }) => iban)).toEqual(expected);
 });
 
+test('an emptied list of ways to get paid replaces one that was never edited', () => {
+  const copy = { ...blank(), billing: { paypalMe: 'ann', payMethods: null, updatedAt: NOW } };
+  const emptied = on(
+    copy,
+    ways(() => []),
+  );
+  const rated = on(copy, () => changeSetting('billing', own => void (own.dayRate = 600)));
+  expect(sync(emptied, rated).billing).toMatchObject({ dayRate: 600, payMethods: [] });
+});
+
 const lines =
   (stage: string, ...list: string[]) =>
   () =>
     changeSetting('templates', now => void (now.wedding = { ...(now.wedding as object), [stage]: list }));
-const resetLines = () => changeSetting('templates', now => void delete now.wedding);
+const resetLines = () => changeSetting('templates', now => delete now.wedding);
 const other = () => changeSetting('templates', now => void (now.event = { Shot: ['Stage'] }));
 const common = { Shot: ['Cake', 'Vows'], Quoted: [] };
 

@@ -204,7 +204,11 @@ function mergeValues(of: SchemaName, spot: Spot, here: Side, there: Side): unkno
     const value = isWhole ? later.value : mergeValues(of, part, mine, other);
     return value === undefined ? [] : [[key, value]];
   });
-  if (!merged.length && !ours.size) return here.value;
+  if (!merged.length && !ours.size) {
+    // Null means that the list was never edited.
+    const isEmptied = here.value === null && same(there.value, []) && there.changed >= here.changed;
+    return isEmptied ? there.value : here.value;
+  }
   // It was removed as a whole, and nothing in it has changed since.
   if (!merged.length && there.value === undefined) return undefined;
   return isList ? merged.map(([, value]) => value) : Object.fromEntries(merged);
