@@ -267,7 +267,9 @@ const ACTS: Record<string, Act> = {
       const day = [...days, undefined][pick % 3];
       const others = list.filter(strip => strip !== scene);
       const end = day ? others.findIndex(({ id }) => id === day) : others.length;
-      give(`${pickOf(device.store.db.bookings, pick)?.id}/board/days`, { [scene.id]: day });
+      // Staying on its day is no change.
+      if (daysOf({ list })[scene.id] !== day)
+        give(`${pickOf(device.store.db.bookings, pick)?.id}/board/days`, { [scene.id]: day });
       return others.toSpliced(end, 0, scene);
     }),
   /** Changes one field of every scene. */
