@@ -267,7 +267,9 @@ const ACTS: Record<string, Act> = {
       const day = [...days, undefined][pick % 3];
       const others = list.filter(strip => strip !== scene);
       const end = day ? others.findIndex(({ id }) => id === day) : others.length;
-      give(`${pickOf(device.store.db.bookings, pick)?.id}/board/days`, { [scene.id]: day });
+      // Staying on its day is no change.
+      if (daysOf({ list })[scene.id] !== day)
+        give(`${pickOf(device.store.db.bookings, pick)?.id}/board/days`, { [scene.id]: day });
       return others.toSpliced(end, 0, scene);
     }),
   /** Changes one field of every scene. */
@@ -362,6 +364,11 @@ const ACTS: Record<string, Act> = {
     const field = pickOf(['name', 'phone', 'email'], pick >> 4);
     store.changeSetting(name, setting => void Object.assign(setting, { [field]: text }));
     give(name, { [field]: text });
+  },
+  checklist({ store }, pick, text) {
+    const stage = { [pickOf(['Shot', 'Quoted'], pick)]: [text] };
+    store.changeSetting('templates', all => void (all.event = { ...(all.event as object), ...stage }));
+    give('templates/event', stage);
   },
   calendar: ({ store }, pick, text) =>
     void store.changeSetting('calSync', link => {

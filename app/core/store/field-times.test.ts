@@ -21,6 +21,7 @@ import {
   type Break,
   type Database,
   type Draft,
+  type PayMethod,
   type Profile,
   type Shift,
   type Strip,
@@ -279,6 +280,49 @@ describe('a stripboard on two devices', () => {
   });
 });
 
+describe('payments on two devices', () => {
+  const bill =
+    (...payments: [id: string, amount: number][]) =>
+    () =>
+      changePart('b', 'invoice', now => ({
+        ...now,
+        status: 'Sent',
+        payments: payments.map(([id, amount]) => ({ id, amount, date: '2026-03-09' })),
+        paymentIds: [...new Set([...(now?.paymentIds ?? []), ...payments.map(([id]) => id)])],
+      }));
+  const received = ({ bookings }: Database): unknown[] =>
+    (bookings[0]?.invoice?.payments ?? []).map(({ amount }) => Number(amount)).sort((x, y) => x - y);
+
+  test('are all kept if each device has started an invoice of its own', () => {
+    const phone = on(start, bill(['p1', 50], ['p2', 70]));
+    const laptop = on(start, bill(['l1', 70], ['l2', 80], ['l3', 90]), bill(['l1', 70], ['l2', 80]));
+    const tablet = on(start, bill(['t1', 70], ['t2', 70]));
+    for (const [first, second, third] of [
+      [phone, laptop, tablet],
+      [tablet, phone, laptop],
+      [laptop, tablet, phone],
+    ] as const)
+      expect(received(sync(sync(first, second), third))).toEqual([50, 70, 70, 80]);
+  });
+
+  test.each([
+    ['invoices', []],
+    ['versions of one invoice', [bill()]],
+  ])('count once if they were entered in two %s, whichever wins first', (_, common) => {
+    const copy = on(start, ...common);
+    const [one, other] = [on(copy, bill(['p', 70])), on(copy, bill(['l', 70]))];
+    const changed = on(one, () => changePart('b', 'invoice', now => ({ ...now, notes: 'Thanks' })));
+    expect(received(sync(changed, sync(one, other)))).toEqual([70]);
+    expect(received(sync(sync(changed, other), sync(one, other)))).toEqual([70]);
+  });
+
+  test('don’t pass to an invoice that replaced a deleted one', () => {
+    const phone = on(start, bill(['p1', 50]));
+    const replaced = on(phone, () => changePart('b', 'invoice', () => null), bill(['r', 10]));
+    expect(received(sync(replaced, on(phone, bill(['p1', 50], ['p2', 60]))))).toEqual([10]);
+  });
+});
+
 test('a version without notes, such as a restored one, counts as changed whole at its own time', () => {
   const phone = on(start, notes);
   const restored = on(start, addShot, () => replaceAll({ ...start, bookings: [{ ...job, client: 'Acme' }] }));
@@ -410,6 +454,79 @@ test.each<[string, Partial<Profile>, (() => unknown)[]]>([
     on(blank(), introduce({ name: 'A' }), profile(full)),
   ])
     expect(sync(first, on(blank(), ...typed)).profile).toMatchObject({ ...full, ...changed });
+});
+
+type Ways = readonly PayMethod[];
+const bank = (iban: string, id?: string): PayMethod => ({ type: 'bank', accountName: 'Ann', iban, id });
+const ways = (change: (list: Ways) => Ways) => () =>
+  changeSetting(
+    'billing',
+    own => void (own.payMethods = change(own.payMethods ?? []) as typeof own.payMethods),
+  );
+
+test.each<[string, Ways, (list: Ways) => Ways, (list: Ways) => Ways, string[]]>([
+  ['each add a bank account', [], () => [bank('A', 'a')], () => [bank('B', 'b')], ['B', 'A']],
+  [
+    'correct the second of two older accounts, and remove the first',
+    [bank('A'), bank('B')],
+    ([first = {}, second]) => [first, { ...second, iban: 'C' }],
+    ([, second = {}]) => [second],
+    ['C'],
+  ],
+])('two devices %s', (_, common, first, later, expected) => {
+  const copy = on(
+    blank(),
+    ways(() => common),
+  );
+  const { payMethods } = sync(on(copy, ways(first)), on(copy, ways(later))).billing;
+  expect(payMethods?.map(({ iban }) => iban)).toEqual(expected);
+});
+
+test('an emptied list of ways to get paid replaces one that was never edited', () => {
+  const copy = { ...blank(), billing: { paypalMe: 'ann', payMethods: null, updatedAt: NOW } };
+  const emptied = on(
+    copy,
+    ways(() => []),
+  );
+  const rated = on(copy, () => changeSetting('billing', own => void (own.dayRate = 600)));
+  expect(sync(emptied, rated).billing).toMatchObject({ dayRate: 600, payMethods: [] });
+});
+
+const lines =
+  (stage: string, ...list: string[]) =>
+  () =>
+    changeSetting('templates', now => void (now.wedding = { ...(now.wedding as object), [stage]: list }));
+const resetLines = () => changeSetting('templates', now => delete now.wedding);
+const other = () => changeSetting('templates', now => void (now.event = { Shot: ['Stage'] }));
+const common = { Shot: ['Cake', 'Vows'], Quoted: [] };
+
+test.each<[string, object | undefined, (() => unknown)[], (() => unknown)[], object | undefined]>([
+  [
+    'change two stages of default checklists',
+    undefined,
+    [lines('Shot', 'Cake')],
+    [lines('Quoted', 'Deposit')],
+    { Shot: ['Cake'], Quoted: ['Deposit'] },
+  ],
+  [
+    'remove a line and empty another stage',
+    common,
+    [lines('Shot', 'Vows')],
+    [lines('Enquiry')],
+    { Shot: ['Vows'], Quoted: [], Enquiry: [] },
+  ],
+  ['empty a stage and change another job type', undefined, [lines('Shot')], [other], { Shot: [] }],
+  ['reset a job type and change another', common, [resetLines], [other], undefined],
+  [
+    'reset a job type and change one of its stages',
+    common,
+    [resetLines],
+    [lines('Enquiry', 'Call')],
+    { Enquiry: ['Call'] },
+  ],
+])('two devices %s', (_, wedding, first, later, expected) => {
+  const copy = on(blank(), () => changeSetting('templates', now => void Object.assign(now, { wedding })));
+  expect(sync(on(copy, ...first), on(copy, ...later)).templates.wedding).toEqual(expected);
 });
 
 test('a second device that is linked much later still brings only what was changed on it', () => {

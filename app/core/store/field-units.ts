@@ -66,7 +66,9 @@ function partsOf(of: SchemaName, spot: Spot, value: unknown): Map<string, unknow
   const keys = keysOf(of, spot);
   if (keys) return entriesOf(value, keys);
   const isEntry = spot.kind.endsWith('/') && isObject(value);
-  if (spot !== WHOLE && !isEntry && !GROUPINGS[of].maps?.includes(spot.kind)) return null;
+  const { maps, defaults } = GROUPINGS[of];
+  const isMap = defaults ? isObject(value ?? {}) && !spot.kind.includes('/') : maps?.includes(spot.kind);
+  if (spot !== WHOLE && !isEntry && !isMap) return null;
   const parts = Object.entries(isObject(value) ? value : {});
   return new Map(spot === WHOLE ? parts.filter(([field]) => !isApart(of, field)) : parts);
 }
@@ -89,7 +91,7 @@ const isEmpty = (value: unknown): boolean =>
 export function changedUnits(of: SchemaName, before: object, after: object): string[] {
   const changed = new Set<string>();
   const compare = (spot: Spot, old: unknown, now: unknown): void => {
-    if (same(old, now) || (isEmpty(old) && isEmpty(now))) return;
+    if (same(old, now) || (isEmpty(old) && isEmpty(now) && !GROUPINGS[of].defaults)) return;
     const [first, second] = [partsOf(of, spot, old), partsOf(of, spot, now)];
     if (!first || !second) return void changed.add(unitAt(of, spot));
     const isList = !!keysOf(of, spot);
@@ -202,6 +204,12 @@ function mergeValues(of: SchemaName, spot: Spot, here: Side, there: Side): unkno
     const value = isWhole ? later.value : mergeValues(of, part, mine, other);
     return value === undefined ? [] : [[key, value]];
   });
-  if (!merged.length && !ours.size) return here.value;
+  if (!merged.length && !ours.size) {
+    // Null means that the list was never edited.
+    const isEmptied = here.value === null && same(there.value, []) && there.changed >= here.changed;
+    return isEmptied ? there.value : here.value;
+  }
+  // It was removed as a whole, and nothing in it has changed since.
+  if (!merged.length && there.value === undefined) return undefined;
   return isList ? merged.map(([, value]) => value) : Object.fromEntries(merged);
 }

@@ -268,6 +268,26 @@ const profileFields = objectOf<Model.Profile>({
   longText: ['bio'],
 });
 
+const payMethodFields = listOf<Model.PayMethod>({
+  code: ['id', 'type', 'value', 'iban', 'bic'],
+  text: ['accountName'],
+});
+
+/**
+ * Older ways to get paid have no id. Merges tell a second one of a type apart by its place ("bank#2"), which becomes its id,
+ * so that it stays the same when the first is removed.
+ */
+const payMethods: Reader = value => {
+  const places = new Map<unknown, number>();
+  return mapList(payMethodFields(value), entry => {
+    const { id, type } = entry as Model.PayMethod;
+    const place = (places.get(type) ?? 0) + 1;
+    if (id) return entry;
+    places.set(type, place);
+    return place > 1 ? { ...(entry as Model.PayMethod), id: `${type}#${place}` } : entry;
+  });
+};
+
 export const billing = objectOf<Model.Billing>({
   code: [
     'quotePrefix',
@@ -295,11 +315,7 @@ export const billing = objectOf<Model.Billing>({
     'kitRate',
   ],
   // Null means that the list was never edited.
-  nested: {
-    payMethods: nullOr(
-      listOf<Model.PayMethod>({ code: ['type', 'value', 'iban', 'bic'], text: ['accountName'] }),
-    ),
-  },
+  nested: { payMethods: nullOr(payMethods) },
 });
 
 export const profile: Reader = value => {

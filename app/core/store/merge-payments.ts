@@ -2,6 +2,7 @@
  * Finishes the merge of two versions of an invoice, after its lines and payments have merged one by one. The same
  * payment may have been entered on both devices, and the payments of both together may settle the invoice.
  */
+import { by } from '../base/text';
 import { noteChanges } from './field-times';
 import type { MoneyDocument, Payment } from './model';
 import { time } from './shape';
@@ -20,18 +21,13 @@ export function mergePayments(
   winner: MoneyDocument,
   loser: MoneyDocument,
 ): MoneyDocument {
-  const added = (doc: MoneyDocument, to: MoneyDocument): Payment[] =>
-    (doc.payments ?? []).filter(({ id }) => !hasSeen(to, id));
-  const ours = new Set(added(winner, loser));
-  const isRepeated = (payment: Payment): boolean => {
-    const repeat = [...ours].find(other => detailsOf(other) === detailsOf(payment));
-    return !!repeat && ours.delete(repeat);
-  };
-  const theirs = added(loser, winner);
-  const repeated = new Set(theirs.filter(isRepeated).map(({ id }) => id));
   // A version without notes on its fields won as a whole, so it lacks the payments that it hasn't seen.
-  const missed = theirs.filter(({ id }) => loser.paymentIds?.includes(id) && !hasSeen(merged, id));
-  const payments = [...(merged.payments ?? []), ...missed].filter(({ id }) => !repeated.has(id));
+  const missed = (loser.payments ?? []).filter(
+    ({ id }) => loser.paymentIds?.includes(id) && !hasSeen(winner, id) && !hasSeen(merged, id),
+  );
+  const all = [...(merged.payments ?? []), ...missed];
+  const repeated = repeatsIn(all.filter(onlyIn(winner, loser)), all.filter(onlyIn(loser, winner)));
+  const payments = all.filter(({ id }) => !repeated.has(id));
   const paymentIds = seenPaymentIds(merged, loser);
   const isChanged =
     payments.length !== (merged.payments ?? []).length ||
@@ -46,6 +42,27 @@ export function mergePayments(
   return result;
 }
 
+const onlyIn =
+  (doc: MoneyDocument, other: MoneyDocument) =>
+  ({ id }: Payment): boolean =>
+    holds(doc, id) && !holds(other, id);
+
+/**
+ * Returns the ids of the payments that repeat another one. Of each two, it is the same on every device: if each device
+ * dropped another one, both would be lost.
+ */
+function repeatsIn(ours: Payment[], theirs: Payment[]): Set<string> {
+  const byId = by<Payment>(({ id }) => id);
+  const left = ours.toSorted(byId);
+  const repeated = new Set<string>();
+  for (const payment of theirs.toSorted(byId)) {
+    const at = left.findIndex(other => detailsOf(other) === detailsOf(payment));
+    const [other] = at < 0 ? [] : left.splice(at, 1);
+    if (other) repeated.add(other.id > payment.id ? other.id : payment.id);
+  }
+  return repeated;
+}
+
 const detailsOf = ({ date, amount, method = '', note = '' }: Payment): string =>
   JSON.stringify([date, Number(amount), method, note]);
 
@@ -53,5 +70,7 @@ export const seenPaymentIds = (a: MoneyDocument, b: MoneyDocument): string[] => 
   ...new Set([...(a.paymentIds ?? []), ...(b.paymentIds ?? [])]),
 ];
 
-const hasSeen = ({ paymentIds = [], payments = [] }: MoneyDocument, id: string): boolean =>
-  paymentIds.includes(id) || payments.some(payment => payment.id === id);
+const holds = ({ payments = [] }: MoneyDocument, id: string): boolean =>
+  payments.some(payment => payment.id === id);
+
+const hasSeen = (doc: MoneyDocument, id: string): boolean => !!doc.paymentIds?.includes(id) || holds(doc, id);

@@ -9,7 +9,7 @@ import { by } from '../base/text';
 import { canon, same } from './compare';
 import { changedFields, mergeFields, withLaterTime } from './field-times';
 import { mergeTakes, withLaterEdits } from './merge-notes';
-import { mergePayments } from './merge-payments';
+import { mergePayments, seenPaymentIds } from './merge-payments';
 import {
   blank,
   type Booking,
@@ -127,7 +127,12 @@ function chooseDocument(winner: MoneyDocument, loser: MoneyDocument): MoneyDocum
   const isLoserRight =
     !replaces(winner, loser) && (replaces(loser, winner) || (isOut(loser) && !isOut(winner)));
   // Make the result newer than both documents, so that every device adopts it.
-  return isLoserRight ? withLaterTime(loser, ts(winner) + 1) : winner;
+  const [kept, dropped] = isLoserRight ? [withLaterTime(loser, ts(winner) + 1), winner] : [winner, loser];
+  // Older documents don't say whether one replaced the other.
+  if (replaces(kept, dropped) || !(kept.origin ?? dropped.origin)) return kept;
+  // The money was received all the same.
+  const received = { paymentIds: (dropped.payments ?? []).map(({ id }) => id) };
+  return mergePayments(kept, kept, { ...dropped, paymentIds: seenPaymentIds(dropped, received) });
 }
 
 /** Returns a merged quote with what the client has accepted, even if another device has changed it without knowing. */

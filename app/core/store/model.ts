@@ -679,6 +679,8 @@ interface ChecklistTemplates {
 
 /** One way to get paid. A bank transfer has the three bank fields instead of a `value`. */
 export interface PayMethod {
+  /** Missing on the first of each type in older data. */
+  readonly id?: string;
   /** An id from `PAY_TYPES`. */
   readonly type?: string;
   readonly value?: string;

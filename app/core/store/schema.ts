@@ -31,6 +31,10 @@ interface Merging<T> {
    * merge as a whole.
    */
   maps?: readonly PathIn<T>[];
+  /**
+   * True if all fields are such objects, and a missing entry stands for the app's default. Emptying one is a change, then.
+   */
+  defaults?: true;
   /** Fields that merge by timestamps of their own, or not at all. */
   apart?: readonly (keyof T & string)[];
   /** Converts records to a form that merges better, and back. */
@@ -189,7 +193,7 @@ export const SETTINGS: { readonly [Name in SettingName]: Schema<Database[Name]> 
       ['accountName', 'iban', 'bic'],
       ['payMethods/accountName', 'payMethods/iban', 'payMethods/bic'],
     ],
-    lists: { payMethods: ['type'] },
+    lists: { payMethods: ['id', 'type'] },
   },
   // Two devices that each start the list from the typical rates get the same lines.
   priceList: {
@@ -197,7 +201,7 @@ export const SETTINGS: { readonly [Name in SettingName]: Schema<Database[Name]> 
     together: [['list/price', 'list/unit']],
     lists: { list: ['seed', 'id'] },
   },
-  templates: { read: fields.templates, lists: {} },
+  templates: { read: fields.templates, lists: {}, defaults: true },
   calSync: { read: fields.calendarLink, lists: {} },
 };
 export const SETTING_NAMES = Object.keys(SETTINGS) as SettingName[];
@@ -210,6 +214,7 @@ export interface Grouping {
   together?: readonly (readonly string[])[];
   lists: { readonly [path: string]: readonly string[] | undefined };
   maps?: readonly string[];
+  defaults?: true;
   apart?: readonly string[];
   form?: MergeForm;
 }

@@ -68,6 +68,10 @@ test('the newest deletion marks are kept, whatever this clock says', () => {
   expect(deleted).toMatchObject({ old: 5, ahead: NOW + 5 });
 });
 
+test('a deletion mark from no possible time is dropped, or two such marks of one record would never agree', () => {
+  expect(normalise({ deleted: { a: NOW, b: Date.UTC(3001, 0) } }).deleted).toEqual({ a: NOW });
+});
+
 test.each([
   [{ script: { imported: '2026-01-02T03:04:05.000Z' } }, Date.parse('2026-01-02T03:04:05.000Z')],
   [{ script: { imported: 'once' } }, 1],

@@ -92,7 +92,7 @@ function shapeLog(log: TimecodeLog): TimecodeLog {
 /** Returns the valid deletion marks, without the oldest if there are too many. */
 function newestMarks(marks: unknown): Record<string, number> {
   const valid = Object.entries(isObject(marks) ? marks : {}).filter(
-    (mark): mark is [string, number] => typeof mark[1] === 'number',
+    (mark): mark is [string, number] => time(mark[1]) === mark[1],
   );
   if (valid.length > MARKS_KEPT) valid.sort(([a, x], [b, y]) => time(y) - time(x) || (a < b ? -1 : 1));
   return Object.fromEntries(valid.slice(0, MARKS_KEPT));

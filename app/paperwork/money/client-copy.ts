@@ -81,7 +81,10 @@ export function snapshot(booking: Booking, kind: MoneyKind): Snapshot {
     code: paymentCurrency(),
     payee: business || name || '',
     email: email || '',
-    pay: kind === 'invoice' ? { methods: payMethods(), payment: settings.payment } : {},
+    pay:
+      kind === 'invoice'
+        ? { methods: payMethods().map(({ id, ...method }) => method), payment: settings.payment }
+        : {},
   });
 }
 

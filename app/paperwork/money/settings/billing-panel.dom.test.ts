@@ -65,7 +65,8 @@ test('a payment page that would give no Pay button is not accepted', async () =>
   expect(payMethods()).toEqual([]);
   await link.fill('https://buy.stripe.com/abc');
   await press('Add');
-  expect(payMethods()).toMatchObject([{ type: 'stripe', value: 'https://buy.stripe.com/abc' }]);
+  const stripe = { id: expect.any(String) as string, type: 'stripe', value: 'https://buy.stripe.com/abc' };
+  expect(payMethods()).toMatchObject([stripe]);
 
   await press('+ Add a way to pay');
   await press(/^PayPal/);

@@ -1,5 +1,6 @@
 /** The user's ways to get paid, and the forms that add and edit them. */
 import { h } from '../../../core/base/element';
+import { uid } from '../../../core/base/text';
 import { same } from '../../../core/store/compare';
 import type { PayMethod } from '../../../core/store/model';
 import { blockCard, rowButton, rowList } from '../../../core/ui/block';
@@ -91,7 +92,7 @@ function editMethod(type: PayType, method?: PayMethod): void {
     title: `${method ? 'Edit' : 'Add'} ${type.name}`,
     saveLabel: method ? 'Save' : 'Add',
     fields: fieldsOf(type),
-    values: { type: type.id, ...BLANK, ...method },
+    values: { type: type.id, ...BLANK, ...(method ?? { id: uid() }) },
     validate: typed =>
       lacksLink(typed) && {
         key: 'value',
@@ -131,12 +132,12 @@ function fieldsOf(type: PayType): (Field<keyof PayMethod> | false)[] {
 }
 
 /**
- * Replaces, appends or removes one method in the list as stored now. Methods have no id, and another window may have
- * moved them, so `old` is found by its content.
+ * Replaces, appends or removes one method in the list as stored now. Another window may have moved it. Older methods have no
+ * id, and are found by their content.
  */
 function replaceMethod(old: PayMethod | undefined, next?: PayMethod): void {
   const list = [...payMethods()];
-  const index = list.findIndex(method => same(method, old));
+  const index = list.findIndex(method => (old?.id ? method.id === old.id : same(method, old)));
   list.splice(index < 0 ? list.length : index, 1, ...(next ? [next] : []));
   setBilling({ payMethods: list });
 }
