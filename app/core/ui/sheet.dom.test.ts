@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { cdp, userEvent } from 'vitest/browser';
+import { cdp, page, userEvent } from 'vitest/browser';
 import { h } from '../base/element';
 import { settleApp } from './cover';
 import { leaveSheet, sheet, type SheetOptions } from './sheet';
@@ -156,6 +156,41 @@ test.each([
   expect(browserAsks()).toBe(false);
   expect([confirmed.mock.calls.length, onClose.mock.calls.length]).toEqual([questions, 1]);
   confirmed.mockRestore();
+});
+
+test('Escape and ✕ ask once before they drop what was typed, and the text keeps the focus', async () => {
+  const question = vi.spyOn(window, 'confirm').mockReturnValue(false);
+  const box = h('input', { type: 'text' });
+  const { el, onClose } = open('Form', box, { dismissOnBackdrop: false });
+  const close = page.getByRole('button', { name: 'Close' });
+  await userEvent.type(box, 'words');
+
+  await userEvent.keyboard('{Escape>3/}');
+  expect(question).toHaveBeenCalledTimes(1);
+  // The answer takes a moment to arrive, and until then a press is part of the same double click.
+  await close.dblClick();
+  expect(question).toHaveBeenCalledTimes(2);
+  await expect.poll(() => document.activeElement).toBe(box);
+  expect([el.isConnected, box.value]).toEqual([true, 'words']);
+
+  question.mockReturnValue(true);
+  await close.click();
+  await expect.poll(() => onClose.mock.calls.length).toBe(1);
+  question.mockRestore();
+});
+
+test.each([
+  ['a search', { type: 'search' }, {}],
+  ['a sheet that has nothing to lose', { type: 'text' }, { asksIfTyped: false }],
+  ['a sheet that stores each change', { type: 'text' }, { dismissOnBackdrop: true }],
+] as const)('Escape closes %s without a question', async (_, attributes, options) => {
+  const question = vi.spyOn(window, 'confirm');
+  const box = h('input', attributes);
+  const { onClose } = open('Sheet', box, { dismissOnBackdrop: false, ...options });
+  await userEvent.type(box, 'words');
+  await userEvent.keyboard('{Escape}');
+  expect([question.mock.calls.length, onClose.mock.calls.length]).toEqual([0, 1]);
+  question.mockRestore();
 });
 
 test('under the lock it waits out of reach, and answers no key', async () => {
