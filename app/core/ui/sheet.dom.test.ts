@@ -2,10 +2,12 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { cdp, page, userEvent } from 'vitest/browser';
 import { h } from '../base/element';
 import { settleApp } from './cover';
+import { guardKeys } from './key-guard';
 import { leaveSheet, sheet, type SheetOptions } from './sheet';
 
 const makeButton = (words: string, attributes = {}): HTMLButtonElement =>
   h('button', { type: 'button', ...attributes }, words);
+guardKeys();
 const app = h('div', { id: 'app' });
 const skip = h('a', { class: 'skip', href: '#app' }, 'Skip to content');
 const focused = (): string => document.activeElement?.textContent ?? '';
@@ -20,6 +22,7 @@ beforeEach(() => {
   app.querySelector('button')?.focus();
 });
 afterEach(() => {
+  vi.restoreAllMocks();
   for (const close of document.querySelectorAll<HTMLElement>('.sheet [aria-label=Close]')) close.click();
   document.body.replaceChildren();
 });
@@ -173,10 +176,15 @@ test('Escape and ✕ ask once before they drop what was typed, and the text keep
   await expect.poll(() => document.activeElement).toBe(box);
   expect([el.isConnected, box.value]).toEqual([true, 'words']);
 
-  question.mockReturnValue(true);
-  await close.click();
+  question.mockImplementation(() => {
+    // As after a real dialog, when the window has the focus again.
+    box.blur();
+    box.focus();
+    return true;
+  });
+  await userEvent.keyboard('{Escape}');
   await expect.poll(() => onClose.mock.calls.length).toBe(1);
-  question.mockRestore();
+  expect(focused()).toBe('Open');
 });
 
 test.each([
@@ -190,7 +198,6 @@ test.each([
   await userEvent.type(box, 'words');
   await userEvent.keyboard('{Escape}');
   expect([question.mock.calls.length, onClose.mock.calls.length]).toEqual([0, 1]);
-  question.mockRestore();
 });
 
 test('under the lock it waits out of reach, and answers no key', async () => {

@@ -29,7 +29,7 @@ interface OpenSheet {
   close: () => void;
   /** Whether something was typed in it, which closing it would lose. */
   typed: boolean;
-  /** Whether the user is being asked about that. */
+  /** Whether the user is being asked about that, or has agreed. */
   asking?: boolean;
 }
 
@@ -55,9 +55,8 @@ export async function leaveSheet(open = sheetStack.at(-1)): Promise<boolean> {
     // The second click of a double click can arrive just after the answer.
     if (open.asking) return false;
     open.asking = true;
-    const leaves = await ask('Close this form? What you typed in it isn’t saved yet.');
-    open.asking = false;
-    if (!leaves) return false;
+    open.asking = await ask('Close this form? What you typed in it isn’t saved yet.');
+    if (!open.asking) return false;
   }
   open?.close();
   return true;
@@ -159,7 +158,7 @@ export function sheet(
   function close(): void {
     if (!back.isConnected) return;
     // The record that the sheet is about may have been deleted by another window.
-    const wasTyping = el.contains(typedIn());
+    const wasTyping = !open.asking && el.contains(typedIn());
     back.remove();
     resized.disconnect();
     dropDoubleClick();
